@@ -1,0 +1,140 @@
+#pragma once
+
+#include "common/GsColorValue.h"
+#include "common/GsCopyOnWrite.h"
+
+#include <array>
+#include <cstdint>
+
+class ZxGiVisualStyle;
+
+/// How faces and edges of a view, model or object are drawn: a small value whose data is shared until written. Its
+/// stamp changes with every effective change, so that holders can tell whether what they derived from it is stale.
+/// Any thread; one handle is written by one thread at a time.
+class GsVisualStyleProps {
+public:
+    enum Flags : uint32_t { kFacesShown = 0x1, kFacetEdges = 0x2, kIsolines = 0x4 };
+    /// Bits.
+    enum FacetEdgeStyle : uint32_t { kPlainEdges = 0, kJitter = 1, kWiggle = 4, kEdgeBit8 = 8 };
+    enum JitterAmount : uint32_t { kJitterLow = 1, kJitterMedium = 2, kJitterHigh = 3 };
+    enum WiggleAmount : uint32_t { kWiggleLow = 1, kWiggleMedium = 2, kWiggleHigh = 3 };
+
+    /// The fields are named after the numbered properties of the host's visual style that fill them.
+    struct MiscData {
+        uint32_t flags = 0;
+        uint32_t prop2Mode = 1;
+        GsColorValue prop6Color = {GsColorValue::kTrueColor, 0xFFFFFFFF};
+        uint32_t prop0Model = 1;
+        uint32_t prop1Level = 0;
+        FacetEdgeStyle facetEdgeStyle = kPlainEdges;
+        double prop13Angle = 0.0;
+        JitterAmount jitterAmount = kJitterMedium;
+        WiggleAmount wiggleAmount = kWiggleMedium;
+        GsColorValue prop15Color = {GsColorValue::kTrueColor, 0xFF000000};
+        uint16_t prop21Value = 3;
+        uint16_t prop18Value = 5;
+        float prop4Factor = 1.0f;
+        float prop16Factor = 1.0f;
+        float prop5Level = 0.71f;
+        bool prop3Bit1 = false;
+        float prop5Power = 5.1286138f;
+        uint32_t prop25Mode = 0;
+        bool prop25Bit1 = true;
+        double prop26Value = 1.0;
+        bool prop8Bit1 = false;
+        bool prop14Bit1On = false;
+        bool prop14Bit8On = false;
+        GsColorValue prop15SecondColor;
+        bool prop8Bit8On = false;
+        GsColorValue prop9Color = {GsColorValue::kTrueColor, 0xFFFFFFFF};
+        uint32_t prop12Pattern = 0;
+        bool prop8Bit4On = false;
+        bool prop14Bit64 = false;
+        GsColorValue prop10Color;
+        uint32_t prop11Pattern = 0;
+        uint32_t prop22Value = 0;
+        std::array<uint8_t, 4> viewSwitches = {0, 0, 1, 1};
+        uint8_t viewSwitch5 = 0;
+        uint32_t prop58Value = 0;
+        float prop59Value = 20.0f;
+        float prop60Value = 0.0f;
+        GsColorValue prop61Color;
+        GsColorValue prop62Color;
+        bool prop28On = false;
+        bool prop29On = true;
+        bool prop51Set = false;
+        bool prop52Set = false;
+        GsColorValue prop51Color;
+        double prop52Value = 0.0;
+
+        bool operator==(const MiscData&) const = default;
+    };
+
+    GsVisualStyleProps() = default;
+    GsVisualStyleProps(const GsVisualStyleProps& other) { assign(other); }
+    GsVisualStyleProps& operator=(const GsVisualStyleProps& other) {
+        assign(other);
+        return *this;
+    }
+    virtual ~GsVisualStyleProps() = default;
+    /// Back to the defaults.
+    virtual void reset();
+
+    /// Takes over the other's data; the stamp changes only when the properties differ.
+    void assign(const GsVisualStyleProps& other);
+    bool isEqual(const GsVisualStyleProps& other) const;
+    bool differs(const GsVisualStyleProps& other) const { return !isEqual(other); }
+
+    const MiscData& misc() const noexcept { return m_data->misc; }
+    uint64_t stamp() const noexcept { return m_stamp; }
+    /// Names a shading state across handles; changes with writableMiscDataNewIncarnation only.
+    uint32_t incarnation() const noexcept { return m_data->incarnation; }
+    bool sharesWith(const GsVisualStyleProps& other) const noexcept { return m_data.sharesWith(other.m_data); }
+
+    void setFlags(uint32_t bits) { set(&MiscData::flags, misc().flags | bits); }
+    void clearFlags(uint32_t bits) { set(&MiscData::flags, misc().flags & ~bits); }
+
+    /// Writes a field when the value differs; every effective write takes a new stamp.
+    template <typename V>
+    void set(V MiscData::*field, const std::type_identity_t<V>& value) {
+        if (!(misc().*field == value))
+            writableMiscData().*field = value;
+    }
+    void setProp6Color(const GsColorValue& color) { set(&MiscData::prop6Color, color); }
+    void setFacetEdgeStyle(FacetEdgeStyle style) { set(&MiscData::facetEdgeStyle, style); }
+    void setProp18Value(uint16_t value) { set(&MiscData::prop18Value, value); }
+    void setProp14Bit1On(bool on) { set(&MiscData::prop14Bit1On, on); }
+    void setJitterAmount(JitterAmount amount) { set(&MiscData::jitterAmount, amount); }
+    void setWiggleAmount(WiggleAmount amount) { set(&MiscData::wiggleAmount, amount); }
+    void setProp16Factor(float factor) { set(&MiscData::prop16Factor, factor); }
+    void setProp26Value(double value) { set(&MiscData::prop26Value, value); }
+    void setProp14Bit8On(bool on) { set(&MiscData::prop14Bit8On, on); }
+    void setProp15SecondColor(const GsColorValue& color) { set(&MiscData::prop15SecondColor, color); }
+    void setProp15Color(const GsColorValue& color) { set(&MiscData::prop15Color, color); }
+    void setProp2Mode(uint32_t mode) { set(&MiscData::prop2Mode, mode); }
+    void setProp0Model(uint32_t model) { set(&MiscData::prop0Model, model); }
+    void setProp1Level(uint32_t level) { set(&MiscData::prop1Level, level); }
+
+    /// These change how the style is shaded and always count as a change.
+    void setProp4Factor(double factor);
+    void setProp13Angle(double degrees);
+    void setProp5(double share);
+
+    MiscData& writableMiscData();
+    MiscData& writableMiscDataNewIncarnation();
+
+    /// Conversion from and to the host's visual style.
+    void setFromVisualStyle(const ZxGiVisualStyle& style);
+    void toZxGiVisualStyle(ZxGiVisualStyle& style) const;
+
+private:
+    struct NetData {
+        uint32_t incarnation = defaultIncarnation();
+        MiscData misc;
+    };
+    static uint32_t defaultIncarnation();
+    void detach();
+
+    uint64_t m_stamp = 0;
+    GsCopyOnWrite<NetData> m_data;
+};
