@@ -1,0 +1,56 @@
+#include "drawables/GsBounds.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+constexpr uint64_t allBits = ~uint64_t(0);
+
+GsIntRect shared(const GsIntRect& a, const GsIntRect& b) noexcept {
+    return {std::max(a.minX, b.minX), std::max(a.minY, b.minY), std::min(a.maxX, b.maxX), std::min(a.maxY, b.maxY)};
+}
+
+} // namespace
+
+GsBounds::GsBounds() noexcept {
+    min.fill(std::bit_cast<double>(allBits));
+    max.fill(std::bit_cast<double>(allBits));
+}
+
+bool GsBounds::isEmpty() const noexcept { return std::bit_cast<uint64_t>(min[0]) == allBits; }
+
+void GsBounds::copy(const GsBounds& other) noexcept {
+    if (other.isEmpty()) {
+        min.fill(std::bit_cast<double>(allBits));
+        max.fill(std::bit_cast<double>(allBits));
+    } else {
+        min = other.min;
+        max = other.max;
+    }
+}
+
+void GsBounds::add(const GsBounds& other) noexcept {
+    if (other.isEmpty())
+        return;
+    if (isEmpty()) {
+        copy(other);
+        return;
+    }
+    for (int axis = 0; axis < 3; ++axis) {
+        min[axis] = std::min(min[axis], other.min[axis]);
+        max[axis] = std::max(max[axis], other.max[axis]);
+    }
+}
+
+bool GsBounds::operator==(const GsBounds& other) const noexcept {
+    if (isEmpty() || other.isEmpty())
+        return isEmpty() && other.isEmpty();
+    return min == other.min && max == other.max;
+}
+
+void intersectIntRect(GsIntRect& rect, const GsIntRect& other) noexcept {
+    rect = shared(rect, other);
+    if (rect.minX > rect.maxX || rect.minY > rect.maxY)
+        rect = GsIntRect();
+}
