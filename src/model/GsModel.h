@@ -1,0 +1,264 @@
+#pragma once
+
+#include "common/GsPtr.h"
+#include "common/GsRefCounted.h"
+#include "frame/GsVisualStyle.h"
+#include "host/ZxDbObjectId.h"
+#include "host/ZxGeMatrix3d.h"
+#include "host/ZxGsModelCallbacks.h"
+#include "host/ZxQorIntModel.h"
+#include "model/GsCache.h"
+#include "model/GsChangeRecord.h"
+#include "model/GsViewIdSets.h"
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <limits>
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+class GsHighlightDrawable;
+class GsLocaleStrategy;
+class GsPartialVisualStyle;
+class GsView;
+class GsViewAction;
+class QorViewportDraw;
+class QorWorldDraw;
+class ZxDbDatabase;
+class ZxGiDrawable;
+class ZxGsModelReactor;
+struct GsClipBoundaryData;
+
+/// What a model keeps for each view that shows it: the pair of draw adapters through which its entities draw for that
+/// view.
+struct GsViewWorldDrawPair {
+    GsView* view = nullptr;
+    std::unique_ptr<QorWorldDraw> worldDraw;
+    std::unique_ptr<QorViewportDraw> viewportDraw;
+    uint32_t attachCount = 1;
+    bool active = true; // only active views hear of invalid render types
+
+    GsViewWorldDrawPair();
+    ~GsViewWorldDrawPair();
+};
+
+/// A collection of host drawables that views show together. It owns their scene nodes through its cache, hears of every
+/// change from the host, and tells its nodes and views what to draw again. Made by the kernel, counted. Main thread;
+/// the bodies of the highlight operations may also run on the highlight thread.
+class GsModel : public ZxQorIntModel, public GsRefCounted {
+public:
+    GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open, ZxGsCloseDrawable close);
+    ~GsModel() override;
+
+    ZxGsGraphicsKernel* graphicsKernel() const override;
+    bool addRoot(ZxGiDrawable* drawable) override;
+    bool eraseRoot(ZxGiDrawable* drawable) override;
+    void notifyAddedById(ZxGiDrawable* drawable, ZxDbObjectId parent) override;
+    void notifyAdded(ZxGiDrawable* drawable, ZxGiDrawable* parent) override;
+    void notifyModifiedById(ZxGiDrawable* drawable, ZxDbObjectId parent, uint32_t changeFlags) override;
+    void notifyModified(ZxGiDrawable* drawable, ZxGiDrawable* parent, uint32_t changeFlags) override;
+    void notifyModifiedByIdAll(ZxGiDrawable* drawable, ZxDbObjectId parent) override;
+    void notifyModifiedAll(ZxGiDrawable* drawable, ZxGiDrawable* parent) override;
+    void notifyErasedById(ZxGiDrawable* drawable, ZxDbObjectId parent) override;
+    void notifyErased(ZxGiDrawable* drawable, ZxGiDrawable* parent) override;
+    void slot12() override {}
+    void setTransform(const ZxGeMatrix3d& matrix) override;
+    ZxGeMatrix3d transform() const override { return m_transform; }
+    void slot15() override {}
+    void invalidate(InvalidationHint hint) override { invalidateImpl(hint, false); }
+    void setViewFlag(uint8_t on) override;
+    void setVisualStyle(const ZxGiVisualStyle& style) override;
+    void setVisualStyleId(ZxDbObjectId id) override;
+    bool getVisualStyle(ZxGiVisualStyle& style) const override;
+    ZxDbObjectId visualStyleId() const override { return m_visualStyleId; }
+    void setBackgroundId(ZxDbObjectId id) override;
+    ZxDbObjectId backgroundId() const override { return m_backgroundId; }
+    void setHighlightFlag(uint8_t on) override;
+    uint8_t highlightFlag() const override { return m_highlightFlag; }
+    void setSectionEnabled(uint8_t on) override;
+    uint8_t isSectionEnabled() const override { return m_sectionEnabled; }
+    bool setSectionWithLimits(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal, double front,
+                              double back) override;
+    bool setSection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal) override;
+    void setSectionVisualStyleId(ZxDbObjectId id) override;
+    RenderType renderType() const override { return m_renderType; }
+    double shadowPlaneLocation() const override { return m_shadowPlaneLocation; }
+    void setShadowPlaneLocation(double height) override;
+    void setMarksViewsOnChange(uint8_t on) override;
+    uint8_t marksViewsOnChange() const override { return m_marksViewsOnChange; }
+    void reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) override;
+    bool drawableExtents(ZxGiDrawable* drawable, ZxGePoint3d& min, ZxGePoint3d& max) override;
+    void setRegenScale(double scale) override;
+    double regenScale() const override { return m_regenScale; }
+    void setViewSwitch(uint8_t on) override;
+    uint8_t viewSwitch() const override { return m_viewSwitch; }
+    void setRegenSwitch(uint8_t on) override;
+    uint8_t regenSwitch() const override { return m_regenSwitch; }
+
+    void setViewMode(uint32_t mode) override;
+    bool sharesRenderTypeWith(const ZxArray<ZxGsModel*>& models) const override;
+    void setOrderValue(uint32_t value) override { m_orderValue = value; }
+    uint32_t orderValue() const override { return m_orderValue; }
+    bool setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiVisualStyle& b,
+                                      ZxGiDrawable* object) override;
+    bool removeObjectVisualStyleOverride(ZxGiDrawable* object) override;
+    void setViewActive(ZxGsView* view, uint8_t active) override;
+    ZxGiDrawable* createHighlightDrawable(ZxGsNode* node, int64_t marker, uint32_t style, ZxGsView* view) override;
+    void destroyHighlightDrawable(ZxGiDrawable* drawable) override;
+    bool highlight(ZxGsNode* node, int64_t key, GS::HighlightStyle style, ZxGsView* view, uint8_t useDeviceSettings,
+                   uint8_t flag) override;
+    bool unhighlight(int64_t key, ZxGsView* view) override;
+    void unhighlightAll(ZxGsView* view) override;
+    bool highlightPath(const ZxArray<ZxGsDrawableLink>& links, int64_t marker, GS::HighlightStyle style, ZxGsView* view,
+                       uint8_t useDeviceSettings, uint8_t flag) override;
+    bool unhighlightPath(const ZxArray<ZxGsDrawableLink>& links, int64_t marker, ZxGsView* view) override;
+    bool isPathHighlighted(const ZxArray<ZxGsDrawableLink>& links, const int64_t* marker, ZxGsView* view) override;
+    bool isPathHighlightedInView(const ZxArray<ZxGsDrawableLink>& links, const int64_t* marker,
+                                 ZxGsView* view) override;
+    bool setPathHighlightTarget(int64_t key, ZxGiDrawable* drawable, ZxGsView* view) override;
+    void setStoredFlag(uint8_t on) override { m_storedFlag = on; }
+    void setRefreshScale(double scale) override;
+    double refreshScale() const override { return m_refreshScale; }
+    void invalidateEx(InvalidationHint hint, bool flag) override { invalidateImpl(hint, flag); }
+
+    virtual void addModelReactor(ZxGsModelReactor* reactor);
+    virtual void removeModelReactor(ZxGsModelReactor* reactor);
+
+    /// A view starts to show the model; each further attach of the same view only counts.
+    bool attachView(GsView& view);
+    bool detachView(GsView& view);
+    /// Before detachView: the draw thread drops what it keeps of a sprite model for the view.
+    void detachSpriteView(GsView& view);
+    const GsViewWorldDrawPair* findViewEntry(const GsView& view) const;
+    QorWorldDraw* worldDrawFor(const GsView& view) const;
+    QorViewportDraw* viewportDrawFor(const GsView& view) const;
+    const std::vector<std::unique_ptr<GsViewWorldDrawPair>>& viewEntries() const { return m_views; }
+
+    void invalidateImpl(InvalidationHint hint, bool flag);
+    /// Tells the views that the content changed, without saying what.
+    void invalidateViews();
+    /// Has every active view draw the model's render type again.
+    void refreshViews(bool alsoInvalidateViews);
+    void markViewsChanged();
+    /// Queues an action on every attached view; the function makes one for a view, or none.
+    void postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsView&)>& create);
+
+    GsCache& cache() { return m_cache; }
+    void addNodeToCache(GsNode& node);
+    /// Whether the node was added as a root and not erased since.
+    bool isRoot(const GsNode& node) const;
+
+    GsHighlightDrawable* highlightDrawableForView(GsView* view);
+    GsLocaleStrategy* localeStrategy();
+    void updateToleranceForView(GsView& view);
+
+    ZxDbDatabase* database() const { return m_database; }
+    bool canOpenDrawables() const { return m_open != nullptr && m_close != nullptr; }
+    ZxGiDrawable* openObject(ZxDbObjectId id, uint8_t mode) const { return m_open ? m_open(id, mode) : nullptr; }
+    /// Notifications about the drawable that the host raises meanwhile are ignored.
+    void closeObject(ZxGiDrawable* drawable);
+
+    const GsVisualStyle& ownVisualStyle() const { return m_visualStyle; }
+    GsNode* visualStyleNode() const { return m_visualStyleNode.get(); }
+    GsNode* backgroundNode() const { return m_backgroundNode.get(); }
+    const GsClipBoundaryData& section() const { return *m_section; }
+    GsPartialVisualStyle* objectVisualStyleOverride(ZxDbObjectId id) const;
+    bool isTransformIdentity() const { return m_transformIsIdentity; }
+    uint64_t transformStamp() const { return m_transformStamp; }
+    uint64_t viewSwitchStamp() const { return m_viewSwitchStamp; }
+    uint64_t refreshScaleStamp() const { return m_refreshScaleStamp; }
+    uint64_t invalidationStamp() const { return m_invalidationStamp; }
+    uint8_t viewFlag() const { return m_viewFlag; }
+    uint32_t viewMode() const { return m_viewMode; }
+    bool storedFlag() const { return m_storedFlag != 0; }
+    /// Whether invalidateViews ran since the last call of clearViewsInvalidated.
+    bool viewsInvalidated() const { return m_viewsInvalidated; }
+    void clearViewsInvalidated() { m_viewsInvalidated = false; }
+    GsViewIdSets& layerIdSets() { return m_layerIdSets; }
+    /// Objects that are to be reported as modified before the next update; the view takes and empties the list.
+    std::vector<ZxDbObjectId>& renotificationQueue() { return m_renotificationQueue; }
+    std::atomic<uint32_t>& pendingPackets() { return m_pendingPackets; }
+    const std::set<ZxDbObjectId>& dimmingExclusions() const { return m_dimmingExclusions; }
+    bool isDimmingExclusionMarked() const { return m_dimmingExclusionMarked; }
+    void setDimmingExclusions(std::set<ZxDbObjectId> ids);
+    void addStyleGraphKey(uint64_t key) { m_styleGraphKeys.push_back(key); }
+    void addLineStyleKey(uint64_t key) { m_lineStyleKeys.push_back(key); }
+
+    /// Links a new child node under its parent's node and tells the views.
+    void addChildNode(ZxGiDrawable& drawable, GsNode& parent);
+    void applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags);
+
+    /// Every live model of the process, in the order of making.
+    static const std::vector<GsModel*>& all();
+
+private:
+    bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId), ZxGiDrawable* drawable,
+                       ZxDbObjectId parent);
+    bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*), ZxGiDrawable* drawable,
+                       ZxGiDrawable* parent);
+    GsNode* nodeOfParentId(ZxDbObjectId parent);
+    void modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags);
+    void applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& node, bool parentOpenedById);
+    void detachChildNode(GsNode& node, GsNode* parent, bool referentsToo);
+    void notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds);
+    void postLayerAdded(ZxDbObjectId layer);
+    void dropRoot(GsNode& node);
+    void clearVisualStyle();
+    bool applySection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
+    void rebuildNodes();
+    bool hasViews() const { return !m_views.empty(); }
+
+    GsCache m_cache;
+    double m_regenScale = 1.0;
+    uint8_t m_viewSwitch = 0;
+    uint8_t m_regenSwitch = 1;
+    uint64_t m_viewSwitchStamp = 0;
+    RenderType m_renderType;
+    uint32_t m_viewMode = 2;
+    std::vector<std::unique_ptr<GsViewWorldDrawPair>> m_views; // in attach order
+    ZxGeMatrix3d m_transform;
+    bool m_transformIsIdentity = true;
+    uint8_t m_viewFlag = 0;
+    ZxDbDatabase* m_database;
+    ZxGsOpenDrawable m_open;
+    ZxGsCloseDrawable m_close;
+    bool m_modifying = false;                // modified notifications are ignored meanwhile
+    const ZxGiDrawable* m_closing = nullptr; // notifications about it are ignored
+    std::map<GsNode*, int32_t> m_roots;      // how often each was added, one reference for each time
+    GsHighlightDrawable* m_allViewsHighlight = nullptr;
+    std::vector<ZxGsModelReactor*> m_reactors; // not owned
+    std::set<ZxDbObjectId> m_dimmingExclusions;
+    bool m_dimmingExclusionMarked = false;
+    uint8_t m_highlightFlag;
+    GsVisualStyle m_visualStyle;
+    bool m_hasVisualStyle = false;
+    ZxDbObjectId m_visualStyleId;
+    GsPtr<GsNode> m_visualStyleNode;
+    ZxDbObjectId m_backgroundId;
+    GsPtr<GsNode> m_backgroundNode;
+    double m_shadowPlaneLocation = 0;
+    std::map<ZxDbObjectId, GsPtr<GsPartialVisualStyle>> m_objectStyles; // equal ones are shared
+    uint32_t m_orderValue = 0xFFFFFFFF;
+    std::unique_ptr<GsClipBoundaryData> m_section;
+    uint8_t m_sectionEnabled = 0;
+    uint8_t m_storedFlag = 0;
+    std::atomic<uint32_t> m_pendingPackets{0};
+    uint8_t m_marksViewsOnChange = 1;
+    std::vector<ZxDbObjectId> m_renotificationQueue;
+    uint64_t m_transformStamp = 0;
+    double m_refreshScale = 1.0;
+    uint64_t m_refreshScaleStamp = 0;
+    uint64_t m_invalidationStamp = 0;
+    GsPtr<GsLocaleStrategy> m_localeStrategy;
+    double m_displayTolerance = std::numeric_limits<double>::max();
+    double m_tolerancePixelSize = std::numeric_limits<double>::max();
+    GsView* m_toleranceView = nullptr;
+    bool m_fullRegenerationPending = false;
+    std::vector<uint64_t> m_styleGraphKeys;
+    std::vector<uint64_t> m_lineStyleKeys;
+    GsViewIdSets m_layerIdSets;
+    bool m_viewsInvalidated = true;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstddef>
+
+class GsNode;
+class ZxGiDrawable;
+
+/// The one scene node of each host drawable, whatever model shows it. Holds no references: a node takes its own entry
+/// out when it is destroyed. Main thread.
+
+GsNode* findNodeForDrawable(const ZxGiDrawable* drawable);
+/// Stores, replaces or (null node) erases the drawable's entry.
+void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node);
+void attachNodeToDrawable(GsNode* node, const ZxGiDrawable* drawable);
+/// Erases the node's entry by a walk over all entries, for when its drawable is no longer known.
+void eraseRegistryNode(const GsNode* node);
+/// How many drawables have a node.
+size_t registeredNodeCount();

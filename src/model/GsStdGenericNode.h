@@ -1,0 +1,67 @@
+#pragma once
+
+#include "model/GsStdNode.h"
+
+class GsAttributeContainer;
+class GsContainer;
+class GsViewportDrawContainer;
+struct GsRegenStream;
+
+/// The node of an ordinary host entity. It keeps what the entity drew as three result sets - attributes, geometry and
+/// child nodes, and the viewport-dependent rest - and decides on every draw of a view whether to reuse its render
+/// instances, to replay the results or to ask the entity again. Main thread, inside one view's draw walk.
+class GsStdGenericNode : public GsStdNode {
+public:
+    /// A node for an id when the drawable is persistent and has one, else around the drawable itself.
+    static GsPtr<GsStdGenericNode> create(ZxGiDrawable& drawable);
+    ~GsStdGenericNode() override;
+
+    bool invalidateForModelHint(uint32_t hint, void* argument, bool groupMembersToo) override;
+    bool invalidateForHint(uint32_t hint, void* argument) override;
+    void invalidateForNodeHint(InvalidationHint hint, void* argument) override;
+    void drawPath(GsView& view, const GsChangeRecord& step) override;
+    bool canHaveChildren() const override;
+    void addChild(GsNode& node) override;
+    void removeChild(GsNode& node) override;
+    bool moveChild(GsNode& node, GsNode* anchor, uint32_t position) override;
+    bool queryChildren() const override;
+    void selectTristrips(std::vector<GsDrawable*>& found) const override;
+    void selectRenderBuffers(std::vector<GsDrawable*>& found) const override;
+    bool referencesDrawable(const GsDrawable& drawable) const override;
+    GsDrawable* findChildByType(uint32_t code) const override;
+    void detach() override;
+    bool regenerate(GsView& view) override;
+    void setHasViewportDraw(bool on) override;
+    void releaseResults() override;
+    void traverseResults(GsTraversalRequest& request, uint8_t inside) override;
+    void traverseViewportResults(GsTraversalRequest& request) override;
+
+    GsAttributeContainer* worldResults() const;
+    /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
+    GsDrawable* children() const;
+    GsContainer* childContainer() const;
+    GsViewportDrawContainer* viewportResults() const;
+    void acceptViewportResults(GsVisitor& visitor);
+
+    virtual void invalidateForViewHint(InvalidationHint hint, void* argument, GsModel* model);
+    /// Asks the entity to draw itself into new results, at once.
+    virtual void regenerateNow(GsView& view);
+    /// Takes what finished packets brought and issues new ones for what is out of date.
+    virtual void regenerateByPacket(GsView& view);
+    virtual void drawResults(GsView& view);
+    virtual void replayResults(GsView& view);
+    virtual void drawViewportResults(GsView& view);
+
+    void draw(GsView& view) override;
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
+    void addBounds(GsBounds& bounds) const override;
+    GsBounds bounds() const override { return m_bounds; }
+    uint32_t drawableType() const noexcept override { return GsDrawableType::StdGenericNode; }
+    std::string className() const override { return "GsStdGenericNode"; }
+    void accept(GsVisitor& visitor) override;
+
+protected:
+    explicit GsStdGenericNode(std::unique_ptr<GsNodeImpBase> imp);
+
+    GsBounds m_bounds; // of all results
+};

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "model/GsNode.h"
+
+class GsRegenPacket;
+
+/// Base of the nodes that draw something themselves: entities, highlights, lights and backgrounds. They have instances
+/// in views and may wait for regeneration packets. Main thread.
+class GsStdNode : public GsNode {
+public:
+    ~GsStdNode() override;
+
+    bool invalidateForModelHint(uint32_t hint, void* argument, bool groupMembersToo) override;
+    /// Mode 0 drops the results, mode 1 only those of nodes that asked for it; other modes do nothing.
+    void invalidateSelf(uint32_t mode) override;
+    bool needsViewportDraw() const override { return hasFlag(GsNodeFlag::kNeedsViewportDraw); }
+    void setNeedsViewportDraw(bool on) override { setFlag(GsNodeFlag::kNeedsViewportDraw, on); }
+    bool viewportDrawSuppressed() const override { return hasFlag(GsNodeFlag::kViewportDrawSuppressed); }
+    bool isBlockReference() const override { return hasFlag(GsNodeFlag::kBlockReference); }
+    bool isNotBlockDefinition() const override { return hasFlag(GsNodeFlag::kNotBlockDefinition); }
+    bool hasBeenDrawn() const override { return hasFlag(GsNodeFlag::kBeenDrawn); }
+    bool hasViewportDraw() const override { return hasFlag(GsNodeFlag::kHasViewportDraw); }
+    bool isRoot() const override { return hasFlag(GsNodeFlag::kRoot); }
+    void detach() override;
+
+    virtual void setHasViewportDraw(bool on) = 0;
+    virtual void buildHighlightItems(GsHighlightDrawable&) {}
+    virtual void releaseResults() = 0;
+    virtual void traverseResults(GsTraversalRequest&, uint8_t) {}
+    virtual void traverseViewportResults(GsTraversalRequest&) {}
+
+    void traverse(GsTraversalRequest& request, uint8_t inside) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::StdNode; }
+    std::string className() const override { return "GsStdNode"; }
+    void accept(GsVisitor& visitor) override;
+
+    /// The regeneration packets that the node waits for, oldest first.
+    std::vector<GsPtr<GsRegenPacket>>& packets();
+
+protected:
+    /// A node around the drawable itself, or around the id of a drawable that is opened when needed.
+    explicit GsStdNode(ZxGiDrawable* drawable);
+    explicit GsStdNode(ZxDbObjectId id);
+    explicit GsStdNode(std::unique_ptr<GsNodeImpBase> imp);
+
+    void detachInstances();
+};
