@@ -1,0 +1,13 @@
+#pragma once
+
+#include "common/GsRefCounted.h"
+
+/// Work that a model leaves for a view's next draw. Posted from any thread, run on the main thread.
+class GsViewAction : public GsRefCounted {
+public:
+    /// The model calls this before it queues the action.
+    virtual void beforePost() {}
+    virtual void process() = 0;
+    /// Whether the action concerns the object, which is about to go.
+    virtual bool matches(const void* object) const { return false; }
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "common/GsPtr.h"
+#include "host/ZxDbObjectId.h"
+
+#include <memory>
+
+class GsModel;
+class GsNode;
+class GsView;
+class GsViewModelEntry;
+class ZxGiDrawable;
+
+/// One drawable that a view shows, with the model that it belongs to. Owned by the view's list of the model's render
+/// type; main thread.
+struct GsViewEntry {
+    GsViewEntry();
+    ~GsViewEntry();
+
+    ZxGiDrawable* drawable = nullptr;
+    ZxDbObjectId drawableId{}; ///< null unless the drawable is persistent
+    GsModel* model = nullptr;  ///< holds a reference
+    GsNode* node = nullptr;
+    std::unique_ptr<GsViewModelEntry> root; ///< root of the view's node instances
+};
