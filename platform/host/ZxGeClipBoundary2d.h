@@ -1,0 +1,24 @@
+#pragma once
+
+#include "host/ZxArray.h"
+#include "host/ZxGeClipCondition.h"
+#include "host/ZxGePoint2d.h"
+
+/// Rectangular clipper of the metafile painters.
+class ZxGeClipBoundary2d {
+public:
+    /// Corners in any order.
+    ZxGeClipBoundary2d(const ZxGePoint2d& cornerA, const ZxGePoint2d& cornerB);
+    /// The part inside, edges included, in input order.
+    ZxGeClipCondition clipPolyline(const ZxArray<ZxGePoint2d>& in, ZxArray<ZxGePoint2d>& out) const;
+    /// The polygon inside, the first point not repeated.
+    ZxGeClipCondition clipPolygon(const ZxArray<ZxGePoint2d>& in, ZxArray<ZxGePoint2d>& out) const;
+
+private:
+    ZxGePoint2d m_min, m_max;
+};
+
+/// One loop around the rectangle minus the boundary: the boundary, cut at the rectangle, runs against the rectangle's
+/// sense and is joined to it by a bridge walked both ways. The first point is not repeated.
+void decomposeInvertedClip(const ZxArray<ZxGePoint2d>& boundary, const ZxArray<ZxGePoint2d>& rectangle,
+                           ZxArray<ZxGePoint2d>& result);
