@@ -1,0 +1,145 @@
+#pragma once
+
+#include "common/GsPtr.h"
+#include "render/Forward.h"
+#include "threads/GsQueueBasedThread.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+class GsChangePacketQueue;
+class GsClipSet;
+class GsColorPalette;
+class GsDevice;
+class GsDrawDevice;
+class GsDrawView;
+class GsInstancePool;
+class GsLODRequestPacket;
+class GsLayerFilterPacket;
+class GsModel;
+class GsSelectionRendererData;
+class GsTsSelectionDeque;
+class GsVisualStyle;
+class GsVisualStyleEx;
+class KV_Contour_Set;
+class ZxGeMatrix3d;
+class ZxGePoint3d;
+class ZxQorSelectionRequest;
+class ZxWmfPainter;
+struct GsDrawCameraGeometry;
+struct GsDrawCameraViewport;
+struct RenderSettingData;
+struct ZxGsDCRect;
+namespace Imvo {
+class Image;
+}
+namespace VYR::Devices {
+struct ACreationParameters;
+}
+
+/// The worker that owns all that the render library draws with: virtual device, draw devices, draw views, worlds. Other
+/// threads reach them through the members below. "Sent" members return when the draw thread has done the work; all
+/// others return at once. Owned by the kernel, null in GsGlobals while none runs.
+class GsDrawThread final : public GsRequestBasedThread {
+public:
+    GsDrawThread();
+    ~GsDrawThread() override;
+    void run() override;
+
+    // Frames
+    /// Redraws the device: returns after the frame, or posts one redraw that replaces those still waiting.
+    void redraw(GsDrawDevice* device, bool asynchronous);
+    void flushPendingInstances();
+    void commitChangePacket(GsDrawView* view, const GsPtr<GsChangePacketQueue>& queue);
+
+    // Virtual device
+    /// Sent. Without `exact` a device of feature level 40 or 41 is refused. The caller gets a reference, or null.
+    VYR::Devices::AVirtualDevice* createVirtualDevice(VYR::Devices::ACreationParameters& parameters,
+                                                      const VYR::Objects::UString* className, bool exact);
+    /// Sent, after everything queued. Null parameters: release all that hangs on the device.
+    void resetVirtualDevice(const VYR::Devices::ACreationParameters* parameters, bool select);
+    void vyrDeviceShutdown();             ///< sent
+    int32_t GetCompatibleTextureFormat(); ///< sent
+    void waitForQueueEmpty();             ///< sent, behind everything queued
+    void releaseRef(VYR::Objects::ARefCounted* object);
+
+    // Devices
+    void deleteDevice(GsDrawDevice* device); ///< sent
+    void addView(GsDrawDevice* device, GsDrawView* view);
+    void clearViewList(GsDrawDevice* device);
+    void setDeviceSize(GsDrawDevice* device, int32_t width, int32_t height);
+    void setBackgroundColor(GsDrawDevice* device, float red, float green, float blue);
+    void setLogicalPalette(GsDrawDevice* device, const GsColorPalette& palette);
+    void setDesiredFrameRate(GsDrawDevice* device, float rate);
+    void setFontKerningDisplay(GsDrawDevice* device, bool on);
+    void syncLineWeightSettings(GsDrawDevice* device, const std::array<float, 24>& weights, int32_t mode, bool display,
+                                int32_t currentIndex);
+    void setMSAA(GsDrawDevice* device, int32_t samples);
+    void setDrawOrder(GsDrawDevice* device, GsDrawView* view, GsDrawView* reference, int32_t order);
+    /// Sent. The whole device is drawn into the image.
+    void getSnapShot(GsDrawDevice* device, Imvo::Image& image, const ZxGsDCRect& region, uint64_t count,
+                     uint64_t orientation);
+    void debuggerCapture(GsDrawDevice* device); ///< sent
+    /// Sent. Each painter draws into the device context.
+    void drawToWMF(std::vector<ZxWmfPainter*> painters, void* deviceContext);
+
+    // Views
+    void unlinkHostView(GsDrawView* view); ///< sent: the host view goes
+    void eraseDrawView(GsDrawView* view);  ///< sent: deletes it
+    void resetGsDrawView(GsDrawView* view);
+    void resetRenderer(GsDrawView* view, bool on);
+    void invalidate(GsDrawView* view, uint32_t renderType);
+    void show(GsDrawView* view, bool on);
+    void setInteractive(GsDrawView* view, bool on);
+    void setTransparency(GsDrawView* view, bool on);
+    void setCamera(GsDrawView* view, const GsDrawCameraGeometry& geometry, const GsDrawCameraViewport& viewport);
+    /// Rectangles: left, bottom, right, top in window pixels from the bottom.
+    void setViewport(GsDrawView* view, const std::array<float, 4>& rectangle);
+    void setVisibleRegion(GsDrawView* view, const std::array<float, 4>& rectangle);
+    void setMainUpdateRect(GsDrawView* view, const std::array<float, 4>& rectangle);
+    void setClipRegion(GsDrawView* view, const KV_Contour_Set& region);
+    void setGlobalClippingPlanes(GsDrawView* view, const GsClipSet& planes);
+    void setVisualStyle(GsDrawView* view, const GsVisualStyle& style, const GsVisualStyleEx& extension);
+    void updateStyleIdMaptoPane(GsDrawView* view, const std::map<uint8_t, GsVisualStyleEx>& styles,
+                                uint32_t renderType);
+    void setDefaultLighting(GsDrawView* view, VYR::Devices::GraphicScheme* scheme, bool on);
+    void setForegroundColor(GsDrawView* view, uint32_t argb);
+    void setShadowPlaneLocation(GsDrawView* view, double height);
+    void startFade(GsDrawView* view);
+    void createSpriteSubWorld(GsDrawView* view, GsModel* model);
+    void destorySpriteSubWorld(GsDrawView* view, GsModel* model);
+    void updateSpriteSubWorldTransform(GsDrawView* view, GsModel* model, const ZxGeMatrix3d& transform);
+    /// Sent: whether a symbol of that scale at the point is visible.
+    bool testVisibility(GsDrawView* view, const ZxGePoint3d& point, double symbolScale);
+    void postLayerFilterPacket(const GsPtr<GsLayerFilterPacket>& packet);
+    void sendLOD(const GsPtr<GsLODRequestPacket>& packet);
+    void updateInstancePool(GsInstancePool& pool); ///< sent
+
+    // Picking
+    /// The hits arrive in the deque; the caller keeps the request until the pick is over.
+    GsPtr<GsThreadRequest> select(GsDrawView* view, ZxQorSelectionRequest& request, GsSelectionRendererData& data,
+                                  GsTsSelectionDeque& results);
+
+    // Fragments: sent from the main thread, done at once elsewhere and while no draw thread runs.
+    static VYR::Devices::AFragment* loadFragment(const VYR::Objects::UString* name);
+    static VYR::Devices::AFragment* acquireFragment(const VYR::Objects::UString* name);
+
+    // Ray tracing
+    bool lockRenderingEngine(GsDrawDevice* device); ///< sent: whether the device owns the ray tracer now
+    void releaseRenderingEngine(GsDrawDevice* device);
+    void setRenderSettings(GsDrawView* view, const RenderSettingData& settings); ///< sent
+    void setInteractiveRenderSettings(GsDrawView* view, const RenderSettingData& settings);
+    void beginInteractiveRender(GsDrawView* view);
+    void endInteractiveRender(GsDrawView* view);
+    void pauseInteractiveRender(GsDrawDevice* device);
+    void resumeInteractiveRender(GsDrawDevice* device);
+    void checkRenderingProgress(GsDevice* device);
+    void updateLumexWorld(GsDrawView* view);
+
+private:
+    bool m_flushing = false;
+};

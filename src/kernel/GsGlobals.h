@@ -1,0 +1,91 @@
+#pragma once
+
+#include "common/GsPointerSet.h"
+
+#include <atomic>
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <set>
+#include <string>
+#include <thread>
+#include <utility>
+#include <vector>
+
+class GsDevice;
+class GsDrawThread;
+class GsGraphicsKernel;
+class GsHighlightThread;
+class GsMainThread;
+class GsModel;
+class GsRegenThread;
+class GsView;
+class ZxGsHostCallbacks;
+class ZxGsModelReactor;
+class ZxGsView;
+namespace VYR::Devices {
+class AVirtualDevice;
+}
+
+/// Called for every frame of a view; the flag is the caller's.
+using GsFrameCallback = void (*)(ZxGsView* view, uint8_t flag);
+
+/// The system-wide state that several rooms share, from load to the end of the process. Main thread, except what says
+/// otherwise. What belongs to one room stays there, in a GsSlot beside its class.
+class GsGlobals {
+public:
+    static GsGlobals& get();
+    GsGlobals(const GsGlobals&) = delete;
+
+    /// The thread that loaded the system: the host's user-interface thread.
+    bool onMainThread() const { return std::this_thread::get_id() == mainThreadId; }
+    const std::thread::id mainThreadId = std::this_thread::get_id();
+
+    GsGraphicsKernel* kernel = nullptr;
+    std::vector<GsDevice*> devices;
+    GsPointerSetOf<GsModel> models;               ///< every live model
+    std::vector<ZxGsModelReactor*> modelReactors; ///< those that were added without a model
+    ZxGsHostCallbacks* hostCallbacks = nullptr;   ///< the host's display-state object, may be absent
+
+    /// Null while no kernel runs. Any thread.
+    std::atomic<GsMainThread*> mainThread{nullptr};
+    std::atomic<GsRegenThread*> regenThread{nullptr};
+    std::atomic<GsDrawThread*> drawThread{nullptr};
+    std::atomic<GsHighlightThread*> highlightThread{nullptr};
+
+    /// The one device of the render library. Written on the draw thread, or while it waits.
+    std::atomic<VYR::Devices::AVirtualDevice*> virtualDevice{nullptr};
+    std::atomic<bool> openGl{false};
+    std::atomic<int32_t> compatibleTextureFormat{0};
+    std::atomic<int32_t> failedFrames{0}; ///< consecutive frame starts that failed
+    std::atomic<bool> rayTracerRunning{false};
+
+    /// Views whose content became invalid, with the change stamp of that moment. Any thread, under the lock.
+    std::mutex viewStampLock;
+    std::vector<std::pair<GsView*, uint64_t>> viewStamps;
+
+    uint64_t frameCounter = 0;               ///< view updates so far
+    uint32_t stageMask = 15;                 ///< the four drawing stages that are on
+    uint8_t clipSwitch = 0;                  ///< given to every new clip boundary
+    std::atomic<bool> traversalSwitch{true}; ///< the diagnostics can stop all scene walks
+
+    /// Values that the host keeps here through the internal services.
+    void* servicesValue = nullptr;
+    uint8_t servicesFlag = 0;
+    uint8_t servicesValue2 = 0;
+
+    std::map<int32_t, std::wstring> systemFolders; ///< 0 plug-ins, 1 fragment library
+    enum SystemFolder : int32_t { kPlugInFolder = 0, kFragmentFolder = 1 };
+
+    std::set<GsFrameCallback> frameCallbacks;
+    void notifyFrameCallbacks(ZxGsView* view, uint8_t flag);
+
+    /// Whether the user asked to break; the host is asked on every 64th call only. The view being drawn, or null.
+    bool pollUserBreak(const GsView* view);
+
+private:
+    GsGlobals();
+
+    uint32_t m_breakPolls = 0;
+    bool m_userBreak = false;
+};
