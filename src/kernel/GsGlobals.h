@@ -1,15 +1,11 @@
 #pragma once
 
-#include "common/GsPointerSet.h"
-
 #include <atomic>
 #include <cstdint>
 #include <map>
-#include <mutex>
 #include <set>
 #include <string>
 #include <thread>
-#include <utility>
 #include <vector>
 
 class GsDevice;
@@ -17,7 +13,6 @@ class GsDrawThread;
 class GsGraphicsKernel;
 class GsHighlightThread;
 class GsMainThread;
-class GsModel;
 class GsRegenThread;
 class GsView;
 class ZxGsHostCallbacks;
@@ -59,10 +54,6 @@ public:
     std::atomic<int32_t> compatibleTextureFormat{0};
     std::atomic<int32_t> failedFrames{0}; ///< consecutive frame starts that failed
     std::atomic<bool> rayTracerRunning{false};
-
-    /// Views whose content became invalid, with the change stamp of that moment. Any thread, under the lock.
-    std::mutex viewStampLock;
-    std::vector<std::pair<GsView*, uint64_t>> viewStamps;
 
     uint64_t frameCounter = 0;               ///< view updates so far
     uint32_t stageMask = 15;                 ///< the four drawing stages that are on

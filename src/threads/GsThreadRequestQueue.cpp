@@ -73,6 +73,19 @@ std::vector<GsThreadRequestQueue::Request> GsThreadRequestQueue::takeAll() {
     return requests;
 }
 
+bool GsThreadRequestQueue::remove(const GsThreadRequest* request) {
+    Request hold; // released outside the lock
+    std::lock_guard lock(m_lock);
+    for (auto& lane : m_lanes)
+        for (auto entry = lane.begin(); entry != lane.end(); ++entry)
+            if (entry->request == request) {
+                hold = std::move(entry->request);
+                lane.erase(entry);
+                return true;
+            }
+    return false;
+}
+
 void GsThreadRequestQueue::close() {
     {
         std::lock_guard lock(m_lock);

@@ -32,6 +32,8 @@ public:
     /// False when there is none.
     bool tryPop(Request& request);
     std::vector<Request> takeAll();
+    /// Takes a request back that has not been served yet; false when it is too late.
+    bool remove(const GsThreadRequest* request);
     /// Drops what is queued and whatever comes later.
     void close();
     /// Lets a waiting popUnless look at its flag again.

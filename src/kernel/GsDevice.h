@@ -1,0 +1,154 @@
+#pragma once
+
+#include "host/ZxQorIntDevice.h"
+#include "older/KV_Option_Value.h"
+#include "older/KV_Palette.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+class GsBackgroundSolid;
+class GsDrawDevice;
+class GsDrawThread;
+class GsRenderer;
+class GsView;
+
+/// A window or an off-screen surface with the views shown on it, its colours and its line weights. Made and deleted by
+/// the kernel; its counterpart on the draw thread is the GsDrawDevice. Main thread.
+class GsDevice final : public ZxQorIntDevice {
+public:
+    enum Kind : uint32_t { kScreen = 0, kOffscreen = 1, kRefused = 2 };
+
+    /// Without a window a screen device makes a hidden one.
+    GsDevice(HWND window, uint32_t kind);
+    ~GsDevice() override;
+    GsDevice(const GsDevice&) = delete;
+
+    ZxGsGraphicsKernel* graphicsKernel() const override;
+    void invalidateRect(const ZxGsDCRect& rect, ZxGsModel::RenderType renderType) override;
+    void invalidateAll(ZxGsModel::RenderType renderType) override;
+    bool isValid() const override;
+    /// Brings every view up to date, then redraws the window: at once, or on the draw thread's next occasion.
+    void update(ZxGsDCRect* updateRect, bool asynchronous) override;
+    void updateAsynchronously(ZxGsDCRect* updateRect) override { update(updateRect, true); }
+    void onSize(int32_t width, int32_t height) override;
+    void onDisplayDepthChange(int32_t bitsPerPixel) override;
+    bool add(ZxGsView* view) override;
+    bool erase(ZxGsView* view) override;
+    void eraseAll() override;
+    bool setBackgroundColor(uint32_t abgr) override;
+    uint32_t getBackgroundColor() const override;
+    void setLogicalPalette(const uint32_t* colors, int32_t count) override;
+    void setPhysicalPalette(const uint8_t (*entries)[4], int32_t count) override;
+    void setHostValue(uint32_t value) override { m_hostValue = value; }
+    uint32_t hostValue() const override { return m_hostValue; }
+    void setHostData(uint64_t data) override { m_hostData = data; }
+    uint64_t hostData() const override { return m_hostData; }
+    void setHostFlag(uint8_t flag) override { m_hostFlag = flag; }
+    std::unique_ptr<Imvo::Image> getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect& rect, uint32_t format,
+                                             uint64_t argument) override;
+    int32_t capabilityWidth() const override { return capability()[0]; }
+    int32_t capabilityHeight() const override { return capability()[1]; }
+    void setDesiredFrameRate(float rate) override;
+    void pauseInteractiveRender() override;
+    void resumeInteractiveRender() override;
+    void checkRenderingProgress() override;
+    int32_t beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) override;
+    void endInteractiveRender() override;
+    bool isInteractiveRenderActive() const override;
+    void setFontKerningDisplay(bool on) override;
+    /// Null unless the host has added a view of its own.
+    ZxGsView* defaultView() const override;
+    void setUpdateSuspended(bool suspended) override { m_updateSuspended = suspended; }
+    bool isUpdateSuspended() const override { return m_updateSuspended; }
+    void invalidateCaches(ZxGsModel::InvalidationHint hint, ZxGsModel::RenderType renderType) override;
+    void invalidateMainCaches(ZxGsModel::InvalidationHint hint) override { invalidateCaches(hint, ZxGsModel::kMain); }
+
+    HWND window() const { return m_window; }
+    uint32_t kind() const { return m_kind; }
+    int32_t width() const { return m_maxX + 1; }
+    int32_t height() const { return m_maxY + 1; }
+    const std::vector<GsView*>& views() const { return m_views; }
+    GsDrawDevice* drawDevice() const { return m_drawDevice; }
+    GsBackgroundSolid* background() const { return m_background.get(); }
+    /// 0xAARRGGBB
+    uint32_t backgroundColor() const { return m_backgroundColor; }
+    ZxGsRenderProgressMonitor* progressMonitor() const { return m_monitor; }
+
+    /// The view's renderer, or null when its rectangle lies outside the device.
+    std::unique_ptr<GsRenderer> createViewRenderer(GsView& view, const ZxGsDCRect& rect);
+
+    struct LineWeights {
+        bool display = false;
+        bool inPixels = true; ///< else in millimetres, times the scale
+        double scale = 1.0;
+        int32_t mode = 0;
+        uint64_t stamp = 0; ///< of the last change of `display`
+    };
+    const LineWeights& lineWeights() const { return m_lineWeights; }
+    void setLineWeightDisplay(bool on);
+    void setPixelLineWeights(bool on);
+    void setLineWeightScale(double scale);
+    void setLineWeightMode(int32_t mode);
+    /// By the host's line-weight index; 0 is "no weight".
+    const std::array<float, 24>& lineWeightTable() const { return m_lineWeightTable; }
+
+    /// How highlights look; the host's values.
+    struct HighlightSettings {
+        std::array<uint32_t, 4> values = {0, 2, 1, 5};
+        uint8_t flag = 0;
+    };
+    HighlightSettings& highlightSettings() { return m_highlightSettings; }
+    bool fontKerning() const { return m_fontKerning; }
+    uint64_t fontKerningStamp() const { return m_fontKerningStamp; }
+
+    /// Renderer that draws 2D content into snapshots while `renderInto2DFrameBuffer` is on.
+    KV_Handle<KV_Renderer_Data> frameBufferRenderer;
+    bool renderInto2DFrameBuffer = false;
+
+private:
+    static GsDrawThread* drawThread();
+    std::array<int32_t, 2> capability() const;
+    void waitForJobs(GsView& view);
+    void releaseDefaultView();
+    void updateLineWeights();
+    void refreshViewPalettes();
+    void establishPalette(KV_Renderer_Data& renderer);
+    void buildPhysicalPalette();
+    void fillPaletteFromTable();
+    void mapLogicalColors();
+    void postLogicalPalette();
+
+    std::unique_ptr<windows::Window> m_ownWindow;
+    HWND m_window;
+    const uint32_t m_kind;
+    int32_t m_maxX = 0;
+    int32_t m_maxY = 0;
+    std::vector<GsView*> m_views; ///< in the order of addition
+    std::unique_ptr<GsView> m_defaultView;
+    GsDrawDevice* m_drawDevice = nullptr; ///< the draw thread's
+    std::unique_ptr<GsBackgroundSolid> m_background;
+
+    std::array<uint32_t, 256> m_logicalColors{}; ///< 0xAARRGGBB
+    KV_Palette m_palette;
+    KV_Option_Value m_paletteOption;
+    std::array<uint8_t, 256> m_colorMap{}; ///< the closest physical entry of each logical colour
+    uint32_t m_backgroundColor = 0xFF000000;
+    int32_t m_backgroundIndex = 0;
+    bool m_paletteDisplay = false;
+    bool m_paletteEstablished = false;
+
+    LineWeights m_lineWeights;
+    std::array<float, 24> m_lineWeightTable{};
+    HighlightSettings m_highlightSettings;
+    bool m_fontKerning = true;
+    uint64_t m_fontKerningStamp = 0;
+    ZxGsRenderProgressMonitor* m_monitor = nullptr;
+    bool m_updateSuspended = false;
+    uint32_t m_hostValue = 0;
+    uint64_t m_hostData = 0;
+    uint8_t m_hostFlag = 0;
+};

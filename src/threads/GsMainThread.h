@@ -1,0 +1,36 @@
+#pragma once
+
+#include "threads/GsQueueBasedThread.h"
+
+#include <cstdint>
+
+class GsDevice;
+class GsLODRequestPacket;
+class GsRegenPacket;
+
+/// The host's user-interface thread as the others see it: entities are drawn here, regenerations finish here. It has no
+/// thread of its own; the host serves its queue (runRequests), and so does whoever waits on it for another thread.
+class GsMainThread final : public GsRequestBasedThread {
+public:
+    GsMainThread();
+
+    /// Runs queued requests until there is none or the time is up; at least one, and none on another thread.
+    static void runRequests(uint32_t milliseconds);
+
+    /// Draws the packet's entity into its stream and hands it on.
+    void regenerate(GsRegenPacket& packet);
+    /// The packet's content is complete, or given up; its window is repainted when it asks for that.
+    void finishRegen(GsRegenPacket& packet, bool finished);
+
+    // Reports to the host; nothing for a device that is gone.
+    void updateFromDrawThread(GsDevice* device, int32_t elapsed, float done, int32_t level, float levelDone);
+    void updateRenderingStatus(GsDevice* device, int32_t status);
+    void asyncUpdateFromLumexCallback(GsDevice* device);
+    /// Sent: the ray tracer ran out of memory (1 or 2).
+    void LumexOOMCallback(int32_t status);
+    /// A level of detail is wanted that has not been made.
+    void requestLOD(const GsPtr<GsLODRequestPacket>& packet);
+
+private:
+    void drawEntity(GsRegenPacket& packet);
+};
