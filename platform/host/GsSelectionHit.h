@@ -1,0 +1,14 @@
+// Where something was hit. The point is in device pixels from the viewport's origin.
+#pragma once
+#include "host/Forward.h"
+#include "host/ZxGePoint3d.h"
+
+struct GsSelectionHit {
+    ZxGePoint3d point;
+    ZxGsView* view = nullptr;
+    uint64_t zero1 = 0;
+    uint32_t zero2 = 0;
+    int32_t hitKind = 0;
+    int32_t subKind = 0;
+    uint8_t flag = 0; // 1: tested, but not (or not wholly) in the region
+};

@@ -1,0 +1,17 @@
+// Innermost base of the kernel: what it can do, as descriptor ids. A plain one can do nothing.
+#pragma once
+#include "host/ZxArray.h"
+#include <cstdint>
+
+class ZxGiGraphicsKernel {
+public:
+    static constexpr uint64_t kCapabilityIds[4] = {1, 2, 3, 4};
+
+    virtual ~ZxGiGraphicsKernel() = default;
+    virtual const ZxArray<uint64_t>& getDescriptorIds() const { return descriptorIds_; }
+    virtual bool supportsDescriptor(const ZxArray<uint64_t>&) const { return false; }
+
+protected:
+    ZxArray<uint64_t> descriptorIds_{0, 8};
+    uint64_t reserved_ = 0;
+};

@@ -1,0 +1,46 @@
+// The host's textures, told apart by their run-time class.
+#pragma once
+#include "host/ZxCmEntityColor.h"
+#include "host/ZxGiVariant.h"
+
+class ZxGiMaterialTexture : public ZxRxObject {
+    ZXRX_CLASS(ZxGiMaterialTexture)
+};
+
+class ZxGiImageFileTexture : public ZxGiMaterialTexture {
+    ZXRX_CLASS(ZxGiImageFileTexture)
+    std::wstring sourceFileName() const { return sourceFileName_; }
+    void setSourceFileName(const std::wstring& name) { sourceFileName_ = name; }
+    std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiImageFileTexture>(*this); }
+
+private:
+    std::wstring sourceFileName_;
+};
+
+class ZxGiProceduralTexture : public ZxGiMaterialTexture {
+    ZXRX_CLASS(ZxGiProceduralTexture)
+};
+
+class ZxGiWoodTexture : public ZxGiProceduralTexture {
+    ZXRX_CLASS(ZxGiWoodTexture)
+    ZxCmEntityColor color1, color2;
+    double value1 = 0, value2 = 0, value3 = 0;
+    std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiWoodTexture>(*this); }
+};
+
+class ZxGiMarbleTexture : public ZxGiProceduralTexture {
+    ZXRX_CLASS(ZxGiMarbleTexture)
+    ZxCmEntityColor color1, color2;
+    double value1 = 0, value2 = 0;
+    std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiMarbleTexture>(*this); }
+};
+
+class ZxGiGenericTexture : public ZxGiProceduralTexture {
+    ZXRX_CLASS(ZxGiGenericTexture)
+    const ZxGiVariant& definition() const { return definition_; }
+    void setDefinition(const ZxGiVariant& definition) { definition_ = definition; }
+    std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiGenericTexture>(*this); }
+
+private:
+    ZxGiVariant definition_;
+};

@@ -1,0 +1,8 @@
+// A point cloud; only copied and destroyed, never read.
+#pragma once
+#include "host/ZxGiParameter.h"
+
+class ZxGiPointCloud : public ZxGiParameter {
+    ZXRX_CLASS(ZxGiPointCloud)
+    ZxGiPointCloud() : ZxGiParameter(std::make_shared<ZxGiParameterImpBase>()) {}
+};

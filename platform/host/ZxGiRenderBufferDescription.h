@@ -1,0 +1,13 @@
+// Plain vertex data handed over as it is. The position comes first; layout 0x2 adds a normal, 0x1 a final colour.
+#pragma once
+#include <cstdint>
+
+struct ZxGiRenderBufferDescription {
+    uint32_t kind = 0, layout = 0;
+    int32_t valuesPerVertex = 0;
+    const float* values = nullptr;
+    int32_t valueCount = 0;
+    const void* indices = nullptr; // may be null
+    int32_t indexCount = 0;
+    bool indices16 = false;
+};

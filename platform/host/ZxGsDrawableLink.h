@@ -1,0 +1,10 @@
+// One step of an entity path, root first. Owns nothing.
+#pragma once
+#include "host/Forward.h"
+#include "host/ZxDbObjectId.h"
+
+struct ZxGsDrawableLink {
+    ZxDbObjectId id;
+    ZxGiDrawable* drawable = nullptr;
+    ZxGsNode* node = nullptr;
+};

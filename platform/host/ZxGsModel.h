@@ -1,0 +1,88 @@
+// A model: the drawables that views show. Made by the kernel, implemented by the display system. Main thread.
+#pragma once
+#include "host/Forward.h"
+#include "host/ZxDbObjectId.h"
+#include "host/ZxGeMatrix3d.h"
+#include "host/ZxGsModelCallbacks.h"
+
+class ZxGsModel {
+public:
+    enum RenderType : uint32_t {
+        kMain = 0,
+        kSprite = 1,
+        kDirect = 2,
+        kType3 = 3,
+        kHighlight = 4,
+        kTopDirect = 5,
+        kContrast = 6,
+    };
+    enum InvalidationHint : uint32_t {
+        kHintViews = 0,
+        kHintRegenTypes = 1,
+        kHintPerView = 2,
+        kHintAll = 3,
+        kHintAllOrNone = 4,
+        kHintTolerance = 5,
+        kHintHatches = 6,
+        kHintStampAll = 7,
+        kHintLayers = 9,
+        kHintExternalReferences = 10,
+        kHintRasterImages = 11,
+        kHintWorldResults = 12,
+        kHintUnderlays = 13,
+        kHint14 = 14,
+        kHint15 = 15,
+        kHintViewUpdate = 16,
+    };
+
+    // Other values are stored as given. Indexes the seven lists of a view.
+    // Unknown values pass through.
+    virtual ~ZxGsModel() = default;
+    virtual ZxGsGraphicsKernel* graphicsKernel() const = 0;
+    // Counted.
+    virtual bool addRoot(ZxGiDrawable*) = 0;
+    virtual bool eraseRoot(ZxGiDrawable*) = 0;
+    virtual void notifyAddedById(ZxGiDrawable*, ZxDbObjectId parent) = 0;
+    virtual void notifyAdded(ZxGiDrawable*, ZxGiDrawable* parent) = 0;
+    virtual void notifyModifiedById(ZxGiDrawable*, ZxDbObjectId parent, uint32_t changeFlags) = 0;
+    virtual void notifyModified(ZxGiDrawable*, ZxGiDrawable* parent, uint32_t changeFlags) = 0;
+    // Flags 3.
+    virtual void notifyModifiedByIdAll(ZxGiDrawable*, ZxDbObjectId parent) = 0;
+    virtual void notifyModifiedAll(ZxGiDrawable*, ZxGiDrawable* parent) = 0;
+    virtual void notifyErasedById(ZxGiDrawable*, ZxDbObjectId parent) = 0;
+    virtual void notifyErased(ZxGiDrawable*, ZxGiDrawable* parent) = 0;
+    virtual void slot12() {}
+    virtual void setTransform(const ZxGeMatrix3d&) = 0;
+    virtual ZxGeMatrix3d transform() const = 0;
+    virtual void slot15() {}
+    virtual void invalidate(InvalidationHint) = 0;
+    virtual void setViewFlag(uint8_t) = 0;
+    virtual void setVisualStyle(const ZxGiVisualStyle&) = 0;
+    virtual void setVisualStyleId(ZxDbObjectId) = 0;
+    virtual bool getVisualStyle(ZxGiVisualStyle&) const = 0;
+    virtual ZxDbObjectId visualStyleId() const = 0;
+    virtual void setBackgroundId(ZxDbObjectId) = 0;
+    virtual ZxDbObjectId backgroundId() const = 0;
+    virtual void setHighlightFlag(uint8_t) = 0;
+    virtual uint8_t highlightFlag() const = 0;
+    virtual void setSectionEnabled(uint8_t) = 0;
+    virtual uint8_t isSectionEnabled() const = 0;
+    virtual bool setSectionWithLimits(const ZxArray<ZxGePoint3d>&, const ZxGeVector3d& normal, double front,
+                                      double back) = 0;
+    virtual bool setSection(const ZxArray<ZxGePoint3d>&, const ZxGeVector3d& normal) = 0;
+    virtual void setSectionVisualStyleId(ZxDbObjectId) = 0;
+    virtual RenderType renderType() const = 0;
+    virtual double shadowPlaneLocation() const = 0;
+    virtual void setShadowPlaneLocation(double) = 0;
+    virtual void setMarksViewsOnChange(uint8_t) = 0;
+    virtual uint8_t marksViewsOnChange() const = 0;
+    // Anchor may be null.
+    virtual void reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) = 0;
+    virtual bool drawableExtents(ZxGiDrawable*, ZxGePoint3d& min, ZxGePoint3d& max) = 0;
+    virtual void setRegenScale(double) = 0;
+    virtual double regenScale() const = 0;
+    virtual void setViewSwitch(uint8_t) = 0;
+    virtual uint8_t viewSwitch() const = 0;
+    virtual void setRegenSwitch(uint8_t) = 0;
+    virtual uint8_t regenSwitch() const = 0;
+};

@@ -1,0 +1,23 @@
+// What the host asks a pick for. It must outlive the pick, as must all it points to.
+#pragma once
+#include "host/Forward.h"
+
+struct ZxQorSelectionRequest {
+    // Called for each hit; true stops. The cancel call may be null. Both on the picking thread, the main one.
+    bool (*hit)(void* context, ZxQorSelectionData*, GsSelectionHit*) = nullptr;
+    bool (*cancel)() = nullptr;
+    void* context = nullptr;
+    // 0 rectangle, all inside; 1 rectangle, touching; 2 fence; 3 polygon, all inside; 4 polygon, touching.
+    uint32_t mode = 0;
+    int32_t rect[4] = {0, 0, 0, 0};
+    int32_t pointCount = 0;
+    const int32_t* devicePoints = nullptr; // pairs, may be null
+    uint8_t flags[3] = {0, 0, 0};
+    uint8_t worldPoints = 0;
+    uint8_t worldFlag = 0;
+    double twoPoints[6] = {0, 0, 0, 0, 0, 0}; // counts when worldPoints is set and no array is given
+    const ZxGePoint3d* worldPointArray = nullptr;
+    const ZxArray<ZxGsDrawableLink>* path = nullptr; // restricts the pick; may be null
+    int32_t worldKind = 0;                           // 1: transient worlds, else the main ones
+    uint8_t singleHit = 0;
+};
