@@ -11,6 +11,9 @@ struct GsStamped {
     operator const T&() const noexcept { return value; }
     const T* operator->() const noexcept { return &value; }
 
+    /// Only the values count.
+    friend bool operator==(const GsStamped& a, const GsStamped& b) { return a.value == b.value; }
+
     /// Stores a differing value with a new stamp. The counter advances in any case.
     bool set(const T& other) {
         return set(other, [](const T& a, const T& b) { return a == b; });

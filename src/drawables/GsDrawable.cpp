@@ -5,17 +5,15 @@ void GsDrawable::release() noexcept {
         delete this;
 }
 
-GsDrawable* findDrawableOfType(const std::vector<GsDrawable*>& drawables, uint32_t code) {
-    for (GsDrawable* drawable : drawables)
-        if (GsDrawableType::matches(drawable->drawableType(), code))
-            return drawable;
+GsDrawable* findDrawableOfType(const GsDrawableList& drawables, uint32_t code) {
+    for (const auto& drawable : drawables)
+        if (drawable && GsDrawableType::matches(drawable->drawableType(), code))
+            return drawable.get();
     return nullptr;
 }
 
-void collectDrawablesOfType(const std::vector<GsDrawable*>& drawables, uint32_t code, std::vector<GsDrawable*>& found) {
-    for (GsDrawable* drawable : drawables)
-        if (GsDrawableType::matches(drawable->drawableType(), code)) {
-            drawable->addRef();
+void collectDrawablesOfType(const GsDrawableList& drawables, uint32_t code, GsDrawableList& found) {
+    for (const auto& drawable : drawables)
+        if (drawable && GsDrawableType::matches(drawable->drawableType(), code))
             found.push_back(drawable);
-        }
 }

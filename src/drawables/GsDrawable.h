@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsPtr.h"
 #include "drawables/GsBounds.h"
 #include "drawables/GsDrawableType.h"
 
@@ -11,7 +12,7 @@
 class GsView;
 class GsVisitor;
 class MatrixStack;
-struct GsInstance;
+class GsInstance;
 struct GsTraversalRequest;
 
 /// Root of everything that a host entity leaves behind when it draws: primitives, containers, attribute drawables,
@@ -39,8 +40,9 @@ public:
     virtual std::string className() const = 0;
     /// Calls the visitor's visit of the own class.
     virtual void accept(GsVisitor& visitor) = 0;
-    /// Makes or refreshes the render node of one of the own per-view instances.
-    virtual void buildRenderNode(GsView& view, GsInstance& instance) {}
+    /// Makes or refreshes the render node of one of the own per-view instances. The mask names the groups of attributes
+    /// that have changed since it was last built; it is 0 for a new one.
+    virtual void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {}
     /// Drops what the drawable holds, so that it can be used again or destroyed.
     virtual void reset() {}
     /// Value equality: lets a repeated attribute be dropped.
@@ -59,7 +61,12 @@ private:
     std::atomic<uint32_t> m_count{0};
 };
 
-/// The first drawable that matches the code (see GsDrawableType::matches), or null. Takes no reference.
-GsDrawable* findDrawableOfType(const std::vector<GsDrawable*>& drawables, uint32_t code);
-/// Appends every drawable that matches the code, with a reference on each.
-void collectDrawablesOfType(const std::vector<GsDrawable*>& drawables, uint32_t code, std::vector<GsDrawable*>& found);
+/// Drawables in drawing order; an entry may be null where one was taken out.
+using GsDrawableList = std::vector<GsPtr<GsDrawable>>;
+/// The host's markers of parts of an entity, as they are asked for by selection and highlighting.
+using GsMarkerList = std::vector<int64_t>;
+
+/// The first drawable that matches the code (see GsDrawableType::matches), or null.
+GsDrawable* findDrawableOfType(const GsDrawableList& drawables, uint32_t code);
+/// Appends every drawable that matches the code.
+void collectDrawablesOfType(const GsDrawableList& drawables, uint32_t code, GsDrawableList& found);

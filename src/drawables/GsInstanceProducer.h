@@ -1,0 +1,42 @@
+#pragma once
+
+#include "drawables/GsDrawable.h"
+
+#include <vector>
+
+class GsNodeInstance;
+
+/// A drawable that can be seen on its own: primitives, lights, backgrounds. It holds what the host handed over and has
+/// an instance for every place in every view that draws it. Main thread.
+class GsInstanceProducer : public GsDrawable {
+public:
+    ~GsInstanceProducer() override;
+
+    void draw(GsView&) override {}
+    void addTransformedBounds(GsBounds&, MatrixStack&) const override {}
+    void addBounds(GsBounds&) const override {}
+    uint32_t drawableType() const noexcept override { return GsDrawableType::InstanceProducer; }
+    std::string className() const override { return "GsInstanceProducer"; }
+    void accept(GsVisitor& visitor) override;
+    /// Lets go of every instance.
+    void reset() override;
+
+    /// The step of every producer's draw: finds or makes the instance for the view's place in the scene and has its
+    /// render node built when something has changed. Without replaceStale the node is updated in its world.
+    void findOrCreateInstance(GsView& view, bool replaceStale);
+    /// The instance whose render node must be built, or null. The mask tells what changed since the last build.
+    GsInstance* acquireInstance(GsView& view, bool keepStaleNode, uint32_t& staleMask);
+    GsInstance* findInstance(const GsNodeInstance* owner) const;
+    void insertInstance(GsInstance* instance);
+    void eraseInstance(const GsInstance* instance);
+    const std::vector<GsInstance*>& instances() const noexcept { return m_instances; }
+
+    /// Faces and text; they share a choice of worlds.
+    static bool isFaceOrTextKind(const GsInstanceProducer& producer);
+
+private:
+    void resetInstances();
+
+    /// Ordered by the address of the owner, equal ones by age. Few as a rule, so a plain array serves.
+    std::vector<GsInstance*> m_instances;
+};
