@@ -90,7 +90,7 @@ public:
     std::atomic<int32_t>& jobsInFlight() noexcept { return m_jobsInFlight; }
     void redrawThroughBridge();
     /// Models post from any thread.
-    void postViewAction(GsPtr<GsViewAction> action);
+    void postViewAction(std::unique_ptr<GsViewAction> action);
     void discardViewActions();
     void cancelViewActionsFor(const void* object);
     void runViewActions();
@@ -102,7 +102,7 @@ public:
     void invalidateRenderType(uint32_t renderType, uint32_t request);
     void setInvalid(bool invalid);
     bool isUpdatePending() const noexcept { return m_pendingUpdate; }
-    void addPendingChange(GsModelChange* change);
+    void addPendingChange(GsChangeRecord* change);
     void dropPendingChanges(const GsNode* node, const GsModel* model);
     void invalidateAllModels();
     void invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* source, bool skipFirstTwo = false);
@@ -453,7 +453,7 @@ private:
     bool m_recordCameraDependent = false;
 
     mutable std::mutex m_actionsMutex;
-    std::deque<GsPtr<GsViewAction>> m_actions;
+    std::deque<std::unique_ptr<GsViewAction>> m_actions;
 
     bool (*m_cancelCheck)() = nullptr;
 };

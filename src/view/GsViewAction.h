@@ -1,10 +1,10 @@
 #pragma once
 
-#include "common/GsRefCounted.h"
-
-/// Work that a model leaves for a view's next draw. Posted from any thread, run on the main thread.
-class GsViewAction : public GsRefCounted {
+/// Work that a model leaves for a view's next draw. Posted from any thread, run on the main thread; must not post to the
+/// same view while it runs.
+class GsViewAction {
 public:
+    virtual ~GsViewAction() = default;
     /// The model calls this before it queues the action.
     virtual void beforePost() {}
     virtual void process() = 0;

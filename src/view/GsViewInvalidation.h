@@ -1,7 +1,7 @@
 #pragma once
 
 #include "host/ZxGsDCRect.h"
-#include "view/GsModelChange.h"
+#include "model/GsChangeRecord.h"
 
 #include <array>
 #include <cstdint>
@@ -15,7 +15,7 @@ struct GsViewInvalidation {
     struct RenderType {
         bool invalid = true;
         std::vector<ZxGsDCRect> rects;
-        std::vector<GsPtr<GsModelChange>> changes;
+        std::vector<GsPtr<GsChangeRecord>> changes;
         /// 0: draw everything. 1, 2: nodes older than the last update may be skipped.
         uint32_t state = 0;
 

@@ -68,8 +68,10 @@ private:
     KV_Matrix m_origin;
     ZxGeMatrix3d m_originHost;
     uint64_t m_seenParametersStamp = 0;
-    uint64_t m_seenMirrorStamp = 0;
+    uint64_t m_seenMirror = 0;
     uint64_t m_seenTop = 0;
+    bool m_modelToViewStale = true;
+    bool m_deviceFromModelStale = true;
     ZxGeMatrix3d m_modelToView;
     KV_Matrix m_topTimesInverseMirror;
     ZxGeMatrix3d m_topTimesInverseMirrorHost;

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+/// Where triangles and edges in window coordinates meet a selection region. Plain arithmetic, any thread.
+namespace GsRegionGeometry {
+
+struct Point {
+    float x = 0, y = 0;
+};
+/// Of P in the triangle (A, B, C): P = A + s (B - A) + t (C - A).
+struct Coordinates {
+    float s = 0, t = 0;
+};
+struct Rectangle {
+    float minX = 0, minY = 0, maxX = 0, maxY = 0;
+};
+struct Polygon {
+    std::span<const Point> vertices;
+    bool closed = true; ///< an open one is a fence: only its edges count
+    Rectangle box;
+};
+
+Coordinates triangleCoordinates(Point a, Point b, Point c, Point p);
+
+std::optional<Coordinates> intersectTriangle(const Rectangle& rectangle, Point a, Point b, Point c);
+/// Answers the parameter along a-b.
+std::optional<float> intersectEdge(const Rectangle& rectangle, Point a, Point b);
+
+// A polygon reports the first crossing in the order of its edges. `aInside`: whether a lies in the region.
+std::optional<Coordinates> intersectTriangle(const Polygon& polygon, Point a, Point b, Point c, bool aInside);
+std::optional<float> intersectEdge(const Polygon& polygon, Point a, Point b, bool aInside);
+
+std::optional<Point> segmentCrossing(Point a, Point b, Point c, Point d);
+
+} // namespace GsRegionGeometry
