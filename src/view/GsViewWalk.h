@@ -17,7 +17,7 @@ class GsRegenPacket;
 class GsRendition;
 struct GsBounds;
 struct GsViewEntry;
-struct GsViewWorldDrawPair;
+struct ViewWorldDrawPair;
 
 /// The state of a view's running scene walk: what is being walked and how, and what the drawables on the way report.
 /// Nodes, drawables and node builders read and write it while they draw. Member of GsView, main thread.
@@ -30,7 +30,7 @@ struct GsViewWalk {
     // Where the walk is.
     GsModel* model = nullptr;
     GsViewEntry* entry = nullptr;
-    const GsViewWorldDrawPair* adapters = nullptr; ///< the view's draw adapters in the model; may be null
+    const ViewWorldDrawPair* adapters = nullptr; ///< the view's draw adapters in the model; may be null
     uint32_t renderType = 0;               ///< of the running pass
 
     enum Mode : uint32_t {
