@@ -1,6 +1,6 @@
 #include "render/AAttachable.h"
 
-#include <algorithm>
+#include <utility>
 
 namespace VYR::Objects {
 
