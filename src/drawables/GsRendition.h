@@ -2,20 +2,21 @@
 
 #include "common/GsCopyOnWrite.h"
 #include "common/GsPtr.h"
+#include "common/GsRefCounted.h"
 #include "older/KV_Shader.h"
+#include "older/KV_Values.h"
 
 #include <array>
 #include <cstdint>
 
-class GsRefCounted;
-class GsRenderer;
+class KV_Renderer_Data;
 
 /// The shader in force with the drawing data that belongs to it, a value: copies share the data until they write it.
 /// One heads each entry of a view's shading stack. The version tells whether anything has changed.
 class GsRendition {
 public:
     using ValuePair = std::array<uint32_t, 2>;
-    using Extent = std::array<int32_t, 4>;
+    using Extent = KV_Int_Rectangle;
 
     struct MiscData {
         uint32_t version = nextVersion();
@@ -31,7 +32,7 @@ public:
 
     GsRendition();
     /// Draws into the renderer's window, or into its local extent when it has one.
-    explicit GsRendition(const GsRenderer* renderer);
+    explicit GsRendition(const KV_Renderer_Data& renderer);
 
     const KV_Shader& shader() const noexcept { return m_shader; }
     const MiscData& misc() const noexcept { return *m_netData->misc; }
