@@ -1,0 +1,61 @@
+#pragma once
+
+#include "windows/LogFont.h"
+#include "windows/Window.h"
+
+#include <string>
+
+namespace windows {
+struct Point {
+    int x = 0, y = 0;
+};
+
+/// Device-independent bitmap: bytes blue, green, red (alpha), rows padded to 4 bytes.
+struct Bitmap {
+    int width = 0, height = 0, bitsPerPixel = 24, rowBytes = 0;
+    bool topDown = false;
+    const uint8_t* bits = nullptr;
+};
+
+/// Drawing surface. Colours are 0x00BBGGRR; pens, brushes and fonts are values in `state`. One thread at a time.
+class DeviceContext {
+public:
+    struct State {
+        int penWidth = 0; ///< 0: one pixel
+        uint32_t penColor = 0, brushColor = 0x00FFFFFF, textColor = 0;
+        bool opaqueText = true;
+        int textAlign = 0;
+        LOGFONTW font;
+        Point position;
+    };
+    State state;
+
+    virtual ~DeviceContext() = default;
+    virtual int bitsPerPixel() const { return 32; }
+    virtual bool hasPalette() const { return false; }
+
+    /// Lines are drawn with the pen; areas are filled with the brush by the even-odd rule and outlined.
+    virtual void Polyline(const Point* points, int count) = 0;
+    virtual void Polygon(const Point* points, int count) = 0;
+    virtual void PolyPolygon(const Point* points, const int* counts, int polygons) = 0;
+    virtual void SetPixel(int x, int y, uint32_t color) = 0;
+    virtual void MoveToEx(int x, int y) = 0;
+    virtual void LineTo(int x, int y) = 0;
+    virtual void FillRect(int x, int y, int width, int height, uint32_t color) = 0;
+    virtual void ExtTextOutW(int x, int y, int options, const std::wstring& text) = 0;
+    /// Source copy; a negative width or height mirrors.
+    virtual void StretchDIBits(int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
+                               int sourceHeight, const Bitmap& bitmap) = 0;
+};
+
+/// Scope that puts a context's state back.
+class SavedState {
+public:
+    explicit SavedState(DeviceContext& context) : context(context), saved(context.state) {}
+    ~SavedState() { context.state = saved; }
+    SavedState(const SavedState&) = delete;
+
+    DeviceContext& context;
+    DeviceContext::State saved;
+};
+} // namespace windows

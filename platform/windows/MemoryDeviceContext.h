@@ -1,0 +1,34 @@
+#pragma once
+
+#include "windows/DeviceContext.h"
+
+namespace windows {
+/// Paints into its own bitmap and clips to it. Text is left out.
+class MemoryDeviceContext : public DeviceContext {
+public:
+    MemoryDeviceContext(int width, int height);
+    /// Top-down words, blue in the lowest byte; alpha is undefined.
+    const std::vector<uint32_t>& pixels() const { return m_pixels; }
+    /// Lets the reading of the pixels fail from now on.
+    void failReading(bool fail) { m_readable = !fail; }
+    bool readable() const { return m_readable; }
+
+    void Polyline(const Point* points, int count) override;
+    void Polygon(const Point* points, int count) override;
+    void PolyPolygon(const Point* points, const int* counts, int polygons) override;
+    void SetPixel(int x, int y, uint32_t color) override;
+    void MoveToEx(int x, int y) override;
+    void LineTo(int x, int y) override;
+    void FillRect(int x, int y, int width, int height, uint32_t color) override;
+    void ExtTextOutW(int x, int y, int options, const std::wstring& text) override;
+    void StretchDIBits(int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth, int sourceHeight,
+                       const Bitmap& bitmap) override;
+
+private:
+    void line(Point from, Point to);
+
+    int m_width, m_height;
+    std::vector<uint32_t> m_pixels;
+    bool m_readable = true;
+};
+} // namespace windows

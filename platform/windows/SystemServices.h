@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+/// What the system asks of the operating system beside windows and text. Any thread.
+namespace windows {
+/// One steady clock for everything that is timed. Once set it stands still.
+int64_t milliseconds();
+void setMilliseconds(int64_t value);
+void useRealClock();
+/// The same clock in finer steps.
+int64_t ticks();
+int64_t ticksPerSecond();
+
+/// 0 to 32767.
+int random15();
+
+/// Where the fragment library and the plug-ins lie.
+std::filesystem::path executableFolder();
+void setExecutableFolder(const std::filesystem::path& folder);
+/// Writes the process environment; std::getenv reads it.
+void setEnvironment(const char* name, const std::string& value);
+
+/// Text of files and of the host's narrow interfaces is UTF-8; false for malformed text.
+bool toWide(std::string_view text, std::wstring& out);
+
+/// The ground under painted content, 0x00BBGGRR.
+uint32_t windowColor();
+} // namespace windows
