@@ -33,6 +33,8 @@ protected:
     void changed();
 
 private:
+    void dropAdjoint();
+
     uint32_t m_flags = 0;
     mutable std::atomic<KV_Matrix_Data*> m_adjoint{nullptr};
 };

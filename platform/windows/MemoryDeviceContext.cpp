@@ -1,0 +1,120 @@
+#include "windows/MemoryDeviceContext.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace windows {
+namespace {
+constexpr uint32_t exchanged(uint32_t color) { // 0x00BBGGRR and pixel words with blue lowest
+    return (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
+}
+} // namespace
+
+MemoryDeviceContext::MemoryDeviceContext(int width, int height)
+    : m_width(std::max(width, 0)), m_height(std::max(height, 0)), m_pixels(size_t(m_width) * size_t(m_height)) {}
+
+void MemoryDeviceContext::SetPixel(int x, int y, uint32_t color) {
+    if (x >= 0 && x < m_width && y >= 0 && y < m_height)
+        m_pixels[size_t(y) * size_t(m_width) + size_t(x)] = exchanged(color);
+}
+
+void MemoryDeviceContext::FillRect(int x, int y, int width, int height, uint32_t color) {
+    const int64_t right = std::min<int64_t>(int64_t(x) + width, m_width);
+    const int64_t bottom = std::min<int64_t>(int64_t(y) + height, m_height);
+    for (int64_t row = std::max(y, 0); row < bottom; ++row)
+        for (int64_t column = std::max(x, 0); column < right; ++column)
+            m_pixels[size_t(row * m_width + column)] = exchanged(color);
+}
+
+void MemoryDeviceContext::line(Point from, Point to) {
+    const int width = std::max(state.penWidth, 1);
+    // Only the part that can touch the bitmap is walked, however far the ends lie outside.
+    const double dx = double(to.x) - from.x, dy = double(to.y) - from.y;
+    double first = 0, last = 1;
+    const auto cut = [&](double start, double step, double low, double high) {
+        if (step == 0) {
+            if (start < low || start > high)
+                last = -1;
+            return;
+        }
+        const double a = (low - start) / step, b = (high - start) / step;
+        first = std::max(first, std::min(a, b));
+        last = std::min(last, std::max(a, b));
+    };
+    cut(from.x, dx, -width, m_width + width);
+    cut(from.y, dy, -width, m_height + width);
+    if (first > last)
+        return;
+    const double steps = std::max(std::abs(dx), std::abs(dy));
+    for (double step = std::floor(first * steps); step <= std::ceil(last * steps); ++step) {
+        const double t = steps > 0 ? step / steps : 0;
+        const int x = int(std::lround(from.x + dx * t)), y = int(std::lround(from.y + dy * t));
+        if (width == 1)
+            SetPixel(x, y, state.penColor);
+        else
+            FillRect(x - width / 2, y - width / 2, width, width, state.penColor);
+    }
+}
+
+void MemoryDeviceContext::Polyline(const Point* points, int count) {
+    for (int i = 1; i < count; ++i)
+        line(points[i - 1], points[i]);
+}
+
+void MemoryDeviceContext::Polygon(const Point* points, int count) { PolyPolygon(points, &count, 1); }
+
+void MemoryDeviceContext::PolyPolygon(const Point* points, const int* counts, int polygons) {
+    std::vector<double> crossings;
+    for (int y = 0; y < m_height; ++y) {
+        crossings.clear();
+        const double middle = y + 0.5;
+        const Point* loop = points;
+        for (int k = 0; k < polygons; loop += counts[k++])
+            for (int i = 0; i < counts[k]; ++i) {
+                const Point &a = loop[i], &b = loop[(i + 1) % counts[k]];
+                if ((a.y > middle) != (b.y > middle))
+                    crossings.push_back(a.x + (middle - a.y) * (double(b.x) - a.x) / (double(b.y) - a.y));
+            }
+        std::sort(crossings.begin(), crossings.end());
+        for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
+            const int left = int(std::clamp<double>(std::ceil(crossings[i] - 0.5), 0, m_width));
+            const int right = int(std::clamp<double>(std::ceil(crossings[i + 1] - 0.5), 0, m_width));
+            FillRect(left, y, right - left, 1, state.brushColor);
+        }
+    }
+    for (int k = 0; k < polygons; points += counts[k++])
+        for (int i = 0; i < counts[k]; ++i)
+            line(points[i], points[(i + 1) % counts[k]]);
+}
+
+void MemoryDeviceContext::MoveToEx(int x, int y) { state.position = {x, y}; }
+void MemoryDeviceContext::LineTo(int x, int y) {
+    line(state.position, {x, y});
+    state.position = {x, y};
+}
+
+void MemoryDeviceContext::ExtTextOutW(int, int, int, const std::wstring&) {}
+
+void MemoryDeviceContext::StretchDIBits(int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
+                                        int sourceHeight, const Bitmap& bitmap) {
+    const int bytes = bitmap.bitsPerPixel / 8;
+    if (!bitmap.bits || (bytes != 3 && bytes != 4) || width == 0 || height == 0)
+        return;
+    const int64_t columns = std::abs(int64_t(width)), rows = std::abs(int64_t(height));
+    const int64_t left = width < 0 ? int64_t(x) + width + 1 : x, top = height < 0 ? int64_t(y) + height + 1 : y;
+    for (int64_t row = std::max<int64_t>(0, -top); row < rows && top + row < m_height; ++row)
+        for (int64_t column = std::max<int64_t>(0, -left); column < columns && left + column < m_width; ++column) {
+            const int64_t across = width < 0 ? columns - 1 - column : column;
+            const int64_t down = height < 0 ? rows - 1 - row : row;
+            const int64_t fromX = sourceX + across * sourceWidth / columns;
+            const int64_t fromY = sourceY + down * sourceHeight / rows;
+            if (fromX < 0 || fromX >= bitmap.width || fromY < 0 || fromY >= bitmap.height)
+                continue;
+            const int64_t stored = bitmap.topDown ? fromY : bitmap.height - 1 - fromY;
+            const uint8_t* pixel = bitmap.bits + stored * bitmap.rowBytes + fromX * bytes;
+            m_pixels[size_t((top + row) * m_width + left + column)] =
+                uint32_t(pixel[2]) << 16 | uint32_t(pixel[1]) << 8 | pixel[0];
+        }
+}
+} // namespace windows
