@@ -79,7 +79,8 @@ class ZxDbLayerTableRecord;
 class ZxDbBlockTableRecord;
 class ZxDbMaterial;
 class ZxDbEntity;
-class ZxDbDrawnEntity;
+template <class Base>
+class ZxDbDrawn;
 class ZxDbPolyline;
 class ZxDbRasterImage;
 

@@ -1,0 +1,23 @@
+// A table of named records; names are found whatever their case.
+#pragma once
+#include "host/ZxDbObject.h"
+#include <string>
+#include <utility>
+#include <vector>
+
+class ZxDbSymbolTable : public ZxDbObject {
+    ZXRX_CLASS(ZxDbSymbolTable)
+    Quor::ErrorStatus getIdAt(const wchar_t* name, ZxDbObjectId& id, bool getErased = false) const;
+
+private:
+    friend class ZxDbDatabase;
+    std::vector<std::pair<std::wstring, ZxDbObjectId>> records_;
+};
+
+class ZxDbLinetypeTable : public ZxDbSymbolTable {
+    ZXRX_CLASS(ZxDbLinetypeTable)
+};
+
+class ZxDbTextStyleTable : public ZxDbSymbolTable {
+    ZXRX_CLASS(ZxDbTextStyleTable)
+};

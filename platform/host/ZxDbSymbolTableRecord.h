@@ -1,0 +1,16 @@
+// A record of a symbol table, with its name.
+#pragma once
+#include "host/ZxDbObject.h"
+#include <string>
+
+class ZxDbSymbolTableRecord : public ZxDbObject {
+    ZXRX_CLASS(ZxDbSymbolTableRecord)
+    Quor::ErrorStatus getName(std::wstring& name) const {
+        name = name_;
+        return Quor::ErrorStatus::eOk;
+    }
+
+private:
+    friend class ZxDbDatabase;
+    std::wstring name_;
+};
