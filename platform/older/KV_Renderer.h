@@ -48,7 +48,7 @@ private:
 /// A renderer; a driver module makes it, and it is shared in place. Content draws by writing `output`.
 class KV_Renderer_Data : public KV_Shared_Data {
 public:
-    KV_Renderer_Data() = default;
+    KV_Renderer_Data();
     KV_Shared_Data* copy() const override { return nullptr; }
     /// Reads back what was set.
     KV_Option_Value get_option(const std::wstring& name) const;
@@ -68,7 +68,6 @@ public:
 
 private:
     KV_Renderer_Options m_options;
-    KV_Option_Value m_palette;
     std::map<std::wstring, KV_Option_Value> m_values;
     int m_establishments = 0;
 };

@@ -1,0 +1,240 @@
+#include "older/KV_Contour_Set.h"
+
+#include <GL/glu.h>
+#include <polyclipping/clipper.hpp>
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <map>
+#include <numeric>
+
+namespace {
+bool isFinite(const KV_Point_D& p) { return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z); }
+bool same(const KV_Point_D& a, const KV_Point_D& b) { return a.x == b.x && a.y == b.y && a.z == b.z; }
+
+KV_Vector_D cross(const KV_Vector_D& a, const KV_Vector_D& b) {
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+double dot(const KV_Vector_D& a, const KV_Vector_D& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+KV_Vector_D between(const KV_Point_D& a, const KV_Point_D& b) { return {b.x - a.x, b.y - a.y, b.z - a.z}; }
+
+// The clipper works on whole numbers. Corners that were given come back as they were.
+class Grid {
+public:
+    void widen(const KV_Contour_Set_Data& set) {
+        for (int i = 0; i < set.point_count(); ++i)
+            if (isFinite(set.points()[i]))
+                m_size = std::max({m_size, std::abs(set.points()[i].x), std::abs(set.points()[i].y)});
+    }
+    ClipperLib::Paths paths(const KV_Contour_Set_Data& set) {
+        const double scale = std::ldexp(1, 50 - std::ilogb(m_size));
+        ClipperLib::Paths result;
+        const KV_Point_D* point = set.points();
+        for (int loop = 0; loop < set.loop_count(); ++loop) {
+            ClipperLib::Path path;
+            for (uint32_t i = 0; i < set.counts()[loop]; ++i, ++point)
+                if (isFinite(*point)) {
+                    path.emplace_back(ClipperLib::cInt(std::llround(point->x * scale)),
+                                      ClipperLib::cInt(std::llround(point->y * scale)));
+                    m_given.emplace(std::pair(path.back().X, path.back().Y), *point);
+                }
+            result.push_back(std::move(path));
+        }
+        return result;
+    }
+    KV_Point_D point(const ClipperLib::IntPoint& p) const {
+        const auto given = m_given.find({p.X, p.Y});
+        const double scale = std::ldexp(1, std::ilogb(m_size) - 50);
+        return given != m_given.end() ? KV_Point_D{given->second.x, given->second.y, 0}
+                                      : KV_Point_D{double(p.X) * scale, double(p.Y) * scale, 0};
+    }
+
+private:
+    double m_size = 1e-300;
+    std::map<std::pair<ClipperLib::cInt, ClipperLib::cInt>, KV_Point_D> m_given;
+};
+
+struct Corner {
+    int index;
+    KV_Point_D point;
+};
+
+// What the tessellator's calls need while they run.
+struct Tessellation {
+    KV_Contour_Set_Data::Triangle_Callback callback;
+    void* context;
+    std::deque<Corner> made;
+    const Corner* corners[3];
+    int filled = 0;
+};
+
+void onBegin(GLenum, void*) {}
+void onEdge(GLboolean, void*) {} // asking for edges makes the tessellator answer single triangles
+void onVertex(void* vertex, void* context) {
+    auto& run = *static_cast<Tessellation*>(context);
+    run.corners[run.filled++] = static_cast<const Corner*>(vertex);
+    if (run.filled < 3)
+        return;
+    run.filled = 0;
+    const int indices[3] = {run.corners[0]->index, run.corners[1]->index, run.corners[2]->index};
+    const KV_Point_D points[3] = {run.corners[0]->point, run.corners[1]->point, run.corners[2]->point};
+    run.callback(indices, points, run.context);
+}
+void onCombine(GLdouble*, void* vertices[4], GLfloat weights[4], void** result, void* context) {
+    auto& run = *static_cast<Tessellation*>(context);
+    auto* first = static_cast<Corner*>(vertices[0]);
+    KV_Point_D sum;
+    bool together = true;
+    for (int i = 0; i < 4; ++i)
+        if (const auto* corner = static_cast<const Corner*>(vertices[i]); corner && weights[i] != 0) {
+            const double weight = weights[i];
+            sum = {sum.x + weight * corner->point.x, sum.y + weight * corner->point.y,
+                   sum.z + weight * corner->point.z};
+            together &= same(corner->point, first->point);
+        }
+    *result = together ? first : &run.made.emplace_back(Corner{-1 - int(run.made.size()), sum});
+}
+} // namespace
+
+KV_Contour_Set KV_Contour_Set_Data::process(KV_Contour_Operation operation, const KV_Contour_Set_Data& other) const {
+    Grid grid;
+    grid.widen(*this);
+    grid.widen(other);
+    ClipperLib::Clipper clipper;
+    clipper.AddPaths(grid.paths(*this), ClipperLib::ptSubject, true);
+    clipper.AddPaths(grid.paths(other), ClipperLib::ptClip, true);
+    ClipperLib::Paths loops;
+    clipper.Execute(operation == KV_CONTOUR_DIFFERENCE ? ClipperLib::ctDifference : ClipperLib::ctIntersection, loops,
+                    ClipperLib::pftEvenOdd, ClipperLib::pftEvenOdd);
+    std::vector<uint32_t> counts;
+    std::vector<KV_Point_D> points;
+    for (const ClipperLib::Path& loop : loops) {
+        if (loop.size() < 3)
+            continue;
+        counts.push_back(uint32_t(loop.size()));
+        for (const ClipperLib::IntPoint& p : loop)
+            points.push_back(grid.point(p));
+    }
+    return counts.empty() ? KV_Contour_Set()
+                          : KV_Contour_Set(new KV_Contour_Set_Data(std::move(counts), std::move(points)));
+}
+
+bool KV_Contour_Set_Data::point_inside(float x, float y) const {
+    bool inside = false;
+    const KV_Point_D* loop = m_points.data();
+    for (uint32_t count : m_counts) {
+        for (uint32_t i = 0; i < count; ++i) {
+            const KV_Point_D &a = loop[i], &b = loop[(i + 1) % count];
+            const double side = (b.x - a.x) * (y - a.y) - (b.y - a.y) * (x - a.x);
+            if (side == 0 && x >= std::min(a.x, b.x) && x <= std::max(a.x, b.x) && y >= std::min(a.y, b.y) &&
+                y <= std::max(a.y, b.y))
+                return true;
+            if ((a.y > y) != (b.y > y) && (side > 0) == (b.y > a.y))
+                inside = !inside;
+        }
+        loop += count;
+    }
+    return inside;
+}
+
+void KV_Contour_Set_Data::polygonize(Polygon_Callback callback, void* context) const {
+    const KV_Point_D* loop = m_points.data();
+    for (uint32_t count : m_counts) {
+        callback(int(count), loop, context);
+        loop += count;
+    }
+}
+
+void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context) const {
+    if (m_counts.empty() || !std::all_of(m_points.begin(), m_points.end(), isFinite))
+        return;
+    const auto open = [&](const KV_Point_D* loop, uint32_t count) {
+        return count > 1 && same(loop[0], loop[count - 1]) ? count - 1 : count;
+    };
+    const KV_Point_D* outer = m_points.data();
+    const uint32_t corners = open(outer, m_counts[0]);
+    if (corners < 3)
+        return;
+    KV_Vector_D normal;
+    for (uint32_t i = 1; i + 1 < corners; ++i) {
+        const KV_Vector_D part = cross(between(outer[0], outer[i]), between(outer[0], outer[i + 1]));
+        normal = {normal.x + part.x, normal.y + part.y, normal.z + part.z};
+    }
+
+    // Most faces are triangles and convex quadrangles.
+    if (m_counts.size() == 1 && corners <= 4) {
+        bool convex = true;
+        for (uint32_t i = 0; i < corners; ++i) {
+            const KV_Point_D &a = outer[i], &b = outer[(i + 1) % corners], &c = outer[(i + 2) % corners];
+            convex &= dot(cross(between(a, b), between(b, c)), normal) > 0;
+        }
+        if (convex) {
+            for (int i = 1; i + 1 < int(corners); ++i) {
+                const int indices[3] = {0, i, i + 1};
+                const KV_Point_D points[3] = {outer[0], outer[i], outer[i + 1]};
+                callback(indices, points, context);
+            }
+            return;
+        }
+    }
+
+    // The tessellator gets plane coordinates about the first point, so that it need not guess the plane.
+    normal.normalize();
+    KV_Vector_D side = cross(std::abs(normal.x) < 0.5 ? KV_Vector_D{1, 0, 0} : KV_Vector_D{0, 1, 0}, normal);
+    side.normalize();
+    const KV_Vector_D up = cross(normal, side);
+    double size = 0;
+    for (const KV_Point_D& point : m_points) {
+        const KV_Vector_D offset = between(outer[0], point);
+        size = std::max({size, std::abs(offset.x), std::abs(offset.y), std::abs(offset.z)});
+    }
+    if (size == 0 || dot(normal, normal) == 0)
+        return;
+
+    GLUtesselator* tessellator = gluNewTess();
+    if (!tessellator)
+        return;
+    Tessellation run{callback, context, {}, {}};
+    gluTessCallback(tessellator, GLU_TESS_BEGIN_DATA, reinterpret_cast<_GLUfuncptr>(onBegin));
+    gluTessCallback(tessellator, GLU_TESS_EDGE_FLAG_DATA, reinterpret_cast<_GLUfuncptr>(onEdge));
+    gluTessCallback(tessellator, GLU_TESS_VERTEX_DATA, reinterpret_cast<_GLUfuncptr>(onVertex));
+    gluTessCallback(tessellator, GLU_TESS_COMBINE_DATA, reinterpret_cast<_GLUfuncptr>(onCombine));
+    gluTessProperty(tessellator, GLU_TESS_WINDING_RULE, GLU_TESS_WINDING_ODD);
+    gluTessNormal(tessellator, 0, 0, 1);
+    gluTessBeginPolygon(tessellator, &run);
+    std::vector<Corner> vertices;
+    vertices.reserve(m_points.size());
+    const KV_Point_D* loop = outer;
+    for (uint32_t count : m_counts) {
+        gluTessBeginContour(tessellator);
+        for (uint32_t i = 0; i < open(loop, count); ++i) {
+            vertices.push_back({int(loop - outer) + int(i), loop[i]});
+            const KV_Vector_D offset = between(outer[0], loop[i]);
+            GLdouble plane[3] = {dot(offset, side) / size, dot(offset, up) / size, 0};
+            gluTessVertex(tessellator, plane, &vertices.back());
+        }
+        gluTessEndContour(tessellator);
+        loop += count;
+    }
+    gluTessEndPolygon(tessellator);
+    gluDeleteTess(tessellator);
+}
+
+namespace {
+template <class Point>
+KV_Contour_Set_Data* contours(int loops, const uint32_t* counts, const Point* points) {
+    const std::vector<uint32_t> kept(counts, counts + std::max(loops, 0));
+    std::vector<KV_Point_D> all;
+    for (const Point *p = points, *end = points + std::accumulate(kept.begin(), kept.end(), size_t(0)); p != end; ++p)
+        all.push_back({p->x, p->y, p->z});
+    return new KV_Contour_Set_Data(kept, std::move(all));
+}
+} // namespace
+
+KV_Contour_Set::KV_Contour_Set(int loops, const uint32_t* counts, const KV_Point* points, bool)
+    : KV_Handle(contours(loops, counts, points)) {}
+KV_Contour_Set::KV_Contour_Set(int loops, const uint32_t* counts, const KV_Point_D* points, bool)
+    : KV_Handle(contours(loops, counts, points)) {}
+KV_Contour_Set::KV_Contour_Set(int count, const KV_Point* points, bool flag)
+    : KV_Contour_Set(1, std::vector<uint32_t>{uint32_t(std::max(count, 0))}.data(), points, flag) {}
