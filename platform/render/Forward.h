@@ -226,6 +226,9 @@ class GeometryNode;
 class GeometryNodeDouble;
 class BaseGroupNode;
 class GroupNode;
+class APrimitiveNode;
+template <class T>
+class ALineNode;
 class Billboard;
 class ListOfNodes;
 class UnorderedListOfNodes;

@@ -1,0 +1,38 @@
+// One step of a walk. Owned by its list and destroyed with Delete.
+#pragma once
+
+#include "render/AParameter.h"
+#include "render/AutoPtr.h"
+#include "render/IBaseInterface.h"
+#include "render/SceneFlags.h"
+#include "render/TraversalState.h"
+
+namespace VYR::Graphics {
+
+class AAgent : public IBaseInterface, public IClone, public IDelete {
+    VYR_INTERFACE(AAgent, IBaseInterface, L"AAgent")
+    AAgent();
+    ~AAgent() override;
+
+    /// Once per pass, in list order. True: the agent is given group nodes too.
+    virtual bool BeginPass(ADrawContext&, IWorld*, bool);
+    /// Per node, in list order, until a verdict other than Continue.
+    virtual int ProcessItems(ADrawContext&, TraversalState&, void*);
+    virtual void EndPass(ADrawContext&, IWorld*, DrawContextPool&);
+    virtual void EndPass(ADrawContext&, IWorld*);
+    virtual TraversalStateArray GetDeferred(ADrawContext&, DrawContextPool&);
+    virtual AutoPtr<TraversalState> GetDeferred(ADrawContext&);
+
+    /// A clone has its inputs at their defaults.
+    AAgent* Clone() override = 0;
+
+    AParameterSet* Inputs() const { return mInputs.Get(); }
+    AParameterSet* Outputs() const { return mOutputs.Get(); }
+    void Inputs(AParameterSet*);
+    void Outputs(AParameterSet*);
+
+private:
+    AutoPtr<AParameterSet> mInputs, mOutputs;
+};
+
+} // namespace VYR::Graphics

@@ -1,0 +1,4 @@
+// AFontAlternate is declared with the other text settings.
+#pragma once
+
+#include "render/TextGlobalSetting.h"

@@ -1,0 +1,72 @@
+// A node's data by level of detail: its raw items and what style graphs made of them. Owned by the node, draw thread.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "render/ARefCounted.h"
+#include "render/AutoPtr.h"
+
+namespace VYR::Graphics {
+
+/// The items of one (data id, output id, level): render items, line-buffer wrappers or render lists.
+class CacheContainer {
+public:
+    explicit CacheContainer(int level = 0) : mLevel(level) {}
+
+    int Level() const { return mLevel; }
+    int Count() const { return static_cast<int>(mEntries.size()); }
+    ARefCounted* Entry(int index) const { return mEntries[index].Get(); }
+    void Add(ARefCounted* object) { mEntries.emplace_back(object); }
+    void Clear() { mEntries.clear(); }
+
+    /// The entries that are render items, found once when they are added; null for the others.
+    IRenderItem* Item(int index) const;
+
+private:
+    friend class AttributeLODList;
+    int mLevel;
+    std::vector<AutoPtr<ARefCounted>> mEntries;
+    std::vector<bool> mTemporary;
+};
+
+class AttributeLODList : public ARefCounted {
+    VYR_INTERFACE(AttributeLODList, ARefCounted, L"AttributeLODList")
+    /// Data id of raw data, and output id of data that no style graph made.
+    inline static const UString* const BaseDataID = Intern(L"BaseData");
+    inline static const UString* const UnstylizedID = Intern(L"Unstylized");
+
+    AttributeLODList();
+    ~AttributeLODList() override;
+
+    /// Adds to that container, making it when missing. Results of style graphs are temporary, a node's own data is not.
+    void AddCache(const UString* dataId, const UString* outputId, int level, ARefCounted* object, bool temporary,
+                  int = 1);
+    CacheContainer* GetCacheContainer(const UString* dataId, const UString* outputId, int level = 1,
+                                      std::uint32_t flags = 0);
+    CacheContainer* AddCacheContainer(const UString* dataId, const UString* outputId, int level,
+                                      std::uint32_t flags = 0);
+    CacheContainer* GetClosestCacheContainer(const UString* dataId, const UString* outputId, int level,
+                                             std::uint32_t styleWord = 0);
+    /// Drops the data of that id and level and all that was made from it. Null = all outputs, -1 = all levels.
+    void InvalidateInputData(const UString* dataId, const UString* outputId, int level, bool = true);
+    void InvalidateAllStylizedData(StyleGraph*);
+    void ClearAll();
+    void ClearTemporary();
+
+    /// Stamp of the camera for which view-dependent results were made.
+    std::uint64_t& ViewStamp() { return mViewStamp; }
+
+private:
+    struct Slot {
+        const UString* DataId;
+        const UString* OutputId;
+        int Level;
+        bool Temporary;
+        std::unique_ptr<CacheContainer> Container;
+    };
+    std::vector<Slot> mSlots;
+    std::uint64_t mViewStamp = 0;
+};
+
+} // namespace VYR::Graphics

@@ -1,0 +1,4 @@
+// BSPCell is declared with its relatives.
+#pragma once
+
+#include "render/SpatialCells.h"

@@ -1,0 +1,4 @@
+// BaseGroupNode is declared with its relatives.
+#pragma once
+
+#include "render/GroupNode.h"

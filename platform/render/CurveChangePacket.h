@@ -1,0 +1,4 @@
+// CurveChangePacket is declared with its relatives.
+#pragma once
+
+#include "render/ChangePacket.h"

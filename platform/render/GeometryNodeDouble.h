@@ -1,0 +1,4 @@
+// GeometryNodeDouble is declared with its relatives.
+#pragma once
+
+#include "render/GeometryNode.h"

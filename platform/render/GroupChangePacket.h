@@ -1,0 +1,4 @@
+// GroupChangePacket is declared with its relatives.
+#pragma once
+
+#include "render/ChangePacket.h"

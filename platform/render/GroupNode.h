@@ -1,0 +1,40 @@
+// Nodes whose children are the nodes of their world.
+#pragma once
+
+#include "render/ARenderNode.h"
+#include "render/ChangePacket.h"
+#include "render/IWorld.h"
+
+namespace VYR::Graphics {
+
+class BaseGroupNode : public ARenderNode {
+    VYR_INTERFACE(BaseGroupNode, ARenderNode, L"BaseGroupNode")
+    BaseGroupNode();
+    ~BaseGroupNode() override;
+
+    /// The children's world, or null. Several groups may be given one shared world.
+    IWorld* World() const { return mWorld.Get(); }
+    void World(IWorld*);
+    /// Adds to the world; makes a render list when there is none.
+    void AddChild(ARenderNode*, bool notify = false);
+    int ChildCount() const;
+
+    IteratorPtr GetIterator(int sceneFilter) override;
+    IteratorPtr GetIterator() override;
+    bool HasChildren() const override;
+    using ARenderNode::WorldBox;
+    SBox3 WorldBox() override;
+
+private:
+    AutoPtr<IWorld> mWorld;
+    std::uint32_t mBoxCount = 0;
+};
+
+class GroupNode : public BaseGroupNode {
+    VYR_INTERFACE(GroupNode, BaseGroupNode, L"GroupNode")
+    GroupNode();
+    ~GroupNode() override;
+    GroupChangePacket* NewChangePacket() override;
+};
+
+} // namespace VYR::Graphics

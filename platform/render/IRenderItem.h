@@ -1,0 +1,25 @@
+// What is drawn: a geometry with an effect. Shared between threads by reference, drawn on the draw thread.
+#pragma once
+
+#include "render/ARefCounted.h"
+#include "render/AutoPtr.h"
+#include "render/IBaseInterface.h"
+
+namespace VYR::Devices {
+
+class IRenderItem : public ARefCounted, public IClone {
+    VYR_INTERFACE(IRenderItem, ARefCounted, L"IRenderItem")
+    virtual IRenderGeom* RenderGeometry() const;
+    virtual void RenderGeometry(IRenderGeom*);
+    virtual EffectInstance* EffectInst() const;
+    virtual void EffectInst(EffectInstance*);
+    /// The item's own matrix, applied before the node's; null = none.
+    virtual SharedMatrix* WorldMatrix() const;
+    virtual void WorldMatrix(SharedMatrix*);
+    IRenderItem* Clone() override = 0;
+    virtual bool NeedsMissingChannels() const;
+    virtual void ValidateMissingChannels(AVertexFormat* required);
+    virtual void Draw(ADrawContext&);
+};
+
+} // namespace VYR::Devices

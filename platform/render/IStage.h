@@ -1,0 +1,4 @@
+// IStage is declared with its relatives.
+#pragma once
+
+#include "render/BaseStage.h"

@@ -1,0 +1,4 @@
+// StandardObjectManager is declared with its relatives.
+#pragma once
+
+#include "render/PersistentObjectManager.h"

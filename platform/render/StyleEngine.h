@@ -1,0 +1,24 @@
+// Turns lines with stroke and style into triangles: dashes and line widths come from here. One for the process.
+#pragma once
+
+#include "render/ARefCounted.h"
+#include "render/AutoPtr.h"
+
+namespace VYR::Graphics {
+
+class StyleEngine : public ARefCounted {
+    VYR_INTERFACE(StyleEngine, ARefCounted, L"StyleEngine")
+    StyleEngine();
+    ~StyleEngine() override;
+    /// World units a pixel; set once per view and frame.
+    void SetPixelSize(double size) { mPixelSize = size; }
+    double PixelSize() const { return mPixelSize; }
+    /// Item ready to draw, or null.
+    AutoPtr<Devices::IRenderItem> Stylise(LineBufferWrapper*, SharedMatrix* world);
+    ARefCounted* Renderer() const { return const_cast<StyleEngine*>(this); }
+
+private:
+    double mPixelSize = 1;
+};
+
+} // namespace VYR::Graphics

@@ -1,0 +1,4 @@
+// TextString is declared with its style.
+#pragma once
+
+#include "render/TextStyle.h"

@@ -1,0 +1,4 @@
+// TraversalStateList is declared with its relatives.
+#pragma once
+
+#include "render/TraversalState.h"
