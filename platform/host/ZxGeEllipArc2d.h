@@ -22,6 +22,7 @@ protected:
     ZxGeEllipArc2d* doCopy() const override { return new ZxGeEllipArc2d(*this); }
 
 private:
+    friend class ZxGeCircArc2d;
     ZxGePoint2d evaluate(double param) const override;
     std::vector<double> monotonePieces(const ZxGeVector2d& direction) const override;
 
