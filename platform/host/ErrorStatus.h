@@ -1,4 +1,4 @@
-// Status answered by host calls.
+/// Status answered by host calls.
 #pragma once
 
 namespace Quor {

@@ -1,4 +1,4 @@
-// Declares every class of the host library, so that headers can include little.
+/// Declares every class of the host library, so that headers can include little.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -22,7 +22,7 @@ class Image;
 namespace VYR::Devices {
 class AVirtualDevice;
 }
-// Types that the host only hands on.
+/// Types that the host only hands on.
 namespace QOR {
 class ZxGiRenderBuffer;
 }

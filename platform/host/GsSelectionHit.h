@@ -1,4 +1,4 @@
-// Where something was hit. The point is in device pixels from the viewport's origin.
+/// Where something was hit. The point is in device pixels from the viewport's origin.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxGePoint3d.h"

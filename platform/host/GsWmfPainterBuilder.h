@@ -1,4 +1,4 @@
-// Makes painters that write scene nodes into a metafile. One object of the display system; main thread.
+/// Makes painters that write scene nodes into a metafile. One object of the display system; main thread.
 #pragma once
 #include "host/Forward.h"
 
@@ -14,7 +14,7 @@ struct WmfPaintParameters {
 class GsWmfPainterBuilder {
 public:
     virtual ~GsWmfPainterBuilder() = default;
-    // The host destroys its painters before the next one.
+    /// The host destroys its painters before the next one.
     virtual void prepare(const WmfPaintParameters&) = 0;
     virtual ZxWmfPainter* createPainter(ZxGsNode*) = 0;
     virtual void destroyPainter(ZxWmfPainter*) = 0;

@@ -1,11 +1,11 @@
-// What a host's own 2D content draws with; implemented by the display system. Its surroundings may only be asked while
-// the owner draws.
+/// What a host's own 2D content draws with; implemented by the display system. Its surroundings may only be asked while
+/// the owner draws.
 #pragma once
 #include "host/Forward.h"
 
 class OwnerDrawContext {
 public:
-    // Counted handles by value, empty when there is none.
+    /// Counted handles by value, empty when there is none.
     virtual KV_Renderer renderer() = 0;
     virtual KV_Rendition rendition() = 0;
     virtual KV_Handle<KV_Font_Engine> fontEngine() = 0;

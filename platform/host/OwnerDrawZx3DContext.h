@@ -1,4 +1,4 @@
-// What a host's own 3D content draws with; lives for one call. Its renderer references are always empty.
+/// What a host's own 3D content draws with; lives for one call. Its renderer references are always empty.
 #pragma once
 #include "host/Forward.h"
 

@@ -1,4 +1,4 @@
-// The host's platform layer: environment entries, process matters, guarded calls, fonts. Any thread.
+/// The host's platform layer: environment entries, process matters, guarded calls, fonts. Any thread.
 #pragma once
 #include <atomic>
 #include <map>
@@ -12,17 +12,17 @@ namespace Settings {
 
 class Container {
 public:
-    // True for an entry that was set, else for one of the process environment.
+    /// True for an entry that was set, else for one of the process environment.
     bool exists(const wchar_t* name) const;
     std::wstring getString(const wchar_t* name, const wchar_t* fallback = L"") const;
-    // For tests; nullopt hides the entry, also one of the process environment.
+    /// For tests; nullopt hides the entry, also one of the process environment.
     void set(const wchar_t* name, std::optional<std::wstring> value);
 
 private:
     std::optional<std::wstring> find(const wchar_t* name) const;
 
-    mutable std::mutex mutex_;
-    std::map<std::wstring, std::optional<std::wstring>> entries_;
+    mutable std::mutex m_mutex;
+    std::map<std::wstring, std::optional<std::wstring>> m_entries;
 };
 
 Container& envVars();
@@ -37,7 +37,7 @@ public:
 
 class SEH {
 public:
-    // True when the call returned, false when it threw.
+    /// True when the call returned, false when it threw.
     template <class F>
     static bool callWithSEH(F&& call) {
         if (shouldFail())
@@ -49,7 +49,7 @@ public:
             return false;
         }
     }
-    // For tests: -1 is off; n makes the n-th next call answer false without running, then it is off again.
+    /// For tests: -1 is off; n makes the n-th next call answer false without running, then it is off again.
     static std::atomic<int> failAt;
 
 private:

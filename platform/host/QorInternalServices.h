@@ -1,5 +1,5 @@
-// Services of the display system for the host program, reached through the kernel. A "view" that stands for a capture
-// is the one behind a draw; a null one answers 0, false or null. Main thread.
+/// Services of the display system for the host program, reached through the kernel. A "view" that stands for a capture
+/// is the one behind a draw; a null one answers 0, false or null. Main thread.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxDbObjectId.h"
@@ -7,9 +7,9 @@
 #include <string>
 
 using GsFrameCallback = void (*)(ZxGsView*, uint8_t begin);
-// Fills the path with a temporary file written for that object, which the system deletes. Id 0, flag 0 only polls.
+/// Fills the path with a temporary file written for that object, which the system deletes. Id 0, flag 0 only polls.
 using GsTextureCallback = bool (*)(uint64_t objectId, int32_t flag, ZxString& path, uint8_t& unused);
-// Flags: 1 wholly inside the view, 2 needs a viewport draw, 4 the word is an object id, else a pointer.
+/// Flags: 1 wholly inside the view, 2 needs a viewport draw, 4 the word is an object id, else a pointer.
 using GsTraverseEnter = void (*)(void* user, uint64_t drawableWord, const ZxDbExtents&, uint32_t flags);
 using GsTraverseLeave = void (*)(void* user, uint64_t drawableWord);
 
@@ -39,7 +39,7 @@ struct GsDebugContext {
     uint32_t capacity = 0; // in characters
 };
 
-// Kinds: 1 number, 2 file, 3 text, 4 choice; 5 sub-table ended by a zero record, 13 reflection parameters.
+/// Kinds: 1 number, 2 file, 3 text, 4 choice; 5 sub-table ended by a zero record, 13 reflection parameters.
 struct GsDebugCommandInfo {
     const wchar_t* keyword;
     uint32_t flags, kind;
@@ -67,7 +67,7 @@ public:
     virtual bool setWriteDepthBuffer(ZxGsView*, bool) = 0;
     virtual void slot11() {}
     virtual void slot12() {}
-    // The material means nothing to the host.
+    /// The material means nothing to the host.
     virtual GsMaterial* createImageMaterial(const wchar_t* first, const wchar_t* second, bool hasTransform,
                                             const float transform[3], float angleDegrees) = 0;
     virtual void deleteMaterial(GsMaterial*) = 0;
@@ -81,7 +81,7 @@ public:
     virtual void setPixelLineWeights(ZxGsDevice*, bool) = 0;
     virtual void setLineWeightScale(ZxGsDevice*, double) = 0;
     virtual void setLineWeightMode(ZxGsDevice*, int32_t) = 0;
-    // Draws a raster-image entity.
+    /// Draws a raster-image entity.
     virtual int32_t drawImage(ZxGiCommonDraw*, ZxDbRasterImage*) = 0;
     virtual uint64_t swapContextValue(ZxGsView*, uint64_t) = 0;
     virtual void setContextValue(ZxGsView*, uint64_t) = 0;
@@ -114,10 +114,10 @@ public:
     virtual void setModelSwitch(ZxGsModel*, uint8_t) = 0;
     virtual void setContextSwitch(ZxGsView*, uint8_t) = 0;
     virtual bool drawPolylinePoints(ZxGiGeometry*, uint32_t n, const ZxGePoint3d*) = 0;
-    // Answers the length of the reply.
+    /// Answers the length of the reply.
     virtual uint32_t runDiagnosticCommand(GsDebugContext&, uint32_t count, const wchar_t* const* words) = 0;
     virtual uint32_t diagnosticCommandTable(const GsDebugCommandInfo*&) = 0;
-    // Null view: true.
+    /// Null view: true.
     virtual bool select(ZxGsView*, ZxQorSelectionRequest&) = 0;
     virtual bool fitNodeTristrips(ZxGsNode*, ZxGeMatrix3d& box) = 0;
     virtual void setServicesValue(GsTextureCallback) = 0;
@@ -126,7 +126,7 @@ public:
     virtual uint8_t servicesFlag() = 0;
     virtual void addFrameCallback(GsFrameCallback) = 0;
     virtual void removeFrameCallback(GsFrameCallback) = 0;
-    // False for foreign traits.
+    /// False for foreign traits.
     virtual bool supportsMarkerOverride(ZxGiSubEntityTraits*) = 0;
     virtual bool pushMarkerOverride(ZxGiSubEntityTraits*, bool, int64_t) = 0;
     virtual bool popMarkerOverride(ZxGiSubEntityTraits*) = 0;
@@ -139,14 +139,14 @@ public:
     virtual int32_t setVisualStyleDouble(ZxGiSubEntityTraits*, int32_t property, int32_t operation, double) = 0;
     virtual int32_t setVisualStyleInt(ZxGiSubEntityTraits*, int32_t property, int32_t operation, int32_t) = 0;
     virtual int32_t copyVisualStyle(ZxGiSubEntityTraits*, const ZxGiVisualStyle&) = 0;
-    // Null removes.
+    /// Null removes.
     virtual void setHostCallbacks(ZxGsHostCallbacks*) = 0;
     virtual bool slot79() { return false; }
     virtual void slot80() {}
     virtual double deviation(ZxGiCommonDraw*, uint32_t kind, const ZxGePoint3d&, double range[2]) = 0;
     virtual bool runMainThreadRequests(uint32_t milliseconds) = 0;
     virtual void versionInfo(uint32_t* major, uint32_t* minor) = 0;
-    // Boxes of four points, may be null.
+    /// Boxes of four points, may be null.
     virtual void textExtents(const wchar_t* text, const wchar_t* fontName, uint8_t trueType, const ZxGsTextStyleRecord&,
                              double widthFactor, int32_t mode, int32_t count, ZxGePoint3d* boxA, ZxGePoint3d* boxB,
                              double* advances) = 0;

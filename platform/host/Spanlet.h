@@ -1,4 +1,4 @@
-// The host's drawing bridge: one object for the process that holds every switch of the display. Any thread.
+/// The host's drawing bridge: one object for the process that holds every switch of the display. Any thread.
 #pragma once
 #include <array>
 #include <atomic>
@@ -8,21 +8,21 @@
 
 class Spanlet {
 public:
-    // One switch or number, read by any thread while another one writes it; used like a plain T.
+    /// One switch or number, read by any thread while another one writes it; used like a plain T.
     template <class T>
     class Setting {
     public:
-        Setting(T value = {}) : value_(value) {}
-        Setting(const Setting& other) : value_(T(other)) {}
+        Setting(T value = {}) : m_value(value) {}
+        Setting(const Setting& other) : m_value(T(other)) {}
         Setting& operator=(const Setting& other) { return *this = T(other); }
         Setting& operator=(T value) {
-            value_.store(value, std::memory_order_release);
+            m_value.store(value, std::memory_order_release);
             return *this;
         }
-        operator T() const { return value_.load(std::memory_order_acquire); }
+        operator T() const { return m_value.load(std::memory_order_acquire); }
 
     private:
-        std::atomic<T> value_;
+        std::atomic<T> m_value;
     };
 
     struct HardwareInfo {
@@ -32,7 +32,7 @@ public:
     };
 
     struct Config {
-        // Threads and regeneration. Choose the mode with Spanlet::setThreaded.
+        /// Threads and regeneration. Choose the mode with Spanlet::setThreaded.
         Setting<bool> threading = false;
         Setting<bool> backgroundRegeneration = false;
         Setting<bool> queueRegeneration = false;
@@ -49,7 +49,7 @@ public:
         Setting<bool> perViewportLayers = false;
         Setting<bool> viewportNodeSwitch = false;
 
-        // Device. The system writes false into the first one when it falls back to software.
+        /// Device. The system writes false into the first one when it falls back to software.
         Setting<bool> hardwareAcceleration = true;
         Setting<bool> hardwareSupported = true;
         HardwareInfo hardwareInfo; // readers take a copy
@@ -60,7 +60,7 @@ public:
         Setting<bool> transparencyDisplay = true;
         Setting<double> fadeFactor = 1.0;
 
-        // Capture.
+        /// Capture.
         Setting<bool> tessellationSets = false;
         Setting<bool> noPrimaryWhileDrawing = false;
         Setting<bool> coarseDeviation = false;
@@ -74,7 +74,7 @@ public:
         Setting<bool> gsPath = false;
         Setting<bool> computeVertexNormals = true;
 
-        // Lights, images, highlights.
+        /// Lights, images, highlights.
         Setting<bool> defaultLightingOff = false;
         Setting<bool> sceneLights = false;
         Setting<uint32_t> imageReadOption = 0;
@@ -84,19 +84,19 @@ public:
         Setting<bool> progressiveRendering = true;
         Setting<int> renderQuality = 0;
 
-        // Driver modules of the older library. Set before the kernel starts.
+        /// Driver modules of the older library. Set before the kernel starts.
         std::wstring driverModule = L"interactive17.pvd";
         std::wstring driverDirectory;
 
-        // Named features, asked for by the FNV-1a hash of their lower-case name.
+        /// Named features, asked for by the FNV-1a hash of their lower-case name.
         bool hasEntry(uint64_t nameHash) const { return entries.count(nameHash) != 0; }
         void setEntry(const wchar_t* name, bool present);
         std::set<uint64_t> entries;
     };
 
     static Spanlet* global();
-    Config* config() { return &config_; }
-    // A view's own configuration; null is ignored by the second.
+    Config* config() { return &m_config; }
+    /// A view's own configuration; null is ignored by the second.
     static Config* newConfig() { return new Config; }
     static void deleteConfig(Config* config) { delete config; }
 
@@ -105,10 +105,10 @@ public:
     void noteResetEnd() { ++resetEnds; }
     std::atomic<unsigned> regenerations = 0, resetBegins = 0, resetEnds = 0;
 
-    // Sets the switches that choose between inline and threaded work together: single ones would leave views waiting
-    // for jobs that nobody runs. Call it before the kernel is acquired.
+    /// Sets the switches that choose between inline and threaded work together: single ones would leave views waiting
+    /// for jobs that nobody runs. Call it before the kernel is acquired.
     void setThreaded(bool on);
 
 private:
-    Config config_;
+    Config m_config;
 };

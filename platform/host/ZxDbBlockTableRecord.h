@@ -1,13 +1,13 @@
-// A block definition, also the model or a sheet: draws its entities in order.
+/// A block definition, also the model or a sheet: draws its entities in order.
 #pragma once
 #include "host/ZxDbSymbolTableRecord.h"
 #include <vector>
 
 class ZxDbBlockTableRecord : public ZxDbSymbolTableRecord {
     ZXRX_CLASS(ZxDbBlockTableRecord)
-    bool isLayout() const { return layout_; }
-    void setLayout(bool on) { layout_ = on; }
-    std::vector<ZxDbObjectId> entityIds() const { return entities_; }
+    bool isLayout() const { return m_layout; }
+    void setLayout(bool on) { m_layout = on; }
+    std::vector<ZxDbObjectId> entityIds() const { return m_entities; }
 
     uint32_t setAttributes(ZxGiDrawableTraits* traits) override;
     bool worldDraw(ZxGiWorldDraw* draw) override;
@@ -15,6 +15,6 @@ class ZxDbBlockTableRecord : public ZxDbSymbolTableRecord {
 
 private:
     friend class ZxDbDatabase;
-    std::vector<ZxDbObjectId> entities_;
-    bool layout_ = false;
+    std::vector<ZxDbObjectId> m_entities;
+    bool m_layout = false;
 };

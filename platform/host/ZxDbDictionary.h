@@ -1,4 +1,4 @@
-// Named objects.
+/// Named objects.
 #pragma once
 #include "host/ZxDbObject.h"
 #include <string>
@@ -8,9 +8,9 @@
 class ZxDbDictionary : public ZxDbObject {
     ZXRX_CLASS(ZxDbDictionary)
     bool has(const wchar_t* name) const;
-    std::vector<std::pair<std::wstring, ZxDbObjectId>> entries() const { return entries_; }
+    std::vector<std::pair<std::wstring, ZxDbObjectId>> entries() const { return m_entries; }
 
 private:
     friend class ZxDbDatabase;
-    std::vector<std::pair<std::wstring, ZxDbObjectId>> entries_;
+    std::vector<std::pair<std::wstring, ZxDbObjectId>> m_entries;
 };

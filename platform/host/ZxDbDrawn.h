@@ -1,5 +1,5 @@
-// An object of any database class that describes and draws itself through functions. What has no function behaves as
-// the class does.
+/// An object of any database class that describes and draws itself through functions. What has no function behaves as
+/// the class does.
 #pragma once
 #include "host/ZxDbExtents.h"
 #include "host/ZxGiDrawable.h"

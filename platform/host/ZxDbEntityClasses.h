@@ -1,5 +1,5 @@
-// Entity classes that are only told apart by their run-time class. Drawn ones are made as ZxDbDrawn<ZxDbHatch> and so
-// on.
+/// Entity classes that are only told apart by their run-time class. Drawn ones are made as ZxDbDrawn<ZxDbHatch> and so
+/// on.
 #pragma once
 #include "host/ZxDbEntity.h"
 
@@ -24,18 +24,18 @@ class ZxDbLeader : public ZxDbEntity {
 class ZxDbMLeader : public ZxDbEntity {
     ZXRX_CLASS(ZxDbMLeader)
 };
-// A flat solid.
+/// A flat solid.
 class ZxDbSolid : public ZxDbEntity {
     ZXRX_CLASS(ZxDbSolid)
 };
-// The next two belong to object enablers, which may be absent.
+/// The next two belong to object enablers, which may be absent.
 class ZxDb3dSolid : public ZxDbEntity {
     ZXRX_CLASS(ZxDb3dSolid)
 };
 class ZxDbSubDMesh : public ZxDbEntity {
     ZXRX_CLASS(ZxDbSubDMesh)
 };
-// Its drawable type says which light.
+/// Its drawable type says which light.
 class ZxDbLight : public ZxDbEntity {
     ZXRX_CLASS(ZxDbLight)
 };

@@ -1,4 +1,4 @@
-// A layer: attributes of the entities on it, with overrides by viewport.
+/// A layer: attributes of the entities on it, with overrides by viewport.
 #pragma once
 #include "host/ZxCmEntityColor.h"
 #include "host/ZxCmTransparency.h"
@@ -15,26 +15,26 @@ class ZxDbLayerTableRecord : public ZxDbSymbolTableRecord {
         ZxDbObjectId linetype, material, visualStyle, plotStyle;
         uint8_t flags = 0;
     };
-    // Call changed() after writing to them.
+    /// Call changed() after writing to them.
     Values values;
     std::map<ZxDbObjectId, Values> viewportValues;
 
-    // Each raises the layer's event when it changes something. Locking keeps entities from being changed by the
-    // program's user; it doesn't show.
+    /// Each raises the layer's event when it changes something. Locking keeps entities from being changed by the
+    /// program's user; it doesn't show.
     bool isOff() const { return (values.flags & kNotShown) != 0; }
     void setOff(bool on) { setFlag(kNotShown, on); }
     bool isFrozen() const { return (values.flags & kFiltered) != 0; }
     void setFrozen(bool on) { setFlag(kFiltered, on); }
-    bool isLocked() const { return locked_; }
+    bool isLocked() const { return m_locked; }
     void setLocked(bool on);
     void setColor(ZxCmEntityColor color);
 
     uint32_t setAttributes(ZxGiDrawableTraits* traits) override;
-    // False with overrides: the viewport draw hands over those of its viewport.
+    /// False with overrides: the viewport draw hands over those of its viewport.
     bool worldDraw(ZxGiWorldDraw* draw) override { return viewportValues.empty(); }
     void viewportDraw(ZxGiViewportDraw* draw) override;
 
 private:
     void setFlag(Flags flag, bool on);
-    bool locked_ = false;
+    bool m_locked = false;
 };

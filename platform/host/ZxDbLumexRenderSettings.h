@@ -1,4 +1,4 @@
-// Settings of the ray tracer; an object enabler that may be absent.
+/// Settings of the ray tracer; an object enabler that may be absent.
 #pragma once
 #include "host/ZxDbObject.h"
 

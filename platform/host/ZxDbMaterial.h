@@ -1,4 +1,4 @@
-// A material; samples describe it through setAttributes and ZxGiMaterialTraits.
+/// A material; samples describe it through setAttributes and ZxGiMaterialTraits.
 #pragma once
 #include "host/ZxDbObject.h"
 

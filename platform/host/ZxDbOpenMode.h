@@ -1,4 +1,4 @@
-// How a database object is opened. All modes nest and never exclude each other.
+/// How a database object is opened. All modes nest and never exclude each other.
 #pragma once
 #include <cstdint>
 

@@ -1,5 +1,5 @@
-// Lightweight polyline: vertices with bulges and widths on a plane. A status other than eOk means "no widths" or "skip
-// the segment".
+/// Lightweight polyline: vertices with bulges and widths on a plane. A status other than eOk means "no widths" or "skip
+/// the segment".
 #pragma once
 #include "host/ZxDbEntity.h"
 #include "host/ZxGePoint2d.h"
@@ -18,33 +18,33 @@ class ZxDbPolyline : public ZxDbEntity {
     unsigned numVerts() const { return unsigned(vertices.size()); }
     Quor::ErrorStatus getWidthsAt(unsigned i, double& start, double& end) const;
     enum SegType { kLine = 0, kArc = 1, kNone = 2 };
-    // kNone: no segment starts there, or it has no length.
+    /// kNone: no segment starts there, or it has no length.
     SegType segType(unsigned i) const;
-    // World coordinates.
+    /// World coordinates.
     Quor::ErrorStatus getLineSegAt(unsigned i, ZxGeLineSeg3d& line) const;
     Quor::ErrorStatus getArcSegAt(unsigned i, ZxGeCircArc3d& arc) const;
     Quor::ErrorStatus getBulgeAt(unsigned i, double& bulge) const;
 
-    bool hasPlinegen() const { return plinegen_; }
-    void setPlinegen(bool on) { plinegen_ = on; }
-    ZxGeVector3d normal() const { return normal_; }
-    void setNormal(const ZxGeVector3d& normal) { normal_ = normal; }
-    double thickness() const { return thickness_; }
-    void setThickness(double thickness) { thickness_ = thickness; }
-    double elevation() const { return elevation_; }
-    void setElevation(double elevation) { elevation_ = elevation; }
-    void setClosed(bool on) { closed_ = on; }
+    bool hasPlinegen() const { return m_plinegen; }
+    void setPlinegen(bool on) { m_plinegen = on; }
+    ZxGeVector3d normal() const { return m_normal; }
+    void setNormal(const ZxGeVector3d& normal) { m_normal = normal; }
+    double thickness() const { return m_thickness; }
+    void setThickness(double thickness) { m_thickness = thickness; }
+    double elevation() const { return m_elevation; }
+    void setElevation(double elevation) { m_elevation = elevation; }
+    void setClosed(bool on) { m_closed = on; }
 
-    virtual bool isClosed() const { return closed_; }
+    virtual bool isClosed() const { return m_closed; }
     virtual ZxGeMatrix3d planeToWorld() const;
-    // Fails without vertices.
+    /// Fails without vertices.
     virtual Quor::ErrorStatus getStartPoint(ZxGePoint3d& point) const;
 
     bool worldDraw(ZxGiWorldDraw* draw) override;
     bool bounds(ZxDbExtents& extents) const override;
 
 private:
-    bool plinegen_ = false, closed_ = false;
-    ZxGeVector3d normal_{0, 0, 1};
-    double thickness_ = 0, elevation_ = 0;
+    bool m_plinegen = false, m_closed = false;
+    ZxGeVector3d m_normal{0, 0, 1};
+    double m_thickness = 0, m_elevation = 0;
 };

@@ -1,4 +1,4 @@
-// A table of named records; names are found whatever their case.
+/// A table of named records; names are found whatever their case.
 #pragma once
 #include "host/ZxDbObject.h"
 #include <string>
@@ -11,7 +11,7 @@ class ZxDbSymbolTable : public ZxDbObject {
 
 private:
     friend class ZxDbDatabase;
-    std::vector<std::pair<std::wstring, ZxDbObjectId>> records_;
+    std::vector<std::pair<std::wstring, ZxDbObjectId>> m_records;
 };
 
 class ZxDbLinetypeTable : public ZxDbSymbolTable {

@@ -1,4 +1,4 @@
-// A record of a symbol table, with its name.
+/// A record of a symbol table, with its name.
 #pragma once
 #include "host/ZxDbObject.h"
 #include <string>
@@ -6,11 +6,11 @@
 class ZxDbSymbolTableRecord : public ZxDbObject {
     ZXRX_CLASS(ZxDbSymbolTableRecord)
     Quor::ErrorStatus getName(std::wstring& name) const {
-        name = name_;
+        name = m_name;
         return Quor::ErrorStatus::eOk;
     }
 
 private:
     friend class ZxDbDatabase;
-    std::wstring name_;
+    std::wstring m_name;
 };

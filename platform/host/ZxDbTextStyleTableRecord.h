@@ -1,4 +1,4 @@
-// A text style of the drawing.
+/// A text style of the drawing.
 #pragma once
 #include "host/ZxDbSymbolTableRecord.h"
 #include "host/ZxGiTextStyle.h"

@@ -1,15 +1,15 @@
-// Viewport entity of paper space; number 1 is the sheet itself.
+/// Viewport entity of paper space; number 1 is the sheet itself.
 #pragma once
 #include "host/ZxDbEntity.h"
 
 class ZxDbViewport : public ZxDbEntity {
     ZXRX_CLASS(ZxDbViewport)
-    int number() const { return number_; }
-    void setNumber(int number) { number_ = number; }
-    double customScale() const { return customScale_; }
-    void setCustomScale(double scale) { customScale_ = scale; }
+    int number() const { return m_number; }
+    void setNumber(int number) { m_number = number; }
+    double customScale() const { return m_customScale; }
+    void setCustomScale(double scale) { m_customScale = scale; }
 
 private:
-    int number_ = 2;
-    double customScale_ = 1.0;
+    int m_number = 2;
+    double m_customScale = 1.0;
 };

@@ -1,4 +1,4 @@
-// Viewport of model space.
+/// Viewport of model space.
 #pragma once
 #include "host/ZxDbSymbolTableRecord.h"
 

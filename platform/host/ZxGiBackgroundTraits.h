@@ -1,4 +1,4 @@
-// What the setAttributes of backgrounds fills: one interface for each kind.
+/// What the setAttributes of backgrounds fills: one interface for each kind.
 #pragma once
 #include "host/ZxGiNonEntityTraits.h"
 #include "host/ZxGiSkyParameters.h"
@@ -9,7 +9,7 @@ class ZxGiSolidBackgroundTraits : public ZxGiNonEntityTraits {
     virtual ZxCmEntityColor solidColor() const = 0;
 };
 
-// The rotation is in degrees.
+/// The rotation is in degrees.
 class ZxGiGradientBackgroundTraits : public ZxGiNonEntityTraits {
     ZXRX_CLASS(ZxGiGradientBackgroundTraits)
     virtual void setColorTop(const ZxCmEntityColor&) = 0;
@@ -46,7 +46,7 @@ class ZxGiImageBackgroundTraits : public ZxGiNonEntityTraits {
     virtual double yScale() const = 0;
 };
 
-// Colours: sky zenith, sky horizon, underground horizon, underground azimuth, plane near, plane far.
+/// Colours: sky zenith, sky horizon, underground horizon, underground azimuth, plane near, plane far.
 class ZxGiGroundPlaneBackgroundTraits : public ZxGiNonEntityTraits {
     ZXRX_CLASS(ZxGiGroundPlaneBackgroundTraits)
     virtual void setColor1(const ZxCmEntityColor&) = 0;
@@ -69,7 +69,7 @@ class ZxGiSkyBackgroundTraits : public ZxGiNonEntityTraits {
     virtual void skyParameters(ZxGiSkyParameters&) const = 0;
 };
 
-// Only solid, gradient and image backgrounds can be the secondary one.
+/// Only solid, gradient and image backgrounds can be the secondary one.
 class ZxGiIBLBackgroundTraits : public ZxGiNonEntityTraits {
     ZXRX_CLASS(ZxGiIBLBackgroundTraits)
     virtual void setEnable(bool) = 0;

@@ -1,4 +1,4 @@
-// Clips what is drawn until it is popped. Fewer than three points are the corners of a rectangle.
+/// Clips what is drawn until it is popped. Fewer than three points are the corners of a rectangle.
 #pragma once
 #include "host/ZxArray.h"
 #include "host/ZxGeMatrix3d.h"
@@ -10,7 +10,7 @@ struct ZxGiClipBoundary {
     ZxGeVector3d normal{0, 0, 1};
     ZxGePoint3d point;
     ZxArray<ZxGePoint2d> points;
-    // Points reach the world by inverseBlockTransform * toClipSpace.inverse().
+    /// Points reach the world by inverseBlockTransform * toClipSpace.inverse().
     ZxGeMatrix3d toClipSpace, inverseBlockTransform;
     bool clipFront = false, clipBack = false;
     double frontDistance = 0, backDistance = 0;

@@ -1,4 +1,4 @@
-// Surroundings of a draw: its database and kernel. The bodies here answer what recorded geometry needs.
+/// Surroundings of a draw: its database and kernel. The bodies here answer what recorded geometry needs.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxCmEntityColor.h"

@@ -1,4 +1,4 @@
-// The host's source of drawable events: tells every reactor, in order of registration. Works before main and after it.
+/// The host's source of drawable events: tells every reactor, in order of registration. Works before main and after it.
 #pragma once
 #include "host/Forward.h"
 #include <atomic>
@@ -9,11 +9,11 @@
 class ZxGiDrawableEvent {
 public:
     static ZxGiDrawableEvent* instance();
-    // Not owned; a second removal does nothing.
+    /// Not owned; a second removal does nothing.
     void addReactor(ZxGiDrawableReactor* reactor);
     void removeReactor(ZxGiDrawableReactor* reactor);
 
-    // Around every synchronous regeneration.
+    /// Around every synchronous regeneration.
     void beginRegen(ZxGiDrawable* drawable, int code) { ++regenDepth; }
     void endRegen(ZxGiDrawable* drawable) { --regenDepth; }
     std::atomic<int> regenDepth = 0; // begins less ends
@@ -28,7 +28,7 @@ private:
     template <class F>
     void tell(F&& call);
 
-    std::mutex mutex_;
-    std::shared_ptr<const std::vector<ZxGiDrawableReactor*>> reactors_ =
+    std::mutex m_mutex;
+    std::shared_ptr<const std::vector<ZxGiDrawableReactor*>> m_reactors =
         std::make_shared<std::vector<ZxGiDrawableReactor*>>();
 };

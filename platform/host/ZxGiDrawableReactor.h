@@ -1,4 +1,4 @@
-// Listens to what happens to drawables. Main thread; null drawables may be passed.
+/// Listens to what happens to drawables. Main thread; null drawables may be passed.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxDbObjectId.h"
@@ -11,7 +11,7 @@ class ZxGiDrawableReactor : public ZxRxObject {
     virtual void modified(const ZxGiDrawable* drawable, ZxDbObjectId parent) {}
     virtual void reserved4() {}
     virtual void erased(const ZxGiDrawable* drawable, ZxDbObjectId parent) {}
-    // The drawable is being destroyed: only its address may be used.
+    /// The drawable is being destroyed: only its address may be used.
     virtual void destroyed(const ZxGiDrawable* drawable) {}
     virtual void replaced(const ZxGiDrawable* old, const ZxGiDrawable* now) {}
     virtual void added(const ZxGiDrawable* drawable, ZxDbObjectId parent, ZxDbDatabase* database) {}

@@ -1,14 +1,14 @@
-// Codes that drawables, traits and geometry calls share.
+/// Codes that drawables, traits and geometry calls share.
 #pragma once
 #include <cstdint>
 
 namespace GS {
-// Any value; the low two bits are kept for a highlight root.
+/// Any value; the low two bits are kept for a highlight root.
 enum HighlightStyle : uint32_t { kStyle0 = 0 };
 enum ImageOrientation : int32_t { kAsIs = 0, kFlipped = 1 };
 } // namespace GS
 
-// What a drawable is; other values are ordinary geometry.
+/// What a drawable is; other values are ordinary geometry.
 enum ZxGiDrawableType : uint32_t {
     kGeometry = 0,
     kDistantLight = 1,
@@ -23,7 +23,7 @@ enum ZxGiDrawableType : uint32_t {
     kImageBasedLightBackground = 12,
 };
 
-// Bits answered by ZxGiDrawable::setAttributes.
+/// Bits answered by ZxGiDrawable::setAttributes.
 enum ZxGiAttributeFlags : uint32_t {
     kEntity = 0x1,
     kUsesNesting = 0x2,
@@ -39,7 +39,7 @@ enum ZxGiAttributeFlags : uint32_t {
     kNotPlottable = 0x4000,
 };
 
-// A sector closes through the centre, a chord by a line; only these two can be filled.
+/// A sector closes through the centre, a chord by a line; only these two can be filled.
 enum ZxGiArcType : uint32_t { kArcSimple = 0, kArcSector = 1, kArcChord = 2 };
 
 enum ZxGiFillType : uint32_t { kFillAlways = 1, kFillNever = 2 };

@@ -1,4 +1,4 @@
-// Further calls beside the geometry of draws that are not the display system's own; found through the run-time class.
+/// Further calls beside the geometry of draws that are not the display system's own; found through the run-time class.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxRxObject.h"

@@ -1,4 +1,4 @@
-// Base of all fills; a plain one is solid. Whoever keeps a fill takes a copy, made by class.
+/// Base of all fills; a plain one is solid. Whoever keeps a fill takes a copy, made by class.
 #pragma once
 #include "host/ZxRxObject.h"
 

@@ -1,4 +1,4 @@
-// Host content that paints itself into a device context; the display system holds one reference while it keeps it.
+/// Host content that paints itself into a device context; the display system holds one reference while it keeps it.
 #pragma once
 #include "host/Forward.h"
 

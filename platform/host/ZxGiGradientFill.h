@@ -1,4 +1,4 @@
-// Fill that runs through any number of colours.
+/// Fill that runs through any number of colours.
 #pragma once
 #include "host/ZxArray.h"
 #include "host/ZxCmColor.h"
@@ -6,20 +6,20 @@
 
 class ZxGiGradientFill : public ZxGiFill {
     ZXRX_CLASS(ZxGiGradientFill)
-    double gradientAngle() const { return angle_; }
-    double gradientShift() const { return shift_; }
-    uint32_t gradientType() const { return type_; } // 0 to 8
-    const ZxArray<ZxCmColor>& gradientColors() const { return colors_; }
+    double gradientAngle() const { return m_angle; }
+    double gradientShift() const { return m_shift; }
+    uint32_t gradientType() const { return m_type; } // 0 to 8
+    const ZxArray<ZxCmColor>& gradientColors() const { return m_colors; }
     void setGradient(uint32_t type, double angle, double shift, const ZxArray<ZxCmColor>& colors) {
-        type_ = type;
-        angle_ = angle;
-        shift_ = shift;
-        colors_ = colors;
+        m_type = type;
+        m_angle = angle;
+        m_shift = shift;
+        m_colors = colors;
     }
     std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiGradientFill>(*this); }
 
 private:
-    uint32_t type_ = 0;
-    double angle_ = 0, shift_ = 0;
-    ZxArray<ZxCmColor> colors_;
+    uint32_t m_type = 0;
+    double m_angle = 0, m_shift = 0;
+    ZxArray<ZxCmColor> m_colors;
 };

@@ -1,4 +1,4 @@
-// Host content that draws itself in 3D. Owned by the display system once it was recorded.
+/// Host content that draws itself in 3D. Owned by the display system once it was recorded.
 #pragma once
 #include "host/Forward.h"
 

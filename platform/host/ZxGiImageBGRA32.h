@@ -1,4 +1,4 @@
-// Borrowed pixels, bytes blue, green, red, alpha.
+/// Borrowed pixels, bytes blue, green, red, alpha.
 #pragma once
 #include <cstdint>
 

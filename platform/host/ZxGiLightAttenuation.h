@@ -1,22 +1,22 @@
-// How a light weakens with distance.
+/// How a light weakens with distance.
 #pragma once
 
 class ZxGiLightAttenuation {
 public:
-    // 0 constant, 1 linear, 2 quadratic; anything else is kept as -1.
-    int type() const { return type_; }
-    bool useLimits() const { return useLimits_; }
-    double startLimit() const { return startLimit_; }
-    double endLimit() const { return endLimit_; }
-    void setType(int type) { type_ = type >= 0 && type <= 2 ? type : -1; }
-    void setUseLimits(bool on) { useLimits_ = on; }
+    /// 0 constant, 1 linear, 2 quadratic; anything else is kept as -1.
+    int type() const { return m_type; }
+    bool useLimits() const { return m_useLimits; }
+    double startLimit() const { return m_startLimit; }
+    double endLimit() const { return m_endLimit; }
+    void setType(int type) { m_type = type >= 0 && type <= 2 ? type : -1; }
+    void setUseLimits(bool on) { m_useLimits = on; }
     void setLimits(double start, double end) {
-        startLimit_ = start;
-        endLimit_ = end;
+        m_startLimit = start;
+        m_endLimit = end;
     }
 
 private:
-    int type_ = 0;
-    bool useLimits_ = false;
-    double startLimit_ = 0, endLimit_ = 0;
+    int m_type = 0;
+    bool m_useLimits = false;
+    double m_startLimit = 0, m_endLimit = 0;
 };

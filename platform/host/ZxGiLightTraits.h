@@ -1,4 +1,4 @@
-// What the setAttributes of lights fills: one interface for each kind of light.
+/// What the setAttributes of lights fills: one interface for each kind of light.
 #pragma once
 #include "host/ZxCmColor.h"
 #include "host/ZxGePoint3d.h"
@@ -14,7 +14,7 @@ class ZxGiLightTraits : public ZxGiNonEntityTraits {
 
 class ZxGiStandardLightTraits : public ZxGiLightTraits {
     ZXRX_CLASS(ZxGiStandardLightTraits)
-    // In this order, first of every light interface.
+    /// In this order, first of every light interface.
     virtual void setOn(bool) = 0;
     virtual bool isOn() const = 0;
     virtual void setIntensity(double) = 0;
@@ -25,10 +25,10 @@ class ZxGiStandardLightTraits : public ZxGiLightTraits {
     virtual void shadowParameters(ZxGiShadowParameters&) const = 0;
 };
 
-// Also a sun.
+/// Also a sun.
 class ZxGiDistantLightTraits : public ZxGiStandardLightTraits {
     ZXRX_CLASS(ZxGiDistantLightTraits)
-    // In this order.
+    /// In this order.
     virtual void setLightDirection(const ZxGeVector3d&) = 0;
     virtual ZxGeVector3d lightDirection() const = 0;
     virtual void setIsSunlight(bool) = 0;
@@ -43,7 +43,7 @@ class ZxGiDistantLightTraits : public ZxGiStandardLightTraits {
 
 class ZxGiPointLightTraits : public ZxGiStandardLightTraits {
     ZXRX_CLASS(ZxGiPointLightTraits)
-    // In this order.
+    /// In this order.
     virtual void setPosition(const ZxGePoint3d&) = 0;
     virtual ZxGePoint3d position() const = 0;
     virtual void lightAttenuation(ZxGiLightAttenuation&) const = 0;
@@ -58,10 +58,10 @@ class ZxGiPointLightTraits : public ZxGiStandardLightTraits {
     virtual ZxGePoint3d targetLocation() const = 0;
 };
 
-// Hotspot and falloff are full cone angles in radians.
+/// Hotspot and falloff are full cone angles in radians.
 class ZxGiSpotLightTraits : public ZxGiStandardLightTraits {
     ZXRX_CLASS(ZxGiSpotLightTraits)
-    // In this order; full cone angles in radians.
+    /// In this order; full cone angles in radians.
     virtual void setPosition(const ZxGePoint3d&) = 0;
     virtual ZxGePoint3d position() const = 0;
     virtual void setTargetLocation(const ZxGePoint3d&) = 0;
@@ -77,10 +77,10 @@ class ZxGiSpotLightTraits : public ZxGiStandardLightTraits {
     virtual void lampColor(double& r, double& g, double& b) const = 0;
 };
 
-// The rotation is in degrees.
+/// The rotation is in degrees.
 class ZxGiWebLightTraits : public ZxGiPointLightTraits {
     ZXRX_CLASS(ZxGiWebLightTraits)
-    // In this order; rotation in degrees.
+    /// In this order; rotation in degrees.
     virtual void setWebFile(const std::wstring&) = 0;
     virtual void webFile(std::wstring&) const = 0;
     virtual void setWebRotation(const ZxGeVector3d&) = 0;

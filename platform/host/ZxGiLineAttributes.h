@@ -1,4 +1,4 @@
-// Line attributes of a plot style; implemented by the display system.
+/// Line attributes of a plot style; implemented by the display system.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -12,7 +12,7 @@ public:
     virtual void setStyle1(uint32_t) = 0;
     virtual uint32_t style2() const = 0;
     virtual void setStyle2(uint32_t) = 0;
-    // 0 to 63; 31 is the object's own.
+    /// 0 to 63; 31 is the object's own.
     virtual uint32_t linetype() const = 0;
     virtual void setLinetype(uint32_t) = 0;
     virtual uint32_t fillCode() const = 0;

@@ -1,5 +1,5 @@
-// The host's linetype engine: cuts what a linetype applies to into dashes and draws them back into the given draw
-// before it returns. Lives on the stack for one call. Main thread.
+/// The host's linetype engine: cuts what a linetype applies to into dashes and draws them back into the given draw
+/// before it returns. Lives on the stack for one call. Main thread.
 #pragma once
 #include "host/ErrorStatus.h"
 #include "host/Forward.h"
@@ -9,14 +9,14 @@ public:
     ZxGiLinetypeEngine() = default;
     ~ZxGiLinetypeEngine() = default;
 
-    // A chain in world coordinates; the pattern runs on across its vertices. The normal may be null.
+    /// A chain in world coordinates; the pattern runs on across its vertices. The normal may be null.
     Quor::ErrorStatus tessellate(bool planeKind, bool pieceFlag, uint32_t n, const ZxGePoint3d* points,
                                  ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale, const ZxGeVector3d* normal,
                                  bool endFlag);
-    // A wide segment in the polyline's own coordinates. eFailed: nothing was drawn, the caller draws it solid.
+    /// A wide segment in the polyline's own coordinates. eFailed: nothing was drawn, the caller draws it solid.
     static Quor::ErrorStatus tessellate(const ZxGeLineSeg3d& segment, const ZxGeMatrix3d& ecs, double startWidth,
                                         double endWidth, ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale);
-    // A wide arc; always drawn.
+    /// A wide arc; always drawn.
     static Quor::ErrorStatus tessellate(const ZxGeCircArc3d& arc, const ZxGeMatrix3d& ecs, double startWidth,
                                         double endWidth, ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale,
                                         double thickness);

@@ -1,10 +1,10 @@
-// What the setAttributes of ray-tracer settings fills. The time is set in minutes and answered in seconds.
+/// What the setAttributes of ray-tracer settings fills. The time is set in minutes and answered in seconds.
 #pragma once
 #include "host/ZxGiNonEntityTraits.h"
 
 class ZxGiLumexRenderSettingsTraits : public ZxGiNonEntityTraits {
     ZXRX_CLASS(ZxGiLumexRenderSettingsTraits)
-    // In this order. renderTime answers seconds.
+    /// In this order. renderTime answers seconds.
     virtual void setRenderTarget(uint32_t) = 0;
     virtual uint32_t renderTarget() const = 0;
     virtual void setRenderTime(uint32_t minutes) = 0;

@@ -1,4 +1,4 @@
-// How a texture lies on geometry; compared by value.
+/// How a texture lies on geometry; compared by value.
 #pragma once
 #include "host/ZxGeMatrix3d.h"
 
@@ -7,21 +7,21 @@ public:
     bool operator==(const ZxGiMapper& other) const;
     static const ZxGiMapper kIdentity; // stands for "no mapper"
 
-    // 0 inherited, 1 planar, 2 box, 3 cylinder, 4 sphere.
-    int projection() const { return projection_; }
-    void setProjection(int value) { projection_ = value; }
-    // 0 inherited, 1 to 4.
-    int uTiling() const { return uTiling_; }
-    int vTiling() const { return vTiling_; }
-    void setUTiling(int value) { uTiling_ = value; }
-    void setVTiling(int value) { vTiling_ = value; }
-    // Bits: 1 none, 2 follow the object, 4 use the model transform.
-    int autoTransform() const { return autoTransform_; }
-    void setAutoTransform(int value) { autoTransform_ = value; }
-    const ZxGeMatrix3d& transform() const { return transform_; }
-    void setTransform(const ZxGeMatrix3d& value) { transform_ = value; }
+    /// 0 inherited, 1 planar, 2 box, 3 cylinder, 4 sphere.
+    int projection() const { return m_projection; }
+    void setProjection(int value) { m_projection = value; }
+    /// 0 inherited, 1 to 4.
+    int uTiling() const { return m_uTiling; }
+    int vTiling() const { return m_vTiling; }
+    void setUTiling(int value) { m_uTiling = value; }
+    void setVTiling(int value) { m_vTiling = value; }
+    /// Bits: 1 none, 2 follow the object, 4 use the model transform.
+    int autoTransform() const { return m_autoTransform; }
+    void setAutoTransform(int value) { m_autoTransform = value; }
+    const ZxGeMatrix3d& transform() const { return m_transform; }
+    void setTransform(const ZxGeMatrix3d& value) { m_transform = value; }
 
 private:
-    int projection_ = 1, uTiling_ = 1, vTiling_ = 1, autoTransform_ = 1;
-    ZxGeMatrix3d transform_;
+    int m_projection = 1, m_uTiling = 1, m_vTiling = 1, m_autoTransform = 1;
+    ZxGeMatrix3d m_transform;
 };

@@ -1,4 +1,4 @@
-// The host's textures, told apart by their run-time class.
+/// The host's textures, told apart by their run-time class.
 #pragma once
 #include "host/ZxCmEntityColor.h"
 #include "host/ZxGiVariant.h"
@@ -9,12 +9,12 @@ class ZxGiMaterialTexture : public ZxRxObject {
 
 class ZxGiImageFileTexture : public ZxGiMaterialTexture {
     ZXRX_CLASS(ZxGiImageFileTexture)
-    std::wstring sourceFileName() const { return sourceFileName_; }
-    void setSourceFileName(const std::wstring& name) { sourceFileName_ = name; }
+    std::wstring sourceFileName() const { return m_sourceFileName; }
+    void setSourceFileName(const std::wstring& name) { m_sourceFileName = name; }
     std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiImageFileTexture>(*this); }
 
 private:
-    std::wstring sourceFileName_;
+    std::wstring m_sourceFileName;
 };
 
 class ZxGiProceduralTexture : public ZxGiMaterialTexture {
@@ -37,10 +37,10 @@ class ZxGiMarbleTexture : public ZxGiProceduralTexture {
 
 class ZxGiGenericTexture : public ZxGiProceduralTexture {
     ZXRX_CLASS(ZxGiGenericTexture)
-    const ZxGiVariant& definition() const { return definition_; }
-    void setDefinition(const ZxGiVariant& definition) { definition_ = definition; }
+    const ZxGiVariant& definition() const { return m_definition; }
+    void setDefinition(const ZxGiVariant& definition) { m_definition = definition; }
     std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiGenericTexture>(*this); }
 
 private:
-    ZxGiVariant definition_;
+    ZxGiVariant m_definition;
 };

@@ -1,4 +1,4 @@
-// What a material's setAttributes fills.
+/// What a material's setAttributes fills.
 #pragma once
 #include "host/ZxGiMaterialColor.h"
 #include "host/ZxGiMaterialMap.h"
@@ -52,6 +52,11 @@ class ZxGiMaterialTraits : public ZxGiNonEntityTraits {
     virtual void normalMap(ZxGiMaterialMap&, uint32_t& method, double& strength) const = 0;
     virtual uint32_t globalIllumination() const = 0;
     virtual uint32_t finalGather() const = 0;
+};
+
+class ZxGiIntMaterialTraits : public ZxGiMaterialTraits {
+    ZXRX_CLASS(ZxGiIntMaterialTraits)
+    /// The data means nothing to the display system.
     virtual bool setExtendedMaterialData(const void*) = 0;
     virtual const void* extendedMaterialData() const = 0;
 };

@@ -1,5 +1,5 @@
-// Base of the traits of lights, materials, backgrounds and other drawables without geometry: entity attributes are
-// ignored.
+/// Base of the traits of lights, materials, backgrounds and other drawables without geometry: entity attributes are
+/// ignored.
 #pragma once
 #include "host/ZxGiDrawableTraits.h"
 

@@ -1,4 +1,4 @@
-// Copy-on-write handle: copies share one implementation until one of them writes.
+/// Copy-on-write handle: copies share one implementation until one of them writes.
 #pragma once
 #include "host/ZxRxCopyOnWriteObject.h"
 #include <memory>
@@ -14,32 +14,32 @@ public:
 
 class ZxCriticalSection {
 public:
-    void enter() { mutex_.lock(); }
-    void leave() { mutex_.unlock(); }
+    void enter() { m_mutex.lock(); }
+    void leave() { m_mutex.unlock(); }
 
 private:
-    std::recursive_mutex mutex_;
+    std::recursive_mutex m_mutex;
 };
 
 template <class Base, class Lock>
 class ZxLockable : public Base {
 public:
-    void lock() const { lock_.enter(); }
-    void unlock() const { lock_.leave(); }
+    void lock() const { m_lock.enter(); }
+    void unlock() const { m_lock.leave(); }
 
 private:
-    mutable Lock lock_;
+    mutable Lock m_lock;
 };
 
 class ZxGiParameter : public ZxRxCopyOnWriteObject {
     ZXRX_CLASS(ZxGiParameter)
-    explicit ZxGiParameter(std::shared_ptr<ZxGiParameterImpBase> imp) : imp_(std::move(imp)) {}
+    explicit ZxGiParameter(std::shared_ptr<ZxGiParameterImpBase> imp) : m_imp(std::move(imp)) {}
 
 protected:
-    const ZxGiParameterImpBase* imp() const { return imp_.get(); }
-    // A write while shared takes a clone first.
+    const ZxGiParameterImpBase* imp() const { return m_imp.get(); }
+    /// A write while shared takes a clone first.
     ZxGiParameterImpBase* impForWrite();
 
 private:
-    std::shared_ptr<ZxGiParameterImpBase> imp_;
+    std::shared_ptr<ZxGiParameterImpBase> m_imp;
 };

@@ -1,4 +1,4 @@
-// Plain vertex data handed over as it is. The position comes first; layout 0x2 adds a normal, 0x1 a final colour.
+/// Plain vertex data handed over as it is. The position comes first; layout 0x2 adds a normal, 0x1 a final colour.
 #pragma once
 #include <cstdint>
 

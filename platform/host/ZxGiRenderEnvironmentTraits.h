@@ -1,10 +1,10 @@
-// What a render environment's setAttributes fills.
+/// What a render environment's setAttributes fills.
 #pragma once
 #include "host/ZxGiNonEntityTraits.h"
 
 class ZxGiRenderEnvironmentTraits : public ZxGiNonEntityTraits {
     ZXRX_CLASS(ZxGiRenderEnvironmentTraits)
-    // In this order.
+    /// In this order.
     virtual void setEnable(bool) = 0;
     virtual bool enable() const = 0;
     virtual void setFogFlag(bool) = 0;

@@ -1,4 +1,4 @@
-// Shadow settings of a light.
+/// Shadow settings of a light.
 #pragma once
 #include <cstdint>
 

@@ -1,4 +1,4 @@
-// Sun and sky of a background.
+/// Sun and sky of a background.
 #pragma once
 #include "host/ZxCmColor.h"
 #include "host/ZxGeVector3d.h"
@@ -13,7 +13,7 @@ struct ZxGiSkyParameters {
     double saturation = 1;
     bool illumination = false;
 
-    // Only read for a photometric sun.
+    /// Only read for a photometric sun.
     uint16_t sunShadowSamples = 16;
     double sunScalar1 = 0, sunScalar2 = 0;
     bool skyIlluminationOn = false;

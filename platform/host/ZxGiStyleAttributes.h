@@ -1,4 +1,4 @@
-// Holder of a plot style's line attributes; implemented by the display system.
+/// Holder of a plot style's line attributes; implemented by the display system.
 #pragma once
 #include "host/ZxGiLineAttributes.h"
 
@@ -7,7 +7,7 @@ public:
     virtual ~ZxGiStyleAttributes() = default;
     virtual const ZxGiLineAttributes* lineAttributes() const = 0;
     virtual ZxGiLineAttributes* lineAttributes() = 0;
-    // Clones its argument; null leaves none.
+    /// Clones its argument; null leaves none.
     virtual void setLineAttributes(const ZxGiLineAttributes*) = 0;
     virtual void slot4() = 0;
 };

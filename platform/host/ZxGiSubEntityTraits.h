@@ -1,4 +1,4 @@
-// Attributes of what is drawn next; implemented by the display system and called by entities while they draw.
+/// Attributes of what is drawn next; implemented by the display system and called by entities while they draw.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxCmEntityColor.h"
@@ -11,29 +11,29 @@ class ZxGiSubEntityTraits : public ZxRxObject {
     ZXRX_CLASS(ZxGiSubEntityTraits)
     virtual void setColor(uint16_t index) = 0;
     virtual void setTrueColor(const ZxCmEntityColor&) = 0;
-    // Null id changes nothing.
+    /// Null id changes nothing.
     virtual void setLayer(ZxDbObjectId) = 0;
     virtual void setLineType(ZxDbObjectId) = 0;
     virtual void setSelectionMarker(int64_t) = 0;
     virtual void setFillType(uint32_t) = 0;
     virtual void setLineWeight2(int32_t) = 0;
-    // Hundredths of a millimetre; -1 by layer, -2 by block, -3 default.
+    /// Hundredths of a millimetre; -1 by layer, -2 by block, -3 default.
     virtual void setLineWeight(int32_t) = 0;
     virtual void setLineTypeScale(double) = 0;
     virtual void setThickness(double) = 0;
     virtual void setVisualStyle(ZxDbObjectId) = 0;
-    // Type 0 layer, 1 block, else the id.
+    /// Type 0 layer, 1 block, else the id.
     virtual void setPlotStyleName(uint32_t type, ZxDbObjectId) = 0;
-    // Mapper not owned; null = none.
+    /// Mapper not owned; null = none.
     virtual void setMaterial(ZxDbObjectId) = 0;
     virtual void setMapper(const ZxGiMapper*) = 0;
     virtual void setSectionable(bool) = 0;
-    // Answer success. Draw flags 0x100 / 0x200 switch cut-out numbering of fill loops on / off; 0x20 no line weight.
+    /// Answer success. Draw flags 0x100 / 0x200 switch cut-out numbering of fill loops on / off; 0x20 no line weight.
     virtual Quor::ErrorStatus setDrawFlags(uint32_t) = 0;
     virtual Quor::ErrorStatus setShadowFlags(uint32_t) = 0;
-    // True = selection-only geometry.
+    /// True = selection-only geometry.
     virtual void setSelectionGeom(bool) = 0;
-    // The fill is copied; null = none.
+    /// The fill is copied; null = none.
     virtual void setTransparency(const ZxCmTransparency&) = 0;
     virtual void setFill(const ZxGiFill*) = 0;
     virtual uint16_t color() const = 0;
@@ -54,7 +54,7 @@ class ZxGiSubEntityTraits : public ZxRxObject {
     virtual bool selectionGeom() const = 0;
     virtual ZxCmTransparency transparency() const = 0;
     virtual const ZxGiFill* fill() const = 0;
-    // Called through the internal services.
+    /// Called through the internal services.
     virtual bool pushMarkerOverride(bool active, int64_t marker) = 0;
     virtual bool popMarkerOverride() = 0;
     virtual bool clearMarkerOverride() = 0;

@@ -1,4 +1,4 @@
-// Host symbol that draws its geometry into the given draw at once; true keeps what was recorded.
+/// Host symbol that draws its geometry into the given draw at once; true keeps what was recorded.
 #pragma once
 #include "host/Forward.h"
 

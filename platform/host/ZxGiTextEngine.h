@@ -1,4 +1,4 @@
-// The host's text engine for shape fonts; one object a text. Main thread.
+/// The host's text engine for shape fonts; one object a text. Main thread.
 #pragma once
 #include "host/Forward.h"
 #include <memory>
@@ -12,8 +12,8 @@ public:
     virtual ~ZxGiTextEngine() = default;
     virtual void slot1() {}
     virtual void slot2() {}
-    // Calls back, before it returns, with contours in the text's own frame: unit height, from (0, 0) along +X, one
-    // contour after the other. Answers the number of characters drawn.
+    /// Calls back, before it returns, with contours in the text's own frame: unit height, from (0, 0) along +X, one
+    /// contour after the other. Answers the number of characters drawn.
     virtual int32_t tessellate(const ZxGiTextStyle& style, const wchar_t* text, int32_t length, bool raw,
                                double deviation, void* context, ContourCallback callback) = 0;
 };

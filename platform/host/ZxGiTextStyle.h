@@ -1,4 +1,4 @@
-// How a text looks: its font, size and slant. A style without a typeface takes a shape font from its file.
+/// How a text looks: its font, size and slant. A style without a typeface takes a shape font from its file.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxRxObject.h"
@@ -21,51 +21,51 @@ class ZxGiTextStyle : public ZxRxObject {
     ZXRX_CLASS(ZxGiTextStyle)
     explicit ZxGiTextStyle(ZxDbDatabase* = nullptr) {}
 
-    // Bit 0: the typeface can be used, else such a text isn't drawn.
-    virtual int loadStyleRec(ZxDbDatabase*) const { return loadStatus_; }
-    virtual double textSize() const { return size_; }
-    virtual double xScale() const { return xScale_; }
-    virtual double obliquingAngle() const { return oblique_; } // radians
-    virtual double trackingPercent() const { return tracking_; }
-    virtual bool isBackward() const { return backward_; }
-    virtual bool isUpsideDown() const { return upsideDown_; }
-    virtual bool isVertical() const { return vertical_; }
-    virtual bool isUnderlined() const { return underlined_; }
-    virtual bool isOverlined() const { return overlined_; }
-    virtual bool isThirdLineOn() const { return thirdLine_; }
-    virtual const wchar_t* fileName() const { return fileName_.c_str(); }
+    /// Bit 0: the typeface can be used, else such a text isn't drawn.
+    virtual int loadStyleRec(ZxDbDatabase*) const { return m_loadStatus; }
+    virtual double textSize() const { return m_size; }
+    virtual double xScale() const { return m_xScale; }
+    virtual double obliquingAngle() const { return m_oblique; } // radians
+    virtual double trackingPercent() const { return m_tracking; }
+    virtual bool isBackward() const { return m_backward; }
+    virtual bool isUpsideDown() const { return m_upsideDown; }
+    virtual bool isVertical() const { return m_vertical; }
+    virtual bool isUnderlined() const { return m_underlined; }
+    virtual bool isOverlined() const { return m_overlined; }
+    virtual bool isThirdLineOn() const { return m_thirdLine; }
+    virtual const wchar_t* fileName() const { return m_fileName.c_str(); }
     virtual const wchar_t* bigFontFileName() const {
-        return bigFontFileName_.empty() ? nullptr : bigFontFileName_.c_str();
+        return m_bigFontFileName.empty() ? nullptr : m_bigFontFileName.c_str();
     }
     virtual void font(std::wstring& typeface, uint8_t& bold, uint8_t& italic, int32_t& charset, ZxGiFontPitch& pitch,
                       ZxGiFontFamily& family) const;
 
-    void setTextSize(double size) { size_ = size; }
-    void setXScale(double scale) { xScale_ = scale; }
-    void setObliquingAngle(double angle) { oblique_ = angle; }
-    void setTrackingPercent(double percent) { tracking_ = percent; }
-    void setBackward(bool on) { backward_ = on; }
-    void setUpsideDown(bool on) { upsideDown_ = on; }
-    void setVertical(bool on) { vertical_ = on; }
-    void setUnderlined(bool on) { underlined_ = on; }
-    void setOverlined(bool on) { overlined_ = on; }
-    void setThirdLineOn(bool on) { thirdLine_ = on; }
-    void setFileName(const std::wstring& name) { fileName_ = name; }
-    void setBigFontFileName(const std::wstring& name) { bigFontFileName_ = name; }
+    void setTextSize(double size) { m_size = size; }
+    void setXScale(double scale) { m_xScale = scale; }
+    void setObliquingAngle(double angle) { m_oblique = angle; }
+    void setTrackingPercent(double percent) { m_tracking = percent; }
+    void setBackward(bool on) { m_backward = on; }
+    void setUpsideDown(bool on) { m_upsideDown = on; }
+    void setVertical(bool on) { m_vertical = on; }
+    void setUnderlined(bool on) { m_underlined = on; }
+    void setOverlined(bool on) { m_overlined = on; }
+    void setThirdLineOn(bool on) { m_thirdLine = on; }
+    void setFileName(const std::wstring& name) { m_fileName = name; }
+    void setBigFontFileName(const std::wstring& name) { m_bigFontFileName = name; }
     void setFont(const std::wstring& typeface, bool bold, bool italic, int32_t charset, ZxGiFontPitch pitch,
                  ZxGiFontFamily family);
-    void setLoadStatus(int status) { loadStatus_ = status; }
+    void setLoadStatus(int status) { m_loadStatus = status; }
 
     std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiTextStyle>(*this); }
 
 private:
-    double size_ = 1, xScale_ = 1, oblique_ = 0, tracking_ = 1;
-    bool backward_ = false, upsideDown_ = false, vertical_ = false;
-    bool underlined_ = false, overlined_ = false, thirdLine_ = false;
-    bool bold_ = false, italic_ = false;
-    int loadStatus_ = 1;
-    int32_t charset_ = 0;
-    ZxGiFontPitch pitch_ = kPitchDefault;
-    ZxGiFontFamily family_ = kFamilyDoNotCare;
-    std::wstring fileName_ = L"txt.shx", bigFontFileName_, typeface_;
+    double m_size = 1, m_xScale = 1, m_oblique = 0, m_tracking = 1;
+    bool m_backward = false, m_upsideDown = false, m_vertical = false;
+    bool m_underlined = false, m_overlined = false, m_thirdLine = false;
+    bool m_bold = false, m_italic = false;
+    int m_loadStatus = 1;
+    int32_t m_charset = 0;
+    ZxGiFontPitch m_pitch = kPitchDefault;
+    ZxGiFontFamily m_family = kFamilyDoNotCare;
+    std::wstring m_fileName = L"txt.shx", m_bigFontFileName, m_typeface;
 };

@@ -1,4 +1,4 @@
-// A typed value with a name table. Reading another type converts and never fails.
+/// A typed value with a name table. Reading another type converts and never fails.
 #pragma once
 #include "host/ZxCmColor.h"
 #include "host/ZxRxObject.h"
@@ -12,14 +12,14 @@ class ZxGiVariant : public ZxRxObject {
     enum Type { kUndefined = 0, kBoolean = 1, kInt = 2, kDouble = 3, kColor = 4, kString = 5, kTable = 6 };
 
     ZxGiVariant() = default;
-    explicit ZxGiVariant(bool value) : type_(kBoolean), number_(value) {}
-    explicit ZxGiVariant(int32_t value) : type_(kInt), number_(value) {}
-    explicit ZxGiVariant(double value) : type_(kDouble), number_(value) {}
-    explicit ZxGiVariant(const ZxCmColor& value) : type_(kColor), color_(value) {}
-    explicit ZxGiVariant(const std::wstring& value) : type_(kString), text_(value) {}
-    explicit ZxGiVariant(const wchar_t* value) : type_(kString), text_(value ? value : L"") {}
+    explicit ZxGiVariant(bool value) : m_type(kBoolean), m_number(value) {}
+    explicit ZxGiVariant(int32_t value) : m_type(kInt), m_number(value) {}
+    explicit ZxGiVariant(double value) : m_type(kDouble), m_number(value) {}
+    explicit ZxGiVariant(const ZxCmColor& value) : m_type(kColor), m_color(value) {}
+    explicit ZxGiVariant(const std::wstring& value) : m_type(kString), m_text(value) {}
+    explicit ZxGiVariant(const wchar_t* value) : m_type(kString), m_text(value ? value : L"") {}
 
-    Type type() const { return type_; }
+    Type type() const { return m_type; }
     bool asBoolean() const;
     int32_t asInt() const;
     int16_t asShort() const;
@@ -28,16 +28,16 @@ class ZxGiVariant : public ZxRxObject {
     ZxCmColor asColor() const;
     std::wstring asString() const;
 
-    // Makes it a table; elements keep their order and an existing name takes the new value.
+    /// Makes it a table; elements keep their order and an existing name takes the new value.
     void set(const std::wstring& name, const ZxGiVariant& value);
-    const std::vector<std::pair<std::wstring, ZxGiVariant>>& elements() const { return elements_; }
+    const std::vector<std::pair<std::wstring, ZxGiVariant>>& elements() const { return m_elements; }
 
     std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiVariant>(*this); }
 
 private:
-    Type type_ = kUndefined;
-    double number_ = 0;
-    ZxCmColor color_;
-    std::wstring text_;
-    std::vector<std::pair<std::wstring, ZxGiVariant>> elements_;
+    Type m_type = kUndefined;
+    double m_number = 0;
+    ZxCmColor m_color;
+    std::wstring m_text;
+    std::vector<std::pair<std::wstring, ZxGiVariant>> m_elements;
 };

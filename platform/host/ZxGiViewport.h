@@ -1,4 +1,4 @@
-// What an entity may ask about the view that it draws for.
+/// What an entity may ask about the view that it draws for.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxGeVector3d.h"
@@ -11,10 +11,10 @@ class ZxGiViewport : public ZxRxObject {
     virtual void getWorldToEyeTransform(ZxGeMatrix3d&) const = 0;
     virtual void getEyeToWorldTransform(ZxGeMatrix3d&) const = 0;
     virtual bool isPerspective() const = 0;
-    // False leaves the point alone.
+    /// False leaves the point alone.
     virtual bool doPerspective(ZxGePoint3d&) const = 0;
     virtual bool doInversePerspective(ZxGePoint3d&) const = 0;
-    // Pixels for one unit: x across, y up.
+    /// Pixels for one unit: x across, y up.
     virtual void pixelsPerUnitAt(const ZxGePoint3d&, ZxGePoint2d& out) const = 0;
     virtual void getCameraLocation(ZxGePoint3d&) const = 0;
     virtual void getCameraTarget(ZxGePoint3d&) const = 0;

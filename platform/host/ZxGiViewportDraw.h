@@ -1,4 +1,4 @@
-// Draw for one view.
+/// Draw for one view.
 #pragma once
 #include "host/ZxDbObjectId.h"
 #include "host/ZxGiCommonDraw.h"

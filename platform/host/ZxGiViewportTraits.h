@@ -1,4 +1,4 @@
-// What a viewport's setAttributes fills.
+/// What a viewport's setAttributes fills.
 #pragma once
 #include "host/ZxCmColor.h"
 #include "host/ZxGiNonEntityTraits.h"
@@ -6,7 +6,7 @@
 
 class ZxGiViewportTraits : public ZxGiNonEntityTraits {
     ZXRX_CLASS(ZxGiViewportTraits)
-    // In this order.
+    /// In this order.
     virtual void setBackground(ZxDbObjectId) = 0;
     virtual ZxDbObjectId background() const = 0;
     virtual bool isDefaultLightingOn() const = 0;

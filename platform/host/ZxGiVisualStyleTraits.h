@@ -1,4 +1,4 @@
-// What a visual style's setAttributes fills: it changes a copy of style() and sets it back.
+/// What a visual style's setAttributes fills: it changes a copy of style() and sets it back.
 #pragma once
 #include "host/ZxGiNonEntityTraits.h"
 #include "host/ZxGiVisualStyle.h"

@@ -1,4 +1,4 @@
-// Draw that serves all views alike.
+/// Draw that serves all views alike.
 #pragma once
 #include "host/ZxGiCommonDraw.h"
 

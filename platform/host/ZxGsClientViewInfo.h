@@ -1,4 +1,4 @@
-// What the host tells about a view when it makes one, and the host objects that a view asks. Main thread.
+/// What the host tells about a view when it makes one, and the host objects that a view asks. Main thread.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxDbObjectId.h"

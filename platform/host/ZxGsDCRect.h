@@ -1,4 +1,4 @@
-// Device pixels: a point with its origin at the bottom left, and an inclusive rectangle that is empty by default.
+/// Device pixels: a point with its origin at the bottom left, and an inclusive rectangle that is empty by default.
 #pragma once
 #include <cstdint>
 

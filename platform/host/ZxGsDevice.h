@@ -1,5 +1,5 @@
-// A window or an off-screen surface that shows views. Made by the kernel, implemented by the display system. Colours
-// are 0xAABBGGRR. Main thread.
+/// A window or an off-screen surface that shows views. Made by the kernel, implemented by the display system. Colours
+/// are 0xAABBGGRR. Main thread.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxGsDCRect.h"
@@ -15,7 +15,7 @@ public:
     virtual void slot4() {}
     virtual void slot5() {}
     virtual bool isValid() const = 0;
-    // Rectangle may be null; widened by what was drawn.
+    /// Rectangle may be null; widened by what was drawn.
     virtual void update(ZxGsDCRect* updateRect, bool asynchronous) = 0;
     virtual void updateAsynchronously(ZxGsDCRect* updateRect) = 0;
     virtual void onSize(int32_t width, int32_t height) = 0;
@@ -25,19 +25,19 @@ public:
     virtual bool add(ZxGsView*) = 0;
     virtual bool erase(ZxGsView*) = 0;
     virtual void eraseAll() = 0;
-    // Physical entry = blue, green, red, ignored.
+    /// Physical entry = blue, green, red, ignored.
     virtual bool setBackgroundColor(uint32_t) = 0;
     virtual uint32_t getBackgroundColor() const = 0;
     virtual void setLogicalPalette(const uint32_t*, int32_t count) = 0;
     virtual void setPhysicalPalette(const uint8_t (*entries)[4], int32_t count) = 0;
     virtual void slot20() {}
-    // Host value 2 sets a view flag on attach.
+    /// Host value 2 sets a view flag on attach.
     virtual void setHostValue(uint32_t) = 0;
     virtual uint32_t hostValue() const = 0;
     virtual void setHostData(uint64_t) = 0;
     virtual uint64_t hostData() const = 0;
     virtual void setHostFlag(uint8_t) = 0;
-    // New image or null.
+    /// New image or null.
     virtual std::unique_ptr<Imvo::Image> getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect&, uint32_t format,
                                                      uint64_t argument) = 0;
     virtual int32_t capabilityWidth() const = 0;

@@ -1,4 +1,4 @@
-// Further operations of the kernel: internal services, host callbacks, the system's own draws.
+/// Further operations of the kernel: internal services, host callbacks, the system's own draws.
 #pragma once
 #include "host/ZxGsGraphicsKernel.h"
 
@@ -14,7 +14,7 @@ public:
     virtual bool slot24() { return false; }
     virtual void viewportDrawPath(ZxGiViewportDraw*, ZxArray<ZxGsDrawableLink>&) = 0;
     virtual void worldDrawPath(ZxGiWorldDraw*, ZxArray<ZxGsDrawableLink>&) = 0;
-    // false always.
+    /// false always.
     virtual bool slot27(ZxGiWorldDraw*) { return false; }
     virtual bool worldImage(ZxGiWorldDraw*, const ZxGiImageBGRA32&, const ZxGePoint3d& position, const ZxGeVector3d& u,
                             const ZxGeVector3d& v, uint32_t transparencyMode, uint32_t option) = 0;

@@ -1,4 +1,4 @@
-// Listens to the kernel's views. Owned by the host; called on the main thread, in order of registration.
+/// Listens to the kernel's views. Owned by the host; called on the main thread, in order of registration.
 #pragma once
 #include "host/Forward.h"
 

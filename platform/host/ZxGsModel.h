@@ -1,4 +1,4 @@
-// A model: the drawables that views show. Made by the kernel, implemented by the display system. Main thread.
+/// A model: the drawables that views show. Made by the kernel, implemented by the display system. Main thread.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxDbObjectId.h"
@@ -35,18 +35,18 @@ public:
         kHintViewUpdate = 16,
     };
 
-    // Other values are stored as given. Indexes the seven lists of a view.
-    // Unknown values pass through.
+    /// Other values are stored as given. Indexes the seven lists of a view.
+    /// Unknown values pass through.
     virtual ~ZxGsModel() = default;
     virtual ZxGsGraphicsKernel* graphicsKernel() const = 0;
-    // Counted.
+    /// Counted.
     virtual bool addRoot(ZxGiDrawable*) = 0;
     virtual bool eraseRoot(ZxGiDrawable*) = 0;
     virtual void notifyAddedById(ZxGiDrawable*, ZxDbObjectId parent) = 0;
     virtual void notifyAdded(ZxGiDrawable*, ZxGiDrawable* parent) = 0;
     virtual void notifyModifiedById(ZxGiDrawable*, ZxDbObjectId parent, uint32_t changeFlags) = 0;
     virtual void notifyModified(ZxGiDrawable*, ZxGiDrawable* parent, uint32_t changeFlags) = 0;
-    // Flags 3.
+    /// Flags 3.
     virtual void notifyModifiedByIdAll(ZxGiDrawable*, ZxDbObjectId parent) = 0;
     virtual void notifyModifiedAll(ZxGiDrawable*, ZxGiDrawable* parent) = 0;
     virtual void notifyErasedById(ZxGiDrawable*, ZxDbObjectId parent) = 0;
@@ -76,7 +76,7 @@ public:
     virtual void setShadowPlaneLocation(double) = 0;
     virtual void setMarksViewsOnChange(uint8_t) = 0;
     virtual uint8_t marksViewsOnChange() const = 0;
-    // Anchor may be null.
+    /// Anchor may be null.
     virtual void reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) = 0;
     virtual bool drawableExtents(ZxGiDrawable*, ZxGePoint3d& min, ZxGePoint3d& max) = 0;
     virtual void setRegenScale(double) = 0;

@@ -1,4 +1,4 @@
-// Handle of a scene node: owned by the display system, handed back to it by the host.
+/// Handle of a scene node: owned by the display system, handed back to it by the host.
 #pragma once
 
 class ZxGsNode {

@@ -1,5 +1,5 @@
-// A view: camera, visual style and the models shown. Made and ended by the kernel, implemented by the display system.
-// Angles are radians. Main thread.
+/// A view: camera, visual style and the models shown. Made and ended by the kernel, implemented by the display system.
+/// Angles are radians. Main thread.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxDbObjectId.h"
@@ -82,7 +82,7 @@ public:
     virtual void turnCamera(double, double) = 0;
     virtual bool pointInView(const ZxGePoint3d&) = 0;
     virtual bool extentsInView(const ZxGePoint3d&, const ZxGePoint3d&) = 0;
-    // The caller ends the clone through the kernel.
+    /// The caller ends the clone through the kernel.
     virtual ZxGsView* clone(bool copyState, uint32_t modelMode) = 0;
     virtual int32_t slot67() { return 0; }
     virtual bool takeRefusedChange() = 0;
@@ -91,10 +91,10 @@ public:
     virtual void slot71() {}
     virtual void slot72() {}
     virtual void slot73() {}
-    // Settings must be a ZxDbLumexRenderSettings; monitor may be null.
+    /// Settings must be a ZxDbLumexRenderSettings; monitor may be null.
     virtual bool renderToImage(Imvo::Image*, ZxGiDrawable* renderSettings, ZxGsRenderProgressMonitor*,
                                const ZxGsDCRect&) = 0;
-    // Null while detached.
+    /// Null while detached.
     virtual ZxGsDevice* device() const = 0;
     virtual void setVisualStyle(const ZxGiVisualStyle&) = 0;
     virtual void setVisualStyleId(ZxDbObjectId) = 0;
@@ -103,13 +103,13 @@ public:
     virtual void setBackground(ZxDbObjectId) = 0;
     virtual ZxDbObjectId background() const = 0;
     virtual void setLightingFlag(bool) = 0;
-    // Pixels for one unit.
+    /// Pixels for one unit.
     virtual void viewDependentTransform(const ZxGePoint3d&, ZxGePoint2d& scale) = 0;
     virtual ZxGsModel* modelOf(ZxGiDrawable*) = 0;
     virtual void getModels(ZxArray<ZxGsModel*>&) = 0;
     virtual ZxGsClientViewInfo* clientViewInfo() = 0;
     virtual bool pointInClipRegion(int32_t x, int32_t y) = 0;
-    // New image or null.
+    /// New image or null.
     virtual std::unique_ptr<Imvo::Image> captureImage(const ZxGsDCPoint& offset, const ZxGsDCRect&, bool rowOrder,
                                                       GS::ImageOrientation, bool fromRayTracer) = 0;
     virtual int32_t beginInteractiveRender(ZxGsRenderProgressMonitor*) = 0;

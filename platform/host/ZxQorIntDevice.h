@@ -1,4 +1,4 @@
-// Further operations of the system's devices.
+/// Further operations of the system's devices.
 #pragma once
 #include "host/ZxGsDevice.h"
 

@@ -1,4 +1,4 @@
-// Last layer of the kernel's interface.
+/// Last layer of the kernel's interface.
 #pragma once
 #include "host/ZxGsIntGraphicsKernel.h"
 

@@ -1,11 +1,11 @@
-// Further operations of the system's models: order, overrides, highlights.
+/// Further operations of the system's models: order, overrides, highlights.
 #pragma once
 #include "host/ZxGiEnums.h"
 #include "host/ZxGsModel.h"
 
 class ZxQorIntModel : public ZxGsModel {
 public:
-    // The host sets order 0x7fffff8c (render type 2) and 0x7ffffffd (type 5) for special ordering.
+    /// The host sets order 0x7fffff8c (render type 2) and 0x7ffffffd (type 5) for special ordering.
     virtual void setViewMode(uint32_t) = 0;
     virtual bool sharesRenderTypeWith(const ZxArray<ZxGsModel*>&) const = 0;
     virtual void setOrderValue(uint32_t) = 0;
@@ -13,19 +13,19 @@ public:
     virtual bool setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiVisualStyle& b, ZxGiDrawable*) = 0;
     virtual bool removeObjectVisualStyleOverride(ZxGiDrawable*) = 0;
     virtual void setViewActive(ZxGsView*, uint8_t) = 0;
-    // The host adds it as root and gives it back. Null view = all views (also below).
+    /// The host adds it as root and gives it back. Null view = all views (also below).
     virtual ZxGiDrawable* createHighlightDrawable(ZxGsNode*, int64_t marker, uint32_t style, ZxGsView*) = 0;
     virtual void destroyHighlightDrawable(ZxGiDrawable*) = 0;
-    // True may mean "queued".
+    /// True may mean "queued".
     virtual bool highlight(ZxGsNode*, int64_t key, GS::HighlightStyle, ZxGsView*, uint8_t useDeviceSettings,
                            uint8_t flag) = 0;
     virtual bool unhighlight(int64_t key, ZxGsView*) = 0;
     virtual void unhighlightAll(ZxGsView*) = 0;
-    // Marker 0 = the whole path.
+    /// Marker 0 = the whole path.
     virtual bool highlightPath(const ZxArray<ZxGsDrawableLink>&, int64_t marker, GS::HighlightStyle, ZxGsView*,
                                uint8_t useDeviceSettings, uint8_t flag) = 0;
     virtual bool unhighlightPath(const ZxArray<ZxGsDrawableLink>&, int64_t marker, ZxGsView*) = 0;
-    // Marker may be null.
+    /// Marker may be null.
     virtual bool isPathHighlighted(const ZxArray<ZxGsDrawableLink>&, const int64_t* marker, ZxGsView*) = 0;
     virtual bool isPathHighlightedInView(const ZxArray<ZxGsDrawableLink>&, const int64_t* marker, ZxGsView*) = 0;
     virtual bool setPathHighlightTarget(int64_t key, ZxGiDrawable*, ZxGsView*) = 0;

@@ -1,11 +1,11 @@
-// Further operations of the system's views.
+/// Further operations of the system's views.
 #pragma once
 #include "host/ZxGsModel.h"
 #include "host/ZxGsView.h"
 
 class ZxQorIntView : public ZxGsView {
 public:
-    // Place beside another view; anything else, or an unlisted other view: at the end.
+    /// Place beside another view; anything else, or an unlisted other view: at the end.
     enum DrawOrder : int32_t { kAfterFirst = 0, kBefore = 1, kAfter = 2 };
 
     virtual void setDepthScale(double) = 0;
@@ -22,15 +22,15 @@ public:
     virtual bool modelChangeNoted() const = 0;
     virtual void setModelChangeNoted(bool) = 0;
     virtual bool extents(ZxGsModel*, ZxDbExtents&) = 0;
-    // Other may be null.
+    /// Other may be null.
     virtual void updateIfPending() = 0;
     virtual void setDrawOrder(ZxGsView* other, DrawOrder) = 0;
     virtual void startFade() = 0;
     virtual void setTransparency(bool) = 0;
     virtual bool slot114() { return false; }
-    // Target = owner of a primitive, or null.
+    /// Target = owner of a primitive, or null.
     virtual bool isDrawableVisible(ZxGiDrawable*, const void* target) = 0;
-    // Null model allowed.
+    /// Null model allowed.
     virtual uint64_t touchVisualStyle() = 0;
     virtual void invalidateCachesWithReason(ZxGsModel::InvalidationHint, ZxGsView* source) = 0;
     virtual void noteModelChange(ZxGsModel*) = 0;

@@ -1,4 +1,4 @@
-// What was hit; lives only during the pick. Implemented by the display system.
+/// What was hit; lives only during the pick. Implemented by the display system.
 #pragma once
 #include "host/Forward.h"
 

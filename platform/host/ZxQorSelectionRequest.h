@@ -1,13 +1,13 @@
-// What the host asks a pick for. It must outlive the pick, as must all it points to.
+/// What the host asks a pick for. It must outlive the pick, as must all it points to.
 #pragma once
 #include "host/Forward.h"
 
 struct ZxQorSelectionRequest {
-    // Called for each hit; true stops. The cancel call may be null. Both on the picking thread, the main one.
+    /// Called for each hit; true stops. The cancel call may be null. Both on the picking thread, the main one.
     bool (*hit)(void* context, ZxQorSelectionData*, GsSelectionHit*) = nullptr;
     bool (*cancel)() = nullptr;
     void* context = nullptr;
-    // 0 rectangle, all inside; 1 rectangle, touching; 2 fence; 3 polygon, all inside; 4 polygon, touching.
+    /// 0 rectangle, all inside; 1 rectangle, touching; 2 fence; 3 polygon, all inside; 4 polygon, touching.
     uint32_t mode = 0;
     int32_t rect[4] = {0, 0, 0, 0};
     int32_t pointCount = 0;

@@ -1,4 +1,4 @@
-// Middle layer of the copy-on-write parameters.
+/// Middle layer of the copy-on-write parameters.
 #pragma once
 #include "host/ZxRxObject.h"
 

@@ -1,4 +1,4 @@
-// Root of all host interfaces; knows its run-time class.
+/// Root of all host interfaces; knows its run-time class.
 #pragma once
 #include "host/ErrorStatus.h"
 #include "host/ZxRxClass.h"
@@ -8,7 +8,7 @@
 class ZxRxObject {
 public:
     virtual ~ZxRxObject() = default;
-    // May be null: then the object is of no known class.
+    /// May be null: then the object is of no known class.
     virtual ZxRxClass* isA() const { return desc(); }
     virtual std::unique_ptr<ZxRxObject> clone() const { return nullptr; }
     virtual Quor::ErrorStatus copyFrom(const ZxRxObject* other) { return Quor::ErrorStatus::eFailed; }

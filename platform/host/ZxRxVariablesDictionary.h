@@ -1,4 +1,4 @@
-// The host's system variables. Main thread.
+/// The host's system variables. Main thread.
 #pragma once
 #include <map>
 #include <memory>
@@ -8,17 +8,17 @@
 
 class ZxRxVariable {
 public:
-    void getString(std::wstring& value) const { value = value_; }
+    void getString(std::wstring& value) const { value = m_value; }
 
 private:
     friend class ZxRxVariablesDictionary;
-    std::wstring value_;
+    std::wstring m_value;
 };
 
 class ZxRxVariablesDictionary {
 public:
     static ZxRxVariablesDictionary* instance();
-    // Null when unknown; a pointer stays good for the process.
+    /// Null when unknown; a pointer stays good for the process.
     ZxRxVariable* getVariable(const wchar_t* name);
     void setBool(const wchar_t* name, bool value);
     void setString(const wchar_t* name, std::wstring value);
@@ -26,5 +26,5 @@ public:
     std::vector<std::pair<std::wstring, bool>> boolLog; // every setBool, in order
 
 private:
-    std::map<std::wstring, std::unique_ptr<ZxRxVariable>> variables_;
+    std::map<std::wstring, std::unique_ptr<ZxRxVariable>> m_variables;
 };

@@ -1,4 +1,4 @@
-// Paints one scene node into a metafile. Draw thread.
+/// Paints one scene node into a metafile. Draw thread.
 #pragma once
 #include "host/Forward.h"
 

@@ -1,4 +1,0 @@
-// Keeps the library buildable while it is empty.
-namespace {
-[[maybe_unused]] int placeholder = 0;
-}

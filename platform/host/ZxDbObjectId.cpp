@@ -1,0 +1,54 @@
+#include "host/ZxDbObjectId.h"
+
+#include "host/ZxDbObject.h"
+#include "host/ZxDbObjectTable.h"
+
+namespace {
+
+std::unordered_map<ZxDbObjectId, ZxDbObjectId>& redirections() {
+    static auto* const table = new std::unordered_map<ZxDbObjectId, ZxDbObjectId>;
+    return *table;
+}
+
+} // namespace
+
+ZxDbObjectTable& zxdbObjectTable() {
+    static auto* const table = new ZxDbObjectTable;
+    return *table;
+}
+
+ZxDbObject* zxdbFindObject(ZxDbObjectId id) {
+    const auto found = zxdbObjectTable().find(id);
+    return found == zxdbObjectTable().end() ? nullptr : found->second;
+}
+
+bool ZxDbObjectId::isValid() const { return zxdbFindObject(*this) != nullptr; }
+
+bool ZxDbObjectId::isEffectivelyErased() const {
+    for (const ZxDbObject* object = zxdbFindObject(*this); object; object = zxdbFindObject(object->ownerId()))
+        if (object->isErased())
+            return true;
+    return false;
+}
+
+bool ZxDbObjectId::isTransient() const {
+    const ZxDbObject* object = zxdbFindObject(*this);
+    return object && object->isTransient();
+}
+
+ZxDbDatabase* ZxDbObjectId::database() const {
+    const ZxDbObject* object = zxdbFindObject(*this);
+    return object ? object->database() : nullptr;
+}
+
+ZxDbObjectId ZxDbObjectId::redirected() const {
+    const auto found = redirections().find(*this);
+    return found == redirections().end() ? *this : found->second;
+}
+
+void ZxDbObjectId::redirect(ZxDbObjectId from, ZxDbObjectId to) {
+    if (from == to)
+        redirections().erase(from);
+    else
+        redirections()[from] = to;
+}

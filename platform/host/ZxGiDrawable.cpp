@@ -1,0 +1,5 @@
+#include "host/ZxGiDrawable.h"
+
+#include "host/ZxGiDrawableEvent.h"
+
+ZxGiDrawable::~ZxGiDrawable() { ZxGiDrawableEvent::instance()->destroyed(this); }

@@ -1,0 +1,183 @@
+#include "host/ZxGiLinetypeEngine.h"
+
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGeCircArc3d.h"
+#include "host/ZxGeLineSeg3d.h"
+#include "host/ZxGiCommonDraw.h"
+#include "host/ZxGiGeometry.h"
+#include "host/ZxGiSubEntityTraits.h"
+
+#include <cmath>
+#include <vector>
+
+namespace {
+
+/// A linetype's dashes in drawing units. Empty when it is continuous, unreadable or finer than anybody could see.
+class Pattern {
+public:
+    Pattern(ZxDbObjectId id, double scale, double total) {
+        ZxDbLinetypeTableRecord* record = nullptr;
+        if (zxdbOpenObject(record, id, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
+            return;
+        double period = 0;
+        for (int i = 0; i < record->numDashes(); ++i) {
+            m_dashes.push_back(record->dashLengthAt(i) * scale);
+            period += std::abs(m_dashes.back());
+        }
+        const bool fit = record->isScaledToFit();
+        record->close();
+        constexpr double mostPeriods = 10000;
+        if (!(period > 0) || !std::isfinite(period) || total / period > mostPeriods) {
+            m_dashes.clear();
+            return;
+        }
+        if (fit && total > period)
+            for (double& dash : m_dashes)
+                dash *= total / period / std::round(total / period);
+    }
+    bool empty() const { return m_dashes.empty(); }
+
+    /// Calls with the begin and end of each dash along the length; a dot begins where it ends.
+    template <class F>
+    void cut(double total, F&& dash) const {
+        double at = 0;
+        for (size_t i = 0; at < total; i = (i + 1) % m_dashes.size()) {
+            const double end = at + std::abs(m_dashes[i]);
+            if (m_dashes[i] >= 0)
+                dash(at, std::min(end, total));
+            at = end;
+        }
+    }
+
+private:
+    std::vector<double> m_dashes;
+};
+
+/// Lets polygons be filled while it lives.
+class FilledPolygons {
+public:
+    FilledPolygons(ZxGiCommonDraw& draw, ZxDbObjectId linetype)
+        : m_traits(draw.subEntityTraits()), m_fillType(m_traits.fillType()) {
+        const ZxDbDatabase* database = linetype.database();
+        m_traits.setFillType(!database || database->fillmode() ? kFillAlways : kFillNever);
+    }
+    ~FilledPolygons() { m_traits.setFillType(m_fillType); }
+
+private:
+    ZxGiSubEntityTraits& m_traits;
+    const uint32_t m_fillType;
+};
+
+} // namespace
+
+Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool, bool, uint32_t n, const ZxGePoint3d* points,
+                                                 ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale,
+                                                 const ZxGeVector3d* normal, bool) {
+    ZxGiGeometry* geometry = draw.rawGeometry();
+    if (!geometry || !points || n == 0)
+        return Quor::ErrorStatus::eFailed;
+    std::vector<double> at(n, 0.0);
+    for (uint32_t i = 1; i < n; ++i)
+        at[i] = at[i - 1] + points[i - 1].distanceTo(points[i]);
+    const double total = at.back();
+    const Pattern pattern(linetype, scale, total);
+    if (pattern.empty() || !(total > 0)) {
+        geometry->polylineWithNormal(n, points, normal, -1);
+        return Quor::ErrorStatus::eOk;
+    }
+
+    // The first vertex beyond the dash being cut: dashes only run forward.
+    uint32_t next = 1;
+    const auto pointAt = [&](double length) {
+        while (next + 1 < n && at[next] < length)
+            ++next;
+        const double step = at[next] - at[next - 1];
+        const double share = step > 0 ? (length - at[next - 1]) / step : 0;
+        return points[next - 1] + (points[next] - points[next - 1]) * share;
+    };
+    std::vector<ZxGePoint3d> dash;
+    pattern.cut(total, [&](double begin, double end) {
+        dash.clear();
+        dash.push_back(pointAt(begin));
+        for (uint32_t i = next; i < n && at[i] < end; ++i)
+            if (at[i] > begin)
+                dash.push_back(points[i]);
+        dash.push_back(pointAt(end));
+        geometry->polylineWithNormal(uint32_t(dash.size()), dash.data(), normal, -1);
+    });
+    return Quor::ErrorStatus::eOk;
+}
+
+Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeLineSeg3d& segment, const ZxGeMatrix3d& ecs,
+                                                 double startWidth, double endWidth, ZxGiCommonDraw& draw,
+                                                 ZxDbObjectId linetype, double scale) {
+    const ZxGePoint3d start = segment.startPoint();
+    const ZxGeVector3d along = segment.endPoint() - start;
+    const double total = along.length();
+    const Pattern pattern(linetype, scale, total);
+    ZxGiGeometry* geometry = draw.rawGeometry();
+    if (!geometry || pattern.empty() || !(total > 0))
+        return Quor::ErrorStatus::eFailed;
+
+    const ZxGeVector3d side(-along.y / total / 2, along.x / total / 2, 0);
+    const FilledPolygons filled(draw, linetype);
+    pattern.cut(total, [&](double begin, double end) {
+        const double from = begin / total, to = end / total;
+        const ZxGeVector3d a = side * (startWidth + (endWidth - startWidth) * from);
+        const ZxGeVector3d b = side * (startWidth + (endWidth - startWidth) * to);
+        const ZxGePoint3d p = start + along * from, q = start + along * to;
+        const ZxGePoint3d corners[] = {ecs * (p + a), ecs * (p - a), ecs * (q - b), ecs * (q + b)};
+        if (end > begin)
+            geometry->polygon(4, corners);
+        else
+            geometry->polylineWithNormal(2, corners, nullptr, -1);
+    });
+    return Quor::ErrorStatus::eOk;
+}
+
+Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const ZxGeMatrix3d& ecs, double startWidth,
+                                                 double endWidth, ZxGiCommonDraw& draw, ZxDbObjectId linetype,
+                                                 double scale, double thickness) {
+    const double sweep = arc.endAng() - arc.startAng(), total = std::abs(sweep) * arc.radius();
+    ZxGiGeometry* geometry = draw.rawGeometry();
+    if (!geometry || !(total > 0))
+        return Quor::ErrorStatus::eFailed;
+
+    const Pattern pattern(linetype, scale, total);
+    const FilledPolygons filled(draw, linetype);
+    ZxGiSubEntityTraits& traits = draw.subEntityTraits();
+    const double oldThickness = traits.thickness();
+    traits.setThickness(thickness);
+
+    // Steps that keep the chords within the deviation, each a flat piece of the ring.
+    const double deviation = draw.deviation(1, ecs * arc.center());
+    double step = 0.2;
+    if (deviation > 0 && deviation < arc.radius())
+        step = std::clamp(2 * std::acos(1 - deviation / arc.radius()), 0.01, 0.4);
+    const ZxGeVector3d x = (arc.startPoint() - arc.center()) * (1 / arc.radius());
+    const ZxGeVector3d y = arc.normal().crossProduct(x);
+    const auto edge = [&](double share, double side) {
+        const double radius = arc.radius() + side * (startWidth + (endWidth - startWidth) * share) / 2;
+        const double angle = sweep * share;
+        return ecs * (arc.center() + (x * std::cos(angle) + y * std::sin(angle)) * radius);
+    };
+    const auto draws = [&](double begin, double end) {
+        const int pieces = std::max(1, int(std::ceil((end - begin) / arc.radius() / step)));
+        for (int i = 0; i < pieces; ++i) {
+            const double from = (begin + (end - begin) * i / pieces) / total;
+            const double to = (begin + (end - begin) * (i + 1) / pieces) / total;
+            const ZxGePoint3d corners[] = {edge(from, 1), edge(from, -1), edge(to, -1), edge(to, 1)};
+            if (end > begin)
+                geometry->polygon(4, corners);
+            else
+                geometry->polylineWithNormal(2, corners, nullptr, -1);
+        }
+    };
+    if (pattern.empty())
+        draws(0, total);
+    else
+        pattern.cut(total, draws);
+    traits.setThickness(oldThickness);
+    return Quor::ErrorStatus::eOk;
+}
