@@ -1,0 +1,132 @@
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbPolyline.h"
+#include "host/ZxGeCircArc3d.h"
+#include "host/ZxGeLineSeg3d.h"
+#include "host/ZxGiLinetypeEngine.h"
+#include "host/ZxGiTextEngine.h"
+#include "host/ZxGiTextStyle.h"
+#include "support/RecordingDraw.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+using Quor::ErrorStatus;
+
+namespace {
+
+double lengthOf(const std::vector<ZxGePoint3d>& points) {
+    double length = 0;
+    for (size_t i = 1; i < points.size(); ++i)
+        length += points[i - 1].distanceTo(points[i]);
+    return length;
+}
+
+} // namespace
+
+TEST(LinetypeEngine, patternRunsOnAcrossVertices) {
+    ZxDbDatabase db;
+    const ZxDbObjectId dashDot = db.addLinetype(L"DashDot", {2, -1, 0, -1})->objectId();
+    const ZxGePoint3d corner[] = {{0, 0, 0}, {5, 0, 0}, {5, 5, 0}};
+    RecordingDraw draw;
+    EXPECT_EQ(ZxGiLinetypeEngine().tessellate(false, false, 3, corner, draw, dashDot, 1, nullptr, false),
+              ErrorStatus::eOk);
+    // Dashes at 0-2, 4-6 (round the corner) and 8-10, dots at 3 and 7.
+    const auto& lines = draw.recorded.polylines;
+    ASSERT_EQ(lines.size(), 5u);
+    EXPECT_TRUE(lines[0][1].isEqualTo({2, 0, 0}));
+    EXPECT_TRUE(lines[1][0].isEqualTo({3, 0, 0}));
+    EXPECT_EQ(lengthOf(lines[1]), 0);
+    ASSERT_EQ(lines[2].size(), 3u);
+    EXPECT_TRUE(lines[2][1].isEqualTo({5, 0, 0}));
+    EXPECT_TRUE(lines[2][2].isEqualTo({5, 1, 0}));
+    EXPECT_TRUE(lines[3][0].isEqualTo({5, 2, 0}));
+    EXPECT_TRUE(lines[4][1].isEqualTo({5, 5, 0}));
+}
+
+TEST(LinetypeEngine, whatHasNoVisiblePatternIsDrawnWhole) {
+    ZxDbDatabase db;
+    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {1, -1})->objectId();
+    const ZxGePoint3d line[] = {{0, 0, 0}, {100, 0, 0}};
+    for (auto [linetype, scale] : {std::pair(db.continuousLinetype(), 1.0), std::pair(ZxDbObjectId(), 1.0),
+                                   std::pair(dashes, 1e-9), std::pair(dashes, 0.0)}) {
+        RecordingDraw draw;
+        ZxGiLinetypeEngine().tessellate(false, false, 2, line, draw, linetype, scale, nullptr, false);
+        ASSERT_EQ(draw.recorded.polylines.size(), 1u);
+        EXPECT_EQ(lengthOf(draw.recorded.polylines[0]), 100);
+    }
+}
+
+TEST(LinetypeEngine, wideSegmentsAndArcsBecomeFilledPieces) {
+    ZxDbDatabase db;
+    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {1, -1})->objectId();
+    RecordingDraw draw;
+    draw.traits.setFillType(kFillNever);
+    const ZxGeLineSeg3d segment({0, 0, 0}, {4, 0, 0});
+    EXPECT_EQ(ZxGiLinetypeEngine::tessellate(segment, ZxGeMatrix3d::translation({0, 0, 7}), 1, 3, draw, dashes, 1),
+              ErrorStatus::eOk);
+    ASSERT_EQ(draw.recorded.polygons.size(), 2u);
+    EXPECT_TRUE(draw.recorded.polygons[1][2].isEqualTo({3, -1.25, 7}));
+    EXPECT_EQ(draw.traits.fillType(), uint32_t(kFillNever));
+    // Without a pattern a segment is left to the caller, an arc is not.
+    EXPECT_EQ(ZxGiLinetypeEngine::tessellate(segment, {}, 1, 1, draw, db.continuousLinetype(), 1),
+              ErrorStatus::eFailed);
+    draw.recorded.polygons.clear();
+    const ZxGeCircArc3d arc({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 10, 0, std::numbers::pi);
+    EXPECT_EQ(ZxGiLinetypeEngine::tessellate(arc, {}, 2, 2, draw, db.continuousLinetype(), 1, 0), ErrorStatus::eOk);
+    ASSERT_FALSE(draw.recorded.polygons.empty());
+    EXPECT_TRUE(draw.recorded.polygons.front()[0].isEqualTo({11, 0, 0}));
+    EXPECT_TRUE(draw.recorded.polygons.back()[2].isEqualTo({-9, 0, 0}, {1e-9, 1e-9}));
+}
+
+TEST(TextEngine, drawsUnitHighCharactersFromTheOrigin) {
+    struct Drawn {
+        int contours = 0;
+        ZxGePoint3d low{1e9, 1e9, 0}, high{-1e9, -1e9, 0};
+    } drawn;
+    const auto collect = [](int32_t count, const int32_t* counts, const ZxGePoint3d* points, void* context) {
+        auto& all = *static_cast<Drawn*>(context);
+        all.contours += count;
+        for (int32_t c = 0; c < count; ++c)
+            for (int32_t i = 0; i < counts[c]; ++i, ++points) {
+                all.low = {std::min(all.low.x, points->x), std::min(all.low.y, points->y), 0};
+                all.high = {std::max(all.high.x, points->x), std::max(all.high.y, points->y), 0};
+            }
+    };
+    const auto engine = ZxGiTextEngine::create();
+    EXPECT_EQ(engine->tessellate(ZxGiTextStyle(), L"%%uHLx", 5, false, 0, &drawn, collect), 2);
+    EXPECT_EQ(drawn.contours, 4);
+    EXPECT_EQ(drawn.low.x, 0);
+    EXPECT_EQ(drawn.low.y, 0);
+    EXPECT_DOUBLE_EQ(drawn.high.y, 1);
+    EXPECT_EQ(engine->tessellate(ZxGiTextStyle(), L"", -1, true, 0, &drawn, collect), 0);
+}
+
+TEST(Polyline, answersSegmentsInWorldCoordinates) {
+    ZxDbPolyline polyline;
+    ZxGePoint3d start;
+    EXPECT_NE(polyline.getStartPoint(start), ErrorStatus::eOk);
+    polyline.vertices = {{{0, 0}, 1, 0.5, 0.5}, {{2, 0}}, {{2, 0}}, {{2, 3}}};
+    polyline.setElevation(4);
+    EXPECT_EQ(polyline.segType(0), ZxDbPolyline::kArc);
+    EXPECT_EQ(polyline.segType(1), ZxDbPolyline::kNone);
+    EXPECT_EQ(polyline.segType(2), ZxDbPolyline::kLine);
+    EXPECT_EQ(polyline.segType(3), ZxDbPolyline::kNone);
+    polyline.setClosed(true);
+    EXPECT_EQ(polyline.segType(3), ZxDbPolyline::kLine);
+
+    // A positive bulge of 1 is a counter-clockwise half circle: it hangs below a chord that runs to the right.
+    ZxGeCircArc3d arc;
+    ASSERT_EQ(polyline.getArcSegAt(0, arc), ErrorStatus::eOk);
+    EXPECT_TRUE(arc.center().isEqualTo({1, 0, 4}));
+    EXPECT_NEAR(arc.radius(), 1, 1e-12);
+    EXPECT_GT(arc.normal().z, 0);
+    ZxGeLineSeg3d line;
+    EXPECT_NE(polyline.getLineSegAt(0, line), ErrorStatus::eOk);
+    ASSERT_EQ(polyline.getLineSegAt(2, line), ErrorStatus::eOk);
+    EXPECT_TRUE(line.endPoint().isEqualTo({2, 3, 4}));
+    ZxDbExtents box;
+    ASSERT_TRUE(polyline.bounds(box));
+    EXPECT_NEAR(box.minPoint().y, -1.25, 1e-9);
+}
