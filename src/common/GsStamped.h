@@ -9,9 +9,6 @@ struct GsStamped {
     uint64_t stamp = 0;
 
     operator const T&() const noexcept { return value; }
-    /// Only the value counts.
-    friend bool operator==(const GsStamped& a, const GsStamped& b) { return a.value == b.value; }
-
     /// Only the values count.
     friend bool operator==(const GsStamped& a, const GsStamped& b) { return a.value == b.value; }
 

@@ -3,6 +3,7 @@
 #include "common/GsPtr.h"
 #include "drawables/GsDrawable.h"
 #include "render/AutoPtr.h"
+#include "render/Forward.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/GsPointerSet.h"
+
 #include <atomic>
 #include <cstdint>
 #include <map>
@@ -13,6 +15,7 @@ class GsDrawThread;
 class GsGraphicsKernel;
 class GsHighlightThread;
 class GsMainThread;
+class GsModel;
 class GsRegenThread;
 class GsView;
 class ZxGsHostCallbacks;

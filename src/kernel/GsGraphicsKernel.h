@@ -2,6 +2,7 @@
 
 #include "common/GsPtr.h"
 #include "host/ZxQorIntGraphicsKernel.h"
+#include "host/ZxQorIntView.h"
 
 #include <array>
 #include <memory>

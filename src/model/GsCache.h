@@ -15,7 +15,7 @@ public:
     using Visitor = std::function<bool(GsNode*)>;
 
     virtual ~GsCacheImp() = default;
-    /// Calls the visitor for the nodes in order until it answers false. The visitor may take nodes out.
+    /// Calls the visitor for the nodes in order until it answers false. The visitor takes no nodes out.
     virtual void forEach(const Visitor&) {}
     virtual bool add(GsNode&) { return false; }
     virtual bool remove(GsNode&) { return false; }

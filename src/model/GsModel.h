@@ -9,9 +9,9 @@
 #include "host/ZxQorIntModel.h"
 #include "model/GsCache.h"
 #include "model/GsChangeRecord.h"
+#include "model/GsRegenPacket.h"
 #include "model/GsViewIdSets.h"
 
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <limits>
@@ -27,22 +27,23 @@ class GsView;
 class GsViewAction;
 class QorViewportDraw;
 class QorWorldDraw;
+class GsVisualStyleNode;
 class ZxDbDatabase;
 class ZxGiDrawable;
 class ZxGsModelReactor;
-struct GsClipBoundaryData;
+class GsSectioning;
 
 /// What a model keeps for each view that shows it: the pair of draw adapters through which its entities draw for that
 /// view.
-struct GsViewWorldDrawPair {
+struct ViewWorldDrawPair {
     GsView* view = nullptr;
     std::unique_ptr<QorWorldDraw> worldDraw;
     std::unique_ptr<QorViewportDraw> viewportDraw;
     uint32_t attachCount = 1;
     bool active = true; // only active views hear of invalid render types
 
-    GsViewWorldDrawPair();
-    ~GsViewWorldDrawPair();
+    ViewWorldDrawPair();
+    ~ViewWorldDrawPair();
 };
 
 /// A collection of host drawables that views show together. It owns their scene nodes through its cache, hears of every
@@ -132,10 +133,8 @@ public:
     bool detachView(GsView& view);
     /// Before detachView: the draw thread drops what it keeps of a sprite model for the view.
     void detachSpriteView(GsView& view);
-    const GsViewWorldDrawPair* findViewEntry(const GsView& view) const;
-    QorWorldDraw* worldDrawFor(const GsView& view) const;
-    QorViewportDraw* viewportDrawFor(const GsView& view) const;
-    const std::vector<std::unique_ptr<GsViewWorldDrawPair>>& viewEntries() const { return m_views; }
+    ViewWorldDrawPair* findViewEntry(const GsView& view) const;
+    const std::vector<std::unique_ptr<ViewWorldDrawPair>>& viewEntries() const { return m_views; }
 
     void invalidateImpl(InvalidationHint hint, bool flag);
     /// Tells the views that the content changed, without saying what.
@@ -164,7 +163,7 @@ public:
     const GsVisualStyle& ownVisualStyle() const { return m_visualStyle; }
     GsNode* visualStyleNode() const { return m_visualStyleNode.get(); }
     GsNode* backgroundNode() const { return m_backgroundNode.get(); }
-    const GsClipBoundaryData& section() const { return *m_section; }
+    const GsSectioning& section() const { return *m_section; }
     GsPartialVisualStyle* objectVisualStyleOverride(ZxDbObjectId id) const;
     bool isTransformIdentity() const { return m_transformIsIdentity; }
     uint64_t transformStamp() const { return m_transformStamp; }
@@ -180,7 +179,8 @@ public:
     GsViewIdSets& layerIdSets() { return m_layerIdSets; }
     /// Objects that are to be reported as modified before the next update; the view takes and empties the list.
     std::vector<ZxDbObjectId>& renotificationQueue() { return m_renotificationQueue; }
-    std::atomic<uint32_t>& pendingPackets() { return m_pendingPackets; }
+    /// For those who may outlive the model.
+    const GsPtr<GsModelHandle>& handle() const { return m_handle; }
     const std::set<ZxDbObjectId>& dimmingExclusions() const { return m_dimmingExclusions; }
     bool isDimmingExclusionMarked() const { return m_dimmingExclusionMarked; }
     void setDimmingExclusions(std::set<ZxDbObjectId> ids);
@@ -191,25 +191,29 @@ public:
     void addChildNode(ZxGiDrawable& drawable, GsNode& parent);
     void applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags);
 
-    /// Every live model of the process, in the order of making.
-    static const std::vector<GsModel*>& all();
-
 private:
+    /// Highlighting that runs in the background must not meet nodes that change.
+    static void syncHighlightThread(bool force);
     bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId), ZxGiDrawable* drawable,
                        ZxDbObjectId parent);
     bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*), ZxGiDrawable* drawable,
                        ZxGiDrawable* parent);
     GsNode* nodeOfParentId(ZxDbObjectId parent);
+    /// Whether an added drawable still needs a node.
+    bool isNewDrawable(ZxGiDrawable* drawable);
     void modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags);
-    void applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& node, bool parentOpenedById);
-    void detachChildNode(GsNode& node, GsNode* parent, bool referentsToo);
+    void applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& node);
+    void detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, const GsBounds& bounds);
     void notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds);
-    void postLayerAdded(ZxDbObjectId layer);
+    void postLayerAdded(const ZxGiDrawable& layer);
     void dropRoot(GsNode& node);
+    /// The model no longer shows the node.
+    void leaveNode(GsNode& node);
     void clearVisualStyle();
     bool applySection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
-    void rebuildNodes();
-    bool hasViews() const { return !m_views.empty(); }
+    /// Passes a hint to all nodes and, when any of them changed, has the views draw again.
+    void invalidateNodes(InvalidationHint hint, bool flag);
+    void changeObjectStyle(const ZxGiDrawable& object);
 
     GsCache m_cache;
     double m_regenScale = 1.0;
@@ -218,17 +222,16 @@ private:
     uint64_t m_viewSwitchStamp = 0;
     RenderType m_renderType;
     uint32_t m_viewMode = 2;
-    std::vector<std::unique_ptr<GsViewWorldDrawPair>> m_views; // in attach order
+    std::vector<std::unique_ptr<ViewWorldDrawPair>> m_views; // in attach order
     ZxGeMatrix3d m_transform;
     bool m_transformIsIdentity = true;
     uint8_t m_viewFlag = 0;
     ZxDbDatabase* m_database;
     ZxGsOpenDrawable m_open;
     ZxGsCloseDrawable m_close;
-    bool m_modifying = false;                // modified notifications are ignored meanwhile
-    const ZxGiDrawable* m_closing = nullptr; // notifications about it are ignored
-    std::map<GsNode*, int32_t> m_roots;      // how often each was added, one reference for each time
-    GsHighlightDrawable* m_allViewsHighlight = nullptr;
+    bool m_modifying = false;                  // modified notifications are ignored meanwhile
+    const ZxGiDrawable* m_closing = nullptr;   // notifications about it are ignored
+    std::map<GsNode*, int32_t> m_roots;        // how often each was added, one reference for each time
     std::vector<ZxGsModelReactor*> m_reactors; // not owned
     std::set<ZxDbObjectId> m_dimmingExclusions;
     bool m_dimmingExclusionMarked = false;
@@ -242,10 +245,10 @@ private:
     double m_shadowPlaneLocation = 0;
     std::map<ZxDbObjectId, GsPtr<GsPartialVisualStyle>> m_objectStyles; // equal ones are shared
     uint32_t m_orderValue = 0xFFFFFFFF;
-    std::unique_ptr<GsClipBoundaryData> m_section;
+    std::unique_ptr<GsSectioning> m_section;
     uint8_t m_sectionEnabled = 0;
     uint8_t m_storedFlag = 0;
-    std::atomic<uint32_t> m_pendingPackets{0};
+    GsPtr<GsModelHandle> m_handle;
     uint8_t m_marksViewsOnChange = 1;
     std::vector<ZxDbObjectId> m_renotificationQueue;
     uint64_t m_transformStamp = 0;

@@ -13,7 +13,7 @@
 class GsChangeRecord;
 class GsHighlightDrawable;
 class GsModel;
-class GsNodeImpBase;
+class GsNodeImp;
 class GsNodeInstance;
 class GsView;
 class ZxGeMatrix3d;
@@ -63,9 +63,9 @@ public:
     virtual bool hasBeenDrawn() const { return false; }
     virtual bool hasViewportDraw() const { return false; }
     virtual bool isRoot() const { return false; }
-    /// Appends the triangle strips of the results, with a reference on each.
-    virtual void selectTristrips(std::vector<GsDrawable*>&) const {}
-    virtual void selectRenderBuffers(std::vector<GsDrawable*>&) const {}
+    /// Appends the triangle strips of the results.
+    virtual void selectTristrips(GsDrawableList&) const {}
+    virtual void selectRenderBuffers(GsDrawableList&) const {}
     virtual bool referencesDrawable(const GsDrawable&) const { return false; }
     virtual GsDrawable* findChildByType(uint32_t) const { return nullptr; }
     virtual void detach();
@@ -93,47 +93,41 @@ public:
     void takeObjectId(bool keepPointer);
     /// Brings a stored id up to date with the drawable's own.
     void refreshDrawableId(const ZxGiDrawable& drawable);
-    /// Whether the stored word can be compared with the drawable: the pointer or its id.
-    bool isFor(const ZxGiDrawable& drawable) const;
+    /// The drawable's address or, while it is held by id and not open, the id. Names the drawable in callbacks.
+    uint64_t drawableWord() const noexcept;
 
     void addModel(GsModel* model);
     void removeModel(GsModel* model);
     bool hasModel(const GsModel* model) const;
     void collectModels(std::vector<GsModel*>& models) const;
     void invalidateModelViews();
-    /// The drawable, or the last model that showed it, is gone: the node leaves the registry and lets go of it.
-    void onErased(ZxGiDrawable* drawable, GsModel* model);
+    /// The drawable is erased, or a model that showed it is gone: when no other model shows it, the node leaves the
+    /// registry and lets go of its drawable.
+    void onErased();
 
     /// The node's instances, one for each place in each view. They enter and leave by themselves.
     void addInstance(GsNodeInstance* instance);
     void removeInstance(GsNodeInstance* instance);
+    /// Ends all instances; the views make new ones when they draw the node again.
+    void releaseInstances();
     GsNodeInstance* findInstance(const GsView& view) const;
     /// The instance whose own path through the nodes is the given one (root first); any instance for an empty path.
     GsNodeInstance* findInstanceForPath(const GsView& view, const std::vector<GsNode*>& path) const;
-
-    /// The range of a merged group's segments that is this node's own.
-    int32_t groupFirstIndex() const;
-    int32_t groupLastIndex() const;
-    /// The leader of the merged group that this node is a member of, or null.
-    GsNode* groupLeader() const;
-    /// The place of the member that owns a segment of the merged geometry, or -1.
-    int32_t findGroupMember(int32_t segment) const;
-    /// The member at a place; null for one that left.
-    GsNode* groupMember(int32_t place) const;
 
     /// The matrix that maps the unit cube onto a box around the node's triangle strips.
     bool fitTristrips(ZxGeMatrix3d& box) const;
 
 protected:
-    explicit GsNode(std::unique_ptr<GsNodeImpBase> imp);
+    explicit GsNode(std::unique_ptr<GsNodeImp> imp);
 
-    GsNodeImpBase& imp() const noexcept { return *m_imp; }
-    void setImp(std::unique_ptr<GsNodeImpBase> imp);
-    std::unique_ptr<GsNodeImpBase> takeImp();
+    GsNodeImp& imp() const noexcept { return *m_imp; }
 
 private:
-    bool open(GsModel* model, uint8_t mode, bool erasedToo);
-    void unregister(ZxGiDrawable* drawable);
+    friend void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node);
+    friend void eraseRegistryNode(GsNode* node);
 
-    std::unique_ptr<GsNodeImpBase> m_imp;
+    void letGoOfDrawable();
+
+    std::unique_ptr<GsNodeImp> m_imp;
+    const ZxGiDrawable* m_registeredFor = nullptr; // whose entry of the registry names this node
 };

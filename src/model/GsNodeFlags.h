@@ -31,7 +31,6 @@ enum Flag : uint32_t {
     kNotPlottable = 0x1000000,
     kForOtherModel = 0x2000000, // regenerated for a model other than the view's main one
     kRoot = 0x4000000,
-    kCompareBounds = 0x8000000, // drawn again when its bounds change while it is drawn
     kExternalReference = 0x10000000,
     kSingleChild = 0x80000000, // the children are one drawable instead of a container
 };
@@ -40,8 +39,6 @@ enum Flag : uint32_t {
 namespace GsNodeFlag2 {
 enum Flag : uint32_t {
     kRasterImage = 0x1,
-    kGroupLeader = 0x2,
-    kRebuildGroup = 0x4,
     kSolid2d = 0x8,
     kKeepStamp = 0x10, // invalidation leaves the change stamp alone
     kRefreshScaleDependent = 0x20,
@@ -54,6 +51,8 @@ enum Flag : uint32_t {
     kOleFrame = 0x1000,
     kBoundsStale = 0x2000,
     kLeaderEntity = 0x4000,
-    kKeepOpen = 0x10000, // the drawable is never closed
+    kKeepOpen = 0x10000,         // the drawable is never closed
+    kDrawing = 0x100000,         // the node is on the way of a draw walk: its results must stay
+    kInvalidateLater = 0x200000, // it was invalidated meanwhile
 };
 } // namespace GsNodeFlag2

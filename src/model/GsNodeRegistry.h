@@ -12,7 +12,7 @@ GsNode* findNodeForDrawable(const ZxGiDrawable* drawable);
 /// Stores, replaces or (null node) erases the drawable's entry.
 void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node);
 void attachNodeToDrawable(GsNode* node, const ZxGiDrawable* drawable);
-/// Erases the node's entry by a walk over all entries, for when its drawable is no longer known.
-void eraseRegistryNode(const GsNode* node);
+/// Erases the node's entry, if it has one.
+void eraseRegistryNode(GsNode* node);
 /// How many drawables have a node.
 size_t registeredNodeCount();

@@ -15,8 +15,16 @@ class GsMarkerOverrideStack;
 class GsModel;
 class GsNode;
 class GsView;
+class QorViewportDraw;
+class QorWorldDraw;
 class ZxDbDatabase;
 class ZxGiDrawable;
+
+/// Leads to a model as long as it lives. Counted on any thread, followed on the main thread.
+struct GsModelHandle : GsRefCounted {
+    explicit GsModelHandle(GsModel* model) : model(model) {}
+    GsModel* model;
+};
 
 /// What one regeneration job recorded. Filled on the main thread; the regen thread replaces the proxies in it; the node
 /// takes the lists over. One thread at a time.
@@ -24,7 +32,7 @@ class GsRegenStream : public GsRefCounted {
 public:
     enum List { kAttributes, kWorld, kViewport, kPrimary, kSecondary, kListCount };
     struct Drawables {
-        std::vector<GsPtr<GsDrawable>> items;
+        GsDrawableList items;
         bool hasProxies = false;
     };
 
@@ -36,12 +44,11 @@ public:
     GsBounds bounds;
     std::vector<ZxDbObjectId> lightIds;
     uint32_t selectionFlags = 0;
-
-    void reset();
 };
 
 /// One job: draw one host drawable again for one scene node into one stream. Shared by the node, the requests and the
-/// threads by count; the state and option bits are atomic, all else is written before the packet is dispatched.
+/// threads by count; the state and option bits are atomic, all else is written before the packet is dispatched. Dropped
+/// on another thread, it leaves what it holds to the main thread.
 class GsRegenPacket : public GsRefCounted {
 public:
     enum State : uint32_t { kNew = 0, kRunning = 1, kAbandoned = 2, kFinished = 3 };
@@ -77,18 +84,15 @@ public:
     };
     /// What the node does with the result.
     enum Kind : uint32_t {
-        kKindAttributes = 0x1,
-        kKindWorldGeometry = 0x2,
-        kKindSecondAttributes = 0x4,
-        kKindViewport = 0x40,
-        kKindRegenTypes = 0x80,
-        kKindFull = 0x1000,
+        kViewportResults = 0x40, // those of the view's viewport only
+        kAllResults = 0x1000,
     };
 
     GsRegenPacket(ZxDbDatabase* database, ZxDbObjectId id, ZxGiDrawable* drawable, GsNode& node);
     ~GsRegenPacket() override;
 
     State state() const noexcept { return State(m_word.load() & 3); }
+    /// With the job's end the view no longer waits for it.
     void setState(State state) noexcept;
     /// Priority and order key of every thread request about the packet.
     uint32_t priority() const noexcept { return m_word.load() >> 2 & 3; }
@@ -102,23 +106,24 @@ public:
     /// The entity: an id, or the drawable itself.
     ZxDbObjectId entityId() const noexcept { return m_id; }
     ZxGiDrawable* drawable() const noexcept { return m_drawable; }
+    /// Null once the node has lost interest: then the entity needn't be drawn.
     GsNode* node() const noexcept { return m_node.get(); }
     GsRegenStream& stream() const noexcept { return *m_stream; }
-    /// The view whose draw walk asked; it waits for its packets before it goes.
+    /// The view whose draw walk asked. Good until the job has ended and its window is repainted.
     GsView* view() const noexcept { return m_view; }
-    GsModel* model() const noexcept { return m_model.get(); }
+    /// Null once the model is gone.
+    GsModel* model() const noexcept { return m_model ? m_model->model : nullptr; }
 
-    /// Binds the packet to the walk that asks for it and counts it there; a former walk is uncounted.
-    void setContext(GsView* view, GsModel* model);
-    /// Ready for another stage of the same entity: state, options, requests and results are as new.
-    void reuse();
+    /// Binds the packet to the walk that asks for it, as a new job.
+    void start(GsView& view, GsModel& model);
+    /// Nobody waits for the result any more. Main thread.
+    void cancel();
 
-    uint32_t kind = 0;
+    uint32_t kind = kAllResults;
     uint32_t regenType = 2;
-    uint32_t requests = 0; // Request bits
-    bool storedFlag = false;
-    uint32_t drawFlags = 0;    // the walk's draw flags when the packet was made
-    bool countsEntity = false; // the walk's entity counters are up for it
+    uint32_t requests = 0;   // Request bits
+    bool storedFlag = false; // of the model
+    uint32_t drawFlags = 0;  // the walk's draw flags when the packet was made
     GsPtr<GsMarkerOverrideStack> markerOverrides;
 
 private:
@@ -129,10 +134,14 @@ private:
     GsPtr<GsNode> m_node;
     GsPtr<GsRegenStream> m_stream;
     GsView* m_view = nullptr;
-    GsPtr<GsModel> m_model;
+    GsPtr<GsModelHandle> m_model;
+    std::atomic<bool> m_awaited{false}; // the view counts it among its jobs
 };
 
-/// A packet for the node and the view's current model, made new or out of one that has done its work. Main thread.
-GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsView& view, GsRegenPacket* reused);
+/// A packet for the node and the view's current model. Null when there is nothing to draw. Main thread.
+GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsView& view);
 /// Hands the packet to the regen thread, or straight to the main thread. Main thread.
 void dispatchRegenPacket(GsRegenPacket& packet);
+/// Lets a drawable draw itself; true when it needs no viewport draw. Main thread.
+bool callWorldDraw(ZxGiDrawable& drawable, QorWorldDraw& draw);
+void callViewportDraw(ZxGiDrawable& drawable, QorViewportDraw& draw);

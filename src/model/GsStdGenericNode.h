@@ -5,7 +5,7 @@
 class GsAttributeContainer;
 class GsContainer;
 class GsViewportDrawContainer;
-struct GsRegenStream;
+class GsStdGenericNodeImp;
 
 /// The node of an ordinary host entity. It keeps what the entity drew as three result sets - attributes, geometry and
 /// child nodes, and the viewport-dependent rest - and decides on every draw of a view whether to reuse its render
@@ -25,8 +25,8 @@ public:
     void removeChild(GsNode& node) override;
     bool moveChild(GsNode& node, GsNode* anchor, uint32_t position) override;
     bool queryChildren() const override;
-    void selectTristrips(std::vector<GsDrawable*>& found) const override;
-    void selectRenderBuffers(std::vector<GsDrawable*>& found) const override;
+    void selectTristrips(GsDrawableList& found) const override;
+    void selectRenderBuffers(GsDrawableList& found) const override;
     bool referencesDrawable(const GsDrawable& drawable) const override;
     GsDrawable* findChildByType(uint32_t code) const override;
     void detach() override;
@@ -61,7 +61,28 @@ public:
     void accept(GsVisitor& visitor) override;
 
 protected:
-    explicit GsStdGenericNode(std::unique_ptr<GsNodeImpBase> imp);
+    explicit GsStdGenericNode(std::unique_ptr<GsNodeImp> imp);
+
+    GsStdGenericNodeImp& genericImp() const noexcept;
+
+private:
+    class OpenScope;
+
+    void regenerateOrDraw(GsView& view);
+    void computeBounds();
+    /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
+    bool applyAttributeFlags(uint32_t attributeFlags, GsView& view);
+    void classifyEntity(const ZxGiDrawable& drawable);
+    void rebuildWorldResults(GsView& view);
+    void finishWorldResults(GsView& view, GsPtr<GsAttributeContainer> results);
+    /// Lets the entity draw its geometry, in one of the ways that its flags ask for. False when that was broken off.
+    bool recordGeometry(GsView& view, ZxGiDrawable& drawable);
+    /// Brings the recorded geometry into the form in which it is kept.
+    void finishChildren(GsView& view, GsPtr<GsContainer> container);
+    GsViewportDrawContainer& viewportResultsForWrite();
+    void queueNodeRegen(GsView& view, uint32_t kind);
+    void consume(GsView& view, GsRegenPacket& packet);
+    void consumeViewportList(GsView& view, const GsRegenPacket& packet);
 
     GsBounds m_bounds; // of all results
 };

@@ -3,6 +3,7 @@
 #include "model/GsNode.h"
 
 class GsRegenPacket;
+class GsStdNodeImp;
 
 /// Base of the nodes that draw something themselves: entities, highlights, lights and backgrounds. They have instances
 /// in views and may wait for regeneration packets. Main thread.
@@ -36,12 +37,16 @@ public:
 
     /// The regeneration packets that the node waits for, oldest first.
     std::vector<GsPtr<GsRegenPacket>>& packets();
+    /// The node's turn in a draw walk is over; an invalidation that came meanwhile takes effect.
+    void endDrawing();
+    /// Forgets the packets; those that haven't run yet draw nothing any more.
+    void dropPackets();
 
 protected:
     /// A node around the drawable itself, or around the id of a drawable that is opened when needed.
     explicit GsStdNode(ZxGiDrawable* drawable);
     explicit GsStdNode(ZxDbObjectId id);
-    explicit GsStdNode(std::unique_ptr<GsNodeImpBase> imp);
+    explicit GsStdNode(std::unique_ptr<GsNodeImp> imp);
 
-    void detachInstances();
+    GsStdNodeImp& stdImp() const noexcept;
 };

@@ -14,6 +14,8 @@ class GsViewIdSets {
 public:
     void add(const GsView* view, ZxDbObjectId id);
     void remove(const GsView* view, ZxDbObjectId id);
+    /// Forgets a view that goes.
+    void remove(const GsView* view);
     /// Whether any view excludes the id.
     bool contains(ZxDbObjectId id) const { return m_union.contains(id); }
     bool contains(const GsView* view, ZxDbObjectId id) const;

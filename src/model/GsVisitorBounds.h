@@ -26,6 +26,5 @@ public:
 private:
     int32_t m_depth = 0; // of generic nodes being descended
     bool m_valid = true;
-    bool m_empty = true;
     GsBounds m_bounds;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/ZxQorIntView.h"
+#include "render/Forward.h"
 #include "view/GsViewEntry.h"
 #include "view/GsViewInvalidation.h"
 #include "view/GsViewParameters.h"
@@ -75,6 +76,16 @@ public:
     GsDevice* gsDevice() const noexcept { return m_device; }
     /// The first model of render type 0 that has a database.
     GsModel* mainModel() const noexcept { return m_mainModel; }
+    /// Sprite models whose sub-worlds must be refreshed.
+    void addSpriteModel(GsModel* model) { m_spriteModels.insert(model); }
+    void removeSpriteModel(GsModel* model) { m_spriteModels.erase(model); }
+    /// The model is being destroyed.
+    void forgetModel(GsModel* model) {
+        if (m_mainModel == model)
+            m_mainModel = nullptr;
+        removeSpriteModel(model);
+        cancelViewActionsFor(model);
+    }
     /// The view whose caches, window and draw view this copy uses; null unless the view was cloned.
     GsView* ownerView() const noexcept { return m_ownerView; }
     const std::vector<std::unique_ptr<GsViewEntry>>& entries(uint32_t renderType) const {

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "capture/QorDrawState.h"
+#include "host/ZxDbObjectId.h"
+#include "host/ZxGiViewportDraw.h"
+
+/// What an entity's viewport draw gets: the partner of a QorWorldDraw. Owned by the model. Main thread.
+class QorViewportDraw final : public ZxGiViewportDraw, public QorDrawState {
+public:
+    QorViewportDraw(GsModel& model, GsView& view) : QorDrawState(model, view, 2) {}
+
+    uint32_t regenType() const override { return regenTypeWord; }
+    void setRegenType(uint32_t type) { regenTypeWord = type; }
+    bool regenAbort() const override { return false; }
+    ZxGiSubEntityTraits& subEntityTraits() const override;
+    ZxGiGeometry* rawGeometry() const override;
+    bool modelFlag() const override;
+    double deviation(uint32_t, const ZxGePoint3d&) const override { return 0.0; }
+    int32_t numberOfIsolines() const override { return 0; }
+    ZxGiContext* context() const override;
+    ZxGiViewport& viewport() const override;
+    ZxGiViewportGeometry& geometry() const override;
+    uint32_t sequenceNumber() const override { return 1; }
+    bool isValidId(uint32_t) const override { return false; }
+    ZxDbObjectId viewportObjectId() const override { return {}; }
+};

@@ -1,0 +1,344 @@
+// How an entity's node lets the entity draw again: at once, or through packets that the main thread runs later.
+
+#include "capture/GsTraitsStack.h"
+#include "capture/QorViewportDraw.h"
+#include "capture/QorWorldDraw.h"
+#include "drawables/GsRegenTypesContainer.h"
+#include "drawables/GsStdContainer.h"
+#include "frame/GsPartialVisualStyle.h"
+#include "host/Spanlet.h"
+#include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbFunctions.h"
+#include "host/ZxDbImage.h"
+#include "host/ZxDbPolyline.h"
+#include "host/ZxGiDrawable.h"
+#include "host/ZxGiDrawableEvent.h"
+#include "kernel/GsGlobals.h"
+#include "model/GsFlags.h"
+#include "model/GsHostQueries.h"
+#include "model/GsModel.h"
+#include "model/GsNodeDrawScope.h"
+#include "model/GsNodeImp.h"
+#include "model/GsStdGenericNode.h"
+#include "threads/GsRegenThread.h"
+#include "view/GsView.h"
+
+#include <utility>
+
+/// Has the node's drawable open, marks the node as regenerating, and tells the host; all of it ends with the scope,
+/// also when the entity has erased itself meanwhile.
+class GsStdGenericNode::OpenScope {
+public:
+    OpenScope(GsStdGenericNode& node, GsModel* model) : m_node(node), m_model(model) {
+        const bool wasOpen = node.hasFlag(GsNodeFlag::kOpen);
+        if (!node.openDrawable(model, 0))
+            return;
+        m_opened = !wasOpen;
+        m_drawable = node.drawable();
+        node.setFlag(GsNodeFlag::kRegenerating);
+        ZxGiDrawableEvent::instance()->beginRegen(m_drawable, 1);
+    }
+    ~OpenScope() {
+        if (!m_drawable)
+            return;
+        ZxGiDrawableEvent::instance()->endRegen(m_drawable);
+        if (m_opened)
+            m_node.closeDrawable(m_model);
+        m_node.setFlag(GsNodeFlag::kRegenerating, false);
+    }
+    OpenScope(const OpenScope&) = delete;
+
+    ZxGiDrawable* drawable() const { return m_drawable; }
+
+private:
+    GsStdGenericNode& m_node;
+    GsModel* m_model;
+    ZxGiDrawable* m_drawable = nullptr;
+    bool m_opened = false;
+};
+
+namespace {
+
+/// Flags of containers that their children give them.
+constexpr uint32_t kNeedsNoViewportDraw = 0x4 | GsContainer::kAsModifierSet;
+constexpr uint32_t kPartialInvalidation = 0x10;
+constexpr uint32_t kMadeForOneDraw = 0x80;
+
+/// Records what the drawable says about itself into the container.
+uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
+    GsContainer* former = draw.setTraitsDrawable(&results, false);
+    const uint32_t flags = drawable.setAttributes(draw.traits);
+    draw.restoreTraitsDrawable(former);
+    return flags;
+}
+
+} // namespace
+
+bool GsStdGenericNode::regenerate(GsView& view) {
+    regenerateNow(view);
+    return true;
+}
+
+void GsStdGenericNode::regenerateNow(GsView& view) {
+    const ViewWorldDrawPair* adapters = view.walk().adapters;
+    if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(&view))
+        return;
+    GsNodeDrawScope scope(*this, view);
+    const OpenScope open(*this, view.walk().model);
+    ZxGiDrawable* drawable = open.drawable();
+    if (!drawable)
+        return;
+    const bool isEntity = drawable->isKindOf(ZxDbEntity::desc());
+    zxdbSetCurrentRegenEntity(isEntity ? static_cast<ZxDbEntity*>(drawable) : nullptr);
+    if (isBlockTableRecord(drawable))
+        applyTraitsState(view);
+
+    releaseResults();
+    QorWorldDraw& worldDraw = *adapters->worldDraw;
+    const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
+    const uint32_t attributeFlags = recordAttributes(*drawable, worldDraw, *results);
+    classifyEntity(*drawable);
+    if (!applyAttributeFlags(attributeFlags, view)) {
+        setValid();
+        return;
+    }
+    if (hasFlag(GsNodeFlag::kUsesNesting))
+        applyTraitsState(view);
+    finishWorldResults(view, results);
+    worldResults()->drawChildren(view, this);
+    if (hasFlag(GsNodeFlag::kEntity))
+        scope.enterEntity();
+
+    const uint32_t formerType = worldDraw.regenType();
+    if (hasFlag(GsNodeFlag::kRegenEveryDraw))
+        worldDraw.setRegenType(3);
+    const bool recorded = recordGeometry(view, *drawable);
+    worldDraw.setRegenType(formerType);
+    if (!recorded) {
+        releaseResults();
+        return;
+    }
+    setValid();
+    if (hasViewportDraw())
+        drawViewportResults(view);
+    for (const GsContainer* container : {childContainer(), static_cast<GsContainer*>(viewportResults())})
+        if (container && container->testFlags(kMadeForOneDraw))
+            setFlag(GsNodeFlag::kRegenEveryDraw);
+    computeBounds();
+}
+
+bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsView& view) {
+    genericImp().attributeFlags = attributeFlags;
+    const auto has = [&](uint32_t bits) { return (attributeFlags & bits) != 0; };
+    const GsModel* model = view.walk().model;
+    const std::pair<uint32_t, bool> flags[] = {
+        {GsNodeFlag::kEntity, has(kEntity)},
+        {GsNodeFlag::kUsesNesting, has(kUsesNesting)},
+        {GsNodeFlag::kCompound, has(kEntity | kFlag4 | kFlag80)},
+        {GsNodeFlag::kRegenEveryDraw, has(kRegenEveryDraw)},
+        {GsNodeFlag::kViewportDrawPerView, has(kViewportDrawPerView)},
+        {GsNodeFlag::kViewportDrawPerBlock, has(kViewportDrawPerBlock)},
+        {GsNodeFlag::kExternalReference, has(kExternalReference)},
+        {GsNodeFlag::kNotPlottable, has(kNotPlottable)},
+        {GsNodeFlag::kInvisible, has(kInvisible) && !has(kUsesNesting)},
+        {GsNodeFlag::kForOtherModel, model && model != view.mainModel() && model->marksViewsOnChange() != 0},
+    };
+    for (const auto& [flag, on] : flags)
+        setFlag(flag, on);
+    return !hasFlag(GsNodeFlag::kInvisible);
+}
+
+void GsStdGenericNode::classifyEntity(const ZxGiDrawable& drawable) {
+    setFlag(GsNodeFlag::kNotBlockDefinition, !isBlockTableRecord(&drawable));
+    setFlag(GsNodeFlag::kBlockReference, ::isBlockReference(&drawable));
+    setFlag(GsNodeFlag::kHatch, drawable.isKindOf(ZxDbHatch::desc()));
+    const bool isImage = drawable.isKindOf(ZxDbImage::desc());
+    const std::pair<uint32_t, bool> kinds[] = {
+        {GsNodeFlag2::kSolid3d, drawable.isKindOf(ZxDb3dSolid::desc())},
+        {GsNodeFlag2::kOleFrame, drawable.isKindOf(ZxDbOle2Frame::desc())},
+        {GsNodeFlag2::kRasterImage, isImage && static_cast<const ZxDbImage&>(drawable).rebuildsOnHint11()},
+        {GsNodeFlag2::kSolid2d, drawable.isKindOf(ZxDbSolid::desc())},
+        {GsNodeFlag2::kUnderlay, drawable.isKindOf(ZxDbUnderlayReference::desc())},
+        {GsNodeFlag2::kSubDMesh, drawable.isKindOf(ZxDbSubDMesh::desc())},
+        {GsNodeFlag2::kLeaderEntity, drawable.isKindOf(ZxDbLeader::desc()) || drawable.isKindOf(ZxDbMLeader::desc())},
+    };
+    for (const auto& [flag, on] : kinds)
+        setFlag2(flag, on);
+}
+
+void GsStdGenericNode::finishWorldResults(GsView& view, GsPtr<GsAttributeContainer> results) {
+    const uint32_t attributeFlags = genericImp().attributeFlags;
+    const GsAttributeBundle::CommonAttributes& common = view.traits().bundle().common();
+    if (hasFlag(GsNodeFlag::kExternalReference))
+        results->addChild(GsPtr<GsDrawable>(new GsXRefAttribute).get());
+    const GsModel* model = view.walk().model;
+    if (model && hasFlag(GsNodeFlag::kHeldById))
+        if (GsPartialVisualStyle* style = model->objectVisualStyleOverride(objectId()))
+            results->addChild(style);
+    // The content of what is invisible as a whole is recorded all the same, but hidden.
+    if ((attributeFlags & kInvisible) != 0)
+        results->addChild(
+            GsPtr<GsDrawable>(new GsFlags((common.layerState.value & ~GsAttributeBundle::kShown) | 0x8)).get());
+    const GsPtr<GsContainer> optimized = results->optimized(&view, 0, nullptr);
+    genericImp().worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
+}
+
+void GsStdGenericNode::rebuildWorldResults(GsView& view) {
+    const ViewWorldDrawPair* adapters = view.walk().adapters;
+    if (!adapters || hasFlag(GsNodeFlag::kRegenerating))
+        return;
+    const OpenScope open(*this, view.walk().model);
+    if (!open.drawable())
+        return;
+    const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
+    genericImp().attributeFlags = recordAttributes(*open.drawable(), *adapters->worldDraw, *results);
+    finishWorldResults(view, results);
+}
+
+bool GsStdGenericNode::recordGeometry(GsView& view, ZxGiDrawable& drawable) {
+    const ViewWorldDrawPair& adapters = *view.walk().adapters;
+    QorWorldDraw& worldDraw = *adapters.worldDraw;
+    const uint32_t attributeFlags = genericImp().attributeFlags;
+    if ((attributeFlags & kViewIndependentViewportDraw) != 0) {
+        const GsPtr<GsViewportDrawContainer> container(new GsViewportDrawContainer);
+        genericImp().children = container;
+        container->drawChildren(view, this);
+        setHasViewportDraw(false);
+        return true;
+    }
+
+    worldDraw.noViewportDraw = false;
+    bool complete = false;
+    GsPtr<GsContainer> container;
+    if ((attributeFlags & kRegenTypeDependent) != 0) {
+        const GsPtr<GsRegenTypesContainer> types(new GsRegenTypesContainer);
+        container = types;
+        genericImp().children = container;
+        complete = types->regenerate(view, *this, worldDraw);
+    } else {
+        container = GsStdContainer::acquire();
+        genericImp().children = container;
+        GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
+        const ScopedWorkingDatabase database(drawable);
+        complete = callWorldDraw(drawable, worldDraw);
+        worldDraw.restoreTraitsDrawable(former);
+    }
+    setNeedsViewportDraw(!worldDraw.noViewportDraw && !viewportDrawSuppressed());
+    setHasViewportDraw(!complete);
+    if (worldDraw.regenAbort())
+        return false;
+    finishChildren(view, std::move(container));
+    return true;
+}
+
+void GsStdGenericNode::finishChildren(GsView& view, GsPtr<GsContainer> container) {
+    const GsModel* model = view.walk().model;
+    GsPtr<GsDrawable>& children = genericImp().children;
+    if (model && !model->storedFlag())
+        container->compactAttributes();
+    GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
+    if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
+        container->drawableType() == GsDrawableType::StdContainer) {
+        if (container->testFlags(kMadeForOneDraw))
+            setFlag(GsNodeFlag::kRegenEveryDraw);
+        children = only;
+        setFlag(GsNodeFlag::kSingleChild);
+        return;
+    }
+    children = nullptr; // the container gives its children away only when nobody else holds it
+    container = container->optimized(&view, 0, this);
+    children = container;
+    if (needsViewportDraw() && container->testFlags(kNeedsNoViewportDraw))
+        setNeedsViewportDraw(false);
+    if (container->testFlags(kPartialInvalidation))
+        setFlag(GsNodeFlag::kPartialInvalidation);
+}
+
+// Packets
+
+void GsStdGenericNode::regenerateByPacket(GsView& view) {
+    const GsModel* model = view.walk().model;
+    const bool all = !isValid();
+    bool viewportOnly = false;
+    if (!all && hasViewportDraw() && model && model->renderType() != ZxGsModel::kHighlight)
+        viewportOnly = !viewportResultsForWrite().regenerateIfStale(view, this);
+    if (!all && !viewportOnly) {
+        drawResults(view);
+        return;
+    }
+    GsNodeDrawScope scope(*this, view);
+    if (packets().empty())
+        queueNodeRegen(view, all ? GsRegenPacket::kAllResults : GsRegenPacket::kViewportResults);
+    GsPtr<GsRegenPacket> finished;
+    while (!packets().empty() && pruneFinishedRegenPackets(packets(), finished))
+        consume(view, *finished);
+}
+
+void GsStdGenericNode::queueNodeRegen(GsView& view, uint32_t kind) {
+    const GsPtr<GsRegenPacket> packet = makeRegenPacket(*this, view);
+    if (!packet)
+        return;
+    Spanlet::global()->noteRegeneration();
+    packet->kind = kind;
+    packet->requests = kind == GsRegenPacket::kAllResults
+                           ? GsRegenPacket::kSetAttributes | GsRegenPacket::kWorldDraw | GsRegenPacket::kViewportDraw
+                           : GsRegenPacket::kViewportDraw;
+    packet->setOption(GsRegenPacket::kSynchronous, !hasFlag(GsNodeFlag::kHeldById));
+    if (!packet->isSynchronous())
+        view.walk().lastPacket = packet;
+    packets().push_back(packet);
+    dispatchRegenPacket(*packet);
+}
+
+void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet) {
+    const GsRegenStream& stream = packet.stream();
+    imp().changeStamp = GsChangeCounter::next();
+    if (packet.kind == GsRegenPacket::kViewportResults) {
+        if (worldResults())
+            worldResults()->drawChildren(view, this);
+        if (GsContainer* container = childContainer())
+            container->drawChildren(view, this);
+        else if (children())
+            children()->draw(view);
+        consumeViewportList(view, packet);
+        computeBounds();
+        return;
+    }
+
+    releaseResults();
+    setFlag(GsNodeFlag::kNotBlockDefinition, !stream.isBlockDefinition);
+    setValid();
+    if (!applyAttributeFlags(stream.attributeFlags, view))
+        return;
+    const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
+    for (const GsPtr<GsDrawable>& attribute : stream.lists[GsRegenStream::kAttributes].items)
+        results->addChild(attribute.get());
+    finishWorldResults(view, results);
+    worldResults()->drawChildren(view, this);
+    GsPtr<GsContainer> container = GsStdContainer::acquire();
+    for (const GsPtr<GsDrawable>& drawable : stream.lists[GsRegenStream::kWorld].items)
+        container->addChild(drawable.get());
+    finishChildren(view, std::move(container));
+    if (GsContainer* drawn = childContainer())
+        drawn->drawChildren(view, this);
+    else
+        children()->draw(view);
+    setHasViewportDraw(!stream.lists[GsRegenStream::kViewport].items.empty());
+    if (hasViewportDraw())
+        consumeViewportList(view, packet);
+    computeBounds();
+}
+
+void GsStdGenericNode::consumeViewportList(GsView& view, const GsRegenPacket& packet) {
+    GsViewportDrawContainer& results = viewportResultsForWrite();
+    GsContainer* own = results.findViewportResult(view, this);
+    if (own)
+        own->removeAllChildren();
+    else
+        own = results.regenerateForViewport(view, this, false);
+    if (!own)
+        return;
+    for (const GsPtr<GsDrawable>& drawable : packet.stream().lists[GsRegenStream::kViewport].items)
+        own->addChild(drawable.get());
+    own->drawChildren(view, this);
+}

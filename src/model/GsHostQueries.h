@@ -1,0 +1,56 @@
+#pragma once
+
+#include "host/ZxDbObjectId.h"
+
+#include <string>
+
+class GsNode;
+class ZxDbDatabase;
+class ZxDbGlobals;
+class ZxGiDrawable;
+class ZxGsHostViewport;
+
+// Questions that nodes, models and views ask the host's database, and scopes that change the host's working state for a
+// while. Null objects are fine everywhere. Main thread.
+
+bool isBlockReference(const ZxGiDrawable* object);
+bool isBlockTableRecord(const ZxGiDrawable* object);
+bool isViewportEntity(const ZxGiDrawable* object);
+bool isLayerRecord(const ZxGiDrawable* object);
+bool usesByBlockLinetype(const ZxGiDrawable* object);
+bool usesByLayerLinetype(const ZxGiDrawable* object);
+/// Whether an entity with a linetype belongs to a block definition, neither to model space nor to a sheet.
+bool isLinetypedEntityInBlock(const ZxGiDrawable* object);
+/// Also true for what is no entity or can't be read.
+bool isNotOwnedBy(ZxDbObjectId object, ZxDbObjectId owner);
+/// Also true for nodes without an object of a database.
+bool isNodeInWorkingDatabase(const GsNode* node);
+/// The folder of the drawing; empty while the host has none.
+std::wstring readDrawingPrefix();
+
+/// The globals in force: those of the application services, or the defaults.
+ZxDbGlobals& hostGlobals();
+
+/// Makes the drawable's database the working one.
+class ScopedWorkingDatabase {
+public:
+    explicit ScopedWorkingDatabase(const ZxGiDrawable& drawable, bool skip = false);
+    ~ScopedWorkingDatabase();
+    ScopedWorkingDatabase(const ScopedWorkingDatabase&) = delete;
+
+private:
+    ZxDbGlobals* m_globals = nullptr; // null when nothing was changed
+    ZxDbDatabase* m_former = nullptr;
+};
+
+/// Brings the current viewport back at its end.
+class ScopedCurrentViewport {
+public:
+    ScopedCurrentViewport();
+    ~ScopedCurrentViewport();
+    ScopedCurrentViewport(const ScopedCurrentViewport&) = delete;
+
+private:
+    ZxDbGlobals& m_globals;
+    ZxGsHostViewport* m_former;
+};

@@ -1,0 +1,559 @@
+#include "model/GsModel.h"
+
+#include "capture/GsSectioning.h"
+#include "capture/QorViewportDraw.h"
+#include "capture/QorWorldDraw.h"
+#include "common/GsChangeCounter.h"
+#include "drawthread/GsDrawThread.h"
+#include "frame/GsPartialVisualStyle.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGeContext.h"
+#include "host/ZxGiDrawable.h"
+#include "host/ZxGiVisualStyle.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsGraphicsKernel.h"
+#include "model/GsBackgroundNode.h"
+#include "model/GsNodeRegistry.h"
+#include "model/GsRegenPacket.h"
+#include "model/GsStdGenericNode.h"
+#include "model/GsViewportNode.h"
+#include "model/GsVisualStyleNode.h"
+#include "render/ALocale.h"
+#include "threads/GsHighlightThread.h"
+#include "view/GsLocaleStrategy.h"
+#include "view/GsView.h"
+#include "view/GsViewAction.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+ViewWorldDrawPair::ViewWorldDrawPair() = default;
+ViewWorldDrawPair::~ViewWorldDrawPair() = default;
+
+GsModel::GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open, ZxGsCloseDrawable close)
+    : m_renderType(type), m_database(database), m_open(open), m_close(close), m_highlightFlag(type == kHighlight),
+      m_section(std::make_unique<GsSectioning>()), m_handle(new GsModelHandle(this)) {
+    GsGlobals::get().models.insert(this);
+}
+
+GsModel::~GsModel() {
+    syncHighlightThread(true);
+    for (const auto& entry : m_views)
+        entry->view->forgetModel(this);
+    m_views.clear();
+    m_handle->model = nullptr;
+
+    for (auto& [node, count] : m_roots) {
+        for (; count > 0; --count)
+            node->release();
+    }
+    std::vector<GsNode*> nodes;
+    m_cache.getNodeRefs(nodes);
+    m_roots.clear();
+    for (GsNode* node : nodes)
+        leaveNode(*node);
+    GsGlobals::get().models.erase(this);
+}
+
+void GsModel::syncHighlightThread(bool force) {
+    if (GsHighlightThread* thread = GsGlobals::get().highlightThread)
+        thread->synchronize(force);
+}
+
+ZxGsGraphicsKernel* GsModel::graphicsKernel() const { return GsGlobals::get().kernel; }
+
+// Roots
+
+bool GsModel::addRoot(ZxGiDrawable* drawable) {
+    if (!drawable)
+        return false;
+    GsNode* node = findNodeForDrawable(drawable);
+    GsPtr<GsNode> made;
+    if (!node || !node->isKindOf(GsDrawableType::StdNode)) {
+        made = GsStdGenericNode::create(*drawable);
+        node = made.get();
+        attachNodeToDrawable(node, drawable);
+    }
+    int32_t& count = m_roots[node];
+    if (count == 0) {
+        node->addModel(this);
+        addNodeToCache(*node);
+        node->setFlag(GsNodeFlag::kRoot);
+    }
+    ++count;
+    node->addRef();
+    return true;
+}
+
+bool GsModel::eraseRoot(ZxGiDrawable* drawable) {
+    const GsPtr<GsNode> node = findNodeForDrawable(drawable);
+    const auto root = m_roots.find(node.get());
+    if (!node || root == m_roots.end())
+        return false;
+    node->release();
+    if (--root->second > 0)
+        return true;
+    m_roots.erase(root);
+    dropRoot(*node);
+    return true;
+}
+
+void GsModel::dropRoot(GsNode& node) {
+    leaveNode(node);
+    m_cache.remove(node);
+    markViewsChanged();
+}
+
+void GsModel::leaveNode(GsNode& node) {
+    node.removeModel(this);
+    node.onErased();
+    if (node.drawableType() == GsDrawableType::ViewportNode)
+        static_cast<GsViewportNode&>(node).detachViewportBlocks();
+    std::vector<GsModel*> others;
+    node.collectModels(others);
+    node.setFlag(GsNodeFlag::kRoot, std::ranges::any_of(others, [&](GsModel* other) { return other->isRoot(node); }));
+}
+
+bool GsModel::isRoot(const GsNode& node) const { return m_roots.contains(const_cast<GsNode*>(&node)); }
+
+void GsModel::addNodeToCache(GsNode& node) {
+    if (m_cache.contains(node))
+        return;
+    m_cache.add(node);
+    if (node.drawableType() != GsDrawableType::ViewportNode && !node.isKindOf(GsDrawableType::AttributeNode))
+        invalidateViews();
+}
+
+void GsModel::closeObject(ZxGiDrawable* drawable) {
+    if (!m_close || !drawable)
+        return;
+    const ZxGiDrawable* outer = std::exchange(m_closing, drawable);
+    m_close(drawable);
+    m_closing = outer;
+}
+
+bool GsModel::drawableExtents(ZxGiDrawable* drawable, ZxGePoint3d& min, ZxGePoint3d& max) {
+    const GsNode* node = findNodeForDrawable(drawable);
+    if (!node || !node->isKindOf(GsDrawableType::StdGenericNode))
+        return false;
+    const GsBounds bounds = node->bounds();
+    if (bounds.isEmpty())
+        return false;
+    min = {bounds.min[0], bounds.min[1], bounds.min[2]};
+    max = {bounds.max[0], bounds.max[1], bounds.max[2]};
+    return true;
+}
+
+// Views
+
+bool GsModel::attachView(GsView& view) {
+    for (const auto& entry : m_views) {
+        if (entry->view == &view) {
+            ++entry->attachCount;
+            return true;
+        }
+    }
+    if (m_localeStrategy)
+        view.keepLocaleStrategy(m_localeStrategy.get());
+    auto entry = std::make_unique<ViewWorldDrawPair>();
+    entry->view = &view;
+    entry->worldDraw = std::make_unique<QorWorldDraw>(*this, view);
+    entry->viewportDraw = std::make_unique<QorViewportDraw>(*this, view);
+    m_views.push_back(std::move(entry));
+    GsDrawThread* drawThread = GsGlobals::get().drawThread;
+    if (m_renderType == kSprite && view.drawView() && drawThread)
+        drawThread->createSpriteSubWorld(view.drawView(), this);
+    return true;
+}
+
+bool GsModel::detachView(GsView& view) {
+    const auto entry = std::ranges::find(m_views, &view, &ViewWorldDrawPair::view);
+    if (entry == m_views.end())
+        return false;
+    if (--(*entry)->attachCount > 0)
+        return true;
+    view.cancelViewActionsFor(this);
+    m_layerIdSets.remove(&view);
+    if (m_toleranceView == &view)
+        m_toleranceView = nullptr;
+    m_views.erase(entry);
+    return true;
+}
+
+void GsModel::detachSpriteView(GsView& view) {
+    const ViewWorldDrawPair* entry = findViewEntry(view);
+    if (m_renderType != kSprite || !view.drawView() || !entry || entry->attachCount != 1)
+        return;
+    view.flushChangePackets(true);
+    if (GsDrawThread* drawThread = GsGlobals::get().drawThread)
+        drawThread->destorySpriteSubWorld(view.drawView(), this);
+    view.removeSpriteModel(this);
+}
+
+ViewWorldDrawPair* GsModel::findViewEntry(const GsView& view) const {
+    const auto entry = std::ranges::find(m_views, &view, &ViewWorldDrawPair::view);
+    return entry == m_views.end() ? nullptr : entry->get();
+}
+
+void GsModel::setViewActive(ZxGsView* view, uint8_t active) {
+    for (const auto& entry : m_views)
+        if (entry->view == view)
+            entry->active = active != 0;
+}
+
+void GsModel::refreshViews(bool alsoInvalidateViews) {
+    if (alsoInvalidateViews)
+        invalidateViews();
+    for (const auto& entry : m_views)
+        if (entry->active)
+            entry->view->invalidateRenderType(m_renderType, 0);
+}
+
+void GsModel::markViewsChanged() {
+    if (!m_marksViewsOnChange)
+        return;
+    for (const auto& entry : m_views)
+        if (entry->active)
+            entry->view->noteModelChange(this);
+}
+
+void GsModel::postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsView&)>& create) {
+    for (const auto& entry : m_views)
+        if (std::unique_ptr<GsViewAction> action = create(*entry->view))
+            entry->view->postViewAction(std::move(action));
+}
+
+void GsModel::addModelReactor(ZxGsModelReactor* reactor) { m_reactors.push_back(reactor); }
+
+void GsModel::removeModelReactor(ZxGsModelReactor* reactor) {
+    const auto found = std::ranges::find(m_reactors, reactor);
+    if (found != m_reactors.end())
+        m_reactors.erase(found);
+}
+
+// Settings
+
+void GsModel::setTransform(const ZxGeMatrix3d& matrix) {
+    if (matrix.isEqualTo(m_transform))
+        return;
+    m_transform = matrix;
+    m_transformIsIdentity = matrix.isEqualTo(ZxGeMatrix3d::kIdentity);
+    m_transformStamp = GsChangeCounter::next();
+    refreshViews(m_renderType != kSprite);
+}
+
+void GsModel::setViewFlag(uint8_t on) {
+    if (std::exchange(m_viewFlag, on) != on)
+        invalidateViews();
+}
+
+void GsModel::clearVisualStyle() {
+    m_visualStyle.reset();
+    m_hasVisualStyle = false;
+    m_visualStyleId = {};
+    m_visualStyleNode = nullptr;
+}
+
+void GsModel::setVisualStyle(const ZxGiVisualStyle& style) {
+    GsVisualStyle wanted;
+    wanted.setFromVisualStyle(style);
+    if (wanted.isEqual(m_visualStyle))
+        return;
+    clearVisualStyle();
+    m_visualStyle.setFromVisualStyle(style);
+    m_hasVisualStyle = true;
+    invalidateViews();
+}
+
+void GsModel::setVisualStyleId(ZxDbObjectId id) {
+    if (id == m_visualStyleId)
+        return;
+    clearVisualStyle();
+    if (id.isNull())
+        return;
+    m_visualStyleId = id;
+    m_visualStyleNode = getOrCreateVisualStyleNode(*this, id);
+    if (m_visualStyleNode)
+        invalidateViews();
+}
+
+bool GsModel::getVisualStyle(ZxGiVisualStyle& style) const {
+    if (m_hasVisualStyle)
+        m_visualStyle.toZxGiVisualStyle(style);
+    return m_hasVisualStyle;
+}
+
+void GsModel::setBackgroundId(ZxDbObjectId id) {
+    if (id == m_backgroundId)
+        return;
+    if (!id.isNull())
+        m_backgroundNode = nullptr;
+    m_backgroundId = id;
+    if (id.isValid() && !id.isEffectivelyErased())
+        m_backgroundNode = getOrCreateBackgroundNode(*this, id);
+    refreshViews(true);
+}
+
+void GsModel::setHighlightFlag(uint8_t on) {
+    if (std::exchange(m_highlightFlag, on) != on)
+        invalidate(kHintAll);
+}
+
+void GsModel::setSectionEnabled(uint8_t on) {
+    if (std::exchange(m_sectionEnabled, on) != on)
+        refreshViews(true);
+}
+
+bool GsModel::applySection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal) {
+    const ZxGeTol& tolerance = ZxGeContext::gTol;
+    if (!normal.isUnitLength(tolerance) || points.length() < 2 ||
+        !(points[1] - points[0]).isPerpendicularTo(normal, tolerance)) {
+        m_sectionEnabled = 0;
+        return false;
+    }
+    m_section->points = points;
+    m_section->extents.clear();
+    const ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+    if (const ZxDbDatabase* database = services ? services->workingDatabase() : nullptr) {
+        for (const ZxGePoint3d& corner : {database->extMin(), database->extMax()})
+            m_section->extents.add(corner.x, corner.y, corner.z);
+    }
+    return true;
+}
+
+bool GsModel::setSection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal) {
+    if (!applySection(points, normal))
+        return false;
+    refreshViews(true);
+    return true;
+}
+
+bool GsModel::setSectionWithLimits(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal, double front,
+                                   double back) {
+    if (!applySection(points, normal))
+        return false;
+    m_section->front = {ZxGePlane(points[0] + normal * front, normal), true};
+    m_section->back = {ZxGePlane(points[0] + normal * back, -normal), true};
+    refreshViews(true);
+    return true;
+}
+
+void GsModel::setSectionVisualStyleId(ZxDbObjectId id) {
+    if (id == m_section->sectionEntryId(1))
+        return;
+    for (uint32_t kind : {1, 2, 3})
+        m_section->setSectionEntryId(kind, id);
+    refreshViews(true);
+}
+
+void GsModel::setShadowPlaneLocation(double height) {
+    if (std::abs(height - m_shadowPlaneLocation) <= double(1e-12f))
+        return;
+    m_shadowPlaneLocation = height;
+    GsDrawThread* drawThread = GsGlobals::get().drawThread;
+    for (const auto& entry : m_views) {
+        const GsModel* main = entry->view->mainModel();
+        if (entry->active && entry->view->drawView() && drawThread)
+            drawThread->setShadowPlaneLocation(entry->view->drawView(),
+                                               main ? main->m_shadowPlaneLocation + double(0.00042f) : 0.0);
+    }
+    refreshViews(true);
+}
+
+void GsModel::setMarksViewsOnChange(uint8_t on) {
+    if (std::exchange(m_marksViewsOnChange, on) != on)
+        invalidateViews();
+}
+
+void GsModel::setRegenScale(double scale) {
+    if (std::exchange(m_regenScale, scale) == scale)
+        return;
+    m_fullRegenerationPending = true;
+    invalidateNodes(kHintAll, false);
+}
+
+void GsModel::setRegenSwitch(uint8_t on) {
+    if (std::exchange(m_regenSwitch, on) == on)
+        return;
+    m_fullRegenerationPending = true;
+    invalidateNodes(kHintAll, false);
+}
+
+void GsModel::setRefreshScale(double scale) {
+    if (std::exchange(m_refreshScale, scale) == scale)
+        return;
+    m_refreshScaleStamp = GsChangeCounter::next();
+    refreshViews(true);
+    m_cache.invalidate(kHint14, nullptr, 0, false);
+}
+
+void GsModel::setViewSwitch(uint8_t on) {
+    if (std::exchange(m_viewSwitch, on) == on)
+        return;
+    m_viewSwitchStamp = GsChangeCounter::next();
+    refreshViews(true);
+}
+
+void GsModel::setViewMode(uint32_t mode) {
+    if (std::exchange(m_viewMode, mode) != mode)
+        invalidateViews();
+}
+
+bool GsModel::sharesRenderTypeWith(const ZxArray<ZxGsModel*>& models) const {
+    return std::ranges::all_of(models, [&](const ZxGsModel* model) { return model->renderType() == m_renderType; });
+}
+
+void GsModel::setDimmingExclusions(std::set<ZxDbObjectId> ids) {
+    m_dimmingExclusions = std::move(ids);
+    m_dimmingExclusionMarked = true;
+}
+
+// Visual styles of single objects
+
+GsPartialVisualStyle* GsModel::objectVisualStyleOverride(ZxDbObjectId id) const {
+    const auto found = m_objectStyles.find(id);
+    return found == m_objectStyles.end() ? nullptr : found->second.get();
+}
+
+bool GsModel::setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiVisualStyle& b, ZxGiDrawable* object) {
+    constexpr int kOpacity = 26;
+    if (!object || object->id().isNull())
+        return false;
+    GsPtr<GsPartialVisualStyle> style(new GsPartialVisualStyle);
+    const double value = b.trait(kOpacity).asDouble();
+    if (std::abs(a.trait(kOpacity).asDouble() - value) > 1e-9)
+        style->setDoubleProperty(value);
+    for (const auto& [id, other] : m_objectStyles) {
+        if (other->isEqual(style.get())) {
+            style = other;
+            break;
+        }
+    }
+    m_objectStyles[object->id()] = style;
+    changeObjectStyle(*object);
+    return true;
+}
+
+bool GsModel::removeObjectVisualStyleOverride(ZxGiDrawable* object) {
+    if (!object || m_objectStyles.erase(object->id()) == 0)
+        return false;
+    changeObjectStyle(*object);
+    return true;
+}
+
+void GsModel::changeObjectStyle(const ZxGiDrawable& object) {
+    if (GsNode* node = findNodeForDrawable(&object))
+        node->invalidateSelf(0);
+    for (const auto& entry : m_views)
+        if (entry->active)
+            entry->view->invalidateRenderType(kMain, 0);
+}
+
+// Invalidation
+
+void GsModel::invalidateNodes(InvalidationHint hint, bool flag) {
+    syncHighlightThread(true);
+    if (m_cache.invalidate(hint, nullptr, 0, flag) != 0)
+        refreshViews(true);
+}
+
+void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {
+    if (hint == kHintAll) {
+        m_fullRegenerationPending = true;
+    } else if (hint == kHintAllOrNone) {
+        if (Spanlet::global()->config()->ignoreHint4)
+            return;
+        hint = kHintAll;
+    } else if (hint == kHintStampAll) {
+        m_invalidationStamp = GsChangeCounter::next();
+        refreshViews(true);
+        m_cache.invalidate(kHint14, nullptr, 0, false);
+    }
+    if (hint != kHintViews) {
+        invalidateNodes(hint, flag);
+        return;
+    }
+    syncHighlightThread(true);
+    refreshViews(true);
+}
+
+void GsModel::invalidateViews() {
+    for (const auto& entry : m_views) {
+        if (m_renderType == kMain && entry->view->mainModel() == this)
+            entry->view->setInvalid(true);
+        else if (m_renderType == kSprite)
+            entry->view->addSpriteModel(this);
+    }
+    if (m_renderType == kMain)
+        m_viewsInvalidated = true;
+}
+
+// Display tolerance
+
+namespace {
+
+/// Coordinates of single precision hold this part of their range.
+constexpr double kPrecision = 1e-7;
+
+double pixelSizeOf(const GsView& view) {
+    ZxGsDCRect rect;
+    view.getViewport(rect);
+    const double width = double(rect.right) - rect.left + 1;
+    const double height = double(rect.top) - rect.bottom + 1;
+    return 2.0 * std::min(view.fieldHeight() / height, view.fieldWidth() / width);
+}
+
+double largestExtent(const ZxDbDatabase& database) {
+    const ZxGeVector3d size = database.extMax() - database.extMin();
+    return std::max({size.x, size.y, size.z});
+}
+
+} // namespace
+
+void GsModel::updateToleranceForView(GsView& view) {
+    const double pixelSize = pixelSizeOf(view);
+    const bool outgrown = m_toleranceView == &view && m_tolerancePixelSize < pixelSize;
+    if (!(pixelSize < m_displayTolerance) && !outgrown)
+        return;
+
+    constexpr double kPixels = 1500.0;
+    double tolerance = 0.001;
+    if (m_database && largestExtent(*m_database) > 1.0)
+        tolerance = 1.25 * largestExtent(*m_database) * kPrecision;
+    m_toleranceView = nullptr;
+    for (const auto& entry : m_views) {
+        const double own = pixelSizeOf(*entry->view) / kPixels;
+        // A view without a size yet says nothing.
+        if (own > 0.0 && own < tolerance) {
+            tolerance = own;
+            m_toleranceView = entry->view;
+        }
+    }
+    m_displayTolerance = tolerance;
+    m_tolerancePixelSize = m_toleranceView ? 6000.0 * tolerance * kPixels : std::numeric_limits<double>::max();
+    m_fullRegenerationPending = true;
+    invalidateNodes(kHintAll, false);
+}
+
+GsLocaleStrategy* GsModel::localeStrategy() {
+    if (!m_fullRegenerationPending && m_localeStrategy)
+        return m_localeStrategy.get();
+    double size = 0.001 / kPrecision;
+    VYR::Objects::double3 centre{};
+    if (m_database) {
+        const ZxGePoint3d min = m_database->extMin();
+        const ZxGePoint3d max = m_database->extMax();
+        centre = {(min.x + max.x) / 2, (min.y + max.y) / 2, (min.z + max.z) / 2};
+        size = std::max(size, largestExtent(*m_database));
+    }
+    size = std::min(size, m_displayTolerance / kPrecision);
+    m_fullRegenerationPending = false;
+    if (m_localeStrategy && m_localeStrategy->strategy()->CellSize() == size)
+        return m_localeStrategy.get();
+    m_localeStrategy = new GsLocaleStrategy(VYR::Objects::GridLocaleStrategy::MakeStrategy(size, centre));
+    for (const auto& entry : m_views)
+        entry->view->keepLocaleStrategy(m_localeStrategy.get());
+    return m_localeStrategy.get();
+}

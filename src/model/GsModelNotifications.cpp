@@ -1,0 +1,356 @@
+#include "drawables/GsLayerActions.h"
+#include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxDbMaterial.h"
+#include "host/ZxDbViewport.h"
+#include "host/ZxDbViewportTableRecord.h"
+#include "host/ZxGiDrawable.h"
+#include "host/ZxGsModelReactor.h"
+#include "kernel/GsGlobals.h"
+#include "model/GsHostQueries.h"
+#include "model/GsLayerNode.h"
+#include "model/GsModel.h"
+#include "model/GsNodeRegistry.h"
+#include "model/GsStdGenericNode.h"
+#include "model/GsViewportNode.h"
+#include "threads/GsHighlightThread.h"
+#include "view/GsView.h"
+
+#include <cmath>
+#include <limits>
+#include <utility>
+
+namespace {
+
+/// Sets a value for the length of a scope.
+template <typename T>
+class Scoped {
+public:
+    Scoped(T& place, T value) : m_place(place), m_former(std::exchange(place, value)) {}
+    ~Scoped() { m_place = m_former; }
+    Scoped(const Scoped&) = delete;
+
+private:
+    T& m_place;
+    T m_former;
+};
+
+/// More single changes than this aren't worth keeping apart.
+constexpr size_t kMaxPendingChanges = 50;
+
+/// Change flags that reach single parts of a node.
+bool isNodeHint(uint32_t changeFlags) {
+    return changeFlags == ZxGsModel::kHintWorldResults || changeFlags == ZxGsModel::kHint15;
+}
+
+int32_t toPixel(float edge) {
+    if (edge >= 2147483648.0f)
+        return 0x7FFFFFFE;
+    if (edge < -2147483648.0f)
+        return -0x7FFFFFFF;
+    return int32_t(edge);
+}
+
+/// The device pixels that the box may touch; the empty rectangle for an empty box.
+ZxGsDCRect projectBoundsToDeviceRect(GsView& view, const GsBounds& bounds) {
+    constexpr double kMargin = 11.0;
+    ZxGsDCRect rect;
+    if (bounds.isEmpty())
+        return rect;
+    const ZxGeMatrix3d toDevice = view.worldToDeviceMatrix();
+    GsBounds device;
+    for (int corner = 0; corner < 8; ++corner) {
+        const ZxGePoint3d point =
+            toDevice * ZxGePoint3d((corner & 1 ? bounds.max : bounds.min)[0], (corner & 2 ? bounds.max : bounds.min)[1],
+                                   (corner & 4 ? bounds.max : bounds.min)[2]);
+        for (double value : {point.x, point.y, point.z}) {
+            if (!(std::abs(value) < std::numeric_limits<float>::max())) {
+                view.getViewport(rect);
+                return rect;
+            }
+        }
+        device.add(point.x, point.y, point.z);
+    }
+    rect.left = toPixel(float(device.min[0] - kMargin));
+    rect.bottom = toPixel(float(device.min[1] - kMargin));
+    rect.right = toPixel(float(device.max[0] + kMargin));
+    rect.top = toPixel(float(device.max[1] + kMargin));
+    return rect;
+}
+
+} // namespace
+
+bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId),
+                            ZxGiDrawable* drawable, ZxDbObjectId parent) {
+    bool agreed = true;
+    for (ZxGsModelReactor* reactor : std::vector(m_reactors))
+        agreed = (reactor->*ask)(this, drawable, parent) && agreed;
+    return agreed;
+}
+
+bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*),
+                            ZxGiDrawable* drawable, ZxGiDrawable* parent) {
+    bool agreed = true;
+    for (ZxGsModelReactor* reactor : std::vector(m_reactors))
+        agreed = (reactor->*ask)(this, drawable, parent) && agreed;
+    return agreed;
+}
+
+GsNode* GsModel::nodeOfParentId(ZxDbObjectId parent) {
+    ZxGiDrawable* drawable = openObject(parent, 0);
+    GsNode* node = findNodeForDrawable(drawable);
+    closeObject(drawable);
+    return node;
+}
+
+// Added
+
+void GsModel::notifyAddedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
+    if (reactorsAgree(&ZxGsModelReactor::added, drawable, parent) && isNewDrawable(drawable))
+        if (GsNode* node = nodeOfParentId(parent))
+            addChildNode(*drawable, *node);
+}
+
+void GsModel::notifyAdded(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
+    if (reactorsAgree(&ZxGsModelReactor::added, drawable, parent) && isNewDrawable(drawable))
+        if (GsNode* node = findNodeForDrawable(parent))
+            addChildNode(*drawable, *node);
+}
+
+bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
+    if (!drawable || drawable == m_closing)
+        return false;
+    if (GsNode* node = findNodeForDrawable(drawable)) {
+        node->refreshDrawableId(*drawable);
+        return false;
+    }
+    if (isLayerRecord(drawable))
+        postLayerAdded(*drawable);
+    return true;
+}
+
+void GsModel::postLayerAdded(const ZxGiDrawable& layer) {
+    const ZxDbObjectId id = layer.id();
+    postViewAction([&](GsView& view) { return std::make_unique<GsLayerAddedAction>(view, *this, id); });
+}
+
+void GsModel::addChildNode(ZxGiDrawable& drawable, GsNode& parent) {
+    if (!parent.canHaveChildren() || isViewportEntity(&drawable))
+        return;
+    GsPtr<GsNode> node = findNodeForDrawable(&drawable);
+    if (!node || !node->isKindOf(GsDrawableType::StdNode))
+        node = GsStdGenericNode::create(drawable);
+    attachNodeToDrawable(node.get(), &drawable);
+    node->addModel(this);
+    node->takeObjectId(false);
+    addNodeToCache(*node);
+    parent.addChild(*node);
+    notifyViewsOfChange(parent, *node, GsChangeRecord::kAdded, nullptr);
+    markViewsChanged();
+}
+
+void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds) {
+    const bool parentIsRoot = isRoot(parent);
+    GsPtr<GsChangeRecord> record;
+    for (const auto& entry : m_views) {
+        if (!entry->active)
+            continue;
+        GsView& view = *entry->view;
+        if (!parentIsRoot) {
+            view.invalidateRenderType(m_renderType, 2);
+            continue;
+        }
+        if (!view.containsDrawableOfModel(this, &parent))
+            continue;
+        const auto& state = view.invalidation().types[m_renderType];
+        if (state.invalid) {
+            if (change == GsChangeRecord::kErased && !state.changes.empty())
+                view.dropPendingChanges(&node, this);
+            continue;
+        }
+        if (bounds && m_renderType == kMain) {
+            const ZxGsDCRect rect = projectBoundsToDeviceRect(view, *bounds);
+            if (rect.left <= rect.right)
+                widen(view.updateRect(), rect);
+        }
+        if (state.changes.size() > kMaxPendingChanges) {
+            view.invalidateRenderType(m_renderType, 1);
+        } else if (change == GsChangeRecord::kErased) {
+            view.dropPendingChanges(&node, this);
+        } else if (m_renderType == kHighlight) {
+            view.invalidateRenderType(kHighlight, 0);
+        } else {
+            if (!record)
+                record = new GsChangeRecord(change, node, parent, *this);
+            view.addPendingChange(record.get());
+        }
+    }
+}
+
+// Modified
+
+void GsModel::notifyModifiedById(ZxGiDrawable* drawable, ZxDbObjectId parent, uint32_t changeFlags) {
+    if (!drawable || drawable == m_closing || m_modifying ||
+        !reactorsAgree(&ZxGsModelReactor::modified, drawable, parent))
+        return;
+    applyModification(*drawable, nodeOfParentId(parent), changeFlags);
+}
+
+void GsModel::notifyModified(ZxGiDrawable* drawable, ZxGiDrawable* parent, uint32_t changeFlags) {
+    if (!drawable || drawable == m_closing || m_modifying ||
+        !reactorsAgree(&ZxGsModelReactor::modified, drawable, parent))
+        return;
+    applyModification(*drawable, findNodeForDrawable(parent), changeFlags);
+}
+
+void GsModel::notifyModifiedByIdAll(ZxGiDrawable* drawable, ZxDbObjectId parent) {
+    notifyModifiedById(drawable, parent, 3);
+}
+
+void GsModel::notifyModifiedAll(ZxGiDrawable* drawable, ZxGiDrawable* parent) { notifyModified(drawable, parent, 3); }
+
+void GsModel::applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags) {
+    const Scoped modifying(m_modifying, true);
+    syncHighlightThread(true);
+    const GsPtr<GsNode> node = findNodeForDrawable(&drawable);
+    if (!node) {
+        if (isLayerRecord(&drawable))
+            postLayerAdded(drawable);
+        return;
+    }
+    node->refreshDrawableId(drawable);
+    if (node->drawableType() == GsDrawableType::LayerNode) {
+        auto& layer = static_cast<GsLayerNode&>(*node);
+        postViewAction([&](GsView& view) {
+            auto action =
+                std::make_unique<GsLayerModifiedAction>(view, *this, layer, layer.makeAttributesSnapshot(view));
+            layer.setFlag2(GsNodeFlag2::kKeepStamp);
+            return action;
+        });
+    }
+    modifyNode(drawable, *node, parent, changeFlags);
+}
+
+void GsModel::modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags) {
+    if (node.hasFlag(GsNodeFlag::kRegenerating))
+        return;
+    // A root that applies its traits to all its content shows the change by itself.
+    const auto invalidateAlone = [&] {
+        if (node.hasFlag(GsNodeFlag::kUsesNesting) && isRoot(node))
+            return false;
+        node.invalidateSelf(0);
+        return true;
+    };
+
+    bool refresh = true;
+    if (parent) {
+        bool wasValid = node.isValid();
+        const GsBounds bounds = node.bounds();
+        if (!isViewportEntity(&drawable)) {
+            refresh = false;
+            if (wasValid)
+                notifyViewsOfChange(*parent, node, GsChangeRecord::kModified, &bounds);
+        }
+        if (!parent->canHaveChildren()) {
+            invalidateAlone();
+        } else if (wasValid) {
+            void* argument = changeFlags == kHint15 ? static_cast<void*>(&drawable) : &wasValid;
+            if (!isNodeHint(changeFlags) || !node.invalidateForHint(changeFlags, argument))
+                node.invalidateSelf(0);
+        }
+        if (parent->drawableType() == GsDrawableType::ViewportNode)
+            parent->invalidateSelf(0);
+    } else {
+        refresh = invalidateAlone();
+    }
+    if (refresh || node.viewportDrawSuppressed())
+        refreshViews(drawable.drawableType() != kSolidBackground && !node.hasFlag2(GsNodeFlag2::kKeepStamp));
+    markViewsChanged();
+}
+
+void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) {
+    constexpr uint32_t kSwap = 2;
+    if (!child || !parent || child == anchor)
+        return;
+    GsNode* childNode = findNodeForDrawable(child);
+    GsNode* anchorNode = findNodeForDrawable(anchor);
+    GsNode* parentNode = findNodeForDrawable(parent);
+    if (!childNode || !parentNode || !parentNode->canHaveChildren() || (anchor && !anchorNode) ||
+        !parentNode->moveChild(*childNode, anchorNode, mode))
+        return;
+    if (childNode->isValid())
+        refreshViews(true);
+    if (mode == kSwap && anchor)
+        applyModification(*anchor, parentNode, 3);
+}
+
+// Erased
+
+void GsModel::notifyErasedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
+    if (!reactorsAgree(&ZxGsModelReactor::erased, drawable, parent) || !drawable || drawable == m_closing)
+        return;
+    if (const GsPtr<GsNode> node = findNodeForDrawable(drawable)) {
+        ZxGiDrawable* opened = openObject(parent, 0);
+        applyErase(*drawable, opened, *node);
+        closeObject(opened);
+    }
+}
+
+void GsModel::notifyErased(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
+    if (!reactorsAgree(&ZxGsModelReactor::erased, drawable, parent) || !drawable || drawable == m_closing)
+        return;
+    if (const GsPtr<GsNode> node = findNodeForDrawable(drawable))
+        applyErase(*drawable, parent, *node);
+}
+
+void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& node) {
+    GsNode* parentNode = findNodeForDrawable(parent);
+    const GsBounds bounds = node.bounds(); // what the views must draw again
+    const bool isDefinition = isBlockTableRecord(&drawable) || drawable.isKindOf(ZxDbMaterial::desc());
+    const bool isViewport = isViewportEntity(&drawable) || drawable.isKindOf(ZxDbViewportTableRecord::desc());
+    node.refreshDrawableId(drawable);
+
+    GsHighlightThread* highlights = GsGlobals::get().highlightThread;
+    if (m_renderType == kHighlight && highlights && highlights->defersRelease() && highlights->isCurrent())
+        highlights->deferRelease(&node);
+    syncHighlightThread(m_renderType == kHighlight);
+
+    if (isDefinition || isViewport || parent) {
+        if (!node.hasModel(this))
+            return;
+        if (isBlockTableRecord(&drawable)) {
+            for (ZxDbObjectId id : static_cast<ZxDbBlockTableRecord&>(drawable).entityIds()) {
+                ZxDbObject* entity = nullptr;
+                if (zxdbOpenObject(entity, id, ZxDbOpenMode::kForNotify) != Quor::ErrorStatus::eOk)
+                    continue;
+                notifyErased(entity, &drawable);
+                entity->close();
+            }
+        }
+        node.removeModel(this);
+        node.onErased();
+    }
+    detachChildNode(node, parentNode, isDefinition, bounds);
+}
+
+void GsModel::detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, const GsBounds& bounds) {
+    if (parent) {
+        parent->removeChild(node);
+        notifyViewsOfChange(*parent, node, GsChangeRecord::kErased, &bounds);
+        invalidateViews();
+    }
+    const bool isViewport = node.drawableType() == GsDrawableType::ViewportNode;
+    if (isViewport)
+        static_cast<GsViewportNode&>(node).detachViewportBlocks();
+    if (referentsToo) {
+        for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models)) {
+            syncHighlightThread(true);
+            model->m_cache.invalidateReferents(node);
+        }
+    }
+    if (referentsToo || parent || isViewport || node.hasFlag(GsNodeFlag::kDetached))
+        m_cache.remove(node);
+    else
+        refreshViews(true);
+    markViewsChanged();
+}

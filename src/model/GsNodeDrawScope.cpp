@@ -1,0 +1,52 @@
+#include "model/GsNodeDrawScope.h"
+
+#include "capture/GsTraitsStack.h"
+#include "capture/QorViewportDraw.h"
+#include "capture/QorWorldDraw.h"
+#include "drawables/GsNodeInstance.h"
+#include "model/GsModel.h"
+#include "model/GsStdGenericNode.h"
+#include "view/GsView.h"
+
+#include <mutex>
+
+GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsView& view)
+    : m_node(&node), m_view(view), m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
+    node.setFlag2(GsNodeFlag2::kDrawing);
+    view.traits().pushChildInstance(&node);
+    if (const ViewWorldDrawPair* adapters = view.walk().adapters) {
+        m_formerNode = adapters->worldDraw->node;
+        adapters->worldDraw->node = adapters->viewportDraw->node = &node;
+    }
+    pushTraitsState(view);
+    view.setCurrentDrawable(&node);
+}
+
+GsNodeDrawScope::~GsNodeDrawScope() {
+    if (m_entity)
+        countEntity(-1);
+    GsTraitsStack& traits = m_view.traits();
+    if (GsNodeInstance* instance = traits.currentInstance(); instance && instance->node() == m_node.get())
+        instance->attachDeferredLeaves(nullptr);
+    popTraitsState(m_view);
+    if (const ViewWorldDrawPair* adapters = m_view.walk().adapters)
+        adapters->worldDraw->node = adapters->viewportDraw->node = m_formerNode;
+    traits.popChildInstance();
+    if (m_outermost)
+        m_node->endDrawing();
+}
+
+void GsNodeDrawScope::enterEntity() {
+    m_entity = true;
+    countEntity(1);
+}
+
+void GsNodeDrawScope::countEntity(int32_t step) {
+    if (const ViewWorldDrawPair* adapters = m_view.walk().adapters) {
+        adapters->worldDraw->nesting += step;
+        adapters->viewportDraw->nesting += step;
+    }
+    GsViewWalk::Regeneration& regeneration = m_view.walk().regeneration;
+    const std::lock_guard lock(regeneration.mutex);
+    regeneration.nested += step;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "common/GsPtr.h"
+#include "drawables/GsBounds.h"
+
+#include <cstdint>
+
+class GsDrawable;
+class GsNode;
+class GsStdGenericNode;
+class GsView;
+
+/// A scene node's turn in a draw walk: steps down to the node's instance, opens a level of attributes, tells the draw
+/// adapters who is being drawn, and takes all of it back at the end. Until then the node lives and keeps its results,
+/// whatever entities do to it while they draw; an invalidation takes effect at the end. On the stack, main thread.
+class GsNodeDrawScope {
+public:
+    GsNodeDrawScope(GsStdGenericNode& node, GsView& view);
+    ~GsNodeDrawScope();
+    GsNodeDrawScope(const GsNodeDrawScope&) = delete;
+
+    /// The node is an entity: what it draws from here on is nested in it.
+    void enterEntity();
+
+private:
+    void countEntity(int32_t step);
+
+    GsPtr<GsStdGenericNode> m_node;
+    GsView& m_view;
+    GsNode* m_formerNode = nullptr; // of the adapters
+    bool m_outermost;
+    bool m_entity = false;
+};

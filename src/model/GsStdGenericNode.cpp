@@ -1,0 +1,389 @@
+#include "model/GsStdGenericNode.h"
+
+#include "capture/GsTraitsStack.h"
+#include "capture/QorViewportDraw.h"
+#include "capture/QorWorldDraw.h"
+#include "drawables/GsNodeInstance.h"
+#include "drawables/GsRegenTypesContainer.h"
+#include "host/Spanlet.h"
+#include "host/ZxGeMatrix3d.h"
+#include "host/ZxGiDrawable.h"
+#include "model/GsChangeRecord.h"
+#include "model/GsModel.h"
+#include "model/GsNodeDrawScope.h"
+#include "model/GsNodeImp.h"
+#include "model/GsVisitor.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+bool isContainerOf(const GsDrawable* drawable, uint32_t type) { return drawable && drawable->drawableType() == type; }
+
+/// Whether the node is among the drawables that the view shows on their own.
+bool isShownOnItsOwn(const GsView& view, const GsNode& node) {
+    const GsModel* model = const_cast<GsView&>(view).walk().model;
+    return node.isRoot() && model && std::ranges::any_of(view.entries(model->renderType()), [&](const auto& entry) {
+               return entry->node == &node;
+           });
+}
+
+} // namespace
+
+GsPtr<GsStdGenericNode> GsStdGenericNode::create(ZxGiDrawable& drawable) {
+    auto imp = std::make_unique<GsStdGenericNodeImp>(reinterpret_cast<uint64_t>(&drawable),
+                                                     uint32_t(GsNodeFlag::kNeedsViewportDraw));
+    GsPtr<GsStdGenericNode> node(new GsStdGenericNode(std::move(imp)));
+    node->takeObjectId(false);
+    return node;
+}
+
+GsStdGenericNode::GsStdGenericNode(std::unique_ptr<GsNodeImp> imp) : GsStdNode(std::move(imp)) {}
+
+GsStdGenericNode::~GsStdGenericNode() = default;
+
+GsStdGenericNodeImp& GsStdGenericNode::genericImp() const noexcept { return static_cast<GsStdGenericNodeImp&>(imp()); }
+
+GsAttributeContainer* GsStdGenericNode::worldResults() const { return genericImp().worldResults.get(); }
+GsDrawable* GsStdGenericNode::children() const { return genericImp().children.get(); }
+GsViewportDrawContainer* GsStdGenericNode::viewportResults() const { return genericImp().viewportResults.get(); }
+
+GsContainer* GsStdGenericNode::childContainer() const {
+    return hasFlag(GsNodeFlag::kSingleChild) ? nullptr : static_cast<GsContainer*>(children());
+}
+
+void GsStdGenericNode::accept(GsVisitor& visitor) { visitor.visitStdGenericNode(*this); }
+
+void GsStdGenericNode::acceptViewportResults(GsVisitor& visitor) {
+    if (viewportResults())
+        viewportResults()->accept(visitor);
+}
+
+// Children
+
+bool GsStdGenericNode::canHaveChildren() const { return childContainer() != nullptr; }
+
+void GsStdGenericNode::addChild(GsNode& node) {
+    if (GsContainer* container = childContainer()) {
+        container->addChild(&node);
+        m_bounds.add(node.bounds());
+    }
+}
+
+void GsStdGenericNode::removeChild(GsNode& node) {
+    if (GsContainer* container = childContainer())
+        container->removeChild(&node);
+}
+
+bool GsStdGenericNode::moveChild(GsNode& node, GsNode* anchor, uint32_t position) {
+    GsContainer* container = childContainer();
+    return container && container->moveChild(node, anchor, position);
+}
+
+bool GsStdGenericNode::queryChildren() const {
+    const GsContainer* container = childContainer();
+    return container && container->reservedQuery();
+}
+
+void GsStdGenericNode::selectTristrips(GsDrawableList& found) const {
+    if (const GsContainer* container = childContainer())
+        container->selectTristrips(found);
+    else if (isContainerOf(children(), GsDrawableType::Tristrip))
+        found.emplace_back(children());
+    if (viewportResults())
+        viewportResults()->selectTristrips(found);
+}
+
+void GsStdGenericNode::selectRenderBuffers(GsDrawableList& found) const {
+    if (const GsContainer* container = childContainer())
+        container->selectRenderBuffers(found);
+    else if (isContainerOf(children(), GsDrawableType::RenderBuffer))
+        found.emplace_back(children());
+    if (viewportResults())
+        viewportResults()->selectRenderBuffers(found);
+}
+
+bool GsStdGenericNode::referencesDrawable(const GsDrawable& drawable) const {
+    if (!isValid())
+        return false;
+    if (worldResults() && worldResults()->containsChild(&drawable))
+        return true;
+    if (hasFlag(GsNodeFlag::kSingleChild))
+        return children() == &drawable;
+    return (childContainer() && childContainer()->containsChild(&drawable)) ||
+           (viewportResults() && viewportResults()->containsChild(&drawable));
+}
+
+GsDrawable* GsStdGenericNode::findChildByType(uint32_t code) const {
+    if (!isValid())
+        return nullptr;
+    GsDrawable* found = worldResults() ? worldResults()->findChildOfType(code) : nullptr;
+    if (!found && children()) {
+        if (const GsContainer* container = childContainer())
+            found = container->findChildOfType(code);
+        else if (GsDrawableType::matches(children()->drawableType(), code))
+            found = children();
+    }
+    return found || !viewportResults() ? found : viewportResults()->findChildOfType(code);
+}
+
+void GsStdGenericNode::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
+    if (children())
+        children()->addTransformedBounds(bounds, stack);
+    if (viewportResults())
+        viewportResults()->addTransformedBounds(bounds, stack);
+}
+
+void GsStdGenericNode::addBounds(GsBounds& bounds) const {
+    if (children())
+        children()->addBounds(bounds);
+    if (viewportResults())
+        viewportResults()->addBounds(bounds);
+}
+
+void GsStdGenericNode::computeBounds() {
+    m_bounds.clear();
+    if (isValid())
+        addBounds(m_bounds);
+    setFlag2(GsNodeFlag2::kBoundsStale, false);
+}
+
+// Invalidation
+
+void GsStdGenericNode::detach() {
+    setFlag(GsNodeFlag::kDetached);
+    GsStdNode::detach();
+}
+
+void GsStdGenericNode::setHasViewportDraw(bool on) {
+    setFlag(GsNodeFlag::kHasViewportDraw, on);
+    if (on && !hasFlag(GsNodeFlag::kHeldById))
+        setFlag(GsNodeFlag::kNeedsViewportDraw, false);
+}
+
+void GsStdGenericNode::releaseResults() {
+    GsStdGenericNodeImp& state = genericImp();
+    // Taken out first: what ends with them may come back here.
+    const GsPtr<GsAttributeContainer> world = std::exchange(state.worldResults, nullptr);
+    const GsPtr<GsDrawable> children = std::exchange(state.children, nullptr);
+    const GsPtr<GsViewportDrawContainer> viewport = std::exchange(state.viewportResults, nullptr);
+    setFlag(GsNodeFlag::kSingleChild, false);
+    m_bounds.clear();
+}
+
+bool GsStdGenericNode::invalidateForModelHint(uint32_t hint, void* argument, bool groupMembersToo) {
+    return invalidateForHint(hint, argument);
+}
+
+bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
+    struct Rule {
+        uint32_t hint;
+        bool concerned;
+    };
+    const Rule rules[] = {
+        {ZxGsModel::kHintAll, true},
+        {ZxGsModel::kHintHatches, hasFlag(GsNodeFlag::kHatch)},
+        {ZxGsModel::kHintExternalReferences, hasFlag(GsNodeFlag::kExternalReference)},
+        {ZxGsModel::kHintRasterImages, hasFlag2(GsNodeFlag2::kRasterImage)},
+        {ZxGsModel::kHintUnderlays, hasFlag2(GsNodeFlag2::kUnderlay)},
+        {ZxGsModel::kHint14, hasFlag2(GsNodeFlag2::kRefreshScaleDependent)},
+    };
+    const bool all = std::ranges::any_of(rules, [&](const Rule& rule) { return rule.hint == hint && rule.concerned; });
+    // Results that are being drawn can't be taken apart: all of them go afterwards.
+    if (all || hasFlag2(GsNodeFlag2::kDrawing)) {
+        invalidateSelf(0);
+        return true;
+    }
+
+    if (hint == ZxGsModel::kHintWorldResults) {
+        if (hasFlag2(GsNodeFlag2::kKeepWorldResults))
+            return false;
+        if (argument)
+            *static_cast<bool*>(argument) = worldResults() != nullptr;
+        genericImp().worldResults = nullptr;
+        if (!hasFlag2(GsNodeFlag2::kKeepStamp))
+            touch();
+        return true;
+    }
+    GsContainer* container = childContainer();
+    if (hint == ZxGsModel::kHint15 && isContainerOf(container, GsDrawableType::RegenTypesContainer)) {
+        container->transformChildren(ZxGeMatrix3d::kIdentity);
+        for (GsNodeInstance* instance : imp().instances)
+            instance->markLeavesStale();
+        return true;
+    }
+
+    // The containers make anew what they drop; the node itself stays valid.
+    bool changed = false;
+    for (GsContainer* results : {container, static_cast<GsContainer*>(viewportResults())}) {
+        if (!results || !results->invalidateRegenType(hint, nullptr))
+            continue;
+        changed = true;
+        imp().changeStamp = GsChangeCounter::next();
+        invalidateModelViews();
+    }
+    return changed;
+}
+
+void GsStdGenericNode::invalidateForNodeHint(InvalidationHint hint, void* argument) {
+    if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kViewportDrawPerView))
+        invalidateForHint(ZxGsModel::kHintPerView, argument);
+    else
+        invalidateSelf(hint);
+}
+
+void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argument, GsModel* model) {
+    const bool isOleFrame = hasFlag(GsNodeFlag::kViewportDrawPerView) && hasFlag2(GsNodeFlag2::kOleFrame);
+    if (hint == kHintViewChanged && isOleFrame && model) {
+        if (hasFlag(GsNodeFlag::kHeldById))
+            model->renotificationQueue().push_back(objectId());
+        return;
+    }
+    invalidateForNodeHint(hint, argument);
+}
+
+// Drawing
+
+void GsStdGenericNode::draw(GsView& view) {
+    const GsPtr<GsNode> alive(this);
+    GsTraitsStack& traits = view.traits();
+    const GsNodeInstance* above = traits.currentInstance();
+    if (view.walk().stopRequested || hasFlag(GsNodeFlag::kDetached) ||
+        (above && above->node() && isShownOnItsOwn(view, *this)))
+        return;
+    const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
+    if (!shown && isValid()) {
+        if (GsNodeInstance* instance = traits.pushChildInstance(this))
+            instance->removeLeavesOfSubtree();
+        traits.popChildInstance();
+        return;
+    }
+    const GsModel* model = view.walk().model;
+    if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && model && model->renderType() != ZxGsModel::kHighlight)
+        invalidateForHint(ZxGsModel::kHintAll, nullptr);
+    regenerateOrDraw(view);
+}
+
+void GsStdGenericNode::regenerateOrDraw(GsView& view) {
+    const Spanlet::Config& config = *Spanlet::global()->config();
+    if (config.threading && config.packets)
+        regenerateByPacket(view);
+    else if (isValid())
+        drawResults(view);
+    else
+        regenerateNow(view);
+}
+
+void GsStdGenericNode::drawResults(GsView& view) {
+    if (hasFlag(GsNodeFlag::kInvisible))
+        return;
+    const GsViewWalk& walk = view.walk();
+    std::vector<GsInstanceStackEntry>& instances = view.traits().instances();
+    if (!isRoot() && walk.model && !instances.empty() && changeStamp() < view.updateStamp() &&
+        (!walk.adapters || walk.adapters->worldDraw->nesting == 0)) {
+        const uint32_t state = view.invalidation().types[walk.model->renderType()].state;
+        GsInstanceStackEntry& entry = instances.back();
+        entry.checkHint();
+        if (state == 1 || (state == 2 && !hasFlag2(GsNodeFlag2::kNoPartialReuse))) {
+            GsNodeInstance* next = nullptr;
+            if (entry.lastChild)
+                next = entry.lastChild->nextChildItem();
+            else if (entry.visited == 0 && entry.instance)
+                next = entry.instance->firstChildItem();
+            if (next && next->node() == this) {
+                entry.lastChild = next;
+                entry.lastIndex = entry.visited++;
+                return;
+            }
+        }
+    }
+
+    GsNodeDrawScope scope(*this, view);
+    if (hasFlag(GsNodeFlag::kUsesNesting))
+        applyTraitsState(view);
+    if (hasFlag(GsNodeFlag::kEntity))
+        scope.enterEntity();
+    replayResults(view);
+    if (hasFlag2(GsNodeFlag2::kBoundsStale))
+        computeBounds();
+}
+
+void GsStdGenericNode::replayResults(GsView& view) {
+    if (worldResults())
+        worldResults()->drawChildren(view, this);
+    else
+        rebuildWorldResults(view);
+    if (GsContainer* container = childContainer())
+        container->drawChildren(view, this);
+    else if (children())
+        children()->draw(view);
+    if (hasViewportDraw())
+        drawViewportResults(view);
+}
+
+void GsStdGenericNode::drawViewportResults(GsView& view) {
+    const GsModel* model = view.walk().model;
+    const ViewWorldDrawPair* adapters = view.walk().adapters;
+    if (!model || !adapters)
+        return;
+    // Content that only passes by is drawn anew each time instead of being kept.
+    constexpr uint32_t kOnTopOrder = 0x7FFFFFFD;
+    const ZxGsModel::RenderType type = model->renderType();
+    const bool passing = !hasFlag(GsNodeFlag::kHeldById) && type >= ZxGsModel::kDirect &&
+                         type != ZxGsModel::kHighlight && !view.isInSpecialOrdering() &&
+                         !(type == ZxGsModel::kTopDirect && model->orderValue() == kOnTopOrder) &&
+                         !model->marksViewsOnChange() && !Spanlet::global()->config()->threading;
+    if (!passing) {
+        const GsPtr<GsViewportDrawContainer> results(&viewportResultsForWrite());
+        results->drawChildren(view, this);
+    } else if (ZxGiDrawable* held = drawable()) {
+        callViewportDraw(*held, *adapters->viewportDraw);
+    }
+}
+
+GsViewportDrawContainer& GsStdGenericNode::viewportResultsForWrite() {
+    GsPtr<GsViewportDrawContainer>& results = genericImp().viewportResults;
+    if (!results) {
+        results = new GsViewportDrawContainer;
+        results->drawFlags = genericImp().attributeFlags;
+    }
+    return *results;
+}
+
+void GsStdGenericNode::drawPath(GsView& view, const GsChangeRecord& step) {
+    if (step.kind == GsChangeRecord::kDrawNode || !isValid()) {
+        draw(view);
+        return;
+    }
+    if (hasFlag(GsNodeFlag::kInvisible))
+        return;
+    GsNodeDrawScope scope(*this, view);
+    if (hasFlag(GsNodeFlag::kUsesNesting))
+        applyTraitsState(view);
+    if (hasFlag(GsNodeFlag::kEntity))
+        scope.enterEntity();
+    if (worldResults())
+        worldResults()->drawChildren(view, this);
+    if (step.kind == GsChangeRecord::kDrawChildren) {
+        if (GsContainer* container = childContainer())
+            container->drawPath(view, step);
+    } else if (step.next && step.next->node) {
+        step.next->node->drawPath(view, *step.next);
+    }
+}
+
+void GsStdGenericNode::traverseResults(GsTraversalRequest& request, uint8_t inside) {
+    if (worldResults())
+        worldResults()->traverseChildren(request, 1, this);
+    if (GsContainer* container = childContainer())
+        container->traverseChildren(request, inside, this);
+    else if (children())
+        children()->traverse(request, inside);
+}
+
+void GsStdGenericNode::traverseViewportResults(GsTraversalRequest& request) {
+    if (viewportResults())
+        viewportResults()->traverseChildren(request, 0, this);
+}

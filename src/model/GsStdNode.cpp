@@ -1,0 +1,74 @@
+#include "model/GsStdNode.h"
+
+#include "drawables/GsNodeInstance.h"
+#include "host/ZxGiDrawable.h"
+#include "host/ZxGsModel.h"
+#include "model/GsNodeImp.h"
+#include "model/GsVisitor.h"
+
+#include <utility>
+
+namespace {
+
+/// What an invalidation leaves of the flags: identity, classification and how the drawable is held.
+constexpr uint32_t kLastingFlags = 0x9629855E;
+
+} // namespace
+
+GsStdNode::GsStdNode(std::unique_ptr<GsNodeImp> imp) : GsNode(std::move(imp)) {}
+
+GsStdNode::GsStdNode(ZxDbObjectId id)
+    : GsNode(std::make_unique<GsStdNodeImp>(id.value(), GsNodeFlag::kHeldById | GsNodeFlag::kNeedsViewportDraw)) {}
+
+GsStdNode::GsStdNode(ZxGiDrawable* drawable)
+    : GsNode(std::make_unique<GsStdNodeImp>(reinterpret_cast<uint64_t>(drawable), GsNodeFlag::kNeedsViewportDraw)) {}
+
+GsStdNode::~GsStdNode() { dropPackets(); }
+
+GsStdNodeImp& GsStdNode::stdImp() const noexcept { return static_cast<GsStdNodeImp&>(imp()); }
+
+std::vector<GsPtr<GsRegenPacket>>& GsStdNode::packets() { return stdImp().packets; }
+
+void GsStdNode::dropPackets() {
+    for (const GsPtr<GsRegenPacket>& packet : std::exchange(stdImp().packets, {}))
+        packet->cancel();
+}
+
+bool GsStdNode::invalidateForModelHint(uint32_t hint, void*, bool) {
+    if (hint != ZxGsModel::kHintAll)
+        return false;
+    invalidateSelf(0);
+    return true;
+}
+
+void GsStdNode::invalidateSelf(uint32_t mode) {
+    if (mode > 1 || (mode == 1 && !hasFlag(GsNodeFlag::kPartialInvalidation)))
+        return;
+    if (hasFlag2(GsNodeFlag2::kDrawing)) {
+        setFlag2(GsNodeFlag2::kInvalidateLater);
+        return;
+    }
+    releaseResults();
+    dropPackets();
+    releaseInstances();
+    imp().flags = (imp().flags & kLastingFlags) | GsNodeFlag::kNeedsViewportDraw;
+    setFlag2(GsNodeFlag2::kRefreshScaleDependent, false);
+    if (!hasFlag2(GsNodeFlag2::kKeepStamp))
+        touch();
+    clearValid();
+}
+
+void GsStdNode::endDrawing() {
+    setFlag2(GsNodeFlag2::kDrawing, false);
+    if (!hasFlag2(GsNodeFlag2::kInvalidateLater))
+        return;
+    setFlag2(GsNodeFlag2::kInvalidateLater, false);
+    invalidateSelf(0);
+}
+
+void GsStdNode::detach() {
+    GsNode::detach();
+    invalidateSelf(0);
+}
+
+void GsStdNode::accept(GsVisitor& visitor) { visitor.visitStdNode(*this); }
