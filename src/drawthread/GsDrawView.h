@@ -1,7 +1,11 @@
 #pragma once
 
+#include "common/GsChangeCounter.h"
+
+#include <array>
 #include <atomic>
 #include <cstdint>
+#include <mutex>
 
 class GsView;
 
@@ -18,6 +22,40 @@ public:
 
     std::atomic<uint64_t> cameraStamp{0}; ///< of the last camera that the view posted
 
+    /// Background colour and contrast region. The view writes them while it draws a pass, the draw thread reads them.
+    struct FrameColors {
+        std::array<float, 4> background = {0, 0, 0, 1};
+        bool hasContrastRegion = false;
+        uint32_t contrastColor = 0;                    ///< 0xAARRGGBB
+        std::array<int32_t, 4> contrastRect = {0, 0, 0, 0}; ///< left, top, right, bottom from the window's lower edge
+        uint64_t stamp = 0;
+    };
+    FrameColors frameColors() const {
+        const std::lock_guard lock(m_colorsMutex);
+        return m_colors;
+    }
+    void setBackgroundColor(const std::array<float, 4>& color) {
+        const std::lock_guard lock(m_colorsMutex);
+        if (m_colors.background == color)
+            return;
+        m_colors.background = color;
+        m_colors.stamp = GsChangeCounter::next();
+    }
+    void setContrastRegion(bool present, uint32_t argb, const std::array<int32_t, 4>& rect) {
+        const std::lock_guard lock(m_colorsMutex);
+        if (m_colors.hasContrastRegion == present && m_colors.contrastColor == argb && m_colors.contrastRect == rect)
+            return;
+        m_colors.hasContrastRegion = present;
+        m_colors.contrastColor = argb;
+        m_colors.contrastRect = rect;
+        m_colors.stamp = GsChangeCounter::next();
+    }
+
+    /// The view's background isn't an environment any more. Any thread.
+    void dropEnvironmentLight() {}
+
 private:
+    mutable std::mutex m_colorsMutex;
+    FrameColors m_colors;
     std::atomic<GsView*> m_hostView;
 };

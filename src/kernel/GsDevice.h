@@ -1,7 +1,7 @@
 #pragma once
 
 #include "host/ZxQorIntDevice.h"
-#include "older/KV_Option_Value.h"
+#include "older/KV_Renderer.h"
 #include "older/KV_Palette.h"
 
 #include <array>
@@ -75,6 +75,7 @@ public:
     GsDrawDevice* drawDevice() const { return m_drawDevice; }
     GsBackgroundSolid* background() const { return m_background.get(); }
     /// 0xAARRGGBB
+    uint32_t logicalColor(uint8_t index) const { return m_logicalColors[index]; }
     uint32_t backgroundColor() const { return m_backgroundColor; }
     ZxGsRenderProgressMonitor* progressMonitor() const { return m_monitor; }
 

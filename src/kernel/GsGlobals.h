@@ -76,6 +76,10 @@ public:
 
     /// Whether the user asked to break; the host is asked on every 64th call only. The view being drawn, or null.
     bool pollUserBreak(const GsView* view);
+    /// The last answer.
+    bool userBreak() const { return m_userBreak; }
+    /// Asks the host once more, before a view is updated.
+    bool recheckUserBreak();
 
 private:
     GsGlobals();

@@ -2,7 +2,7 @@
 
 #include "drawables/GsRendition.h"
 #include "host/ZxGsDCRect.h"
-#include "older/KV_Renderer_Data.h"
+#include "older/KV_Renderer.h"
 
 #include <array>
 #include <cstdint>

@@ -2,15 +2,18 @@
 
 #include "model/GsNode.h"
 
-/// The node of a background record. Main thread.
+class GsBackground;
+
+/// Scene node of a host background; it holds the drawable that fills the view. Main thread.
 class GsBackgroundNode : public GsNode {
 public:
     using GsNode::GsNode;
 
-    void draw(GsView&) override {}
     uint32_t drawableType() const noexcept override { return GsDrawableType::BackgroundNode; }
     std::string className() const override { return "GsBackgroundNode"; }
+    void draw(GsView&) override {}
+    GsBackground* background() const noexcept { return nullptr; }
 };
 
-/// The node of the background with this id; null when there is none.
-inline GsPtr<GsBackgroundNode> getOrCreateBackgroundNode(GsModel&, ZxDbObjectId) { return nullptr; }
+/// The node of a background object, made when there is none; null without an object.
+inline GsPtr<GsBackgroundNode> getOrCreateBackgroundNode(GsModel&, ZxDbObjectId) { return {}; }

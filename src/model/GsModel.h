@@ -161,6 +161,7 @@ public:
     void closeObject(ZxGiDrawable* drawable);
 
     const GsVisualStyle& ownVisualStyle() const { return m_visualStyle; }
+    bool hasVisualStyle() const { return m_hasVisualStyle; }
     GsNode* visualStyleNode() const { return m_visualStyleNode.get(); }
     GsNode* backgroundNode() const { return m_backgroundNode.get(); }
     const GsSectioning& section() const { return *m_section; }

@@ -2,6 +2,7 @@
 
 #include "common/GsRefCounted.h"
 #include "render/AutoPtr.h"
+#include "render/Forward.h"
 
 /// Says around which grid points the render library places coordinates. A model makes one for its extents; the default
 /// serves views without a main model. Counted, any thread.

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "frame/GsVisualStyle.h"
 #include "host/ZxQorIntView.h"
+#include "drawables/GsDrawable.h"
 #include "render/Forward.h"
 #include "view/GsViewEntry.h"
 #include "view/GsViewInvalidation.h"
@@ -20,9 +22,8 @@
 
 class GsBackgroundNode;
 class GsChangePacketCollector;
-class GsColorAttribute;
 class GsDevice;
-class GsDrawSceneFunction;
+class GsColorAttribute;
 class GsDrawView;
 class GsLocaleStrategy;
 class GsMaterialSet;
@@ -30,7 +31,6 @@ class GsRenderer;
 class GsTraitsStack;
 class GsViewAction;
 class GsViewLighting;
-class GsVisualStyle;
 class GsVisualStyleNode;
 class QorWorldDraw;
 class QorViewportDraw;
@@ -76,16 +76,6 @@ public:
     GsDevice* gsDevice() const noexcept { return m_device; }
     /// The first model of render type 0 that has a database.
     GsModel* mainModel() const noexcept { return m_mainModel; }
-    /// Sprite models whose sub-worlds must be refreshed.
-    void addSpriteModel(GsModel* model) { m_spriteModels.insert(model); }
-    void removeSpriteModel(GsModel* model) { m_spriteModels.erase(model); }
-    /// The model is being destroyed.
-    void forgetModel(GsModel* model) {
-        if (m_mainModel == model)
-            m_mainModel = nullptr;
-        removeSpriteModel(model);
-        cancelViewActionsFor(model);
-    }
     /// The view whose caches, window and draw view this copy uses; null unless the view was cloned.
     GsView* ownerView() const noexcept { return m_ownerView; }
     const std::vector<std::unique_ptr<GsViewEntry>>& entries(uint32_t renderType) const {
@@ -100,6 +90,11 @@ public:
     /// Regeneration jobs under way; raised and lowered from any thread.
     std::atomic<int32_t>& jobsInFlight() noexcept { return m_jobsInFlight; }
     void redrawThroughBridge();
+    /// Sprite models whose sub-worlds the next walk must refresh.
+    void addSpriteModel(GsModel* model) { m_spriteModels.insert(model); }
+    void removeSpriteModel(GsModel* model) { m_spriteModels.erase(model); }
+    /// The model is being destroyed.
+    void forgetModel(GsModel* model);
     /// Models post from any thread.
     void postViewAction(std::unique_ptr<GsViewAction> action);
     void discardViewActions();
@@ -116,13 +111,17 @@ public:
     void addPendingChange(GsChangeRecord* change);
     void dropPendingChanges(const GsNode* node, const GsModel* model);
     void invalidateAllModels();
-    void invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* source, bool skipFirstTwo = false);
+    /// Nodes with one of the skipped flags are left alone.
+    void invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* source, bool skipFirstTwo = false,
+                               uint32_t skippedFlags = 0);
     void dirtyAreaOfView(ZxGsDCRect& rect) const;
     void dirtyAreaOfRenderType(uint32_t renderType, ZxGsDCRect& rect) const;
     /// Device rectangle that the next frame must present; grown by the models' notifications.
     ZxGsDCRect& updateRect() noexcept { return m_updateRect; }
     /// Global change counter at the last update: nodes without a newer stamp may be skipped.
     uint64_t updateStamp() const noexcept { return m_updateStamp; }
+    /// Stamp of the parameters when interactivity began.
+    uint64_t interactivityStamp() const noexcept { return m_interactivityStamp; }
     /// Frame counter at the last pass.
     uint64_t frameStamp() const noexcept { return m_frameStamp; }
     /// The next update invalidates the main model and runs twice.
@@ -131,10 +130,11 @@ public:
 
     // Settings.
     void resetVisualStyle();
-    GsVisualStyle& ownVisualStyle() noexcept { return *m_visualStyle; }
+    /// Set directly on the view; null when the style comes from elsewhere.
+    const GsVisualStyle* ownVisualStyle() const noexcept { return m_hasOwnStyle ? &m_visualStyle : nullptr; }
     uint64_t visualStyleStamp() const noexcept { return m_visualStyleStamp; }
     /// The visual style in force at this point of the walk.
-    const GsVisualStyle& currentStyleRecord() const;
+    const GsVisualStyleProps& currentStyleRecord() const;
     bool hasValidBackgroundId() const;
     bool hasTransientBackground() const;
     bool applyBackgroundNode();
@@ -152,8 +152,16 @@ public:
     /// The strategy for everything that the view draws; the view keeps it alive.
     VYR::Objects::GridLocaleStrategy* gridLocaleStrategy() const;
     void keepLocaleStrategy(GsLocaleStrategy* strategy);
+    /// The id of the shown viewport when the client view information has none.
     uint64_t contextValue() const noexcept { return m_contextValue; }
     void setContextValue(uint64_t value) noexcept { m_contextValue = value; }
+    /// Sets the host's source of the contrast region and answers the one before; null for none.
+    ZxGsContrastRegionSource* swapContrastRegionSource(ZxGsContrastRegionSource* source) noexcept {
+        return std::exchange(m_contrast.source, source);
+    }
+
+    /// Null while the view has none.
+    GsPlotStyleTable* plotStyles() const noexcept { return m_plotStyles.get(); }
 
     // Frame.
     void updateOnDevice(ZxGsDCRect* updateRect);
@@ -169,13 +177,16 @@ public:
     struct FrameColors {
         GsViewportBlock::Color background{0xFA, 0x7D, 0xFA, 0xFF};
         GsStamped<uint32_t> foreground{0xFF000000}; ///< 0xAARRGGBB: black or white, against the background
-        GsPtr<GsColorAttribute> foregroundAttribute;
+        GsPtr<GsDrawable> foregroundAttribute;
     };
     const FrameColors& frameColors() const noexcept { return m_colors; }
+    /// The visual styles that the running or last pass of a render type has met, by the number that content carries.
+    using StyleIds = std::map<uint8_t, GsVisualStyleEx>;
+    StyleIds& styleIds(uint32_t renderType) { return m_styleIds[renderType]; }
     /// The device's settings as last seen by an update.
     struct DeviceSettings {
-        bool lineWeightDisplay = false;
-        double pixelLineWeightScale = 1.0;
+        GsStamped<bool> lineWeightDisplay;
+        GsStamped<double> pixelLineWeightScale{1.0};
         int32_t currentLineWeight = 25;
         bool paperSpaceLinetypeScale = false;
         bool modelSpaceLinetypeScale = false;
@@ -183,7 +194,8 @@ public:
     DeviceSettings& deviceSettings() noexcept { return m_deviceSettings; }
 
     // Scene walk.
-    void traverseModel(GsViewEntry& entry);
+    /// Whether the running walk must stop here.
+    bool shouldStopDrawing();
     void pushDrawState(GsModel* model);
     void popDrawState(GsModel* model);
     /// Pushes a model transform. A drawable whose transform depends on the camera is remembered with it, to be drawn
@@ -335,6 +347,7 @@ private:
     // Update (GsViewUpdate.cpp).
     void updateDrawView(ZxGsDCRect* updateRect);
     bool drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& accumulated, bool& aborted);
+    bool drawRenderTypes(const std::array<ZxGsDCRect, GsViewInvalidation::kRenderTypes>& rects, ZxGsDCRect& drawn);
     void updateFrameColors();
     void syncContrastRegion();
     bool beginHostAccess(ZxDbDocument*& document, bool& opened);
@@ -342,6 +355,7 @@ private:
     void invalidateOnViewChange();
     void syncDeviceSettings();
     void beginFrame();
+    void startHostPhotometry();
     void refreshPlotStyleTable();
     void finishLastPacket();
     void commitPackets();
@@ -349,29 +363,30 @@ private:
     void syncDrawCamera(const ZxGsDCRect& rect);
     std::unique_ptr<GsView> copyView(bool copyState, uint32_t modelMode);
 
-    // Scene walk (GsViewWalk.cpp).
+    // Scene walk (GsViewScene.cpp).
     bool traverseMain(uint32_t renderType);
     bool traversePath(uint32_t renderType, ZxGsDCRect& accumulated);
+    bool walkEntry(uint32_t renderType, GsViewEntry& entry);
     void setupPass(uint32_t renderType, const ZxGsDCRect& rect);
     void updateSubRectangle();
-    void installViewVolumeTest(const ZxGsDCRect& rect, double front, double back);
-    void syncClippingPlanes(const ZxGsDCRect& rect);
+    void syncClippingPlanes();
     int testBoundsParallel(const GsBounds& bounds);
     int testBoundsPerspective(const GsBounds& bounds);
     void refreshViewingTolerance();
-    bool isWalkAborted();
-    void beginModel(GsModel* model);
+    void enterModel(GsModel* model);
     void useDatabaseOf(const GsModel* model);
     void openCameraDependentRecord(GsDrawable* drawable);
 
     void selectOnDrawThread(ZxQorSelectionRequest& request, struct GsSelectionRendererData& data);
     void refreshViewport();
     void removeEntry(uint32_t renderType, size_t index);
+    void detachModels();
+    void waitForJobs();
 
     GsViewportBlock m_viewport;
     GsViewParameters m_parameters;
     GsViewParameters m_drawnParameters;
-    GsViewTransforms m_transforms;
+    mutable GsViewTransforms m_transforms;
     GsViewInvalidation m_invalidation;
     GsViewWalk m_walk;
 
@@ -402,18 +417,20 @@ private:
     // Settings.
     enum class ViewportMode { kNone, kRectangle, kPoints };
     ViewportMode m_viewportMode = ViewportMode::kNone;
-    std::unique_ptr<GsVisualStyle> m_visualStyle;
+    GsVisualStyle m_visualStyle;
+    bool m_hasOwnStyle = false;
     uint64_t m_visualStyleStamp = 0;
     ZxDbObjectId m_visualStyleId{};
-    GsVisualStyleNode* m_visualStyleNode = nullptr; ///< holds a reference
+    GsPtr<GsVisualStyleNode> m_visualStyleNode;
     ZxDbObjectId m_backgroundId{};
-    GsBackgroundNode* m_backgroundNode = nullptr; ///< holds a reference
+    GsPtr<GsBackgroundNode> m_backgroundNode;
     std::set<ZxDbObjectId> m_excludedLayers;
     std::map<ZxDbObjectId, uint64_t> m_layerStamps;
     mutable std::pair<ZxDbObjectId, bool> m_lastLayerAsked{};
     std::vector<GsPtr<GsLocaleStrategy>> m_localeStrategies;
     GsPtr<GsLocaleStrategy> m_drawnLocaleStrategy;
     double m_settingFallback = 1000.0;
+    double m_viewingTolerance = 0.0;
     uint64_t m_contextValue = 0;
     uint64_t m_interactivityStamp = 0;
     bool m_viewportChanged = false;
@@ -445,22 +462,39 @@ private:
     ZxDbDocumentAccess* m_documentAccess = nullptr;
     ZxDbDatabase* m_savedDatabase = nullptr;
     ZxDbDatabase* m_frameDatabase = nullptr;
-    std::map<uint32_t, std::vector<ZxDbObjectId>> m_styleIds; ///< met by each render type's pass
+    std::array<StyleIds, GsViewInvalidation::kRenderTypes> m_styleIds;
     std::unique_ptr<GsPlotStyleTable> m_plotStyles;
     bool m_plotStylesDirty = true;
 
-    // View volume.
-    struct ClipState {
-        bool front = false, back = false;
-        double frontDistance = 0.0, backDistance = 0.0;
-        int (GsView::*test)(const GsBounds&) = nullptr;
+    struct Contrast {
+        ZxGsContrastRegionSource* source = nullptr;
+        ZxGsDCRect rect;
+        std::array<uint8_t, 3> rgb = {};
     };
-    ClipState m_clip;
+    Contrast m_contrast;
+
+    // What the draw thread clips at: front and back, as last posted; point and normal each.
+    struct ClipPlane {
+        ZxGePoint3d point;
+        ZxGeVector3d normal;
+    };
+    std::vector<ClipPlane> m_clipPlanes;
+
+    /// What pushDrawState did, for popDrawState.
+    struct DrawState {
+        bool rendition = false;
+        bool transform = false;
+        bool forcedWalk = false;
+        bool lighting = false;
+        bool style = false;
+        GsStamped<GsVisualStyleProps> overrideStyle;
+        bool usedOverrideStyle = false;
+    };
+    std::vector<DrawState> m_drawStates;
 
     // What only the camera's movement changes.
     std::vector<std::unique_ptr<GsCameraDependentRecord>> m_cameraDependent;
     std::unique_ptr<GsCameraDependentRecord> m_pendingCameraDependent;
-    size_t m_pendingDepth = 0;
     bool m_recordCameraDependent = false;
 
     mutable std::mutex m_actionsMutex;

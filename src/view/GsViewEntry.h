@@ -19,7 +19,7 @@ struct GsViewEntry {
 
     ZxGiDrawable* drawable = nullptr;
     ZxDbObjectId drawableId{}; ///< null unless the drawable is persistent
-    GsModel* model = nullptr;  ///< holds a reference
+    GsPtr<GsModel> model;
     GsNode* node = nullptr;
     std::unique_ptr<GsViewModelEntry> root; ///< root of the view's node instances
 };

@@ -1,0 +1,23 @@
+#pragma once
+
+class GsView;
+
+/// Materials and textures that a view has loaded, and the texture files that it waits for. Owned by the view, main
+/// thread.
+class GsMaterialSet {
+public:
+    explicit GsMaterialSet(GsView& view) : m_view(view) {}
+    GsMaterialSet(const GsMaterialSet&) = delete;
+
+    bool hasPendingFiles() const noexcept { return false; }
+    void resolvePending() {}
+    void releaseTemporaryFiles() {}
+
+private:
+    GsView& m_view;
+};
+
+/// Whether the host says that texture files have arrived.
+inline bool pollHostTextureLoads() { return false; }
+/// Texture names are looked up anew from here on.
+inline void resetMapFileCache() {}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "capture/GsTraitsStack.h"
+#include "drawables/GsDrawable.h"
+
+/// A drawable whose transform depends on the camera, with the state in which the walk met it: when only the camera
+/// moves, the view draws it again from here. Owned by the view, main thread.
+struct GsCameraDependentRecord {
+    GsPtr<GsDrawable> drawable;
+    GsAttributeBundle bundle;
+    GsDrawable* node = nullptr; ///< being drawn at the time
+    GsInstanceStackEntry instance;
+    KV_Matrix transform; ///< without the view's mirroring
+    size_t depth = 0;    ///< of the transform stack
+};

@@ -1,0 +1,38 @@
+#include "view/GsCameraDependentTransformDrawWalker.h"
+
+#include "drawables/GsContainer.h"
+#include "drawables/GsNodeInstance.h"
+#include "model/GsStdGenericNode.h"
+#include "view/GsCameraDependentRecord.h"
+#include "view/GsView.h"
+
+void GsCameraDependentTransformDrawWalker::visitStdGenericNode(GsNode& node) {
+    if (&node != m_record.node) {
+        visitStdNode(node);
+        return;
+    }
+    // The results of a node that is a member of a merged group belong to the leader.
+    if (GsDrawable* children = node.groupLeader() ? nullptr : static_cast<GsStdGenericNode&>(node).children())
+        children->accept(*this);
+    GsNodeInstance* instance = m_view.traits().currentInstance();
+    if (instance && instance->node() == &node)
+        instance->attachDeferredLeaves(nullptr);
+}
+
+void GsCameraDependentTransformDrawWalker::visitTessellationSet(GsContainer& container) {
+    if (GsDrawable* first = container.firstChild())
+        first->accept(*this);
+}
+
+void GsCameraDependentTransformDrawWalker::visitContainer(GsContainer& container) { container.visitChildren(*this); }
+
+void GsCameraDependentTransformDrawWalker::visitDrawable(GsDrawable& drawable) {
+    if (m_depth == 0 && &drawable != m_record.drawable.get())
+        return;
+    drawable.draw(m_view);
+    const size_t depth = m_view.transforms().depth();
+    if (m_depth == 0)
+        m_depth = depth;
+    else if (depth + 1 == m_depth)
+        m_depth = 0;
+}

@@ -1,0 +1,513 @@
+#include "view/GsView.h"
+
+#include "capture/GsTraitsStack.h"
+#include "drawables/GsRendition.h"
+#include "drawables/GsPlotStyles.h"
+#include "drawables/GsViewModelEntry.h"
+#include "drawthread/GsDrawThread.h"
+#include "host/Spanlet.h"
+#include "host/ZxArray.h"
+#include "host/ZxDbExtents.h"
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGiDrawable.h"
+#include "kernel/GsDevice.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsGraphicsKernel.h"
+#include "kernel/GsRenderer.h"
+#include "model/GsBackgroundNode.h"
+#include "model/GsModel.h"
+#include "model/GsNodeRegistry.h"
+#include "model/GsRegenPacket.h"
+#include "model/GsVisualStyleNode.h"
+#include "rendernodes/GsChangePacketCollector.h"
+#include "shading/GsMaterialSet.h"
+#include "shading/GsViewLighting.h"
+#include "threads/GsHighlightThread.h"
+#include "threads/GsMainThread.h"
+#include "view/GsCameraDependentRecord.h"
+#include "view/GsLocaleStrategy.h"
+#include "view/GsViewAction.h"
+#include "view/GsViewStampTable.h"
+#include "view/GsViewportSnapshot.h"
+
+#include <algorithm>
+#include <thread>
+
+namespace {
+
+/// Highlight requests must not run against what changes now.
+void finishHighlighting() {
+    GsHighlightThread* thread = GsGlobals::get().highlightThread;
+    if (thread && !thread->isCurrent())
+        thread->synchronize(false);
+}
+
+} // namespace
+
+GsViewEntry::GsViewEntry() = default;
+GsViewEntry::~GsViewEntry() = default;
+
+GsView::GsView(const ZxGsClientViewInfo* info)
+    : m_viewport(info), m_traits(std::make_unique<GsTraitsStack>(*this)),
+      m_lighting(std::make_unique<GsViewLighting>(*this)), m_materials(std::make_unique<GsMaterialSet>(*this)),
+      m_packets(std::make_unique<GsChangePacketCollector>(*this)), m_snapshot(std::make_unique<GsViewportSnapshot>()),
+      m_transparent(info && info->viewKind == 1) {
+    m_transforms.resetStack(m_parameters.mirrorMatrix());
+    if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices())
+        m_documentAccess = services->documentAccess();
+}
+
+GsView::~GsView() {
+    waitForJobs();
+    discardViewActions();
+    detachModels();
+    GsViewStampTable::remove(this);
+    m_renderer.reset();
+    m_immediateRoot.reset();
+    flushChangePackets(true);
+    freeCameraDependentDrawStates();
+}
+
+ZxGsGraphicsKernel* GsView::graphicsKernel() const { return GsGlobals::get().kernel; }
+
+ZxGsDevice* GsView::device() const { return m_device; }
+
+void GsView::setRenderer(std::unique_ptr<GsRenderer> renderer) { m_renderer = std::move(renderer); }
+
+QorWorldDraw* GsView::worldDraw() const noexcept {
+    return m_walk.adapters ? m_walk.adapters->worldDraw.get() : nullptr;
+}
+
+QorViewportDraw* GsView::viewportDraw() const noexcept {
+    return m_walk.adapters ? m_walk.adapters->viewportDraw.get() : nullptr;
+}
+
+// Place in the device
+
+void GsView::setViewport(const ZxGsDCRect& rect) {
+    m_viewportChanged = !isSame(rect, m_viewport.rect);
+    m_viewportMode = ViewportMode::kRectangle;
+    if (!m_viewportChanged && m_viewport.appliedToDevice)
+        return;
+    m_viewport.clippedRect = rect;
+    m_viewport.isClipped = false;
+    m_viewport.rect.set(rect, isSame);
+    m_transforms.setViewportOrigin(rect.left, rect.bottom);
+    if (!m_device) {
+        m_viewport.appliedToDevice = false;
+        m_viewport.updateDrawViewClip();
+        return;
+    }
+    const double width = m_device->width() - 1;
+    const double height = m_device->height() - 1;
+    if (width >= 1 && height >= 1)
+        m_viewport.setCorners({rect.left / width, rect.bottom / height}, {rect.right / width, rect.top / height});
+    clipViewRectToDevice(*this, m_device->width(), m_device->height());
+    m_viewport.updateDrawViewClip();
+    invalidateAll();
+}
+
+void GsView::setViewportFromPoints(const ZxGePoint2d& lowerLeft, const ZxGePoint2d& upperRight) {
+    m_viewportMode = ViewportMode::kPoints;
+    if (!m_viewport.setCorners(lowerLeft, upperRight) || !m_device)
+        return;
+    updateViewDeviceRect(*this, m_device->width(), m_device->height());
+    m_viewport.updateDrawViewClip();
+    invalidateAll();
+}
+
+void GsView::getViewport(ZxGsDCRect& rect) const { rect = m_viewport.rect; }
+
+void GsView::getViewportPoints(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRight) const {
+    lowerLeft = m_viewport.lowerLeft;
+    upperRight = m_viewport.upperRight;
+}
+
+void GsView::setDevice(GsDevice* device) {
+    m_renderer.reset();
+    m_device = device;
+    if (!device) {
+        waitForJobs();
+        discardViewActions();
+        return;
+    }
+    if (m_viewportMode == ViewportMode::kRectangle) {
+        setViewport(ZxGsDCRect(m_viewport.rect));
+    } else {
+        updateViewDeviceRect(*this, device->width(), device->height());
+        m_viewport.updateDrawViewClip();
+    }
+    setRenderer(device->createViewRenderer(*this, m_viewport.rect));
+    m_parameters.mirrorMode.set(Spanlet::global()->config()->mirrorMode);
+    m_parameters.updateMatrices(false);
+    m_parameters.updateStamp();
+}
+
+void GsView::waitForJobs() {
+    while (m_jobsInFlight > 0) {
+        redrawThroughBridge();
+        // Without the bridge nobody else serves the queue in which the jobs may wait.
+        if (!Spanlet::global()->config()->bridgeMode)
+            GsMainThread::runRequests(10);
+        std::this_thread::yield();
+    }
+}
+
+void GsView::redrawThroughBridge() {
+    if (!Spanlet::global()->config()->bridgeMode || !m_device)
+        return;
+    GsMainThread::runRequests(2000);
+    if (m_device->kind() == GsDevice::kOffscreen) {
+        drawImmediate({0, 0, m_device->width(), m_device->height()});
+    } else {
+        invalidateAll();
+        update();
+    }
+}
+
+// Models
+
+bool GsView::add(ZxGiDrawable* drawable, ZxGsModel* hostModel) {
+    auto* model = static_cast<GsModel*>(hostModel);
+    if (!drawable || !model || uint32_t(model->renderType()) >= GsViewInvalidation::kRenderTypes ||
+        !model->addRoot(drawable))
+        return false;
+    const uint32_t type = model->renderType();
+    auto& entries = m_entries[type];
+    // Ascending order values; what is new goes before the main model at the end.
+    const auto after = std::find_if(entries.rbegin(), entries.rend(), [&](const auto& entry) {
+        return entry->model != m_mainModel && entry->model->orderValue() <= model->orderValue();
+    });
+    const size_t place = size_t(entries.rend() - after);
+    auto entry = std::make_unique<GsViewEntry>();
+    entry->drawable = drawable;
+    if (drawable->isPersistent())
+        entry->drawableId = drawable->id();
+    entry->model = model;
+    entry->node = findNodeForDrawable(drawable);
+    entry->root = std::make_unique<GsViewModelEntry>(this, model, entry->node,
+                                                     place > 0 ? entries[place - 1]->root.get() : nullptr,
+                                                     place < entries.size() ? entries[place]->root.get() : nullptr);
+    entries.insert(entries.begin() + ptrdiff_t(place), std::move(entry));
+
+    if (type == ZxGsModel::kMain && model->database() && !m_mainModel)
+        m_mainModel = model;
+    model->attachView(*this);
+    noteModelChange(model);
+    invalidateRenderType(type, 0);
+    if (model == m_mainModel)
+        setInvalid(true);
+    else if (type == ZxGsModel::kSprite)
+        m_spriteModels.insert(model);
+    return true;
+}
+
+bool GsView::erase(ZxGiDrawable* drawable) {
+    for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)
+        if (eraseFromRenderType(drawable, ZxGsModel::RenderType(type)))
+            return true;
+    return false;
+}
+
+void GsView::removeEntry(uint32_t renderType, size_t index) {
+    auto& entries = m_entries[renderType];
+    const std::unique_ptr<GsViewEntry> entry = std::move(entries[index]);
+    entries.erase(entries.begin() + ptrdiff_t(index));
+    GsModel* model = entry->model.get();
+    entry->root.reset();
+    model->detachSpriteView(*this);
+    model->detachView(*this);
+    model->eraseRoot(entry->drawable);
+    const bool stillShown =
+        std::any_of(entries.begin(), entries.end(), [&](const auto& other) { return other->model == model; });
+    if (!stillShown)
+        forgetModel(model);
+    m_walk.entry = nullptr;
+    m_walk.adapters = nullptr;
+    m_containment[renderType] = {};
+}
+
+bool GsView::eraseFromRenderType(ZxGiDrawable* drawable, ZxGsModel::RenderType renderType) {
+    if (uint32_t(renderType) >= GsViewInvalidation::kRenderTypes)
+        return false;
+    finishHighlighting();
+    const auto& entries = m_entries[renderType];
+    const auto found = std::find_if(entries.begin(), entries.end(),
+                                    [&](const auto& entry) { return entry->drawable == drawable; });
+    if (found == entries.end())
+        return false;
+    const GsPtr<GsModel> model = (*found)->model;
+    removeEntry(renderType, size_t(found - entries.begin()));
+    invalidateRenderType(renderType, 0);
+    noteModelChange(model.get());
+    return true;
+}
+
+bool GsView::eraseModel(ZxGsModel* hostModel) {
+    if (!hostModel)
+        return false;
+    finishHighlighting();
+    const GsPtr<GsModel> model(static_cast<GsModel*>(hostModel));
+    const uint32_t type = model->renderType();
+    if (type < GsViewInvalidation::kRenderTypes)
+        for (size_t i = m_entries[type].size(); i-- > 0;)
+            if (m_entries[type][i]->model == model) {
+                removeEntry(type, i);
+                invalidateAll();
+            }
+    noteModelChange(model.get());
+    return true;
+}
+
+void GsView::forgetModel(GsModel* model) {
+    cancelViewActionsFor(model);
+    m_spriteModels.erase(model);
+    if (m_mainModel == model)
+        m_mainModel = nullptr;
+    if (m_walk.model == model)
+        m_walk.model = nullptr;
+    for (GsViewInvalidation::RenderType& type : m_invalidation.types)
+        std::erase_if(type.changes, [&](const auto& change) { return change->model == model; });
+}
+
+void GsView::detachModels() {
+    for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)
+        while (!m_entries[type].empty())
+            removeEntry(type, m_entries[type].size() - 1);
+    m_mainModel = nullptr;
+    m_walk.model = nullptr;
+}
+
+void GsView::eraseAll() {
+    waitForJobs();
+    invalidateViewportDependentCaches();
+    detachModels();
+    invalidateAll();
+    noteModelChange(nullptr);
+    setInvalid(true);
+}
+
+ZxGsModel* GsView::modelOf(ZxGiDrawable* drawable) {
+    for (const auto& entries : m_entries)
+        for (const auto& entry : entries)
+            if (entry->drawable == drawable)
+                return entry->model.get();
+    return nullptr;
+}
+
+void GsView::getModels(ZxArray<ZxGsModel*>& models) {
+    std::set<const GsModel*> seen;
+    for (const auto& entries : m_entries)
+        for (const auto& entry : entries)
+            if (seen.insert(entry->model.get()).second)
+                models.append(entry->model.get());
+}
+
+void GsView::noteModelChange(ZxGsModel* model) {
+    if (!model || static_cast<GsModel*>(model)->marksViewsOnChange())
+        m_modelChangeNoted = true;
+}
+
+GsNodeInstance* GsView::makeImmediateRootRecord() {
+    if (!m_immediateRoot)
+        m_immediateRoot = std::make_unique<GsViewModelEntry>(this, nullptr, nullptr, nullptr, nullptr);
+    return m_immediateRoot->root();
+}
+
+// Update
+
+void GsView::update(bool asynchronous) {
+    if (m_device)
+        m_device->update(nullptr, asynchronous);
+    for (size_t type = 0; type < m_entries.size(); ++type)
+        for (size_t i = 0; i < m_entries[type].size(); ++i) {
+            const GsPtr<GsModel> model = m_entries[type][i]->model;
+            for (ZxDbObjectId id : std::exchange(model->renotificationQueue(), {}))
+                if (ZxGiDrawable* drawable = model->openObject(id, 0)) {
+                    model->notifyModifiedById(drawable, {}, 3);
+                    model->closeObject(drawable);
+                }
+        }
+    if (std::exchange(m_updateTwice, false)) {
+        if (m_mainModel)
+            m_mainModel->invalidate(ZxGsModel::kHintAll);
+        if (m_device)
+            m_device->update(nullptr, asynchronous);
+    }
+}
+
+void GsView::update() { update(false); }
+
+void GsView::updateIfPending() {
+    if (m_pendingUpdate)
+        updateOnDevice(nullptr);
+}
+
+ZxGsView* GsView::clone(bool copyState, uint32_t modelMode) {
+    const bool interactive = m_interactive;
+    if (interactive)
+        endInteractivity();
+    std::unique_ptr<GsView> copy = copyView(copyState, modelMode);
+    if (interactive)
+        beginInteractivity(0.0);
+    return copy.release();
+}
+
+// View actions
+
+void GsView::postViewAction(std::unique_ptr<GsViewAction> action) {
+    const std::lock_guard lock(m_actionsMutex);
+    m_actions.push_back(std::move(action));
+}
+
+void GsView::discardViewActions() {
+    const std::lock_guard lock(m_actionsMutex);
+    m_actions.clear();
+}
+
+void GsView::cancelViewActionsFor(const void* object) {
+    if (!object)
+        return;
+    const std::lock_guard lock(m_actionsMutex);
+    std::erase_if(m_actions, [&](const auto& action) { return action->matches(object); });
+}
+
+void GsView::runViewActions() {
+    const std::lock_guard lock(m_actionsMutex);
+    while (!m_actions.empty()) {
+        const std::unique_ptr<GsViewAction> action = std::move(m_actions.front());
+        m_actions.pop_front();
+        action->process();
+    }
+}
+
+bool GsView::hasNoViewActions() const {
+    const std::lock_guard lock(m_actionsMutex);
+    return m_actions.empty();
+}
+
+// Invalidation
+
+void GsView::invalidate() { m_invalidation.whole = true; }
+
+void GsView::invalidateRect(const ZxGsDCRect& rect) {
+    const ZxGsDCRect inside = intersection(rect, m_viewport.rect);
+    if (isEmpty(inside))
+        return;
+    m_invalidation.rects.push_back(inside);
+    addClippedDirtyRect(inside);
+}
+
+void GsView::addClippedDirtyRect(const ZxGsDCRect& rect) {
+    const ZxGsDCRect inside = intersection(rect, m_viewport.rect);
+    if (!isEmpty(inside))
+        m_invalidation.types[ZxGsModel::kContrast].rects.push_back(inside);
+}
+
+bool GsView::isValid() const { return m_invalidation.isClean(); }
+
+void GsView::invalidateAll() {
+    for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)
+        invalidateRenderType(type, 0);
+}
+
+void GsView::invalidateRenderType(uint32_t renderType, uint32_t request) {
+    if (renderType >= GsViewInvalidation::kRenderTypes)
+        return;
+    GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
+    type.request(request);
+    type.rects.clear();
+    if (!Spanlet::global()->config()->bridgeMode)
+        type.changes.clear();
+}
+
+void GsView::setInvalid(bool invalid) {
+    m_pendingUpdate = invalid;
+    if (invalid)
+        GsViewStampTable::touch(this);
+}
+
+void GsView::addPendingChange(GsChangeRecord* change) {
+    const uint32_t type = change->model->renderType();
+    if (type >= GsViewInvalidation::kRenderTypes)
+        return;
+    auto& changes = m_invalidation.types[type].changes;
+    const bool children = change->kind == GsChangeRecord::kDrawChildren;
+    for (const auto& present : changes) {
+        if (present->node != change->node || present->model != change->model ||
+            (present->kind == GsChangeRecord::kDrawChildren) != children)
+            continue;
+        if (change->kind == GsChangeRecord::kDrawNode)
+            present->kind = GsChangeRecord::kDrawNode;
+        return;
+    }
+    const auto place = std::find_if(changes.begin(), changes.end(), [&](const auto& present) {
+        return present->model->orderValue() > change->model->orderValue();
+    });
+    changes.insert(place, GsPtr<GsChangeRecord>(change));
+}
+
+void GsView::dropPendingChanges(const GsNode* node, const GsModel* model) {
+    const uint32_t type = model->renderType();
+    if (type >= GsViewInvalidation::kRenderTypes)
+        return;
+    std::erase_if(m_invalidation.types[type].changes, [&](const auto& change) {
+        for (const GsChangeRecord* step = change.get(); step; step = step->next.get())
+            if (step->node == node)
+                return true;
+        return false;
+    });
+}
+
+void GsView::invalidateAllModels() {
+    for (const auto& entries : m_entries)
+        for (const auto& entry : entries)
+            entry->model->invalidateEx(ZxGsModel::kHintAll, true);
+    m_containment = {};
+}
+
+void GsView::invalidateViewportDependentCaches() {
+    if (!m_ownerView || m_ownerView == this)
+        invalidateModelCaches(ZxGsModel::kHintPerView, this);
+}
+
+void GsView::invalidateCachesWithReason(ZxGsModel::InvalidationHint hint, ZxGsView* source) {
+    invalidateModelCaches(hint, source);
+}
+
+void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* source, bool skipFirstTwo,
+                                   uint32_t skippedFlags) {
+    for (size_t type = skipFirstTwo ? 2 : 0; type < m_entries.size(); ++type)
+        for (const auto& entry : m_entries[type]) {
+            finishHighlighting();
+            entry->model->cache().invalidate(hint, source, skippedFlags, false);
+        }
+    if (hint == ZxGsModel::kHintViewUpdate)
+        setInvalid(true);
+    invalidateAll();
+}
+
+void GsView::dirtyAreaOfView(ZxGsDCRect& rect) const {
+    if (m_invalidation.whole) {
+        widen(rect, m_viewport.rect);
+        return;
+    }
+    ZxGsDCRect dirty;
+    for (const ZxGsDCRect& part : m_invalidation.rects)
+        widen(dirty, part);
+    widen(rect, intersection(dirty, m_viewport.rect));
+}
+
+void GsView::dirtyAreaOfRenderType(uint32_t renderType, ZxGsDCRect& rect) const {
+    if (m_entries[renderType].empty())
+        return;
+    const GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
+    if (type.invalid) {
+        widen(rect, m_viewport.rect);
+        return;
+    }
+    ZxGsDCRect dirty;
+    for (const ZxGsDCRect& part : type.rects)
+        widen(dirty, part);
+    widen(rect, intersection(dirty, m_viewport.rect));
+}

@@ -1,0 +1,557 @@
+// A view's walk over the scenes of its models.
+
+#include "capture/GsMatrixHelpers.h"
+#include "capture/GsTraitsStack.h"
+#include "drawables/GsClipAttributes.h"
+#include "drawables/GsViewModelEntry.h"
+#include "drawthread/GsDrawThread.h"
+#include "host/PerfLog.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGePlane.h"
+#include "kernel/GsDevice.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsRenderer.h"
+#include "model/GsModel.h"
+#include "model/GsNode.h"
+#include "model/GsNodeConsolidation.h"
+#include "model/GsRegenPacket.h"
+#include "model/GsVisitor.h"
+#include "older/KW_Transform_And_Clip.h"
+#include "rendernodes/GsChangePacketCollector.h"
+#include "shading/GsViewLighting.h"
+#include "view/GsCameraDependentRecord.h"
+#include "view/GsCameraDependentTransformDrawWalker.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+#include <cmath>
+
+GsViewWalk::GsViewWalk() = default;
+GsViewWalk::~GsViewWalk() = default;
+
+namespace {
+
+/// Order values that the host gives to models without a place of their own.
+constexpr uint32_t kNoOrder = 0xFFFFFFFF;
+constexpr uint32_t kMainOrder = 0x7FFFFF7F;
+constexpr uint32_t kSpecialOrder = 0x7FFFFF8C;
+
+bool differ(double a, double b) { return std::abs(a - b) >= 1e-5; }
+
+} // namespace
+
+bool GsView::shouldStopDrawing() {
+    switch (m_walk.abortReason) {
+    case 0:
+    case 4:
+        return false;
+    case 5: {
+        const auto& stack = m_traits->instances();
+        if (m_walk.resumeDepth < stack.size() && stack[m_walk.resumeDepth].key == m_walk.resumeKey)
+            return true;
+        m_walk.abortReason = 0;
+        return false;
+    }
+    default:
+        return true;
+    }
+}
+
+void GsView::enterModel(GsModel* model) {
+    m_walk.model = model;
+    const ViewWorldDrawPair* pair = model ? model->findViewEntry(*this) : nullptr;
+    m_walk.adapters = pair && pair->active ? pair : nullptr;
+}
+
+bool GsView::traverseMain(uint32_t renderType) {
+    bool aborted = false;
+    for (size_t i = 0; i < m_entries[renderType].size() && !aborted; ++i)
+        aborted = walkEntry(renderType, *m_entries[renderType][i]);
+    m_walk.entry = nullptr;
+    m_walk.adapters = nullptr;
+    m_walk.walkingMainRoot = false;
+    if (renderType == ZxGsModel::kSprite)
+        m_spriteModels.clear();
+    return aborted;
+}
+
+/// Answers whether the walk was aborted.
+bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
+    GsModel* model = entry.model.get();
+    GsNode* node = entry.node;
+    m_walk.entry = &entry;
+    enterModel(model);
+    m_walk.mode = 0;
+    m_walk.transformKinds.clear();
+    m_walk.walkingMainRoot = renderType == ZxGsModel::kMain && model == m_mainModel && node &&
+                             node->hasFlag(GsNodeFlag::kHeldById);
+    if (m_walk.walkingMainRoot) {
+        const bool jobs = m_jobsInFlight > 0;
+        if (!forceWalk && !m_pendingUpdate && !jobs) {
+            if (m_viewChanged || m_viewportChanged)
+                replayCameraDependentDrawStates();
+            return false;
+        }
+        m_walk.mode |= GsViewWalk::kMainRoot;
+        freeCameraDependentDrawStates();
+        m_recordCameraDependent = true;
+        m_walk.mainWalkRunning = true;
+        refreshViewingTolerance();
+        m_walk.materialRefreshCount = 0;
+        m_bounds[renderType].clear();
+        if (m_drawView && m_device && m_device->kind() != GsDevice::kOffscreen)
+            PerfLog_WriteWqsMainThreadParameteredEvent(
+                "%s, reason: %d", "TraverseMain",
+                ((int(m_viewChanged) + 2 * int(jobs)) * 2 + int(m_pendingUpdate)) * 2 + int(forceWalk));
+    }
+    if (renderType == ZxGsModel::kSprite) {
+        if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && m_drawView)
+            thread->updateSpriteSubWorldTransform(m_drawView, model, model->transform());
+        if (!m_spriteModels.contains(model))
+            return false;
+    }
+    useDatabaseOf(model);
+    m_traits->beginInstanceStack(entry.root->root(), nullptr, 0);
+    pushDrawState(model);
+    if (node)
+        m_renderer->traverse([&](GsView& view) { node->draw(view); });
+    m_walk.mainWalkRunning = false;
+    consolidateNodes(*this);
+    if (node)
+        node->addBounds(m_bounds[renderType]);
+    const bool aborted = shouldStopDrawing();
+    popDrawState(model);
+    m_walk.mode &= ~GsViewWalk::kMainRoot;
+    m_recordCameraDependent = false;
+    m_pendingCameraDependent.reset();
+    return aborted;
+}
+
+/// How fine the main model's curves have to be follows from the size of the drawing.
+void GsView::refreshViewingTolerance() {
+    if (!m_mainModel->viewsInvalidated() || !m_mainModel->database() || !m_mainModel->canOpenDrawables())
+        return;
+    m_mainModel->clearViewsInvalidated();
+    const ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+    ZxDbDatabase* database = services ? services->workingDatabase() : nullptr;
+    double diagonal = 0;
+    double resolution = 0.5;
+    if (database) {
+        database->updateExtents();
+        diagonal = (database->extMax() - database->extMin()).length() * 5e-5;
+        resolution = std::max(database->facetres(), 1e-7);
+    }
+    double divisor = 2 * resolution;
+    if (divisor > 1)
+        divisor = std::pow(divisor, 1.75);
+    const double tolerance = diagonal / divisor;
+    if (tolerance == m_viewingTolerance)
+        return;
+    m_viewingTolerance = tolerance;
+    m_mainModel->invalidateImpl(ZxGsModel::kHintTolerance, false);
+}
+
+bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
+    GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
+    const std::vector<GsPtr<GsChangeRecord>> changes = type.changes;
+    m_walk.applyingChanges = true;
+    const GsStamped<GsBounds> clipBox = m_parameters.deviceClipBox;
+    m_parameters.deviceClipBox.value.clear();
+
+    GsModel* current = nullptr;
+    bool aborted = false;
+    GsBounds box;
+    for (const GsPtr<GsChangeRecord>& change : changes) {
+        if (aborted)
+            break;
+        if (change->model != current) {
+            if (current)
+                popDrawState(current);
+            current = change->model;
+            enterModel(current);
+            useDatabaseOf(current);
+            pushDrawState(current);
+        }
+        // The walk starts at the parent's instance, at the place of the changed child.
+        GsNodeInstance* parent = nullptr;
+        size_t place = 0;
+        if (change->parent && change->parent->isKindOf(GsDrawableType::StdNode))
+            parent = change->parent->findInstance(*this);
+        if (parent) {
+            place = parent->childCount();
+            if (change->detail != GsChangeRecord::kAdded) {
+                size_t i = 0;
+                for (GsNodeInstance* child = parent->firstChildItem(); child; child = child->nextChildItem(), ++i)
+                    if (child->node() == change->node) {
+                        place = i;
+                        break;
+                    }
+            }
+        }
+        m_traits->beginInstanceStack(parent, change->parent, place);
+        setCurrentDrawable(change->parent);
+
+        GsNode* node = change->node;
+        m_walk.walkingMainRoot =
+            renderType == ZxGsModel::kMain && current == m_mainModel && node->hasFlag(GsNodeFlag::kHeldById);
+        if (m_walk.walkingMainRoot)
+            m_walk.mode |= GsViewWalk::kMainRoot;
+        m_walk.mainWalkRunning = m_walk.walkingMainRoot;
+        m_renderer->traverse([&](GsView& view) { node->drawPath(view, *change); });
+        m_walk.mainWalkRunning = false;
+        m_walk.mode &= ~GsViewWalk::kMainRoot;
+        aborted = shouldStopDrawing();
+    }
+    consolidateNodes(*this);
+    std::erase_if(type.changes, [&](const GsPtr<GsChangeRecord>& change) {
+        if (!change->node->isValid())
+            return false;
+        change->node->addBounds(box);
+        return true;
+    });
+    if (current)
+        popDrawState(current);
+    m_bounds[renderType].add(box);
+    widen(accumulated, moved(m_viewport.rect, -m_viewport.rect.value.left, -m_viewport.rect.value.bottom));
+
+    m_walk.walkingMainRoot = false;
+    m_walk.applyingChanges = false;
+    m_walk.adapters = nullptr;
+    m_parameters.deviceClipBox = clipBox;
+    m_transforms.markProjectionDirty();
+    return aborted;
+}
+
+void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
+    if (ZxGsHostViewport* host = m_viewport.clientInfo.hostViewport)
+        host->passBegin(0x10100005);
+    refreshViewport();
+
+    GsRendition rendition = m_renderer->device().shadingState.rendition;
+    rendition.setExtent({rect.left, rect.right, rect.bottom, rect.top});
+    if (m_device) {
+        rendition.setValuePairA({m_device->logicalColor(7), 7});
+        rendition.setValuePairB({m_device->backgroundColor(), 0});
+    }
+    m_walk.renditions.assign(1, rendition);
+    m_walk.forcedWalks.clear();
+    m_walk.forcedWalk = false;
+    m_drawStates.clear();
+
+    GsViewCamera& camera = m_parameters.camera;
+    if (camera.distance() == 0) {
+        camera.position.value = camera.target.value - ZxGeVector3d::kZAxis;
+        camera.position.stamp = GsChangeCounter::next();
+        camera.refresh();
+        m_parameters.updateMatrices(false);
+        m_parameters.updateStamp();
+    }
+    if (renderType == ZxGsModel::kMain && m_device)
+        syncClippingPlanes();
+
+    m_lighting->rebuildLightSet();
+    m_transforms.resetStack(m_parameters.mirrorMatrix());
+    m_transforms.update(m_parameters);
+    updateSubRectangle();
+
+    GsAttributeBundle& bundle = m_traits->bundle();
+    GsAttributeBundle::CommonAttributes common = bundle.common();
+    constexpr GsColorValue kForeground{GsColorValue::kIndexed, 7};
+    common.color.value = common.byBlockColor.value = common.byLayerColor.value = kForeground;
+    common.transparency.value = common.byBlockTransparency.value = common.byLayerTransparency.value = {
+        GsTransparencyValue::kOpaque};
+    common.lineWeight.value = {0, 0};
+    common.byBlockLineWeight.value = common.byLayerLineWeight.value = {GsLineWeightValue::kDefault, 0};
+    if (!(common == bundle.common()))
+        bundle.editCommon() = common;
+    m_walk.passCounters = {};
+}
+
+/// The camera's device window is the view's own rectangle; its place in the device is the transforms' origin.
+void GsView::refreshViewport() {
+    const ZxGsDCRect& rect = m_viewport.rect;
+    if (isEmpty(rect))
+        return;
+    m_parameters.camera.setViewportCorners({0, double(rect.top) - rect.bottom}, {double(rect.right) - rect.left, 0});
+    m_parameters.updateStamp();
+}
+
+void GsView::updateSubRectangle() {
+    if (m_walk.renditions.empty() || isEmpty(m_viewport.rect))
+        return;
+    const ZxGsDCRect& view = m_viewport.rect;
+    const auto& [x0, x1, y0, y1] = m_walk.renditions.back().misc().extent;
+    const double width = double(view.right) - view.left + 1;
+    const double height = double(view.top) - view.bottom + 1;
+    const double w = double(x1) - x0 + 1;
+    const double h = double(y1) - y0 + 1;
+    for (double size : {width, height, w, h})
+        if (std::abs(size) <= 1e-50)
+            return;
+    // Off-screen, the drawn area is given in device pixels, else relative to the view.
+    const bool offscreen = m_device && m_device->kind() == GsDevice::kOffscreen;
+    const double acrossX = offscreen ? double(view.left) + view.right : double(view.right) - view.left;
+    const double acrossY = offscreen ? double(view.bottom) + view.top : double(view.top) - view.bottom;
+    m_transforms.subRectangle = {(acrossX - x0 - x1) / width, (acrossY - y0 - y1) / height, 0, width / w, height / h};
+    m_transforms.markProjectionDirty();
+}
+
+// Front and back clipping
+
+void GsView::syncClippingPlanes() {
+    const GsViewCamera& camera = m_parameters.camera;
+    const ZxGsDCRect& rect = m_viewport.rect;
+    if (!isEmpty(rect))
+        m_parameters.setDeviceClipBox({0, 0, rect.right - rect.left, rect.top - rect.bottom},
+                                      camera.deviceMatrix().value, -m_parameters.frontClipDistance,
+                                      -m_parameters.backClipDistance);
+    std::vector<ClipPlane> planes;
+    const ZxGeVector3d towardsEye = (position() - target()).normal();
+    if (m_parameters.frontClipOn)
+        planes.push_back({target() + towardsEye * m_parameters.frontClipDistance, towardsEye});
+    if (m_parameters.backClipOn)
+        planes.push_back({target() + towardsEye * m_parameters.backClipDistance, -towardsEye});
+    const bool same =
+        std::equal(planes.begin(), planes.end(), m_clipPlanes.begin(), m_clipPlanes.end(), [](const auto& a, const auto& b) {
+            const ZxGeVector3d moved = a.point - b.point;
+            return !differ(moved.x, 0) && !differ(moved.y, 0) && !differ(moved.z, 0) && a.normal.isEqualTo(b.normal);
+        });
+    if (same)
+        return;
+    m_clipPlanes = planes;
+    m_renderer->clipChanged = true;
+    GsDrawThread* thread = GsGlobals::get().drawThread;
+    if (!thread || !m_drawView)
+        return;
+    GsClipSet set;
+    set.enabled = true;
+    for (const ClipPlane& plane : planes)
+        set.entities.push_back(std::make_unique<ZxGePlane>(plane.point, plane.normal));
+    thread->setGlobalClippingPlanes(m_drawView, set);
+}
+
+int GsView::testBounds(const GsBounds& bounds) {
+    return isPerspective() ? testBoundsPerspective(bounds) : testBoundsParallel(bounds);
+}
+
+int GsView::testBoundsParallel(const GsBounds& bounds) {
+    if (bounds.isEmpty())
+        return 2;
+    const GsBounds& volume = m_parameters.deviceClipBox.value;
+    if (m_walk.renditions.empty() || volume.isEmpty())
+        return 1;
+    const GsBounds box = transformBoxByMatrix(bounds, toGeMatrix(m_transforms.topToDevice(m_parameters)));
+    bool inside = box.min[0] >= volume.min[0] && box.max[0] <= volume.max[0] && box.min[1] >= volume.min[1] &&
+                  box.max[1] <= volume.max[1];
+    bool outside = box.max[0] < volume.min[0] || box.min[0] > volume.max[0] || box.max[1] < volume.min[1] ||
+                   box.min[1] > volume.max[1];
+    if (!m_walk.forcedWalk) {
+        // The box of the clip depths runs from the front to the back; which is the lower end depends on the device.
+        const double front = toGeMatrix(m_parameters.camera.deviceMatrix().value)(2, 2) >= 0 ? volume.min[2] : volume.max[2];
+        const double back = front == volume.min[2] ? volume.max[2] : volume.min[2];
+        const bool growing = back >= front;
+        if (m_parameters.frontClipOn) {
+            inside = inside && (growing ? box.min[2] >= front : box.max[2] <= front);
+            outside = outside || (growing ? box.max[2] < front : box.min[2] > front);
+        }
+        if (m_parameters.backClipOn) {
+            inside = inside && (growing ? box.max[2] <= back : box.min[2] >= back);
+            outside = outside || (growing ? box.min[2] > back : box.max[2] < back);
+        }
+    }
+    return outside ? 1 : inside ? 0 : 2;
+}
+
+int GsView::testBoundsPerspective(const GsBounds& bounds) {
+    if (bounds.isEmpty() || isEmpty(m_viewport.rect))
+        return 2;
+    KV_Point_D corners[8];
+    for (int corner = 0; corner < 8; ++corner)
+        corners[corner] = {(corner & 1 ? bounds.max : bounds.min)[0], (corner & 2 ? bounds.max : bounds.min)[1],
+                           (corner & 4 ? bounds.max : bounds.min)[2]};
+    const ZxGsDCRect& rect = m_viewport.rect;
+    const int inside = KW_Transform_And_Clip(m_transforms.topToDevice(m_parameters), 8, corners,
+                                             {0, rect.right - rect.left, 0, rect.top - rect.bottom});
+    return inside == 8 ? 0 : inside == 0 ? 1 : 2;
+}
+
+// The draw state of a model
+
+void GsView::pushDrawState(GsModel* model) {
+    DrawState& state = m_drawStates.emplace_back();
+    if (model->viewMode() != 2 && !m_walk.renditions.empty()) {
+        GsRendition rendition = m_walk.renditions.back();
+        rendition.setWriteDepthBuffer(model->viewMode() == 1);
+        m_walk.renditions.push_back(rendition);
+        state.rendition = true;
+    }
+    if (model->renderType() != ZxGsModel::kSprite && !model->isTransformIdentity()) {
+        pushTransform(toKvMatrix(model->transform()));
+        state.transform = true;
+    }
+    if (model->viewFlag()) {
+        m_walk.forcedWalks.push_back(m_walk.forcedWalk);
+        m_walk.forcedWalk = true;
+        state.forcedWalk = true;
+    }
+    if (model->hasVisualStyle()) {
+        GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommonAttributesForWrite();
+        state.style = true;
+        state.overrideStyle = attributes.overrideStyle;
+        state.usedOverrideStyle = attributes.useOverrideStyle;
+        updateVisualStyleSlot(attributes.overrideStyle, model->ownVisualStyle(), model->ownVisualStyle().stamp());
+        attributes.useOverrideStyle = true;
+        if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && m_drawView && model == m_mainModel) {
+            thread->setVisualStyle(m_drawView, model->ownVisualStyle(), model->ownVisualStyle().ex);
+            reevaluateTransparency();
+        }
+    }
+    const bool ownPlace = model->orderValue() != kNoOrder && model->orderValue() != kMainOrder;
+    if (ownPlace || model->renderType() == ZxGsModel::kHighlight || model->renderType() == ZxGsModel::kContrast) {
+        m_lighting->pushKind(GsViewLighting::kNoDevice);
+        m_lighting->applyLightingKind();
+        state.lighting = true;
+    }
+}
+
+void GsView::popDrawState(GsModel*) {
+    if (m_drawStates.empty())
+        return;
+    const DrawState state = std::move(m_drawStates.back());
+    m_drawStates.pop_back();
+    if (state.lighting) {
+        m_lighting->popKind();
+        m_lighting->applyLightingKind();
+    }
+    if (state.style) {
+        GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommonAttributesForWrite();
+        attributes.overrideStyle = state.overrideStyle;
+        attributes.useOverrideStyle = state.usedOverrideStyle;
+    }
+    if (state.forcedWalk) {
+        m_walk.forcedWalk = m_walk.forcedWalks.back();
+        m_walk.forcedWalks.pop_back();
+    }
+    if (state.transform)
+        popTransform();
+    if (state.rendition)
+        m_walk.renditions.pop_back();
+}
+
+void GsView::setCurrentDrawable(GsDrawable* drawable) {
+    TraitsStateRecord& record = m_traits->top();
+    record.currentDrawable = drawable;
+    record.currentDrawableMode = 2;
+}
+
+bool GsView::isInSpecialOrdering() const {
+    return m_walk.model && m_walk.model->renderType() == ZxGsModel::kDirect &&
+           m_walk.model->orderValue() == kSpecialOrder;
+}
+
+// Transforms on the way
+
+void GsView::openCameraDependentRecord(GsDrawable* drawable) {
+    if (!m_recordCameraDependent || m_pendingCameraDependent || !drawable)
+        return;
+    m_pendingCameraDependent = std::make_unique<GsCameraDependentRecord>();
+    GsCameraDependentRecord& record = *m_pendingCameraDependent;
+    record.drawable = drawable;
+    record.node = m_traits->top().currentDrawable;
+    record.bundle.assign(m_traits->bundle());
+    if (!m_traits->instances().empty()) {
+        record.instance = m_traits->instances().back();
+        if (record.instance.instance)
+            record.instance.instance->set(GsNodeInstance::kInViewList);
+    }
+    record.transform = m_transforms.refreshStackProduct(m_parameters);
+    record.depth = m_transforms.depth();
+}
+
+void GsView::pushTransform(const KV_Matrix& matrix, GsDrawable* cameraDependent) {
+    openCameraDependentRecord(cameraDependent);
+    m_traits->saveTransform();
+    m_transforms.push(multiplyKvMatrix(matrix, m_transforms.top()));
+    m_transforms.pushTop();
+    m_transforms.update(m_parameters);
+}
+
+void GsView::pushCameraDependentTransform(GsDrawable* drawable) {
+    openCameraDependentRecord(drawable);
+    m_traits->saveTransform();
+    m_transforms.push(KV_Matrix(m_transforms.top()));
+    m_transforms.pushTop();
+}
+
+void GsView::popTransform() {
+    m_traits->restoreTransform();
+    m_transforms.popPixelSize();
+    m_transforms.pop();
+    if (m_pendingCameraDependent && m_transforms.depth() <= m_pendingCameraDependent->depth)
+        m_cameraDependent.push_back(std::move(m_pendingCameraDependent));
+}
+
+void GsView::replayCameraDependentDrawStates() {
+    for (const auto& record : m_cameraDependent) {
+        if (!record->node)
+            continue;
+        const GsRendition rendition = m_walk.renditions.empty() ? GsRendition() : m_walk.renditions.back();
+        m_traits->push(rendition);
+        m_traits->bundle() = record->bundle;
+        setCurrentDrawable(record->node);
+        m_traits->instances().assign(1, record->instance);
+        // The record holds the transform without the mirroring that everything on the stack has.
+        m_transforms.push(multiplyKvMatrix(record->transform, m_parameters.mirrorMatrix()));
+        m_transforms.pushTop();
+        m_transforms.update(m_parameters);
+        GsCameraDependentTransformDrawWalker walker(*this, *record);
+        record->node->accept(walker);
+        m_transforms.popPixelSize();
+        m_transforms.pop();
+        m_traits->instances().clear();
+        GsRendition restored = rendition;
+        m_traits->pop(restored);
+    }
+}
+
+void GsView::freeCameraDependentDrawStates() {
+    m_cameraDependent.clear();
+    m_pendingCameraDependent.reset();
+}
+
+void GsView::removeCameraDependentRecord(const GsNodeInstance* instance) {
+    const auto found = std::find_if(m_cameraDependent.begin(), m_cameraDependent.end(),
+                                    [&](const auto& record) { return record->instance.instance == instance; });
+    if (found != m_cameraDependent.end())
+        m_cameraDependent.erase(found);
+}
+
+double GsView::pixelSizeAt(const ZxGePoint3d& point) {
+    if (!isPerspective())
+        return m_transforms.pixelSize();
+    return inverseProjectedLength(point, m_parameters.camera.sideDirection(), m_transforms.modelToDevice(m_parameters));
+}
+
+void GsView::computeViewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d& scale) {
+    scale = {1, 1};
+    const ZxGeTol& tolerance = m_parameters.tolerance;
+    const ZxGeMatrix3d toField = projectionMatrix() * viewingMatrix();
+    const ZxGeMatrix3d toDevice = viewportDeviceMatrix();
+    const ZxGeVector3d direction = (target() - position()).normal(tolerance);
+    const ZxGeVector3d side = upVector().crossProduct(direction).normal(tolerance);
+    const ZxGeVector3d up = upVector().normal(tolerance);
+    const auto length = [&](const ZxGeVector3d& axis, double& result) {
+        const ZxGePoint3d ends[2] = {point - axis * 0.5, point + axis * 0.5};
+        for (const ZxGePoint3d& end : ends) {
+            const double weight =
+                toField(3, 0) * end.x + toField(3, 1) * end.y + toField(3, 2) * end.z + toField(3, 3);
+            if (std::abs(weight) <= double(1e-12f))
+                return false;
+        }
+        result = (toDevice * (toField * ends[1] - toField * ends[0])).length();
+        return true;
+    };
+    if (length(side, scale.x))
+        length(up, scale.y);
+}

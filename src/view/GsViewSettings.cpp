@@ -1,0 +1,357 @@
+// What the host sets on a view: visual style, background, clip region, layers, visibility, interactivity.
+
+#include "capture/GsTraitsStack.h"
+#include "drawables/GsInstance.h"
+#include "drawables/GsViewModelEntry.h"
+#include "drawthread/GsDrawThread.h"
+#include "drawthread/GsDrawView.h"
+#include "host/ZxGiVisualStyle.h"
+#include "host/ZxGsKernelReactor.h"
+#include "kernel/GsDevice.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsGraphicsKernel.h"
+#include "kernel/GsRenderer.h"
+#include "model/GsBackgroundNode.h"
+#include "model/GsModel.h"
+#include "model/GsNodeRegistry.h"
+#include "model/GsViewportNode.h"
+#include "model/GsVisualStyleNode.h"
+#include "rendernodes/GsChangePacketCollector.h"
+#include "shading/GsBackground.h"
+#include "shading/GsViewLighting.h"
+#include "view/GsLocaleStrategy.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Calls request(draw thread, draw view) when there are both.
+template <typename Request>
+void post(GsDrawView* view, Request request) {
+    GsDrawThread* thread = GsGlobals::get().drawThread;
+    if (thread && view)
+        request(*thread, view);
+}
+
+void tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool on) {
+    if (GsGraphicsKernel* kernel = GsGlobals::get().kernel)
+        for (ZxGsKernelReactor* reactor : std::vector(kernel->reactors()))
+            (reactor->*tell)(view, on);
+}
+
+/// The colour that the foreground contrasts with, as the process last recorded it for a transparent view.
+GsViewportBlock::Color recordedBackground{0, 0, 0, 0};
+
+} // namespace
+
+// Visual style and background
+
+void GsView::resetVisualStyle() {
+    m_visualStyle = GsVisualStyle();
+    m_hasOwnStyle = false;
+    touchVisualStyle();
+    m_visualStyleId = {};
+    m_visualStyleNode = {};
+    m_backgroundOff = false;
+}
+
+uint64_t GsView::touchVisualStyle() { return m_visualStyleStamp = GsChangeCounter::next(); }
+
+void GsView::setVisualStyle(const ZxGiVisualStyle& style) {
+    GsVisualStyle wanted;
+    wanted.setFromVisualStyle(style);
+    wanted.ex.setFromVisualStyle(style);
+    if (m_hasOwnStyle && m_visualStyle.isEqual(wanted) && m_visualStyle.ex.isEqual(wanted.ex))
+        return;
+    resetVisualStyle();
+    m_visualStyle.assign(wanted);
+    m_visualStyle.ex.assign(wanted.ex);
+    m_hasOwnStyle = true;
+    touchVisualStyle();
+    invalidateAll();
+    setInvalid(true);
+}
+
+bool GsView::visualStyle(ZxGiVisualStyle& style) const {
+    if (!m_hasOwnStyle)
+        return false;
+    m_visualStyle.toZxGiVisualStyle(style);
+    return true;
+}
+
+void GsView::setVisualStyleId(ZxDbObjectId id) {
+    if (id == m_visualStyleId)
+        return;
+    resetVisualStyle();
+    m_visualStyleId = id;
+    if (m_mainModel)
+        m_visualStyleNode = getOrCreateVisualStyleNode(*m_mainModel, id);
+    invalidateAll();
+    setInvalid(true);
+}
+
+ZxDbObjectId GsView::visualStyleId() const { return m_visualStyleId; }
+
+const GsVisualStyleProps& GsView::currentStyleRecord() const { return m_traits->bundle().uncommon().style().value; }
+
+void GsView::setBackground(ZxDbObjectId id) {
+    if (id == m_backgroundId)
+        return;
+    if (m_backgroundNode) {
+        eraseRegistryNode(m_backgroundNode.get());
+        m_backgroundNode = {};
+    }
+    m_backgroundId = id;
+    if (!id.isNull() && m_mainModel)
+        m_backgroundNode = getOrCreateBackgroundNode(*m_mainModel, id);
+    invalidateAll();
+    setInvalid(true);
+}
+
+ZxDbObjectId GsView::background() const { return m_backgroundId; }
+
+bool GsView::hasValidBackgroundId() const {
+    return m_backgroundId.isValid() && !m_backgroundId.isEffectivelyErased();
+}
+
+bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m_backgroundId.isTransient(); }
+
+bool GsView::applyBackgroundNode() {
+    if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId() ||
+        !m_backgroundNode)
+        return false;
+    m_backgroundNode->draw(*this);
+    return true;
+}
+
+bool GsView::backgroundValue(GsViewportBlock::Color& color) {
+    if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId() ||
+        !m_backgroundNode || !m_backgroundNode->background())
+        return false;
+    const uint32_t argb = m_backgroundNode->background()->backgroundColor(*this);
+    color = {uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), uint8_t(argb >> 24)};
+    return true;
+}
+
+bool GsView::hasSkyBackground() {
+    const auto isSky = [](const GsBackgroundNode* node) {
+        return node && node->background() && node->background()->backgroundType() == GsBackground::kSky;
+    };
+    if (const GsViewportNode* node = m_viewport.viewportNode(); node && isSky(node->backgroundNode()))
+        return true;
+    if (!m_backgroundNode)
+        return false;
+    if (!m_backgroundNode->isValid())
+        m_backgroundNode->regenerate(*this);
+    return isSky(m_backgroundNode.get());
+}
+
+void GsView::setLightingFlag(bool on) {
+    if (m_lighting->setDefaultLightingOn(on))
+        invalidateAll();
+}
+
+void GsView::rebuildLights() {
+    GsModel* model = std::exchange(m_walk.model, m_mainModel);
+    m_lighting->rebuildLightSet();
+    m_walk.model = model;
+}
+
+void GsView::setTransparency(bool transparent) {
+    m_transparent = transparent;
+    post(m_drawView, [&](GsDrawThread& thread, GsDrawView* view) { thread.setTransparency(view, transparent); });
+}
+
+void GsView::reevaluateTransparency() {
+    const int64_t kind = m_viewport.clientInfo.viewKind;
+    if (kind == 1)
+        recordedBackground = m_colors.background;
+    if (!m_drawView || !m_renderer || !m_renderer->device().displayState().flag5 || kind < 2)
+        return;
+    const GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommon();
+    setTransparency(attributes.attributeStyle.value.misc().prop29On &&
+                    (!m_device || m_device->kind() != GsDevice::kOffscreen) &&
+                    attributes.extendedStyle().value.scene().effectFlags == GsVisualStyleEx::kAnyEffect &&
+                    !hasValidBackgroundId() && recordedBackground == m_colors.background);
+}
+
+// Clip region
+
+void GsView::setClipRegion(int32_t loops, const uint32_t* counts, const ZxGsDCPoint* points) {
+    if (m_viewport.setClipRegion(loops, counts, points))
+        invalidateAll();
+}
+
+void GsView::removeClipRegion() {
+    if (m_viewport.removeClipRegion())
+        invalidateAll();
+}
+
+bool GsView::pointInClipRegion(int32_t x, int32_t y) {
+    if (const KV_Contour_Set& region = m_viewport.deviceClip())
+        return region->point_inside(float(x), float(y));
+    const ZxGsDCRect& rect = m_viewport.rect;
+    return x >= rect.left && x <= rect.right && y >= rect.bottom && y <= rect.top;
+}
+
+// Layers
+
+void GsView::excludeLayer(ZxDbObjectId layer) {
+    m_lastLayerAsked = {};
+    m_excludedLayers.insert(layer);
+    m_layerStamps[layer] = GsChangeCounter::next();
+    if (m_mainModel)
+        m_mainModel->layerIdSets().add(this, layer);
+}
+
+void GsView::includeLayer(ZxDbObjectId layer) {
+    m_lastLayerAsked = {};
+    m_excludedLayers.erase(layer);
+    m_layerStamps[layer] = GsChangeCounter::next();
+    if (m_mainModel)
+        m_mainModel->layerIdSets().remove(this, layer);
+}
+
+void GsView::clearExcludedLayers() {
+    if (m_mainModel)
+        for (ZxDbObjectId layer : m_excludedLayers)
+            m_mainModel->layerIdSets().remove(this, layer);
+    m_lastLayerAsked = {};
+    m_excludedLayers.clear();
+    for (auto& [layer, stamp] : m_layerStamps)
+        stamp = GsChangeCounter::next();
+}
+
+bool GsView::isLayerExcluded(ZxDbObjectId layer) const {
+    if (m_excludedLayers.empty())
+        return false;
+    if (m_lastLayerAsked.first != layer || layer.isNull())
+        m_lastLayerAsked = {layer, m_excludedLayers.contains(layer)};
+    return m_lastLayerAsked.second;
+}
+
+uint64_t GsView::layerExclusionStamp(ZxDbObjectId layer) const {
+    const auto found = m_layerStamps.find(layer);
+    return found == m_layerStamps.end() ? 0 : found->second;
+}
+
+// Visibility and order
+
+void GsView::hide() {
+    if (std::exchange(m_hidden, true))
+        return;
+    post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.show(view, false); });
+}
+
+void GsView::show() {
+    if (!std::exchange(m_hidden, false))
+        return;
+    post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.show(view, true); });
+}
+
+bool GsView::isVisible() const { return !m_hidden; }
+
+void GsView::setDrawOrder(ZxGsView* other, DrawOrder order) {
+    if (!m_device || !m_device->drawDevice())
+        return;
+    GsDrawView* reference = other ? static_cast<GsView*>(other)->drawView() : nullptr;
+    post(m_drawView, [&](GsDrawThread& thread, GsDrawView* view) {
+        thread.setDrawOrder(m_device->drawDevice(), view, reference, order);
+    });
+}
+
+void GsView::startFade() {
+    post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.startFade(view); });
+}
+
+// Interactivity
+
+void GsView::beginInteractivity(double) {
+    tellReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
+    if (const GsViewportNode* node = m_viewport.viewportNode(); node && !node->isValid())
+        update();
+    m_interactive = true;
+    post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, true); });
+    invalidateAll();
+    tellReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
+    m_interactivityStamp = m_drawnParameters.stamp();
+    update();
+}
+
+void GsView::endInteractivity() {
+    if (!m_interactive || m_drawing)
+        return;
+    tellReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
+    m_interactive = false;
+    post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, false); });
+    invalidateAll();
+    tellReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
+    if (m_drawnParameters.stamp() != m_interactivityStamp)
+        for (const auto& entry : m_entries[ZxGsModel::kMain])
+            if (entry->model == m_mainModel)
+                entry->root->root()->readdInteractionHidden();
+    update();
+}
+
+bool GsView::isInteractive() const { return m_interactive; }
+
+// Change packets
+
+void GsView::flushChangePackets(bool drain) {
+    if (!m_drawView)
+        return;
+    if (drain)
+        m_packets->flushAllWorlds();
+    commitPackets();
+}
+
+void GsView::commitPackets() {
+    if (!m_drawView)
+        return;
+    if (GsDrawThread* thread = GsGlobals::get().drawThread)
+        thread->flushPendingInstances();
+    else
+        flushPendingInstances();
+    m_packets->commit();
+}
+
+// Locale strategies
+
+GsLocaleStrategy* GsView::localeStrategy() const {
+    GsLocaleStrategy* strategy = m_mainModel ? m_mainModel->localeStrategy() : nullptr;
+    return strategy ? strategy : GsLocaleStrategy::instance();
+}
+
+VYR::Objects::GridLocaleStrategy* GsView::gridLocaleStrategy() const { return localeStrategy()->strategy(); }
+
+void GsView::keepLocaleStrategy(GsLocaleStrategy* strategy) {
+    if (strategy)
+        m_localeStrategies.emplace_back(strategy);
+}
+
+// Plain values
+
+bool GsView::isInteractiveRenderRunning() const { return m_interactiveRender; }
+bool GsView::isStartingInteractiveRender() const { return m_startingInteractiveRender; }
+ZxGsClientViewInfo* GsView::clientViewInfo() { return &m_viewport.clientInfo; }
+void GsView::setMark() { m_mark = true; }
+bool GsView::clearMark() {
+    m_mark = false;
+    return true;
+}
+bool GsView::isMarked() const { return m_mark; }
+bool GsView::hostFlag() const { return m_hostFlag; }
+void GsView::setHostFlag(bool flag) { m_hostFlag = flag; }
+bool GsView::modelChangeNoted() const { return m_modelChangeNoted; }
+void GsView::setModelChangeNoted(bool noted) { m_modelChangeNoted = noted; }
+
+double GsView::viewportSetting() const {
+    const ZxGsHostViewport* viewport = m_viewport.clientInfo.hostViewport;
+    return viewport ? viewport->setting() : m_settingFallback;
+}
+
+void GsView::setViewportSettingFallback(double value) {
+    if (value >= 0)
+        m_settingFallback = value;
+}

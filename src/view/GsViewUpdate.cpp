@@ -1,0 +1,673 @@
+// One frame of a view: what must be drawn again, the passes over the scene, and what the draw thread is told.
+
+#include "capture/GsMatrixHelpers.h"
+#include "capture/GsTraitsStack.h"
+#include "drawables/GsAttributeCache.h"
+#include "drawables/GsAttributeContainer.h"
+#include "drawables/GsAttributes.h"
+#include "drawables/GsClipAttributes.h"
+#include "drawables/GsInstance.h"
+#include "drawables/GsPlotStyles.h"
+#include "drawables/GsViewModelEntry.h"
+#include "drawthread/GsDrawCamera.h"
+#include "drawthread/GsDrawThread.h"
+#include "drawthread/GsDrawView.h"
+#include "host/Spanlet.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbDocumentAccess.h"
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGiVisualStyle.h"
+#include "host/ZxGsHostCallbacks.h"
+#include "host/ZxGsKernelReactor.h"
+#include "host/ZxRxVariablesDictionary.h"
+#include "kernel/GsDevice.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsGraphicsKernel.h"
+#include "kernel/GsRenderer.h"
+#include "model/GsBackgroundNode.h"
+#include "model/GsModel.h"
+#include "model/GsNodeFlags.h"
+#include "model/GsRegenPacket.h"
+#include "model/GsViewportNode.h"
+#include "model/GsVisualStyleNode.h"
+#include "rendernodes/GsChangePacketCollector.h"
+#include "shading/GsMaterialSet.h"
+#include "shading/GsViewLighting.h"
+#include "threads/GsHighlightThread.h"
+#include "view/GsLocaleStrategy.h"
+#include "view/GsView.h"
+#include "view/GsViewportSnapshot.h"
+#include "windows/Window.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kTypes = GsViewInvalidation::kRenderTypes;
+/// Worlds that belong to no render type: the highlight marks and what is loaded late.
+constexpr uint32_t kMarkWorld = 19;
+constexpr uint32_t kLateWorld = 21;
+
+/// Sets a flag until the end of the scope, then puts it back.
+template <typename T>
+class Scoped {
+public:
+    template <typename Value>
+    Scoped(T& target, Value value) : m_target(target), m_saved(target) {
+        m_target = value;
+    }
+    ~Scoped() { m_target = m_saved; }
+    Scoped(const Scoped&) = delete;
+
+private:
+    T& m_target;
+    T m_saved;
+};
+
+GsDrawThread* drawThread() { return GsGlobals::get().drawThread; }
+
+void tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool changed) {
+    if (GsGraphicsKernel* kernel = GsGlobals::get().kernel)
+        for (ZxGsKernelReactor* reactor : std::vector(kernel->reactors()))
+            (reactor->*tell)(view, changed);
+}
+
+/// Window coordinates from the lower edge, as the draw thread wants them.
+std::array<float, 4> toWindow(const ZxGsDCRect& rect, int32_t deviceHeight) {
+    return {float(rect.left), float(deviceHeight - rect.top), float(rect.right), float(deviceHeight - rect.bottom)};
+}
+
+ZxGsDCRect relativeTo(const ZxGsDCRect& rect, const ZxGsDCRect& view) { return moved(rect, -view.left, -view.bottom); }
+
+} // namespace
+
+void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
+    const Scoped mode(Spanlet::global()->config()->updateMode, !m_interactive);
+    resetMapFileCache();
+    startHostPhotometry();
+    for (int pass = 0;; ++pass) {
+        updateDrawView(updateRect);
+        if (!m_materials->hasPendingFiles() || !GsGlobals::get().onMainThread() || !pollHostTextureLoads()) {
+            m_materials->releaseTemporaryFiles();
+            break;
+        }
+        // Textures have arrived: everything that shows them is drawn again.
+        if (m_mainModel) {
+            m_mainModel->invalidateViews();
+            for (const auto& entry : m_mainModel->viewEntries())
+                if (entry->active)
+                    entry->view->invalidateRenderType(m_mainModel->renderType(), 0);
+        }
+        m_materials->resolvePending();
+        if (pass > 0)
+            m_materials->releaseTemporaryFiles();
+        m_walk.abortReason = 0;
+        if (pass == 2)
+            break;
+    }
+    for (GsViewInvalidation::RenderType& type : m_invalidation.types)
+        type.state = 0;
+    m_updateStamp = GsChangeCounter::next();
+    commitPackets();
+    if (!isEmpty(m_updateRect) && m_drawView && m_device) {
+        const ZxGsDCRect& view = m_viewport.clippedRect;
+        if (GsDrawThread* thread = drawThread())
+            thread->setMainUpdateRect(m_drawView, toWindow(moved(m_updateRect, view.left, view.bottom),
+                                                           m_device->height()));
+        m_updateRect = {};
+    }
+}
+
+void GsView::startHostPhotometry() {
+    m_transientContent = m_interactiveRender || (m_mainModel && m_mainModel->viewSwitch());
+    m_lighting->setPhotometric(m_transientContent);
+}
+
+/// The walk starts at the view's own root, with a new frame number.
+void GsView::beginFrame() {
+    m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr, 0);
+    m_frameStamp = ++GsGlobals::get().frameCounter;
+}
+
+void GsView::updateDrawView(ZxGsDCRect* updateRect) {
+    if (m_drawing)
+        return;
+    const Scoped drawing(m_drawing, true);
+    GsGlobals& globals = GsGlobals::get();
+    if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle())) {
+        m_frameStamp = ++globals.frameCounter;
+        return;
+    }
+    m_renderer->drawnContent = 0;
+    m_walk.tooManyStyles = false;
+    // A frame that the user interrupted is drawn in full once he has let go.
+    if (globals.userBreak() && !globals.recheckUserBreak())
+        invalidateAll();
+    invalidateOnViewChange();
+    syncDeviceSettings();
+    if (m_parameters.stamp() > m_drawnParameters.stamp())
+        invalidateAll();
+    rebuildLights();
+    beginFrame();
+
+    std::array<ZxGsDCRect, kTypes> rects;
+    for (uint32_t type = 0; type < kTypes; ++type)
+        dirtyAreaOfRenderType(type, rects[type]);
+    if (GsHighlightThread* thread = globals.highlightThread; thread && !thread->isCurrent())
+        thread->synchronize(true);
+    if (m_drawView)
+        m_packets->flushWorld(kMarkWorld);
+    for (uint32_t type = 1; type < kTypes; ++type)
+        if (m_entries[type].empty()) {
+            m_invalidation.types[type].clear();
+            if (m_drawView)
+                m_packets->flushWorldKind(type);
+        }
+    if (m_drawView)
+        m_packets->flushWorld(kLateWorld);
+
+    const ZxGsDCRect view = m_viewport.rect;
+    ZxGsDCRect drawn;
+    for (uint32_t type : {3u, 4u, 5u})
+        if (!m_invalidation.types[type].changes.empty()) {
+            rects[type] = view;
+            widen(drawn, view);
+        }
+    dirtyAreaOfView(drawn);
+    ZxGsDCRect frame = drawn;
+    for (const ZxGsDCRect& rect : rects)
+        widen(frame, rect);
+    const bool changes = std::any_of(m_invalidation.types.begin(), m_invalidation.types.end(),
+                                     [](const auto& type) { return !type.changes.empty(); });
+    if (isEmpty(frame) && !changes) {
+        syncDrawCamera(frame);
+        return;
+    }
+
+    const bool viewChanged = m_viewChanged;
+    tellReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
+    ZxDbDocument* document = nullptr;
+    bool opened = false;
+    if (!beginHostAccess(document, opened))
+        return;
+    globals.notifyFrameCallbacks(this, true);
+    m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr, 0);
+    drawn = relativeTo(drawn, view);
+    for (ZxGsDCRect& rect : rects)
+        rect = relativeTo(rect, view);
+
+    setupPass(ZxGsModel::kMain, relativeTo(view, view));
+    publishViewportSnapshot(false);
+    syncVisualStyle(relativeTo(frame, view));
+    m_renderer->begin();
+    refreshPlotStyleTable();
+    m_transforms.markProjectionDirty();
+    if (globals.onMainThread() && !hasNoViewActions()) {
+        publishViewportSnapshot(true);
+        runViewActions();
+    }
+    const bool complete = drawRenderTypes(rects, drawn);
+
+    if (updateRect && !isEmpty(drawn))
+        widen(*updateRect, intersection(moved(drawn, view.left, view.bottom), m_viewport.clippedRect));
+    // A user's break leaves the rest of the frame to be drawn later.
+    m_invalidation.rects.clear();
+    m_invalidation.whole = false;
+    m_renderer->end();
+    m_drawnParameters.assign(m_parameters);
+    m_viewportChanged = false;
+    if (!complete)
+        m_pendingUpdate = true;
+
+    globals.notifyFrameCallbacks(this, false);
+    shareAttributeContainer({});
+    endHostAccess(document, opened);
+    tellReactors(&ZxGsKernelReactor::viewWasUpdated, this, viewChanged);
+    if (std::exchange(m_walk.tooManyStyles, false)) {
+        ZxRxVariablesDictionary* variables = ZxRxVariablesDictionary::instance();
+        variables->setBool(L"EXCEEDMAXSTYLES", true);
+        variables->setBool(L"EXCEEDMAXSTYLES", false);
+    }
+}
+
+/// False when a pass was aborted; the render types behind it keep what they have to draw.
+bool GsView::drawRenderTypes(const std::array<ZxGsDCRect, kTypes>& rects, ZxGsDCRect& drawn) {
+    bool aborted = false;
+    for (uint32_t type = 0; type < kTypes && !aborted; ++type) {
+        if ((type != ZxGsModel::kMain && m_entries[type].empty()) ||
+            (isEmpty(rects[type]) && m_invalidation.types[type].changes.empty()))
+            continue;
+        switch (type) {
+        case ZxGsModel::kMain:
+            m_walk.lastPacket = {};
+            widen(m_updateRect, rects[type]);
+            drawScene(type, rects[type], m_updateRect, aborted);
+            widen(drawn, m_updateRect);
+            break;
+        case ZxGsModel::kSprite: {
+            StyleIds& styles = m_styleIds[type];
+            const bool hadStyles = !styles.empty();
+            styles.clear();
+            drawScene(type, rects[type], drawn, aborted);
+            if (GsDrawThread* thread = drawThread(); thread && m_drawView && (hadStyles || !styles.empty()))
+                thread->updateStyleIdMaptoPane(m_drawView, styles, type);
+            break;
+        }
+        case ZxGsModel::kHighlight: {
+            const Scoped highlight(m_walk.highlightPass, true);
+            drawScene(type, rects[type], drawn, aborted);
+            break;
+        }
+        case ZxGsModel::kContrast: {
+            ZxGsDCRect rect = rects[type];
+            widen(rect, relativeTo(m_viewport.clippedRect, m_viewport.rect));
+            drawScene(type, rect, drawn, aborted);
+            break;
+        }
+        default:
+            drawScene(type, rects[type], drawn, aborted);
+        }
+    }
+    return !aborted;
+}
+
+bool GsView::drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& accumulated, bool& aborted) {
+    GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
+    m_renderer->passRectangles = {};
+    aborted = false;
+    m_walk.renderType = renderType;
+    if (isEmpty(rect)) {
+        setupPass(renderType, relativeTo(m_viewport.rect, m_viewport.rect));
+    } else {
+        setupPass(renderType, rect);
+        if (renderType == ZxGsModel::kMain)
+            updateFrameColors();
+    }
+    m_renderer->passRectangles[0] = rect;
+    if (m_entries[renderType].empty() && type.changes.empty()) {
+        type.clear();
+        return false;
+    }
+    if (renderType == ZxGsModel::kMain)
+        syncContrastRegion();
+    if (m_drawView)
+        m_packets->flushWorldKind(renderType);
+    if (!type.changes.empty())
+        aborted = traversePath(renderType, accumulated);
+    if (!aborted && (!isEmpty(rect) || !type.changes.empty()))
+        aborted = traverseMain(renderType);
+    m_renderer->drawnContent |= m_renderer->passFlag;
+    if (!aborted)
+        type.clear();
+    m_pendingUpdate = false;
+    return !aborted || m_walk.abortReason == 1;
+}
+
+void GsView::updateFrameColors() {
+    const GsViewportBlock::Color background = m_viewport.backgroundColor(*this);
+    if (background == m_colors.background && m_colors.foregroundAttribute)
+        return;
+    m_colors.background = background;
+    const bool light = background.red > 128 || background.green > 128 || background.blue > 128;
+    if (m_colors.foreground.set(light ? 0xFF000000 : 0xFFFFFFFF) || !m_colors.foregroundAttribute)
+        m_colors.foregroundAttribute =
+            GsAttributeCache::get().colorAttribute({GsColorValue::kTrueColor, m_colors.foreground});
+    if (!m_drawView)
+        return;
+    m_drawView->setBackgroundColor(
+        {float(background.red) / 255, float(background.green) / 255, float(background.blue) / 255, 1.0f});
+    reevaluateTransparency();
+    if (GsDrawThread* thread = drawThread())
+        thread->setForegroundColor(m_drawView, m_colors.foreground);
+}
+
+void GsView::syncContrastRegion() {
+    if (!m_drawView || !m_device || !GsGlobals::get().onMainThread())
+        return;
+    const ZxGsDCRect& rect = m_contrast.rect;
+    const int32_t height = m_device->height();
+    const uint32_t color =
+        0xFF000000u | uint32_t(m_contrast.rgb[0]) << 16 | uint32_t(m_contrast.rgb[1]) << 8 | m_contrast.rgb[2];
+    if (isEmpty(rect))
+        m_drawView->setContrastRegion(m_contrast.source != nullptr, color, {0, 0, 0, 0});
+    else
+        m_drawView->setContrastRegion(m_contrast.source != nullptr, color,
+                                      {rect.left, height - rect.top, rect.right, height - rect.bottom});
+}
+
+void GsView::drawImmediate(const ZxGsDCRect& rect) {
+    if (isEmpty(rect) || !m_renderer || m_drawing)
+        return;
+    resetMapFileCache();
+    startHostPhotometry();
+    GsGlobals& globals = GsGlobals::get();
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        m_renderer->drawnContent = 0;
+        if (m_parameters.stamp() > m_drawnParameters.stamp())
+            invalidateAll();
+        m_lighting->rebuildLightSet();
+        ZxDbDocument* document = nullptr;
+        bool opened = false;
+        if (!beginHostAccess(document, opened))
+            return;
+        bool again = false;
+        {
+            const Scoped drawing(m_drawing, true);
+            beginFrame();
+            setupPass(ZxGsModel::kMain, rect);
+            m_renderer->begin();
+            syncVisualStyle(rect);
+            refreshPlotStyleTable();
+            if (globals.onMainThread() && !hasNoViewActions()) {
+                publishViewportSnapshot(true);
+                runViewActions();
+            }
+            m_transforms.markProjectionDirty();
+            m_walk.lastPacket = {};
+            ZxGsDCRect drawn;
+            bool aborted = false;
+            drawScene(ZxGsModel::kMain, rect, drawn, aborted);
+            if (!m_renderer->passFlag) {
+                again = attempt == 0 && m_materials->hasPendingFiles() && globals.onMainThread() &&
+                        pollHostTextureLoads();
+                if (!again && !aborted)
+                    drawScene(ZxGsModel::kDirect, rect, drawn, aborted);
+            }
+            m_renderer->end();
+            m_drawnParameters.assign(m_parameters);
+        }
+        endHostAccess(document, opened);
+        if (again)
+            m_materials->resolvePending();
+        finishLastPacket();
+        if (!again)
+            break;
+    }
+    commitPackets();
+}
+
+/// The entity that was queued last in this draw shows up with a repaint of the window.
+void GsView::finishLastPacket() {
+    const GsPtr<GsRegenPacket> packet = std::exchange(m_walk.lastPacket, {});
+    if (!packet)
+        return;
+    packet->setOption(GsRegenPacket::kRepaint);
+    if (packet->state() < GsRegenPacket::kAbandoned || packet->isSynchronous() || !packet->view())
+        return;
+    const GsView* view = packet->view()->ownerView() ? packet->view()->ownerView() : packet->view();
+    if (view->gsDevice() && view->gsDevice()->window())
+        view->gsDevice()->window()->invalidate();
+}
+
+void GsView::refreshPlotStyleTable() {
+    if (!m_mainModel || !m_plotStylesDirty || !m_renderer->plotStyles)
+        return;
+    m_plotStyles = std::make_unique<GsPlotStyleTable>();
+    m_plotStylesDirty = false;
+}
+
+// The host's document
+
+bool GsView::beginHostAccess(ZxDbDocument*& document, bool& opened) {
+    document = nullptr;
+    opened = false;
+    if (m_documentAccess) {
+        document = m_documentAccess->document();
+        if (!document)
+            return false;
+        const bool mustLock = document->state(1) == 2;
+        if (GsGlobals::get().onMainThread()) {
+            if (mustLock) {
+                if (m_documentAccess->lock(document, 32) != 0)
+                    return false;
+                opened = true;
+            }
+            if (m_documentAccess->wantsExtraLock()) {
+                m_documentAccess->takeExtraLock();
+                m_extraLockTaken = true;
+            }
+        } else if (mustLock) {
+            return false;
+        }
+    }
+    const ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+    m_savedDatabase = m_frameDatabase = services ? services->workingDatabase() : nullptr;
+    return true;
+}
+
+void GsView::endHostAccess(ZxDbDocument* document, bool opened) {
+    if (GsGlobals::get().onMainThread() && m_documentAccess) {
+        if (std::exchange(m_extraLockTaken, false))
+            m_documentAccess->releaseExtraLock();
+        if (opened)
+            m_documentAccess->unlock(document);
+    }
+    if (m_frameDatabase != m_savedDatabase)
+        if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices())
+            services->setWorkingDatabase(m_savedDatabase);
+    m_savedDatabase = m_frameDatabase = nullptr;
+}
+
+void GsView::useDatabaseOf(const GsModel* model) {
+    if (!model || !model->database() || model->database() == m_frameDatabase)
+        return;
+    if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices()) {
+        services->setWorkingDatabase(model->database());
+        m_frameDatabase = model->database();
+    }
+}
+
+// What has changed since the last frame
+
+void GsView::invalidateOnViewChange() {
+    const GsViewCamera& now = m_parameters.camera;
+    const GsViewCamera& drawn = m_drawnParameters.camera;
+    const bool sameKind = now.isPerspective() == drawn.isPerspective();
+    const bool sameStamp = m_parameters.stamp() == m_drawnParameters.stamp();
+    m_viewChanged = !sameKind || !sameStamp;
+    if (m_viewChanged && m_mainModel)
+        m_mainModel->updateToleranceForView(*this);
+    const bool sameDirection =
+        !m_viewChangePending && sameKind &&
+        (now.isPerspective() ? sameStamp
+                             : (-now.sightDirection()).isEqualTo(-drawn.sightDirection(), ZxGeTol{1e-9, 1e-9}));
+    if (!sameDirection) {
+        m_viewChangePending = m_interactive;
+        if (!m_interactive && (!m_ownerView || m_ownerView == this))
+            invalidateModelCaches(ZxGsModel::kHintPerView, this, false, GsNodeFlag::kBeenDrawn);
+    }
+    if (!m_viewChanged)
+        return;
+    if (m_interactive)
+        invalidateModelCaches(ZxGsModel::kHintPerView, this, true, GsNodeFlag::kBeenDrawn);
+    for (const auto& entries : m_entries)
+        for (const auto& entry : entries)
+            entry->model->cache().invalidate(GsNode::kHintViewChanged, this, entry->model.get());
+}
+
+void GsView::syncDeviceSettings() {
+    bool changed = false;
+    if (m_device && m_device->lineWeights().display != m_deviceSettings.lineWeightDisplay) {
+        m_deviceSettings.lineWeightDisplay.set(m_device->lineWeights().display);
+        setInvalid(true);
+        changed = true;
+    }
+    const Spanlet::Config& config = *Spanlet::global()->config();
+    const double scale = config.pixelLineWeightScale;
+    const int32_t weight = config.currentLineWeight;
+    if (scale != m_deviceSettings.pixelLineWeightScale || weight != m_deviceSettings.currentLineWeight) {
+        m_deviceSettings.pixelLineWeightScale.set(scale);
+        m_deviceSettings.currentLineWeight = weight;
+        updateLumexWorld();
+    }
+    if (m_contrast.source) {
+        ZxGsDCRect rect;
+        std::array<uint8_t, 3> rgb = {};
+        m_contrast.source->region(rect, rgb.data());
+        if (rect.left < rect.right && rect.bottom < rect.top &&
+            (!isSame(rect, m_contrast.rect) || rgb != m_contrast.rgb)) {
+            m_contrast.rect = rect;
+            m_contrast.rgb = rgb;
+            changed = true;
+        }
+    } else if (!isEmpty(m_contrast.rect)) {
+        m_contrast.rect = {};
+        changed = true;
+    }
+    if (changed)
+        invalidateAll();
+}
+
+// What other threads and the draw thread know
+
+bool GsView::isDrawable() const {
+    if (!Spanlet::global()->config()->viewportSnapshots) {
+        const GsDisplayState* state = m_renderer ? &m_renderer->device().displayState() : nullptr;
+        return state && (state->plot || state->plotPreview);
+    }
+    GsDisplayState state;
+    if (ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks)
+        host->displayState(state.plot, state.quarterTurns, state.plotPreview, state.flag4, state.flag5);
+    return state.plot || state.plotPreview;
+}
+
+bool GsView::isPrimaryDrawable() const {
+    if (!Spanlet::global()->config()->viewportSnapshots)
+        return m_renderer && m_renderer->device().displayState().plot;
+    GsDisplayState state;
+    if (ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks)
+        host->displayState(state.plot, state.quarterTurns, state.plotPreview, state.flag4, state.flag5);
+    return state.plot;
+}
+
+void GsView::publishViewportSnapshot(bool force) {
+    const Spanlet::Config& config = *Spanlet::global()->config();
+    if (!config.viewportSnapshots && !force)
+        return;
+    GsViewportSnapshot& snapshot = *m_snapshot;
+    const bool drawable = isDrawable();
+    const double setting = viewportSetting();
+    const ZxGsClientViewInfo& info = m_viewport.clientInfo;
+    const std::lock_guard lock(snapshot.mutex);
+    snapshot.mirror = toGeMatrix(m_parameters.mirrorMatrix());
+    snapshot.viewing = m_parameters.viewingMatrix();
+    snapshot.projection = m_parameters.projectionMatrix();
+    snapshot.viewportDevice = viewportDeviceMatrix();
+    snapshot.parameters.assign(m_parameters);
+    snapshot.viewKind = info.viewKind;
+    snapshot.viewportObjectId = info.viewportObjectId.isNull() ? ZxDbObjectId(m_contextValue) : info.viewportObjectId;
+    snapshot.lowerLeft = m_viewport.lowerLeft;
+    snapshot.upperRight = m_viewport.upperRight;
+    snapshot.rect = m_viewport.rect;
+    snapshot.clippedRect = m_viewport.clippedRect;
+    snapshot.frontClipOn = isFrontClipOn();
+    snapshot.backClipOn = isBackClipOn();
+    snapshot.frontClipDistance = frontClipDistance();
+    snapshot.backClipDistance = backClipDistance();
+    snapshot.tolerance = m_parameters.tolerance;
+    for (int kind = 0; kind < 6; ++kind)
+        snapshot.pixelSizes[size_t(kind)] = config.deviationFactor(kind);
+    if (setting >= 0)
+        snapshot.viewportSetting = setting;
+    snapshot.curveResolution = config.snapshotValue;
+    snapshot.drawable = drawable;
+}
+
+void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
+    if (!m_mainModel)
+        return;
+    m_walk.model = m_mainModel;
+    const GsViewportNode* node = m_viewport.viewportNode();
+    if (!node || !node->visualStyleNode()) {
+        GsAttributeBundle& bundle = m_traits->bundle();
+        const auto apply = [&](const GsVisualStyle& style, uint64_t stamp) {
+            GsAttributeBundle::UncommonAttributes& attributes = bundle.uncommonAttributesForWrite();
+            updateVisualStyleSlot(attributes.style(), style, stamp);
+            attributes.extendedStyles[0].value.assign(style.ex);
+            attributes.extendedStyles[0].stamp = style.ex.stamp();
+        };
+        if (m_hasOwnStyle) {
+            apply(m_visualStyle, m_visualStyleStamp);
+        } else if (!m_visualStyleId.isNull() && m_visualStyleNode) {
+            m_visualStyleNode->draw(*this);
+        } else {
+            static const GsVisualStyle standard = [] {
+                const ZxGiVisualStyle host(2);
+                GsVisualStyle style;
+                style.setFromVisualStyle(host);
+                style.ex.setFromVisualStyle(host);
+                return style;
+            }();
+            apply(standard, m_visualStyleStamp);
+        }
+    }
+    m_viewport.drawViewportNode(*this);
+    m_viewport.drawViewportBackground(*this);
+    if (GsDrawThread* thread = drawThread(); thread && m_drawView) {
+        const GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommon();
+        GsVisualStyle style;
+        style.GsVisualStyleProps::assign(attributes.style());
+        thread->setVisualStyle(m_drawView, style, attributes.extendedStyle());
+    }
+    syncDrawCamera(rect);
+}
+
+void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
+    GsDrawThread* thread = drawThread();
+    if (!thread || !m_drawView || !m_device)
+        return;
+    const int32_t height = m_device->height();
+    const ZxGsDCRect& view = m_viewport.rect;
+    thread->setViewport(m_drawView, toWindow(view, height));
+    if (m_tiledCapture)
+        thread->setVisibleRegion(m_drawView, toWindow(rect, height));
+    const GsPtr<GsLocaleStrategy> strategy(localeStrategy());
+    if (m_drawView->cameraStamp < m_parameters.updateStamp() || strategy != m_drawnLocaleStrategy) {
+        m_drawnLocaleStrategy = strategy;
+        m_drawView->cameraStamp = GsChangeCounter::next();
+        const GsViewCamera& camera = m_parameters.camera;
+        thread->setCamera(m_drawView,
+                          {strategy, m_parameters.position(), camera.target, camera.upVector, camera.depthScale,
+                           camera.isPerspective(), m_parameters.mirrorMode == 0},
+                          {camera.fieldWidth, camera.fieldHeight, view.right - view.left + 1,
+                           view.top - view.bottom + 1, m_tiledCapture || camera.stretchToViewport});
+    }
+    thread->setDefaultLighting(m_drawView, m_lighting->scheme(), m_lighting->isDefaultLightingOn());
+    thread->setClipRegion(m_drawView, m_viewport.drawViewClip());
+}
+
+std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
+    auto copy = std::make_unique<GsView>(&m_viewport.clientInfo);
+    copy->m_ownerView = m_ownerView ? m_ownerView : this;
+    copy->m_documentAccess = m_documentAccess;
+    if (copyState) {
+        copy->m_parameters.assign(m_parameters);
+        copy->m_drawnParameters.assign(m_drawnParameters);
+        copy->m_viewChanged = m_viewChanged;
+        copy->m_viewChangePending = m_viewChangePending;
+        copy->m_visualStyle.assign(m_visualStyle);
+        copy->m_visualStyle.ex.assign(m_visualStyle.ex);
+        copy->m_hasOwnStyle = m_hasOwnStyle;
+        copy->m_visualStyleStamp = m_visualStyleStamp;
+        copy->m_visualStyleId = m_visualStyleId;
+        copy->m_visualStyleNode = m_visualStyleNode;
+        copy->m_backgroundId = m_backgroundId;
+        copy->m_backgroundNode = m_backgroundNode;
+        copy->m_colors = m_colors;
+        copy->m_viewport.assign(m_viewport);
+        copy->m_viewportMode = m_viewportMode;
+        copy->m_updateDisabled = m_updateDisabled;
+        copy->m_lighting->copyFrom(*m_lighting);
+        copy->m_transforms.setViewportOrigin(m_viewport.rect.value.left, m_viewport.rect.value.bottom);
+        copy->m_transforms.resetStack(copy->m_parameters.mirrorMatrix());
+        copy->m_transforms.subRectangle = m_transforms.subRectangle;
+        copy->m_walk.highlightPass = m_walk.highlightPass;
+    }
+    for (uint32_t type = 0; type < kTypes; ++type)
+        for (const auto& entry : m_entries[type])
+            if (modelMode == 2 || (modelMode == 1 && type == ZxGsModel::kMain && entry->model == m_mainModel))
+                copy->add(entry->drawable, entry->model.get());
+    if (modelMode == 2)
+        copy->m_mainModel = m_mainModel;
+    return copy;
+}

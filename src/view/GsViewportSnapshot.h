@@ -1,0 +1,48 @@
+#pragma once
+
+#include "host/ZxDbObjectId.h"
+#include "host/ZxGeMatrix3d.h"
+#include "host/ZxGePoint2d.h"
+#include "host/ZxGeTol.h"
+#include "host/ZxGsDCRect.h"
+#include "view/GsViewParameters.h"
+
+#include <array>
+#include <cstdint>
+#include <mutex>
+#include <vector>
+
+/// What regenerations on other threads may know of a view. The view fills it at the start of a pass; every access holds
+/// the mutex.
+struct GsViewportSnapshot {
+    mutable std::mutex mutex;
+
+    /// Model transforms of the regeneration that runs; the last one is current.
+    std::vector<ZxGeMatrix3d> modelTransforms{ZxGeMatrix3d()};
+    ZxGeMatrix3d mirror;
+    ZxGeMatrix3d viewing;
+    ZxGeMatrix3d projection;
+    ZxGeMatrix3d viewportDevice;
+    GsViewParameters parameters;
+
+    int64_t viewKind = 0;
+    uint16_t windowId = 0;
+    ZxDbObjectId viewportObjectId;
+    ZxGePoint2d lowerLeft;
+    ZxGePoint2d upperRight;
+    ZxGsDCRect rect;
+    ZxGsDCRect clippedRect;
+    bool frontClipOn = false;
+    bool backClipOn = false;
+    double frontClipDistance = 0.0;
+    double backClipDistance = 0.0;
+    ZxGeTol tolerance;
+    std::array<double, 6> pixelSizes{1, 1, 1, 1, 1, 1}; ///< by deviation kind
+    double viewportSetting = 0.0;
+    double curveResolution = 0.0;
+    bool drawable = false;
+
+    /// Entities that regeneration jobs draw for the view.
+    int32_t worldEntities = 0;
+    int32_t viewportEntities = 0;
+};
