@@ -11,8 +11,7 @@ void GsCameraDependentTransformDrawWalker::visitStdGenericNode(GsNode& node) {
         visitStdNode(node);
         return;
     }
-    // The results of a node that is a member of a merged group belong to the leader.
-    if (GsDrawable* children = node.groupLeader() ? nullptr : static_cast<GsStdGenericNode&>(node).children())
+    if (GsDrawable* children = static_cast<GsStdGenericNode&>(node).children())
         children->accept(*this);
     GsNodeInstance* instance = m_view.traits().currentInstance();
     if (instance && instance->node() == &node)
