@@ -1,5 +1,6 @@
 #pragma once
 
+#include "render/ARenderNode.h"
 #include "render/AutoPtr.h"
 #include "render/SelectionContext.h"
 
