@@ -125,7 +125,7 @@ public:
 
     /// Conversion from and to the host's visual style.
     void setFromVisualStyle(const ZxGiVisualStyle& style);
-    void toZxGiVisualStyle(ZxGiVisualStyle& style) const;
+    ZxGiVisualStyle toZxGiVisualStyle() const;
 
 private:
     struct NetData {

@@ -130,29 +130,29 @@ bool hasTextures(const GsTriangleMeshDescriptor& d) {
 GsVertexWriter pickFaceVertexWriter(const GsFaceMeshDescriptor& d) {
     if (!(d.content & GsMeshDescriptor::kPositions))
         return nullptr;
-    return faceWriterTable[(d.singlePrecision ? 0 : kDouble) |
+    return faceWriterTable[(d.singlePrecision ? 0u : +kDouble) |
                            source(d, GsMeshDescriptor::kNormals, d.vertexNormals, d.faceNormals) << kNormalShift |
                            source(d, GsMeshDescriptor::kColors, d.vertexColors, d.faceColors) << kColorShift |
-                           (hasTextures(d) ? kTextures : 0) | (d.overrideFlags || d.overrideColors ? kOverrides : 0)];
+                           (hasTextures(d) ? +kTextures : 0u) | (d.overrideFlags || d.overrideColors ? +kOverrides : 0u)];
 }
 
 GsVertexWriter pickStripVertexWriter(const GsStripMeshDescriptor& d) {
     if (!(d.content & GsMeshDescriptor::kPositions))
         return nullptr;
-    return stripWriterTable[(d.singlePrecision ? 0 : kDouble) |
+    return stripWriterTable[(d.singlePrecision ? 0u : +kDouble) |
                             source(d, GsMeshDescriptor::kNormals, d.vertexNormals && d.vertexNormalMap,
                                    d.faceNormals && d.faceNormalMap)
                                 << kNormalShift |
                             source(d, GsMeshDescriptor::kColors, d.vertexColors && d.vertexColorMap,
                                    d.faceColors && d.faceColorMap)
                                 << kColorShift |
-                            (hasTextures(d) ? kTextures : 0)];
+                            (hasTextures(d) ? +kTextures : 0u)];
 }
 
 GsVertexWriter pickEdgeVertexWriter(const GsEdgeMeshDescriptor& d) {
     if (!(d.content & GsMeshDescriptor::kPositions))
         return nullptr;
-    return edgeWriterTable[(d.singlePrecision ? 0 : kDouble) |
-                           (d.content & GsMeshDescriptor::kNormals ? kEdgeNormals : 0) |
+    return edgeWriterTable[(d.singlePrecision ? 0u : +kDouble) |
+                           (d.content & GsMeshDescriptor::kNormals ? +kEdgeNormals : 0u) |
                            source(d, GsMeshDescriptor::kColors, d.edgeVertexColors, d.edgeColors) << kEdgeColorShift];
 }

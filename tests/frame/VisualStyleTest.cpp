@@ -1,5 +1,8 @@
 #include "frame/GsVisualStyle.h"
 
+#include "host/Spanlet.h"
+#include "host/ZxGiVisualStyle.h"
+
 #include <gtest/gtest.h>
 
 TEST(GsVisualStyleProps, stampsOnlyEffectiveChanges) {
@@ -61,4 +64,69 @@ TEST(GsVisualStyleEx, partsAreSharedUntilWritten) {
     const uint64_t stamp = first.stamp();
     first.set(&GsVisualStyleEx::NetData::scene, &GsVisualStyleEx::SceneData::effectFlags, 0u);
     EXPECT_EQ(first.stamp(), stamp);
+}
+
+TEST(VisualStyleConversion, facesFollowTheDevicesAbilities) {
+    Spanlet::Config& bridge = *Spanlet::global()->config();
+    const int level = bridge.hardwareInfo.featureLevel;
+    struct Case {
+        int model, featureLevel;
+        uint32_t flag, expected;
+    } cases[] = {{0, 30, 0, 1}, {1, 30, 1, 0}, {2, 30, 1, 0}, {3, 30, 1, 0}, {4, 29, 1, 0}, {4, 30, 0, 3}, {9, 30, 0, 1}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.model);
+        bridge.hardwareInfo.featureLevel = c.featureLevel;
+        ZxGiVisualStyle host;
+        host.setTrait(0, c.model);
+        GsVisualStyleProps props;
+        props.setFromVisualStyle(host);
+        EXPECT_EQ(props.misc().flags & GsVisualStyleProps::kFacesShown, c.flag);
+        EXPECT_EQ(props.misc().prop0Model, c.expected);
+    }
+    bridge.hardwareInfo.featureLevel = level;
+}
+
+TEST(VisualStyleConversion, propertiesComeBackAsTheyWere) {
+    ZxGiVisualStyle host;
+    host.setTrait(0, 1);
+    host.setTrait(2, 3);
+    host.setTrait(6, ZxCmColor(10, 20, 30));
+    host.setTrait(3, 0x2);
+    host.setTrait(5, 30.0);
+    host.setTrait(7, 2);
+    host.setTrait(14, 0x2 | 0x8);
+    host.setTrait(15, ZxCmColor(1, 2, 3));
+    host.setTrait(19, 3);
+    host.setTrait(20, ZxCmColor(4, 5, 6));
+    host.setTrait(11, 11);
+    host.setTrait(26, 0.0);
+    GsVisualStyleProps props;
+    props.setFromVisualStyle(host);
+    EXPECT_FLOAT_EQ(props.misc().prop5Level, 0.71f);
+    EXPECT_EQ(props.misc().prop26Value, 1.0);
+    EXPECT_EQ(props.misc().prop11Pattern, 16u);
+
+    const ZxGiVisualStyle back = props.toZxGiVisualStyle();
+    for (int property : {0, 2, 7, 11, 19})
+        EXPECT_EQ(back.trait(property).asInt(), host.trait(property).asInt()) << property;
+    for (int property : {6, 15, 20})
+        EXPECT_EQ(back.trait(property).asColor().blue(), host.trait(property).asColor().blue()) << property;
+    EXPECT_NEAR(back.trait(5).asDouble(), 30.0, 1e-4);
+    EXPECT_EQ(back.operation(15), 3);
+}
+
+TEST(VisualStyleConversion, effectsNeedACapableDevice) {
+    Spanlet::Config& bridge = *Spanlet::global()->config();
+    const int level = bridge.hardwareInfo.featureLevel;
+    ZxGiVisualStyle host;
+    host.setTrait(34, true);
+    host.setTrait(40, 2);
+    for (int featureLevel : {29, 30}) {
+        bridge.hardwareInfo.featureLevel = featureLevel;
+        GsVisualStyleEx ex;
+        ex.setFromVisualStyle(host);
+        EXPECT_EQ(ex.scene().effectFlags, featureLevel == 30 ? GsVisualStyleEx::kSketch | GsVisualStyleEx::kAnyEffect : 0u);
+        EXPECT_EQ(ex.globalEffect().prop40Value, featureLevel == 30 ? 2 : 0);
+    }
+    bridge.hardwareInfo.featureLevel = level;
 }

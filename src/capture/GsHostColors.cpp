@@ -1,0 +1,70 @@
+#include "capture/GsHostColors.h"
+
+#include "host/ZxCmColor.h"
+
+#include <algorithm>
+
+using Method = ZxCmEntityColor::Method;
+
+void convertEntityColor(GsColorValue& out, const ZxCmEntityColor& color) {
+    switch (color.colorMethod()) {
+    case Method::byLayer:
+        out.kind = GsColorValue::kByLayer;
+        break;
+    case Method::byBlock:
+        out.kind = GsColorValue::kByBlock;
+        break;
+    case Method::trueColor:
+        out = GsColorValue::trueColor(color.red(), color.green(), color.blue());
+        break;
+    case Method::index:
+        out = GsColorValue::indexed(std::min<uint16_t>(color.colorIndex(), 255));
+        break;
+    default:
+        out = GsColorValue::none();
+    }
+}
+
+void convertCmColor(GsColorValue& out, const ZxCmColor& color) {
+    switch (color.colorMethod()) {
+    case Method::byLayer:
+        out.kind = GsColorValue::kByLayer;
+        break;
+    case Method::byBlock:
+        out.kind = GsColorValue::kByBlock;
+        break;
+    case Method::trueColor:
+        out = GsColorValue::trueColor(color.red(), color.green(), color.blue());
+        break;
+    case Method::index: {
+        const uint16_t index = color.colorIndex();
+        if (index == 0)
+            out.kind = GsColorValue::kByBlock;
+        else if (index == 256)
+            out.kind = GsColorValue::kByLayer;
+        else
+            out = GsColorValue::indexed(std::min<uint16_t>(index, 255));
+        break;
+    }
+    default:
+        out = GsColorValue::none();
+    }
+}
+
+void colorValueToCmColor(const GsColorValue& value, ZxCmColor& out) {
+    out = ZxCmColor();
+    switch (value.kind) {
+    case GsColorValue::kByBlock:
+        out.setColorMethod(Method::byBlock);
+        break;
+    case GsColorValue::kByLayer:
+        out.setColorMethod(Method::byLayer);
+        break;
+    case GsColorValue::kIndexed:
+        out.setColorIndex(value.index());
+        break;
+    case GsColorValue::kTrueColor:
+        out.setRGB(value.red(), value.green(), value.blue());
+        break;
+    }
+}
