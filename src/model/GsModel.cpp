@@ -281,7 +281,7 @@ void GsModel::setVisualStyleId(ZxDbObjectId id) {
 
 bool GsModel::getVisualStyle(ZxGiVisualStyle& style) const {
     if (m_hasVisualStyle)
-        m_visualStyle.toZxGiVisualStyle(style);
+        style = m_visualStyle.toZxGiVisualStyle();
     return m_hasVisualStyle;
 }
 
