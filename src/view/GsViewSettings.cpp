@@ -76,7 +76,7 @@ void GsView::setVisualStyle(const ZxGiVisualStyle& style) {
 bool GsView::visualStyle(ZxGiVisualStyle& style) const {
     if (!m_hasOwnStyle)
         return false;
-    m_visualStyle.toZxGiVisualStyle(style);
+    style = m_visualStyle.toZxGiVisualStyle();
     return true;
 }
 
@@ -111,9 +111,7 @@ void GsView::setBackground(ZxDbObjectId id) {
 
 ZxDbObjectId GsView::background() const { return m_backgroundId; }
 
-bool GsView::hasValidBackgroundId() const {
-    return m_backgroundId.isValid() && !m_backgroundId.isEffectivelyErased();
-}
+bool GsView::hasValidBackgroundId() const { return m_backgroundId.isValid() && !m_backgroundId.isEffectivelyErased(); }
 
 bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m_backgroundId.isTransient(); }
 
