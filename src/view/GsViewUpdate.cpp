@@ -37,6 +37,7 @@
 #include "view/GsLocaleStrategy.h"
 #include "view/GsView.h"
 #include "view/GsViewportSnapshot.h"
+#include "view/GsWorldTypes.h"
 #include "windows/Window.h"
 
 #include <algorithm>
@@ -44,9 +45,8 @@
 namespace {
 
 constexpr uint32_t kTypes = GsViewInvalidation::kRenderTypes;
-/// Worlds that belong to no render type: the highlight marks and what is loaded late.
-constexpr uint32_t kMarkWorld = 19;
-constexpr uint32_t kLateWorld = 21;
+/// Belongs to no render type.
+constexpr uint32_t kCommonWorld = 19;
 
 /// Sets a flag until the end of the scope, then puts it back.
 template <typename T>
@@ -156,7 +156,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     if (GsHighlightThread* thread = globals.highlightThread; thread && !thread->isCurrent())
         thread->synchronize(true);
     if (m_drawView)
-        m_packets->flushWorld(kMarkWorld);
+        m_packets->flushWorld(kCommonWorld);
     for (uint32_t type = 1; type < kTypes; ++type)
         if (m_entries[type].empty()) {
             m_invalidation.types[type].clear();
@@ -164,7 +164,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
                 m_packets->flushWorldKind(type);
         }
     if (m_drawView)
-        m_packets->flushWorld(kLateWorld);
+        m_packets->flushWorld(GsWorldType::TransientSelection);
 
     const ZxGsDCRect view = m_viewport.rect;
     ZxGsDCRect drawn;

@@ -26,6 +26,8 @@ enum Type : uint32_t {
     Contrast = 15,
     Hud = 16,
     Dynamic = 18,
+    Selection = 20,
+    TransientSelection = 21,
     Count = 22
 };
 }

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "host/ZxArray.h"
+#include "host/ZxGsDrawableLink.h"
+#include "render/Forward.h"
+
+#include <cstdint>
+#include <map>
+#include <tuple>
+
+class GsGeometry;
+class GsInstance;
+class GsModel;
+class GsNode;
+class GsNodeInstance;
+class GsSelectionData;
+class GsView;
+class ZxGeMatrix3d;
+struct GsSelectionHit;
+struct ZxQorSelectionRequest;
+
+/// Turns the render nodes that a pick hits into entities, markers and hit records. Made for one pick; picking thread.
+class GsSelectionCollector {
+public:
+    GsSelectionCollector(GsView& view, const ZxQorSelectionRequest& request) : m_view(view), m_request(request) {}
+
+    /// Finds out what the node belongs to; afterwards isValid() tells whether it may be reported.
+    void resolveHitNode(VYR::Graphics::ARenderNode* node, uint32_t index);
+    VYR::Graphics::ARenderNode* node() const noexcept { return m_renderNode; }
+    bool isValid() const noexcept { return m_valid; }
+    const ZxArray<ZxGsDrawableLink>& path() const noexcept { return m_path; }
+
+    /// Fills in data and hit. False while parts of an entity that must lie in the region as a whole are still missing.
+    bool reportHit(const VYR::Devices::IIntersection& intersection, GsSelectionData& data, GsSelectionHit& hit);
+
+private:
+    struct Count {
+        size_t hits = 0;
+        size_t total = 0;
+    };
+
+    GsView& m_view;
+    const ZxQorSelectionRequest& m_request;
+    VYR::Graphics::ARenderNode* m_renderNode = nullptr;
+    GsInstance* m_leaf = nullptr;
+    GsNodeInstance* m_instance = nullptr;
+    GsNode* m_node = nullptr;
+    GsGeometry* m_geometry = nullptr;
+    GsModel* m_model = nullptr;
+    ZxArray<ZxGsDrawableLink> m_path{0, 4};
+    bool m_valid = false;
+    /// Markers of which only some segments were hit so far.
+    std::map<std::tuple<const GsInstance*, const GsNode*, int64_t>, Count> m_pending;
+};
