@@ -83,12 +83,17 @@ ZxGeClipCondition ZxGeClipBoundary2d::clipPolyline(const Points& in, Points& out
         cut |= first > 0 || last < 1;
         if (first > last)
             continue;
+        // A cut lies on an edge exactly, free of rounding.
+        const auto coordinate = [](double start, double step, double t, double low, double high) {
+            const double value = start + step * t, rounding = 1e-12 * (std::abs(start) + std::abs(step));
+            return value <= low + rounding ? low : value >= high - rounding ? high : value;
+        };
         const auto at = [&](double t) {
-            return ZxGePoint2d(std::clamp(a.x + along.x * t, m_min.x, m_max.x),
-                               std::clamp(a.y + along.y * t, m_min.y, m_max.y));
+            return ZxGePoint2d(coordinate(a.x, along.x, t, m_min.x, m_max.x),
+                               coordinate(a.y, along.y, t, m_min.y, m_max.y));
         };
         if (out.isEmpty() || first > 0)
-            out.append(at(first));
+            out.append(first > 0 ? at(first) : a);
         out.append(last < 1 ? at(last) : b);
     }
     if (out.isEmpty())

@@ -76,5 +76,26 @@ bool toWide(std::string_view text, std::wstring& out) {
     return true;
 }
 
+std::filesystem::path toPath(std::wstring_view text) {
+    std::string narrow;
+    for (const wchar_t character : text) {
+        const auto code = uint32_t(character);
+        const int more = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+        constexpr uint8_t lead[4] = {0, 0xC0, 0xE0, 0xF0};
+        narrow += char(lead[more] | (code >> (6 * more)));
+        for (int k = more - 1; k >= 0; --k)
+            narrow += char(0x80 | (code >> (6 * k) & 0x3F));
+    }
+    return narrow;
+}
+
+std::wstring toText(const std::filesystem::path& path) {
+    std::wstring text;
+    if (!toWide(path.native(), text)) // a name in another encoding, which only its bytes can tell
+        for (const char byte : path.native())
+            text += wchar_t(uint8_t(byte));
+    return text;
+}
+
 uint32_t windowColor() { return 0x00FFFFFF; }
 } // namespace windows

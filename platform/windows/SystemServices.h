@@ -26,6 +26,10 @@ void setEnvironment(const char* name, const std::string& value);
 
 /// Text of files and of the host's narrow interfaces is UTF-8; false for malformed text.
 bool toWide(std::string_view text, std::wstring& out);
+/// Between wide text and paths, which are UTF-8 whatever the process's locale is; the library's own conversions ask the
+/// locale and throw.
+std::filesystem::path toPath(std::wstring_view text);
+std::wstring toText(const std::filesystem::path& path);
 
 /// The ground under painted content, 0x00BBGGRR.
 uint32_t windowColor();

@@ -1,0 +1,78 @@
+#include "imaging/ImageServices.h"
+
+#include "imaging/PictureFile.h"
+#include "imaging/PixelCodec.h"
+
+#include <atomic>
+#include <cstring>
+
+namespace {
+std::shared_ptr<const Imvo::DataModel> blueFirst() { return std::make_shared<Imvo::RgbModel>(1, 2); }
+
+// Paths are UTF-8 whatever the process's locale is, which the wide form would ask.
+std::filesystem::path filePath(std::wstring_view text) { return std::u32string(text.begin(), text.end()); }
+
+class Services : public YqIntImgServices2 {
+public:
+    std::unique_ptr<Imvo::Image> makeImage(const Imvo::Image& image) override {
+        try {
+            return std::make_unique<Imvo::Image>(image);
+        } catch (const Imvo::IMVOException&) {
+            return nullptr;
+        }
+    }
+
+    bool save(const Imvo::Image& image, int format, const wchar_t* path, int) override {
+        if (!path || format < 0 || format > 2 || !image.isValid() || !Imvo::PixelCodec::knows(*image.dataModel()))
+            return false;
+        try {
+            Imvo::Image copy(image.size(), blueFirst());
+            copy.paste(image, 0, 0);
+            const PictureFile::Picture picture{
+                copy.width(), copy.height(),
+                std::vector<uint8_t>(copy.pixelData(),
+                                     copy.pixelData() + size_t(copy.bytesPerRow()) * size_t(copy.height()))};
+            return PictureFile::write(filePath(path), PictureFile::Format(format), picture,
+                                      image.dataModel()->hasAlpha());
+        } catch (const std::exception&) { // no memory, or a path that is no text
+            return false;
+        }
+    }
+
+    std::unique_ptr<Imvo::Image> read(const wchar_t* path, uint32_t, int& width, int& height) override {
+        if (!path)
+            return nullptr;
+        try {
+            PictureFile::Picture picture;
+            if (!PictureFile::read(filePath(path), picture))
+                return nullptr;
+            // The copy owns its pixels.
+            auto image = std::make_unique<Imvo::Image>(Imvo::Image(picture.pixels.data(), picture.pixels.size(),
+                                                                   picture.width * 4, {picture.width, picture.height},
+                                                                   blueFirst()));
+            image->setFileSpecifier(path);
+            width = picture.width;
+            height = picture.height;
+            return image;
+        } catch (const std::exception&) {
+            return nullptr;
+        }
+    }
+
+    std::unique_ptr<Imvo::Image> makeImage(std::unique_ptr<uint8_t[]> pixels, size_t size, int pitch, int width,
+                                           int height, int bitsPerPixel, int, bool) override {
+        if (bitsPerPixel != 32)
+            return nullptr;
+        const Imvo::Image borrowed(pixels.get(), size, pitch, {width, height}, blueFirst());
+        return borrowed.isValid() ? makeImage(borrowed) : nullptr;
+    }
+};
+
+std::atomic<bool> present{true};
+} // namespace
+
+YqIntImgServices* getYqIntImgServices() {
+    static Services services;
+    return present ? &services : nullptr;
+}
+void setImagingServicesPresent(bool value) { present = value; }

@@ -1,0 +1,84 @@
+#include "windows/MemoryDeviceContext.h"
+#include "windows/RecordingDeviceContext.h"
+#include "windows/SystemServices.h"
+#include "windows/TextServices.h"
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+
+using namespace windows;
+using ::testing::ElementsAre;
+
+TEST(SystemServices, clockStandsStillOnceSet) {
+    setMilliseconds(1234);
+    EXPECT_EQ(milliseconds(), 1234);
+    EXPECT_EQ(ticks() * 1000 / ticksPerSecond(), 1234);
+    useRealClock();
+    EXPECT_NE(milliseconds(), 1234);
+}
+
+TEST(SystemServices, textIsChecked) {
+    std::wstring out = L"old";
+    EXPECT_TRUE(toWide("a\xC3\xA4\xE2\x82\xAC\xF0\x9F\x98\x80", out));
+    EXPECT_EQ(out, L"a\u00e4\u20ac\U0001F600");
+    for (const char* bad : {"\xC3", "\x80", "\xC0\x80", "\xED\xA0\x80", "\xF4\x90\x80\x80", "\xC3(", "\xFF"})
+        EXPECT_FALSE(toWide(bad, out)) << bad;
+    EXPECT_EQ(toPath(L"a/\u00e4\u20ac\U0001F600").native(), "a/\xC3\xA4\xE2\x82\xAC\xF0\x9F\x98\x80");
+    EXPECT_EQ(toText(toPath(L"\u00e4\U0001F600")), L"\u00e4\U0001F600");
+    EXPECT_TRUE(toWide("", out));
+    EXPECT_TRUE(out.empty());
+}
+
+TEST(DeviceContext, memoryPaintsInsideItsBitmap) {
+    MemoryDeviceContext context(8, 8);
+    const auto count = [&](uint32_t color) {
+        return std::count(context.pixels().begin(), context.pixels().end(), color);
+    };
+    context.FillRect(-5, -5, 100, 100, 0x00FF0000); // blue, whose byte is the lowest in pixels
+    EXPECT_EQ(count(0x000000FF), 64);
+    {
+        SavedState saved(context);
+        context.state.penColor = 0x00FFFFFF;
+        const Point line[] = {{-1'000'000'000, 3}, {1'000'000'000, 3}};
+        context.Polyline(line, 2);
+    }
+    EXPECT_EQ(count(0x00FFFFFF), 8);
+    EXPECT_EQ(context.state.penColor, 0u);
+
+    context.FillRect(0, 0, 8, 8, 0);
+    context.state.penColor = context.state.brushColor = 0x0000FF00;
+    const Point frame[] = {{0, 0}, {7, 0}, {7, 7}, {0, 7}, {2, 2}, {5, 2}, {5, 5}, {2, 5}};
+    const int counts[] = {4, 4};
+    context.PolyPolygon(frame, counts, 2);
+    EXPECT_EQ(count(0x0000FF00), 64 - 4);
+
+    const uint8_t bits[] = {1, 2, 3, 4, 5, 6, 0, 0, 7, 8, 9, 10, 11, 12, 0, 0}; // the lower row comes first
+    context.StretchDIBits(0, 0, 2, 2, 0, 0, 2, 2, Bitmap{2, 2, 24, 8, false, bits});
+    EXPECT_EQ(context.pixels()[0], 0x090807u);
+    context.StretchDIBits(1, 0, -2, 2, 0, 0, 2, 2, Bitmap{2, 2, 24, 8, false, bits});
+    EXPECT_EQ(context.pixels()[1], 0x090807u);
+}
+
+TEST(DeviceContext, recordingKeepsTheState) {
+    RecordingDeviceContext context;
+    context.state.penWidth = 3;
+    context.MoveToEx(1, 2);
+    context.state.penWidth = 4;
+    context.LineTo(5, 6);
+    ASSERT_EQ(context.calls.size(), 2u);
+    EXPECT_EQ(context.calls[0].state.penWidth, 3);
+    EXPECT_EQ(context.calls[1].name, "LineTo");
+    EXPECT_THAT(context.calls[1].numbers, ElementsAre(5, 6));
+    EXPECT_EQ(context.calls[1].state.position.x, 1);
+}
+
+TEST(TextServices, directionsOfRuns) {
+    const auto items = ScriptItemize(L"ab \u05d0\u05d1 12");
+    ASSERT_EQ(items.size(), 3u);
+    EXPECT_EQ(items[1].start, 3);
+    EXPECT_TRUE(items[1].rightToLeft);
+    EXPECT_FALSE(items[2].rightToLeft);
+    EXPECT_EQ(items[2].level, 2);
+    EXPECT_TRUE(ScriptItemize(L"").empty());
+}
