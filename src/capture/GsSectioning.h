@@ -23,6 +23,7 @@ public:
         bool enabled = false;
     };
 
+    uint8_t clipSwitch = 0; ///< the system's switch when the boundary was recorded
     ZxArray<ZxGePoint3d> points;
     GsBounds extents;
     std::vector<SectionEntry> sections;

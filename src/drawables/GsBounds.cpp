@@ -1,5 +1,8 @@
 #include "drawables/GsBounds.h"
 
+#include "host/ZxGeMatrix3d.h"
+#include "older/KV_Matrix.h"
+
 #include <algorithm>
 #include <bit>
 
@@ -41,6 +44,35 @@ void GsBounds::add(const GsBounds& other) noexcept {
         min[axis] = std::min(min[axis], other.min[axis]);
         max[axis] = std::max(max[axis], other.max[axis]);
     }
+}
+
+void GsBounds::transformBy(const KV_Matrix* matrix) noexcept {
+    if (isEmpty() || !matrix || !*matrix || (*matrix)->flags() == 0)
+        return;
+    const KV_Matrix_Data& m = *matrix->get();
+    GsBounds box;
+    for (int out = 0; out < 3; ++out) {
+        box.min[out] = box.max[out] = m.element(3, out);
+        for (int in = 0; in < 3; ++in) {
+            const double a = m.element(in, out) * min[in];
+            const double b = m.element(in, out) * max[in];
+            box.min[out] += std::min(a, b);
+            box.max[out] += std::max(a, b);
+        }
+    }
+    copy(box);
+}
+
+void GsBounds::transformByCorners(const ZxGeMatrix3d& matrix) noexcept {
+    if (isEmpty())
+        return;
+    GsBounds box;
+    for (int corner = 0; corner < 8; ++corner) {
+        const ZxGePoint3d point = matrix * ZxGePoint3d{corner & 1 ? max[0] : min[0], corner & 2 ? max[1] : min[1],
+                                                       corner & 4 ? max[2] : min[2]};
+        box.add(point.x, point.y, point.z);
+    }
+    copy(box);
 }
 
 bool GsBounds::operator==(const GsBounds& other) const noexcept {

@@ -7,12 +7,9 @@
 #include <cstdint>
 
 class GsChangePacket;
-class GsInstancePool;
 class GsInstanceProducer;
 class GsNodeInstance;
-class GsPendingPoolItem;
 class GsView;
-struct GsBounds;
 
 /// What one view shows of a producer in one place: the render node that was built for it and how that is attached. Leaf
 /// of the node instance that owns it; when released it waits in the pending set until the next flush. Main thread; the
@@ -26,10 +23,8 @@ public:
         kHandedToCollector = 0x8000,
         kLevelOfDetail = 0x10000,
         kInteractionHidden = 0x20000, ///< out of its parent group while the view is interactive
-        kPooled = 0x40000,
-        kHighlightPooled = 0x80000,
-        kPoolPending = 0x100000,
         kOwnedByParent = 0x400000, ///< inside the group of a parent drawable
+        kNoBackPointer = 0x800000, ///< the render node doesn't lead back to the instance
         kSubEntityHighlight = 0x1000000,
         kPassDrawn = 0x2000000,
         kQueuedForRelease = 0x4000000,
@@ -53,8 +48,10 @@ public:
     /// The node instance that stands for the scene node, also when the leaf sits in one of its groups of leaves.
     GsNodeInstance* resolvedOwner() const;
     GsView* view() const;
-    /// The render node, wherever it is kept; null without one.
-    VYR::Graphics::ARenderNode* node() const;
+
+    /// Takes over what a node builder has made, and which attribute groups it depends on. Null changes nothing.
+    void setRenderNode(VYR::Graphics::ARenderNode* node, uint32_t dependencies);
+    void setLightInstance(VYR::Devices::LightInstance* light, uint32_t dependencies);
 
     /// Takes the render node out, cuts the instance loose from producer and owner.
     void detach(bool immediate);
@@ -67,14 +64,12 @@ public:
     void enterWorld();
     /// With a packet the node itself makes the packet of its removal, which goes out with the world's next flush.
     void removeFromWorld(bool nodePacket);
-    void enterPooledNode(bool attachmentKept, const GsBounds& worldBox);
-    void leavePooledNode();
     void readdToParentGroup();
     /// Detaches the instance and leaves it to the next flush.
     void queueRelease();
 
-    /// The instance behind a render node and the index of the item in it that was hit; null when there is none.
-    static GsInstance* instanceOfRenderNode(VYR::Graphics::ARenderNode* node, uint32_t itemIndex);
+    /// The instance behind a render node; null when there is none.
+    static GsInstance* instanceOfRenderNode(const VYR::Graphics::ARenderNode* node);
 
     uint64_t stamp = 0; ///< when the node was last entered or rebuilt
     GsInstance* prevLeaf = nullptr;
@@ -83,19 +78,18 @@ public:
     GsNodeInstance* owner = nullptr;
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> renderNode;
     VYR::Objects::AutoPtr<VYR::Devices::LightInstance> lightInstance; ///< instead of a node for lights
-    GsPtr<GsInstancePool> pool;                                       ///< holds the node when pooled
-    GsPtr<GsPendingPoolItem> pendingItem;                             ///< while a pool has yet to take up the geometry
     GsPtr<GsChangePacket> changePacket;                               ///< updates the node in its world
     uint32_t dependencyMask = 0;                                      ///< attribute groups that the node depends on
-    uint32_t poolSlot = 0;
 
 private:
     void dropNode(bool nodePacket);
     void markPartner();
     void markParentGroup(GsNodeInstance& owner);
-    bool isHiddenByInteraction() const;
+    bool isMovedWhileHidden() const;
     bool isOutsideRayTracedWorld() const;
-    void makeCurrentBackground();
+    void findNeighbours(VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& before,
+                        VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& after) const;
+    void setCurrentBackground(bool current);
 
     uint32_t m_flags;
 };

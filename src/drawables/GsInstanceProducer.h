@@ -18,8 +18,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::InstanceProducer; }
     std::string className() const override { return "GsInstanceProducer"; }
     void accept(GsVisitor& visitor) override;
-    /// Lets go of every instance.
-    void reset() override;
+    void reset() override { resetInstances(); }
 
     /// The step of every producer's draw: finds or makes the instance for the view's place in the scene and has its
     /// render node built when something has changed. Without replaceStale the node is updated in its world.
@@ -34,9 +33,11 @@ public:
     /// Faces and text; they share a choice of worlds.
     static bool isFaceOrTextKind(const GsInstanceProducer& producer);
 
-private:
+protected:
+    /// Lets go of every instance.
     void resetInstances();
 
+private:
     /// Ordered by the address of the owner, equal ones by age. Few as a rule, so a plain array serves.
     std::vector<GsInstance*> m_instances;
 };

@@ -26,7 +26,7 @@ protected:
 class GsLayerAddedAction final : public GsLayerAction {
 public:
     GsLayerAddedAction(GsView& view, GsModel& model, ZxDbObjectId layer) : GsLayerAction(view, model), m_layer(layer) {}
-    void process() override {}
+    void process() override;
 
 private:
     ZxDbObjectId m_layer;
@@ -36,7 +36,7 @@ class GsLayerModifiedAction final : public GsLayerAction {
 public:
     GsLayerModifiedAction(GsView& view, GsModel& model, GsLayerNode& layer, GsPtr<GsLayerAttributesSnapShot> previous)
         : GsLayerAction(view, model), m_layer(&layer), m_previous(std::move(previous)) {}
-    void process() override {}
+    void process() override;
 
 private:
     GsPtr<GsLayerNode> m_layer;

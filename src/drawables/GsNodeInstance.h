@@ -88,6 +88,9 @@ public:
     void removeLeavesOfSubtree();
     GsInstance* firstLeaf() const;
     bool containsLeaf(const GsInstance* leaf) const;
+    /// The leaf drawn before or after all of this subtree, also in the neighbouring trees of the view.
+    GsInstance* leafBefore() const { return adjacentLeaf(true); }
+    GsInstance* leafAfter() const { return adjacentLeaf(false); }
     /// Calls the function for every own leaf, through the group items; the function may unlink the leaf.
     template <typename Function>
     void forEachLeaf(Function function) const {
@@ -129,6 +132,8 @@ private:
     void dropChild(GsNodeInstance& child, bool leavesStale);
     void copyLeaves(GsNodeInstance& copy, GsView& view, const GsMarkerList* markers, bool leavesOnly);
     static GsInstance* nextLeafOf(const GsInstance* leaf);
+    GsInstance* outermostLeaf(bool last) const;
+    GsInstance* adjacentLeaf(bool before) const;
 
     GsViewModelEntry& m_entry;
     GsNode* m_node;

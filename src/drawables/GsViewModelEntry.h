@@ -19,9 +19,6 @@ public:
     GsViewModelEntry* nextEntry() const noexcept { return m_nextEntry; }
     GsNodeInstance* root() const noexcept { return m_root.get(); }
 
-    GsInstance* firstLeaf = nullptr;
-    GsInstance* lastLeaf = nullptr; ///< the one appended last
-
 private:
     GsView* m_view;
     GsModel* m_model;

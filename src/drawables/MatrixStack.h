@@ -4,8 +4,6 @@
 
 #include <vector>
 
-struct ZxGeMatrix3d;
-
 /// The transforms that a walk over drawables has gone through to measure them; the last one is in force. Starts with
 /// the identity.
 class MatrixStack {
@@ -26,11 +24,5 @@ private:
     std::vector<KV_Matrix> m_matrices;
 };
 
-/// A new double-precision matrix with the host matrix's effect.
-KV_Matrix toKvMatrix(const ZxGeMatrix3d& matrix);
-ZxGeMatrix3d toHostMatrix(const KV_Matrix& matrix);
-/// The first matrix followed by the second.
-KV_Matrix multiplyKvMatrix(const KV_Matrix& first, const KV_Matrix& second);
-void translateKvMatrix(KV_Matrix& matrix, double x, double y, double z);
 void setKvMatrixIdentitySingle(KV_Matrix& matrix);
 void setKvMatrixIdentityDouble(KV_Matrix& matrix);

@@ -1,12 +1,18 @@
 #pragma once
 
 #include "common/GsChangeCounter.h"
+#include "render/AutoPtr.h"
+#include "render/Lights.h"
 
 #include <array>
 #include <atomic>
 #include <cstdint>
 #include <mutex>
+#include <map>
+#include <vector>
 
+class GsInstance;
+class GsInstanceProducer;
 class GsView;
 
 /// What the draw thread keeps for one host view. Made by the view and handed to its draw device; from then on the draw
@@ -53,6 +59,22 @@ public:
 
     /// The view's background isn't an environment any more. Any thread.
     void dropEnvironmentLight() {}
+    /// The background that is shown; written by the main and read by the draw thread, under the lock.
+    struct Background {
+        std::mutex lock;
+        GsInstance* current = nullptr;
+        uint64_t stamp = 0;
+    };
+    Background background;
+
+    /// The lights of each render type, by the light drawable. Added to by the main thread, under the lock.
+    struct Lights {
+        std::mutex lock;
+        std::array<std::map<const GsInstanceProducer*, std::vector<VYR::Objects::AutoPtr<VYR::Devices::LightInstance>>>,
+                   7>
+            instances;
+    };
+    Lights lights;
 
 private:
     mutable std::mutex m_colorsMutex;

@@ -5,6 +5,10 @@
 
 #include <cstdint>
 #include <optional>
+#include <vector>
+
+class GsVisualStyleProps;
+class ZxGiVariant;
 
 /// A few properties of a visual style that an object or a style overrides. Counted; main thread.
 class GsPartialVisualStyle : public GsDrawable {
@@ -21,6 +25,14 @@ public:
         return other && other->drawableType() == drawableType() &&
                static_cast<const GsPartialVisualStyle*>(other)->m_value == m_value;
     }
+
+    /// Adds a change of one property of the host's visual style to a list of changes, as attribute drawables carry it.
+    static bool setProperty(std::vector<uint8_t>& changes, uint32_t property, uint32_t operation,
+                            const ZxGiVariant& value) {
+        return false;
+    }
+    /// Applies such a list.
+    static void build(const std::vector<uint8_t>& changes, GsVisualStyleProps& style) {}
 
 private:
     std::optional<double> m_value;

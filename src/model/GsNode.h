@@ -68,6 +68,8 @@ public:
     virtual void selectRenderBuffers(GsDrawableList&) const {}
     virtual bool referencesDrawable(const GsDrawable&) const { return false; }
     virtual GsDrawable* findChildByType(uint32_t) const { return nullptr; }
+    /// The node that stands in the host's paths for this one: a highlight is drawn for another node.
+    virtual GsNode* pathNode() { return this; }
     virtual void detach();
     virtual bool regenerate(GsView&) { return false; }
 

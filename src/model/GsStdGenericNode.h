@@ -60,6 +60,10 @@ public:
     std::string className() const override { return "GsStdGenericNode"; }
     void accept(GsVisitor& visitor) override;
 
+    enum ContainerIndex : int32_t { kNotPlaced = -1, kNeverIndexed = -2 };
+    /// The node's place in the indexed container that holds it.
+    int32_t containerIndex = kNotPlaced;
+
 protected:
     explicit GsStdGenericNode(std::unique_ptr<GsNodeImp> imp);
 

@@ -1,0 +1,71 @@
+#include "drawables/GsGeometry.h"
+
+#include "capture/GsTraitsStack.h"
+#include "drawables/MatrixStack.h"
+#include "model/GsModel.h"
+#include "model/GsVisitor.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+
+namespace {
+
+bool contains(const GsMarkerList& markers, int64_t marker) {
+    return std::find(markers.begin(), markers.end(), marker) != markers.end();
+}
+
+/// Writes the three words and answers the former ones.
+void exchangeWords(GsView& view, const uint32_t (&words)[3], uint32_t* former) {
+    using Common = GsAttributeBundle::CommonAttributes;
+    constexpr GsStamped<uint32_t> Common::*fields[] = {&Common::selectionFlags, &Common::selectionMarker,
+                                                       &Common::selectionMarkerExtra};
+    GsAttributeBundle& bundle = view.traits().bundle();
+    const uint64_t stamp = view.traits().nodeStamp();
+    for (int i = 0; i < 3; ++i) {
+        if (former)
+            former[i] = (bundle.common().*fields[i]).value;
+        bundle.setCommon(fields[i], words[i], stamp);
+    }
+}
+
+} // namespace
+
+void GsGeometry::draw(GsView& view) {
+    if ((primitiveFlags & kSelectionOnly) &&
+        !(view.walk().model && view.walk().model->renderType() == GsModel::RenderType::kHighlight))
+        return;
+    findOrCreateInstance(view, true);
+}
+
+void GsGeometry::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
+    GsBounds own = this->bounds();
+    own.transformBy(&stack.top());
+    bounds.add(own);
+}
+
+void GsGeometry::accept(GsVisitor& visitor) { visitor.visitGeometry(*this); }
+
+void GsGeometry::reset() {
+    GsInstanceProducer::reset();
+    selectionMarker = 0;
+    primitiveFlags = selectionFlags = selectionWordB = selectionWordC = 0;
+}
+
+GsPtr<GsDrawable> GsGeometry::cloneForSubHighlight(const GsMarkerList& markers) {
+    return contains(markers, selectionMarker) ? this : nullptr;
+}
+
+GsSelectionWordGuard::GsSelectionWordGuard(GsView& view, const GsGeometry& geometry) : m_view(view) {
+    exchangeWords(view, {geometry.selectionFlags, geometry.selectionWordB, geometry.selectionWordC}, m_saved);
+}
+GsSelectionWordGuard::~GsSelectionWordGuard() { exchangeWords(m_view, m_saved, nullptr); }
+
+bool segmentsForMarkerArray(const int64_t* markers, int32_t count, int64_t selectionMarker, const GsMarkerList& wanted,
+                            std::vector<int32_t>& indices) {
+    if (!markers)
+        return !contains(wanted, selectionMarker);
+    for (int32_t i = 0; i < count; ++i)
+        if (contains(wanted, markers[i]))
+            indices.push_back(i);
+    return true;
+}

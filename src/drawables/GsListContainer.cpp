@@ -1,0 +1,33 @@
+#include "drawables/GsListContainer.h"
+
+#include "drawables/GsStdContainer.h"
+#include "drawables/MatrixStack.h"
+#include "model/GsVisitor.h"
+
+void GsListContainer::removeChild(GsDrawable* child) {
+    const ptrdiff_t index = m_children.indexOf(child);
+    if (index < 0)
+        return;
+    const GsPtr<GsDrawable> kept = m_children.items[index];
+    m_children.items.erase(m_children.items.begin() + index);
+}
+
+void GsContainerWithBounds::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
+    GsBounds own = m_bounds;
+    own.transformBy(&stack.top());
+    bounds.add(own);
+}
+
+void GsContainerWithBounds::accept(GsVisitor& visitor) { visitor.visitContainerWithBounds(*this); }
+
+GsPtr<GsContainer> GsContainerWithBounds::cloneForSubHighlight(const GsMarkerList& markers) const {
+    return m_children.cloneForSubHighlight(markers, inheritedFlag());
+}
+
+void GsContainerWithBounds::selectTristrips(GsDrawableList& found) const {
+    collectDrawablesOfType(m_children.items, GsDrawableType::Tristrip, found);
+}
+
+void GsContainerWithBounds::selectRenderBuffers(GsDrawableList& found) const {
+    collectDrawablesOfType(m_children.items, GsDrawableType::RenderBuffer, found);
+}

@@ -1,0 +1,12 @@
+#include "drawables/GsOptimizedGeomContainer.h"
+
+#include "model/GsVisitor.h"
+
+GsOptimizedGeomContainer::GsOptimizedGeomContainer(GsStdContainer& source) {
+    m_bounds = source.bounds();
+    m_flags = source.flags();
+    setInheritedFlag(source.inheritedFlag());
+    m_children = source.takeChildren();
+}
+
+void GsOptimizedGeomContainer::accept(GsVisitor& visitor) { visitor.visitOptimizedGeomContainer(*this); }

@@ -1,0 +1,14 @@
+#include "drawables/GsTraversalRequest.h"
+
+#include "capture/GsMatrixHelpers.h"
+
+void GsTraversalRequest::pushTransform(const KV_Matrix& matrix) {
+    transforms.push_back(transforms.back() * toGeMatrix(matrix));
+    isIdentity = transforms.back().isEqualTo(ZxGeMatrix3d::kIdentity);
+}
+
+void GsTraversalRequest::popTransform() {
+    if (transforms.size() > 1)
+        transforms.pop_back();
+    isIdentity = transforms.back().isEqualTo(ZxGeMatrix3d::kIdentity);
+}

@@ -1,0 +1,251 @@
+#include "drawables/GsViewportDrawContainer.h"
+
+#include "capture/GsTraitsStack.h"
+#include "capture/QorViewportDraw.h"
+#include "capture/QorWorldDraw.h"
+#include "drawables/GsRegenTypesContainer.h"
+#include "drawables/GsStdContainer.h"
+#include "drawables/GsTraversalRequest.h"
+#include "host/ZxGiDrawable.h"
+#include "model/GsHostQueries.h"
+#include "model/GsModel.h"
+#include "model/GsNode.h"
+#include "model/GsRegenPacket.h"
+#include "model/GsVisitor.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+using Common = GsAttributeBundle::CommonAttributes;
+constexpr uint32_t drawTwice = 0x40;
+constexpr uint32_t oneTessellation = 0x20000000; // node flag
+
+GsViewportDrawContainer::Key keyFor(const GsView& view, const GsNode* node) {
+    GsViewportDrawContainer::Key key{view.ownerView() ? view.ownerView() : &view, {}};
+    if (node && node->hasFlag(GsNodeFlag::kViewportDrawPerBlock))
+        for (const TraitsStateRecord& record : const_cast<GsView&>(view).traits().records())
+            if (record.currentDrawable && record.currentDrawable->isKindOf(GsDrawableType::Node))
+                key.path.push_back(static_cast<const GsNode*>(record.currentDrawable));
+    return key;
+}
+
+bool isHighlight(const GsView& view) {
+    const GsModel* model = const_cast<GsView&>(view).walk().model;
+    return model && model->renderType() == GsModel::kHighlight;
+}
+
+} // namespace
+
+bool GsViewportDrawContainer::Key::operator<(const Key& other) const noexcept {
+    if (view != other.view)
+        return std::less<>()(view, other.view);
+    if (path.size() != other.path.size())
+        return path.size() < other.path.size();
+    return std::lexicographical_compare(path.begin(), path.end(), other.path.begin(), other.path.end(), std::less<>());
+}
+
+void GsViewportDrawContainer::accept(GsVisitor& visitor) { visitor.visitViewportDrawContainer(*this); }
+
+void GsViewportDrawContainer::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
+    for (const auto& [key, result] : m_results)
+        result->addTransformedBounds(bounds, stack);
+}
+void GsViewportDrawContainer::addBounds(GsBounds& bounds) const {
+    for (const auto& [key, result] : m_results)
+        result->addBounds(bounds);
+}
+GsBounds GsViewportDrawContainer::bounds() const {
+    GsBounds box;
+    addBounds(box);
+    return box;
+}
+
+GsPtr<GsContainer> GsViewportDrawContainer::optimized(GsView* view, uint32_t options, GsNode* node) {
+    for (auto& [key, result] : m_results)
+        result = result->optimized(view, options, node);
+    return this;
+}
+void GsViewportDrawContainer::removeChild(GsDrawable* child) {
+    for (const auto& [key, result] : m_results)
+        result->removeChild(child);
+}
+void GsViewportDrawContainer::removeAllChildren() {
+    for (const auto& [key, result] : m_results)
+        result->removeAllChildren();
+}
+bool GsViewportDrawContainer::isEmpty() const {
+    return std::all_of(m_results.begin(), m_results.end(), [](const auto& entry) { return entry.second->isEmpty(); });
+}
+size_t GsViewportDrawContainer::childCount() const {
+    size_t count = 0;
+    for (const auto& [key, result] : m_results)
+        count += result->childCount();
+    return count;
+}
+bool GsViewportDrawContainer::containsChild(const GsDrawable* child) const {
+    return std::any_of(m_results.begin(), m_results.end(),
+                       [&](const auto& entry) { return entry.second->containsChild(child); });
+}
+GsDrawable* GsViewportDrawContainer::findChildOfType(uint32_t code) const {
+    for (const auto& [key, result] : m_results)
+        if (GsDrawable* found = result->findChildOfType(code))
+            return found;
+    return nullptr;
+}
+bool GsViewportDrawContainer::testFlags(uint32_t bits) const {
+    return std::any_of(m_results.begin(), m_results.end(),
+                       [&](const auto& entry) { return entry.second->testFlags(bits); });
+}
+void GsViewportDrawContainer::visitChildren(GsVisitor& visitor) {
+    for (const auto& [key, result] : m_results)
+        result->visitChildren(visitor);
+}
+
+bool GsViewportDrawContainer::invalidateRegenType(uint32_t kind, const GsView* key) {
+    if (kind != 2) {
+        bool any = false;
+        for (const auto& [resultKey, result] : m_results)
+            any |= result->invalidateRegenType(kind, key);
+        return any;
+    }
+    std::vector<GsPtr<GsContainer>> dropped; // let go of when the map is whole again
+    std::erase_if(m_results, [&](auto& entry) {
+        if (key && entry.first.view != key)
+            return false;
+        dropped.push_back(std::move(entry.second));
+        return true;
+    });
+    return !dropped.empty();
+}
+
+GsPtr<GsContainer> GsViewportDrawContainer::cloneForSubHighlight(const GsMarkerList& markers) const {
+    GsPtr<GsViewportDrawContainer> clone = new GsViewportDrawContainer();
+    clone->setInheritedFlag(inheritedFlag());
+    for (const auto& [key, result] : m_results)
+        if (GsPtr<GsContainer> part = result->cloneForSubHighlight(markers))
+            clone->m_results.emplace(key, std::move(part));
+    return clone->m_results.empty() ? nullptr : GsPtr<GsContainer>(clone);
+}
+
+GsContainer* GsViewportDrawContainer::findViewportResult(const GsView& view, const GsNode* node) const {
+    const auto found = m_results.find(keyFor(view, node));
+    return found != m_results.end() ? found->second.get() : nullptr;
+}
+
+GsContainer* GsViewportDrawContainer::regenerateIfStale(GsView& view, GsNode* node) {
+    if (!isHighlight(view) && node && node->hasFlag(GsNodeFlag::kViewportDrawPerView) &&
+        m_regenStamp < view.parameters().stamp()) {
+        invalidateRegenType(2, view.ownerView() ? view.ownerView() : &view);
+        m_regenStamp = view.parameters().stamp();
+    }
+    return findViewportResult(view, node);
+}
+
+void GsViewportDrawContainer::drawChildren(GsView& view, GsNode* node) {
+    const GsPtr<GsViewportDrawContainer> kept(this);
+    ++view.walk().nestedDraws;
+    if (const GsPtr<GsContainer> result = regenerateIfStale(view, node))
+        result->drawChildren(view, node);
+    else if (node)
+        regenerateForViewport(view, node, true);
+    --view.walk().nestedDraws;
+}
+
+void GsViewportDrawContainer::traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) {
+    if (GsContainer* result = findViewportResult(*request.view, node))
+        result->traverseChildren(request, flags, node);
+}
+
+GsContainer* GsViewportDrawContainer::regenerateForViewport(GsView& view, GsNode* node, bool draw) {
+    if (isHighlight(view))
+        return nullptr;
+    const Key key = keyFor(view, node);
+    GsPtr<GsContainer> result;
+    if (draw) {
+        const bool regenerating = node->hasFlag(GsNodeFlag::kRegenerating);
+        node->setFlag(GsNodeFlag::kRegenerating);
+        result = regenerate(view, *node);
+        node->setFlag(GsNodeFlag::kRegenerating, regenerating);
+    } else {
+        result = GsStdContainer::acquire();
+    }
+    return result ? (m_results[key] = std::move(result)).get() : nullptr;
+}
+
+GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsView& view, GsNode& node) {
+    GsModel* model = view.walk().model;
+    QorWorldDraw* worldDraw = view.worldDraw();
+    QorViewportDraw* viewportDraw = view.viewportDraw();
+    const bool wasOpen = node.hasFlag(GsNodeFlag::kOpen);
+    if (!worldDraw || !viewportDraw || (!wasOpen && !node.openDrawable(model, 0)))
+        return nullptr;
+    ZxGiDrawable& entity = *node.drawable();
+    GsAttributeBundle& bundle = view.traits().bundle();
+    const uint32_t regenType = node.hasBeenDrawn() || worldDrawToo ? 4 : 2;
+
+    const auto drawInto = [&](auto& adapter, GsContainer& target, auto call) {
+        GsNode* formerNode = std::exchange(adapter.node, &node);
+        GsContainer* formerTarget = adapter.setTraitsDrawable(&target, false);
+        adapter.setRegenType(regenType);
+        bundle.setCommon(&Common::regenType, regenType);
+        call(adapter);
+        adapter.setRegenType(2);
+        bundle.setCommon(&Common::regenType, 2);
+        adapter.restoreTraitsDrawable(formerTarget);
+        adapter.node = formerNode;
+    };
+    bool worldPass = drawFlags & drawTwice;
+    bool viewportPass = entity.viewportDrawLogicalFlags(viewportDraw) & drawTwice;
+    const auto drawPass = [&](GsStdContainer& target, bool world, bool viewport) {
+        bool complete = false;
+        if (world)
+            drawInto(*worldDraw, target, [&](QorWorldDraw& adapter) { complete = callWorldDraw(entity, adapter); });
+        if (viewport && !complete) {
+            drawInto(*viewportDraw, target, [&](QorViewportDraw& adapter) { callViewportDraw(entity, adapter); });
+            target.setFlags(kFromViewportDraw);
+        }
+    };
+
+    auto& regeneration = view.walk().regeneration;
+    const auto exchangePasses = [&](bool world, bool viewport) {
+        const std::lock_guard lock(regeneration.mutex);
+        return std::pair(std::exchange(regeneration.worldPass, world),
+                         std::exchange(regeneration.viewportPass, viewport));
+    };
+    exchangePasses(worldPass, viewportPass);
+    const bool worldPending = std::exchange(worldDraw->noViewportDraw, false);
+    const bool viewportPending = std::exchange(viewportDraw->noViewportDraw, false);
+
+    const ScopedWorkingDatabase database(entity);
+    GsPtr<GsStdContainer> first = GsStdContainer::acquire();
+    first->setInheritedFlag(inheritedFlag());
+    drawPass(*first, worldDrawToo, true);
+    GsPtr<GsContainer> result = first;
+    std::tie(worldPass, viewportPass) = exchangePasses(false, false);
+    if (worldPass || viewportPass) {
+        // The entity draws differently for shaded and for plain display.
+        GsPtr<GsStdContainer> second = GsStdContainer::acquire();
+        second->setInheritedFlag(inheritedFlag());
+        const uint32_t layerState = bundle.common().layerState.value;
+        const uint64_t layerStamp = bundle.common().layerState.stamp;
+        const bool facesOnly = view.currentStyleRecord().misc().flags == GsVisualStyleProps::kFacesShown;
+        if (facesOnly)
+            bundle.setCommon(&Common::layerState, layerState & ~7u, layerStamp);
+        drawPass(*second, worldDrawToo && worldPass, viewportPass);
+        if (facesOnly)
+            bundle.setCommon(&Common::layerState, layerState, layerStamp);
+        result = new GsRegenTypesContainer(first, second);
+    }
+    node.setNeedsViewportDraw(!worldDraw->noViewportDraw && !viewportDraw->noViewportDraw &&
+                              !node.viewportDrawSuppressed());
+    worldDraw->noViewportDraw = worldPending;
+    viewportDraw->noViewportDraw = viewportPending;
+    if (!wasOpen)
+        node.closeDrawable(model);
+    result->compactAttributes();
+    const uint32_t options = node.isKindOf(GsDrawableType::StdNode) && node.hasFlag(oneTessellation) ? uint32_t(kNoTessellationSet) : 0u;
+    return result->optimized(&view, options, &node);
+}
