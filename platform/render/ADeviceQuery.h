@@ -3,11 +3,15 @@
 
 #include "render/ARefCounted.h"
 
+#include <memory>
+
 namespace VYR::Devices {
+
+class GLLink;
 
 class ADeviceQuery : public ARefCounted {
 public:
-    explicit ADeviceQuery(AVirtualDevice* device) : mDevice(device) {}
+    ADeviceQuery(std::shared_ptr<GLLink> link, std::uint32_t name) : mLink(std::move(link)), mName(name) {}
     ~ADeviceQuery() override;
 
     // False: no query.
@@ -20,8 +24,8 @@ public:
 
 private:
     friend class QueryCache;
-    AVirtualDevice* mDevice;
-    std::uint32_t mName = 0;
+    std::shared_ptr<GLLink> mLink;
+    std::uint32_t mName;
     bool mOpen = false, mEnded = false, mFree = false;
 };
 

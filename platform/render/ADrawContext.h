@@ -27,6 +27,7 @@ public:
     void ViewLocaleMatrix(const ADevMatrix& matrix);
     void ViewLocaleMatrix(const Matrix4<double>& matrix);
     const Matrix4<double>& ExactViewMatrix() const { return mExactView; }
+    const Matrix4<double>& ExactProjectionMatrix() const { return mExactProjection; }
     const Matrix4<double>& ExactViewProjection() const;
     ALocale* ViewLocale() const { return mViewLocale.Get(); }
     void ViewLocale(ALocale* locale);

@@ -6,6 +6,7 @@
 #include "render/Matrix4.h"
 #include "render/SBox.h"
 
+#include <memory>
 #include <vector>
 
 namespace VYR::Devices {

@@ -54,8 +54,8 @@ public:
     // Two corners of the region's box (window x, y, 0).
     const float3& Corner(int index) const { return mCorner[index & 1]; }
 
-    // To window coordinates. Points behind the eye have w <= 0 and no place.
-    float4 Project(const double3& point, const Matrix4<double>& toClip) const;
+    // From clip space. Points behind the eye have w <= 0 and no place.
+    float4 ToWindow(const double4& clip) const;
     float WindowWidth() const { return mWidth; }
     float WindowHeight() const { return mHeight; }
 
@@ -74,9 +74,10 @@ protected:
     std::uint32_t mFlags = 0;
     float mWidth = 0, mHeight = 0;
     float3 mCorner[2];
-    Matrix4<double> mWorldToClip, mMeshToClip;
+    ADrawContext* mContext = nullptr; // of the running pick
 
 private:
+    Matrix4<double> MeshToClip() const;
     int CompareBox(const SBox3& box, const Matrix4<double>& toClip) const;
 
     std::vector<float2> mPoints;

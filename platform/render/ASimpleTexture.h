@@ -13,6 +13,7 @@
 
 namespace VYR::Devices {
 
+class GLDevice;
 class GLTexture;
 
 // Bases that only mark; DeviceResource is null until the draw thread has used the object.
@@ -32,7 +33,7 @@ public:
 
 class ASimpleTexture : public ARefCounted, public NetObjectCountImpl<ASimpleTexture> {
     VYR_INTERFACE(ASimpleTexture, ARefCounted, L"ASimpleTexture")
-    ASimpleTexture(AVirtualDevice* device, int kind, int width, int height, EFormat format);
+    ASimpleTexture(int kind, int width, int height, EFormat format);
     ~ASimpleTexture() override;
     int CurObjectCount() const override { return NetObjectCountImpl<ASimpleTexture>::mNetObjectCount; }
 
@@ -56,7 +57,8 @@ protected:
     friend class GLDevice;
     friend class TextureCache;
 
-    AVirtualDevice* mDevice; // not held: valid as long as its GL content is
+    GLDevice* Owner() const; // null when it isn't on a device
+
     int mKind, mWidth, mHeight;
     EFormat mFormat;
     int mSamples = 0; // above 0: a target
@@ -72,7 +74,7 @@ protected:
 
 class ARenderTexture : public ASimpleTexture {
 public:
-    explicit ARenderTexture(AVirtualDevice* device) : ASimpleTexture(device, kTexture2D, 1, 1, 52) {}
+    explicit ARenderTexture(AVirtualDevice* device) : ASimpleTexture(kTexture2D, 1, 1, 52) {}
     // Shows the atlas's picture.
     void Atlas(ARefCounted* atlas);
 
@@ -83,7 +85,7 @@ private:
 // Draw thread.
 class ATarget : public ASimpleTexture, public NetObjectCountImpl<ATarget> {
 public:
-    ATarget(AVirtualDevice* device, int width, int height, EFormat format, int samples, int kind = kTexture2D);
+    ATarget(int width, int height, EFormat format, int samples, int kind = kTexture2D);
     ~ATarget() override;
     int CurObjectCount() const override { return NetObjectCountImpl<ATarget>::mNetObjectCount; }
 
@@ -95,6 +97,7 @@ public:
     void ShutDown();
 
 private:
+    friend class ASimpleTexture;
     friend class GLDevice;
     friend class TargetCache;
     int mAskedSamples;
@@ -104,8 +107,8 @@ private:
 
 class ASwapChain : public ATarget {
 public:
-    ASwapChain(AVirtualDevice* device, HWND window, int width, int height, EFormat format, int samples)
-        : ATarget(device, width, height, format, samples), mWindow(window) {}
+    ASwapChain(HWND window, int width, int height, EFormat format, int samples)
+        : ATarget(width, height, format, samples), mWindow(window) {}
     void* GetInterface(const UString* id) override;
     // Hands the picture to the window; the content stays readable.
     void Present();

@@ -16,16 +16,12 @@
 
 namespace VYR::Devices {
 
+// Formats belong to no device: all caches share them.
 class FormatCache {
 public:
     // Same bits, same object: fields in the order of the bits, one stream.
     AutoPtr<AVertexFormat> Acquire(std::uint32_t bits);
     AutoPtr<AVertexFormat> Acquire(const std::vector<VertexField>& fields);
-
-private:
-    Threads::Mutex mMutex;
-    std::unordered_map<std::uint32_t, AutoPtr<AVertexFormat>> mByBits;
-    std::vector<AutoPtr<AVertexFormat>> mOthers;
 };
 
 // Always makes a new buffer; null on failure.
@@ -52,6 +48,8 @@ public:
     // A free one of the same values or a new one; content undefined. Null on failure.
     AutoPtr<ATarget> AcquireTarget(int width, int height, EFormat format, int samples, int = 0, int = 1, bool = false,
                                    std::uint32_t access = 0, bool = false, bool = false, bool = false, bool = false);
+    // Always a new one.
+    AutoPtr<ATarget> Make(int width, int height, EFormat format, int samples, int kind = kTexture2D);
     void ReleaseTarget(ATarget* target) {
         if (target)
             target->ReleaseToCache();
@@ -61,7 +59,8 @@ public:
     FailureSwitch mFailure;
 
 private:
-    bool Possible(int width, int height, EFormat format) const;
+    template <class T>
+    AutoPtr<T> Ready(T* target);
 
     AVirtualDevice* mDevice;
     Threads::Mutex mMutex;
@@ -81,6 +80,8 @@ public:
                            AutoPtr<ASimpleTexture>* out, LODTexture* lod = nullptr, AVirtualDevice* device = nullptr);
     // Known key: that texture, data not read. No key: a new one. Null data: null.
     AutoPtr<ASimpleTexture> Acquire(const KString* key, const ImageDescription& description, const void* data);
+
+    void Clear();
 
     FailureSwitch mFailure, mFileFailure;
 

@@ -174,6 +174,9 @@ public:
 
 private:
     Vec3<T> Evaluate(T parameter) const;
+    // Places along the curve, so many in each span between knots.
+    std::vector<T> Parameters(int steps) const;
+    int Steps() const;
 
     int mDegree;
     bool mPolygon = false; // the control polygon stands for the curve

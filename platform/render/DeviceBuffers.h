@@ -35,6 +35,9 @@ public:
     // Refused when it would reach beyond the end.
     void Write(int subBuffer, std::uint32_t firstWord, std::uint32_t wordCount, const std::uint32_t* data);
 
+    // Other vertices in another format; single buffers only.
+    void Replace(AVertexFormat* format, std::vector<std::uint32_t> words);
+
     const void* MapRead();
     void* MapWrite();
     void Unmap() {}
@@ -93,6 +96,7 @@ private:
     std::atomic<std::uint32_t> mVersion{1};
     std::uint32_t mUploaded = 0;
     std::uint32_t mMaxIndex = 0; // greatest index of the uploaded version
+    std::uint32_t mCleanFor = 0; // vertex count beyond which that version was cut
     std::shared_ptr<GLSlice> mSlice;
 };
 

@@ -7,11 +7,11 @@ namespace VYR::Devices {
 
 class DrawManager {
 public:
-    // Draws the context's active item with its active effect instance. Consecutive items with like looks are collected
-    // and reach the device together; whatever changes the device's state sends them first.
+    // Draws the context's active item with its active effect instance, at once: unchanged states and values cost
+    // nothing, small buffers share large ones.
     static void StdDraw(ADrawContext& context);
-    // Sends what has been collected; at the end of a pass.
-    static void Flush(ADrawContext& context);
+    // At the end of a pass. Nothing is ever held back here.
+    static void Flush(ADrawContext&) {}
 
     // Textured rectangle at a pixel position of the bound target, y down. Changes the context's matrices.
     void DrawQuad(ADrawContext& context, bool, EffectInstance* effect, int x, int y, int width, int height, float depth,

@@ -6,13 +6,7 @@
 namespace VYR::Objects {
 
 // Low 12 bits of a mesh's type word; above kLineStrip are faces.
-enum EPrimitiveType : std::uint32_t {
-    kPointList = 1,
-    kLineList = 2,
-    kLineStrip = 3,
-    kTriangleList = 4,
-    kTriangleStrip = 5
-};
+enum EPrimitiveType : int { kPointList = 1, kLineList = 2, kLineStrip = 3, kTriangleList = 4, kTriangleStrip = 5 };
 
 // Bits that ask for a vertex format; data stand in this order. Words of 4 bytes: 3, 3, 1, 1, 4, 2, 2, 2.
 enum EVertexFormat : std::uint32_t {

@@ -122,6 +122,9 @@ class EffectInstance : public AFragmentInstanceBase,
     virtual bool IsTransparent(ADrawContext& context, int traversalValue);
     EffectInstance* Clone() override;
 
+protected:
+    const AParameter* Read(int index) const { return mParameters[index]; }
+
 private:
     AutoPtr<IRenderEffect> mEffect;
     int mNumber;

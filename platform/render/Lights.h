@@ -64,8 +64,8 @@ public:
     float2 ShadowRange() const { return mValues.ShadowRange; }
     void ShadowRange(const float2& range) { Put(mValues.ShadowRange, range); }
 
-    // Grows with each change.
-    std::uint64_t Version() const { return mVersion; }
+    // Grows with each change of any light.
+    static std::uint64_t LastChange();
 
 private:
     template <class T>
@@ -76,13 +76,12 @@ private:
         Touch();
         return true;
     }
-    void Touch();
+    static void Touch();
 
     BasicLightValues mValues;
     AutoPtr<ALocale> mLocale;
     AutoPtr<AParameter> mCone;
     AutoPtr<TextureInstance> mShadowMap;
-    std::uint64_t mVersion = 0;
 };
 
 // How a photometric light spreads.
@@ -138,8 +137,7 @@ public:
     int Stamp() const { return mStamp; }
 
 private:
-    AutoPtr<ARefCounted> mHolder;
-    AFragment* mFragment;
+    AutoPtr<AFragment> mFragment;
     int mStamp = 0;
 };
 

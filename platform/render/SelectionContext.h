@@ -39,7 +39,7 @@ public:
     explicit IIntersection(Graphics::ARenderNode* hitNode); // holds the node
     ~IIntersection() override;
 
-    Graphics::ARenderNode* HitNode() const { return mNode; }
+    Graphics::ARenderNode* HitNode() const;
     std::uint32_t Index() const { return mIndex; }           // segment or vertex
     std::uint32_t FacetIndex() const { return mFacetIndex; } // triangle
     std::uint32_t HitType() const { return mHitType; }
@@ -58,11 +58,11 @@ public:
     bool CheckOnHitCB(SelectionContext& selection);
 
 private:
-    Graphics::ARenderNode* mNode;
+    AutoPtr<Graphics::ARenderNode> mNode;
     std::uint32_t mIndex = 0, mFacetIndex = 0, mHitType = 0;
     std::int64_t mHitID = 0;
     double3 mPoint;
-    AutoPtr<ARefCounted> mGeometry;
+    AutoPtr<IRenderGeom> mGeometry;
 };
 
 class IIntersectionList {

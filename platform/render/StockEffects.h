@@ -31,7 +31,6 @@ class SolidEffectInstance : public EffectInstance, public NetObjectCountImpl<Sol
     void UseDrawOrderZ(bool on);
     bool UseDrawOrderZ() const;
 
-    AVertexFormat* RequiredVertexFormat(const void* shaderStage = nullptr) override;
     bool IsTransparent(ADrawContext& context, int traversalValue) override;
     SolidEffectInstance* Clone() override { return new SolidEffectInstance(*this); }
 
@@ -97,7 +96,6 @@ class BasicMaterialEffectInstance : public EffectInstance, public NetObjectCount
     void UseDrawOrderZ(bool on);
     bool UseDrawOrderZ() const;
 
-    AVertexFormat* RequiredVertexFormat(const void* shaderStage = nullptr) override;
     bool IsTransparent(ADrawContext& context, int traversalValue) override;
     BasicMaterialEffectInstance* Clone() override { return new BasicMaterialEffectInstance(*this); }
 };
@@ -133,7 +131,6 @@ class GoochEffectInstance : public EffectInstance {
     void VertexColorSource(int source); // 1 context, 2 vertex
     void VertexColorAlphaFlag(bool on);
 
-    AVertexFormat* RequiredVertexFormat(const void* shaderStage = nullptr) override;
     bool IsTransparent(ADrawContext& context, int traversalValue) override;
     GoochEffectInstance* Clone() override { return new GoochEffectInstance(*this); }
 };
@@ -149,7 +146,6 @@ class ZebraEffectInstance : public EffectInstance {
     void StripeColor0(const float3& colour);
     void StripeColor1(const float3& colour);
 
-    AVertexFormat* RequiredVertexFormat(const void* shaderStage = nullptr) override;
     ZebraEffectInstance* Clone() override { return new ZebraEffectInstance(*this); }
 };
 
@@ -203,7 +199,13 @@ private:
 class SymbolSetEffect : public ARenderEffect {
 public:
     explicit SymbolSetEffect(AVirtualDevice* device);
+    ~SymbolSetEffect() override;
     EffectInstance* CreateInstance() override;
+    void Update(ADrawContext& context, EffectInstance* instance) override;
+    void Terminate(ADrawContext& context) override;
+
+private:
+    AutoPtr<ARenderEffect> mDrawing;
 };
 
 class SymbolSetEffectInstance : public EffectInstance {
