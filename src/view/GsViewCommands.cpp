@@ -7,6 +7,7 @@
 #include "model/GsStdGenericNode.h"
 #include "model/GsVisitorBounds.h"
 #include "view/GsView.h"
+#include "view/GsVisibilityChecker.h"
 
 #include <algorithm>
 #include <cmath>
@@ -157,8 +158,7 @@ void GsView::zoomToWindow(const ZxGePoint2d& a, const ZxGePoint2d& b) {
     const ZxGeMatrix3d toWorld = toDevice.inverse();
     const ZxGePoint3d deviceTarget = toDevice * target();
     const ZxGsDCRect& rect = m_viewport.rect;
-    const double scale =
-        std::min((double(rect.right) - rect.left) / dx, (double(rect.top) - rect.bottom) / dy);
+    const double scale = std::min((double(rect.right) - rect.left) / dx, (double(rect.top) - rect.bottom) / dy);
     if (std::abs(scale) <= kNothing)
         return;
     if (!isPerspective()) {
@@ -256,6 +256,15 @@ bool GsView::containsDrawableOfModel(GsModel* model, GsNode* node) {
         answer = {model, node, contained};
     }
     return answer.contained;
+}
+
+bool GsView::isDrawableVisible(ZxGiDrawable* drawable, const void* target) {
+    GsNode* node = findNodeForDrawable(drawable);
+    if (!node || !node->isKindOf(GsDrawableType::StdNode))
+        return false;
+    GsVisibilityChecker checker(*this, target);
+    node->accept(checker);
+    return checker.isVisible();
 }
 
 void GsView::viewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d& scale) {

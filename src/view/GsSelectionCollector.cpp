@@ -1,0 +1,111 @@
+#include "view/GsSelectionCollector.h"
+
+#include "drawables/GsGeometry.h"
+#include "drawables/GsInstance.h"
+#include "drawables/GsNodeInstance.h"
+#include "drawthread/GsLayerFilter.h"
+#include "host/GsSelectionHit.h"
+#include "host/ZxQorSelectionRequest.h"
+#include "model/GsModel.h"
+#include "model/GsNode.h"
+#include "render/SceneFlags.h"
+#include "render/SelectionContext.h"
+#include "rendernodes/GsDrawableRenderNode.h"
+#include "view/GsSelectionData.h"
+#include "view/GsView.h"
+
+using namespace VYR::Devices;
+using VYR::Graphics::ARenderNode;
+
+void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t index) {
+    m_renderNode = renderNode;
+    m_valid = false;
+    m_leaf = nullptr;
+    m_geometry = nullptr;
+    m_path.clear();
+    if (!renderNode || isOnFilteredLayer(renderNode))
+        return;
+    if (auto* group = VYR::Objects::InterfaceOf<GsDrawableRenderNode>(renderNode)) {
+        m_instance = group->owner();
+    } else {
+        m_leaf = GsInstance::instanceOfRenderNode(renderNode);
+        if (!m_leaf || (!m_leaf->has(GsInstance::kSubEntityHighlight) && !m_request.singleHit) ||
+            m_leaf->nodeMode() != GsInstance::kGeometryNode)
+            return;
+        m_instance = m_leaf->resolvedOwner();
+        GsInstanceProducer* producer = m_leaf->producer;
+        if (!producer || !producer->isKindOf(GsDrawableType::Geometry))
+            return;
+        m_geometry = static_cast<GsGeometry*>(producer);
+    }
+    m_node = m_instance ? m_instance->node() : nullptr;
+    if (!m_node || !m_node->isKindOf(GsDrawableType::StdGenericNode))
+        return;
+    m_model = m_instance->model();
+    buildDrawableLinkPath(*m_instance, m_path);
+    m_valid = true;
+}
+
+bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelectionData& data, GsSelectionHit& hit) {
+    const uint32_t type = intersection.HitType();
+    int64_t marker = 0;
+    int32_t kind = GsSelectionData::kNoPart;
+    int32_t subKind = 1;
+    const auto markerOf = [&](uint32_t part) { return m_geometry ? m_geometry->gsMarker(int32_t(part)) : 0; };
+    const bool byId = (type & VYR::Graphics::HitById) != 0;
+    if (!byId && !m_geometry) {
+        // The entity as a whole.
+    } else if (type & VYR::Graphics::Facet) {
+        marker = byId ? 0 : markerOf(intersection.FacetIndex());
+        kind = GsSelectionData::kFace;
+        subKind = 2;
+    } else if (type & VYR::Graphics::Edge) {
+        marker = byId ? 0 : markerOf(intersection.Index());
+        kind = GsSelectionData::kEdge;
+    } else if (type & VYR::Graphics::Vertex) {
+        marker = byId ? 0 : markerOf(intersection.Index());
+        kind = GsSelectionData::kVertex;
+    } else if (byId) {
+        marker = intersection.HitID() != 0 || !m_geometry ? intersection.HitID() : m_geometry->selectionMarker;
+        kind = GsSelectionData::kVertex;
+    }
+
+    double3 place = intersection.Point();
+    VYR::Objects::Matrix4<double> matrix;
+    if (intersection.HitNode() && intersection.HitNode()->WorldMatrix(matrix))
+        place = matrix.TransformPoint(place);
+    ZxGePoint3d point(place.x, place.y, place.z);
+    if (!m_request.singleHit || m_request.flags[0])
+        point = m_view.worldToDeviceMatrix() * point;
+    const ZxGsDCRect& rect = m_view.viewport().rect;
+    hit.point = point - ZxGeVector3d(rect.left, rect.bottom, 0);
+    hit.view = &m_view;
+    hit.hitKind = kind;
+    hit.subKind = subKind;
+    hit.flag = (type & VYR::Graphics::NotHit) != 0;
+
+    if (data.path.isEmpty())
+        data.path = m_path;
+    data.state = -1;
+    data.hitMarker = marker;
+    data.kind = kind;
+    data.hitModel = m_model;
+
+    // A window that must hold everything counts the segments that share a marker.
+    const bool wholeOnly = m_request.mode == 0 || m_request.mode == 3;
+    if (!wholeOnly || m_request.singleHit || !m_geometry)
+        return true;
+    const auto key = std::tuple(m_leaf, m_node, marker);
+    if (const auto found = m_pending.find(key); found != m_pending.end()) {
+        if (++found->second.hits < found->second.total)
+            return false;
+        m_pending.erase(found);
+        return true;
+    }
+    std::vector<int32_t> segments;
+    m_geometry->segmentsForMarkers({marker}, segments);
+    if (segments.size() < 2)
+        return true;
+    m_pending[key] = {1, segments.size()};
+    return false;
+}

@@ -1,0 +1,38 @@
+#include "view/GsVisibilityChecker.h"
+
+#include "drawables/GsAttributeContainer.h"
+#include "drawables/GsInstance.h"
+#include "drawables/GsInstanceProducer.h"
+#include "host/ZxGiDrawable.h"
+#include "model/GsStdGenericNode.h"
+
+#include <utility>
+
+void GsVisibilityChecker::visitStdGenericNode(GsNode& node) {
+    GsNodeInstance* instance = m_visible ? nullptr : node.findInstance(m_view);
+    if (!instance)
+        return;
+    auto& entity = static_cast<GsStdGenericNode&>(node);
+    GsNodeInstance* outerInstance = std::exchange(m_instance, instance);
+    const void* outerOwner = std::exchange(m_owner, node.drawable());
+    if (GsAttributeContainer* results = entity.worldResults())
+        results->accept(*this);
+    if (GsDrawable* children = entity.children())
+        children->accept(*this);
+    entity.acceptViewportResults(*this);
+    m_instance = outerInstance;
+    m_owner = outerOwner;
+}
+
+void GsVisibilityChecker::visitContainer(GsContainer& container) {
+    if (!m_visible)
+        container.visitChildren(*this);
+}
+
+void GsVisibilityChecker::visitGeometry(GsDrawable& drawable) {
+    if (m_visible || (m_target && m_target != m_owner))
+        return;
+    const GsInstance* instance = static_cast<GsInstanceProducer&>(drawable).findInstance(m_instance);
+    m_visible = instance && instance->renderNode && instance->nodeMode() == GsInstance::kGeometryNode &&
+                !instance->has(GsInstance::kInteractionHidden);
+}

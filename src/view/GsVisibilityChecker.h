@@ -1,0 +1,27 @@
+#pragma once
+
+#include "model/GsVisitor.h"
+
+class GsNodeInstance;
+class GsView;
+
+/// Finds out whether a view shows anything of a scene node, or of one entity within it. Main thread, made for one
+/// question.
+class GsVisibilityChecker : public GsVisitorVisitBase {
+public:
+    /// A target restricts the question to what that host drawable drew.
+    GsVisibilityChecker(GsView& view, const void* target) : m_view(view), m_target(target) {}
+    bool isVisible() const noexcept { return m_visible; }
+
+    void visitStdGenericNode(GsNode& node) override;
+    void visitContainer(GsContainer& container) override;
+    void visitGeometry(GsDrawable& drawable) override;
+    void visitDrawable(GsDrawable&) override {}
+
+private:
+    GsView& m_view;
+    const void* m_target;
+    const void* m_owner = nullptr; ///< the host drawable of the node that is being looked at
+    GsNodeInstance* m_instance = nullptr;
+    bool m_visible = false;
+};
