@@ -1,12 +1,15 @@
 #pragma once
 
+#include "common/GsPtr.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGeVector3d.h"
+#include "view/GsLocaleStrategy.h"
 
 #include <cstdint>
 
 /// Camera of a draw view as the host describes it. Plain values.
 struct GsDrawCameraGeometry {
+    GsPtr<GsLocaleStrategy> localeStrategy;
     ZxGePoint3d eye{0, 0, -5};
     ZxGePoint3d target{0, 0, 0};
     ZxGeVector3d up{0, 1, 0};
