@@ -1,0 +1,63 @@
+#pragma once
+
+#include "host/ZxCmEntityColor.h"
+#include "host/ZxDbObjectId.h"
+#include "host/ZxGePoint3d.h"
+#include "older/KV_Array.h"
+
+#include <cstdint>
+#include <vector>
+
+class ZxGiEdgeData;
+class ZxGiFaceData;
+class ZxGiVertexData;
+
+/// Splits a shell into runs of faces: packs the faces of one run with just the vertices and attributes that they use.
+/// Positions in the source run on across runs. On the stack of whoever splits; what `fill...` hands out lives as long as
+/// the packer.
+class ShellPacker {
+public:
+    ShellPacker(int32_t sourceVertexCount, int32_t faceListLength);
+
+    /// Starts the next run.
+    void reset();
+    bool isAtEnd() const { return readPosition >= faceListLength; }
+
+    /// Only arrays that hold something are set.
+    void fillEdgeData(ZxGiEdgeData& edges) const;
+    void fillFaceData(ZxGiFaceData& faces) const;
+    void fillVertexData(ZxGiVertexData& vertices) const;
+
+    int32_t faceListLength;
+    int32_t readPosition = 0;
+    int32_t loopIndex = 0; ///< faces and holes packed so far
+    int32_t edgeIndex = 0; ///< one edge for each vertex of a loop
+    int32_t sourceVertexCount;
+    std::vector<int32_t> vertexMap; ///< packed index of a source vertex, -1 while it isn't used
+
+    KV_Stack<ZxGePoint3d> points;
+    KV_Stack<int32_t> faceList;
+
+    KV_Stack<int16_t> edgeColors;
+    KV_Stack<ZxDbObjectId> edgeLayers;
+    KV_Stack<ZxDbObjectId> edgeLinetypes;
+    KV_Stack<int64_t> edgeMarkers;
+    KV_Stack<ZxCmEntityColor> edgeTrueColors;
+    KV_Stack<uint8_t> edgeVisibility;
+
+    KV_Stack<int16_t> faceColors;
+    KV_Stack<ZxDbObjectId> faceLayers;
+    KV_Stack<int64_t> faceMarkers;
+    KV_Stack<ZxCmEntityColor> faceTrueColors;
+    KV_Stack<uint8_t> faceVisibility;
+    KV_Stack<ZxGeVector3d> faceNormals;
+
+    KV_Stack<ZxGeVector3d> vertexNormals;
+    KV_Stack<ZxCmEntityColor> vertexTrueColors;
+    KV_Stack<ZxGePoint3d> vertexMappingCoords;
+};
+
+/// Packs one face and the holes that follow it. The data objects may be null. A list that breaks off ends the shell; a
+/// loop that names a point which isn't there is left out.
+void packShellFace(ShellPacker& packer, const ZxGePoint3d* points, const int32_t* faceList, const ZxGiEdgeData* edges,
+                   const ZxGiFaceData* faces, const ZxGiVertexData* vertices);
