@@ -21,7 +21,7 @@ void fill(Data& data, void (Data::*set)(const T*), const KV_Stack<T>& stack) {
 }
 
 void appendFaceDataEntry(ShellPacker& packer, const ZxGiFaceData& faces) {
-    const int32_t i = packer.loopIndex;
+    const int32_t i = packer.faceIndex;
     append(packer.faceColors, faces.colors(), i);
     append(packer.faceTrueColors, faces.trueColors(), i);
     append(packer.faceLayers, faces.layerIds(), i);
@@ -47,8 +47,8 @@ int32_t packVertex(ShellPacker& packer, int32_t vertex, const ZxGePoint3d* point
         packed = packer.points.last;
         if (vertices) {
             append(packer.vertexNormals, vertices->normals(), vertex);
-            append(packer.vertexTrueColors, vertices->trueColors(), vertex);
-            append(packer.vertexMappingCoords, vertices->mappingCoords(0), vertex);
+            append(packer.vertexColors, vertices->trueColors(), vertex);
+            append(packer.vertexParameters, vertices->mappingCoords(0), vertex);
         }
     }
     return packed;
@@ -63,8 +63,8 @@ void ShellPacker::reset() {
     std::fill(vertexMap.begin(), vertexMap.end(), -1);
     const auto empty = [](auto&... stacks) { ((stacks.last = -1), ...); };
     empty(points, faceList, edgeColors, edgeLayers, edgeLinetypes, edgeMarkers, edgeTrueColors, edgeVisibility,
-          faceColors, faceLayers, faceMarkers, faceTrueColors, faceVisibility, faceNormals, vertexNormals,
-          vertexTrueColors, vertexMappingCoords);
+          faceColors, faceLayers, faceMarkers, faceTrueColors, faceVisibility, faceNormals, vertexNormals, vertexColors,
+          vertexParameters);
 }
 
 void ShellPacker::fillEdgeData(ZxGiEdgeData& edges) const {
@@ -87,9 +87,9 @@ void ShellPacker::fillFaceData(ZxGiFaceData& faces) const {
 
 void ShellPacker::fillVertexData(ZxGiVertexData& vertices) const {
     fill(vertices, &ZxGiVertexData::setNormals, vertexNormals);
-    fill(vertices, &ZxGiVertexData::setTrueColors, vertexTrueColors);
-    if (vertexMappingCoords.last >= 0)
-        vertices.setMappingCoords(0, vertexMappingCoords.data);
+    fill(vertices, &ZxGiVertexData::setTrueColors, vertexColors);
+    if (vertexParameters.last >= 0)
+        vertices.setMappingCoords(0, vertexParameters.data);
 }
 
 void packShellFace(ShellPacker& packer, const ZxGePoint3d* points, const int32_t* faceList, const ZxGiEdgeData* edges,
@@ -115,11 +115,11 @@ void packShellFace(ShellPacker& packer, const ZxGePoint3d* points, const int32_t
                     appendEdgeDataEntry(packer, *edges);
                 ++packer.edgeIndex;
             }
-            if (faces)
+            if (faces && entry >= 0)
                 appendFaceDataEntry(packer, *faces);
         } else {
             packer.edgeIndex += int32_t(count);
         }
-        ++packer.loopIndex;
+        packer.faceIndex += entry >= 0; // holes have no entries of their own
     } while (!packer.isAtEnd() && faceList[packer.readPosition] < 0);
 }

@@ -13,8 +13,8 @@ class ZxGiFaceData;
 class ZxGiVertexData;
 
 /// Splits a shell into runs of faces: packs the faces of one run with just the vertices and attributes that they use.
-/// Positions in the source run on across runs. On the stack of whoever splits; what `fill...` hands out lives as long as
-/// the packer.
+/// Positions in the source run on across runs. On the stack of whoever splits; what `fill...` hands out lives as long
+/// as the packer.
 class ShellPacker {
 public:
     ShellPacker(int32_t sourceVertexCount, int32_t faceListLength);
@@ -30,7 +30,7 @@ public:
 
     int32_t faceListLength;
     int32_t readPosition = 0;
-    int32_t loopIndex = 0; ///< faces and holes packed so far
+    int32_t faceIndex = 0; ///< faces read so far; holes don't count
     int32_t edgeIndex = 0; ///< one edge for each vertex of a loop
     int32_t sourceVertexCount;
     std::vector<int32_t> vertexMap; ///< packed index of a source vertex, -1 while it isn't used
@@ -53,8 +53,8 @@ public:
     KV_Stack<ZxGeVector3d> faceNormals;
 
     KV_Stack<ZxGeVector3d> vertexNormals;
-    KV_Stack<ZxCmEntityColor> vertexTrueColors;
-    KV_Stack<ZxGePoint3d> vertexMappingCoords;
+    KV_Stack<ZxCmEntityColor> vertexColors;
+    KV_Stack<ZxGePoint3d> vertexParameters;
 };
 
 /// Packs one face and the holes that follow it. The data objects may be null. A list that breaks off ends the shell; a

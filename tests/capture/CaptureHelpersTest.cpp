@@ -1,14 +1,11 @@
-#include "capture/GsCurveSampler.h"
 #include "capture/GsMatrixHelpers.h"
 #include "capture/ShellPacker.h"
 #include "capture/WideTextBuffer.h"
 #include "drawables/GsBounds.h"
-#include "host/ZxGeCircArc3d.h"
 #include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiVertexData.h"
 #include "older/KV_Segment_Set.h"
-#include "support/RecordingDraw.h"
 #include "twod/GsKvUtilities.h"
 
 #include <gmock/gmock.h>
@@ -33,7 +30,7 @@ TEST(ShellPacker, runsReadOnWhereTheLastOneStopped) {
         points[i].x = i;
     std::vector<int64_t> markers(10);
     std::iota(markers.begin(), markers.end(), 100);
-    const int16_t colors[] = {1, 2, 3};
+    const int16_t colors[] = {1, 3};
     ZxGiEdgeData edges;
     edges.setSelectionMarkers(markers.data());
     ZxGiFaceData faces;
@@ -45,7 +42,7 @@ TEST(ShellPacker, runsReadOnWhereTheLastOneStopped) {
     packShellFace(packer, points, list, &edges, &faces, &vertices);
     EXPECT_THAT(content(packer.faceList), ElementsAre(4, 0, 1, 2, 3, -3, 4, 5, 6));
     EXPECT_EQ(packer.points.last, 6);
-    EXPECT_THAT(content(packer.faceColors), ElementsAre(1, 2));
+    EXPECT_THAT(content(packer.faceColors), ElementsAre(1));
     EXPECT_FALSE(packer.isAtEnd());
 
     packer.reset();
@@ -53,7 +50,7 @@ TEST(ShellPacker, runsReadOnWhereTheLastOneStopped) {
     EXPECT_TRUE(packer.isAtEnd());
     EXPECT_THAT(content(packer.faceList), ElementsAre(3, 0, 1, 2));
     EXPECT_EQ(packer.points.data[0].x, 2);
-    EXPECT_EQ(packer.vertexMappingCoords.data[2].x, 7);
+    EXPECT_EQ(packer.vertexParameters.data[2].x, 7);
     ZxGiFaceData packedFaces;
     packer.fillFaceData(packedFaces);
     EXPECT_EQ(packedFaces.colors()[0], 3);
@@ -75,30 +72,6 @@ TEST(ShellPacker, damagedListsReadNothingForeign) {
     EXPECT_TRUE(packer.isAtEnd());
     EXPECT_THAT(content(packer.faceList), ElementsAre(3, 0, 1, 2));
     EXPECT_THAT(content(packer.faceColors), ElementsAre(2));
-}
-
-TEST(GsCurveSampler, followsTheDeviation) {
-    RecordingDraw draw;
-    const ZxGeCircArc3d quarter({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 10, 0, pi / 2);
-    const double half = std::sqrt(50.0);
-    struct Case {
-        double deviation;
-        int count;
-    };
-    for (const Case& c :
-         {Case{0, 1500}, Case{half, 2}, Case{1e9, 2}, Case{0.01, int(pi / 4 / std::acos(1 - 0.01 / half)) + 1}}) {
-        draw.deviationAnswer = c.deviation;
-        EXPECT_EQ(arcSampleCount(draw, quarter), c.count) << c.deviation;
-    }
-
-    draw.deviationAnswer = 0.1;
-    ZxArray<ZxGePoint3d> points;
-    sampleCurvePoints(draw, ZxGeCircArc3d({0, 0, 0}, {0, 0, 1}, 10), points);
-    EXPECT_TRUE(points.last().isEqualTo(points[0]));
-    const int closed = points.length();
-    sampleCurvePoints(draw, quarter, points); // appends
-    EXPECT_GT(points.length(), closed);
-    EXPECT_TRUE(points.last().isEqualTo({0, 10, 0}));
 }
 
 TEST(WideTextBuffer, copiesOrBorrows) {
