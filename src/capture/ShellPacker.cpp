@@ -9,15 +9,15 @@
 
 namespace {
 template <class T>
-void append(KV_Stack<T>& stack, const T* source, int32_t index) {
+void append(std::vector<T>& stack, const T* source, int32_t index) {
     if (source)
-        stack.push(source[index]);
+        stack.push_back(source[index]);
 }
 
 template <class Data, class T>
-void fill(Data& data, void (Data::*set)(const T*), const KV_Stack<T>& stack) {
-    if (stack.last >= 0)
-        (data.*set)(stack.data);
+void fill(Data& data, void (Data::*set)(const T*), const std::vector<T>& stack) {
+    if (!stack.empty())
+        (data.*set)(stack.data());
 }
 
 void appendFaceDataEntry(ShellPacker& packer, const ZxGiFaceData& faces) {
@@ -43,8 +43,8 @@ void appendEdgeDataEntry(ShellPacker& packer, const ZxGiEdgeData& edges) {
 int32_t packVertex(ShellPacker& packer, int32_t vertex, const ZxGePoint3d* points, const ZxGiVertexData* vertices) {
     int32_t& packed = packer.vertexMap[size_t(vertex)];
     if (packed < 0) {
-        packer.points.push(points[vertex]);
-        packed = packer.points.last;
+        packed = int32_t(packer.points.size());
+        packer.points.push_back(points[vertex]);
         if (vertices) {
             append(packer.vertexNormals, vertices->normals(), vertex);
             append(packer.vertexColors, vertices->trueColors(), vertex);
@@ -61,7 +61,7 @@ ShellPacker::ShellPacker(int32_t sourceVertexCount, int32_t faceListLength)
 
 void ShellPacker::reset() {
     std::fill(vertexMap.begin(), vertexMap.end(), -1);
-    const auto empty = [](auto&... stacks) { ((stacks.last = -1), ...); };
+    const auto empty = [](auto&... stacks) { (stacks.clear(), ...); };
     empty(points, faceList, edgeColors, edgeLayers, edgeLinetypes, edgeMarkers, edgeTrueColors, edgeVisibility,
           faceColors, faceLayers, faceMarkers, faceTrueColors, faceVisibility, faceNormals, vertexNormals, vertexColors,
           vertexParameters);
@@ -88,8 +88,8 @@ void ShellPacker::fillFaceData(ZxGiFaceData& faces) const {
 void ShellPacker::fillVertexData(ZxGiVertexData& vertices) const {
     fill(vertices, &ZxGiVertexData::setNormals, vertexNormals);
     fill(vertices, &ZxGiVertexData::setTrueColors, vertexColors);
-    if (vertexParameters.last >= 0)
-        vertices.setMappingCoords(0, vertexParameters.data);
+    if (!vertexParameters.empty())
+        vertices.setMappingCoords(0, vertexParameters.data());
 }
 
 void packShellFace(ShellPacker& packer, const ZxGePoint3d* points, const int32_t* faceList, const ZxGiEdgeData* edges,
@@ -108,9 +108,9 @@ void packShellFace(ShellPacker& packer, const ZxGePoint3d* points, const int32_t
         const bool sound =
             std::all_of(loop, loop + count, [&](int32_t v) { return v >= 0 && v < packer.sourceVertexCount; });
         if (sound) {
-            packer.faceList.push(entry);
+            packer.faceList.push_back(entry);
             for (int64_t i = 0; i < count; ++i) {
-                packer.faceList.push(packVertex(packer, loop[i], points, vertices));
+                packer.faceList.push_back(packVertex(packer, loop[i], points, vertices));
                 if (edges)
                     appendEdgeDataEntry(packer, *edges);
                 ++packer.edgeIndex;

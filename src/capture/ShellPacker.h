@@ -3,7 +3,6 @@
 #include "host/ZxCmEntityColor.h"
 #include "host/ZxDbObjectId.h"
 #include "host/ZxGePoint3d.h"
-#include "older/KV_Array.h"
 
 #include <cstdint>
 #include <vector>
@@ -35,26 +34,26 @@ public:
     int32_t sourceVertexCount;
     std::vector<int32_t> vertexMap; ///< packed index of a source vertex, -1 while it isn't used
 
-    KV_Stack<ZxGePoint3d> points;
-    KV_Stack<int32_t> faceList;
+    std::vector<ZxGePoint3d> points;
+    std::vector<int32_t> faceList;
 
-    KV_Stack<int16_t> edgeColors;
-    KV_Stack<ZxDbObjectId> edgeLayers;
-    KV_Stack<ZxDbObjectId> edgeLinetypes;
-    KV_Stack<int64_t> edgeMarkers;
-    KV_Stack<ZxCmEntityColor> edgeTrueColors;
-    KV_Stack<uint8_t> edgeVisibility;
+    std::vector<int16_t> edgeColors;
+    std::vector<ZxDbObjectId> edgeLayers;
+    std::vector<ZxDbObjectId> edgeLinetypes;
+    std::vector<int64_t> edgeMarkers;
+    std::vector<ZxCmEntityColor> edgeTrueColors;
+    std::vector<uint8_t> edgeVisibility;
 
-    KV_Stack<int16_t> faceColors;
-    KV_Stack<ZxDbObjectId> faceLayers;
-    KV_Stack<int64_t> faceMarkers;
-    KV_Stack<ZxCmEntityColor> faceTrueColors;
-    KV_Stack<uint8_t> faceVisibility;
-    KV_Stack<ZxGeVector3d> faceNormals;
+    std::vector<int16_t> faceColors;
+    std::vector<ZxDbObjectId> faceLayers;
+    std::vector<int64_t> faceMarkers;
+    std::vector<ZxCmEntityColor> faceTrueColors;
+    std::vector<uint8_t> faceVisibility;
+    std::vector<ZxGeVector3d> faceNormals;
 
-    KV_Stack<ZxGeVector3d> vertexNormals;
-    KV_Stack<ZxCmEntityColor> vertexColors;
-    KV_Stack<ZxGePoint3d> vertexParameters;
+    std::vector<ZxGeVector3d> vertexNormals;
+    std::vector<ZxCmEntityColor> vertexColors;
+    std::vector<ZxGePoint3d> vertexParameters;
 };
 
 /// Packs one face and the holes that follow it. The data objects may be null. A list that breaks off ends the shell; a

@@ -17,10 +17,6 @@ namespace {
 using ::testing::ElementsAre;
 constexpr double pi = std::numbers::pi;
 
-template <class T>
-std::vector<T> content(const KV_Stack<T>& stack) {
-    return {stack.data, stack.data + stack.last + 1};
-}
 } // namespace
 
 TEST(ShellPacker, runsReadOnWhereTheLastOneStopped) {
@@ -40,17 +36,17 @@ TEST(ShellPacker, runsReadOnWhereTheLastOneStopped) {
 
     ShellPacker packer(8, 13);
     packShellFace(packer, points, list, &edges, &faces, &vertices);
-    EXPECT_THAT(content(packer.faceList), ElementsAre(4, 0, 1, 2, 3, -3, 4, 5, 6));
-    EXPECT_EQ(packer.points.last, 6);
-    EXPECT_THAT(content(packer.faceColors), ElementsAre(1));
+    EXPECT_THAT(packer.faceList, ElementsAre(4, 0, 1, 2, 3, -3, 4, 5, 6));
+    EXPECT_EQ(packer.points.size(), 7u);
+    EXPECT_THAT(packer.faceColors, ElementsAre(1));
     EXPECT_FALSE(packer.isAtEnd());
 
     packer.reset();
     packShellFace(packer, points, list, &edges, &faces, &vertices);
     EXPECT_TRUE(packer.isAtEnd());
-    EXPECT_THAT(content(packer.faceList), ElementsAre(3, 0, 1, 2));
-    EXPECT_EQ(packer.points.data[0].x, 2);
-    EXPECT_EQ(packer.vertexParameters.data[2].x, 7);
+    EXPECT_THAT(packer.faceList, ElementsAre(3, 0, 1, 2));
+    EXPECT_EQ(packer.points[0].x, 2);
+    EXPECT_EQ(packer.vertexParameters[2].x, 7);
     ZxGiFaceData packedFaces;
     packer.fillFaceData(packedFaces);
     EXPECT_EQ(packedFaces.colors()[0], 3);
@@ -70,8 +66,8 @@ TEST(ShellPacker, damagedListsReadNothingForeign) {
     for (int i = 0; i < 3; ++i)
         packShellFace(packer, points, list, nullptr, &faces, nullptr);
     EXPECT_TRUE(packer.isAtEnd());
-    EXPECT_THAT(content(packer.faceList), ElementsAre(3, 0, 1, 2));
-    EXPECT_THAT(content(packer.faceColors), ElementsAre(2));
+    EXPECT_THAT(packer.faceList, ElementsAre(3, 0, 1, 2));
+    EXPECT_THAT(packer.faceColors, ElementsAre(2));
 }
 
 TEST(WideTextBuffer, copiesOrBorrows) {
