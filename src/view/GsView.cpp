@@ -1,8 +1,8 @@
 #include "view/GsView.h"
 
 #include "capture/GsTraitsStack.h"
-#include "drawables/GsRendition.h"
 #include "drawables/GsPlotStyles.h"
+#include "drawables/GsRendition.h"
 #include "drawables/GsViewModelEntry.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/Spanlet.h"
@@ -96,6 +96,7 @@ void GsView::setViewport(const ZxGsDCRect& rect) {
     if (!m_device) {
         m_viewport.appliedToDevice = false;
         m_viewport.updateDrawViewClip();
+        refreshViewport();
         return;
     }
     const double width = m_device->width() - 1;
@@ -232,8 +233,8 @@ bool GsView::eraseFromRenderType(ZxGiDrawable* drawable, ZxGsModel::RenderType r
         return false;
     finishHighlighting();
     const auto& entries = m_entries[renderType];
-    const auto found = std::find_if(entries.begin(), entries.end(),
-                                    [&](const auto& entry) { return entry->drawable == drawable; });
+    const auto found =
+        std::find_if(entries.begin(), entries.end(), [&](const auto& entry) { return entry->drawable == drawable; });
     if (found == entries.end())
         return false;
     const GsPtr<GsModel> model = (*found)->model;

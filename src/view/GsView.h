@@ -1,8 +1,8 @@
 #pragma once
 
+#include "drawables/GsDrawable.h"
 #include "frame/GsVisualStyle.h"
 #include "host/ZxQorIntView.h"
-#include "drawables/GsDrawable.h"
 #include "render/Forward.h"
 #include "view/GsViewEntry.h"
 #include "view/GsViewInvalidation.h"
@@ -84,6 +84,9 @@ public:
     /// The draw adapters of the model that is being walked; may be null.
     QorWorldDraw* worldDraw() const noexcept;
     QorViewportDraw* viewportDraw() const noexcept;
+
+    /// The camera follows the view's rectangle.
+    void refreshViewport();
 
     // Attachment, by the device.
     void setDevice(GsDevice* device);
@@ -378,7 +381,6 @@ private:
     void openCameraDependentRecord(GsDrawable* drawable);
 
     void selectOnDrawThread(ZxQorSelectionRequest& request, struct GsSelectionRendererData& data);
-    void refreshViewport();
     void removeEntry(uint32_t renderType, size_t index);
     void detachModels();
     void waitForJobs();

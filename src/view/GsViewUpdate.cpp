@@ -112,8 +112,8 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     if (!isEmpty(m_updateRect) && m_drawView && m_device) {
         const ZxGsDCRect& view = m_viewport.clippedRect;
         if (GsDrawThread* thread = drawThread())
-            thread->setMainUpdateRect(m_drawView, toWindow(moved(m_updateRect, view.left, view.bottom),
-                                                           m_device->height()));
+            thread->setMainUpdateRect(m_drawView,
+                                      toWindow(moved(m_updateRect, view.left, view.bottom), m_device->height()));
         m_updateRect = {};
     }
 }
@@ -157,10 +157,10 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         thread->synchronize(true);
     if (m_drawView)
         m_packets->flushWorld(kCommonWorld);
-    for (uint32_t type = 1; type < kTypes; ++type)
+    for (uint32_t type = 0; type < kTypes; ++type)
         if (m_entries[type].empty()) {
             m_invalidation.types[type].clear();
-            if (m_drawView)
+            if (m_drawView && type != ZxGsModel::kMain)
                 m_packets->flushWorldKind(type);
         }
     if (m_drawView)
@@ -368,8 +368,8 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
             bool aborted = false;
             drawScene(ZxGsModel::kMain, rect, drawn, aborted);
             if (!m_renderer->passFlag) {
-                again = attempt == 0 && m_materials->hasPendingFiles() && globals.onMainThread() &&
-                        pollHostTextureLoads();
+                again =
+                    attempt == 0 && m_materials->hasPendingFiles() && globals.onMainThread() && pollHostTextureLoads();
                 if (!again && !aborted)
                     drawScene(ZxGsModel::kDirect, rect, drawn, aborted);
             }

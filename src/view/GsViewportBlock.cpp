@@ -20,9 +20,7 @@ namespace {
 
 bool backgroundsShown(const GsView& view) { return view.currentStyleRecord().misc().prop25Bit1; }
 
-GsViewportBlock::Color fromWord(uint32_t argb) {
-    return {uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), 255};
-}
+GsViewportBlock::Color fromWord(uint32_t argb) { return {uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), 255}; }
 
 /// The model's own background, when the object still exists.
 GsBackgroundNode* backgroundOf(const GsModel* model) {
@@ -254,6 +252,7 @@ bool clipViewRectToDevice(GsView& view, int32_t width, int32_t height) {
     block.clippedRect = intersection(block.rect, device);
     block.isClipped = !isSame(block.clippedRect, block.rect);
     block.appliedToDevice = true;
+    view.refreshViewport();
     if (GsRenderer* renderer = view.renderer())
         if (!renderer->device().setClippedRect(block.clippedRect, device))
             return false;
