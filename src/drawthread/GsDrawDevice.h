@@ -1,5 +1,7 @@
 #pragma once
 
+#include "host/Forward.h"
+
 #include <atomic>
 #include <cstdint>
 
@@ -8,15 +10,15 @@
 class GsDrawDevice {
 public:
     /// The first one with a window makes the render library's virtual device.
-    GsDrawDevice(void* window, uint32_t kind);
+    GsDrawDevice(HWND window, uint32_t kind);
     GsDrawDevice(const GsDrawDevice&) = delete;
 
-    void* window() const { return m_window; }
+    HWND window() const { return m_window; }
     uint32_t kind() const { return m_kind; }
 
     std::atomic<int32_t> redrawPending{0}; ///< 1 while a posted redraw waits
 
 private:
-    void* const m_window;
+    HWND const m_window;
     const uint32_t m_kind;
 };

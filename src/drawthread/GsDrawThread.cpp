@@ -1,6 +1,17 @@
 #include "drawthread/GsDrawThread.h"
 
-#include "threads/GsThreadRequest.h"
+#include "drawthread/GsDrawDevice.h"
+#include "drawthread/GsDrawView.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsVirtualDevice.h"
+#include "render/AVirtualDevice.h"
+#include "render/FragmentManager.h"
+#include "render/ScriptFragmentHelper.h"
+#include "render/Sys.h"
+
+using VYR::Devices::Sys;
+
+GsDrawDevice::GsDrawDevice(HWND window, uint32_t kind) : m_window(window), m_kind(kind) { ensureVirtualDevice(window); }
 
 GsDrawThread::GsDrawThread() : GsRequestBasedThread("GS Draw Thread", true) {}
 
@@ -13,18 +24,70 @@ void GsDrawThread::waitForQueueEmpty() {
         "waitForQueueEmpty", [] {}, GsThreadRequestQueue::kLanes - 1);
 }
 
+VYR::Objects::AutoPtr<VYR::Devices::AVirtualDevice>
+GsDrawThread::createVirtualDevice(VYR::Devices::ACreationParameters& parameters, const VYR::Objects::UString* className,
+                                  bool exact) {
+    return send("createVirtualDevice", [&]() -> VYR::Objects::AutoPtr<VYR::Devices::AVirtualDevice> {
+        parameters.ClassName = className;
+        auto device = Sys::CreateVirtualDevice(parameters);
+        if (device && !exact && (device->FeatureLevel() == 40 || device->FeatureLevel() == 41)) {
+            Sys::VirtualDevices().Remove(device);
+            return nullptr;
+        }
+        return device;
+    });
+}
+
+void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* parameters, bool select) {
+    waitForQueueEmpty();
+    if (!parameters)
+        return;
+    send("resetVirtualDevice", [&] {
+        storeVirtualDevice(nullptr);
+        Sys::Reset();
+        VYR::Devices::ACreationParameters copy = *parameters;
+        storeVirtualDevice(select ? selectVirtualDevice(copy.Window) : createVirtualDevice(copy, copy.ClassName, true));
+        configureVirtualDevice();
+    });
+}
+
+void GsDrawThread::vyrDeviceShutdown() {
+    send("vyrDeviceShutdown", [] { Sys::Shutdown(); });
+}
+
+int32_t GsDrawThread::GetCompatibleTextureFormat() {
+    return send("GetCompatibleTextureFormat", [] {
+        VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
+        return device && device->Caps()
+                   ? int32_t(device->Caps()->GetCompatibleFormat(VYR::Devices::EFormat(52), 8, 1, 0))
+                   : 0;
+    });
+}
+
+void GsDrawThread::releaseRef(VYR::Objects::ARefCounted* object) {
+    if (!object)
+        return;
+    if (GsGlobals::get().openGl && GsGlobals::get().onMainThread())
+        post("releaseRef", [object] { object->ReleaseRef(); });
+    else
+        object->ReleaseRef();
+}
+
+void GsDrawThread::deleteDevice(GsDrawDevice* device) {
+    send("deleteDevice", [=] { delete device; });
+}
+
+void GsDrawThread::unlinkHostView(GsDrawView* view) {
+    send("unlinkHostView", [=] { view->unlinkHostView(); });
+}
+
+void GsDrawThread::eraseDrawView(GsDrawView* view) {
+    send("eraseDrawView", [=] { delete view; });
+}
+
 void GsDrawThread::redraw(GsDrawDevice*, bool) {}
 void GsDrawThread::flushPendingInstances() {}
 void GsDrawThread::commitChangePacket(GsDrawView*, const GsPtr<GsChangePacketQueue>&) {}
-VYR::Devices::AVirtualDevice* GsDrawThread::createVirtualDevice(VYR::Devices::ACreationParameters&,
-                                                                const VYR::Objects::UString*, bool) {
-    return {};
-}
-void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters*, bool) {}
-void GsDrawThread::vyrDeviceShutdown() {}
-int32_t GsDrawThread::GetCompatibleTextureFormat() { return {}; }
-void GsDrawThread::releaseRef(VYR::Objects::ARefCounted*) {}
-void GsDrawThread::deleteDevice(GsDrawDevice*) {}
 void GsDrawThread::addView(GsDrawDevice*, GsDrawView*) {}
 void GsDrawThread::clearViewList(GsDrawDevice*) {}
 void GsDrawThread::setDeviceSize(GsDrawDevice*, int32_t, int32_t) {}
@@ -38,8 +101,6 @@ void GsDrawThread::setDrawOrder(GsDrawDevice*, GsDrawView*, GsDrawView*, int32_t
 void GsDrawThread::getSnapShot(GsDrawDevice*, Imvo::Image&, const ZxGsDCRect&, uint64_t, uint64_t) {}
 void GsDrawThread::debuggerCapture(GsDrawDevice*) {}
 void GsDrawThread::drawToWMF(std::vector<ZxWmfPainter*>, void*) {}
-void GsDrawThread::unlinkHostView(GsDrawView*) {}
-void GsDrawThread::eraseDrawView(GsDrawView*) {}
 void GsDrawThread::resetGsDrawView(GsDrawView*) {}
 void GsDrawThread::resetRenderer(GsDrawView*, bool) {}
 void GsDrawThread::invalidate(GsDrawView*, uint32_t) {}
@@ -69,8 +130,6 @@ GsPtr<GsThreadRequest> GsDrawThread::select(GsDrawView*, ZxQorSelectionRequest&,
                                             GsTsSelectionDeque&) {
     return {};
 }
-VYR::Devices::AFragment* GsDrawThread::loadFragment(const VYR::Objects::UString*) { return {}; }
-VYR::Devices::AFragment* GsDrawThread::acquireFragment(const VYR::Objects::UString*) { return {}; }
 bool GsDrawThread::lockRenderingEngine(GsDrawDevice*) { return {}; }
 void GsDrawThread::releaseRenderingEngine(GsDrawDevice*) {}
 void GsDrawThread::setRenderSettings(GsDrawView*, const RenderSettingData&) {}
@@ -81,3 +140,17 @@ void GsDrawThread::pauseInteractiveRender(GsDrawDevice*) {}
 void GsDrawThread::resumeInteractiveRender(GsDrawDevice*) {}
 void GsDrawThread::checkRenderingProgress(GsDevice*) {}
 void GsDrawThread::updateLumexWorld(GsDrawView*) {}
+
+template <typename Load>
+static auto loadOnDrawThread(Load&& load) {
+    GsDrawThread* thread = GsGlobals::get().drawThread;
+    return thread && GsGlobals::get().onMainThread() ? thread->send("load a fragment", load) : load();
+}
+
+VYR::Objects::AutoPtr<VYR::Graphics::AFragment> GsDrawThread::loadFragment(const VYR::Objects::UString* name) {
+    return loadOnDrawThread([&] { return Sys::DefaultFragmentManager()->LoadFragment(name); });
+}
+
+VYR::Objects::AutoPtr<VYR::Graphics::AFragment> GsDrawThread::acquireFragment(const VYR::Objects::UString* name) {
+    return loadOnDrawThread([&] { return VYR::Utilities::ScriptFragmentHelper::AcquireFragment(name); });
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/GsPtr.h"
+#include "render/AutoPtr.h"
 #include "render/Forward.h"
 #include "threads/GsQueueBasedThread.h"
 
@@ -38,7 +39,7 @@ namespace Imvo {
 class Image;
 }
 namespace VYR::Devices {
-struct ACreationParameters;
+class ACreationParameters;
 }
 
 /// The worker that owns all that the render library draws with: virtual device, draw devices, draw views, worlds. Other
@@ -57,9 +58,10 @@ public:
     void commitChangePacket(GsDrawView* view, const GsPtr<GsChangePacketQueue>& queue);
 
     // Virtual device
-    /// Sent. Without `exact` a device of feature level 40 or 41 is refused. The caller gets a reference, or null.
-    VYR::Devices::AVirtualDevice* createVirtualDevice(VYR::Devices::ACreationParameters& parameters,
-                                                      const VYR::Objects::UString* className, bool exact);
+    /// Sent. Without `exact` a device of feature level 40 or 41 is refused. May be null.
+    VYR::Objects::AutoPtr<VYR::Devices::AVirtualDevice>
+    createVirtualDevice(VYR::Devices::ACreationParameters& parameters, const VYR::Objects::UString* className,
+                        bool exact);
     /// Sent, after everything queued. Null parameters: release all that hangs on the device.
     void resetVirtualDevice(const VYR::Devices::ACreationParameters* parameters, bool select);
     void vyrDeviceShutdown();             ///< sent
@@ -125,8 +127,8 @@ public:
                                   GsTsSelectionDeque& results);
 
     // Fragments: sent from the main thread, done at once elsewhere and while no draw thread runs.
-    static VYR::Devices::AFragment* loadFragment(const VYR::Objects::UString* name);
-    static VYR::Devices::AFragment* acquireFragment(const VYR::Objects::UString* name);
+    static VYR::Objects::AutoPtr<VYR::Graphics::AFragment> loadFragment(const VYR::Objects::UString* name);
+    static VYR::Objects::AutoPtr<VYR::Graphics::AFragment> acquireFragment(const VYR::Objects::UString* name);
 
     // Ray tracing
     bool lockRenderingEngine(GsDrawDevice* device); ///< sent: whether the device owns the ray tracer now

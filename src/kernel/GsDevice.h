@@ -2,15 +2,12 @@
 
 #include "host/ZxQorIntDevice.h"
 #include "older/KV_Renderer.h"
-#include "older/KV_Palette.h"
 
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <span>
 #include <vector>
 
-class GsBackgroundSolid;
 class GsDrawDevice;
 class GsDrawThread;
 class GsRenderer;
@@ -73,8 +70,7 @@ public:
     int32_t height() const { return m_maxY + 1; }
     const std::vector<GsView*>& views() const { return m_views; }
     GsDrawDevice* drawDevice() const { return m_drawDevice; }
-    GsBackgroundSolid* background() const { return m_background.get(); }
-    /// 0xAARRGGBB
+    /// 0xAARRGGBB, as all colours here except the host's.
     uint32_t logicalColor(uint8_t index) const { return m_logicalColors[index]; }
     uint32_t backgroundColor() const { return m_backgroundColor; }
     ZxGsRenderProgressMonitor* progressMonitor() const { return m_monitor; }
@@ -114,11 +110,12 @@ private:
     static GsDrawThread* drawThread();
     std::array<int32_t, 2> capability() const;
     void waitForJobs(GsView& view);
+    void unlink(GsView& view);
     void releaseDefaultView();
     void updateLineWeights();
     void refreshViewPalettes();
     void establishPalette(KV_Renderer_Data& renderer);
-    void buildPhysicalPalette();
+    void fillPaletteDisplay(KV_Renderer_Data& renderer);
     void fillPaletteFromTable();
     void mapLogicalColors();
     void postLogicalPalette();
@@ -131,7 +128,6 @@ private:
     std::vector<GsView*> m_views; ///< in the order of addition
     std::unique_ptr<GsView> m_defaultView;
     GsDrawDevice* m_drawDevice = nullptr; ///< the draw thread's
-    std::unique_ptr<GsBackgroundSolid> m_background;
 
     std::array<uint32_t, 256> m_logicalColors{}; ///< 0xAARRGGBB
     KV_Palette m_palette;
@@ -147,7 +143,7 @@ private:
     HighlightSettings m_highlightSettings;
     bool m_fontKerning = true;
     uint64_t m_fontKerningStamp = 0;
-    ZxGsRenderProgressMonitor* m_monitor = nullptr;
+    ZxGsRenderProgressMonitor* m_monitor = nullptr; ///< of the interactive render
     bool m_updateSuspended = false;
     uint32_t m_hostValue = 0;
     uint64_t m_hostData = 0;

@@ -27,6 +27,8 @@ class AVirtualDevice;
 
 /// Called for every frame of a view; the flag is the caller's.
 using GsFrameCallback = void (*)(ZxGsView* view, uint8_t flag);
+/// Writes a temporary texture file for an object of the host and answers its path; id 0 with flag 0 only polls.
+using GsTextureCallback = bool (*)(uint64_t objectId, int32_t flag, std::wstring& path, uint8_t& unused);
 
 /// The system-wide state that several rooms share, from load to the end of the process. Main thread, except what says
 /// otherwise. What belongs to one room stays there, in a GsSlot beside its class.
@@ -64,7 +66,7 @@ public:
     std::atomic<bool> traversalSwitch{true}; ///< the diagnostics can stop all scene walks
 
     /// Values that the host keeps here through the internal services.
-    void* servicesValue = nullptr;
+    GsTextureCallback servicesValue = nullptr;
     uint8_t servicesFlag = 0;
     uint8_t servicesValue2 = 0;
 

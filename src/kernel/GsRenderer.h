@@ -67,8 +67,7 @@ public:
     /// One scene walk; none while the drawing stage or the diagnostics forbid it.
     void traverse(const std::function<void(GsView&)>& walk);
 
-    /// Links both ways.
-    void setView(GsView* view);
+    void setView(GsView* view) { m_view = view; }
     GsView* view() const { return m_view; }
     GsDeviceRenderer& device() { return m_device; }
     const GsDeviceRenderer& device() const { return m_device; }

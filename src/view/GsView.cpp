@@ -148,7 +148,7 @@ void GsView::waitForJobs() {
     while (m_jobsInFlight > 0) {
         redrawThroughBridge();
         // Without the bridge nobody else serves the queue in which the jobs may wait.
-        if (!Spanlet::global()->config()->bridgeMode)
+        if (!Spanlet::global()->config()->bridgeMode || !m_device)
             GsMainThread::runRequests(10);
         std::this_thread::yield();
     }

@@ -115,6 +115,7 @@ public:
     void dropPendingChanges(const GsNode* node, const GsModel* model);
     void invalidateAllModels();
     /// Nodes with one of the skipped flags are left alone.
+    void markPlotStylesDirty() noexcept { m_plotStylesDirty = true; }
     void invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* source, bool skipFirstTwo = false,
                                uint32_t skippedFlags = 0);
     void dirtyAreaOfView(ZxGsDCRect& rect) const;

@@ -1,0 +1,3 @@
+#include "diagnostics/GsGraphicsCommands.h"
+
+std::wstring tokenizeGraphicsCommand(const std::wstring&, GsView*) { return {}; }

@@ -1,0 +1,67 @@
+#include "kernel/GsDrawableReactor.h"
+
+#include "host/ZxGiDrawable.h"
+#include "host/ZxGiDrawableEvent.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsGraphicsKernel.h"
+#include "model/GsModel.h"
+#include "model/GsNode.h"
+#include "model/GsNodeRegistry.h"
+
+namespace {
+ZxGsModel* modelOf(const ZxDbDatabase* database) {
+    const GsGraphicsKernel* kernel = GsGlobals::get().kernel;
+    return kernel && database ? kernel->modelForKey(database, ZxGsModel::kMain) : nullptr;
+}
+
+ZxGsModel* modelOf(const ZxGiDrawable* drawable) { return drawable ? modelOf(drawable->id().database()) : nullptr; }
+
+/// Events only lend the drawable; models keep it as the host gave it to them, for drawing.
+ZxGiDrawable* writable(const ZxGiDrawable* drawable) { return const_cast<ZxGiDrawable*>(drawable); }
+} // namespace
+
+GsDrawableReactor::GsDrawableReactor() { ZxGiDrawableEvent::instance()->addReactor(this); }
+GsDrawableReactor::~GsDrawableReactor() { ZxGiDrawableEvent::instance()->removeReactor(this); }
+
+void GsDrawableReactor::modified(const ZxGiDrawable* drawable, ZxDbObjectId parent) {
+    if (ZxGsModel* model = modelOf(drawable))
+        model->notifyModifiedByIdAll(writable(drawable), parent);
+}
+
+void GsDrawableReactor::erased(const ZxGiDrawable* drawable, ZxDbObjectId parent) {
+    if (ZxGsModel* model = modelOf(drawable))
+        model->notifyErasedById(writable(drawable), parent);
+}
+
+void GsDrawableReactor::destroyed(const ZxGiDrawable* drawable) {
+    if (GsNode* node = findNodeForDrawable(drawable)) {
+        setNodeForDrawable(drawable, nullptr);
+        node->detachDrawable();
+    }
+}
+
+void GsDrawableReactor::replaced(const ZxGiDrawable* old, const ZxGiDrawable* now) {
+    if (!old || !now)
+        return;
+    GsNode* node = findNodeForDrawable(old);
+    setNodeForDrawable(old, nullptr);
+    setNodeForDrawable(now, node);
+}
+
+void GsDrawableReactor::added(const ZxGiDrawable* drawable, ZxDbObjectId parent, ZxDbDatabase* database) {
+    if (ZxGsModel* model = drawable ? modelOf(database) : nullptr)
+        model->notifyAddedById(writable(drawable), parent);
+}
+
+bool notifyModelsOfDrawable(ZxGiDrawable* drawable, ZxGiDrawable* parent, bool modified) {
+    const GsNode* node = drawable ? findNodeForDrawable(drawable) : nullptr;
+    std::vector<GsModel*> models;
+    if (node)
+        node->collectModels(models);
+    for (GsModel* model : models)
+        if (modified)
+            model->notifyModifiedAll(drawable, parent);
+        else
+            model->notifyErased(drawable, parent);
+    return !models.empty();
+}

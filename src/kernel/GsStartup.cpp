@@ -1,0 +1,193 @@
+#include "kernel/GsStartup.h"
+
+#include "common/GsSlot.h"
+#include "diagnostics/GsGraphicsCommands.h"
+#include "drawthread/GsDrawThread.h"
+#include "host/PAL.h"
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxRxClass.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsVirtualDevice.h"
+#include "render/AVirtualDevice.h"
+#include "render/ObjModel.h"
+#include "render/Sys.h"
+#include "render/VYRGlobals.h"
+#include "threads/GsHighlightThread.h"
+#include "threads/GsMainThread.h"
+#include "threads/GsRegenThread.h"
+#include "windows/SystemServices.h"
+
+#include <memory>
+
+using VYR::Devices::Sys;
+using VYR::Objects::ObjModel;
+using VYR::Tessaro::VYRGlobals;
+
+namespace {
+
+struct RuntimeClass {
+    const wchar_t* name;
+    const wchar_t* parent;
+};
+
+/// The host tells the system's objects by these. Parents come first.
+constexpr RuntimeClass kRuntimeClasses[] = {
+    {L"QorWorldDraw", L"ZxGiWorldDraw"},
+    {L"QorViewportDraw", L"ZxGiViewportDraw"},
+    {L"QorPointLightTraits", L"ZxGiPointLightTraits"},
+    {L"QorSpotLightTraits", L"ZxGiSpotLightTraits"},
+    {L"QorDistantLightTraits", L"ZxGiDistantLightTraits"},
+    {L"QorWebLightTraits", L"ZxGiWebLightTraits"},
+    {L"QorViewportTraits", L"ZxGiViewportTraits"},
+    {L"QorSubEntityTraitsBase", L"ZxGiDrawableTraits"},
+    {L"QorSubEntityTraits", L"QorSubEntityTraitsBase"},
+    {L"QorMaterialTraits", L"ZxGiIntMaterialTraits"},
+    {L"GsDrawableTraits", L"ZxGiDrawableTraits"},
+    {L"GsContext", L"ZxGiContext"},
+    {L"GsWorldContext", L"GsContext"},
+    {L"GsViewportContext", L"GsContext"},
+    {L"GsViewportImp", L"ZxGiViewport"},
+    {L"GsViewportDraw", L"ZxGiViewportDraw"},
+    {L"GsWorldDraw", L"ZxGiWorldDraw"},
+    {L"GsWorldGeometry", L"ZxGiWorldGeometry"},
+    {L"GsViewportGeometry", L"ZxGiViewportGeometry"},
+    {L"GsPointLightTraits", L"ZxGiPointLightTraits"},
+    {L"GsSpotLightTraits", L"ZxGiSpotLightTraits"},
+    {L"GsDistantLightTraits", L"ZxGiDistantLightTraits"},
+    {L"GsWebLightTraits", L"ZxGiWebLightTraits"},
+    {L"GsMaterialTraits", L"ZxGiIntMaterialTraits"},
+    {L"GsSolidBackgroundTraits", L"ZxGiSolidBackgroundTraits"},
+    {L"GsGradientBackgroundTraits", L"ZxGiGradientBackgroundTraits"},
+    {L"GsImageBackgroundTraits", L"ZxGiImageBackgroundTraits"},
+    {L"GsGroundPlaneBackgroundTraits", L"ZxGiGroundPlaneBackgroundTraits"},
+    {L"GsSkyBackgroundTraits", L"ZxGiSkyBackgroundTraits"},
+    {L"GsVisualStyleTraits", L"ZxGiVisualStyleTraits"},
+    {L"GsViewportTraits", L"ZxGiViewportTraits"},
+    {L"LumexRenderSettingsTraits", L"ZxGiLumexRenderSettingsTraits"},
+};
+
+void registerRuntimeClasses() {
+    for (const RuntimeClass& entry : kRuntimeClasses)
+        newZxRxClass(entry.name, entry.parent, 0, nullptr, nullptr, nullptr);
+    zxrxBuildClassHierarchy();
+}
+
+/// Lets the render library use most of a large machine's memory.
+void raiseMemoryLimit() {
+    constexpr uint64_t kGiB = uint64_t(1) << 30;
+    const auto* machine = Sys::mMemoryQueryHandler;
+    const uint64_t memory = machine ? machine->TotalSystemMemory() : 0;
+    if (memory / kGiB <= 2)
+        return;
+    const auto limit = uint64_t(float(memory) * 0.95f);
+    if (limit > ObjModel::MemoryMonitor().SystemMemoryLimit())
+        ObjModel::CPUMemoryLimit(limit);
+}
+
+void addImageSearchPaths() {
+    Sys::Files().AddImageSearchPath((Sys::Files().Folder() + L"Textures").c_str());
+    if (ZxDbHostApplicationServices* host = zxdbHostApplicationServices())
+        Sys::Files().AddImageSearchPath((host->rootFolder() + L"Support\\Edge Textures\\").c_str());
+}
+
+/// Runs once a process and is kept: each start runs the same commands.
+const std::vector<std::wstring>& startCommands() {
+    static const std::vector<std::wstring> commands =
+        splitStartCommands(Veltrane::Tessaro::PAL::Settings::envVars().getString(L"QOR_INIT"));
+    return commands;
+}
+
+template <typename Thread>
+void startWorker(std::atomic<Thread*>& slot) {
+    auto* thread = new Thread;
+    slot = thread;
+    thread->release();
+}
+
+template <typename Thread>
+void deleteThread(std::atomic<Thread*>& slot) {
+    delete slot.exchange(nullptr);
+}
+
+bool running = false;
+} // namespace
+
+std::vector<std::wstring> splitStartCommands(const std::wstring& text) {
+    constexpr const wchar_t* kBlanks = L" \t\r\n";
+    std::vector<std::wstring> commands;
+    for (size_t begin = 0; (begin = text.find_first_not_of(L';', begin)) != text.npos;) {
+        const size_t end = std::min(text.find(L';', begin), text.size());
+        const std::wstring token = text.substr(begin, end - begin);
+        const size_t first = token.find_first_not_of(kBlanks);
+        if (first == token.npos)
+            break;
+        commands.push_back(token.substr(first, token.find_last_not_of(kBlanks) - first + 1));
+        begin = end;
+    }
+    return commands;
+}
+
+void initializeGraphicsSystem() {
+    static bool done = false;
+    if (std::exchange(done, true))
+        return;
+    GsGlobals::get().servicesFlag = 1;
+    GsThreadRequest::performanceLog = Veltrane::Tessaro::PAL::Settings::envVars().exists(L"ZXPERFLOG");
+    if (ZxDbHostApplicationServices* host = zxdbHostApplicationServices())
+        ObjModel::TemporaryDirectory(host->temporaryFolder().c_str());
+    registerRuntimeClasses();
+    static VYR::Objects::AOutOfMemoryHandler outOfMemoryHandler; // nothing can be given back
+    ObjModel::SetOutOfMemoryHandler(&outOfMemoryHandler);
+    raiseMemoryLimit();
+}
+
+void startGraphicsKernel() {
+    if (std::exchange(running, true))
+        return;
+    GsGlobals& globals = GsGlobals::get();
+    const std::wstring folder = (windows::executableFolder() / "").wstring();
+    globals.systemFolders[GsGlobals::kFragmentFolder] = folder;
+    globals.systemFolders[GsGlobals::kPlugInFolder] = folder;
+
+    VYRGlobals* library = VYRGlobals::Instance();
+    library->AddRef();
+    library->InitToolkit();
+    if (!globals.rayTracerRunning)
+        globals.rayTracerRunning = VYRGlobals::initializeLumex();
+    addImageSearchPaths();
+    library->InitStyleEngine();
+    library->InitText();
+    Sys::Files().LoadFragmentLibrary((folder + L"VYRFragmentsLibrary.vyrf").c_str());
+    Sys::Files().PlugInDirectory(folder.c_str());
+
+    globals.mainThread = new GsMainThread;
+    startWorker(globals.regenThread);
+    startWorker(globals.drawThread);
+    startWorker(globals.highlightThread);
+
+    for (const std::wstring& command : startCommands())
+        tokenizeGraphicsCommand(command, nullptr);
+}
+
+void shutdownGraphicsKernel() {
+    if (!std::exchange(running, false))
+        return;
+    GsGlobals& globals = GsGlobals::get();
+    GsDrawThread* thread = globals.drawThread;
+    if (globals.virtualDevice) {
+        thread->resetVirtualDevice(nullptr, true);
+        thread->send("release the virtual device", [] { storeVirtualDevice(nullptr); });
+    }
+    GsSlotBase::clearAll(GsSlotLife::Kernel);
+    if (globals.openGl)
+        thread->vyrDeviceShutdown();
+    VYRGlobals* library = VYRGlobals::Instance();
+    if (globals.rayTracerRunning.exchange(false))
+        library->ShutDownRayTracer();
+    library->ReleaseRef();
+    globals.kernel = nullptr;
+    deleteThread(globals.drawThread);
+    deleteThread(globals.regenThread);
+    deleteThread(globals.mainThread);
+    deleteThread(globals.highlightThread);
+}

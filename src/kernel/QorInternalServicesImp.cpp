@@ -1,0 +1,228 @@
+#include "kernel/QorInternalServicesImp.h"
+
+#include "capture/GsTraitsStack.h"
+#include "capture/QorViewportDraw.h"
+#include "capture/QorWorldDraw.h"
+#include "drawthread/GsDrawThread.h"
+#include "host/ZxArray.h"
+#include "host/ZxQorSelectionRequest.h"
+#include "kernel/GsDevice.h"
+#include "kernel/GsDrawableReactor.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsRasterImageRegistry.h"
+#include "model/GsModel.h"
+#include "model/GsNode.h"
+#include "model/GsNodeRegistry.h"
+#include "render/AVirtualDevice.h"
+#include "render/Sys.h"
+#include "threads/GsMainThread.h"
+#include "view/GsView.h"
+
+namespace {
+GsDevice* own(ZxGsDevice* device) { return static_cast<GsDevice*>(device); }
+GsView* own(ZxGsView* view) { return static_cast<GsView*>(view); }
+
+uint32_t highlightSetting(ZxGsDevice* device, size_t index) {
+    return (device ? own(device)->highlightSettings() : GsDevice::HighlightSettings()).values[index];
+}
+
+void setHighlightSetting(ZxGsDevice* device, size_t index, uint32_t value) {
+    if (device)
+        own(device)->highlightSettings().values[index] = value;
+}
+} // namespace
+
+QorInternalServicesImp& QorInternalServicesImp::get() {
+    static QorInternalServicesImp services;
+    return services;
+}
+
+// Drawables and their nodes
+
+bool QorInternalServicesImp::notifyDrawableModified(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
+    return notifyModelsOfDrawable(drawable, parent, true);
+}
+
+bool QorInternalServicesImp::notifyDrawableErased(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
+    return notifyModelsOfDrawable(drawable, parent, false);
+}
+
+bool QorInternalServicesImp::hasNode(ZxGiDrawable* drawable) { return findNodeForDrawable(drawable) != nullptr; }
+ZxGsNode* QorInternalServicesImp::nodeOf(ZxGiDrawable* drawable) { return findNodeForDrawable(drawable); }
+
+void QorInternalServicesImp::purgeRasterImage(uint64_t imageId, int64_t databaseKey) {
+    GsRasterImageRegistry::get().purge(databaseKey, imageId);
+}
+
+bool QorInternalServicesImp::fitDrawableTristrips(ZxGiDrawable* drawable, ZxGeMatrix3d& box) {
+    return fitNodeTristrips(findNodeForDrawable(drawable), box);
+}
+
+bool QorInternalServicesImp::fitNodeTristrips(ZxGsNode* node, ZxGeMatrix3d& box) {
+    return node && static_cast<GsNode*>(node)->fitTristrips(box);
+}
+
+// Captures: the host knows one by the view behind its draw.
+
+ZxGsView* QorInternalServicesImp::worldDrawContext(ZxGiCommonDraw* draw) {
+    const QorWorldDraw* world = qorWorldDraw(draw);
+    return world ? &world->view : nullptr;
+}
+
+ZxGsView* QorInternalServicesImp::viewportDrawContext(ZxGiCommonDraw* draw) {
+    const QorViewportDraw* viewport = qorViewportDraw(draw);
+    return viewport ? &viewport->view : nullptr;
+}
+
+bool QorInternalServicesImp::setWriteDepthBuffer(ZxGsView* view, bool on) {
+    if (!view || own(view)->walk().renditions.empty())
+        return false;
+    GsRendition& rendition = own(view)->walk().renditions.back();
+    const bool before = rendition.misc().writeDepthBuffer;
+    rendition.setWriteDepthBuffer(on);
+    return before;
+}
+
+uint64_t QorInternalServicesImp::swapContextValue(ZxGsView* view, uint64_t value) {
+    const uint64_t before = view ? own(view)->contextValue() : 0;
+    setContextValue(view, value);
+    return before;
+}
+
+void QorInternalServicesImp::setContextValue(ZxGsView* view, uint64_t value) {
+    if (view)
+        own(view)->setContextValue(value);
+}
+
+// Devices
+
+void QorInternalServicesImp::setLineWeightDisplay(ZxGsDevice* device, bool on) {
+    if (device)
+        own(device)->setLineWeightDisplay(on);
+}
+
+void QorInternalServicesImp::setPixelLineWeights(ZxGsDevice* device, bool on) {
+    if (device)
+        own(device)->setPixelLineWeights(on);
+}
+
+void QorInternalServicesImp::setLineWeightScale(ZxGsDevice* device, double scale) {
+    if (device)
+        own(device)->setLineWeightScale(scale);
+}
+
+void QorInternalServicesImp::setLineWeightMode(ZxGsDevice* device, int32_t mode) {
+    if (device)
+        own(device)->setLineWeightMode(mode);
+}
+
+uint32_t QorInternalServicesImp::highlightSettingA(ZxGsDevice* device) { return highlightSetting(device, 0); }
+uint32_t QorInternalServicesImp::highlightSettingB(ZxGsDevice* device) { return highlightSetting(device, 1); }
+uint32_t QorInternalServicesImp::highlightSettingC(ZxGsDevice* device) { return highlightSetting(device, 2); }
+uint32_t QorInternalServicesImp::highlightSettingD(ZxGsDevice* device) { return highlightSetting(device, 3); }
+void QorInternalServicesImp::setHighlightSettingA(ZxGsDevice* device, uint32_t value) {
+    setHighlightSetting(device, 0, value);
+}
+void QorInternalServicesImp::setHighlightSettingB(ZxGsDevice* device, uint32_t value) {
+    setHighlightSetting(device, 1, value);
+}
+void QorInternalServicesImp::setHighlightSettingC(ZxGsDevice* device, uint32_t value) {
+    setHighlightSetting(device, 2, value);
+}
+void QorInternalServicesImp::setHighlightSettingD(ZxGsDevice* device, uint32_t value) {
+    setHighlightSetting(device, 3, value);
+}
+
+void QorInternalServicesImp::invalidateDeviceViews(ZxGsDevice* device, const ZxGsDCRect* rect) {
+    if (!device)
+        return;
+    for (GsView* view : own(device)->views())
+        if (rect)
+            view->addClippedDirtyRect(*rect);
+        else
+            view->invalidateRenderType(ZxGsModel::kContrast, 0);
+}
+
+VYR::Devices::AVirtualDevice* QorInternalServicesImp::createVirtualDevice(HWND window) {
+    GsDrawThread* thread = GsGlobals::get().drawThread;
+    VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (!thread || !device)
+        return nullptr;
+    VYR::Devices::ACreationParameters parameters = device->CreationParameters();
+    parameters.Window = window;
+    return thread->createVirtualDevice(parameters, parameters.ClassName, true).Detach();
+}
+
+void QorInternalServicesImp::drawToMetafile(const ZxArray<ZxWmfPainter*>& painters, HDC context) {
+    if (GsDrawThread* thread = GsGlobals::get().drawThread)
+        thread->drawToWMF({painters.begin(), painters.end()}, context);
+}
+
+// Views and models
+
+bool QorInternalServicesImp::viewExtents(ZxGsView* view, ZxGePoint3d& min, ZxGePoint3d& max) {
+    if (!view)
+        return false;
+    const GsBounds& box = own(view)->parameters().deviceClipBox;
+    min = {box.min[0], box.min[1], box.min[2]};
+    max = {box.max[0], box.max[1], box.max[2]};
+    return true;
+}
+
+void QorInternalServicesImp::setModelSwitch(ZxGsModel* model, uint8_t on) {
+    if (model)
+        model->setViewSwitch(on);
+}
+
+bool QorInternalServicesImp::select(ZxGsView* view, ZxQorSelectionRequest& request) {
+    return !view || own(view)->select(request);
+}
+
+bool QorInternalServicesImp::visibilityTest(ZxGsView* view, const ZxGePoint3d& point, double symbolScale) {
+    GsDrawThread* thread = GsGlobals::get().drawThread;
+    return view && thread && own(view)->drawView() && thread->testVisibility(own(view)->drawView(), point, symbolScale);
+}
+
+void QorInternalServicesImp::fastEndInteractivity(ZxGsView* view) {
+    if (view)
+        view->endInteractivity();
+}
+
+// The system
+
+void QorInternalServicesImp::setServicesValue(GsTextureCallback value) { GsGlobals::get().servicesValue = value; }
+
+bool QorInternalServicesImp::servicesValue(GsTextureCallback& value) {
+    value = GsGlobals::get().servicesValue;
+    return value != nullptr;
+}
+
+void QorInternalServicesImp::setServicesFlag(uint8_t flag) { GsGlobals::get().servicesFlag = flag; }
+uint8_t QorInternalServicesImp::servicesFlag() { return GsGlobals::get().servicesFlag; }
+void QorInternalServicesImp::setServicesValue2(uint8_t value) { GsGlobals::get().servicesValue2 = value; }
+uint8_t QorInternalServicesImp::servicesValue2() { return GsGlobals::get().servicesValue2; }
+
+void QorInternalServicesImp::addFrameCallback(GsFrameCallback callback) {
+    if (callback)
+        GsGlobals::get().frameCallbacks.insert(callback);
+}
+
+void QorInternalServicesImp::removeFrameCallback(GsFrameCallback callback) {
+    GsGlobals::get().frameCallbacks.erase(callback);
+}
+
+void QorInternalServicesImp::setHostCallbacks(ZxGsHostCallbacks* callbacks) {
+    GsGlobals::get().hostCallbacks = callbacks;
+}
+
+bool QorInternalServicesImp::runMainThreadRequests(uint32_t milliseconds) {
+    GsMainThread::runRequests(milliseconds);
+    return true;
+}
+
+void QorInternalServicesImp::versionInfo(uint32_t* major, uint32_t* minor) {
+    if (major)
+        *major = 2;
+    if (minor)
+        *minor = 0;
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+namespace Imvo {
+class Image;
+}
+
+/// A new 32-bit image, blue first; null when the imaging services are missing. Any thread.
+std::unique_ptr<Imvo::Image> allocateImageBuffer(int32_t width, int32_t height, bool flag);
+/// Nothing for a null image.
+void fillImageWithColor(Imvo::Image* image, uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha);
