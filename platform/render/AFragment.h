@@ -2,6 +2,7 @@
 // Built on any thread, each thread on its own copy; run on the draw thread.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "render/AParameter.h"
@@ -32,7 +33,7 @@ class AFragment : public ARefCounted, public IClone, public NetObjectCountImpl<A
     OutParameter* Output(const UString* name);
     AParameterSet* Inputs() { return mInputs.Get(); }
     AParameterSet* Outputs() { return mOutputs.Get(); }
-    AParameter* EffectiveInput(int index) { return Input(index) ? Parameter(mInputs.Get(), index) : nullptr; }
+    AParameter* EffectiveInput(int index) { return Parameter(mInputs.Get(), index); }
     AParameter* EffectiveOutput(int index) { return Parameter(mOutputs.Get(), index); }
 
     void AddKeyword(const UString*);
@@ -48,6 +49,11 @@ class AFragment : public ARefCounted, public IClone, public NetObjectCountImpl<A
     FragmentGraph* Parent() const { return mParent; }
     /// Takes it out of its graph and cuts its connections. Keep a reference while doing so.
     void Detach();
+
+protected:
+    /// Copies everything but the parameters.
+    struct WithoutParameters {};
+    AFragment(const AFragment&, WithoutParameters);
 
 private:
     friend class FragmentGraph;

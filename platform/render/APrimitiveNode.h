@@ -19,12 +19,12 @@ class APrimitiveNode : public ARenderNode {
     void RealizeNode(ADrawContext&, TraversalState&, IteratorPtr& children) override;
 
 protected:
-    /// Points of the model as a mesh relative to the origin that the function chooses; null when there is nothing.
-    virtual IRenderGeom* Sample(ADrawContext&, double3& origin);
+    /// The model as a mesh relative to the origin that the function chooses; null when there is nothing to draw.
+    virtual IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin);
+    /// True while there is no mesh or the one there doesn't serve this view.
+    virtual bool NeedsSample(ADrawContext&, TraversalState&);
     /// Box of the model in its own space.
     virtual SBox3 ModelBox() const;
-    /// True for models that are drawn as far as the view reaches and so are sampled for each view.
-    virtual bool IsUnbounded() const { return false; }
 
     std::uint8_t mStyleId = 0;
 };
@@ -40,7 +40,7 @@ public:
     IChangePacket* NewChangePacket() override;
 
 protected:
-    IRenderGeom* Sample(ADrawContext&, double3& origin) override;
+    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
     SBox3 ModelBox() const override;
 };
 

@@ -6,6 +6,7 @@
 
 #include "render/ARefCounted.h"
 #include "render/AutoPtr.h"
+#include "render/IRenderItem.h"
 
 namespace VYR::Graphics {
 
@@ -13,21 +14,26 @@ namespace VYR::Graphics {
 class CacheContainer {
 public:
     explicit CacheContainer(int level = 0) : mLevel(level) {}
+    ~CacheContainer();
 
     int Level() const { return mLevel; }
     int Count() const { return static_cast<int>(mEntries.size()); }
-    ARefCounted* Entry(int index) const { return mEntries[index].Get(); }
-    void Add(ARefCounted* object) { mEntries.emplace_back(object); }
+    ARefCounted* Entry(int index) const { return mEntries[index].Object.Get(); }
+    /// The entry when it is a render item, else null.
+    IRenderItem* Item(int index) const { return mEntries[index].Item; }
+    void Add(ARefCounted* object) { Add(object, false); }
+    void Add(ARefCounted* object, bool temporary);
     void Clear() { mEntries.clear(); }
-
-    /// The entries that are render items, found once when they are added; null for the others.
-    IRenderItem* Item(int index) const;
+    void ClearTemporary();
 
 private:
-    friend class AttributeLODList;
+    struct Record {
+        AutoPtr<ARefCounted> Object;
+        IRenderItem* Item;
+        bool Temporary;
+    };
     int mLevel;
-    std::vector<AutoPtr<ARefCounted>> mEntries;
-    std::vector<bool> mTemporary;
+    std::vector<Record> mEntries;
 };
 
 class AttributeLODList : public ARefCounted {
@@ -54,15 +60,22 @@ class AttributeLODList : public ARefCounted {
     void ClearAll();
     void ClearTemporary();
 
+    // What one style graph made; two graphs may name their outputs alike.
+
+    /// Null when that graph hasn't run for the data yet.
+    CacheContainer* GraphOutput(const UString* dataId, const UString* outputId, int level, std::uint64_t graph);
+    /// An empty container, found first by those who don't tell the graph.
+    CacheContainer* NewGraphOutput(const UString* dataId, const UString* outputId, int level, std::uint64_t graph);
     /// Stamp of the camera for which view-dependent results were made.
     std::uint64_t& ViewStamp() { return mViewStamp; }
 
 private:
+    CacheContainer* Find(const UString* dataId, const UString* outputId, int level) const;
     struct Slot {
         const UString* DataId;
         const UString* OutputId;
         int Level;
-        bool Temporary;
+        std::uint64_t Graph;
         std::unique_ptr<CacheContainer> Container;
     };
     std::vector<Slot> mSlots;

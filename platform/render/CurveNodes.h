@@ -12,7 +12,7 @@ class PointNode : public APrimitiveNode {
     Point<T>* Model() const { return mModel.Get(); }
 
 protected:
-    IRenderGeom* Sample(ADrawContext&, double3& origin) override;
+    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
     SBox3 ModelBox() const override;
 
 private:
@@ -26,7 +26,7 @@ class PointArrayNode : public APrimitiveNode {
     PointArray<T>* Model() const { return mModel.Get(); }
 
 protected:
-    IRenderGeom* Sample(ADrawContext&, double3& origin) override;
+    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
     SBox3 ModelBox() const override;
 
 private:
@@ -136,11 +136,14 @@ class EndlessLineNode : public ALineNode<T> {
     }
 
 protected:
-    bool IsUnbounded() const override { return true; }
-    IRenderGeom* Sample(ADrawContext&, double3& origin) override;
+    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
+
+    bool NeedsSample(ADrawContext&, TraversalState&) override;
 
 private:
     AutoPtr<M<T>> mModel;
+    /// Part of the line that the mesh covers, as distances from its base point.
+    double mFrom = 0, mTo = 0;
 };
 
 template <class T>

@@ -290,6 +290,7 @@ namespace VYR::Text {
 using namespace Graphics;
 struct TextStyle;
 class TextString;
+class TextLayout;
 class ATextNode;
 class SingleTextNode;
 class TextChangePacket;

@@ -28,6 +28,8 @@ class FragmentGraph : public AFragment {
     /// Takes a part out, with its connections and its outputs.
     void Remove(AFragment* part);
     void Interpret(ScriptInterpreter*);
+    /// The output that feeds an input, also through the inputs of graphs around it.
+    static OutParameter* Feeder(InParameter* input);
 
 protected:
     /// Copies values set on the graph into the inputs that they stand for, through nested graphs too.
@@ -42,12 +44,15 @@ private:
         AutoPtr<InParameter> Input;
         const UString* Key;
         std::vector<InParameter*> Targets;
+        bool Given = false; ///< a value of the graph's own was handed down
     };
     struct Run;
     void Scan();
     void TakeIn(AFragment* part);
-    const Merged* MergedInput(const InParameter* target) const;
-    static void PassDown(const Merged&);
+    Merged* MergedInput(const InParameter* target);
+    static void PassDown(Merged&);
+    /// The part of this graph that holds the fragment, or the topmost fragment around it when none does.
+    AFragment* Holder(AFragment*) const;
 
     std::vector<AutoPtr<AFragment>> mParts;
     std::vector<Merged> mMerged;

@@ -52,7 +52,11 @@ class FilterNode : public ARenderNode {
 
 /// Made by consolidated worlds only.
 class ConsolidatedNode : public GeometryNodeDouble {
-    VYR_INTERFACE(ConsolidatedNode, GeometryNodeDouble, L"ConsolidatedNode")
+public:
+    inline static const UString* const InterfaceID = Intern(L"ConsolidatedNode");
+    /// Also answers what its bucket key answers.
+    void* GetInterface(const UString* id) override;
+    const UString* ClassName() const override;
     ConsolidatedNode();
     ~ConsolidatedNode() override;
     bool IsOriginal() const override;
@@ -64,7 +68,11 @@ private:
 
 /// Lines where faces of two nodes meet.
 class IntersectionEdgeNode : public GeometryNodeDouble {
-    VYR_INTERFACE(IntersectionEdgeNode, GeometryNodeDouble, L"IntersectionEdgeNode")
+public:
+    inline static const UString* const InterfaceID = Intern(L"IntersectionEdgeNode");
+    /// Also answers what its bucket key answers.
+    void* GetInterface(const UString* id) override;
+    const UString* ClassName() const override;
     explicit IntersectionEdgeNode(ARenderNode* source = nullptr);
     ~IntersectionEdgeNode() override;
     ARenderNode* SourceNode() const { return mSource.Get(); }

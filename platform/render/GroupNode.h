@@ -24,10 +24,13 @@ class BaseGroupNode : public ARenderNode {
     bool HasChildren() const override;
     using ARenderNode::WorldBox;
     SBox3 WorldBox() override;
+    /// False when something below has no place of its own, so that the group's box doesn't tell what can be seen.
+    bool MayBeCulled();
 
 private:
     AutoPtr<IWorld> mWorld;
-    std::uint32_t mBoxCount = 0;
+    std::uint32_t mBoxCount = 0, mCullCount = 0;
+    bool mMayBeCulled = true, mCullKnown = false;
 };
 
 class GroupNode : public BaseGroupNode {

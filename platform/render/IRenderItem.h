@@ -20,6 +20,8 @@ class IRenderItem : public ARefCounted, public IClone {
     virtual bool NeedsMissingChannels() const;
     virtual void ValidateMissingChannels(AVertexFormat* required);
     virtual void Draw(ADrawContext&);
+    /// This as the ordinary item, which nearly all are; null for others.
+    virtual RenderItem* Ordinary() { return nullptr; }
 };
 
 } // namespace VYR::Devices

@@ -32,6 +32,8 @@ protected:
     SBox3 ModelBox() const override;
 
 private:
+    AutoPtr<EffectInstance> PixelEffect(AVirtualDevice*);
+
     AutoPtr<Image<T>> mModel;
     AutoPtr<TextureInstance> mTexture;
     std::uint32_t mImageWord = 0;

@@ -71,8 +71,12 @@ class LineBufferWrapper : public ARefCounted {
     EffectInstance* EffectInst() const { return mEffect.Get(); }
     SharedMatrix* WorldMatrix() const { return mMatrix.Get(); }
     Devices::IRenderItem* RenderItem() const { return mItem.Get(); }
+    /// True while the lines are just those of the item's mesh, so that the mesh can be drawn as it is.
+    bool IsPlain() const { return mPlain; }
+    void IsPlain(bool plain) { mPlain = plain; }
 
 private:
+    bool mPlain = false;
     AutoPtr<LineBuffer> mLines;
     AutoPtr<LineStroke> mStroke;
     AutoPtr<EffectInstance> mEffect;
@@ -93,6 +97,9 @@ public:
     /// Connected segments as one contour; null when the mesh can't be read.
     AutoPtr<LineBuffer> GenerateLineBuffer();
 };
+
+/// The item as a wrapper with a pen of its own; null when it isn't a line that can be read.
+AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem*);
 
 extern template class StylizedLineItem<float>;
 

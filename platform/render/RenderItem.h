@@ -32,6 +32,7 @@ class RenderItem : public IRenderItem, public NetObjectCountImpl<RenderItem> {
     void ValidateMissingChannels(AVertexFormat* required) override;
     void Draw(ADrawContext&) override;
 
+    RenderItem* Ordinary() final { return this; }
     /// Replaces the standard draw.
     void DrawCallback(void (*callback)(ADrawContext&)) { mDrawCallback = callback; }
     /// 0 = the view's own style.

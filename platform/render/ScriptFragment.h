@@ -9,6 +9,8 @@
 
 namespace VYR::Graphics {
 
+class ScriptProgram;
+
 class ScriptFragment : public AFragment {
     VYR_INTERFACE(ScriptFragment, AFragment, L"ScriptFragment")
     static constexpr int kMaxArguments = 6;
@@ -36,9 +38,6 @@ class ScriptFragment : public AFragment {
     /// Runs the commands in order.
     void Render(ScriptInterpreter*);
 
-private:
-    friend class ScriptInterpreter;
-    friend struct ScriptProgram;
     struct Argument {
         KString Text;
         AutoPtr<AParameter> In;  ///< parameter that is read
@@ -54,9 +53,13 @@ private:
         const UString* Name;
         const UString* Renderer;
     };
+    const std::vector<Command>& Commands() const { return mCommands; }
+    const std::vector<RenderSetting>& RenderSettings() const { return mRenderSettings; }
+
+private:
     std::vector<Command> mCommands;
     std::vector<RenderSetting> mRenderSettings;
-    std::unique_ptr<struct ScriptProgram> mProgram;
+    std::unique_ptr<ScriptProgram> mProgram;
 };
 
 } // namespace VYR::Graphics

@@ -70,6 +70,9 @@ class ATextNode : public GeometryNode {
     IChangePacket* NewChangePacket() override;
 
 private:
+    TextLayout Layout(bool outlines) const;
+    AutoPtr<EffectInstance> RunEffect(AVirtualDevice*);
+
     std::wstring mText;
     TextStyle mTextStyle;
     std::uint32_t mTextFlags = 0;

@@ -20,7 +20,7 @@ protected:
         Name<T>* Model() const { return mModel.Get(); }                                                                \
                                                                                                                        \
     protected:                                                                                                         \
-        IRenderGeom* Sample(ADrawContext& context, double3& origin) override {                                         \
+        IRenderGeom* Sample(ADrawContext& context, TraversalState&, double3& origin) override {                        \
             return SampleSolid(context, mModel.Get(), origin);                                                         \
         }                                                                                                              \
         SBox3 ModelBox() const override { return mModel ? mModel->ModelBox() : SBox3(); }                              \
@@ -43,7 +43,7 @@ class BoundedPlaneNode : public APrimitiveNode {
     BoundedPlane<T>* Model() const { return mModel.Get(); }
 
 protected:
-    IRenderGeom* Sample(ADrawContext&, double3& origin) override;
+    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
     SBox3 ModelBox() const override;
 
 private:

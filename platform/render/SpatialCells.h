@@ -26,8 +26,6 @@ class ASpatialCell : public ARenderNode {
     /// Union of the nodes' boxes, empty ones skipped.
     using ARenderNode::WorldBox;
     SBox3 WorldBox() override;
-    /// False when a node has no box, so that the cell must not be culled as a whole.
-    bool CanBeCulled();
 
 private:
     ListOfNodes mNodes;

@@ -1,6 +1,8 @@
 // Turns lines with stroke and style into triangles: dashes and line widths come from here. One for the process.
 #pragma once
 
+#include <memory>
+
 #include "render/ARefCounted.h"
 #include "render/AutoPtr.h"
 
@@ -17,7 +19,13 @@ class StyleEngine : public ARefCounted {
     AutoPtr<Devices::IRenderItem> Stylise(LineBufferWrapper*, SharedMatrix* world);
     ARefCounted* Renderer() const { return const_cast<StyleEngine*>(this); }
 
+    /// An effect that draws lines in that colour (0xAARRGGBB; 0 = the colour given from outside); equal colours share
+    /// one. The pattern gives device and smoothing; null when it has no effect.
+    AutoPtr<EffectInstance> ColoredEffect(EffectInstance* pattern, std::uint32_t color);
+
 private:
+    struct Colored;
+    std::unique_ptr<Colored> mColored;
     double mPixelSize = 1;
 };
 

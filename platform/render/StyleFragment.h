@@ -16,6 +16,8 @@ public:
     TraversalState* State = nullptr;
     AttributeLODList* StyleLODs = nullptr;
     int StyleLOD = 0;
+    /// Set by the fragment that makes lines into strokes.
+    bool Lines = false;
 };
 
 class StyleFragment : public AProcFragment {
@@ -44,6 +46,14 @@ class StyleFragment : public AProcFragment {
 
     /// After wiring; collects the passes.
     static void BuildCacheDependency(FragmentGraph*);
+
+private:
+    friend class StyleGraph;
+    /// What RunInternal takes and gives; set by the graph.
+    const CacheContainer* mTaken = nullptr;
+    CacheContainer* mGiven = nullptr;
+    /// Results of items that left the chain here.
+    CacheContainer* mLeft = nullptr;
 };
 
 } // namespace VYR::Graphics

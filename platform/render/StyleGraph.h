@@ -2,11 +2,12 @@
 #pragma once
 
 #include "render/FragmentGraph.h"
+#include "render/ObjModel.h"
 
 namespace VYR::Graphics {
 
 class StyleGraph : public FragmentGraph {
-    VYR_INTERFACE(StyleGraph, FragmentGraph, L"StyleGraphClass")
+    VYR_INTERFACE(StyleGraph, FragmentGraph, L"StyleGraph")
     /// Output ids under which a pass leaves its items.
     struct Pass {
         std::vector<const UString*> OutputIDs;
@@ -31,17 +32,25 @@ class StyleGraph : public FragmentGraph {
     /// Runs each unstylised item of the list at that level through the chain; adds what comes out under the pass's ids.
     void Interpret(const Pass&, const InterpretRecord&);
 
+    /// Tells this graph's results from those of others.
+    std::uint64_t Serial() const { return mSerial; }
+
 protected:
     void PartsChanged() override;
 
 private:
     friend class StyleFragment;
+    /// The fragments behind one output, first to last.
+    struct Chain {
+        const UString* OutputID;
+        std::vector<StyleFragment*> Links;
+    };
     void Collect() const;
 
+    const std::uint64_t mSerial = ObjModel::NextUID();
     mutable std::vector<Pass> mPasses;
-    mutable std::vector<StyleFragment*> mChain;
+    mutable std::vector<Chain> mChains;
     mutable bool mCollected = false;
-    mutable bool mViewDependent = false;
 };
 
 } // namespace VYR::Graphics

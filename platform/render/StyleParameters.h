@@ -18,7 +18,7 @@ struct StyleParameters {
 
 struct StyleGraphs {
     /// Keyword of every style graph.
-    inline static const UString* const SuperClassID = Intern(L"StyleGraph");
+    inline static const UString* const SuperClassID = Intern(L"StyleGraphSuperClass");
     inline static const UString* const EdgeSymbolGraph = Intern(L"EdgeSymbolGraph");
     inline static const UString* const ScreenSymbolizationGraph = Intern(L"ScreenSymbolizationGraph");
     inline static const UString* const ClippingGeometryGraph = Intern(L"ClippingGeometryGraph");

@@ -54,23 +54,35 @@ class TraversalState : public ARefCounted {
 
     // For the walk and the library's agents.
 
-    /// Makes this the state of a node below the parent; keeps the storage of the last node.
-    void Begin(ARenderNode* node, const TraversalState& parent);
+    /// What a group hands to its children.
+    struct Inherited {
+        Matrix4<double> Matrix;
+        bool HasMatrix = false;
+        bool OnScreen = false; ///< below a billboard: boxes say nothing about what can be seen
+        std::vector<AutoPtr<APlaneSetBase>> Planes;
+    };
+    /// Makes this the state of a node below the parent; keeps the storage of the last node. `inherited` must stay.
+    void Begin(ARenderNode* node, const TraversalState& parent, const Inherited* inherited);
+    /// What this group's children get.
+    void ForChildren(Inherited& out) const;
     void Context(ADrawContext* context) { mContext = context; }
     ADrawContext* Context() const { return mContext; }
     void SelectionState(SelectionRecord* record) { mSelection = record; }
     /// Matrix of the groups above the node; null when they have none.
-    const Matrix4<double>* ParentMatrix() const { return mHasParentMatrix ? &mParentMatrix : nullptr; }
-    void ParentMatrix(const Matrix4<double>& matrix);
+    const Matrix4<double>* ParentMatrix() const {
+        return mInherited && mInherited->HasMatrix ? &mInherited->Matrix : nullptr;
+    }
     /// Node's matrix times that of the groups above; false when the node is drawn as it stands.
     bool FullMatrix(Matrix4<double>& out) const;
+    bool OnScreen() const { return mInherited && mInherited->OnScreen; }
     /// Planes of the groups above the node.
-    std::vector<AutoPtr<APlaneSetBase>>& ParentPlanes() { return mParentPlanes; }
-    const std::vector<AutoPtr<APlaneSetBase>>& ParentPlanes() const { return mParentPlanes; }
+    const std::vector<AutoPtr<APlaneSetBase>>* ParentPlanes() const {
+        return mInherited && !mInherited->Planes.empty() ? &mInherited->Planes : nullptr;
+    }
     /// Nodes to walk below a node that is no group, as named by its realization.
     IteratorPtr& Children() { return mChildren; }
     /// The node's box in the space of the world that is drawn.
-    SBox3 PlacedBox(const SBox3& own) const;
+    SBox3 PlacedBox() const;
     int ClientStateCount() const { return static_cast<int>(mClients.size()); }
     ClientTraversalState* ClientStateAt(int index) const { return mClients[index].State.get(); }
 
@@ -81,11 +93,9 @@ private:
     };
     AutoPtr<ARenderNode> mNode;
     std::vector<AutoPtr<IRenderItem>> mItems;
-    std::vector<Client> mClients;
-    std::vector<Client> mSpare;
-    std::vector<AutoPtr<APlaneSetBase>> mParentPlanes;
-    Matrix4<double> mParentMatrix;
-    bool mHasParentMatrix = false;
+    std::vector<Client> mClients, mSpare;
+    const Inherited* mInherited = nullptr;
+    std::unique_ptr<Inherited> mOwnInherited; ///< of a copy that outlives its walk
     IteratorPtr mChildren;
     ADrawContext* mContext = nullptr;
     SelectionRecord* mSelection = nullptr;

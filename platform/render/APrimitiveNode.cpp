@@ -1,0 +1,235 @@
+#include "render/APrimitiveNode.h"
+
+#include "render/ADrawContext.h"
+#include "render/AttributeLODList.h"
+#include "render/ChangePacket.h"
+#include "render/CurveNodes.h"
+#include "render/IRenderEffect.h"
+#include "render/Image.h"
+#include "render/MeshMaker.h"
+#include "render/RenderItem.h"
+#include "render/SolidNodes.h"
+#include "render/TraversalState.h"
+
+namespace VYR::Graphics {
+
+APrimitiveNode::APrimitiveNode() = default;
+APrimitiveNode::~APrimitiveNode() = default;
+
+void APrimitiveNode::StyleID(std::uint8_t id) {
+    if (mStyleId == id)
+        return;
+    mStyleId = id;
+    ClearFlag(Realized);
+}
+
+SBox3 APrimitiveNode::ModelBox() const { return {}; }
+IRenderGeom* APrimitiveNode::Sample(ADrawContext&, TraversalState&, double3&) { return nullptr; }
+bool APrimitiveNode::NeedsSample(ADrawContext&, TraversalState&) { return (mFlags & Realized) == 0; }
+IChangePacket* APrimitiveNode::NewChangePacket() { return new ChangePacket(this); }
+
+SBox3 APrimitiveNode::WorldBox() {
+    if (HasWorldBox())
+        return mWorldBox;
+    SBox3 box = ModelBox();
+    if (box.IsEmpty())
+        return box;
+    Matrix4<double> matrix;
+    if (WorldMatrixWithoutOrigin(matrix))
+        box.TransformAndRebox(matrix);
+    ARenderNode::WorldBox(box);
+    return box;
+}
+
+void APrimitiveNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr&) {
+    if (!NeedsSample(context, state)) {
+        // A changed effect reaches the item without sampling the model again.
+        CacheContainer* items =
+            mAttributes->GetCacheContainer(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel);
+        IRenderItem* item = items && items->Count() ? items->Item(0) : nullptr;
+        if (!item || item->EffectInst() == EffectInst())
+            return;
+        item->EffectInst(EffectInst());
+        mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);
+        mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item, false);
+        return;
+    }
+    mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);
+    double3 origin;
+    AutoPtr<IRenderGeom> geometry = Sample(context, state, origin);
+    if (geometry) {
+        SetGeometryOrigin(origin);
+        AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
+        item->RenderGeometry(geometry.Get());
+        item->EffectInst(EffectInst());
+        item->StyleID(mStyleId);
+        mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item.Get(),
+                              false);
+    }
+    SetFlag(Realized);
+}
+
+template <class T>
+IChangePacket* ALineNode<T>::NewChangePacket() {
+    return new CurveChangePacket<T>(this);
+}
+
+template <class T>
+SBox3 ALineNode<T>::ModelBox() const {
+    const Curve<T>* curve = CurveModel();
+    return curve ? curve->ModelBox() : SBox3();
+}
+
+template <class T>
+IRenderGeom* ALineNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    Curve<T>* curve = CurveModel();
+    ListOfPoints3D<T> points;
+    if (!curve || !curve->Tessellate(points) || points.empty())
+        return nullptr;
+    MeshMaker maker;
+    maker.Points.assign(points.begin(), points.end());
+    origin = maker.ChooseOrigin();
+    std::uint32_t type = kLineStrip;
+    if (curve->Fillable() && points.size() > 2) {
+        const auto count = static_cast<int>(points.size());
+        maker.Indices.resize((points.size() - 2) * 3);
+        if (MeshSupplement::TriangulatePolygon(maker.Points.data(), count, maker.Indices.data()))
+            type = kTriangleList;
+        else
+            maker.Indices.clear();
+    }
+    return maker.Make(context.VirtualDevice(), type, origin).Detach();
+}
+
+template class ALineNode<double>;
+
+template <class T>
+SBox3 PointNode<T>::ModelBox() const {
+    return mModel ? mModel->ModelBox() : SBox3();
+}
+template <class T>
+IRenderGeom* PointNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    if (!mModel)
+        return nullptr;
+    MeshMaker maker;
+    maker.Points.emplace_back(mModel->Position());
+    origin = maker.Points[0];
+    return maker.Make(context.VirtualDevice(), kPointList, origin).Detach();
+}
+
+template <class T>
+SBox3 PointArrayNode<T>::ModelBox() const {
+    return mModel ? mModel->ModelBox() : SBox3();
+}
+template <class T>
+IRenderGeom* PointArrayNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    if (!mModel)
+        return nullptr;
+    MeshMaker maker;
+    for (int i = 0; i < mModel->Count(); ++i)
+        maker.Points.emplace_back((*mModel)[i]);
+    origin = maker.ChooseOrigin();
+    return maker.Make(context.VirtualDevice(), kPointList, origin).Detach();
+}
+
+namespace {
+
+double3 BaseOf(const Ray<double>& model) { return model.Origin(); }
+double3 BaseOf(const XLine<double>& model) { return model.Point(); }
+double Begin(const Ray<double>&) { return 0; }
+double Begin(const XLine<double>&) { return -1e12; }
+
+/// Part of the line base + t * direction that the view shows; false when it shows none.
+bool VisiblePart(const double3& base, const double3& direction, const Matrix4<double>& toClip, double& from,
+                 double& to) {
+    const double4 a = toClip.Transform(double4(base, 1)), d = toClip.Transform(double4(direction, 0));
+    // Each side of the view is a linear condition on t: value + t * slope >= 0. A little beyond the sides is kept.
+    const double wide = 1.1;
+    const double value[6] = {a.w * wide + a.x, a.w * wide - a.x, a.w * wide + a.y, a.w * wide - a.y, a.z, a.w - a.z};
+    const double slope[6] = {d.w * wide + d.x, d.w * wide - d.x, d.w * wide + d.y, d.w * wide - d.y, d.z, d.w - d.z};
+    for (int i = 0; i < 6; ++i) {
+        if (slope[i] == 0) {
+            if (value[i] < 0)
+                return false;
+            continue;
+        }
+        const double t = -value[i] / slope[i];
+        if (slope[i] > 0)
+            from = std::max(from, t);
+        else
+            to = std::min(to, t);
+    }
+    return from < to;
+}
+
+} // namespace
+
+template <template <class> class M, class T>
+bool EndlessLineNode<M, T>::NeedsSample(ADrawContext& context, TraversalState& state) {
+    if (!mModel)
+        return (this->mFlags & Realized) == 0;
+    const double3 base = BaseOf(*mModel), direction = mModel->PointAtDistance(1) - base;
+    Matrix4<double> matrix, toClip = context.ExactViewProjection();
+    if (const Matrix4<double>* parent = state.ParentMatrix())
+        toClip = *parent * toClip;
+    if (this->WorldMatrixWithoutOrigin(matrix))
+        toClip = matrix * toClip;
+    double from = Begin(*mModel), to = 1e12;
+    if (!VisiblePart(base, direction, toClip, from, to))
+        return (this->mFlags & Realized) == 0;
+    // The old mesh serves as long as it covers the view and isn't so long that single precision tells.
+    const double length = to - from;
+    if ((this->mFlags & Realized) && mFrom <= from && mTo >= to && mTo - mFrom < 20 * length)
+        return false;
+    mFrom = std::max(Begin(*mModel), from - length);
+    mTo = to + length;
+    return true;
+}
+
+template <template <class> class M, class T>
+IRenderGeom* EndlessLineNode<M, T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    if (!mModel || mFrom >= mTo)
+        return nullptr;
+    MeshMaker maker;
+    maker.Points = {mModel->PointAtDistance(mFrom), mModel->PointAtDistance(mTo)};
+    origin = maker.ChooseOrigin();
+    return maker.Make(context.VirtualDevice(), kLineStrip, origin).Detach();
+}
+
+template class PointNode<double>;
+template class PointArrayNode<double>;
+template class EndlessLineNode<Ray, double>;
+template class EndlessLineNode<XLine, double>;
+
+IRenderGeom* ASolidNode::SampleSolid(ADrawContext& context, const ASolid<double>* solid, double3& origin) {
+    if (!solid)
+        return nullptr;
+    MeshMaker maker;
+    solid->Triangulate(maker.Points, maker.Normals, maker.Indices);
+    origin = maker.ChooseOrigin();
+    return maker.Make(context.VirtualDevice(), kTriangleList, origin).Detach();
+}
+
+template <class T>
+SBox3 BoundedPlaneNode<T>::ModelBox() const {
+    return mModel ? mModel->ModelBox() : SBox3();
+}
+template <class T>
+IRenderGeom* BoundedPlaneNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    if (!mModel)
+        return nullptr;
+    const BoundedPlane<T>& plane = *mModel;
+    MeshMaker maker;
+    for (const auto& [u, v] : {std::pair(plane.mULow, plane.mVLow), std::pair(plane.mUHigh, plane.mVLow),
+                               std::pair(plane.mUHigh, plane.mVHigh), std::pair(plane.mULow, plane.mVHigh)})
+        maker.Points.emplace_back(plane.Evaluate(u, v));
+    maker.Normals.assign(4, float3(plane.Normal()));
+    maker.TexturePairs = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
+    maker.Indices = {0, 1, 2, 0, 2, 3};
+    origin = maker.ChooseOrigin();
+    return maker.Make(context.VirtualDevice(), kTriangleList, origin).Detach();
+}
+
+template class BoundedPlaneNode<float>;
+
+} // namespace VYR::Graphics

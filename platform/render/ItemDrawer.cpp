@@ -1,0 +1,117 @@
+#include "render/ItemDrawer.h"
+
+#include "render/ADrawContext.h"
+#include "render/AVirtualDevice.h"
+#include "render/Caches.h"
+#include "render/DrawManager.h"
+#include "render/RenderItem.h"
+
+namespace VYR::Graphics {
+
+ItemDrawer::ItemDrawer(ADrawContext& context) : mContext(context) {}
+ItemDrawer::~ItemDrawer() { End(); }
+
+APlaneSetBase* ItemDrawer::Joined(APlaneSetBase* first, APlaneSetBase* second) {
+    if (!first || !second || first == second)
+        return first ? first : second;
+    for (const Pair& pair : mJoined)
+        if (pair.First.Get() == first && pair.Second.Get() == second)
+            return pair.Both.Get();
+    AutoPtr<XPlaneSet<double>> both = new XPlaneSet<double>;
+    int count = 0;
+    for (const APlaneSetBase* set : {first, second}) {
+        double4 planes[8];
+        const int active = set->ActivePlanes(planes);
+        for (int i = 0; i < active && count < 8; ++i, ++count) {
+            both->mPlane[count].Set(planes[i].x, planes[i].y, planes[i].z, planes[i].w);
+            both->mMask = static_cast<std::uint16_t>(both->mMask | 1 << count);
+        }
+    }
+    mJoined.push_back({first, second, both.Get()});
+    return mJoined.back().Both.Get();
+}
+
+void ItemDrawer::Begin(const TraversalState& state) {
+    mHasMatrix = state.FullMatrix(mMatrix);
+    if (!mHasMatrix)
+        mMatrix = Matrix4<double>();
+    mPlanes = nullptr;
+    if (const auto* parents = state.ParentPlanes())
+        for (const AutoPtr<APlaneSetBase>& planes : *parents)
+            mPlanes = Joined(mPlanes, planes.Get());
+    if (state.RenderNode())
+        mPlanes = Joined(mPlanes, state.RenderNode()->ClippingPlanes());
+}
+
+void ItemDrawer::Place(const TraversalState& state, Devices::IRenderItem& item) {
+    Devices::RenderItem* ordinary = item.Ordinary();
+    const SharedMatrix* own = item.WorldMatrix();
+    APlaneSetBase* planes = mPlanes;
+    if (ordinary && ordinary->ClippingPlanes())
+        planes = Joined(planes, ordinary->ClippingPlanes());
+    if (planes != mContext.ItemClippingPlanes())
+        mContext.ItemClippingPlanes(planes);
+    if (ordinary && ordinary->IgnoreParentTransform())
+        mContext.WorldMatrix(own ? Matrix4<double>(static_cast<const ADevMatrix&>(*own)) : Matrix4<double>());
+    else if (own)
+        mContext.WorldMatrix(Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * mMatrix);
+    else
+        mContext.WorldMatrix(mMatrix);
+}
+
+void ItemDrawer::Hide(bool on) {
+    if (on == mHidden)
+        return;
+    AVirtualDevice* device = mContext.VirtualDevice();
+    if (!device)
+        return;
+    static const UString* const colorOff = Intern(L"ColorOff");
+    mHidden = on;
+    if (on) {
+        mOldBlend = device->BlendState();
+        device->SetBlendState(static_cast<ABlendState*>(device->Caches()->RenderStates()->Find(colorOff)));
+    } else {
+        device->SetBlendState(static_cast<ABlendState*>(mOldBlend.Get()));
+        mOldBlend = nullptr;
+    }
+}
+
+void ItemDrawer::Draw(TraversalState& state) {
+    const auto& items = state.Items();
+    const int count = static_cast<int>(items.size());
+    int first = 0;
+    while (first < count && !items[first])
+        ++first;
+    if (first == count)
+        return;
+
+    const int bias = mContext.Bias();
+    const int clients = state.ClientStateCount();
+    for (int c = 0; c < clients; ++c)
+        state.ClientStateAt(c)->Apply(mContext);
+    if (state.DepthPriority())
+        mContext.Bias(mContext.Bias() + state.DepthPriority());
+    mContext.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
+    Begin(state);
+    for (int i = first; i < count; ++i) {
+        Devices::IRenderItem* item = items[i].Get();
+        if (!item)
+            continue;
+        for (int c = 0; c < clients; ++c)
+            state.ClientStateAt(c)->ApplyItem(mContext, i);
+        Place(state, *item);
+        Hide(item->Ordinary() && item->Ordinary()->RenderHidden());
+        mContext.ActiveItem(item);
+        item->Draw(mContext);
+    }
+    mContext.ActiveItem(nullptr);
+    mContext.Bias(bias);
+}
+
+void ItemDrawer::End() {
+    Hide(false);
+    if (mContext.ItemClippingPlanes())
+        mContext.ItemClippingPlanes(nullptr);
+}
+
+} // namespace VYR::Graphics

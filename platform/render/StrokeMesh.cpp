@@ -1,0 +1,113 @@
+#include "render/StrokeMesh.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "render/BufferBuilders.h"
+#include "render/VertexFormat.h"
+
+namespace VYR::Graphics {
+
+StrokeMesh::StrokeMesh(AVertexBuffer* vertices, const float box[6], IRenderGeom* line)
+    : SimpleMesh(kTriangleList, vertices, nullptr, box), mLine(line) {}
+StrokeMesh::~StrokeMesh() = default;
+
+bool StrokeMesh::SelectTest(ADrawContext& context, SelectionContext& selection, TraversalState& state, ARegion* region,
+                            IRegionBuilder* builder, const ADevMatrix* world, IIntersectionList& hits) {
+    return (mLine ? mLine.Get() : static_cast<IRenderGeom*>(this)) != this
+               ? mLine->SelectTest(context, selection, state, region, builder, world, hits)
+               : SimpleMesh::SelectTest(context, selection, state, region, builder, world, hits);
+}
+
+namespace {
+
+/// A vertex: place on the line, direction of the line there, and how far to go across and along it in pixels.
+class Strokes {
+public:
+    explicit Strokes(float half) : mHalf(half) {}
+
+    void Corner(const float3& place, const float3& direction, float across, float along) {
+        mWords.insert(mWords.end(), {place.x, place.y, place.z, direction.x, direction.y, direction.z, across, along});
+    }
+    void Segment(const float3& a, const float3& b, const float3& direction, float atA, float atB) {
+        Corner(a, direction, -mHalf, -atA);
+        Corner(b, direction, -mHalf, atB);
+        Corner(b, direction, mHalf, atB);
+        Corner(a, direction, -mHalf, -atA);
+        Corner(b, direction, mHalf, atB);
+        Corner(a, direction, mHalf, -atA);
+    }
+    /// A regular figure about a point; four sides make a diamond.
+    void Disc(const float3& place, const float3& direction, int sides) {
+        for (int i = 0; i < sides; ++i) {
+            Corner(place, direction, 0, 0);
+            for (int k : {i, i + 1}) {
+                const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(k) / static_cast<float>(sides);
+                Corner(place, direction, mHalf * std::sin(angle), mHalf * std::cos(angle));
+            }
+        }
+    }
+    std::vector<float>& Words() { return mWords; }
+
+private:
+    float mHalf;
+    std::vector<float> mWords;
+};
+
+} // namespace
+
+AutoPtr<StrokeMesh> StrokeMesh::Make(AVirtualDevice* device, const LineBuffer& lines, const LineStroke& stroke,
+                                     IRenderGeom* line) {
+    const auto half = static_cast<float>(stroke.LineWeight() / 2);
+    const int round = half < 2 ? 6 : half < 6 ? 10 : 18;
+    Strokes strokes(half);
+    float box[6] = {};
+    bool first = true;
+    std::vector<float3> points;
+    for (int c = 0; c <= lines.CurrentContour(); ++c) {
+        points.clear();
+        for (const double3& point : lines.Contour(c))
+            if (const float3 p(point); points.empty() || !(p == points.back()))
+                points.push_back(p);
+        if (points.empty())
+            continue;
+        for (const float3& p : points)
+            for (int axis = 0; axis < 3; ++axis) {
+                box[axis] = first ? p[axis] : std::min(box[axis], p[axis]);
+                box[axis + 3] = first ? p[axis] : std::max(box[axis + 3], p[axis]);
+                first = first && axis < 2;
+            }
+        if (points.size() == 1) {
+            strokes.Disc(points[0], {1, 0, 0}, round);
+            continue;
+        }
+        const bool closed = points.size() > 2 && points.front() == points.back();
+        for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+            const float3 direction = Normalize(points[i + 1] - points[i]);
+            const bool opens = i == 0 && !closed, ends = i + 2 == points.size() && !closed;
+            const float square = stroke.Cap() == 3 ? half : 0;
+            strokes.Segment(points[i], points[i + 1], direction, opens ? square : 0, ends ? square : 0);
+            const int capSides = stroke.Cap() == 1 ? round : stroke.Cap() == 2 ? 4 : 0;
+            if (opens && capSides)
+                strokes.Disc(points[i], direction, capSides);
+            // Round joins stand for miter joins too: nobody can tell at these widths.
+            if (ends ? capSides != 0 : half > 0.75f)
+                strokes.Disc(points[i + 1], direction, ends ? capSides : stroke.Join() == 4 ? 4 : round);
+        }
+    }
+    if (strokes.Words().empty())
+        return nullptr;
+    static const AutoPtr<Devices::VertexFormat> format = [] {
+        AutoPtr<Devices::VertexFormat> made = new Devices::VertexFormat;
+        made->AddField({2, 0, 0, 0});
+        made->AddField({3, kStrokeUsage, 3, 0});
+        made->AddField({0, kStrokeAlongUsage, 7, 0});
+        return made;
+    }();
+    VertexBufferBuilder builder(0, format.Get());
+    builder.AddFloats(strokes.Words().data(), static_cast<std::uint32_t>(strokes.Words().size()));
+    AutoPtr<AVertexBuffer> vertices = builder.ToVertexBuffer(device);
+    return vertices ? new StrokeMesh(vertices.Get(), box, line) : nullptr;
+}
+
+} // namespace VYR::Graphics

@@ -1,0 +1,413 @@
+// The library's style fragments: edges out of faces, lines into strokes, dashes, widths and the clipping polygon.
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "render/ADrawContext.h"
+#include "render/AModel.h"
+#include "render/AVirtualDevice.h"
+#include "render/ClassFactory.h"
+#include "render/IRenderEffect.h"
+#include "render/LibraryClasses.h"
+#include "render/LineBuffer.h"
+#include "render/LineStyle.h"
+#include "render/MeshEdges.h"
+#include "render/MeshMaker.h"
+#include "render/PolygonClip.h"
+#include "render/StockEffects.h"
+#include "render/StyleEngine.h"
+#include "render/StyleFragment.h"
+#include "render/StyleParameters.h"
+#include "render/Sys.h"
+#include "render/TraversalState.h"
+
+namespace VYR::Graphics {
+
+namespace {
+
+template <class F>
+class LibraryStyle : public StyleFragment {
+public:
+    void* GetInterface(const UString* id) override { return id == Own() ? this : StyleFragment::GetInterface(id); }
+    const UString* ClassName() const override { return Own(); }
+    F* Copy() const { return new F(static_cast<const F&>(*this)); }
+    StyleFragment* Clone() override { return Copy(); }
+    static const UString* Own() {
+        static const UString* const name = Intern(F::kName);
+        return name;
+    }
+    static void Register(ClassFactory& factory) { factory.AddObject(Own(), static_cast<IClone*>(new F)); }
+
+protected:
+    InParameter* Add(const UString* name, int type, bool own = false) {
+        AutoPtr<InParameter> input = new InParameter(this, name, type);
+        input->IsNotSharableParam(own);
+        Inputs()->Add(input.Get());
+        return input.Get();
+    }
+    template <class T>
+    T* Object(const UString* name) const {
+        InParameter* input = const_cast<LibraryStyle*>(this)->Input(name);
+        return input ? dynamic_cast<T*>(input->AsCountedObject()) : nullptr;
+    }
+    bool Flag(const UString* name) const {
+        InParameter* input = const_cast<LibraryStyle*>(this)->Input(name);
+        return input && input->AsBool();
+    }
+};
+
+#define VYR_NAME(variable, text) const UString* const variable = Intern(text)
+VYR_NAME(theFeatures, L"getFeatureEdges");
+VYR_NAME(theContours, L"getContours");
+VYR_NAME(theHanging, L"includeHangingEdges");
+VYR_NAME(theCrevices, L"excludeContourCreviceEdges");
+VYR_NAME(theClipping, L"doClipping");
+VYR_NAME(theCrease, L"creaseAngle");
+VYR_NAME(theShading, L"shadingNormalAngle");
+VYR_NAME(theContourBias, L"contourDepthBias");
+VYR_NAME(thePolyline, L"polyline");
+VYR_NAME(theBound, L"bound");
+VYR_NAME(theInvert, L"invert");
+#undef VYR_NAME
+
+class GetEdgeFragment : public LibraryStyle<GetEdgeFragment> {
+public:
+    static constexpr const wchar_t* kName = L"GetEdgeFragment";
+    GetEdgeFragment() {
+        for (const UString* name : {theFeatures, theContours, theHanging, theCrevices, theClipping})
+            Add(name, kBool, true);
+        for (const UString* name : {theCrease, theShading, theContourBias})
+            Add(name, kFloat, true);
+        Input(theFeatures)->AsBool(true);
+        Input(theHanging)->AsBool(true);
+        Input(theCrease)->AsFloat(-1);
+        Input(theShading)->AsFloat(-1);
+    }
+    bool WorksOnScreen() const override { return Flag(theContours); }
+
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        auto* item = dynamic_cast<Devices::RenderItem*>(entry);
+        MeshEdges* edges = item ? MeshEdges::Of(item->RenderGeometry()) : nullptr;
+        if (!edges) {
+            out.Add(entry);
+            return true;
+        }
+        Matrix4<double> toClip;
+        if (Flag(theContours) && context.Context) {
+            toClip = context.Context->ExactViewProjection();
+            if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
+                toClip = node * toClip;
+            if (const SharedMatrix* own = item->WorldMatrix())
+                toClip = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * toClip;
+        }
+        MeshMaker maker;
+        maker.Points = edges->Extract(
+            {Flag(theFeatures), Flag(theHanging), Flag(theContours), Input(theCrease)->AsFloat()}, toClip);
+        AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
+        AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
+        if (!mesh)
+            return true;
+        AutoPtr<Devices::RenderItem> line = new Devices::RenderItem(*item);
+        line->RenderGeometry(mesh.Get());
+        // Lines aren't lit: they take the colour from outside.
+        if (!dynamic_cast<SolidEffectInstance*>(item->EffectInst()))
+            line->EffectInst(Sys::StyleEngine()->ColoredEffect(item->EffectInst(), 0).Get());
+        out.Add(line.Get());
+        return true;
+    }
+};
+
+class ToStylizationDataTypeFragment : public LibraryStyle<ToStylizationDataTypeFragment> {
+public:
+    static constexpr const wchar_t* kName = L"ToStylizationDataTypeFragment";
+    bool ProcessItem(StyleGraphContext&, ARefCounted* entry, CacheContainer& out) override {
+        AutoPtr<LineBufferWrapper> line = WrapLine(dynamic_cast<Devices::IRenderItem*>(entry));
+        out.Add(line ? static_cast<ARefCounted*>(line.Get()) : entry);
+        return true;
+    }
+};
+
+/// Lays a pattern along lines.
+class Dashes {
+public:
+    Dashes(const LineStyle& style, double pixel) : mStyle(style), mScale(style.IsScreen() ? pixel : 1), mDot(pixel) {}
+
+    /// Null when the pattern leaves the lines as they are.
+    AutoPtr<LineBuffer> Lay(const LineBuffer& lines) {
+        const double period = mStyle.Period() * mScale;
+        if (mStyle.Marks().empty() || !(period > 0))
+            return nullptr;
+        mOut = new LineBuffer;
+        for (int c = 0; c <= lines.CurrentContour(); ++c) {
+            mPoints = &lines.Contour(c);
+            mLengths.assign(1, 0);
+            for (std::size_t i = 1; i < mPoints->size(); ++i)
+                mLengths.push_back(mLengths.back() + Length((*mPoints)[i] - (*mPoints)[i - 1]));
+            const double length = mLengths.back();
+            // A pattern too fine to be seen is a plain line.
+            if (!(length > 0) || length / period > 20000) {
+                Copy(*mPoints);
+                continue;
+            }
+            for (double start = 0; start < length; start += period)
+                for (const LineStyle::Mark& mark : mStyle.Marks())
+                    Put(mark, start, length);
+        }
+        return mOut;
+    }
+
+private:
+    void Copy(const std::vector<double3>& points) {
+        for (std::size_t i = 0; i < points.size(); ++i)
+            i ? mOut->LineTo(points[i]) : mOut->MoveTo(points[i]);
+    }
+    /// The segment that holds the place.
+    std::size_t Segment(double at) const {
+        const auto next = std::upper_bound(mLengths.begin() + 1, mLengths.end() - 1, at);
+        return static_cast<std::size_t>(next - mLengths.begin()) - 1;
+    }
+    double3 Place(double along, double across) const {
+        const std::size_t i = Segment(along);
+        const double3 &a = (*mPoints)[i], d = (*mPoints)[i + 1] - a;
+        const double size = mLengths[i + 1] - mLengths[i];
+        const double3 place = size > 0 ? a + d * ((along - mLengths[i]) / size) : a;
+        if (across == 0)
+            return place;
+        double3 side = Cross(double3(0, 0, 1), d);
+        if (side == double3())
+            side = Cross(double3(0, 1, 0), d);
+        return place + Normalize(side) * across;
+    }
+    void Put(const LineStyle::Mark& mark, double start, double length) {
+        const std::vector<double2>& points = mark.Points;
+        if (points.empty())
+            return;
+        if (points.size() == 1) {
+            const double at = start + points[0].x * mScale;
+            if (at <= length) {
+                mOut->MoveTo(Place(at, points[0].y * mScale));
+                mOut->LineTo(Place(std::min(length, at + mDot), points[0].y * mScale));
+            }
+            return;
+        }
+        // A dash on the line bends with it; glyph strokes keep their form.
+        if (points.size() == 2 && points[0].y == 0 && points[1].y == 0) {
+            const double from = start + std::min(points[0].x, points[1].x) * mScale;
+            const double to = std::min(length, start + std::max(points[0].x, points[1].x) * mScale);
+            if (from >= to)
+                return;
+            mOut->MoveTo(Place(std::max(0.0, from), 0));
+            for (std::size_t i = Segment(std::max(0.0, from)) + 1; i + 1 < mPoints->size() && mLengths[i] < to; ++i)
+                mOut->LineTo((*mPoints)[i]);
+            mOut->LineTo(Place(to, 0));
+            return;
+        }
+        for (const double2& p : points)
+            if (const double at = start + p.x * mScale; at < 0 || at > length)
+                return;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            const double3 place = Place(start + points[i].x * mScale, points[i].y * mScale);
+            i ? mOut->LineTo(place) : mOut->MoveTo(place);
+        }
+    }
+
+    const LineStyle& mStyle;
+    double mScale, mDot;
+    const std::vector<double3>* mPoints = nullptr;
+    std::vector<double> mLengths;
+    AutoPtr<LineBuffer> mOut;
+};
+
+/// Common part of the fragments that lay a pattern along lines.
+template <class F>
+class PatternFragment : public LibraryStyle<F> {
+public:
+    PatternFragment() {
+        this->Add(F::Pattern(), kCountedObject);
+        this->Add(StyleParameters::LineStroke, kCountedObject);
+        this->Add(StyleParameters::GetEffectInstFromStroke, kBool);
+        this->Add(StyleParameters::SymbolEngine, kSymbolEngine);
+    }
+    bool WorksOnScreen() const override {
+        const auto* style = this->template Object<LineStyle>(F::Pattern());
+        return style && style->IsScreen();
+    }
+    bool ProcessItem(StyleGraphContext&, ARefCounted* entry, CacheContainer& out) override {
+        const auto* style = this->template Object<LineStyle>(F::Pattern());
+        auto* stroke = this->template Object<LineStroke>(StyleParameters::LineStroke);
+        AutoPtr<LineBufferWrapper> line = dynamic_cast<LineBufferWrapper*>(entry);
+        if (!line && (style || stroke))
+            line = WrapLine(dynamic_cast<Devices::IRenderItem*>(entry));
+        if (!line) {
+            out.Add(entry);
+            return true;
+        }
+        AutoPtr<LineBuffer> dashes =
+            style && line->Lines() ? Dashes(*style, Sys::StyleEngine()->PixelSize()).Lay(*line->Lines()) : nullptr;
+        AutoPtr<EffectInstance> effect = line->EffectInst();
+        if (stroke && stroke->LineColor() && this->Flag(StyleParameters::GetEffectInstFromStroke))
+            effect = Sys::StyleEngine()->ColoredEffect(effect.Get(), stroke->LineColor());
+        AutoPtr<LineBufferWrapper> made =
+            new LineBufferWrapper(dashes ? dashes.Get() : line->Lines(), stroke ? stroke : line->Stroke(), effect.Get(),
+                                  line->WorldMatrix(), line->RenderItem());
+        made->IsPlain(line->IsPlain() && !dashes);
+        out.Add(made.Get());
+        return true;
+    }
+};
+
+class SymbolizationFragment : public PatternFragment<SymbolizationFragment> {
+public:
+    static constexpr const wchar_t* kName = L"SymbolizationFragment";
+    static const UString* Pattern() { return StyleParameters::LineStyle; }
+};
+class LinePatternFragment : public PatternFragment<LinePatternFragment> {
+public:
+    static constexpr const wchar_t* kName = L"LinePatternFragment";
+    static const UString* Pattern() { return StyleParameters::LinePattern; }
+};
+
+class LineWeightFragment : public LibraryStyle<LineWeightFragment> {
+public:
+    static constexpr const wchar_t* kName = L"LineWeightFragment";
+    LineWeightFragment() {
+        Add(StyleParameters::LineStroke, kCountedObject);
+        Add(StyleParameters::GetEffectInstFromStroke, kBool);
+        Add(StyleParameters::SymbolEngine, kSymbolEngine);
+        Add(StyleParameters::SymbolRenderer, kSymbolEngine);
+    }
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        auto* stroke = Object<LineStroke>(StyleParameters::LineStroke);
+        AutoPtr<LineBufferWrapper> line = dynamic_cast<LineBufferWrapper*>(entry);
+        if (!line && stroke) {
+            line = WrapLine(dynamic_cast<Devices::IRenderItem*>(entry));
+            if (line) {
+                line->Stroke(stroke);
+                if (stroke->LineColor() && Flag(StyleParameters::GetEffectInstFromStroke)) {
+                    AutoPtr<EffectInstance> effect =
+                        Sys::StyleEngine()->ColoredEffect(line->EffectInst(), stroke->LineColor());
+                    const bool plain = line->IsPlain();
+                    line = new LineBufferWrapper(line->Lines(), stroke, effect.Get(), line->WorldMatrix(),
+                                                 line->RenderItem());
+                    line->IsPlain(plain);
+                }
+            }
+        }
+        if (!line) {
+            out.Add(entry);
+            return true;
+        }
+        if (AutoPtr<Devices::IRenderItem> item = Sys::StyleEngine()->Stylise(line.Get(), line->WorldMatrix()))
+            out.Add(item.Get());
+        context.Lines = true;
+        return true;
+    }
+};
+
+/// Fragments whose looks are left out: lines pass them unchanged. Their inputs exist, so that graphs can set them.
+struct Port {
+    const wchar_t* Name;
+    int Type;
+};
+template <const wchar_t* Text, const Port* Ports, int Count>
+class PassingStyle : public LibraryStyle<PassingStyle<Text, Ports, Count>> {
+public:
+    static constexpr const wchar_t* kName = Text;
+    PassingStyle() {
+        for (int i = 0; i < Count; ++i)
+            this->Add(Intern(Ports[i].Name), Ports[i].Type, true);
+    }
+};
+constexpr wchar_t kToScreen[] = L"ModelToScreenLineFragment";
+constexpr wchar_t kToScreenCached[] = L"CacheableModelToScreenLineFragment";
+constexpr wchar_t kToModel[] = L"ScreenToModelLineFragment";
+constexpr wchar_t kJitter[] = L"JitterFragment";
+constexpr wchar_t kExtension[] = L"LineExtensionFragment";
+constexpr wchar_t kSausage[] = L"SausageFragment";
+constexpr wchar_t kWiggle[] = L"WiggleFragment";
+constexpr Port kNone[] = {{L"", 0}};
+constexpr Port kJitterPorts[] = {{L"count", kInt}, {L"delta", kFloat}, {L"seed", kInt}};
+constexpr Port kExtensionPorts[] = {{L"extMin", kFloat},
+                                    {L"extMax", kFloat},
+                                    {L"visLength", kFloat},
+                                    {L"curvatureMin", kFloat},
+                                    {L"viewCosMin", kFloat}};
+constexpr Port kSausagePorts[] = {{L"texture", kTexture},
+                                  {L"isNDCPoint", kBool},
+                                  {L"lineWeight", kFloat},
+                                  {L"strokeColor", kFloat3},
+                                  {L"strokeOpacity", kFloat}};
+constexpr Port kWigglePorts[] = {{L"displacement", kFloat}, {L"sketch", kFloat}, {L"traceFreq", kFloat},
+                                 {L"sketchFreq", kFloat},   {L"decay", kFloat},  {L"lacunarity", kFloat},
+                                 {L"DPI", kFloat},          {L"seed", kInt}};
+
+class ClippingGeometryFragment : public LibraryStyle<ClippingGeometryFragment> {
+public:
+    static constexpr const wchar_t* kName = L"VYR.Graphics.ClippingGeometryFragmentDouble";
+    ClippingGeometryFragment() {
+        Add(thePolyline, kCountedObject);
+        Add(theBound, kBox3);
+        Add(theInvert, kBool);
+    }
+    ClippingGeometryFragment(const ClippingGeometryFragment& other) : LibraryStyle(other) {}
+
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        auto* item = dynamic_cast<Devices::RenderItem*>(entry);
+        auto* polyline = Object<ClipPolyline<double>>(thePolyline);
+        if (!item || !polyline || !item->RenderGeometry()) {
+            out.Add(entry);
+            return true;
+        }
+        const SBox3 bound = Input(theBound)->AsBox3();
+        const bool invert = Flag(theInvert);
+        if (!mClip || mPolyline.Get() != polyline || !(mBound == bound) || mInvert != invert) {
+            mClip = std::make_unique<PolygonClip>(polyline->Points(), bound, invert);
+            mPolyline = polyline;
+            mBound = bound;
+            mInvert = invert;
+        }
+        Matrix4<double> world;
+        if (context.State && context.State->RenderNode())
+            context.State->RenderNode()->WorldMatrix(world);
+        if (const SharedMatrix* own = item->WorldMatrix())
+            world = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * world;
+        AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
+        AutoPtr<IRenderGeom> left = mClip->Cut(item->RenderGeometry(), world, device);
+        if (!left)
+            return true;
+        if (left.Get() == item->RenderGeometry()) {
+            out.Add(item);
+            return true;
+        }
+        AutoPtr<Devices::RenderItem> cut = new Devices::RenderItem(*item);
+        cut->RenderGeometry(left.Get());
+        out.Add(cut.Get());
+        return true;
+    }
+
+private:
+    std::unique_ptr<PolygonClip> mClip;
+    AutoPtr<ClipPolyline<double>> mPolyline;
+    SBox3 mBound;
+    bool mInvert = false;
+};
+
+} // namespace
+
+void AddStyleFragments(ClassFactory& factory) {
+    GetEdgeFragment::Register(factory);
+    ToStylizationDataTypeFragment::Register(factory);
+    SymbolizationFragment::Register(factory);
+    LinePatternFragment::Register(factory);
+    LineWeightFragment::Register(factory);
+    PassingStyle<kToScreen, kNone, 0>::Register(factory);
+    PassingStyle<kToScreenCached, kNone, 0>::Register(factory);
+    PassingStyle<kToModel, kNone, 0>::Register(factory);
+    PassingStyle<kJitter, kJitterPorts, 3>::Register(factory);
+    PassingStyle<kExtension, kExtensionPorts, 5>::Register(factory);
+    PassingStyle<kSausage, kSausagePorts, 5>::Register(factory);
+    PassingStyle<kWiggle, kWigglePorts, 8>::Register(factory);
+    ClippingGeometryFragment::Register(factory);
+}
+
+} // namespace VYR::Graphics
