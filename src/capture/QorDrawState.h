@@ -4,30 +4,44 @@
 #include <memory>
 
 class GsContainer;
+class GsGeometryCollector;
 class GsModel;
 class GsNode;
 class GsView;
+class QorSubEntityTraitsBase;
+class ZxGiCommonDraw;
 class ZxGiDrawableTraits;
+struct ZxGePoint3d;
 
 /// What the world draw and the viewport draw of a model for a view have in common: who is being drawn, how, and where
 /// the results go. The node that regenerates sets it up before it calls its entity. Main thread.
 class QorDrawState {
 public:
-    QorDrawState(GsModel& model, GsView& view, uint32_t regenType);
+    QorDrawState(GsModel& model, GsView& view, uint32_t regenType, ZxGiCommonDraw& draw, bool isViewport);
     ~QorDrawState();
+    QorDrawState(const QorDrawState&) = delete;
 
     /// What is drawn from here on goes into the container; answers the former one.
     GsContainer* setTraitsDrawable(GsContainer* container, bool drawImmediately);
     void restoreTraitsDrawable(GsContainer* previous);
+    /// Told to the view's attributes as well.
+    void setRegenType(uint32_t type);
+
+    GsGeometryCollector& collector() const noexcept;
+    /// The adapter's own, or those that stand in for them while the entity uses them.
+    QorSubEntityTraitsBase& captureTraits() const noexcept;
+    /// Also told to the container, which may have to be made anew for another view.
+    double deviationForDraw(uint32_t kind, const ZxGePoint3d& point) const;
+    int32_t isolines() const;
 
     GsModel& model;
     GsView& view;
+    ZxGiCommonDraw& draw;   // the adapter itself
     GsNode* node = nullptr; // being drawn
     uint32_t regenTypeWord;
     int32_t nesting = 0; // entities on the way to the node
     /// Set by the geometry when the entity has drawn what makes a viewport draw needless.
     bool noViewportDraw = false;
-    GsContainer* target = nullptr;
 
 protected:
     struct Parts;

@@ -7,16 +7,16 @@
 /// model. Main thread.
 class QorWorldDraw final : public ZxGiWorldDraw, public QorDrawState {
 public:
-    QorWorldDraw(GsModel& model, GsView& view) : QorDrawState(model, view, 4) {}
+    QorWorldDraw(GsModel& model, GsView& view) : QorDrawState(model, view, 4, *this, false) {}
+    ZxRxClass* isA() const override;
 
     uint32_t regenType() const override { return regenTypeWord; }
-    void setRegenType(uint32_t type) { regenTypeWord = type; }
-    bool regenAbort() const override { return false; }
+    bool regenAbort() const override;
     ZxGiSubEntityTraits& subEntityTraits() const override;
     ZxGiGeometry* rawGeometry() const override;
     bool modelFlag() const override;
-    double deviation(uint32_t, const ZxGePoint3d&) const override { return 0.0; }
-    int32_t numberOfIsolines() const override { return 0; }
+    double deviation(uint32_t kind, const ZxGePoint3d& point) const override { return deviationForDraw(kind, point); }
+    int32_t numberOfIsolines() const override { return isolines(); }
     ZxGiContext* context() const override;
     ZxGiWorldGeometry& geometry() const override;
 };

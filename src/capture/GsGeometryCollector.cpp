@@ -1,0 +1,127 @@
+#include "capture/GsGeometryCollector.h"
+
+#include "capture/GsTraitsStack.h"
+#include "capture/QorDrawState.h"
+#include "capture/QorSubEntityTraits.h"
+#include "drawables/GsContainer.h"
+#include "drawables/GsFill.h"
+#include "host/Spanlet.h"
+#include "host/ZxGiFill.h"
+#include "kernel/GsGlobals.h"
+#include "view/GsView.h"
+
+GsGeometryCollector::GsGeometryCollector(QorDrawState& draw) : m_draw(draw), m_pending(*this), m_batcher(draw.view) {}
+
+GsView& GsGeometryCollector::view() const noexcept { return m_draw.view; }
+GsModel& GsGeometryCollector::model() const noexcept { return m_draw.model; }
+GsNode* GsGeometryCollector::currentNode() const noexcept { return m_draw.node; }
+QorSubEntityTraitsBase& GsGeometryCollector::traits() const noexcept { return m_draw.captureTraits(); }
+ZxGiCommonDraw& GsGeometryCollector::draw() const noexcept { return m_draw.draw; }
+
+GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool drawImmediately) {
+    // What waits belongs to the former container.
+    m_pending.tessellateWithLinetype();
+    if (m_batcher.target)
+        m_batcher.flushPrimitiveBatch();
+    m_batcher.forgetAttributes();
+    GsContainer* former = m_batcher.target;
+    m_batcher.target = container;
+    m_formerImmediate.push_back(std::exchange(m_batcher.drawImmediately, drawImmediately));
+    m_deviation.node = nullptr;
+    forgetSwitches();
+    traits().batcher = &m_batcher;
+    if (std::exchange(m_recordedNode, currentNode()) != currentNode())
+        traits().setOwnValues({});
+    return former;
+}
+
+void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
+    m_pending.tessellateWithLinetype();
+    curvePolyline = false;
+    linetypeDecision = kUndecided;
+    m_batcher.flushPrimitiveBatch();
+    m_batcher.forgetAttributes();
+    m_batcher.target = previous;
+    m_batcher.drawImmediately = m_formerImmediate.empty() || m_formerImmediate.back();
+    if (!m_formerImmediate.empty())
+        m_formerImmediate.pop_back();
+    forgetSwitches();
+    traits().batcher = previous ? &m_batcher : nullptr;
+}
+
+bool GsGeometryCollector::canDraw() const {
+    return !Spanlet::global()->config()->geometrySuppressed && !GsGlobals::get().pollUserBreak(&view());
+}
+
+bool GsGeometryCollector::beginPrimitive() {
+    if (!canDraw())
+        return false;
+    flushOpenFill();
+    return true;
+}
+
+bool GsGeometryCollector::isShown() const {
+    return (view().traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0;
+}
+
+bool canDrawDirectly(GsView& view) {
+    const GsViewWalk& walk = view.walk();
+    return (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0 &&
+           !(walk.rolloverPass && walk.rolloverOff > 0);
+}
+
+void GsGeometryCollector::add(GsPtr<GsGeometry> primitive, int64_t marker) {
+    const GsAttributeBundle::CommonAttributes& common = view().traits().bundle().common();
+    const QorSubEntityTraitsBase& entity = traits();
+    primitive->selectionMarker = marker;
+    primitive->selectionFlags = common.selectionFlags.value;
+    primitive->selectionWordB = common.selectionMarker.value;
+    primitive->selectionWordC = common.selectionMarkerExtra.value;
+    if (entity.selectionGeom())
+        primitive->primitiveFlags |= GsGeometry::kSelectionOnly;
+    if (m_batcher.target)
+        m_batcher.addDrawableBatched(std::move(primitive));
+    else if (canDrawDirectly(view()))
+        primitive->draw(view());
+}
+
+void GsGeometryCollector::add(GsPtr<GsGeometry> primitive) {
+    add(std::move(primitive), traits().currentSelectionMarker());
+}
+
+void GsGeometryCollector::ensureElaborateLinetype(bool on) {
+    QorSubEntityTraitsBase& entity = traits();
+    if ((m_elaborateLinetype < 0 ? entity.elaborateLinetype() : m_elaborateLinetype != 0) != on)
+        entity.setElaborateLinetype(on);
+    m_elaborateLinetype = on;
+}
+
+void GsGeometryCollector::ensureClosedLoop() {
+    QorSubEntityTraitsBase& entity = traits();
+    if (m_closedLoop < 0 ? !entity.closedLoop() : m_closedLoop == 0)
+        entity.setClosedLoop(true);
+    m_closedLoop = true;
+}
+
+void GsGeometryCollector::flushOpenFill() {
+    GsOpenFill* open = view().traits().openFill();
+    if (!open || !open->fill || open->loops->loops().empty() || GsGlobals::get().pollUserBreak(&view()))
+        return;
+    const GsPtr<GsFillEdgeLoops> loops = open->loops;
+    open->loops = new GsFillEdgeLoops();
+    GsPtr<GsFillData> data = GsFillData::create(*open->fill, loops);
+    if (!data)
+        return;
+    const GsBounds box = data->bounds();
+    const ZxGePoint3d centre((box.min[0] + box.max[0]) / 2, (box.min[1] + box.max[1]) / 2,
+                             (box.min[2] + box.max[2]) / 2);
+    constexpr uint32_t kCurves = 1;
+    data->deviation = deviation(kCurves, view().transforms().cachedMatrix(view().parameters()) * centre);
+    if (Spanlet::global()->config()->reportDeviations && target())
+        target()->setParameter(kCurves, data->deviation);
+    const GsPtr<GsFill> fill(new GsFill(std::move(data), traits().drawFlags()));
+    if (target())
+        m_batcher.addDrawableBatched(fill);
+    else if (isShown())
+        fill->draw(view());
+}

@@ -1,0 +1,225 @@
+#pragma once
+
+#include "capture/GsPrimitiveBatcher.h"
+#include "host/ZxGeMatrix3d.h"
+#include "older/KV_Matrix.h"
+#include "twod/PendingLinetypePolyline.h"
+
+#include <utility>
+
+class GsGeometry;
+class GsModel;
+class GsNode;
+class GsView;
+class KV_Segment_Set;
+class OwnerDraw;
+class QorDrawState;
+class QorSubEntityTraitsBase;
+class ZxCmEntityColor;
+class ZxCmTransparency;
+class ZxDbPolyline;
+class ZxGeCircArc3d;
+class ZxGiClipBoundary;
+class ZxGiCommonDraw;
+class ZxGiDrawable;
+class ZxGiEdgeData;
+class ZxGiFaceData;
+class ZxGiGdiDrawable;
+class ZxGiHostOwnerDraw;
+class ZxGiImageBGRA32;
+class ZxGiPointCloud;
+class ZxGiPolyline;
+class ZxGiRenderBufferDescription;
+class ZxGiSymbol;
+class ZxGiTextStyle;
+class ZxGiVertexData;
+struct KvShellResult;
+struct ZxGeMatrix2d;
+template <typename T>
+class ZxArray;
+namespace QOR {
+class ZxGiRenderBuffer;
+}
+
+/// Turns the geometry calls of a host entity into drawables. They go into the container that is being recorded, or,
+/// without one, are drawn at once. Most operations answer what the host's geometry interface asks for: false, to go on.
+/// Part of a draw adapter, main thread.
+class GsGeometryCollector {
+public:
+    explicit GsGeometryCollector(QorDrawState& draw);
+    GsGeometryCollector(const GsGeometryCollector&) = delete;
+
+    // Recording
+    /// What is drawn from here on goes into the container; answers the former one.
+    GsContainer* setTraitsDrawable(GsContainer* container, bool drawImmediately);
+    void restoreTraitsDrawable(GsContainer* previous);
+    GsContainer* target() const noexcept { return m_batcher.target; }
+    GsPrimitiveBatcher& batcher() noexcept { return m_batcher; }
+    PendingLinetypePolyline& pendingPolyline() noexcept { return m_pending; }
+    const PendingLinetypePolyline& pendingPolyline() const noexcept { return m_pending; }
+    /// Makes a drawable of the fill that is open and of the boundary drawn so far.
+    void flushOpenFill();
+
+    GsView& view() const noexcept;
+    GsModel& model() const noexcept;
+    GsNode* currentNode() const noexcept;
+    /// Of the entity being drawn.
+    QorSubEntityTraitsBase& traits() const noexcept;
+    ZxGiCommonDraw& draw() const noexcept;
+
+    // Polylines (GsPolylineCapture.cpp)
+    bool polyline(const ZxGiPolyline& polyline);
+    bool polylineWithNormal(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normal, int64_t marker);
+    bool polygon(uint32_t count, const ZxGePoint3d* points);
+    bool polypoint(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normals, const int64_t* markers);
+    bool rowOfDots(int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step);
+    bool drawPolyline(CapturedPolyline polyline);
+    /// True when the host's engine draws the linetype of the entity, false when the render library does.
+    bool settleLinetypeDecision();
+    /// Records a polyline that needs no linetype from here any more, with its thickness.
+    void emitExtrudedPolyline(const CapturedPolyline& polyline);
+    bool point(const ZxGePoint3d& point, const ZxGeVector3d& normal, int64_t marker);
+    /// Pairs of points, each a line.
+    bool segmentList(uint32_t count, const ZxGePoint3d* points);
+
+    // Curves and transforms (GsCurveCapture.cpp)
+    bool circle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal);
+    bool circleByThreePoints(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3);
+    bool circularArc(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, const ZxGeVector3d& start,
+                     double sweep, uint32_t arcType);
+    bool circularArcByThreePoints(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3,
+                                  uint32_t arcType);
+    /// These answer true when done.
+    bool pushModelTransform(const ZxGeMatrix3d& matrix);
+    bool pushModelTransformFromNormal(const ZxGeVector3d& normal);
+    bool popModelTransform();
+    /// These answer the pushed matrix.
+    ZxGeMatrix3d pushPositionTransform(uint32_t behaviour, const ZxGePoint3d& position);
+    ZxGeMatrix3d pushScaleTransform(uint32_t behaviour, const ZxGeVector3d& scale);
+    ZxGeMatrix3d pushOrientationTransform(uint32_t behaviour, const ZxGeVector3d& vector);
+    /// From the device into the current model coordinates.
+    KV_Matrix deviceTransform() const;
+
+    // Faces (GsShellCapture.cpp)
+    bool shell(uint32_t count, const ZxGePoint3d* points, uint32_t faceListSize, const int32_t* faceList,
+               const ZxGiEdgeData* edgeData, const ZxGiFaceData* faceData, const ZxGiVertexData* vertexData,
+               bool autoNormals);
+    bool mesh(uint32_t rows, uint32_t columns, const ZxGePoint3d* points, const ZxGiEdgeData* edgeData,
+              const ZxGiFaceData* faceData, const ZxGiVertexData* vertexData, bool autoNormals);
+
+    // Nested drawables and precision (GsNestedDraw.cpp)
+    /// Another drawable as part of the one that is being drawn; it has a node of its own.
+    bool draw(ZxGiDrawable* drawable);
+    /// How far a curve may be from its chords at the point, in world units; the range is optional.
+    double deviation(uint32_t kind, const ZxGePoint3d& point, std::pair<double, double>* range = nullptr);
+
+    // Text (GsTextCapture.cpp)
+    bool text(const ZxGePoint3d& position, const ZxGeVector3d& normal, const ZxGeVector3d& direction,
+              const wchar_t* text, int32_t length, bool raw, const ZxGiTextStyle& style, const double* advances);
+    bool textStandardStyle(const ZxGePoint3d& position, const ZxGeVector3d& normal, const ZxGeVector3d& direction,
+                           double height, double widthFactor, double oblique, const wchar_t* text);
+
+    // Buffers (GsRenderBufferCapture.cpp)
+    bool renderBuffer(const ZxGiRenderBufferDescription& description);
+    bool renderBuffer2(const QOR::ZxGiRenderBuffer& buffer, const ZxGiFaceData* faceData, const void* extra);
+    bool pointCloud(const ZxGiPointCloud& cloud);
+
+    // Lines without end and ellipses (GsInfiniteLineCapture.cpp)
+    bool xline(const ZxGePoint3d& p1, const ZxGePoint3d& p2);
+    bool ray(const ZxGePoint3d& p1, const ZxGePoint3d& p2);
+    bool ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& normal, double majorRadius, double minorRadius,
+                       double startAngle, double endAngle, double tilt, uint32_t arcType);
+
+    // Lightweight polylines (GsPlineCapture.cpp)
+    bool pline(const ZxDbPolyline& polyline, uint32_t fromIndex, uint32_t segmentCount);
+
+    // Clip boundaries (GsClipCapture.cpp)
+    bool pushClipBoundary(const ZxGiClipBoundary* boundary);
+    void popClipBoundary();
+
+    // Polygon sets, solids, splines and symbols (GsSolidCapture.cpp)
+    bool polyPolygon(uint32_t count, const uint32_t* positionCounts, const ZxGePoint3d* positions,
+                     const uint32_t* pointCounts, const ZxGePoint3d* points, const ZxCmEntityColor* outlineColors,
+                     const uint32_t* outlineTypes, const ZxCmEntityColor* fillColors,
+                     const ZxCmTransparency* fillOpacities);
+    bool torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius, const ZxGeVector3d& axis);
+    bool cylinder(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius);
+    bool cone(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius);
+    bool box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2, const ZxGeVector3d& e3);
+    bool sphere(const ZxGePoint3d& centre, double radius);
+    bool spline(uint32_t degree, const ZxArray<ZxGePoint3d>& controlPoints, const ZxArray<double>& knots,
+                const ZxArray<double>& weights, double tolerance);
+    bool symbol(ZxGiSymbol& symbol);
+
+    // Images and owner draws (GsImageCapture.cpp)
+    bool image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u, const ZxGeVector3d& v,
+               uint32_t transparencyMode);
+    bool gdiDrawable(ZxGiGdiDrawable* drawable, const ZxGePoint3d& position, const ZxGeVector3d& u,
+                     const ZxGeVector3d& v);
+    bool rasterImageDc(const ZxGePoint3d& origin, const ZxGeVector3d& u, const ZxGeVector3d& v,
+                       const ZxGeMatrix2d& pixelToDevice, ZxDbObjectId entity, uint32_t width, uint32_t height);
+    bool ownerDrawDc(const ZxGePoint3d& corner1, const ZxGePoint3d& corner2, ZxGiHostOwnerDraw* content);
+    bool ownerDraw2d(const ZxGePoint3d& p1, const ZxGePoint3d& p2, OwnerDraw* content);
+
+    /// What the pieces drawn now belong to.
+    enum CurvePieceKind : uint32_t { kOrdinary = 0, kCurve = 1, kGlyph = 2 };
+    CurvePieceKind curvePieceKind = kOrdinary;
+    enum LinetypeDecision : uint32_t { kUndecided = 0, kRenderLibrary = 1, kHostEngine = 2 };
+    LinetypeDecision linetypeDecision = kUndecided;
+    /// The pieces drawn now are one figure and stay together in the pending polyline.
+    bool composite = false;
+    bool polylineInProgress = false; ///< a lightweight polyline, with thickness or without
+    bool hasThickness = false;
+    bool plinegen = false;
+    bool curvePolyline = false; ///< the next polyline is a whole curve
+
+private:
+    friend class PendingLinetypePolyline;
+
+    /// The steps before every primitive. False: nothing is to be drawn.
+    bool beginPrimitive();
+    /// The same without closing the fill.
+    bool canDraw() const;
+    /// Whether a primitive without a container may be drawn at once.
+    bool isShown() const;
+    /// Marks the primitive as what the entity draws now and records or draws it.
+    void add(GsPtr<GsGeometry> primitive, int64_t marker);
+    void add(GsPtr<GsGeometry> primitive);
+    void addSegment(const ZxGePoint3d& from, const ZxGePoint3d& to, int64_t marker);
+    void emitPolylinePieces(const CapturedPolyline& polyline);
+    bool drawCircle(const ZxGeCircArc3d& circle);
+    bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);
+    void drawSampled(ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
+    template <typename Push, typename... Arguments>
+    ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
+    bool drawShellSplit(const struct KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals);
+    bool drawShellTristrip(const KvShellSource& shell, bool autoNormals);
+    void addTristrip(KvShellResult& result, std::vector<int64_t> triangleMarkers, bool hasNormals, bool isMesh);
+    bool widePlineFillMode() const;
+
+    /// A switch of the traits that the capture sets by itself. What is recorded without being drawn doesn't show in the
+    /// view's state, so the last value is kept here.
+    void ensureElaborateLinetype(bool on);
+    void ensureClosedLoop();
+    void forgetSwitches() noexcept { m_elaborateLinetype = m_closedLoop = -1; }
+
+    QorDrawState& m_draw;
+    const GsNode* m_recordedNode = nullptr; ///< whose entity the traits' values are
+    std::vector<bool> m_formerImmediate;    ///< of the recordings that this one interrupts
+    int8_t m_elaborateLinetype = -1;        ///< as recorded for this container; -1: not yet
+    int8_t m_closedLoop = -1;
+    PendingLinetypePolyline m_pending;
+    struct {
+        const GsNode* node = nullptr;
+        uint32_t kind = 0;
+        double fieldHeight = 0, facetResolution = 0, deviation = 0;
+    } m_deviation; ///< the last answer and what it was made for
+    GsPrimitiveBatcher m_batcher;
+};
+
+/// Draws the dots through a geometry's polypoint.
+class ZxGiGeometry;
+bool rowOfDotsAsPolypoint(ZxGiGeometry& geometry, int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step);
+/// Whether everything that is drawn for the view now may be seen: the layer, and no rollover highlighting that skips
+/// it.
+bool canDrawDirectly(GsView& view);

@@ -1,0 +1,198 @@
+#include "capture/GsPrimitiveBatcher.h"
+
+#include "drawables/GsContainer.h"
+#include "drawables/GsLinestrip.h"
+#include "drawables/GsPoint.h"
+#include "drawables/GsPolyline.h"
+#include "drawables/GsPolypoint.h"
+#include "drawables/GsTristrip.h"
+
+#include <map>
+#include <tuple>
+
+namespace {
+
+bool haveEqualMarks(const GsGeometry& a, const GsGeometry& b) {
+    const auto marks = [](const GsGeometry& g) {
+        return std::tie(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags, g.drawFlags);
+    };
+    return marks(a) == marks(b);
+}
+
+/// Whether two point sets have the same optional parts.
+bool haveEqualParts(const KV_Segment_Set_Data& a, const KV_Segment_Set_Data& b) {
+    const auto parts = [](const KV_Segment_Set_Data& set) {
+        return std::tuple(set.float_points().empty(), set.vertex_colors().empty(), set.vertex_normals().empty(),
+                          set.segment_colors().empty(), set.segment_normals().empty());
+    };
+    return parts(a) == parts(b);
+}
+
+bool hasColors(const KV_Segment_Set_Data& set) { return !set.vertex_colors().empty() || !set.segment_colors().empty(); }
+
+template <typename T>
+std::vector<GsPtr<T>> as(const GsDrawableList& drawables) {
+    std::vector<GsPtr<T>> result;
+    result.reserve(drawables.size());
+    for (const GsPtr<GsDrawable>& drawable : drawables)
+        result.emplace_back(static_cast<T*>(drawable.get()));
+    return result;
+}
+
+/// Merges each group of drawables that order alike; those that can't merge come first.
+template <typename T, typename Less, typename CanMerge, typename Merge>
+void mergeGroups(const GsDrawableList& pending, Less less, CanMerge canMerge, Merge merge, GsDrawableList& output) {
+    std::map<T*, std::vector<GsPtr<T>>, Less> groups(less);
+    for (const GsPtr<GsDrawable>& drawable : pending) {
+        T* primitive = static_cast<T*>(drawable.get());
+        if (canMerge(*primitive))
+            groups[primitive].emplace_back(primitive);
+        else
+            output.push_back(drawable);
+    }
+    for (const auto& [key, group] : groups)
+        output.push_back(group.size() == 1 ? GsPtr<GsDrawable>(group[0]) : GsPtr<GsDrawable>(merge(group)));
+}
+
+} // namespace
+
+void GsPrimitiveBatcher::addDrawableToTarget(GsDrawable& drawable) {
+    if (drawImmediately)
+        drawable.draw(m_view);
+    if (target)
+        target->addChild(&drawable);
+}
+
+void GsPrimitiveBatcher::append(Kind kind, GsPtr<GsDrawable> drawable) {
+    m_pendingType = drawable->drawableType();
+    m_pending[kind].push_back(std::move(drawable));
+}
+
+void GsPrimitiveBatcher::startPrimitiveBatch(Kind kind, GsPtr<GsDrawable> drawable) {
+    flushPrimitiveBatch();
+    append(kind, std::move(drawable));
+}
+
+void GsPrimitiveBatcher::addAttribute(GsPtr<GsDrawable> drawable, const GsDrawable*& last) {
+    if (drawable == last)
+        return;
+    flushPrimitiveBatch();
+    addDrawableToTarget(*drawable);
+    last = drawable.get();
+}
+
+void GsPrimitiveBatcher::addDrawableBatched(GsPtr<GsDrawable> drawable) {
+    switch (drawable->drawableType()) {
+    case GsDrawableType::Polyline:
+        batchPointOrPolyline(kPolylines, std::move(drawable));
+        break;
+    case GsDrawableType::Point:
+        batchPointOrPolyline(kPoints, std::move(drawable));
+        break;
+    case GsDrawableType::Linestrip:
+        batchMergeable(kLinestrips, std::move(drawable));
+        break;
+    case GsDrawableType::Tristrip:
+        batchMergeable(kTristrips, std::move(drawable));
+        break;
+    case GsDrawableType::ColorAttribute:
+        addAttribute(std::move(drawable), m_lastColor);
+        break;
+    case GsDrawableType::MaterialNode:
+        addAttribute(std::move(drawable), m_lastMaterial);
+        break;
+    default:
+        flushPrimitiveBatch();
+        addDrawableToTarget(*drawable);
+    }
+}
+
+void GsPrimitiveBatcher::batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawable) {
+    if (m_exclusiveRun)
+        flushPrimitiveBatch();
+    if (!m_pending[kind].empty()) {
+        const auto& first = static_cast<const GsGeometry&>(*m_pending[kind].front());
+        const auto& next = static_cast<const GsGeometry&>(*drawable);
+        constexpr uint32_t runsOn = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
+        if (!haveEqualMarks(first, next) || (next.primitiveFlags & runsOn) == GsGeometry::kContinuousLinetype) {
+            startPrimitiveBatch(kind, std::move(drawable));
+            return;
+        }
+    }
+    append(kind, std::move(drawable));
+}
+
+/// Whether two primitives of a kind may become one; both have point sets.
+bool GsPrimitiveBatcher::canMerge(Kind kind, const GsDrawable& first, const GsDrawable& next) {
+    const auto& a = static_cast<const GsGeometry&>(first);
+    const auto& b = static_cast<const GsGeometry&>(next);
+    const KV_Segment_Set_Data& setA = pointsOf(kind, first);
+    const KV_Segment_Set_Data& setB = pointsOf(kind, next);
+    if (!haveEqualMarks(a, b) || !haveEqualParts(setA, setB))
+        return false;
+    if (setB.point_count() > kMostPoints)
+        return false;
+    if (kind == kLinestrips)
+        return setA.vertex_parameters().empty();
+    const uint32_t flagsA = static_cast<const GsTristrip&>(first).tristripFlags;
+    const uint32_t flagsB = static_cast<const GsTristrip&>(next).tristripFlags;
+    return !(flagsB & (GsTristrip::kHasParameters | GsTristrip::kTextured)) &&
+           ((flagsA ^ flagsB) & GsTristrip::kWidePolyline) == 0;
+}
+
+const KV_Segment_Set_Data& GsPrimitiveBatcher::pointsOf(Kind kind, const GsDrawable& drawable) {
+    return kind == kTristrips ? *static_cast<const GsTristrip&>(drawable).segmentSet().get()
+                              : *static_cast<const GsLinestrip&>(drawable).points().get();
+}
+
+void GsPrimitiveBatcher::batchMergeable(Kind kind, GsPtr<GsDrawable> drawable) {
+    if (hasColors(pointsOf(kind, *drawable)) && m_pendingType != 0 && m_pendingType != drawable->drawableType()) {
+        startPrimitiveBatch(kind, std::move(drawable));
+        m_exclusiveRun = true;
+        return;
+    }
+    if (!m_pending[kind].empty() && !canMerge(kind, *m_pending[kind].front(), *drawable)) {
+        flushPrimitiveBatch();
+        addDrawableToTarget(*drawable);
+        return;
+    }
+    append(kind, std::move(drawable));
+}
+
+void GsPrimitiveBatcher::flushPrimitiveBatch() {
+    if (m_pendingType == 0)
+        return;
+    // Taken out first: drawing the result may record more.
+    GsDrawableList pending[kKinds];
+    std::swap(pending, m_pending);
+    m_pendingType = 0;
+    m_exclusiveRun = false;
+
+    GsDrawableList output;
+    const auto neverMerges = [](const GsGeometry& g) { return (g.primitiveFlags & GsGeometry::kNeverMerged) != 0; };
+    mergeGroups<GsTristrip>(
+        pending[kTristrips], compareTristripsForMerge,
+        [&](const GsTristrip& strip) {
+            return !neverMerges(strip) &&
+                   !(strip.tristripFlags & (GsTristrip::kHasParameters | GsTristrip::kTextured)) &&
+                   strip.segmentSet()->point_count() <= kMostPoints;
+        },
+        mergeTristrips, output);
+    GsDrawableList& linestrips = pending[kLinestrips];
+    GsDrawableList& polylines = pending[kPolylines];
+    if (polylines.size() > 1 || (!linestrips.empty() && !polylines.empty()))
+        mergePolylineBatch(as<GsPolyline>(polylines), linestrips.empty() ? output : linestrips, output, false);
+    else
+        output.insert(output.end(), polylines.begin(), polylines.end());
+    if (linestrips.size() > 1)
+        mergeLinestripBatch(as<GsLinestrip>(linestrips), output);
+    else
+        output.insert(output.end(), linestrips.begin(), linestrips.end());
+    if (pending[kPoints].size() > 1)
+        mergePointBatch(as<GsPoint>(pending[kPoints]), output);
+    else
+        output.insert(output.end(), pending[kPoints].begin(), pending[kPoints].end());
+
+    for (const GsPtr<GsDrawable>& drawable : output)
+        addDrawableToTarget(*drawable);
+}

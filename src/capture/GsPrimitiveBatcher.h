@@ -1,0 +1,49 @@
+#pragma once
+
+#include "drawables/GsDrawable.h"
+
+class GsContainer;
+class GsView;
+class KV_Segment_Set_Data;
+
+/// Hands what an entity draws to the container that records it. Runs of small primitives of a kind are merged into few
+/// big ones on the way, and attributes that are in force already are left out. Member of a GsGeometryCollector, main
+/// thread.
+class GsPrimitiveBatcher {
+public:
+    explicit GsPrimitiveBatcher(GsView& view) : m_view(view) {}
+    GsPrimitiveBatcher(const GsPrimitiveBatcher&) = delete;
+
+    /// The only way into the container for what is captured.
+    void addDrawableBatched(GsPtr<GsDrawable> drawable);
+    /// Ends the open run: merges it and adds the result.
+    void flushPrimitiveBatch();
+    /// Before an attribute goes into the container by another way.
+    void forgetAttributes() noexcept { m_lastColor = m_lastMaterial = nullptr; }
+
+    GsContainer* target = nullptr; ///< not owned
+    bool drawImmediately = true;   ///< what is added is also drawn for the view
+
+private:
+    /// Kinds of primitives that merge, in the order in which they leave a run.
+    enum Kind { kTristrips, kPolylines, kLinestrips, kPoints, kKinds };
+
+    /// Above this a primitive is big enough on its own.
+    static constexpr int kMostPoints = 20000;
+
+    static const KV_Segment_Set_Data& pointsOf(Kind kind, const GsDrawable& drawable);
+    static bool canMerge(Kind kind, const GsDrawable& first, const GsDrawable& next);
+    void addDrawableToTarget(GsDrawable& drawable);
+    void startPrimitiveBatch(Kind kind, GsPtr<GsDrawable> drawable);
+    void append(Kind kind, GsPtr<GsDrawable> drawable);
+    void addAttribute(GsPtr<GsDrawable> drawable, const GsDrawable*& last);
+    void batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawable);
+    void batchMergeable(Kind kind, GsPtr<GsDrawable> drawable);
+
+    GsView& m_view;
+    GsDrawableList m_pending[kKinds];
+    uint32_t m_pendingType = 0;  ///< of the drawable that joined last; 0: no run is open
+    bool m_exclusiveRun = false; ///< started by a primitive with colours of its own: points and polylines end it
+    const GsDrawable* m_lastColor = nullptr; ///< only compared
+    const GsDrawable* m_lastMaterial = nullptr;
+};

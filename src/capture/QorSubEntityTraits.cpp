@@ -1,0 +1,395 @@
+#include "capture/QorSubEntityTraits.h"
+
+#include "capture/GsGeometryCollector.h"
+#include "capture/GsHostColors.h"
+#include "capture/GsMarkerOverrideStack.h"
+#include "capture/GsTraitsStack.h"
+#include "capture/QorDrawState.h"
+#include "drawables/GsAttributeCache.h"
+#include "drawables/GsContainer.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbGlobals.h"
+#include "host/ZxGiDrawable.h"
+#include "host/ZxGiFill.h"
+#include "host/ZxGiMapper.h"
+#include "model/GsFlags.h"
+#include "model/GsHostQueries.h"
+#include "model/GsLayerNode.h"
+#include "model/GsModel.h"
+#include "model/GsNodeRegistry.h"
+#include "model/GsVisualStyleNode.h"
+#include "shading/GsMapper.h"
+#include "twod/GsFillEdgeLoops.h"
+#include "twod/GsLinePatternMap.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+
+using Common = GsAttributeBundle::CommonAttributes;
+using Uncommon = GsAttributeBundle::UncommonAttributes;
+
+namespace {
+
+ZxRxClass* classNamed(const wchar_t* name) { return zxrxClassSlot(name).load(std::memory_order_acquire); }
+
+/// Markers that switch the highlighting under the cursor instead of naming a part.
+constexpr int64_t kRolloverOn = -2147483646;
+constexpr int64_t kRolloverOff = -2147483647;
+
+/// The host's code for a pattern number of the system.
+uint32_t hostLinePattern(uint32_t pattern) {
+    if (pattern < 17)
+        return pattern;
+    return pattern == 17 ? 32 : pattern == 19 ? 33 : 0;
+}
+
+template <typename T, typename Value>
+GsPtr<GsDrawable> makeAttribute(const Value& value) {
+    return GsPtr<GsDrawable>(new T(value));
+}
+
+} // namespace
+
+QorSubEntityTraitsBase::QorSubEntityTraitsBase(GsView& view) : m_view(view) {}
+QorSubEntityTraitsBase::~QorSubEntityTraitsBase() = default;
+
+ZxRxClass* QorSubEntityTraitsBase::isA() const { return classNamed(L"QorSubEntityTraitsBase"); }
+ZxRxClass* QorSubEntityTraits::isA() const { return classNamed(L"QorSubEntityTraits"); }
+
+// Recording
+
+void QorSubEntityTraitsBase::closePendingFill() {
+    if (GsGeometryCollector* geometry = collector())
+        geometry->flushOpenFill();
+}
+
+void QorSubEntityTraitsBase::emitAttribute(GsDrawable& attribute, GsContainer& target) {
+    if (batcher) {
+        batcher->addDrawableBatched(&attribute);
+        return;
+    }
+    target.addChild(&attribute);
+    attribute.draw(m_view);
+}
+
+void QorSubEntityTraitsBase::set(GsDrawable& attribute) {
+    if (GsContainer* target = recordingTarget())
+        emitAttribute(attribute, *target);
+    else
+        attribute.draw(m_view);
+}
+
+void QorSubEntityTraitsBase::applyAttributeNode(GsDrawable& node) {
+    if (GsContainer* target = recordingTarget()) {
+        flushLinetype();
+        if (batcher) {
+            batcher->flushPrimitiveBatch();
+            batcher->forgetAttributes();
+        }
+        target->addChild(&node);
+    }
+    node.draw(m_view);
+}
+
+// Colours
+
+void QorSubEntityTraitsBase::setColor(uint16_t index) {
+    closePendingFill();
+    if (index != m_own.colorIndex)
+        flushLinetype();
+    m_own.colorIndex = index;
+    GsAttributeCache& cache = GsAttributeCache::get();
+    if (index > 256)
+        return;
+    const GsPtr<GsColorAttribute> color = index == 0     ? cache.colorByBlock
+                                          : index == 256 ? cache.colorByLayer
+                                                         : cache.indexColorAttribute(index);
+    set(*color);
+}
+
+void QorSubEntityTraitsBase::setTrueColor(const ZxCmEntityColor& color) {
+    closePendingFill();
+    if (!(color == m_own.trueColor))
+        flushLinetype();
+    m_own.trueColor = color;
+    GsColorValue value;
+    convertEntityColor(value, color);
+    set(*GsAttributeCache::get().colorAttribute(value));
+}
+
+void QorSubEntityTraitsBase::setContextualColor(uint32_t color) {
+    closePendingFill();
+    if (color != m_own.contextualColor)
+        flushLinetype();
+    m_own.contextualColor = color;
+    if (GsContainer* target = recordingTarget())
+        emitAttribute(*makeAttribute<GsContextualColor>(color), *target);
+}
+
+void QorSubEntityTraitsBase::setTransparency(const ZxCmTransparency& transparency) {
+    closePendingFill();
+    if (recordingTarget())
+        flushLinetype();
+    set(*GsAttributeCache::get().transparencyAttribute(GsTransparencyValue{transparency.word}));
+}
+
+ZxCmTransparency QorSubEntityTraitsBase::transparency() const {
+    return ZxCmTransparency(m_view.traits().bundle().common().transparency.value.word);
+}
+
+// Nodes of layers, linetypes, materials and visual styles
+
+GsPtr<GsNode> createAttributeNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
+    switch (kind) {
+    case kLayerNode:
+        return GsPtr<GsNode>(new GsLayerNode(id.redirected()));
+    case kVisualStyleNode:
+        return GsPtr<GsNode>(new GsVisualStyleNode(id));
+    default:
+        return nullptr;
+    }
+}
+
+GsPtr<GsNode> QorSubEntityTraitsBase::findOrCreateNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
+    GsModel* model = m_view.walk().model;
+    if (!model || !model->canOpenDrawables() ||
+        (kind == kVisualStyleNode && (!id.isValid() || id.isEffectivelyErased())))
+        return nullptr;
+    ZxGiDrawable* object = model->openObject(id, 0);
+    if (!object)
+        return nullptr;
+    GsPtr<GsNode> node = findNodeForDrawable(object);
+    if (!node && (node = createAttributeNode(kind, id))) {
+        attachNodeToDrawable(node.get(), object);
+        node->addModel(model);
+        model->addNodeToCache(*node);
+    }
+    model->closeObject(object);
+    return node;
+}
+
+void QorSubEntityTraitsBase::setNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
+    if (kind != kVisualStyleNode)
+        closePendingFill();
+    if (id.isNull())
+        return;
+    GsAttributeNodeCache& cache = lastAttributeNodeCache.ensure();
+    GsPtr<GsNode> node = cache.find(kind, id);
+    const bool wasCached = bool(node);
+    if (!wasCached)
+        node = findOrCreateNode(kind, id);
+    if (!node)
+        return;
+    if (kind == kMaterialNode)
+        set(*node);
+    else
+        applyAttributeNode(*node);
+    if (kind == kLayerNode) {
+        m_own.layerSign = node->hasFlag(0x80);
+        m_own.layerState = node->hasFlag(0x20);
+    }
+    if (!wasCached)
+        cache.store(kind, id, node.get());
+}
+
+void QorSubEntityTraitsBase::setVisualStyle(ZxDbObjectId id) {
+    m_own.visualStyle = id;
+    if (id.isNull())
+        applyAttributeNode(*GsAttributeCache::get().defaultVisualStyle);
+    else
+        setNode(kVisualStyleNode, id);
+}
+
+ZxDbObjectId QorSubEntityTraitsBase::layerId() const {
+    const GsNode* layer = m_view.traits().bundle().common().layer.value;
+    return layer ? layer->objectId() : ZxDbObjectId(m_view.traits().bundle().common().layerId);
+}
+
+ZxDbObjectId QorSubEntityTraitsBase::lineTypeId() const {
+    const GsNode* linetype = m_view.traits().top().linetypeNode.value;
+    return linetype ? linetype->objectId() : ZxDbObjectId();
+}
+
+ZxDbObjectId QorSubEntityTraitsBase::materialId() const {
+    const GsDrawable* material = m_view.traits().bundle().common().material.value;
+    return material && material->isKindOf(GsDrawableType::MaterialNode)
+               ? static_cast<const GsNode*>(material)->objectId()
+               : ZxDbObjectId();
+}
+
+// Lines and faces
+
+void QorSubEntityTraitsBase::setLineWeight(int32_t weight) {
+    m_own.lineWeight = weight;
+    set(*GsAttributeCache::get().lineWeightAttribute(weight));
+}
+
+void QorSubEntityTraitsBase::setLineTypeScale(double scale) {
+    set(*GsAttributeCache::get().linetypeScaleAttribute(scale));
+}
+double QorSubEntityTraitsBase::lineTypeScale() const { return m_view.traits().bundle().common().linetypeScale.value; }
+
+void QorSubEntityTraitsBase::setThickness(double thickness) {
+    closePendingFill();
+    set(*GsAttributeCache::get().thicknessAttribute(thickness));
+}
+double QorSubEntityTraitsBase::thickness() const { return m_view.traits().bundle().common().thickness.value; }
+
+void QorSubEntityTraitsBase::setLinePattern(uint32_t code) {
+    closePendingFill();
+    set(*GsAttributeCache::get().linePatternAttribute(code));
+}
+uint32_t QorSubEntityTraitsBase::linePattern() const {
+    return hostLinePattern(m_view.traits().bundle().uncommon().linePattern.value);
+}
+
+void QorSubEntityTraitsBase::setFillType(uint32_t type) {
+    m_view.traits().bundle().setUncommon(&Uncommon::fillType, type, GsChangeCounter::next());
+}
+uint32_t QorSubEntityTraitsBase::fillType() const { return m_view.traits().bundle().uncommon().fillType.value; }
+
+void QorSubEntityTraitsBase::setMapper(const ZxGiMapper* mapper) {
+    GsContainer* target = recordingTarget();
+    if (!target)
+        return;
+    if (mapper)
+        emitAttribute(*makeAttribute<GsMapper>(*mapper), *target);
+    else
+        emitAttribute(*GsAttributeCache::get().nullMapper, *target);
+}
+
+const ZxGiMapper* QorSubEntityTraitsBase::mapper() const {
+    const GsDrawable* mapper = m_view.traits().bundle().uncommon().mapper;
+    if (!mapper)
+        return nullptr;
+    m_mapper = std::make_unique<ZxGiMapper>(static_cast<const GsMapper*>(mapper)->toHostMapper());
+    return m_mapper.get();
+}
+
+void QorSubEntityTraitsBase::setSectionable(bool on) { set(*GsAttributeCache::get().sectionable[on]); }
+bool QorSubEntityTraitsBase::sectionable() const { return m_view.traits().bundle().lessCommon().sectionable.value; }
+
+Quor::ErrorStatus QorSubEntityTraitsBase::setDrawFlags(uint32_t flags) {
+    set(*makeAttribute<GsDrawFlagsAttribute>(flags));
+    return Quor::ErrorStatus::eOk;
+}
+uint32_t QorSubEntityTraitsBase::drawFlags() const { return m_view.traits().bundle().uncommon().drawFlags.value; }
+
+Quor::ErrorStatus QorSubEntityTraitsBase::setShadowFlags(uint32_t flags) {
+    set(*GsAttributeCache::get().shadowAttribute(flags));
+    return Quor::ErrorStatus::eOk;
+}
+uint32_t QorSubEntityTraitsBase::shadowFlags() const { return m_view.traits().bundle().common().shadowMode.value; }
+
+void QorSubEntityTraitsBase::setFill(const ZxGiFill* fill) {
+    closePendingFill();
+    m_view.traits().setOpenFill(fill);
+}
+const ZxGiFill* QorSubEntityTraitsBase::fill() const {
+    const GsOpenFill* open = m_view.traits().openFill();
+    return open ? open->fill.get() : nullptr;
+}
+
+void QorSubEntityTraitsBase::setPlotStyleName(uint32_t type, ZxDbObjectId id) {
+    const GsAttributeCache& cache = GsAttributeCache::get();
+    const ZxDbDatabase* database = hostGlobals().workingDatabase();
+    if (database && database->plotStyleMode()) {
+        set(*cache.plotByColorIndex);
+    } else if (type == 0 || type == 1) {
+        set(type == 0 ? *cache.plotByLayer : *cache.plotByBlock);
+    } else {
+        if (!id.isNull())
+            m_own.plotStyle = id;
+        set(*makeAttribute<GsPlotAttribute>(GsPlotStyleSource{GsPlotStyleSource::kByKey, id.value()}));
+    }
+}
+Quor::ErrorStatus QorSubEntityTraitsBase::plotStyleNameId(ZxDbObjectId& out) const {
+    out = m_own.plotStyle;
+    return Quor::ErrorStatus::eOk;
+}
+
+void QorSubEntityTraitsBase::setLayerFlags(uint8_t flags) {
+    constexpr uint32_t shown = GsAttributeBundle::kShown | GsAttributeBundle::kShown2;
+    const uint32_t state = (flags & 2) ? uint32_t(GsAttributeBundle::kHidden) : shown;
+    m_own.layerState = (flags & 4) != 0;
+    GsAttributeBundle& bundle = m_view.traits().bundle();
+    GsContainer* target = recordingTarget();
+    if (target && ((bundle.common().layerState.value ^ state) & (shown | GsAttributeBundle::kHeld)) != 0) {
+        if (batcher) {
+            batcher->flushPrimitiveBatch();
+            batcher->forgetAttributes();
+        }
+        target->addChild(makeAttribute<GsFlags>(state).get());
+    }
+    bundle.setCommon(&Common::layerState, state, m_view.traits().nodeStamp());
+}
+
+// Markers and selection
+
+void QorSubEntityTraitsBase::setSelectionMarker(int64_t marker) {
+    m_own.selectionMarker = marker;
+    if (marker == kRolloverOn || marker == kRolloverOff)
+        set(*GsAttributeCache::get().rolloverSwitch[marker == kRolloverOn]);
+}
+
+bool QorSubEntityTraitsBase::isMarkerOverridden() const {
+    const GsMarkerOverrideStack* markers = m_view.traits().markerOverrideStack(false);
+    return markers && markers->isActive();
+}
+
+int64_t QorSubEntityTraitsBase::currentSelectionMarker() const {
+    return isMarkerOverridden() ? m_view.traits().markerOverrideStack(false)->currentMarker() : m_own.selectionMarker;
+}
+
+bool QorSubEntityTraitsBase::pushMarkerOverride(bool active, int64_t marker) {
+    set(*makeAttribute<GsPushOverrideGsMarker>(GsMarkerOverride{active, marker}));
+    return true;
+}
+bool QorSubEntityTraitsBase::popMarkerOverride() {
+    set(*GsAttributeCache::get().popMarker);
+    return true;
+}
+bool QorSubEntityTraitsBase::clearMarkerOverride() {
+    set(*GsAttributeCache::get().clearMarker);
+    return true;
+}
+
+Quor::ErrorStatus QorSubEntityTraitsBase::setSelectionFlags(uint32_t flags) {
+    if (flags < 2)
+        set(*GsAttributeCache::get().selectionFlags[flags]);
+    else
+        set(*makeAttribute<GsSelectionFlagsAttribute>(flags));
+    return Quor::ErrorStatus::eOk;
+}
+uint32_t QorSubEntityTraitsBase::selectionFlags() const {
+    return m_view.traits().bundle().common().selectionFlags.value;
+}
+
+Quor::ErrorStatus QorSubEntityTraitsBase::setVariantValue(const ZxGiVariant& value) {
+    m_own.variantValue = value.asInt();
+    return Quor::ErrorStatus::eOk;
+}
+
+// Linetypes
+
+void QorSubEntityTraitsBase::setElaborateLinetype(bool on) { set(*GsAttributeCache::get().elaborateLinetype[on]); }
+bool QorSubEntityTraitsBase::elaborateLinetype() const {
+    return m_view.traits().bundle().common().elaborateLinetype.value;
+}
+void QorSubEntityTraitsBase::setLinetypeGeneration(bool on) { set(*GsAttributeCache::get().linetypeGeneration[on]); }
+bool QorSubEntityTraitsBase::linetypeGeneration() const { return m_view.traits().top().linetypeGeneration.value; }
+void QorSubEntityTraitsBase::setClosedLoop(bool on) { set(*GsAttributeCache::get().closedLoop[on]); }
+bool QorSubEntityTraitsBase::closedLoop() const { return m_view.traits().top().closedLoop.value; }
+
+// Lights
+
+void QorSubEntityTraitsBase::addLight(ZxDbObjectId id) { m_own.hasLight = m_own.hasLight || !id.isNull(); }
+
+void QorSubEntityTraitsBase::buildLightsOfCurrentNode() { m_own.hasLight = false; }
+
+// Traits of a draw adapter
+
+QorDrawTraits::QorDrawTraits(QorDrawState& draw) : QorSubEntityTraitsBase(draw.view), m_draw(draw) {}
+GsGeometryCollector* QorDrawTraits::collector() const { return &m_draw.collector(); }
+GsContainer* QorDrawTraits::targetContainer() const { return m_draw.collector().target(); }
+void QorDrawTraits::flushLinetype() { m_draw.collector().pendingPolyline().tessellateWithLinetype(); }

@@ -1,0 +1,160 @@
+#pragma once
+
+#include "capture/GsAttributeNodeCache.h"
+#include "drawables/GsDrawable.h"
+#include "host/ZxGiDrawableTraits.h"
+
+#include <memory>
+
+class GsContainer;
+class GsGeometryCollector;
+class GsPrimitiveBatcher;
+class GsView;
+class QorDrawState;
+class ZxGiMapper;
+
+/// The attributes that an entity sets while it draws for a view. They live in the view's attribute state, where the
+/// getters find them. A change is recorded as an attribute drawable when there is a container to record into; otherwise
+/// it holds at once. Main thread.
+class QorSubEntityTraitsBase : public ZxGiDrawableTraits {
+public:
+    explicit QorSubEntityTraitsBase(GsView& view);
+    ~QorSubEntityTraitsBase() override;
+    ZxRxClass* isA() const override;
+
+    void setColor(uint16_t index) override;
+    void setTrueColor(const ZxCmEntityColor& color) override;
+    void setLayer(ZxDbObjectId id) override { setNode(kLayerNode, id); }
+    void setLineType(ZxDbObjectId id) override { setNode(kLinetypeNode, id); }
+    void setSelectionMarker(int64_t marker) override;
+    void setFillType(uint32_t type) override;
+    void setLineWeight2(int32_t weight) override { setLineWeight(weight); }
+    void setLineWeight(int32_t weight) override;
+    void setLineTypeScale(double scale) override;
+    void setThickness(double thickness) override;
+    void setVisualStyle(ZxDbObjectId id) override;
+    void setPlotStyleName(uint32_t type, ZxDbObjectId id) override;
+    void setMaterial(ZxDbObjectId id) override { setNode(kMaterialNode, id); }
+    void setMapper(const ZxGiMapper* mapper) override;
+    void setSectionable(bool on) override;
+    Quor::ErrorStatus setDrawFlags(uint32_t flags) override;
+    Quor::ErrorStatus setShadowFlags(uint32_t flags) override;
+    void setSelectionGeom(bool on) override { m_own.selectionGeom = on; }
+    void setTransparency(const ZxCmTransparency& transparency) override;
+    void setFill(const ZxGiFill* fill) override;
+    uint16_t color() const override { return m_own.colorIndex; }
+    ZxCmEntityColor trueColor() const override { return m_own.trueColor; }
+    ZxDbObjectId layerId() const override;
+    ZxDbObjectId lineTypeId() const override;
+    uint32_t fillType() const override;
+    int32_t lineWeight() const override { return m_own.lineWeight; }
+    double lineTypeScale() const override;
+    double thickness() const override;
+    ZxDbObjectId visualStyle() const override { return m_own.visualStyle; }
+    Quor::ErrorStatus plotStyleNameId(ZxDbObjectId& out) const override;
+    ZxDbObjectId materialId() const override;
+    const ZxGiMapper* mapper() const override;
+    bool sectionable() const override;
+    uint32_t drawFlags() const override;
+    uint32_t shadowFlags() const override;
+    bool selectionGeom() const override { return m_own.selectionGeom; }
+    ZxCmTransparency transparency() const override;
+    const ZxGiFill* fill() const override;
+    bool pushMarkerOverride(bool active, int64_t marker) override;
+    bool popMarkerOverride() override;
+    bool clearMarkerOverride() override;
+    void addLight(ZxDbObjectId id) override;
+    void setLinePattern(uint32_t code) override;
+    uint32_t linePattern() const override;
+    Quor::ErrorStatus setSelectionFlags(uint32_t flags) override;
+    uint32_t selectionFlags() const override;
+    Quor::ErrorStatus setVariantValue(const ZxGiVariant& value) override;
+    ZxGiVariant variantValue() const override { return ZxGiVariant(m_own.variantValue); }
+    void setLayerFlags(uint8_t flags) override;
+
+    /// What the entity draws with; null when nothing is drawn with these traits.
+    virtual GsGeometryCollector* collector() const { return nullptr; }
+    /// What changes are recorded into; null to let them hold at once.
+    virtual GsContainer* targetContainer() const { return nullptr; }
+    /// Ends the polyline that waits for its linetype: it keeps the attributes that it was drawn with.
+    virtual void flushLinetype() {}
+    /// Of what is drawn next: an override's, or the one set here.
+    virtual int64_t currentSelectionMarker() const;
+    bool isMarkerOverridden() const;
+    virtual void setContextualColor(uint32_t color);
+    virtual uint32_t contextualColor() const { return m_own.contextualColor; }
+    virtual void setElaborateLinetype(bool on);
+    virtual bool elaborateLinetype() const;
+    virtual void setLinetypeGeneration(bool on);
+    virtual bool linetypeGeneration() const;
+    virtual void setClosedLoop(bool on);
+    virtual bool closedLoop() const;
+
+    /// What the view's state doesn't hold. Every entity starts with the defaults.
+    struct OwnValues {
+        uint16_t colorIndex = 0;
+        uint32_t contextualColor = 0;
+        ZxCmEntityColor trueColor;
+        int32_t lineWeight = -3;
+        ZxDbObjectId visualStyle, plotStyle;
+        int64_t selectionMarker = 0;
+        int32_t variantValue = 0;
+        bool layerState = false;
+        bool layerSign = false;
+        bool selectionGeom = false;
+        bool hasLight = false;
+    };
+    const OwnValues& ownValues() const noexcept { return m_own; }
+    void setOwnValues(const OwnValues& values) { m_own = values; }
+
+    GsView& view() const noexcept { return m_view; }
+    /// Of the collector that records what the entity draws; null when none does.
+    GsPrimitiveBatcher* batcher = nullptr;
+    /// Off: changes hold at once, whatever there is to record into.
+    bool recording = true;
+    /// The current layer gives its attributes to what lies on it.
+    bool layerState() const noexcept { return m_own.layerState; }
+    bool layerSign() const noexcept { return m_own.layerSign; }
+    /// After an entity has said what it is: a light of its own begins to shine.
+    void buildLightsOfCurrentNode();
+
+protected:
+    /// Records the attribute, or lets it hold at once.
+    void set(GsDrawable& attribute);
+    /// The same, for an attribute that the view shows at once in any case.
+    void applyAttributeNode(GsDrawable& node);
+    void closePendingFill();
+
+private:
+    GsContainer* recordingTarget() const { return recording ? targetContainer() : nullptr; }
+    void emitAttribute(GsDrawable& attribute, GsContainer& target);
+    void setNode(GsAttributeNodeKind kind, ZxDbObjectId id);
+    GsPtr<GsNode> findOrCreateNode(GsAttributeNodeKind kind, ZxDbObjectId id);
+
+    GsView& m_view;
+    OwnValues m_own;
+    mutable std::unique_ptr<ZxGiMapper> m_mapper; // made when it is asked for
+};
+
+/// Traits that record into a container of their own, without geometry.
+class QorSubEntityTraits : public QorSubEntityTraitsBase {
+public:
+    QorSubEntityTraits(GsView& view, GsContainer* container) : QorSubEntityTraitsBase(view), m_container(container) {}
+    ZxRxClass* isA() const override;
+    GsContainer* targetContainer() const override { return m_container; }
+
+private:
+    GsContainer* m_container;
+};
+
+/// Traits of a draw adapter.
+class QorDrawTraits final : public QorSubEntityTraitsBase {
+public:
+    explicit QorDrawTraits(QorDrawState& draw);
+    GsGeometryCollector* collector() const override;
+    GsContainer* targetContainer() const override;
+    void flushLinetype() override;
+
+private:
+    QorDrawState& m_draw;
+};

@@ -1,0 +1,68 @@
+#include "capture/Viewport.h"
+
+#include "capture/GsMatrixHelpers.h"
+#include "host/ZxGePoint2d.h"
+#include "view/GsView.h"
+
+void Viewport::getModelToEyeTransform(ZxGeMatrix3d& matrix) const {
+    matrix = m_view.transforms().cachedMatrix(m_view.parameters());
+}
+void Viewport::getEyeToModelTransform(ZxGeMatrix3d& matrix) const {
+    getModelToEyeTransform(matrix);
+    matrix.invert();
+}
+void Viewport::getWorldToEyeTransform(ZxGeMatrix3d& matrix) const { matrix = m_view.viewingMatrix(); }
+void Viewport::getEyeToWorldTransform(ZxGeMatrix3d& matrix) const { matrix = m_view.viewingMatrix().inverse(); }
+
+bool Viewport::isPerspective() const { return m_view.isPerspective(); }
+
+bool Viewport::doPerspective(ZxGePoint3d& point) const {
+    // A point in the plane of the eye has no image.
+    constexpr double nearest = 0.999999999999999;
+    if (!isPerspective() || point.z > nearest * (m_view.target() - m_view.position()).length())
+        return false;
+    point.transformBy(m_view.projectionMatrix());
+    return true;
+}
+bool Viewport::doInversePerspective(ZxGePoint3d& point) const {
+    if (!isPerspective())
+        return false;
+    point.transformBy(m_view.projectionMatrix().inverse());
+    return true;
+}
+
+void Viewport::pixelsPerUnitAt(const ZxGePoint3d& point, ZxGePoint2d& out) const {
+    m_view.viewDependentTransform(point, out);
+}
+void Viewport::getCameraLocation(ZxGePoint3d& point) const { point = m_view.position(); }
+void Viewport::getCameraTarget(ZxGePoint3d& point) const { point = m_view.target(); }
+void Viewport::getCameraUpVector(ZxGeVector3d& vector) const { vector = m_view.upVector(); }
+
+int64_t Viewport::viewportId() const { return m_view.viewport().clientInfo.viewKind; }
+int32_t Viewport::windowId() const { return 0; }
+
+void Viewport::getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRight) const {
+    ZxGsDCRect rect;
+    m_view.getViewport(rect);
+    GsViewCamera camera = m_view.parameters().camera;
+    camera.setFieldWidth(m_view.fieldWidth());
+    camera.setFieldHeight(m_view.fieldHeight());
+    camera.setProjection(0);
+    camera.refresh();
+    const KV_Matrix toDevice = multiplyKvMatrix(camera.projectionMatrix().value, camera.deviceMatrix().value);
+    const ZxGeMatrix3d toEye = toGeMatrix(toDevice).inverse();
+    const ZxGePoint3d low = toEye * ZxGePoint3d(rect.left, rect.bottom, 0);
+    const ZxGePoint3d high = toEye * ZxGePoint3d(rect.right, rect.top, 0);
+    lowerLeft = {low.x, low.y};
+    upperRight = {high.x, high.y};
+}
+
+bool Viewport::getFrontAndBackClipValues(bool& frontOn, bool& backOn, double& front, double& back) const {
+    frontOn = m_view.isFrontClipOn();
+    backOn = m_view.isBackClipOn();
+    front = m_view.frontClipDistance();
+    back = m_view.backClipDistance();
+    return true;
+}
+
+ZxGeVector3d Viewport::viewDir() const { return (m_view.position() - m_view.target()).normal(); }

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "drawables/GsGeometry.h"
+#include "host/ZxGePoint3d.h"
+#include "render/AutoPtr.h"
+#include "render/Curve.h"
+
+/// A circle or a disc, kept as a curve: nothing here cuts it into lines. Main thread.
+class GsCircle final : public GsGeometry {
+public:
+    GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled, uint32_t drawFlags);
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::Circle; }
+    std::string className() const override { return "GsCircle"; }
+    bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
+    bool canTransformBy(const KV_Matrix&) const override { return true; }
+    void computeBounds(GsBounds& bounds) const override;
+    void transformBy(const KV_Matrix& matrix) override;
+
+    VYR::Objects::Circle<double>& curve() const noexcept { return *m_curve; }
+
+private:
+    VYR::Objects::AutoPtr<VYR::Objects::Circle<double>> m_curve;
+};

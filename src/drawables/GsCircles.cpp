@@ -1,0 +1,105 @@
+#include "drawables/GsCircle.h"
+#include "drawables/GsCircularArc.h"
+
+#include "capture/GsMatrixHelpers.h"
+#include "host/ZxGeCircArc3d.h"
+#include "view/GsView.h"
+
+#include <cmath>
+#include <functional>
+
+using VYR::Objects::AutoPtr;
+using VYR::Objects::Circle;
+using VYR::Objects::CircleArc;
+using VYR::Objects::double3;
+
+namespace {
+
+double3 toDouble3(const ZxGePoint3d& p) { return {p.x, p.y, p.z}; }
+double3 toDouble3(const ZxGeVector3d& v) { return {v.x, v.y, v.z}; }
+ZxGePoint3d toPoint(const double3& v) { return {v.x, v.y, v.z}; }
+ZxGeVector3d toVector(const double3& v) { return {v.x, v.y, v.z}; }
+
+GsBounds toBounds(const VYR::Objects::SBox3& box) {
+    if (box.IsEmpty())
+        return {};
+    return {{box.mMin.x, box.mMin.y, box.mMin.z}, {box.mMax.x, box.mMax.y, box.mMax.z}};
+}
+
+bool changesNothing(const KV_Matrix& matrix) { return !matrix || matrix->flags() == 0; }
+
+AutoPtr<Circle<double>> newCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled) {
+    AutoPtr<Circle<double>> circle(new Circle<double>(toDouble3(centre), radius, toDouble3(normal)));
+    circle->Fillable(filled);
+    return circle;
+}
+
+AutoPtr<CircleArc<double>> newCircularArc(const ZxGePoint3d& centre, const ZxGePoint3d& start,
+                                          const ZxGeVector3d& normal, int arcType, double radius, double startAngle,
+                                          double endAngle, bool filled) {
+    AutoPtr<CircleArc<double>> arc(
+        new CircleArc<double>(toDouble3(centre), toDouble3(start), toDouble3(normal), radius, startAngle, endAngle));
+    arc->ArcType(arcType);
+    arc->Fillable(filled);
+    return arc;
+}
+
+void drawCurve(GsView& view, const std::function<void()>& findInstance) {
+    constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
+    view.walk().mode |= bits;
+    findInstance();
+    view.walk().mode &= ~bits;
+}
+
+} // namespace
+
+GsCircle::GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled,
+                   uint32_t drawFlags)
+    : GsGeometry(drawFlags), m_curve(newCircle(centre, radius, normal, filled)) {}
+
+void GsCircle::draw(GsView& view) {
+    drawCurve(view, [&] { findOrCreateInstance(view, false); });
+}
+bool GsCircle::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
+    return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
+}
+void GsCircle::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
+
+void GsCircle::transformBy(const KV_Matrix& matrix) {
+    if (changesNothing(matrix))
+        return;
+    const ZxGeMatrix3d host = toGeMatrix(matrix);
+    const double3& normal = m_curve->Norm();
+    const KV_Vector_D turned = matrix->transform_normal({normal.x, normal.y, normal.z});
+    const double radius = m_curve->Radius();
+    const double scaled = (host * ZxGeVector3d(radius, 0, 0)).length();
+    m_curve = newCircle(host * toPoint(m_curve->Centre()), std::abs(radius - scaled) < 1e-15 ? radius : scaled,
+                        ZxGeVector3d(turned.x, turned.y, turned.z).normal(), m_curve->Fillable());
+    resetInstances();
+}
+
+GsCircularArc::GsCircularArc(const ZxGePoint3d& centre, const ZxGePoint3d& start, const ZxGeVector3d& normal,
+                             uint32_t arcType, double radius, double startAngle, double endAngle, bool filled,
+                             uint32_t drawFlags)
+    : GsGeometry(drawFlags), m_curve(newCircularArc(centre, start, normal, arcType == 1 || arcType == 2 ? arcType : 0,
+                                                    radius, startAngle, endAngle, filled)) {}
+
+void GsCircularArc::draw(GsView& view) {
+    drawCurve(view, [&] { findOrCreateInstance(view, false); });
+}
+bool GsCircularArc::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
+    return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
+}
+void GsCircularArc::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
+
+void GsCircularArc::transformBy(const KV_Matrix& matrix) {
+    if (changesNothing(matrix))
+        return;
+    const ZxGePoint3d centre = toPoint(m_curve->Centre());
+    ZxGeCircArc3d arc(centre, toVector(m_curve->Norm()), (toPoint(m_curve->StartPoint()) - centre).normal(),
+                      m_curve->Radius(), 0, m_curve->EndAngle() - m_curve->StartAngle());
+    arc.transformBy(toGeMatrix(matrix));
+    m_curve = newCircularArc(arc.center(), arc.startPoint(), arc.normal(), m_curve->ArcType(), arc.radius(),
+                             arc.startAng(), arc.endAng(), m_curve->Fillable());
+    resetInstances();
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "drawables/GsGeometry.h"
+#include "host/ZxGePoint3d.h"
+#include "render/AutoPtr.h"
+#include "render/Curve.h"
+
+/// An arc, sector or chord of a circle, kept as a curve. Main thread.
+class GsCircularArc final : public GsGeometry {
+public:
+    /// The type is the host's; angles count from the start point.
+    GsCircularArc(const ZxGePoint3d& centre, const ZxGePoint3d& start, const ZxGeVector3d& normal, uint32_t arcType,
+                  double radius, double startAngle, double endAngle, bool filled, uint32_t drawFlags);
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::CircularArc; }
+    std::string className() const override { return "GsCircularArc"; }
+    bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
+    bool canTransformBy(const KV_Matrix&) const override { return true; }
+    void computeBounds(GsBounds& bounds) const override;
+    void transformBy(const KV_Matrix& matrix) override;
+
+    VYR::Objects::CircleArc<double>& curve() const noexcept { return *m_curve; }
+
+private:
+    VYR::Objects::AutoPtr<VYR::Objects::CircleArc<double>> m_curve;
+};

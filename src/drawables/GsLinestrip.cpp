@@ -1,0 +1,93 @@
+#include "drawables/GsLinestrip.h"
+
+#include "drawables/KvPointSets.h"
+#include "model/GsVisitor.h"
+#include "render/SimpleMesh.h"
+#include "twod/GsKvUtilities.h"
+#include "view/GsView.h"
+
+#include <map>
+#include <tuple>
+
+GsLinestrip::GsLinestrip(KV_Segment_Set points, uint32_t drawFlags)
+    : GsGeometry(drawFlags), m_points(std::move(points)) {}
+GsLinestrip::~GsLinestrip() = default;
+
+void GsLinestrip::draw(GsView& view) {
+    constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
+    view.walk().mode |= bits;
+    findOrCreateInstance(view, false);
+    view.walk().mode &= ~bits;
+}
+
+void GsLinestrip::accept(GsVisitor& visitor) { visitor.visitLinestrip(*this); }
+
+int64_t GsLinestrip::gsMarker(int32_t index) const {
+    return index >= 0 && size_t(index) < m_markers.size() ? m_markers[size_t(index)] : selectionMarker;
+}
+
+bool GsLinestrip::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
+    return segmentsForMarkerArray(m_markers.empty() ? nullptr : m_markers.data(), int32_t(m_markers.size()),
+                                  selectionMarker, markers, indices);
+}
+
+void GsLinestrip::computeBounds(GsBounds& bounds) const { bounds = boundsOfPointSet(m_points); }
+
+void GsLinestrip::transformBy(const KV_Matrix& matrix) {
+    if (!transformPointSet(m_points, matrix))
+        return;
+    m_renderGeometry.releaseAll();
+    resetInstances();
+}
+
+size_t GsLinestrip::segmentCount() const {
+    size_t count = 0;
+    forEachSegment(m_points->connectivity(), 1, [&](int32_t) { ++count; });
+    return count;
+}
+
+int32_t GsLinestrip::maxSegmentIndex() const { return connectivityMaxSegmentIndex(m_points); }
+
+namespace {
+
+/// Linestrips that are alike in this may become one; those with an optional part come first.
+auto mergeKey(const GsLinestrip& strip) {
+    const KV_Segment_Set_Data& set = *strip.points().get();
+    return std::tuple(strip.primitiveFlags, set.float_points().empty(), set.segment_colors().empty(),
+                      set.segment_normals().empty(), set.vertex_colors().empty(), set.vertex_normals().empty());
+}
+
+GsPtr<GsLinestrip> combineLinestrips(const std::vector<GsLinestrip*>& members) {
+    std::vector<KV_Segment_Set> sets;
+    std::vector<int64_t> markers;
+    for (const GsLinestrip* member : members) {
+        sets.push_back(member->points());
+        if (member->hasSingleMarker())
+            markers.insert(markers.end(), member->segmentCount(), member->selectionMarker);
+        else
+            markers.insert(markers.end(), member->segmentMarkers().begin(), member->segmentMarkers().end());
+    }
+    const GsLinestrip& first = *members.front();
+    const GsPtr<GsLinestrip> combined(
+        new GsLinestrip(concatenatePointSetsWithAttributes(sets, 1).set, first.drawFlags));
+    combined->setSegmentMarkers(std::move(markers));
+    combined->primitiveFlags = first.primitiveFlags;
+    combined->selectionFlags = first.selectionFlags;
+    combined->selectionWordB = first.selectionWordB;
+    combined->selectionWordC = first.selectionWordC;
+    return combined;
+}
+
+} // namespace
+
+void mergeLinestripBatch(const std::vector<GsPtr<GsLinestrip>>& linestrips, GsDrawableList& merged) {
+    std::map<decltype(mergeKey(*linestrips.front())), std::vector<GsLinestrip*>> groups;
+    for (const GsPtr<GsLinestrip>& strip : linestrips) {
+        if ((strip->primitiveFlags & GsGeometry::kNeverMerged) || !strip->points()->vertex_parameters().empty())
+            merged.push_back(strip);
+        else
+            groups[mergeKey(*strip)].push_back(strip.get());
+    }
+    for (const auto& [key, members] : groups)
+        merged.push_back(members.size() == 1 ? GsPtr<GsLinestrip>(members.front()) : combineLinestrips(members));
+}

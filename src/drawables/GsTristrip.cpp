@@ -1,0 +1,93 @@
+#include "drawables/GsTristrip.h"
+
+#include "drawables/KvPointSets.h"
+#include "drawables/appendTristripPoints.h"
+#include "model/GsVisitor.h"
+#include "render/SimpleMesh.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+#include <tuple>
+
+GsTristrip::GsTristrip(KV_Segment_Set points, uint32_t drawFlags)
+    : GsGeometry(drawFlags), m_meshes(0.2f), m_points(std::move(points)) {
+    if (!segmentSet()->vertex_parameters().empty())
+        tristripFlags |= kHasParameters;
+}
+GsTristrip::~GsTristrip() = default;
+
+void GsTristrip::draw(GsView& view) {
+    view.walk().mode |= GsViewWalk::kGeometry;
+    GsGeometry::draw(view);
+    view.walk().mode &= ~uint32_t(GsViewWalk::kGeometry);
+}
+
+void GsTristrip::accept(GsVisitor& visitor) { visitor.visitTristrip(*this); }
+
+int64_t GsTristrip::gsMarker(int32_t index) const {
+    return index >= 0 && size_t(index) < m_markers.size() ? m_markers[size_t(index)] : selectionMarker;
+}
+
+bool GsTristrip::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
+    return segmentsForMarkerArray(m_markers.empty() ? nullptr : m_markers.data(), int32_t(m_markers.size()),
+                                  selectionMarker, markers, indices);
+}
+
+void GsTristrip::computeBounds(GsBounds& bounds) const { bounds = boundsOfPointSet(m_points); }
+
+void GsTristrip::transformBy(const KV_Matrix& matrix) {
+    if (!transformPointSet(m_points, matrix))
+        return;
+    m_meshes.releaseAll();
+    resetInstances();
+}
+
+bool compareTristripsForMerge(const GsTristrip* a, const GsTristrip* b) {
+    const auto key = [](const GsTristrip& strip) {
+        const KV_Segment_Set_Data& set = *strip.segmentSet().get();
+        return std::tuple(strip.drawFlags, strip.selectionFlags, !set.float_points().empty(),
+                          !set.segment_colors().empty(), !set.segment_normals().empty(), !set.vertex_normals().empty(),
+                          !set.vertex_colors().empty());
+    };
+    return key(*a) < key(*b);
+}
+
+GsPtr<GsTristrip> mergeTristrips(const std::vector<GsPtr<GsTristrip>>& tristrips) {
+    std::vector<KV_Segment_Set> sets;
+    std::vector<int64_t> markers;
+    bool allWound = true;
+    for (const GsPtr<GsTristrip>& strip : tristrips) {
+        const KV_Segment_Set_Data& set = *strip->segmentSet().get();
+        sets.push_back(strip->segmentSet());
+        allWound = allWound && (set.flags & 1);
+        if (!strip->hasSingleMarker()) {
+            markers.insert(markers.end(), strip->faceMarkers().begin(), strip->faceMarkers().end());
+            continue;
+        }
+        size_t triangles = size_t(std::max(set.point_count() - 2, 0));
+        if (!set.connectivity().empty()) {
+            triangles = 0;
+            forEachSegment(set.connectivity(), 2, [&](int32_t) { ++triangles; });
+        }
+        markers.insert(markers.end(), triangles, strip->selectionMarker);
+    }
+    ConcatenatedPointSet all = concatenatePointSetsWithAttributes(sets, 2);
+    all.set.object()->flags = allWound;
+    const GsTristrip& first = *tristrips.front();
+    const GsPtr<GsTristrip> merged(new GsTristrip(std::move(all.set), first.drawFlags));
+    merged->setFaceMarkers(std::move(markers));
+    merged->primitiveFlags = first.primitiveFlags;
+    merged->selectionFlags = first.selectionFlags;
+    merged->selectionWordB = first.selectionWordB;
+    merged->selectionWordC = first.selectionWordC;
+    merged->tristripFlags |= first.tristripFlags & GsTristrip::kWidePolyline;
+    return merged;
+}
+
+void appendTristripPoints(const GsDrawable& tristrip, std::vector<ZxGePoint3d>& points) {
+    const KV_Segment_Set_Data& set = *static_cast<const GsTristrip&>(tristrip).segmentSet().get();
+    for (const KV_Point_D& p : set.double_points())
+        points.emplace_back(p.x, p.y, p.z);
+    for (const KV_Point& p : set.float_points())
+        points.emplace_back(p.x, p.y, p.z);
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "drawables/GsGeometry.h"
+#include "drawables/GsResourceCache.h"
+#include "older/KV_Segment_Set.h"
+
+/// Triangles in strips, with a marker for each triangle or one for all. Main thread.
+class GsTristrip final : public GsGeometry {
+public:
+    enum TristripFlag : uint32_t {
+        kHasParameters = 0x1, ///< texture coordinates of its own
+        kColorsPending = 0x2,
+        kTextured = 0x40, ///< texture coordinates have been made
+        kWidePolyline = 0x80,
+    };
+
+    GsTristrip(KV_Segment_Set points, uint32_t drawFlags);
+    ~GsTristrip() override;
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::Tristrip; }
+    std::string className() const override { return "GsTristrip"; }
+    void accept(GsVisitor& visitor) override;
+    /// Of a triangle, in the order of the strips.
+    int64_t gsMarker(int32_t index) const override;
+    bool hasSingleMarker() const override { return m_markers.empty(); }
+    bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
+    bool canTransformBy(const KV_Matrix&) const override { return true; }
+    void computeBounds(GsBounds& bounds) const override;
+    void transformBy(const KV_Matrix& matrix) override;
+
+    void setFaceMarkers(std::vector<int64_t> markers) { m_markers = std::move(markers); }
+    const std::vector<int64_t>& faceMarkers() const noexcept { return m_markers; }
+    const KV_Segment_Set& segmentSet() const noexcept { return m_points; }
+    GsResourceCache<VYR::Devices::IRenderGeom>& meshCache() noexcept { return m_meshes; }
+
+    uint32_t tristripFlags = kColorsPending;
+
+private:
+    GsResourceCache<VYR::Devices::IRenderGeom> m_meshes;
+    KV_Segment_Set m_points;
+    std::vector<int64_t> m_markers;
+};
+
+/// Tristrips that don't order before each other may be merged.
+bool compareTristripsForMerge(const GsTristrip* a, const GsTristrip* b);
+GsPtr<GsTristrip> mergeTristrips(const std::vector<GsPtr<GsTristrip>>& tristrips);

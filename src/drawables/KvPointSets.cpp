@@ -1,0 +1,154 @@
+#include "drawables/KvPointSets.h"
+
+#include <algorithm>
+
+namespace {
+
+template <typename Point>
+void addPoints(GsBounds& box, std::span<const Point> points) {
+    if (points.empty())
+        return;
+    GsBounds own({points[0].x, points[0].y, points[0].z}, {points[0].x, points[0].y, points[0].z});
+    for (const Point& p : points) {
+        const double coordinates[] = {p.x, p.y, p.z};
+        for (int i = 0; i < 3; ++i) {
+            own.min[i] = std::min(own.min[i], coordinates[i]);
+            own.max[i] = std::max(own.max[i], coordinates[i]);
+        }
+    }
+    box.add(own);
+}
+
+template <typename T, typename Source>
+void appendAs(std::span<T> target, size_t at, std::span<const Source> source) {
+    std::transform(source.begin(), source.end(), target.begin() + ptrdiff_t(at), [](const Source& p) {
+        using Number = decltype(T::x);
+        return T{Number(p.x), Number(p.y), Number(p.z)};
+    });
+}
+
+/// Copies the first entries of a part of each set; what a set lacks stays zero.
+template <typename T, typename Count>
+void concatenate(std::span<T> target, const std::vector<KV_Segment_Set>& sets,
+                 std::span<const T> (KV_Segment_Set_Data::*part)() const, Count countOf) {
+    size_t at = 0;
+    for (size_t i = 0; i < sets.size(); ++i) {
+        const std::span<const T> source = (sets[i].get()->*part)();
+        const size_t count = countOf(i);
+        std::copy_n(source.begin(), std::min(count, source.size()), target.begin() + ptrdiff_t(at));
+        at += count;
+    }
+}
+
+} // namespace
+
+KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
+    KV_Segment_Set set(int(count), toKvPoints(points));
+    if (count < 2)
+        return set;
+    KV_Segment_Set_Data& data = *set.object();
+    data.set_connectivity(int(2 * count - 1));
+    int32_t* word = data.connectivity().data();
+    *word++ = 0;
+    for (int32_t vertex = 1; vertex < int32_t(count); ++vertex) {
+        *word++ = vertex;
+        *word++ = vertex - 1;
+    }
+    word[-2] = ~word[-2];
+    word[-1] = ~word[-1];
+    return set;
+}
+
+GsBounds boundsOfPointSet(const KV_Segment_Set& set) {
+    GsBounds box;
+    if (set) {
+        addPoints(box, set->double_points());
+        addPoints(box, set->float_points());
+    }
+    return box;
+}
+
+bool transformPointSet(KV_Segment_Set& set, const KV_Matrix& matrix) {
+    if (!set || !matrix || matrix->flags() == 0)
+        return false;
+    KV_Segment_Set_Data& data = set.writable();
+    if (const auto points = data.double_points(); !points.empty())
+        matrix->transform(int(points.size()), points.data(), points.data());
+    if (const auto points = data.float_points(); !points.empty())
+        matrix->transform(int(points.size()), points.data(), points.data());
+    return true;
+}
+
+ConcatenatedPointSet concatenatePointSetsWithAttributes(const std::vector<KV_Segment_Set>& sets, int startVertices) {
+    size_t pointCount = 0, words = 0;
+    bool isDouble = false;
+    for (const KV_Segment_Set& set : sets) {
+        pointCount += size_t(set->point_count());
+        words += set->connectivity().size();
+        isDouble = isDouble || !set->double_points().empty();
+    }
+    ConcatenatedPointSet result;
+    result.set = isDouble ? KV_Segment_Set(int(pointCount))
+                          : KV_Segment_Set(int(pointCount), static_cast<const KV_Point*>(nullptr));
+    KV_Segment_Set_Data& merged = *result.set.object();
+    std::vector<int32_t> list;
+    list.reserve(words);
+    int32_t firstPoint = 0, firstSegment = 0;
+    for (const KV_Segment_Set& set : sets) {
+        if (isDouble) {
+            appendAs(merged.double_points(), size_t(firstPoint), set->double_points());
+            appendAs(merged.double_points(), size_t(firstPoint), set->float_points());
+        } else {
+            appendAs(merged.float_points(), size_t(firstPoint), set->float_points());
+        }
+        KV_Segment_Set natural;
+        std::span<const int32_t> source = set->connectivity();
+        if (source.empty()) {
+            natural = KV_Segment_Set(set->point_count());
+            natural.object()->set_natural_connectivity(startVertices == 2 ? 2 : 0);
+            source = natural.get()->connectivity();
+        }
+        int32_t largest = -1;
+        for (size_t at = 0; at < source.size();) {
+            for (int i = 0; i < startVertices; ++i)
+                list.push_back(source[at++] + firstPoint);
+            for (bool ends = false; !ends && at + 1 < source.size(); at += 2) {
+                ends = source[at] < 0;
+                const int32_t vertex = kvIndex(source[at]) + firstPoint;
+                const int32_t segment = kvIndex(source[at + 1]);
+                list.push_back(ends ? ~vertex : vertex);
+                list.push_back(segment + firstSegment);
+                largest = std::max(largest, segment);
+                ++result.segmentCount;
+            }
+        }
+        result.largestSegments.push_back(largest);
+        firstPoint += set->point_count();
+        firstSegment += largest + 1;
+    }
+    if (!list.empty()) {
+        list.back() = ~list.back();
+        merged.set_connectivity(int(list.size()), list.data());
+    }
+
+    const KV_Segment_Set_Data& first = *sets.front().get();
+    const auto segments = [&](size_t i) { return size_t(result.largestSegments[i] + 1); };
+    const auto vertices = [&](size_t i) { return size_t(sets[i]->point_count()); };
+    if (!first.segment_colors().empty()) {
+        merged.set_segment_colors(firstSegment);
+        concatenate(merged.segment_colors(), sets, &KV_Segment_Set_Data::segment_colors, segments);
+    }
+    if (!first.segment_normals().empty()) {
+        merged.set_segment_normals(firstSegment);
+        concatenate(merged.segment_normals(), sets, &KV_Segment_Set_Data::segment_normals, segments);
+    }
+    if (!first.vertex_colors().empty()) {
+        merged.set_vertex_colors(firstPoint);
+        concatenate(merged.vertex_colors(), sets, &KV_Segment_Set_Data::vertex_colors, vertices);
+    }
+    if (!first.vertex_normals().empty()) {
+        merged.set_vertex_normals(firstPoint);
+        concatenate(merged.vertex_normals(), sets, &KV_Segment_Set_Data::vertex_normals, vertices);
+    }
+    return result;
+}

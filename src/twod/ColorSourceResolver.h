@@ -1,0 +1,35 @@
+#pragma once
+
+#include "common/GsColorValue.h"
+#include "older/KV_Values.h"
+
+#include <cstddef>
+#include <cstdint>
+
+class GsView;
+class ZxCmEntityColor;
+
+/// The colours of a shell's or a mesh's parts as the host gives them, resolved one by one. Borrows the host's arrays
+/// and the view's attributes. Main thread.
+class ColorSourceResolver {
+public:
+    /// Any array may be null; without a view only the kinds of the colours can be told.
+    ColorSourceResolver(GsView* view, const int16_t* indices, const ZxCmEntityColor* colors, const uint8_t* visibility);
+
+    bool hasColors() const { return m_indices || m_colors; }
+    /// An invisible part's colour is transparent.
+    KV_RGB32 resolveSourceColor(size_t entry) const;
+    GsColorValue colorKind(size_t entry) const;
+    bool isByLayer(size_t entry) const;
+    /// After the current layer has changed.
+    void refreshByLayer();
+
+private:
+    KV_RGB32 indexColor(uint32_t index) const;
+
+    GsView* m_view;
+    const int16_t* m_indices;
+    const ZxCmEntityColor* m_colors;
+    const uint8_t* m_visibility;
+    KV_RGB32 m_byBlock, m_byLayer, m_default;
+};

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "host/ZxDbObjectId.h"
+#include "host/ZxGePoint3d.h"
+
+#include <cstdint>
+#include <vector>
+
+class GsGeometryCollector;
+
+/// A polyline as the capture hands it on.
+struct CapturedPolyline {
+    uint32_t count = 0;
+    const ZxGePoint3d* points = nullptr;
+    const ZxGeVector3d* normal = nullptr; ///< null: the Z axis
+    int64_t baseMarker = -1;              ///< of the first segment; negative for none
+    bool isCurve = false;                 ///< one piece of a curve
+    bool endToEnd = false;                ///< a linetype runs on across the vertices
+    const int64_t* markers = nullptr;     ///< one a vertex, may be null
+    const uint8_t* arcFlags = nullptr;    ///< non-zero at i: vertices i-1, i, i+1 lie on an arc; may be null
+};
+
+/// The polyline pieces of an entity that wait for the host's linetype engine. The engine gets them as one chain, so
+/// that its dashes run on from piece to piece; it draws them back into the same geometry. Anything else that is
+/// recorded ends the chain. Member of a GsGeometryCollector, main thread.
+class PendingLinetypePolyline {
+public:
+    explicit PendingLinetypePolyline(GsGeometryCollector& collector) : m_collector(collector) {}
+
+    /// Keeps the piece for the chain, or ends the chain and records the piece.
+    void addPolylineWithLinetype(const CapturedPolyline& piece);
+    /// Ends the chain. False only when the engine drew it.
+    bool tessellateWithLinetype();
+
+    bool isEmpty() const noexcept { return m_points.empty(); }
+    /// The engine is drawing: nothing is kept.
+    bool isEngineBusy() const noexcept { return m_engineBusy; }
+    /// That everything coming of the chain gets now; null for none.
+    const int64_t* marker() const noexcept { return m_markerAt < m_markers.size() ? &m_markers[m_markerAt] : nullptr; }
+    /// Goes on with the chain's next segment.
+    void dropMarker() noexcept { m_markerAt += m_markerAt < m_markers.size(); }
+    /// Of the chain; the Z axis when the piece gave none.
+    const ZxGeVector3d& normal() const noexcept { return m_settings.normal; }
+
+private:
+    /// Pieces with the same settings may join.
+    struct Settings {
+        bool planeKind = false;
+        ZxDbObjectId linetype;
+        bool isCurve = false;
+        bool hasNormal = false;
+        ZxGeVector3d normal = ZxGeVector3d::kZAxis;
+        double scale = 1.0;
+        uint32_t styleWords[3] = {};
+        int64_t baseMarker = -1;
+        bool endToEnd = false;
+
+        bool matches(const Settings& other) const;
+    };
+
+    /// Null when the piece isn't for the engine.
+    ZxDbObjectId engineLinetype(const CapturedPolyline& piece) const;
+    void appendPendingLinetypePolyline(ZxDbObjectId linetype, const CapturedPolyline& piece);
+    Settings settingsOf(ZxDbObjectId linetype, const CapturedPolyline& piece) const;
+    bool runEngine();
+
+    GsGeometryCollector& m_collector;
+    Settings m_settings;
+    std::vector<ZxGePoint3d> m_points;
+    std::vector<int64_t> m_markers; ///< one a segment
+    size_t m_markerAt = 0;
+    bool m_flushing = false;
+    bool m_engineBusy = false;
+};
+
+/// Whether a linetype has shapes or an outside definition, which only the host's engine can draw.
+bool hasExtLineStyleDef(ZxDbObjectId linetype);
+/// Whether the host's engine draws the linetype of what the collector records now.
+bool readExtLineStyleDef(const GsGeometryCollector& collector);
+
+/// Switches of the diagnostics; both on. Without the first one the second decides for all linetypes alike.
+struct LinetypeSwitches {
+    static inline bool hybrid = true;        ///< "HYBRIDLT"
+    static inline bool renderLibrary = true; ///< "VYRLT"
+};

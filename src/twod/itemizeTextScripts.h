@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string>
+
+/// Brings a text with right-to-left scripts into the order in which it is shown. False when it is left as it was. Main
+/// thread.
+bool itemizeTextScripts(std::wstring& text);
