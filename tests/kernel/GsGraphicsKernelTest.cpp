@@ -1,0 +1,149 @@
+#include "kernel/GsExports.h"
+
+#include "drawthread/GsDrawThread.h"
+#include "host/Spanlet.h"
+#include "host/ZxArray.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbFunctions.h"
+#include "host/ZxGePoint2d.h"
+#include "host/ZxGsKernelReactor.h"
+#include "host/ZxQorIntGraphicsKernel.h"
+#include "host/ZxQorIntView.h"
+#include "kernel/GsDevice.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsStartup.h"
+#include "threads/GsMainThread.h"
+#include "threads/GsRegenThread.h"
+#include "windows/Window.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <memory>
+
+namespace {
+
+size_t threadCount() {
+    const std::filesystem::directory_iterator tasks("/proc/self/task");
+    return size_t(std::distance(begin(tasks), end(tasks)));
+}
+
+struct Kernel {
+    explicit Kernel(bool threaded = false) {
+        Spanlet::global()->setThreaded(threaded);
+        DBRMInit();
+        kernel.reset(AcquireGraphicsKernel());
+    }
+    ~Kernel() {
+        kernel.reset();
+        Spanlet::global()->setThreaded(false);
+    }
+    ZxQorIntGraphicsKernel* operator->() const { return kernel.get(); }
+    std::unique_ptr<ZxQorIntGraphicsKernel> kernel;
+};
+
+TEST(Kernel, ComesAndGoesAsOftenAsTheHostLikes) {
+    { Kernel warmUp(true); }
+    const size_t threads = threadCount();
+    for (int i = 0; i < 100; ++i) {
+        const bool threaded = i % 2 != 0;
+        Kernel kernel(threaded);
+        EXPECT_EQ(AcquireGraphicsKernel(), kernel.kernel.get());
+        EXPECT_EQ(GsGlobals::get().drawThread.load()->hasOwnThread(), threaded);
+        ASSERT_EQ(threadCount(), threads + (threaded ? 3 : 0));
+    }
+    EXPECT_EQ(threadCount(), threads);
+    EXPECT_EQ(GsGlobals::get().kernel, nullptr);
+    EXPECT_EQ(GsGlobals::get().mainThread, nullptr);
+}
+
+TEST(Kernel, DevicesWithViewsComeAndGo) {
+    for (bool threaded : {false, true}) {
+        Kernel kernel(threaded);
+        windows::Window window(320, 200);
+        EXPECT_EQ(kernel->createDevice(&window, 2), nullptr);
+        ZxGsDevice* device = kernel->createDevice(&window, 0);
+        ASSERT_NE(device, nullptr);
+        ZxGsView* view = kernel->createView();
+        view->setViewportFromPoints({0, 0}, {1, 1});
+        device->add(view);
+        device->update(nullptr, false);
+        window.resize(640, 480);
+        device->onSize(640, 480);
+        ZxGsDCRect rect;
+        view->getViewport(rect);
+        EXPECT_EQ(rect.right, 639);
+        EXPECT_EQ(rect.top, 479);
+        device->update(nullptr, threaded);
+        if (threaded) // the host may delete the view or the device first
+            kernel->deleteView(view);
+        kernel->deleteDevice(device);
+        if (!threaded)
+            kernel->deleteView(view);
+    }
+}
+
+TEST(Kernel, ModelsAreKnownByTheirKeys) {
+    Kernel kernel;
+    ZxDbDatabase database;
+    ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &database, zxdbOpenDrawable, zxdbCloseDrawable);
+    kernel->setModelForKey(&database, model, 0);
+    EXPECT_EQ(kernel->modelForKey(&database, 0), model);
+    EXPECT_EQ(kernel->modelForKey(&database, 1), nullptr);
+    kernel->setModelForKey(&database, nullptr, 0);
+    EXPECT_EQ(kernel->modelForKey(&database, 0), nullptr);
+    // A deleted model can't be reached by events of its database any more.
+    kernel->setModelForKey(&database, model, 0);
+    kernel->deleteModel(model);
+    EXPECT_EQ(kernel->modelForKey(&database, 0), nullptr);
+}
+
+TEST(Kernel, TellsItsReactors) {
+    struct Reactor : ZxGsKernelReactor {
+        void viewWasCreated(ZxGsView*) override { events += 'c'; }
+        void viewToBeDestroyed(ZxGsView*) override { events += 'd'; }
+        void kernelToBeDestroyed(ZxGsGraphicsKernel* kernel) override {
+            events += 'k';
+            kernel->addReactor(this); // too late
+        }
+        std::string events;
+    } reactor;
+    {
+        Kernel kernel;
+        kernel->addReactor(&reactor);
+        kernel->deleteView(kernel->createView());
+    }
+    EXPECT_EQ(reactor.events, "cdk");
+}
+
+TEST(Kernel, SupportsItsOwnCapabilities) {
+    Kernel kernel;
+    ZxArray<uint64_t> descriptor;
+    EXPECT_FALSE(kernel->supportsDescriptor(descriptor));
+    descriptor.append(ZxGiGraphicsKernel::kCapabilityIds[3]);
+    EXPECT_TRUE(kernel->supportsDescriptor(descriptor));
+    EXPECT_EQ(kernel->getDescriptorIds().length(), 4);
+}
+
+TEST(StartCommands, AreSeparatedBySemicolons) {
+    using Commands = std::vector<std::wstring>;
+    EXPECT_EQ(splitStartCommands(L""), Commands());
+    EXPECT_EQ(splitStartCommands(L";; MSAA 4 ;;GL;"), (Commands{L"MSAA 4", L"GL"}));
+    EXPECT_EQ(splitStartCommands(L"A; ;B"), Commands{L"A"});
+}
+
+TEST(MainThread, ServesAtLeastOneRequestACall) {
+    Kernel kernel(true);
+    QorInternalServices* services = GetQorInternalServicesInstance();
+    int runs = 0;
+    for (int i = 0; i < 3; ++i)
+        GsGlobals::get().mainThread.load()->post("test", [&] { ++runs; }, 3, 255, true);
+    std::thread([&] { EXPECT_TRUE(services->runMainThreadRequests(1000)); }).join();
+    EXPECT_EQ(runs, 0);
+    services->runMainThreadRequests(0);
+    EXPECT_EQ(runs, 1);
+    services->runMainThreadRequests(1000);
+    EXPECT_EQ(runs, 3);
+}
+
+} // namespace
