@@ -238,7 +238,7 @@ std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, co
         return nullptr;
     const bool whole = rect.left > rect.right;
     auto image = allocateImageBuffer(whole ? width() : rect.right - rect.left,
-                                     whole ? height() : rect.bottom - rect.top, format != 0);
+                                     whole ? height() : rect.top - rect.bottom, format != 0);
     if (!image)
         return nullptr;
     const ZxGsDCRect region{origin.x, origin.y, origin.x + m_maxX, origin.y + m_maxY};
@@ -440,12 +440,14 @@ void GsDevice::establishPalette(KV_Renderer_Data& renderer) {
     } else {
         const windows::DeviceContext& context = *m_window->deviceContext();
         m_paletteDisplay = context.hasPalette() || context.bitsPerPixel() == 8;
-        if (m_paletteDisplay) {
+        m_palette = {};
+        m_paletteOption = KV_Option_Value(m_palette);
+        renderer.set_option(L"Palette", m_paletteOption);
+        renderer.establish(); // the driver may take entries for itself
+        if (m_paletteDisplay)
             fillPaletteDisplay(renderer);
-        } else {
-            m_palette = {};
+        else
             fillPaletteFromTable();
-        }
         renderer.set_option(L"Palette", m_paletteOption);
         renderer.establish();
         postLogicalPalette();

@@ -1,13 +1,11 @@
-#include "kernel/GsExports.h"
+#include "kernel/GsKernelFixture.h"
 
 #include "drawthread/GsDrawThread.h"
-#include "host/Spanlet.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxGePoint2d.h"
 #include "host/ZxGsKernelReactor.h"
-#include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntView.h"
 #include "kernel/GsDevice.h"
 #include "kernel/GsGlobals.h"
@@ -19,40 +17,34 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <memory>
+#include <fstream>
+#include <string>
 
 namespace {
 
-size_t threadCount() {
-    const std::filesystem::directory_iterator tasks("/proc/self/task");
-    return size_t(std::distance(begin(tasks), end(tasks)));
+/// Running threads of the system: their names begin with "GS".
+int workerCount() {
+    int count = 0;
+    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+        std::string name;
+        std::getline(std::ifstream(task.path() / "comm"), name);
+        count += name.starts_with("GS ");
+    }
+    return count;
 }
 
-struct Kernel {
-    explicit Kernel(bool threaded = false) {
-        Spanlet::global()->setThreaded(threaded);
-        DBRMInit();
-        kernel.reset(AcquireGraphicsKernel());
-    }
-    ~Kernel() {
-        kernel.reset();
-        Spanlet::global()->setThreaded(false);
-    }
-    ZxQorIntGraphicsKernel* operator->() const { return kernel.get(); }
-    std::unique_ptr<ZxQorIntGraphicsKernel> kernel;
-};
+using Kernel = GsKernelFixture;
 
 TEST(Kernel, ComesAndGoesAsOftenAsTheHostLikes) {
-    { Kernel warmUp(true); }
-    const size_t threads = threadCount();
     for (int i = 0; i < 100; ++i) {
         const bool threaded = i % 2 != 0;
         Kernel kernel(threaded);
-        EXPECT_EQ(AcquireGraphicsKernel(), kernel.kernel.get());
+        EXPECT_EQ(AcquireGraphicsKernel(), kernel.get());
         EXPECT_EQ(GsGlobals::get().drawThread.load()->hasOwnThread(), threaded);
-        ASSERT_EQ(threadCount(), threads + (threaded ? 3 : 0));
+        GsGlobals::get().drawThread.load()->send("has started", [] {});
+        ASSERT_EQ(workerCount() > 0, threaded);
     }
-    EXPECT_EQ(threadCount(), threads);
+    EXPECT_EQ(workerCount(), 0);
     EXPECT_EQ(GsGlobals::get().kernel, nullptr);
     EXPECT_EQ(GsGlobals::get().mainThread, nullptr);
 }

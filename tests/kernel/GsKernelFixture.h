@@ -1,0 +1,27 @@
+#pragma once
+
+#include "host/Spanlet.h"
+#include "host/ZxQorIntGraphicsKernel.h"
+#include "kernel/GsExports.h"
+
+#include <memory>
+
+/// A running system for the length of a test.
+class GsKernelFixture {
+public:
+    explicit GsKernelFixture(bool threaded = false) {
+        Spanlet::global()->setThreaded(threaded);
+        DBRMInit();
+        m_kernel.reset(AcquireGraphicsKernel());
+    }
+    ~GsKernelFixture() {
+        m_kernel.reset();
+        Spanlet::global()->setThreaded(false);
+    }
+    GsKernelFixture(const GsKernelFixture&) = delete;
+    ZxQorIntGraphicsKernel* operator->() const { return m_kernel.get(); }
+    ZxQorIntGraphicsKernel* get() const { return m_kernel.get(); }
+
+private:
+    std::unique_ptr<ZxQorIntGraphicsKernel> m_kernel;
+};
