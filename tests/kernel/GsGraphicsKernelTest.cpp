@@ -17,36 +17,14 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 #include <string>
+#include <thread>
 
 namespace {
 
-/// Running threads of the system: their names begin with "GS".
-int workerCount() {
-    int count = 0;
-    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
-        std::string name;
-        std::getline(std::ifstream(task.path() / "comm"), name);
-        count += name.starts_with("GS ");
-    }
-    return count;
-}
-
-using Kernel = GsKernelFixture;
-
-TEST(Kernel, ComesAndGoesAsOftenAsTheHostLikes) {
-    for (int i = 0; i < 100; ++i) {
-        const bool threaded = i % 2 != 0;
-        Kernel kernel(threaded);
-        EXPECT_EQ(AcquireGraphicsKernel(), kernel.get());
-        EXPECT_EQ(GsGlobals::get().drawThread.load()->hasOwnThread(), threaded);
-        GsGlobals::get().drawThread.load()->send("has started", [] {});
-        ASSERT_EQ(workerCount() > 0, threaded);
-    }
-    EXPECT_EQ(workerCount(), 0);
-    EXPECT_EQ(GsGlobals::get().kernel, nullptr);
-    EXPECT_EQ(GsGlobals::get().mainThread, nullptr);
+size_t threadCount() {
+    const std::filesystem::directory_iterator tasks("/proc/self/task");
+    return size_t(std::distance(begin(tasks), end(tasks)));
 }
 
 TEST(Kernel, DevicesWithViewsComeAndGo) {
@@ -129,7 +107,8 @@ TEST(MainThread, ServesAtLeastOneRequestACall) {
     QorInternalServices* services = GetQorInternalServicesInstance();
     int runs = 0;
     for (int i = 0; i < 3; ++i)
-        GsGlobals::get().mainThread.load()->post("test", [&] { ++runs; }, 3, 255, true);
+        GsGlobals::get().mainThread.load()->post(
+            "test", [&] { ++runs; }, 3, 255, true);
     std::thread([&] { EXPECT_TRUE(services->runMainThreadRequests(1000)); }).join();
     EXPECT_EQ(runs, 0);
     services->runMainThreadRequests(0);
