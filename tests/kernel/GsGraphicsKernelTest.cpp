@@ -22,6 +22,8 @@
 
 namespace {
 
+using Kernel = GsKernelFixture;
+
 size_t threadCount() {
     const std::filesystem::directory_iterator tasks("/proc/self/task");
     return size_t(std::distance(begin(tasks), end(tasks)));
