@@ -29,6 +29,19 @@ size_t threadCount() {
     return size_t(std::distance(begin(tasks), end(tasks)));
 }
 
+TEST(Kernel, ComesAndGoesAsOftenAsTheHostLikes) {
+    const size_t before = threadCount();
+    for (int i = 0; i < 100; ++i) {
+        const bool threaded = i % 2 != 0;
+        Kernel kernel(threaded);
+        EXPECT_EQ(AcquireGraphicsKernel(), kernel.get());
+        EXPECT_EQ(GsGlobals::get().drawThread.load()->hasOwnThread(), threaded);
+    }
+    EXPECT_LE(threadCount(), before);
+    EXPECT_EQ(GsGlobals::get().kernel, nullptr);
+    EXPECT_EQ(GsGlobals::get().mainThread, nullptr);
+}
+
 TEST(Kernel, DevicesWithViewsComeAndGo) {
     for (bool threaded : {false, true}) {
         Kernel kernel(threaded);
