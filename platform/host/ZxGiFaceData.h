@@ -1,4 +1,5 @@
-/// Attributes of faces, one entry a loop (a hole is a loop) or mesh cell in row order. Only borrows its arrays.
+/// Attributes of faces, one entry a face (holes have none of their own) or mesh cell in row order. Only borrows its
+/// arrays.
 #pragma once
 #include "host/Forward.h"
 

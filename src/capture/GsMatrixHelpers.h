@@ -3,7 +3,12 @@
 #include "host/ZxGeMatrix3d.h"
 #include "older/KV_Matrix.h"
 
+#include <array>
 #include <cstdint>
+#include <vector>
+
+struct GsBounds;
+struct GsIntRect;
 
 // Arithmetic between the host's matrices (column vectors) and those of the older library (row vectors, the transpose).
 // Any thread.
@@ -26,3 +31,24 @@ KV_Matrix buildDeviceMatrix(int32_t depthBits, int32_t left, int32_t top, int32_
 double inverseProjectedLength(const ZxGePoint3d& point, const ZxGeVector3d& step, const ZxGeMatrix3d& matrix);
 /// Model units per device unit.
 double unitsPerDeviceUnit(const ZxGeMatrix3d& model, const ZxGeMatrix3d& projection);
+
+/// Scale along the axes, angles about them in radians, and translation; shears and perspective are dropped. False for a
+/// matrix that flattens space, with the outputs partly written.
+bool decomposeTransform(const ZxGeMatrix3d& matrix, ZxGeVector3d& scale, ZxGeVector3d& rotation,
+                        ZxGeVector3d& translation);
+
+/// The diagonal of a box in the world, less the more of it lies outside the device's rectangle; 0 for an empty box.
+double visibleExtentSize(const GsBounds& box, const ZxGeMatrix3d& model, const ZxGeMatrix3d& device,
+                         const GsIntRect& deviceRect);
+
+/// Weights of a bell curve about the middle of `count` samples; they add up to the scale.
+std::vector<float> gaussianKernel(double scale, double offset, double sigma, int32_t count, double step);
+
+/// A rectangle about the point that lies as far along a direction as the target.
+struct GsPlaneFrame {
+    ZxGePoint3d origin, target;
+    double firstSize = 0, secondSize = 0;
+    ZxGeVector3d firstAxis, secondAxis;
+};
+/// Corners (+, +), (+, -), (-, -), (-, +) along the two axes.
+std::array<ZxGePoint3d, 4> groundPlaneCorners(const GsPlaneFrame& frame, const ZxGeVector3d& direction);

@@ -96,6 +96,7 @@ void GsView::setViewport(const ZxGsDCRect& rect) {
     if (!m_device) {
         m_viewport.appliedToDevice = false;
         m_viewport.updateDrawViewClip();
+        refreshViewport();
         return;
     }
     const double width = m_device->width() - 1;

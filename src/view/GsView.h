@@ -85,6 +85,9 @@ public:
     QorWorldDraw* worldDraw() const noexcept;
     QorViewportDraw* viewportDraw() const noexcept;
 
+    /// The camera follows the view's rectangle.
+    void refreshViewport();
+
     // Attachment, by the device.
     void setDevice(GsDevice* device);
     /// Regeneration jobs under way; raised and lowered from any thread.
@@ -379,7 +382,6 @@ private:
     void openCameraDependentRecord(GsDrawable* drawable);
 
     void selectOnDrawThread(ZxQorSelectionRequest& request, struct GsSelectionRendererData& data);
-    void refreshViewport();
     void removeEntry(uint32_t renderType, size_t index);
     void detachModels();
     void waitForJobs();

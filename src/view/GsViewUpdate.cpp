@@ -157,10 +157,10 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         thread->synchronize(true);
     if (m_drawView)
         m_packets->flushWorld(kCommonWorld);
-    for (uint32_t type = 1; type < kTypes; ++type)
+    for (uint32_t type = 0; type < kTypes; ++type)
         if (m_entries[type].empty()) {
             m_invalidation.types[type].clear();
-            if (m_drawView)
+            if (m_drawView && type != ZxGsModel::kMain)
                 m_packets->flushWorldKind(type);
         }
     if (m_drawView)

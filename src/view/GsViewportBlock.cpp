@@ -252,6 +252,7 @@ bool clipViewRectToDevice(GsView& view, int32_t width, int32_t height) {
     block.clippedRect = intersection(block.rect, device);
     block.isClipped = !isSame(block.clippedRect, block.rect);
     block.appliedToDevice = true;
+    view.refreshViewport();
     if (GsRenderer* renderer = view.renderer())
         if (!renderer->device().setClippedRect(block.clippedRect, device))
             return false;

@@ -1,0 +1,181 @@
+#include "capture/GsCurveSampler.h"
+#include "capture/GsMatrixHelpers.h"
+#include "capture/ShellPacker.h"
+#include "capture/WideTextBuffer.h"
+#include "drawables/GsBounds.h"
+#include "host/ZxGeCircArc3d.h"
+#include "host/ZxGiEdgeData.h"
+#include "host/ZxGiFaceData.h"
+#include "host/ZxGiVertexData.h"
+#include "older/KV_Segment_Set.h"
+#include "support/RecordingDraw.h"
+#include "twod/GsKvUtilities.h"
+
+#include <gmock/gmock.h>
+
+#include <numbers>
+#include <numeric>
+
+namespace {
+using ::testing::ElementsAre;
+constexpr double pi = std::numbers::pi;
+
+} // namespace
+
+TEST(ShellPacker, runsReadOnWhereTheLastOneStopped) {
+    const int32_t list[] = {4, 0, 1, 2, 3, -3, 4, 5, 6, 3, 2, 1, 7};
+    ZxGePoint3d points[8];
+    for (int i = 0; i < 8; ++i)
+        points[i].x = i;
+    std::vector<int64_t> markers(10);
+    std::iota(markers.begin(), markers.end(), 100);
+    const int16_t colors[] = {1, 3};
+    ZxGiEdgeData edges;
+    edges.setSelectionMarkers(markers.data());
+    ZxGiFaceData faces;
+    faces.setColors(colors);
+    ZxGiVertexData vertices;
+    vertices.setMappingCoords(0, points);
+
+    ShellPacker packer(8, 13);
+    packShellFace(packer, points, list, &edges, &faces, &vertices);
+    EXPECT_THAT(packer.faceList, ElementsAre(4, 0, 1, 2, 3, -3, 4, 5, 6));
+    EXPECT_EQ(packer.points.size(), 7u);
+    EXPECT_THAT(packer.faceColors, ElementsAre(1));
+    EXPECT_FALSE(packer.isAtEnd());
+
+    packer.reset();
+    packShellFace(packer, points, list, &edges, &faces, &vertices);
+    EXPECT_TRUE(packer.isAtEnd());
+    EXPECT_THAT(packer.faceList, ElementsAre(3, 0, 1, 2));
+    EXPECT_EQ(packer.points[0].x, 2);
+    EXPECT_EQ(packer.vertexParameters[2].x, 7);
+    ZxGiFaceData packedFaces;
+    packer.fillFaceData(packedFaces);
+    EXPECT_EQ(packedFaces.colors()[0], 3);
+    EXPECT_EQ(packedFaces.normals(), nullptr);
+    ZxGiEdgeData packedEdges;
+    packer.fillEdgeData(packedEdges);
+    EXPECT_EQ(packedEdges.selectionMarkers()[0], 107);
+}
+
+TEST(ShellPacker, damagedListsReadNothingForeign) {
+    const ZxGePoint3d points[3];
+    const int32_t list[] = {3, 0, 1, 9, 3, 0, 1, 2, 7, 0, 1};
+    const int16_t colors[] = {1, 2};
+    ZxGiFaceData faces;
+    faces.setColors(colors);
+    ShellPacker packer(3, 11);
+    for (int i = 0; i < 3; ++i)
+        packShellFace(packer, points, list, nullptr, &faces, nullptr);
+    EXPECT_TRUE(packer.isAtEnd());
+    EXPECT_THAT(packer.faceList, ElementsAre(3, 0, 1, 2));
+    EXPECT_THAT(packer.faceColors, ElementsAre(2));
+}
+
+TEST(GsCurveSampler, followsTheDeviation) {
+    RecordingDraw draw;
+    const ZxGeCircArc3d quarter({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 10, 0, pi / 2);
+    const double half = std::sqrt(50.0);
+    struct Case {
+        double deviation;
+        int count;
+    };
+    for (const Case& c :
+         {Case{0, 1500}, Case{half, 2}, Case{1e9, 2}, Case{0.01, int(pi / 4 / std::acos(1 - 0.01 / half)) + 1}}) {
+        draw.deviationAnswer = c.deviation;
+        EXPECT_EQ(arcSampleCount(draw, quarter), c.count) << c.deviation;
+    }
+
+    draw.deviationAnswer = 0.1;
+    ZxArray<ZxGePoint3d> points;
+    sampleCurvePoints(draw, ZxGeCircArc3d({0, 0, 0}, {0, 0, 1}, 10), points);
+    EXPECT_TRUE(points.last().isEqualTo(points[0]));
+    const int closed = points.length();
+    sampleCurvePoints(draw, quarter, points); // appends
+    EXPECT_GT(points.length(), closed);
+    EXPECT_TRUE(points.last().isEqualTo({0, 10, 0}));
+}
+
+TEST(WideTextBuffer, copiesOrBorrows) {
+    const std::wstring text(600, L'x');
+    struct Case {
+        int length;
+        bool borrow;
+        size_t expected;
+        bool borrowed;
+    };
+    for (const Case& c : {Case{-1, false, 600, false}, Case{511, false, 511, false}, Case{512, false, 512, false},
+                          Case{0, false, 0, false}, Case{5, true, 5, true}, Case{-6, false, 5, true}}) {
+        const WideTextBuffer buffer(text.c_str(), c.length, c.borrow);
+        ASSERT_TRUE(buffer.isValid());
+        EXPECT_EQ(buffer.length(), c.expected);
+        EXPECT_EQ(buffer.text() == text.c_str(), c.borrowed);
+        EXPECT_TRUE(c.borrowed || buffer.text()[c.expected] == 0);
+    }
+    EXPECT_FALSE(WideTextBuffer(nullptr, 3, false).isValid());
+}
+
+TEST(GsMatrixHelpers, decomposesTransforms) {
+    struct Case {
+        ZxGeMatrix3d matrix;
+        ZxGeVector3d scale, rotation, translation;
+    };
+    const ZxGeVector3d z(0, 0, 1);
+    ZxGeMatrix3d quarter;
+    quarter.setCoordSystem({}, {0, 2, 0}, {-3, 0, 0}, {0, 0, 4});
+    for (const Case& c :
+         {Case{ZxGeMatrix3d::translation({1, 2, 3}), {1, 1, 1}, {}, {1, 2, 3}},
+          Case{ZxGeMatrix3d::scaling(-2, -2, -2), {-2, -2, -2}, {}, {}},
+          Case{ZxGeMatrix3d().setToRotation(0.5, z) * ZxGeMatrix3d::scaling(2, 3, 4), {2, 3, 4}, {0, 0, 0.5}, {}},
+          Case{quarter, {2, 3, 4}, {0, 0, pi / 2}, {}}}) {
+        ZxGeVector3d scale, rotation, translation;
+        ASSERT_TRUE(decomposeTransform(c.matrix, scale, rotation, translation));
+        EXPECT_TRUE(scale.isEqualTo(c.scale)) << scale.x << ' ' << scale.y << ' ' << scale.z;
+        EXPECT_TRUE(rotation.isEqualTo(c.rotation));
+        EXPECT_TRUE(translation.isEqualTo(c.translation));
+    }
+    ZxGeVector3d unused;
+    EXPECT_FALSE(decomposeTransform(ZxGeMatrix3d::scaling(1, 0, 1), unused, unused, unused));
+}
+
+TEST(GsMatrixHelpers, visibleSizeOfBoxes) {
+    const GsIntRect window{0, 0, 100, 100};
+    const double diagonal = std::sqrt(2.0) * 40;
+    struct Case {
+        double x;
+        double share;
+    };
+    for (const Case& c : {Case{10, 1}, Case{80, 0.5625}, Case{500, 1}}) {
+        const GsBounds box({c.x, 10, 0}, {c.x + 40, 50, 0});
+        EXPECT_NEAR(visibleExtentSize(box, {}, {}, window), diagonal * c.share, 1e-9) << c.x;
+    }
+    const GsBounds large({0, -1e5, 0}, {1e5, 1, 0});
+    EXPECT_NEAR(visibleExtentSize(large, {}, {}, window), std::hypot(1e5, 1e5 + 1) * 0.1, 1e-6);
+    EXPECT_EQ(visibleExtentSize(GsBounds(), {}, {}, window), 0);
+}
+
+TEST(GsMatrixHelpers, kernelAndCorners) {
+    const std::vector<float> kernel = gaussianKernel(2, 0, 0.8, 9, 2);
+    EXPECT_NEAR(std::accumulate(kernel.begin(), kernel.end(), 0.0f), 2, 1e-6);
+    EXPECT_EQ(kernel[1], kernel[7]);
+    EXPECT_TRUE(gaussianKernel(1, 0, 1, -1, 1).empty());
+
+    const auto corners = groundPlaneCorners({{0, 0, 5}, {0, 0, 0}, 4, 2, {0, 3, 0}, {9, 0, 0}}, {0, 0, -2});
+    EXPECT_TRUE(corners[0].isEqualTo({1, 2, 0}));
+    EXPECT_TRUE(corners[1].isEqualTo({-1, 2, 0}));
+    EXPECT_TRUE(corners[3].isEqualTo({1, -2, 0}));
+}
+
+TEST(GsKvUtilities, listsAndColours) {
+    KV_Segment_Set set(5);
+    EXPECT_EQ(connectivityMaxSegmentIndex(set), -1);
+    const int32_t one[] = {0, -2, -1}, two[] = {0, 1, 4, ~2, 7, 3, ~4, ~2};
+    setKvConnectivity(set, 3, one, false);
+    EXPECT_EQ(connectivityMaxSegmentIndex(set), 0);
+    const KV_Segment_Set other = set;
+    setKvConnectivity(set, 8, two, false);
+    EXPECT_EQ(connectivityMaxSegmentIndex(set), 7);
+    EXPECT_EQ(connectivityMaxSegmentIndex(other), 0);
+    EXPECT_EQ(colorFromUnitFloats(-0.5, 0.5, 2.0, 1.0), GsColorValue::trueColor(0, 127, 255, 255));
+}
