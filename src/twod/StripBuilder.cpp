@@ -73,7 +73,7 @@ std::vector<int32_t> StripBuilder::collectEdgesByValence() const {
     const auto isInner = [&](int32_t edge) { return m_edges[edge].valence > 1; };
     if (order.size() <= 1024 && std::ranges::any_of(order, isInner)) {
         std::ranges::reverse(order);
-        std::ranges::stable_partition(order, [&](int32_t edge) { return !isInner(edge); });
+        std::stable_partition(order.begin(), order.end(), [&](int32_t edge) { return !isInner(edge); });
     }
     return order;
 }
