@@ -14,7 +14,7 @@ public:
     void releaseTemporaryFiles() {}
 
 private:
-    GsView& m_view;
+    [[maybe_unused]] GsView& m_view;
 };
 
 /// Whether the host says that texture files have arrived.

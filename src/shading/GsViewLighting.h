@@ -52,7 +52,7 @@ public:
     VYR::Devices::GraphicScheme* scheme() const noexcept { return nullptr; }
 
 private:
-    GsView& m_view;
+    [[maybe_unused]] GsView& m_view;
     bool m_defaultLightingOn = false;
     bool m_photometric = false;
     uint64_t m_stamp = GsChangeCounter::next();
