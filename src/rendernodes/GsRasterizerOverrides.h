@@ -1,0 +1,23 @@
+#pragma once
+
+#include "frame/GsOverrideState.h"
+#include "frame/GsRecordKey.h"
+#include "render/DeviceStates.h"
+
+#include <map>
+
+using GsRasterizerOverride = GsOverrideState<VYR::Devices::ARasterizerState>;
+
+/// Finds or makes the rasterizer states that drawables ask for; equal settings share one state and one override object. Owned by
+/// the node builders' context, used on the thread that builds render nodes.
+class GsRasterizerOverrides {
+public:
+    /// Null without a device.
+    static VYR::Devices::ARasterizerState* stateFor(VYR::Devices::AVirtualDevice* device,
+                                                    const GsRasterizerStateDescription& description);
+    GsRasterizerOverride* overrideFor(VYR::Devices::AVirtualDevice* device,
+                                      const GsRasterizerStateDescription& description);
+
+private:
+    std::map<VYR::Devices::ARasterizerState*, VYR::Objects::AutoPtr<GsRasterizerOverride>> m_overrides;
+};
