@@ -93,7 +93,8 @@ bool GsGeometryCollector::drawCircle(const ZxGeCircArc3d& circle) {
         drawSampled(points, circle.normal());
         return false;
     }
-    ensureClosedLoop();
+    if (!traits().closedLoop())
+        traits().setClosedLoop(true);
     add(GsPtr<GsGeometry>(
         new GsCircle(circle.center(), circle.radius(), circle.normal(), filled, traits().drawFlags())));
     linetypeDecision = kUndecided;

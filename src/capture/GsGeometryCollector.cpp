@@ -28,7 +28,6 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     m_batcher.target = container;
     m_formerImmediate.push_back(std::exchange(m_batcher.drawImmediately, drawImmediately));
     m_deviation.node = nullptr;
-    forgetSwitches();
     traits().batcher = &m_batcher;
     if (std::exchange(m_recordedNode, currentNode()) != currentNode())
         traits().setOwnValues({});
@@ -45,7 +44,6 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
     m_batcher.drawImmediately = m_formerImmediate.empty() || m_formerImmediate.back();
     if (!m_formerImmediate.empty())
         m_formerImmediate.pop_back();
-    forgetSwitches();
     traits().batcher = previous ? &m_batcher : nullptr;
 }
 
@@ -87,20 +85,6 @@ void GsGeometryCollector::add(GsPtr<GsGeometry> primitive, int64_t marker) {
 
 void GsGeometryCollector::add(GsPtr<GsGeometry> primitive) {
     add(std::move(primitive), traits().currentSelectionMarker());
-}
-
-void GsGeometryCollector::ensureElaborateLinetype(bool on) {
-    QorSubEntityTraitsBase& entity = traits();
-    if ((m_elaborateLinetype < 0 ? entity.elaborateLinetype() : m_elaborateLinetype != 0) != on)
-        entity.setElaborateLinetype(on);
-    m_elaborateLinetype = on;
-}
-
-void GsGeometryCollector::ensureClosedLoop() {
-    QorSubEntityTraitsBase& entity = traits();
-    if (m_closedLoop < 0 ? !entity.closedLoop() : m_closedLoop == 0)
-        entity.setClosedLoop(true);
-    m_closedLoop = true;
 }
 
 void GsGeometryCollector::flushOpenFill() {

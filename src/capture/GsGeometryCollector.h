@@ -197,17 +197,9 @@ private:
     void addTristrip(KvShellResult& result, std::vector<int64_t> triangleMarkers, bool hasNormals, bool isMesh);
     bool widePlineFillMode() const;
 
-    /// A switch of the traits that the capture sets by itself. What is recorded without being drawn doesn't show in the
-    /// view's state, so the last value is kept here.
-    void ensureElaborateLinetype(bool on);
-    void ensureClosedLoop();
-    void forgetSwitches() noexcept { m_elaborateLinetype = m_closedLoop = -1; }
-
     QorDrawState& m_draw;
     const GsNode* m_recordedNode = nullptr; ///< whose entity the traits' values are
     std::vector<bool> m_formerImmediate;    ///< of the recordings that this one interrupts
-    int8_t m_elaborateLinetype = -1;        ///< as recorded for this container; -1: not yet
-    int8_t m_closedLoop = -1;
     PendingLinetypePolyline m_pending;
     struct {
         const GsNode* node = nullptr;

@@ -134,7 +134,8 @@ bool GsGeometryCollector::settleLinetypeDecision() {
     GsNode* node = currentNode();
     const bool engine = (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || readExtLineStyleDef(*this);
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
-    ensureElaborateLinetype(!engine);
+    if (traits().elaborateLinetype() == engine)
+        traits().setElaborateLinetype(!engine);
     if (engine && node)
         node->setFlag2(GsNodeFlag2::kRefreshScaleDependent);
     return engine;

@@ -66,6 +66,9 @@ void QorSubEntityTraitsBase::closePendingFill() {
 void QorSubEntityTraitsBase::emitAttribute(GsDrawable& attribute, GsContainer& target) {
     if (batcher) {
         batcher->addDrawableBatched(&attribute);
+        // What follows is captured with it, also when nothing is drawn yet.
+        if (!batcher->drawImmediately)
+            attribute.draw(m_view);
         return;
     }
     target.addChild(&attribute);

@@ -213,17 +213,17 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsView* view, GsShell
         if (faces.selectionMarkers())
             result.markers.push_back(faces.selectionMarkers()[entry]);
 
-        const ZxGeVector3d computed = loopNormal(shell.points, indices, count);
+        // A hole may be wound either way; its triangles are the face's.
+        if (!isHole || face.isEmpty())
+            faceNormal = loopNormal(shell.points, indices, count);
         if (faces.normals()) {
             normals.push_back(toKvPoint(faces.normals()[entry]));
         } else {
-            const ZxGeVector3d unit = unitOrZero(computed);
+            const ZxGeVector3d unit = unitOrZero(faceNormal);
             normals.push_back(isNearZero(unit) ? KV_Point{1, 0, 0} : toKvPoint(unit));
         }
         if (faces.visibility() && faces.visibility()[entry] == 0)
             return;
-        if (!isHole)
-            faceNormal = computed;
         if (!isHole || !face.isEmpty())
             face.add(indices, count, segment);
     });

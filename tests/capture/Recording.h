@@ -1,10 +1,14 @@
 #pragma once
 
 #include "capture/DrawableText.h"
+#include "capture/GsTraitsStack.h"
+#include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
+#include "drawables/GsRendition.h"
 #include "drawables/GsStdContainer.h"
 #include "model/GsModel.h"
+#include "model/GsNode.h"
 #include "support/ScriptedEntity.h"
 #include "view/GsView.h"
 
@@ -19,15 +23,28 @@ struct Recording {
 
     using Step = std::function<void(ZxGiSubEntityTraits&, ZxGiWorldGeometry&)>;
 
-    Recording() { view.walk().model = model.get(); }
+    Recording() {
+        view.walk().model = model.get();
+        view.walk().renditions.emplace_back();
+    }
+
+    /// Puts a linetype in force for the entities that follow.
+    void linetype(ZxDbObjectId id) {
+        linetypeNode = new GsNode(id);
+        view.traits().top().linetypeNode.value = linetypeNode.get();
+    }
+    GsPtr<GsNode> linetypeNode;
 
     std::string record(std::vector<Step> steps) {
         ScriptedEntity<> entity;
         entity.world = std::move(steps);
         container = GsStdContainer::acquire();
+        worldDraw.captureTraits().setOwnValues({});
+        pushTraitsState(view);
         GsContainer* former = worldDraw.setTraitsDrawable(container.get(), false);
         entity.worldDraw(&worldDraw);
         worldDraw.restoreTraitsDrawable(former);
+        popTraitsState(view);
         return describeChildren(*container);
     }
 };
