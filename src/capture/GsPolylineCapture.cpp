@@ -90,7 +90,7 @@ private:
                 appendPoint(corners[i]);
         }
         if (m_polyline.endToEnd) {
-            appendMarker(marker, size_t(m_run.length() - std::max(before, 1)));
+            appendMarker(marker, size_t(m_run.length() - 1) - m_markers.size());
             return;
         }
         m_markers.clear();

@@ -1,5 +1,6 @@
 #include "capture/Recording.h"
 #include "host/Spanlet.h"
+#include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiPolyline.h"
 
@@ -76,7 +77,10 @@ TEST(GeometryCapture, recordsWhatTheEntityDraws) {
           script::line({5, 5, 0}, {5, 5, 0})},
          "GsPolypoint 0,0#3 1,0#4\nGsPoint 5,5#0\n"},
         {"points with thickness are lines",
-         {thickness(2), [](Traits&, Geometry& g) { g.rowOfDots(2, {0, 0, 0}, {1, 0, 0}); }},
+         {thickness(2),
+          [](Traits&, Geometry& g) {
+              g.rowOfDots(2, {0, 0, 0}, {1, 0, 0});
+          }},
          "GsThickness\nGsLinestrip 0,0 0,0,2 | 1,0 1,0,2\n"},
         {"a line with thickness is a band with two edges",
          {thickness(2), script::line({0, 0, 0}, {1, 0, 0})},
@@ -122,10 +126,10 @@ TEST(GeometryCapture, followsArcsInsidePolylines) {
             g.polyline(line);
         }});
     };
-    EXPECT_THAT(record(false), testing::MatchesRegex("GsPolyline 0,0 1,0#10\nGsPolyline 1,0 [^#]*#11[^#]* 3,0\n"
-                                                     "GsPolyline 3,0 4,0#12\n"));
-    EXPECT_THAT(record(true),
-                testing::MatchesRegex("GsPolylineWithMarkers 0,0 1,0#10 [^#]*#11[^#]* 3,0 4,0#12\n"));
+    EXPECT_THAT(record(false),
+                testing::MatchesRegex("GsPolylineWithMarkers 0,0 1,0#10\nGsPolyline 1,0 [^#]*#11[^#]* 3,0\n"
+                                      "GsPolylineWithMarkers 3,0 4,0#12\n"));
+    EXPECT_THAT(record(true), testing::MatchesRegex("GsPolylineWithMarkers 0,0 1,0#10 [^#]*#11[^#]* 3,0 4,0#12\n"));
 }
 
 TEST(GeometryCapture, boundsAreTight) {
@@ -178,16 +182,16 @@ TEST(GeometryCapture, refusesWhatCannotBeDrawn) {
 
 TEST(GeometryCapture, cutsLinesIntoDashesThroughTheHost) {
     Recording recording;
-    const ZxDbObjectId dashed = recording.database.addLinetype(L"DASHED", {1, -1})->objectId();
-    recording.linetype(dashed);
-    // Two lines that meet are one chain for the pattern; thickness leaves the linetype to the host.
-    const std::string tree =
-        recording.record({thickness(1), script::line({0, 0, 0}, {1.5, 0, 0}), script::line({1.5, 0, 0}, {4, 0, 0})});
-    EXPECT_THAT(tree, testing::HasSubstr("0,0 1,0"));
-    EXPECT_THAT(tree, testing::HasSubstr("2,0 3,0"));
-    EXPECT_THAT(tree, testing::Not(testing::HasSubstr("1.5")));
-    // Without it the render library draws the dashes.
+    // The render library draws plain dashes.
+    recording.linetype(recording.database.addLinetype(L"DASHED", {1, -1})->objectId());
     EXPECT_EQ(recording.record({script::line({0, 0, 0}, {4, 0, 0})}), "GsPolyline 0,0 4,0\n");
+    // One with shapes is the host's; its pattern runs on round the corners of a figure.
+    ZxDbLinetypeTableRecord* fence = recording.database.addLinetype(L"FENCE", {1});
+    fence->addDash(-1, fence->objectId());
+    recording.linetype(fence->objectId());
+    EXPECT_EQ(recording.record({unfilled, script::polygon({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}})}),
+              "GsElaborateLinetypeWithVYR\n"
+              "GsLinestrip 4,3 3.2,2.4 | 2.4,1.8 1.6,1.2 | 0.8,0.6 0,0 | 1,0 2,0 | 3,0 4,0 | 4,1 4,2\n");
 }
 
 TEST(GeometryCapture, drawsDeviceCoordinatesUnderATransformOfTheirOwn) {

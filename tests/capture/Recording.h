@@ -30,7 +30,11 @@ struct Recording {
 
     /// Puts a linetype in force for the entities that follow.
     void linetype(ZxDbObjectId id) {
-        linetypeNode = new GsNode(id);
+        struct Node : GsNode {
+            using GsNode::GsNode;
+            void draw(GsView&) override {}
+        };
+        linetypeNode = new Node(id);
         view.traits().top().linetypeNode.value = linetypeNode.get();
     }
     GsPtr<GsNode> linetypeNode;
