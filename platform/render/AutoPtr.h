@@ -32,7 +32,8 @@ public:
     T* Get() const { return mObject; }
     T* operator->() const { return mObject; }
     T& operator*() const { return *mObject; }
-    explicit operator bool() const { return mObject != nullptr; }
+    explicit operator bool() const& { return mObject != nullptr; }
+    explicit operator bool() && { return mObject != nullptr; }
     operator T*() const& { return mObject; }
     // A temporary holder would leave a dangling pointer behind: say Get() within the call.
     operator T*() && = delete;

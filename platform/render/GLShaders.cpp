@@ -34,6 +34,11 @@ layout(location = 5) in uvec2 inOverride;
 #ifdef STROKE
 layout(location = 6) in vec4 inStroke; // direction of a wide line, signed half width in pixels
 #endif
+#ifdef STROKE_END
+layout(location = 7) in float inAlong; // pixels along the line
+#else
+const float inAlong = 0.0;
+#endif
 layout(location = 0) uniform mat4 uClip;
 layout(location = 1) uniform mat4 uView;
 layout(location = 2) uniform mat4 uNormals;
@@ -63,8 +68,10 @@ void main() {
 #ifdef STROKE
     vec4 next = uClip * vec4(inPosition + inStroke.xyz, 1.0);
     vec2 along = (next.xy * gl_Position.w - gl_Position.xy * next.w) * uWindow.xy;
-    if (dot(along, along) > 0.0)
-        gl_Position.xy += normalize(vec2(-along.y, along.x)) * inStroke.w * 2.0 / uWindow.xy * gl_Position.w;
+    if (dot(along, along) > 0.0) {
+        along = normalize(along);
+        gl_Position.xy += (vec2(-along.y, along.x) * inStroke.w + along * inAlong) * 2.0 / uWindow.xy * gl_Position.w;
+    }
 #endif
 #ifdef ORDER
     float order = uDepth.x + inOrder;
@@ -295,7 +302,8 @@ constexpr const char* kKindNames[] = {"SOLID",     "MATERIAL", "GRADIENT", "GOOC
                                       "DEPTH_MAP", "IMAGE",    "COPY",     "WHITE", "SOLID"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
-                        kStrokeField = 64;
+                        kStrokeField = 64,
+                        kStrokeEndField = 128;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -364,7 +372,8 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
             define(name);
     for (auto [field, name] :
          {Define{kNormalField, "NORMAL"}, Define{kPairField, "PAIR"}, Define{kColourField, "COLOUR"},
-          Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kStrokeField, "STROKE"}})
+          Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kStrokeField, "STROKE"},
+          Define{kStrokeEndField, "STROKE_END"}})
         if (fields & field)
             define(name);
     if (fields & (kColourField | kOverrideField))
