@@ -22,9 +22,9 @@ TEST(Draw, LinesPointsAndFacesLandWhereTheyBelong) {
     const struct {
         int x, y;
         std::uint32_t colour;
-    } expected[] = {{20, 10, kRed},  {20, 11, kBlack}, {20, 9, kBlack}, {31, 10, kBlack}, {40, 12, kGreen},
-                    {41, 12, kBlack}, {15, 45, kBlue},  {10, 40, kBlue}, {19, 49, kBlue},  {20, 45, kBlack},
-                    {9, 45, kBlack}, {15, 50, kBlack}, {60, 60, kWhite}, {61, 60, kBlack}};
+    } expected[] = {{20, 10, kRed},   {20, 11, kBlack}, {20, 9, kBlack},  {31, 10, kBlack}, {40, 12, kGreen},
+                    {41, 12, kBlack}, {15, 45, kBlue},  {10, 40, kBlue},  {19, 49, kBlue},  {20, 45, kBlack},
+                    {9, 45, kBlack},  {15, 50, kBlack}, {60, 60, kWhite}, {61, 60, kBlack}};
     for (const auto& [x, y, colour] : expected)
         EXPECT_EQ(canvas.At(x, y), colour) << x << ", " << y;
     EXPECT_TRUE(Sys::Log().empty());
@@ -108,8 +108,7 @@ TEST(Draw, ColoursComeFromContextVerticesAndOverrides) {
     float word;
     const std::uint32_t blue = 0xFF0000FF, red = 0xFFFF0000;
     std::memcpy(&word, &blue, 4);
-    canvas.Draw(canvas.Mesh(kTriangleList, kPosition | kColorWord,
-                            {20, 0, 0, word, 20, 20, 0, word, 40, 20, 0, word}),
+    canvas.Draw(canvas.Mesh(kTriangleList, kPosition | kColorWord, {20, 0, 0, word, 20, 20, 0, word, 40, 20, 0, word}),
                 look);
     EXPECT_EQ(canvas.At(22, 15), kBlue);
     canvas.Draw(canvas.Mesh(kTriangleList, kPosition | kColor,
@@ -120,19 +119,25 @@ TEST(Draw, ColoursComeFromContextVerticesAndOverrides) {
     look->ColorSource(0);
     float own;
     std::memcpy(&own, &red, 4);
-    canvas.Draw(canvas.Mesh(kTriangleList, kPosition | kTexCoord3,
-                            {40, 30, 0, own, 0, 40, 50, 0, own, 0, 60, 50, 0, own, 0}),
-                look);
+    canvas.Draw(
+        canvas.Mesh(kTriangleList, kPosition | kTexCoord3, {40, 30, 0, own, 0, 40, 50, 0, own, 0, 60, 50, 0, own, 0}),
+        look);
     EXPECT_EQ(canvas.At(42, 45), kRed);
 }
 
 TEST(Draw, WideLinesKeepTheirWidthInPixels) {
     Canvas canvas;
-    std::vector<VertexField> fields{{2, 0, 0, 0}, {3, 12, 3, 0}};
+    // The ends reach two pixels further.
+    std::vector<VertexField> fields{{2, 0, 0, 0}, {3, 12, 3, 0}, {0, 13, 7, 0}};
     const AutoPtr<AVertexFormat> format = canvas.device->Caches()->Formats()->Acquire(fields);
-    const float words[] = {10, 20, 0, 1, 0, 0, 3, 10, 20, 0, 1, 0, 0, -3, 50, 20, 0, 1, 0, 0, 3, 50, 20, 0, 1, 0, 0, -3};
-    const AutoPtr<AVertexBuffer> buffer = canvas.device->Caches()->Buffers()->Acquire(format, 4, 28, words);
+    const float words[] = {10, 20, 0, 1, 0, 0, 3, -2, 10, 20, 0, 1, 0, 0, -3, -2,
+                           50, 20, 0, 1, 0, 0, 3, 2,  50, 20, 0, 1, 0, 0, -3, 2};
+    const AutoPtr<AVertexBuffer> buffer = canvas.device->Caches()->Buffers()->Acquire(format, 4, 32, words);
     canvas.Draw(new SimpleMesh(kTriangleStrip, buffer), canvas.Solid({1, 0, 0}));
+    EXPECT_EQ(canvas.At(8, 20), kRed);
+    EXPECT_EQ(canvas.At(7, 20), kBlack);
+    EXPECT_EQ(canvas.At(51, 20), kRed);
+    EXPECT_EQ(canvas.At(52, 20), kBlack);
     for (int y : {17, 19, 22})
         EXPECT_EQ(canvas.At(30, y), kRed) << y;
     for (int y : {16, 23})
@@ -146,9 +151,9 @@ TEST(Draw, LightsOfAllKinds) {
         float range;
         int middle, edge;
     };
-    for (const Case& test : {Case{kDistantLight, 1e19f, 255, 255}, Case{kPointLight, 1e19f, 255, 90},
-                             Case{kSpotLight, 1e19f, 255, 0}, Case{kPointLight, 10.5f, 255, 0},
-                             Case{kPhotometricLight, 1e19f, 255, 255}}) {
+    for (const Case& test :
+         {Case{kDistantLight, 1e19f, 255, 255}, Case{kPointLight, 1e19f, 255, 90}, Case{kSpotLight, 1e19f, 255, 0},
+          Case{kPointLight, 10.5f, 255, 0}, Case{kPhotometricLight, 1e19f, 255, 255}}) {
         Canvas canvas;
         BasicLightValues values;
         values.Kind = test.kind;
@@ -182,8 +187,8 @@ TEST(Draw, MaterialAddsEmissiveAmbientDiffuseAndSpecular) {
     material->EmissiveColor({0.25f, 0, 0});
     material->SpecularColor({0, 0, 0.2f});
     material->Glossiness(1);
-    const auto triangle = canvas.Mesh(kTriangleList, kPosition | kNormal,
-                                      {0, 0, 0, 0, 0, 1, 0, 60, 0, 0, 0, 1, 60, 60, 0, 0, 0, 1});
+    const auto triangle =
+        canvas.Mesh(kTriangleList, kPosition | kNormal, {0, 0, 0, 0, 0, 1, 0, 60, 0, 0, 0, 1, 60, 60, 0, 0, 0, 1});
     canvas.Draw(triangle, material);
     const std::uint32_t lit = canvas.At(31, 33);
     EXPECT_NEAR(static_cast<int>(lit >> 16), 128, 2);       // 0.25 + 0.5 * 0.5
@@ -231,8 +236,8 @@ TEST(Draw, GradientRunsAcrossTheModelBox) {
 
 TEST(Draw, RasterImageFindsItsTile) {
     Canvas canvas;
-    const AutoPtr<IRenderEffect> effect =
-        canvas.device->Caches()->Effects()->Acquire(Intern(L"Tessaro_RasterImage"), L"Tessaro_RasterImage.fx", Intern(L"Main"));
+    const AutoPtr<IRenderEffect> effect = canvas.device->Caches()->Effects()->Acquire(
+        Intern(L"Tessaro_RasterImage"), L"Tessaro_RasterImage.fx", Intern(L"Main"));
     ASSERT_TRUE(effect);
     const AutoPtr<EffectInstance> look = effect->CreateInstance();
     look->Parameter(Intern(L"Color"))->AsFloat3({1, 1, 1});
