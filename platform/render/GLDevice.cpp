@@ -82,7 +82,7 @@ struct Attribute {
     bool integer;
 };
 // Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false}, {1, 1, false},    {2, 2, false}, {7, 3, false},
+constexpr Attribute kAttributes[] = {{0, 0, false}, {1, 1, false},    {2, 2, false},  {7, 3, false},
                                      {5, 4, false}, {0x202, 5, true}, {12, 6, false}, {13, 7, false}};
 
 } // namespace
@@ -104,6 +104,9 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
+    int shadowCount = 0;
+    AutoPtr<TextureInstance> shadows[GLShaders::kMaxShadows];
+    bool cubes[GLShaders::kMaxShadows] = {};
     // Of vertex inputs, by name: what is attached to them.
     struct Attached {
         GLuint pages[8] = {}, indices = 0;
@@ -784,14 +787,14 @@ void GLDevice::BindTexture(int unit, TextureInstance* instance) {
         glBindSampler(static_cast<GLuint>(unit), mState->samplers[unit] = object);
 }
 
-void GLDevice::BindLights(ADrawContext& context) {
+bool GLDevice::BindLights(ADrawContext& context) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
     const int count = scheme ? std::min(scheme->Count(), GLShaders::kMaxLights) : 0;
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
     if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
-        return;
+        return state.shadowCount > 0;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
@@ -799,6 +802,8 @@ void GLDevice::BindLights(ADrawContext& context) {
 
     GLShaders::LightBlock block{};
     block.count = count;
+    const Matrix4<double> back = view.Inverse();
+    state.shadowCount = 0;
     for (int i = 0; i < count; ++i) {
         LightInstance& instance = *scheme->Light(i);
         BasicLightProperties& light = instance.LightProperties();
@@ -824,8 +829,31 @@ void GLDevice::BindLights(ADrawContext& context) {
         out.colour = float4(light.Color() * factor, std::min(cone.y, cone.x - 1e-4f));
         out.specular = float4(light.SpecularColor() * factor, range);
         out.attenuation = float4(light.Attenuation(), 0);
+
+        TextureInstance* map = light.ShadowMap();
+        if (!map || !map->TheTexture() || state.shadowCount == GLShaders::kMaxShadows)
+            continue;
+        const int place = state.shadowCount++;
+        const bool cube = map->TheTexture()->Kind() == kTextureCube;
+        state.shadows[place] = map;
+        state.cubes[place] = cube;
+        out.shadow = {static_cast<float>(cube ? -place - 1 : place + 1), light.ShadowRange().x, light.ShadowRange().y,
+                      0};
+        if (cube) {
+            Matrix4<double> around = back;
+            for (int c = 0; c < 3; ++c)
+                around.m[3][c] -= light.Position()[c];
+            block.shadowPlaces[place] = ADevMatrix(around);
+        } else {
+            block.shadowPlaces[place] = ADevMatrix(back * Matrix4<double>(light.ShadowTransform()));
+            const Matrix4<double> depth = back * Matrix4<double>(light.ShadowViewTransform());
+            block.shadowDepths[place] = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
+        }
     }
+    for (int i = state.shadowCount; i < GLShaders::kMaxShadows; ++i)
+        state.shadows[i] = nullptr;
     glNamedBufferSubData(mLights, 0, sizeof block, &block);
+    return state.shadowCount > 0;
 }
 
 void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
@@ -904,6 +932,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     }
     GLShaders::Values values;
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
+    if ((values.flags & GLShaders::kLit) && BindLights(context)) {
+        values.flags |= GLShaders::kShadowed;
+        for (int i = 0; i < state.shadowCount; ++i)
+            BindTexture((state.cubes[i] ? GLShaders::kCubeShadows : GLShaders::kFlatShadows) + i, state.shadows[i]);
+    }
     Program& program = *FindProgram(GLShaders::Key(*mEffect, values.flags, input.fields, planeCount));
     if (!program.name)
         return;
@@ -929,7 +962,6 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
             for (int c = 0; c < r; ++c)
                 std::swap(turned.m[r][c], turned.m[c][r]);
         program.Set(GLShaders::kNormals, ADevMatrix(turned));
-        BindLights(context);
     }
     for (int i = 0; i < planeCount; ++i) {
         // The plane in the mesh's own space, where coordinates are small.

@@ -127,7 +127,8 @@ private:
     Program* FindProgram(std::uint64_t key);
     void ApplyStates(AVirtualDevice& device, bool faces);
     void BindTexture(int unit, TextureInstance* texture);
-    void BindLights(ADrawContext& context);
+    // Answers whether any of them has a shadow map.
+    bool BindLights(ADrawContext& context);
     void Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples);
     void Resolve(ASimpleTexture& texture);
     void Touched();

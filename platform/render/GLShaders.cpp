@@ -134,6 +134,9 @@ layout(binding = 0) uniform sampler2D uTiles[10];
 #else
 layout(binding = 0) uniform sampler2D uPicture;
 #endif
+#ifdef STYLE
+layout(binding = 1) uniform sampler2D uNumbers;
+#endif
 #ifdef PER_VERTEX
 in vec4 vColour;
 #endif
@@ -148,13 +151,40 @@ layout(location = 0) out vec4 outColour;
 
 #ifdef NEEDS_VIEW
 struct Light {
-    vec4 position, direction, colour, specular, attenuation;
+    vec4 position, direction, colour, specular, attenuation, shadow;
 };
 layout(std140, binding = 0) uniform Lights {
     vec4 ambient;
     int count;
     Light lights[32];
+    mat4 shadowPlaces[4];
+    vec4 shadowDepths[4];
 };
+#ifdef SHADOWED
+layout(binding = 1) uniform sampler2D uShadows[4];
+layout(binding = 5) uniform samplerCube uShadowCubes[4];
+
+// The part of a light that reaches the point.
+float Reach(vec4 shadow) {
+    if (shadow.x == 0.0)
+        return 1.0;
+    int map = int(abs(shadow.x)) - 1;
+    float span = max(shadow.z - shadow.y, 1e-20);
+    vec4 place = shadowPlaces[map] * vec4(vEye, 1.0);
+    if (shadow.x < 0.0)
+        return (length(place.xyz) - shadow.y) / span - 0.002 <= textureLod(uShadowCubes[map], place.xyz, 0.0).r ? 1.0 : 0.0;
+    vec2 at = vec2(0.5, -0.5) * place.xy / place.w + 0.5;
+    if (place.w <= 0.0 || at != clamp(at, 0.0, 1.0))
+        return 1.0;
+    float depth = (dot(shadowDepths[map], vec4(vEye, 1.0)) - shadow.y) / span - 0.002;
+    vec2 texel = 1.0 / vec2(textureSize(uShadows[map], 0));
+    float sum = 0.0;
+    for (int y = -1; y <= 1; ++y)
+        for (int x = -1; x <= 1; ++x)
+            sum += depth <= textureLod(uShadows[map], at + vec2(x, y) * texel, 0.0).r ? 1.0 : 0.0;
+    return sum / 9.0;
+}
+#endif
 
 // Towards the eye, whichever side is seen; without normals that of the face.
 vec3 Normal() {
@@ -230,6 +260,9 @@ void main() {
         float facing = dot(normal, towards);
         if (facing <= 0.0 || strength <= 0.0)
             continue;
+#ifdef SHADOWED
+        strength *= Reach(light.shadow);
+#endif
         result += strength * facing * light.colour.rgb * colour.rgb;
         if (uExtra[0].a > 0.0)
             result += strength * light.specular.rgb * uExtra[0].rgb *
@@ -260,7 +293,9 @@ void main() {
     float place = normal.x * cos(uExtra[2].x) + normal.y * sin(uExtra[2].x);
     outColour = fract(place * max(uExtra[2].y, 1.0)) < 0.5 ? uExtra[0] : uExtra[1];
 #elif defined(DEPTH_MAP)
-    float place = (vEye.z - uExtra[0].x) / max(uExtra[0].y - uExtra[0].x, 1e-20) + uExtra[0].z;
+    float place = uExtra[1].x == 2.0 ? length(vEye) : vEye.z;
+    place = (place - uExtra[0].x) / max(uExtra[0].y - uExtra[0].x, 1e-20) + uExtra[0].z;
+    place += uExtra[0].w * fwidth(place);
     outColour = vec4(place, place * place, 0.0, 1.0);
 #elif defined(IMAGE)
     vec2 pixel = vPair * uExtra[1].xy * uExtra[0].w;
@@ -287,6 +322,10 @@ void main() {
     outColour = vec4(result, colour.a);
 #elif defined(COPY)
     outColour = texture(uPicture, vPair);
+#elif defined(STYLE)
+    if (round(textureLod(uNumbers, vPair, 0.0).r * 255.0) != uExtra[0].x)
+        discard;
+    outColour = texture(uPicture, vPair);
 #else
     outColour = vec4(1.0);
 #endif
@@ -298,12 +337,11 @@ struct Define {
     const char* text;
 };
 
-constexpr const char* kKindNames[] = {"SOLID",     "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA",
-                                      "DEPTH_MAP", "IMAGE",    "COPY",     "WHITE", "SOLID"};
+constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA", "DEPTH_MAP",
+                                      "IMAGE", "COPY",     "WHITE",    "SOLID", "STYLE"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
-                        kStrokeField = 64,
-                        kStrokeEndField = 128;
+                        kStrokeField = 64, kStrokeEndField = 128;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -365,9 +403,10 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     const auto define = [&](const char* name) { text += std::string("#define ") + name + "\n"; };
     define(kKindNames[static_cast<int>(kind)]);
     text += "#define PLANES " + std::to_string(key >> 24 & 0xFF) + "\n";
-    for (auto [flag, name] : {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
-                              Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"},
-                              Define{kTexelBlend, "TEXEL_BLEND"}, Define{kNeedsView, "NEEDS_VIEW"}})
+    for (auto [flag, name] :
+         {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
+          Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
+          Define{kNeedsView, "NEEDS_VIEW"}, Define{kShadowed, "SHADOWED"}})
         if (flags & flag)
             define(name);
     for (auto [field, name] :
@@ -400,7 +439,7 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
                 material.VertexColorAlphaFlag());
         Picture(values, material.BaseTexture(), material.BaseTextureAlphaFlag(), material.BaseTextureBlendMode() == 1);
         values.ordered = material.UseDrawOrderZ();
-        values.flags |= kNeedsView;
+        values.flags |= kNeedsView | kLit;
         values.extra[0] = With(material.SpecularColor(), material.Glossiness());
         values.extra[1] = With(material.AmbientColor(), 1);
         values.extra[2] = With(material.EmissiveColor(), 1);
@@ -443,8 +482,9 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
     case Kind::DepthMap: {
         const float2 range = instance.Parameter(3)->AsFloat2();
         values.flags |= kNeedsView;
-        values.extra[0] = {range.x, range.y, Number(instance, 1), 0};
-        values.extraCount = 1;
+        values.extra[0] = {range.x, range.y, Number(instance, 1), Number(instance, 0)};
+        values.extra[1] = {Number(instance, 2), 0, 0, 0};
+        values.extraCount = 2;
         break;
     }
     case Kind::RasterImage: {
@@ -475,6 +515,14 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         break;
     }
     case Kind::White:
+        break;
+    case Kind::StylePicture:
+        values.flags |= kTextured;
+        values.textures[0] = instance.Parameter(0)->AsTexture();
+        values.textures[1] = instance.Parameter(1)->AsTexture();
+        values.textureCount = 2;
+        values.extra[0] = {Number(instance, 2), 0, 0, 0};
+        values.extraCount = 1;
         break;
     case Kind::Symbol:
         values.colour = context.ExtraColorAndAlpha();

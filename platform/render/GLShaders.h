@@ -12,7 +12,8 @@ class StockEffect;
 
 class GLShaders {
 public:
-    static constexpr int kMaxLights = 32;
+    static constexpr int kMaxLights = 32, kMaxShadows = 4;
+    static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows; // texture units
 
     enum Uniform : int {
         kClip,      // mesh to clip space
@@ -33,7 +34,9 @@ public:
         kTexelAlpha = 8,
         kTexelBlend = 16,
         kNeedsView = 32,
-        kVertexOrder = 64 // the draw-order depth of the vertices counts
+        kVertexOrder = 64, // the draw-order depth of the vertices counts
+        kLit = 128,
+        kShadowed = 256
     };
 
     struct Values {
@@ -55,12 +58,16 @@ public:
         float4 colour;    // w: cosine at the falloff
         float4 specular;  // w: range
         float4 attenuation;
+        float4 shadow; // place + 1 (negative for a cube map) or 0, range
     };
     struct LightBlock {
         float4 ambient;
         int count = 0;
         int unused[3] = {};
         Light lights[kMaxLights];
+        // Of the first lights with shadows: eye space to the map's clip space, or to the world around the light.
+        ADevMatrix shadowPlaces[kMaxShadows];
+        float4 shadowDepths[kMaxShadows]; // eye space to the distance from the light
     };
 
     // Fields: bit n for vertex attribute n.

@@ -66,6 +66,11 @@ AutoPtr<LightInstance> PhotometricLight::CreateLightInstance() {
     return light;
 }
 
+void GraphicScheme::AddInstance(LightInstance* light) {
+    mLights.emplace_back(light);
+    BasicLightProperties::Touch();
+}
+
 float3 LightUtil::ConvertKelvinToRGB(float kelvin, float intensity) {
     // Fit of the black body's colour; white near 6500.
     const float t = std::clamp(kelvin, 1000.0f, 40000.0f) / 100;

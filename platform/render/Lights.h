@@ -66,6 +66,7 @@ public:
 
     // Grows with each change of any light.
     static std::uint64_t LastChange();
+    static void Touch();
 
 private:
     template <class T>
@@ -76,7 +77,6 @@ private:
         Touch();
         return true;
     }
-    static void Touch();
 
     BasicLightValues mValues;
     AutoPtr<ALocale> mLocale;
@@ -209,7 +209,7 @@ private:
 class GraphicScheme : public ARefCounted {
 public:
     GraphicScheme() = default;
-    void AddInstance(LightInstance* light) { mLights.emplace_back(light); }
+    void AddInstance(LightInstance* light);
     int Count() const { return static_cast<int>(mLights.size()); }
     LightInstance* Light(int index) const { return mLights[static_cast<std::size_t>(index)].Get(); }
 

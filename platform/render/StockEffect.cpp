@@ -57,6 +57,8 @@ constexpr Value kScene[] = {{L"gScene", kTexture}, {L"SceneSampler", kSampler}};
 constexpr Value kDepthPicture[] = {{L"gDepthMapTex", kTexture}, {L"gDepthMapSamp", kSampler}, {L"gExpFactor", kFloat2}};
 constexpr Value kSource[] = {{L"gSourceTex", kTexture}, {L"gSourceSamp", kSampler}};
 
+constexpr Value kStyle[] = {{L"picture", kTexture}, {L"ids", kTexture}, {L"id", kInt}};
+
 struct Stock {
     const wchar_t* name;
     Kind kind;
@@ -71,6 +73,7 @@ const Stock kStock[] = {{L"Stock_Solid", Kind::Solid, kSolid},
                         {L"FinalFragment", Kind::Copy, kScene},
                         {L"SoftShadows_ShadowMap", Kind::Copy, kDepthPicture},
                         {L"Blur", Kind::Copy, kSource},
+                        {L"StylePicture", Kind::StylePicture, kStyle},
                         {L"Tessaro_ToneMappingMask", Kind::White, {}}};
 const UString* const kImageName = Intern(L"Tessaro_RasterImage");
 
@@ -111,7 +114,7 @@ AutoPtr<StockEffect> StockEffect::Make(AVirtualDevice* device, const UString* ef
 
 AVertexFormat* StockEffect::RequiredVertexFormat(EffectInstance* instance) {
     std::uint32_t bits = kPosition;
-    if (mKind == Kind::RasterImage || mKind == Kind::Copy)
+    if (mKind == Kind::RasterImage || mKind == Kind::Copy || mKind == Kind::StylePicture)
         bits |= kTexCoord1;
     else if (mKind == Kind::BasicMaterial || mKind == Kind::Gooch || mKind == Kind::Zebra)
         bits |= kNormal;

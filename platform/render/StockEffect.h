@@ -18,7 +18,8 @@ public:
         RasterImage,
         Copy, // of the texture in the first parameter
         White,
-        Symbol
+        Symbol,
+        StylePicture // where a second texture holds a number
     };
 
     StockEffect(AVirtualDevice* device, const UString* name, Kind kind, bool ordered = false);

@@ -200,6 +200,54 @@ TEST(Draw, MaterialAddsEmissiveAmbientDiffuseAndSpecular) {
     EXPECT_NEAR(static_cast<int>(canvas.At(31, 33) >> 8 & 0xFF), 255, 2);
 }
 
+// A plate between the light and the ground darkens the ground below it.
+TEST(Draw, ShadowsFallFromDistantAndPointLights) {
+    for (int kind : {kDistantLight, kPointLight}) {
+        Canvas canvas;
+        const auto ground = Square(canvas, 0, 0, 64, 64), plate = Square(canvas, 24, 24, 40, 40, 10);
+        const AutoPtr<ATarget> map = ShadowHelper::CreateShadowMap(canvas.device, 0, kind, 128, -1);
+        ASSERT_TRUE(map);
+        const AutoPtr<ATarget> depth = canvas.device->Caches()->Targets()->AcquireTarget(128, 128, 3, 1);
+        BasicLightValues values;
+        values.Kind = kind;
+        values.Color = {1, 1, 1};
+        values.Position({32, 32, 20}, nullptr);
+        values.ShadowRange = {1, 50};
+        AutoPtr<LightInstance> light = new LightInstance(values);
+
+        using Matrix = Matrix4<double>;
+        const Matrix view = Matrix::ComputeViewMatrix<double>({32, 32, 20}, {0, 0, -1}, {0, 1, 0});
+        const Matrix projection = kind == kPointLight ? Matrix::ComputeFOVProjection<double>(std::acos(0.0), 1, 1, 50)
+                                                      : Matrix::ComputeOrthoProjection<double>(80, 80, 1, 50, true);
+        light->LightProperties().ShadowTransform(ADevMatrix(view * projection));
+        light->LightProperties().ShadowViewTransform(ADevMatrix(view));
+        const AutoPtr<ARenderCamera> eye = new ARenderCamera(view, nullptr, projection);
+        for (int face = kind == kPointLight ? 0 : 5; face < 6; ++face) {
+            canvas.device->SetTargets(1, kind == kPointLight ? map->Surface(face) : map.Get(), depth);
+            canvas.device->TargetsBound();
+            canvas.device->Clear(kClearColor | kClearDepth, {1, 1, 1, 1}, 1, 0);
+        }
+        eye->Activate(*canvas.context);
+        const auto distance = canvas.Effect<EffectInstance>(L"Stock_DepthMap");
+        distance->Parameter(2)->AsInt(kind == kPointLight ? 2 : 0);
+        distance->Parameter(3)->AsFloat2({1, 50});
+        canvas.Draw(plate, distance);
+        light->LightProperties().ShadowMap(AutoPtr<TextureInstance>(new TextureInstance(map)).Get());
+
+        canvas.device->SetTargets(1, canvas.colour, canvas.depth);
+        canvas.device->TargetsBound();
+        LookDown({32, 32, 0}, 64, 64)->Activate(*canvas.context);
+        AutoPtr<GraphicScheme> scheme = new GraphicScheme;
+        scheme->AddInstance(light);
+        canvas.context->Scheme(scheme);
+        canvas.Draw(ground, canvas.Effect<BasicMaterialEffectInstance>(L"Stock_BasicMaterial"));
+        EXPECT_EQ(canvas.At(32, 32), kBlack) << kind;
+        EXPECT_NE(canvas.At(60, 32), kBlack) << kind;
+        // Twice as large below the point light.
+        EXPECT_EQ(canvas.At(20, 32) == kBlack, kind == kPointLight);
+    }
+}
+
 // Two pictures of the same lines, one near the origin and one ten million units away, are alike.
 TEST(Draw, FarFromTheOriginNothingMoves) {
     const auto picture = [](const double3& away) {
