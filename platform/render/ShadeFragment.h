@@ -24,6 +24,7 @@ class ShadeFragment : public AFragment {
     ShadeFragment(const ShadeFragment&) = default;
     ~ShadeFragment() override;
     ShadeFragment* Clone() override;
+    int CreationType() const { return mCreationType; }
     void AddSource(SourceImplementation* source) { mSources.emplace_back(source); }
 
 private:

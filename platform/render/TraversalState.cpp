@@ -149,6 +149,7 @@ void TraversalState::ForChildren(Inherited& out) const {
     pixels.m[2][2] = 0;
     pixels.m[3][0] = 2 * place.x / width - 1;
     pixels.m[3][1] = 2 * place.y / height - 1;
+    pixels.m[3][2] = 1e-6; // just behind the near side, where rounding can't cut it off
     out.Matrix = pixels * camera.Inverse();
     Matrix4<double> own;
     if (mNode->WorldMatrix(own))
