@@ -66,6 +66,8 @@ private:
     int mNumeric = 0;
     KString mDescription;
     FragmentGraph* mParent = nullptr;
+    /// What feeds this while no graph holds both yet.
+    std::vector<AutoPtr<AFragment>> mFeeders;
     std::uint64_t mLastRun = 0;
 };
 

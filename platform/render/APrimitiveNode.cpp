@@ -24,7 +24,7 @@ void APrimitiveNode::StyleID(std::uint8_t id) {
 }
 
 SBox3 APrimitiveNode::ModelBox() const { return {}; }
-IRenderGeom* APrimitiveNode::Sample(ADrawContext&, TraversalState&, double3&) { return nullptr; }
+AutoPtr<IRenderGeom> APrimitiveNode::Sample(ADrawContext&, TraversalState&, double3&) { return nullptr; }
 bool APrimitiveNode::NeedsSample(ADrawContext&, TraversalState&) { return (mFlags & Realized) == 0; }
 IChangePacket* APrimitiveNode::NewChangePacket() { return new ChangePacket(this); }
 
@@ -81,7 +81,7 @@ SBox3 ALineNode<T>::ModelBox() const {
 }
 
 template <class T>
-IRenderGeom* ALineNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+AutoPtr<IRenderGeom> ALineNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
     Curve<T>* curve = CurveModel();
     ListOfPoints3D<T> points;
     if (!curve || !curve->Tessellate(points) || points.empty())
@@ -98,7 +98,7 @@ IRenderGeom* ALineNode<T>::Sample(ADrawContext& context, TraversalState&, double
         else
             maker.Indices.clear();
     }
-    return maker.Make(context.VirtualDevice(), type, origin).Detach();
+    return maker.Make(context.VirtualDevice(), type, origin);
 }
 
 template class ALineNode<double>;
@@ -108,13 +108,13 @@ SBox3 PointNode<T>::ModelBox() const {
     return mModel ? mModel->ModelBox() : SBox3();
 }
 template <class T>
-IRenderGeom* PointNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+AutoPtr<IRenderGeom> PointNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
     if (!mModel)
         return nullptr;
     MeshMaker maker;
     maker.Points.emplace_back(mModel->Position());
     origin = maker.Points[0];
-    return maker.Make(context.VirtualDevice(), kPointList, origin).Detach();
+    return maker.Make(context.VirtualDevice(), kPointList, origin);
 }
 
 template <class T>
@@ -122,14 +122,14 @@ SBox3 PointArrayNode<T>::ModelBox() const {
     return mModel ? mModel->ModelBox() : SBox3();
 }
 template <class T>
-IRenderGeom* PointArrayNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+AutoPtr<IRenderGeom> PointArrayNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
     if (!mModel)
         return nullptr;
     MeshMaker maker;
     for (int i = 0; i < mModel->Count(); ++i)
         maker.Points.emplace_back((*mModel)[i]);
     origin = maker.ChooseOrigin();
-    return maker.Make(context.VirtualDevice(), kPointList, origin).Detach();
+    return maker.Make(context.VirtualDevice(), kPointList, origin);
 }
 
 namespace {
@@ -187,13 +187,13 @@ bool EndlessLineNode<M, T>::NeedsSample(ADrawContext& context, TraversalState& s
 }
 
 template <template <class> class M, class T>
-IRenderGeom* EndlessLineNode<M, T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+AutoPtr<IRenderGeom> EndlessLineNode<M, T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
     if (!mModel || mFrom >= mTo)
         return nullptr;
     MeshMaker maker;
     maker.Points = {mModel->PointAtDistance(mFrom), mModel->PointAtDistance(mTo)};
     origin = maker.ChooseOrigin();
-    return maker.Make(context.VirtualDevice(), kLineStrip, origin).Detach();
+    return maker.Make(context.VirtualDevice(), kLineStrip, origin);
 }
 
 template class PointNode<double>;
@@ -201,13 +201,13 @@ template class PointArrayNode<double>;
 template class EndlessLineNode<Ray, double>;
 template class EndlessLineNode<XLine, double>;
 
-IRenderGeom* ASolidNode::SampleSolid(ADrawContext& context, const ASolid<double>* solid, double3& origin) {
+AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid<double>* solid, double3& origin) {
     if (!solid)
         return nullptr;
     MeshMaker maker;
     solid->Triangulate(maker.Points, maker.Normals, maker.Indices);
     origin = maker.ChooseOrigin();
-    return maker.Make(context.VirtualDevice(), kTriangleList, origin).Detach();
+    return maker.Make(context.VirtualDevice(), kTriangleList, origin);
 }
 
 template <class T>
@@ -215,7 +215,7 @@ SBox3 BoundedPlaneNode<T>::ModelBox() const {
     return mModel ? mModel->ModelBox() : SBox3();
 }
 template <class T>
-IRenderGeom* BoundedPlaneNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+AutoPtr<IRenderGeom> BoundedPlaneNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
     if (!mModel)
         return nullptr;
     const BoundedPlane<T>& plane = *mModel;
@@ -227,7 +227,7 @@ IRenderGeom* BoundedPlaneNode<T>::Sample(ADrawContext& context, TraversalState&,
     maker.TexturePairs = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
     maker.Indices = {0, 1, 2, 0, 2, 3};
     origin = maker.ChooseOrigin();
-    return maker.Make(context.VirtualDevice(), kTriangleList, origin).Detach();
+    return maker.Make(context.VirtualDevice(), kTriangleList, origin);
 }
 
 template class BoundedPlaneNode<float>;

@@ -20,7 +20,7 @@ class APrimitiveNode : public ARenderNode {
 
 protected:
     /// The model as a mesh relative to the origin that the function chooses; null when there is nothing to draw.
-    virtual IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin);
+    virtual AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin);
     /// True while there is no mesh or the one there doesn't serve this view.
     virtual bool NeedsSample(ADrawContext&, TraversalState&);
     /// Box of the model in its own space.
@@ -40,7 +40,7 @@ public:
     IChangePacket* NewChangePacket() override;
 
 protected:
-    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
+    AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
     SBox3 ModelBox() const override;
 };
 

@@ -12,7 +12,7 @@ class PointNode : public APrimitiveNode {
     Point<T>* Model() const { return mModel.Get(); }
 
 protected:
-    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
+    AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
     SBox3 ModelBox() const override;
 
 private:
@@ -26,7 +26,7 @@ class PointArrayNode : public APrimitiveNode {
     PointArray<T>* Model() const { return mModel.Get(); }
 
 protected:
-    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
+    AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
     SBox3 ModelBox() const override;
 
 private:
@@ -136,7 +136,7 @@ class EndlessLineNode : public ALineNode<T> {
     }
 
 protected:
-    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
+    AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
 
     bool NeedsSample(ADrawContext&, TraversalState&) override;
 

@@ -109,13 +109,21 @@ void FragmentGraph::Connect(OutParameter* output, InParameter* input) {
         for (const Merged& merged : graph->mMerged)
             if (merged.Input.Get() != input && merged.Input->Name() == input->Name())
                 merged.Input->Source(output);
-    // Within a graph the wiring decides what the graph's own inputs are.
-    if (FragmentGraph* around = input->Owner() ? input->Owner()->Parent() : nullptr) {
+    AFragment* fed = input->Owner();
+    if (FragmentGraph* around = fed ? fed->Parent() : nullptr) {
+        // Within a graph the wiring decides what the graph's own inputs are.
         if (AFragment* feeder = around->Holder(OwnerOf(output)); feeder && feeder != around)
             around->TakeIn(feeder);
         around->Scan();
         around->PartsChanged();
+        return;
     }
+    // Until a graph takes both in, the fed one keeps its feeder.
+    AFragment* feeder = OwnerOf(output);
+    while (feeder && feeder->Parent())
+        feeder = feeder->Parent();
+    if (fed && feeder && fed != feeder)
+        fed->mFeeders.emplace_back(feeder);
 }
 
 void FragmentGraph::TakeIn(AFragment* part) {
@@ -126,6 +134,7 @@ void FragmentGraph::TakeIn(AFragment* part) {
     for (int i = 0; i < part->Inputs()->Count(); ++i)
         if (AFragment* feeder = Holder(OwnerOf(part->Input(i)->Source())))
             TakeIn(feeder);
+    part->mFeeders.clear();
 }
 
 void FragmentGraph::AddGraph(OutParameter* output, bool) {

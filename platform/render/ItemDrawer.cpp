@@ -8,7 +8,8 @@
 
 namespace VYR::Graphics {
 
-ItemDrawer::ItemDrawer(ADrawContext& context) : mContext(context) {}
+ItemDrawer::ItemDrawer(ADrawContext& context)
+    : mContext(context), mStyleIds(context.HasAttachment(Intern(L"StyleIDPass"))) {}
 ItemDrawer::~ItemDrawer() { End(); }
 
 APlaneSetBase* ItemDrawer::Joined(APlaneSetBase* first, APlaneSetBase* second) {
@@ -101,6 +102,9 @@ void ItemDrawer::Draw(TraversalState& state) {
             state.ClientStateAt(c)->ApplyItem(mContext, i);
         Place(state, *item);
         Hide(item->Ordinary() && item->Ordinary()->RenderHidden());
+        if (mStyleIds)
+            mContext.ExtraColorAndAlpha(
+                {static_cast<float>(item->Ordinary() ? item->Ordinary()->StyleID() : 0) / 255, 0, 0, 1});
         mContext.ActiveItem(item);
         item->Draw(mContext);
     }

@@ -35,6 +35,7 @@ private:
     Matrix4<double> mMatrix;
     APlaneSetBase* mPlanes = nullptr;
     bool mHasMatrix = false, mHidden = false;
+    const bool mStyleIds; ///< each item shows its style id in place of its colour
     AutoPtr<ARefCounted> mOldBlend;
 };
 

@@ -3,13 +3,14 @@
 
 #include "render/APrimitiveNode.h"
 #include "render/ASolid.h"
+#include "render/SimpleMesh.h"
 
 namespace VYR::Graphics {
 
 /// Common part of the solid nodes.
 class ASolidNode : public APrimitiveNode {
 protected:
-    IRenderGeom* SampleSolid(ADrawContext&, const ASolid<double>*, double3& origin);
+    AutoPtr<IRenderGeom> SampleSolid(ADrawContext&, const ASolid<double>*, double3& origin);
 };
 
 #define VYR_SOLID_NODE(Name)                                                                                           \
@@ -20,7 +21,7 @@ protected:
         Name<T>* Model() const { return mModel.Get(); }                                                                \
                                                                                                                        \
     protected:                                                                                                         \
-        IRenderGeom* Sample(ADrawContext& context, TraversalState&, double3& origin) override {                        \
+        AutoPtr<IRenderGeom> Sample(ADrawContext& context, TraversalState&, double3& origin) override {                        \
             return SampleSolid(context, mModel.Get(), origin);                                                         \
         }                                                                                                              \
         SBox3 ModelBox() const override { return mModel ? mModel->ModelBox() : SBox3(); }                              \
@@ -43,7 +44,7 @@ class BoundedPlaneNode : public APrimitiveNode {
     BoundedPlane<T>* Model() const { return mModel.Get(); }
 
 protected:
-    IRenderGeom* Sample(ADrawContext&, TraversalState&, double3& origin) override;
+    AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
     SBox3 ModelBox() const override;
 
 private:
