@@ -42,7 +42,8 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     GsNode* const former = currentNode();
     const GsNode* const formerRecorded = m_recordedNode;
     const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
-    nested->draw(drawnFor);
+    if (!m_draw.recordOnly)
+        nested->draw(drawnFor);
     traits().setOwnValues(values);
     m_recordedNode = formerRecorded;
     if (GsContainer* container = target()) {

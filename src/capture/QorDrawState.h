@@ -42,6 +42,8 @@ public:
     int32_t nesting = 0; // entities on the way to the node
     /// Set by the geometry when the entity has drawn what makes a viewport draw needless.
     bool noViewportDraw = false;
+    /// Nested drawables are only recorded; the node draws them when it takes the results over.
+    bool recordOnly = false;
 
 protected:
     struct Parts;

@@ -1,6 +1,7 @@
 // How an entity's node lets the entity draw again: at once, or through packets that the main thread runs later.
 
 #include "capture/GsTraitsStack.h"
+#include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "drawables/GsRegenTypesContainer.h"
@@ -66,9 +67,10 @@ constexpr uint32_t kMadeForOneDraw = 0x80;
 
 /// Records what the drawable says about itself into the container.
 uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
-    GsContainer* former = draw.setTraitsDrawable(&results, false);
-    const uint32_t flags = drawable.setAttributes(draw.traits);
-    draw.restoreTraitsDrawable(former);
+    QorSubEntityTraits traits(draw.view, &results);
+    ZxGiDrawableTraits* former = std::exchange(draw.traits, &traits);
+    const uint32_t flags = drawable.setAttributes(&traits);
+    draw.traits = former;
     return flags;
 }
 

@@ -244,7 +244,8 @@ void GsModel::modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, u
 
     bool refresh = true;
     if (parent) {
-        bool wasValid = node.isValid();
+        // Results that are on their way are as good as present ones: the change is newer.
+        bool wasValid = node.isValid() || node.isAwaitingResults();
         const GsBounds bounds = node.bounds();
         if (!isViewportEntity(&drawable)) {
             refresh = false;

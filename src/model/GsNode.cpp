@@ -1,5 +1,6 @@
 #include "model/GsNode.h"
 
+#include "capture/GsTraitsStack.h"
 #include "drawables/GsNodeInstance.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
@@ -9,6 +10,7 @@
 #include "model/GsNodeImp.h"
 #include "model/GsNodeRegistry.h"
 #include "model/GsVisitor.h"
+#include "view/GsView.h"
 
 #include <unordered_map>
 
@@ -35,6 +37,21 @@ struct Leftover {
 std::unordered_map<const GsNode*, Leftover>& openLeftovers() {
     static std::unordered_map<const GsNode*, Leftover> drawables;
     return drawables;
+}
+
+/// A walk that is just past the instance goes on from the one before.
+void forgetInWalk(GsNodeInstance& instance) {
+    if (!instance.view())
+        return;
+    for (GsInstanceStackEntry& entry : instance.view()->traits().instances()) {
+        if (entry.lastChild != &instance)
+            continue;
+        GsNodeInstance* before = instance.prevSibling();
+        while (before && before->has(GsNodeInstance::kGroupItem))
+            before = before->prevSibling();
+        entry.lastChild = before;
+        entry.lastIndex = --entry.visited - 1;
+    }
 }
 
 } // namespace
@@ -209,6 +226,7 @@ void GsNode::releaseInstances() {
     while (!m_imp->instances.empty()) {
         GsNodeInstance* instance = *m_imp->instances.begin();
         m_imp->instances.erase(instance);
+        forgetInWalk(*instance);
         instance->removeChildren();
         if (GsNodeInstance* parent = instance->parent())
             parent->unlinkChild(*instance)->detach();

@@ -65,20 +65,30 @@ void GsStdGenericNode::acceptViewportResults(GsVisitor& visitor) {
 
 bool GsStdGenericNode::canHaveChildren() const { return childContainer() != nullptr; }
 
+// While the node's children are being drawn their list must not change: the node is drawn anew afterwards instead.
+
 void GsStdGenericNode::addChild(GsNode& node) {
-    if (GsContainer* container = childContainer()) {
+    if (hasFlag2(GsNodeFlag2::kDrawing)) {
+        invalidateSelf(0);
+    } else if (GsContainer* container = childContainer()) {
         container->addChild(&node);
         m_bounds.add(node.bounds());
     }
 }
 
 void GsStdGenericNode::removeChild(GsNode& node) {
-    if (GsContainer* container = childContainer())
+    if (hasFlag2(GsNodeFlag2::kDrawing))
+        invalidateSelf(0);
+    else if (GsContainer* container = childContainer())
         container->removeChild(&node);
 }
 
 bool GsStdGenericNode::moveChild(GsNode& node, GsNode* anchor, uint32_t position) {
     GsContainer* container = childContainer();
+    if (container && hasFlag2(GsNodeFlag2::kDrawing)) {
+        invalidateSelf(0);
+        return true;
+    }
     return container && container->moveChild(node, anchor, position);
 }
 
@@ -250,7 +260,7 @@ void GsStdGenericNode::draw(GsView& view) {
     const GsPtr<GsNode> alive(this);
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
-    if (view.walk().stopRequested || hasFlag(GsNodeFlag::kDetached) ||
+    if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
         (above && above->node() && isShownOnItsOwn(view, *this)))
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;

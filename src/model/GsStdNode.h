@@ -23,6 +23,7 @@ public:
     bool hasViewportDraw() const override { return hasFlag(GsNodeFlag::kHasViewportDraw); }
     bool isRoot() const override { return hasFlag(GsNodeFlag::kRoot); }
     void detach() override;
+    bool isAwaitingResults() const override;
 
     virtual void setHasViewportDraw(bool on) = 0;
     virtual void buildHighlightItems(GsHighlightDrawable&) {}

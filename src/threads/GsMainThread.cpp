@@ -71,6 +71,9 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
         return;
     }
     packet.setState(Packet::kRunning);
+    // Changes that the entity reports until it is closed again are what is being drawn.
+    const GsPtr<GsNode> node(packet.node());
+    node->setFlag(GsNodeFlag::kRegenerating);
     ZxGiDrawable* drawable = packet.drawable();
     ZxDbObject* opened = nullptr;
     if (packet.hasOption(Packet::kById)) {
@@ -88,6 +91,7 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
     }
     if (opened)
         opened->close();
+    node->setFlag(GsNodeFlag::kRegenerating, false);
     GsRegenThread* regenThread = GsGlobals::get().regenThread;
     if (!draws) {
         finish(packet, false);

@@ -1,0 +1,77 @@
+#include "capture/GsDrawContext.h"
+
+#include "capture/GsTraitsStack.h"
+#include "capture/QorViewportDraw.h"
+#include "capture/QorWorldDraw.h"
+#include "common/GsChangeCounter.h"
+#include "drawables/GsStdContainer.h"
+#include "host/ZxGiDrawable.h"
+#include "host/ZxGiDrawableTraits.h"
+#include "host/ZxGiEnums.h"
+#include "model/GsHostQueries.h"
+#include "model/GsNode.h"
+#include "model/GsRegenPacket.h"
+#include "view/GsView.h"
+
+namespace {
+
+/// Collects what a draw records, for one list of a packet's stream.
+class StreamTarget {
+public:
+    StreamTarget(QorDrawState& draw, GsRegenStream::Drawables& list)
+        : m_draw(draw), m_list(list), m_container(GsStdContainer::acquire()),
+          m_former(draw.setTraitsDrawable(m_container.get(), false)) {}
+    ~StreamTarget() {
+        m_draw.restoreTraitsDrawable(m_former);
+        for (size_t i = 0; i < m_container->childCount(); ++i)
+            m_list.items.emplace_back(m_container->childAt(i));
+    }
+    StreamTarget(const StreamTarget&) = delete;
+
+private:
+    QorDrawState& m_draw;
+    GsRegenStream::Drawables& m_list;
+    GsPtr<GsStdContainer> m_container;
+    GsContainer* m_former;
+};
+
+} // namespace
+
+void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
+    const GsPtr<GsNode> node(packet.node());
+    GsModel* model = packet.model();
+    if (!node || !model)
+        return;
+    GsRegenStream& stream = packet.stream();
+    stream.isBlockDefinition = isBlockTableRecord(&drawable);
+    stream.changeStamp = GsChangeCounter::next();
+    // What holds at once for the view must not outlast the drawing.
+    GsTraitsStack& traits = packet.view()->traits();
+    GsRendition rendition;
+    traits.push(rendition);
+    QorWorldDraw worldDraw(*model, *packet.view());
+    QorViewportDraw viewportDraw(*model, *packet.view());
+    worldDraw.node = viewportDraw.node = node.get();
+    worldDraw.recordOnly = viewportDraw.recordOnly = true;
+
+    bool draws = true;
+    if ((packet.requests & GsRegenPacket::kSetAttributes) != 0) {
+        const StreamTarget target(worldDraw, stream.lists[GsRegenStream::kAttributes]);
+        stream.attributeFlags = drawable.setAttributes(worldDraw.traits);
+        stream.selectionFlags = worldDraw.traits->selectionFlags();
+        draws = (stream.attributeFlags & (kInvisible | kUsesNesting)) != kInvisible;
+        packet.regenType = (stream.attributeFlags & kRegenTypeDependent) != 0 ? 4 : 2;
+    }
+    bool wantsViewportDraw = draws && (packet.requests & GsRegenPacket::kViewportDraw) != 0;
+    if (draws && (packet.requests & GsRegenPacket::kWorldDraw) != 0) {
+        const StreamTarget target(worldDraw, stream.lists[GsRegenStream::kWorld]);
+        worldDraw.setRegenType(packet.regenType);
+        wantsViewportDraw = !drawable.worldDraw(&worldDraw);
+    }
+    if (wantsViewportDraw) {
+        const StreamTarget target(viewportDraw, stream.lists[GsRegenStream::kViewport]);
+        packet.setOption(GsRegenPacket::kViewportPass, (drawable.viewportDrawLogicalFlags(&viewportDraw) & 0x40) != 0);
+        drawable.viewportDraw(&viewportDraw);
+    }
+    traits.pop(rendition);
+}
