@@ -7,7 +7,7 @@
 #include "kernel/GsGlobals.h"
 #include "kernel/GsKernelFixture.h"
 #include "model/GsModel.h"
-#include "model/GsNode.h"
+#include "model/GsStdGenericNode.h"
 #include "model/GsRegenPacket.h"
 #include "support/ScriptedEntity.h"
 #include "threads/GsMainThread.h"
@@ -35,7 +35,7 @@ protected:
     Regeneration()
         : kernel(GetParam()),
           model(kernel->createModel(ZxGsModel::kMain, &database, zxdbOpenDrawable, zxdbCloseDrawable)),
-          view(static_cast<GsView*>(kernel->createView())), node(new GsNode(ZxDbObjectId())) {}
+          view(static_cast<GsView*>(kernel->createView())), node(GsStdGenericNode::create(entity)) {}
     ~Regeneration() override {
         kernel->deleteView(view);
         kernel->deleteModel(model);
@@ -52,7 +52,7 @@ protected:
     ScriptedEntity<> entity;
     ZxGsModel* model;
     GsView* view;
-    GsPtr<GsNode> node;
+    GsPtr<GsStdGenericNode> node;
 };
 
 TEST_P(Regeneration, DrawsOnTheMainThreadAndExpandsProxiesOnItsOwn) {
