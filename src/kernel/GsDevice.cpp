@@ -102,6 +102,10 @@ bool GsDevice::add(ZxGsView* hostView) {
     m_views.push_back(view);
     view->setDevice(this);
     if (GsDrawThread* thread = drawThread()) {
+        if (GsDrawView* former = view->drawView()) { // of the device that showed the view before
+            thread->unlinkHostView(former);
+            thread->eraseDrawView(former);
+        }
         auto* drawView = new GsDrawView(view);
         view->setDrawView(drawView);
         thread->setTransparency(drawView, view->isTransparent());

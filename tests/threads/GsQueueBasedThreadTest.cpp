@@ -153,8 +153,8 @@ TEST_F(Threads, StoppingDropsWhatWaitsAndFreesItsSenders) {
     std::vector<std::thread> senders;
     std::atomic<bool> go{false};
     {
-        Worker worker;
         std::atomic<bool> blocked{false};
+        Worker worker;
         worker.post("block", [&] {
             blocked = true;
             go.wait(false);
@@ -221,8 +221,8 @@ TEST_F(Threads, AStopThatArrivesDuringASendEndsTheThreadAfterIt) {
 }
 
 TEST_F(Threads, ARequestCanBeTakenBack) {
-    Worker worker;
     std::atomic<bool> go{false}, blocked{false};
+    Worker worker; // ends before what its requests use
     worker.post("block", [&] {
         blocked = true;
         go.wait(false);
