@@ -5,6 +5,7 @@
 #include "kernel/GsGlobals.h"
 #include "kernel/GsNames.h"
 #include "kernel/GsRasterImageRegistry.h"
+#include "render/UString.h"
 
 #include <gtest/gtest.h>
 
@@ -79,7 +80,8 @@ TEST(Globals, CallFrameCallbacksInTheOrderOfTheirAddresses) {
     GsGlobals& globals = GsGlobals::get();
     globals.frameCallbacks.insert({callbacks[1], callbacks[0], callbacks[1]});
     globals.notifyFrameCallbacks(nullptr, 1);
-    EXPECT_EQ(calls, std::less<GsFrameCallback>()(callbacks[0], callbacks[1]) ? (std::vector{0, 1}) : (std::vector{1, 0}));
+    EXPECT_EQ(calls,
+              std::less<GsFrameCallback>()(callbacks[0], callbacks[1]) ? (std::vector{0, 1}) : (std::vector{1, 0}));
     globals.frameCallbacks.clear();
 }
 
