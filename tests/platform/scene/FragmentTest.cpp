@@ -244,4 +244,37 @@ TEST(Library, BackgroundsCopiesAndHighlightsShow) {
     final->ReleaseToCache();
 }
 
+TEST(Library, EachStyleShowsItsOwnPicture) {
+    Scene scene;
+    const auto load = [](const wchar_t* name) { return Sys::DefaultFragmentManager()->LoadFragment(Name(name)); };
+    AutoPtr<GeometryNodeDouble> styled = scene.Rectangle(10, 10, 30, 30, 0, scene.Solid(kRed).Get());
+    styled->StyleID(3);
+    scene.Rectangle(30, 10, 50, 30, 0, scene.Solid(kRed).Get());
+    TargetCache* targets = Scene::Device()->Caches()->Targets();
+    AutoPtr<ATarget> plain = targets->AcquireTarget(64, 64, 52, 1), third = targets->AcquireTarget(64, 64, 52, 1);
+    for (const auto& [target, color] : {std::pair(plain, float4(0, 1, 0, 1)), std::pair(third, float4(0, 0, 1, 1))}) {
+        Scene::Device()->SetTargets(1, target.Get(), nullptr);
+        Scene::Device()->Clear(kClearColor, color, 1, 0);
+    }
+    AutoPtr<AFragment> ids = load(L"NPR_StyleIDPass"), composite = load(L"NPR_StyleCompositePass");
+    FragmentGraph::Connect(ids->Output(0), composite->Input(Name(L"idMap")));
+    composite->Input(Name(L"style0"))->AsTarget(plain.Get());
+    ASSERT_TRUE(composite->Input(Name(L"style3")));
+    EXPECT_EQ(composite->Input(Name(L"style256")), nullptr);
+    composite->Input(Name(L"style3"))->AsTarget(third.Get());
+    AutoPtr<FragmentGraph> graph = new FragmentGraph;
+    graph->AddGraph(composite->Output(0));
+    graph->Input(Name(L"final"))->AsTarget(scene.color.Get());
+    graph->Input(Name(L"finalDesc"))->AsTarget(scene.color.Get());
+    graph->Input(Name(L"world"))->AsWorld(scene.world.Get());
+    graph->Input(Name(L"camera"))->AsCamera(scene.camera.Get());
+    graph->Input(Name(L"drawAgents"))->AsString(L"RealizeBoxAgent,SwapAgent,DrawAgent");
+    scene.Run(*graph);
+    EXPECT_EQ(scene.At(20, 20), kBlue);
+    EXPECT_EQ(scene.At(40, 20), kGreen);
+    EXPECT_EQ(scene.At(5, 5), kGreen);
+    plain->ReleaseToCache();
+    third->ReleaseToCache();
+}
+
 } // namespace
