@@ -1,0 +1,78 @@
+#pragma once
+
+#include "frame/GsVisualStyle.h"
+#include "render/AutoPtr.h"
+#include "render/Forward.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+
+class GsDrawView;
+class GsGraphicsPane;
+class GsMainPane;
+namespace VYR::Tessaro {
+class PaneList;
+}
+
+/// Composes the picture of one draw view from its panes, in their order. Owned by the draw view; draw thread.
+class GsPaneSet {
+public:
+    enum PaneId {
+        kMain,
+        kRayTrace,
+        kSprite,
+        kDirect,
+        kTransient,
+        kTransientHalo,
+        kHalo,
+        kRolloverHalo,
+        kLegacyHighlight,
+        kTopMostBelow,
+        kSymbols,
+        kTopMostAbove,
+        kContrast,
+        kHud,
+        kPaneCount
+    };
+
+    /// Registers with the view's object managers: they must outlive the pane set or have been replaced before.
+    GsPaneSet(VYR::Devices::AVirtualDevice* device, GsDrawView& view, bool drawOrder, bool keepRayTrace);
+    GsPaneSet(const GsPaneSet&) = delete;
+    ~GsPaneSet();
+
+    /// One frame of the view into its device's presentable target. Fade: how much of the picture covers what is there.
+    void draw(GsDrawView& view, float fade);
+
+    /// Render types that no pane draws are ignored.
+    void invalidatePane(uint32_t renderType);
+    void invalidateMainPane();
+    /// Visible region: minX, minY, maxX, maxY in device pixels, both ends included.
+    void setRegion(const std::array<float, 4>& region) { m_region = region; }
+    /// The view's composed picture; null before the first frame.
+    VYR::Devices::ATarget* colorTarget() const;
+    VYR::Objects::APlaneSetBase* clippingPlanes() const;
+    void setClippingPlanes(const VYR::Objects::AutoPtr<VYR::Objects::APlaneSetBase>& planes);
+    void setMainUpdateRect(const std::array<float, 4>& rectangle) { m_mainUpdateRect = rectangle; }
+    /// The styles that occur in the view, by their ids: render type 0 main, 1 sprites.
+    void setStyleIdMap(uint32_t renderType, const std::map<uint8_t, GsVisualStyleEx>& styles);
+    bool isRayTraceEnabled() const;
+    void setInteractiveRender(bool on);
+    /// Sub-worlds of the sprites moved.
+    void spriteTransformChanged();
+
+    /// May be null.
+    GsGraphicsPane* pane(PaneId id) const { return m_panes[id].Get(); }
+    VYR::Tessaro::PaneList& list() { return *m_list; }
+
+private:
+    GsMainPane* mainPane() const;
+
+    GsDrawView& m_view;
+    GsVisualStyle m_style; ///< as last drawn
+    std::array<VYR::Objects::AutoPtr<GsGraphicsPane>, kPaneCount> m_panes;
+    std::unique_ptr<VYR::Tessaro::PaneList> m_list;
+    std::array<float, 4> m_region = {0, 0, 1, 1};
+    std::array<float, 4> m_mainUpdateRect = {0, 0, 0, 0};
+};
