@@ -17,7 +17,9 @@ using ByBlock = GsAttributeBundle::ByBlockAttributes;
 GsOpenFill::GsOpenFill() = default;
 GsOpenFill::~GsOpenFill() = default;
 
-GsTraitsStack::GsTraitsStack(GsView& view) : m_view(view) { m_records.emplace_back().bundle = GsAttributeBundle::forWalk(); }
+GsTraitsStack::GsTraitsStack(GsView& view) : m_view(view) {
+    m_records.emplace_back().bundle = GsAttributeBundle::forWalk();
+}
 GsTraitsStack::~GsTraitsStack() = default;
 
 void GsTraitsStack::push(const GsRendition& rendition) {
@@ -85,10 +87,12 @@ void GsTraitsStack::applyTraitsState() {
     followCommon(&Common::color, &Common::byBlockColor);
     const GsStamped<GsLineWeightValue> weight{{bundle.common().lineWeight.value.weight},
                                               bundle.common().lineWeight.stamp};
-    follow(weight, bundle.common().byBlockLineWeight,
-           [&](uint64_t newest) { bundle.editCommon().byBlockLineWeight = {weight.value, newest}; });
-    follow(top().linetypeNode, top().byBlockLinetypeNode,
-           [&](uint64_t newest) { top().byBlockLinetypeNode = {top().linetypeNode.value, newest}; });
+    follow(weight, bundle.common().byBlockLineWeight, [&](uint64_t newest) {
+        bundle.editCommon().byBlockLineWeight = {weight.value, newest};
+    });
+    follow(top().linetypeNode, top().byBlockLinetypeNode, [&](uint64_t newest) {
+        top().byBlockLinetypeNode = {top().linetypeNode.value, newest};
+    });
     const auto& uncommon = bundle.uncommon();
     const uint64_t styleStamp = std::max(uncommon.attributeStyle.stamp, stamp);
     if (!uncommon.appliedStyle.value.isEqual(uncommon.attributeStyle.value) ||
@@ -187,7 +191,8 @@ void GsTraitsStack::setCurrentLayer(ZxDbObjectId layer) {
     bundle().setCommon(&Common::layerId, layer.value());
     uint32_t state = bundle().common().layerState.value | GsAttributeBundle::kHeld;
     if (m_view.isLayerExcluded(layer))
-        state = (state & ~uint32_t(GsAttributeBundle::kShown | GsAttributeBundle::kShown2)) | GsAttributeBundle::kHidden;
+        state =
+            (state & ~uint32_t(GsAttributeBundle::kShown | GsAttributeBundle::kShown2)) | GsAttributeBundle::kHidden;
     bundle().setCommon(&Common::layerState, state, stampSince(m_view.layerExclusionStamp(layer)));
 }
 
@@ -206,8 +211,8 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     test(kView, m_view.parameters().stamp());
     if ((mask & kMaterial) && common.material.value) {
         const bool isNode = common.material.value->isKindOf(GsDrawableType::Node);
-        test(kMaterial, isNode ? static_cast<const GsNode*>(common.material.value)->changeStamp()
-                               : common.material.stamp);
+        test(kMaterial,
+             isNode ? static_cast<const GsNode*>(common.material.value)->changeStamp() : common.material.stamp);
     } else {
         test(kMaterial, common.material.stamp);
     }
@@ -265,11 +270,19 @@ GsDrawable* materialOf(GsDrawable* drawable) {
                : nullptr;
 }
 
-void pushTraitsState(GsView& view) { view.traits().push(view.walk().renditions.back()); }
+namespace {
+/// Outside a draw pass a view has no rendition yet.
+GsRendition& renditionOf(GsView& view) {
+    auto& renditions = view.walk().renditions;
+    return renditions.empty() ? renditions.emplace_back() : renditions.back();
+}
+} // namespace
+
+void pushTraitsState(GsView& view) { view.traits().push(renditionOf(view)); }
 
 void popTraitsState(GsView& view) {
     GsViewWalk& walk = view.walk();
-    if (!view.traits().pop(walk.renditions.back()))
+    if (!view.traits().pop(renditionOf(view)))
         return;
     walk.renditions.pop_back();
     if (walk.renditionDepth != 0xFFFFFFFF)

@@ -8,6 +8,7 @@
 #include "host/ZxGiLineAttrUtils.h"
 #include "kernel/GsRenderer.h"
 #include "model/GsModel.h"
+#include "shading/GsViewLighting.h"
 #include "twod/GsFillEdgeLoops.h"
 #include "twod/GsLinePatternMap.h"
 #include "view/GsView.h"
@@ -65,7 +66,8 @@ void applyColor(GsView& view, const GsColorValue& given, uint64_t stamp, bool co
     if (color.value.kind == GsColorValue::kIndexed && color.value.index() == 7) {
         const GsStamped<uint32_t>& foreground = view.frameColors().foreground;
         const uint32_t argb = foreground.value;
-        color.value = GsColorValue::trueColor(uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), uint8_t(argb >> 24));
+        color.value =
+            GsColorValue::trueColor(uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), uint8_t(argb >> 24));
         color.stamp = std::max(color.stamp, foreground.stamp);
     }
     if (color.value.kind == GsColorValue::kIndexed || color.value.kind == GsColorValue::kTrueColor)
@@ -242,13 +244,12 @@ void GsLightSwitch::draw(GsView& view) {
     if (bundle.uncommon().lightSwitchByte == m_value)
         return;
     bundle.uncommonAttributesForWrite().lightSwitchByte = m_value;
-    std::vector<uint32_t>& groups = view.walk().lightingKinds;
+    GsViewLighting& lighting = view.lightManager();
     if (!m_value)
-        groups.push_back(0);
-    if (!groups.empty())
-        bundle.setUncommon(&Uncommon::lightSwitch, groups.back(), GsChangeCounter::next());
-    if (!m_value && groups.size() > 1)
-        groups.pop_back();
+        lighting.pushKind(GsViewLighting::kNoDevice);
+    bundle.setUncommon(&Uncommon::lightSwitch, lighting.kind(), GsChangeCounter::next());
+    if (!m_value)
+        lighting.popKind();
 }
 
 void GsRolloverHighlightSwitch::draw(GsView& view) {

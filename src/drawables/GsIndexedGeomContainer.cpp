@@ -67,6 +67,8 @@ void GsIndexedGeomContainer::removeChild(GsDrawable* child) {
         return;
     const GsPtr<GsDrawable> removed = std::move(m_children.items[index]);
     m_children.hasHoles = true;
+    if (GsStdGenericNode* node = genericNode(child); node && node->containerIndex != GsStdGenericNode::kNeverIndexed)
+        node->containerIndex = GsStdGenericNode::kNotPlaced;
 }
 
 void GsIndexedGeomContainer::moveTo(size_t from, size_t to) {

@@ -21,8 +21,8 @@
 #include <utility>
 #include <vector>
 
-using VYR::Objects::AutoPtr;
 using VYR::Graphics::ARenderNode;
+using VYR::Objects::AutoPtr;
 
 namespace {
 
@@ -86,6 +86,9 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
         return;
     if (has(kInteractionHidden) && nodeMode() == kGeometryNode && renderNode)
         renderNode->mFlags |= drawnWhileInteractive;
+    // A node that was kept to be updated in its world, but has been built anew, must not stay there.
+    if (renderNode && renderNode.Get() != node && !has(kPassMapped))
+        removeFromWorld(false);
     setNodeMode(kGeometryNode);
     if (!has(kNoBackPointer))
         attachBackPointer(node, this);
@@ -170,8 +173,7 @@ void GsInstance::queueRelease() {
 
 bool GsInstance::isMovedWhileHidden() const {
     const GsView* view = this->view();
-    return has(kInteractionHidden) && view->isInteractive() &&
-           view->parameters().stamp() != view->interactivityStamp();
+    return has(kInteractionHidden) && view->isInteractive() && view->parameters().stamp() != view->interactivityStamp();
 }
 
 /// The ray tracer's world has the main model only.

@@ -33,8 +33,10 @@ private:
     Set m_restore;
 };
 
-void setRegenType(GsView& view, QorWorldDraw& worldDraw, uint32_t type) {
-    worldDraw.setRegenType(type);
+/// Results are also replayed where nothing can be drawn anew, without an adapter.
+void setRegenType(GsView& view, QorWorldDraw* worldDraw, uint32_t type) {
+    if (worldDraw)
+        worldDraw->setRegenType(type);
     view.traits().bundle().setCommon(&Common::regenType, type);
 }
 
@@ -58,7 +60,7 @@ void GsRegenTypesContainer::accept(GsVisitor& visitor) { visitor.visitRegenTypes
     if (m_primary)                                                                                                     \
         m_primary->call;                                                                                               \
     if (m_secondary)                                                                                                   \
-        m_secondary->call
+    m_secondary->call
 
 void GsRegenTypesContainer::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
     if (m_transform)
@@ -154,7 +156,7 @@ void GsRegenTypesContainer::drawChildren(GsView& view, GsNode* node) {
 
 void GsRegenTypesContainer::drawParts(GsView& view, GsNode* node) {
     QorWorldDraw* worldDraw = view.worldDraw();
-    if (!worldDraw || view.walk().nestingLevel > 0)
+    if (view.walk().nestingLevel > 0)
         return;
     GsAttributeBundle& bundle = view.traits().bundle();
     const GsPtr<GsRegenTypesContainer> kept(this);
@@ -163,11 +165,11 @@ void GsRegenTypesContainer::drawParts(GsView& view, GsNode* node) {
 
     setWorldPass(view, true);
     if (const GsPtr<GsContainer> primary = m_primary) {
-        const uint32_t type = worldDraw->regenType();
-        setRegenType(view, *worldDraw, 4);
+        const uint32_t type = view.traits().bundle().common().regenType;
+        setRegenType(view, worldDraw, 4);
         primary->drawChildren(view, node);
-        setRegenType(view, *worldDraw, type);
-    } else if (node && !Spanlet::global()->config()->noPrimaryWhileDrawing) {
+        setRegenType(view, worldDraw, type);
+    } else if (node && worldDraw && !Spanlet::global()->config()->noPrimaryWhileDrawing) {
         regeneratePrimary(view, *node, *worldDraw);
         if (m_primary)
             m_primary = m_primary->optimized(&view, 0, node);
@@ -182,9 +184,9 @@ void GsRegenTypesContainer::drawParts(GsView& view, GsNode* node) {
     if (const GsPtr<GsContainer> secondary = m_secondary) {
         const uint32_t pass = bundle.lessCommon().drawPass;
         bundle.setLessCommon(&LessCommon::drawPass, 1);
-        setRegenType(view, *worldDraw, 2);
+        setRegenType(view, worldDraw, 2);
         secondary->drawChildren(view, node);
-        setRegenType(view, *worldDraw, 4);
+        setRegenType(view, worldDraw, 4);
         bundle.setLessCommon(&LessCommon::drawPass, pass);
     }
     setInheritedFlag(inherited);
@@ -193,8 +195,8 @@ void GsRegenTypesContainer::drawParts(GsView& view, GsNode* node) {
 bool GsRegenTypesContainer::regenerate(GsView& view, GsNode& node, QorWorldDraw& worldDraw) {
     const uint32_t style = view.currentStyleRecord().misc().flags;
     setWorldPass(view, true);
-    const bool wanted = !view.isInteractive() || (style & GsVisualStyleProps::kFacesShown) ||
-                        style == GsVisualStyleProps::kFacetEdges;
+    const bool wanted =
+        !view.isInteractive() || (style & GsVisualStyleProps::kFacesShown) || style == GsVisualStyleProps::kFacetEdges;
     bool noViewportDraw = true;
     if (wanted) {
         const bool direct = (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) &&
@@ -212,7 +214,7 @@ bool GsRegenTypesContainer::regeneratePrimary(GsView& view, GsNode& node, QorWor
     const bool wasOpen = node.hasFlag(GsNodeFlag::kOpen);
     if (!wasOpen && !node.openDrawable(model, 0))
         return true;
-    setRegenType(view, worldDraw, 4);
+    setRegenType(view, &worldDraw, 4);
     GsPtr<GsStdContainer> content = GsStdContainer::acquire();
     content->setInheritedFlag(inheritedFlag());
     m_primary = content;
@@ -227,7 +229,7 @@ bool GsRegenTypesContainer::regeneratePrimary(GsView& view, GsNode& node, QorWor
         worldDraw.restoreTraitsDrawable(former);
     }
     bundle.setLessCommon(&LessCommon::passSwitch, passSwitch);
-    setRegenType(view, worldDraw, 4);
+    setRegenType(view, &worldDraw, 4);
     if (!wasOpen)
         node.closeDrawable(model);
     return noViewportDraw;

@@ -36,6 +36,9 @@ public:
     void commit();
     void commitIfFull();
 
+    /// What goes out with the next commit; null when nothing does.
+    const GsChangePacketQueue* current() const noexcept { return m_queue.get(); }
+
     /// Whether an early commit may have the device redrawn.
     void setAutoRedraw(bool on) noexcept { m_autoRedraw = on; }
 

@@ -31,7 +31,7 @@ struct GsViewWalk {
     GsModel* model = nullptr;
     GsViewEntry* entry = nullptr;
     const ViewWorldDrawPair* adapters = nullptr; ///< the view's draw adapters in the model; may be null
-    uint32_t renderType = 0;               ///< of the running pass
+    uint32_t renderType = 0;                     ///< of the running pass
 
     enum Mode : uint32_t {
         kGeometry = 0x8, ///< a geometry drawable draws
@@ -63,7 +63,6 @@ struct GsViewWalk {
     int32_t highlightStyle = 0;
     std::vector<uint32_t> transformKinds;
     std::vector<bool> forcedWalks;
-    std::vector<uint32_t> lightingKinds;
 
     /// Shading states of the older library; the last one is in force.
     std::vector<GsRendition> renditions;

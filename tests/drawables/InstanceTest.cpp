@@ -1,0 +1,169 @@
+#include "DrawableFixture.h"
+
+#include "drawables/GsAttributeCache.h"
+#include "drawables/GsViewModelEntry.h"
+#include "drawthread/GsObjectManager.h"
+#include "render/ARenderList.h"
+#include "render/PersistentObjectManager.h"
+#include "rendernodes/GsChangePacketCollector.h"
+#include "rendernodes/GsDrawableRenderNode.h"
+
+namespace {
+
+/// Walks nodes of a scene as a view does, without their own draw.
+class Instances : public ViewTest {
+protected:
+    Instances() : entry(&view, model.get(), nullptr, nullptr, nullptr) {
+        for (uint64_t i = 0; i < 4; ++i)
+            nodes.emplace_back(new PlainNode(0));
+    }
+    ~Instances() override { flushPendingInstances(); }
+
+    void beginWalk() { traits().beginInstanceStack(entry.root(), nullptr, 0); }
+    /// Visits the children with these numbers under the present place.
+    std::vector<GsNodeInstance*> visit(const std::vector<int>& children) {
+        std::vector<GsNodeInstance*> visited;
+        for (const int child : children) {
+            visited.push_back(traits().pushChildInstance(nodes[child].get()));
+            traits().popChildInstance();
+        }
+        return visited;
+    }
+    size_t packetCount() { return view.packets().current() ? view.packets().current()->entries().size() : 0; }
+
+    GsViewModelEntry entry;
+    std::vector<GsPtr<PlainNode>> nodes;
+};
+
+TEST_F(Instances, followTheWalk) {
+    beginWalk();
+    const auto first = visit({0, 1, 2});
+    traits().popChildInstance();
+    beginWalk();
+    EXPECT_EQ(visit({0, 1}), std::vector(first.begin(), first.begin() + 2));
+    traits().popChildInstance();
+    EXPECT_EQ(entry.root()->childCount(), 2u);
+
+    beginWalk();
+    EXPECT_EQ(visit({0, 3, 1})[0], first[0]);
+    traits().popChildInstance();
+    EXPECT_EQ(entry.root()->childCount(), 3u);
+    EXPECT_EQ(entry.root()->firstChildItem()->nextChildItem()->node(), nodes[3].get());
+}
+
+TEST_F(Instances, keepLeavesAndChildrenInOrder) {
+    const GsPtr<BoxGeometry> before = new BoxGeometry(), after = new BoxGeometry();
+    beginWalk();
+    traits().pushChildInstance(nodes[0].get());
+    before->draw(view);
+    visit({1});
+    after->draw(view);
+    GsNodeInstance* place = traits().currentInstance();
+    traits().popChildInstance();
+    EXPECT_TRUE(place->has(GsNodeInstance::kGrouped));
+    EXPECT_EQ(place->childCount(), 1u);
+    std::vector<GsInstanceProducer*> producers;
+    place->forEachLeaf([&](GsInstance* leaf) { producers.push_back(leaf->producer); });
+    EXPECT_EQ(producers, (std::vector<GsInstanceProducer*>{before.get(), after.get()}));
+    EXPECT_EQ(before->findInstance(place), before->instances().front());
+    EXPECT_EQ(place->firstChildItem()->leafBefore(), before->instances().front());
+    EXPECT_EQ(place->firstChildItem()->leafAfter(), after->instances().front());
+}
+
+TEST_F(Instances, areBuiltOnceAndAgainWhenAttributesChange) {
+    const GsPtr<BoxGeometry> line = new BoxGeometry();
+    const auto draw = [&](GsColorAttribute& color) {
+        beginWalk();
+        traits().pushChildInstance(nodes[0].get());
+        pushTraitsState(view);
+        color.draw(view);
+        // What a changed node would report.
+        if (color.value().index() == 2)
+            traits().bundle().editCommon().color.stamp = GsChangeCounter::next();
+        line->draw(view);
+        popTraitsState(view);
+        traits().popChildInstance();
+    };
+    const auto red = GsAttributeCache::get().indexColorAttribute(1),
+               yellow = GsAttributeCache::get().indexColorAttribute(2);
+    draw(*red);
+    draw(*red);
+    EXPECT_EQ(line->builds, 1);
+    ASSERT_EQ(line->instances().size(), 1u);
+    draw(*yellow);
+    EXPECT_EQ(line->builds, 2);
+    EXPECT_EQ(line->lastMask, GsTraitsStack::kColor);
+    EXPECT_EQ(line->instances().size(), 1u);
+
+    traits().bundle().setCommon(&GsAttributeBundle::CommonAttributes::layerState, 0, 0);
+    const GsPtr<BoxGeometry> hidden = new BoxGeometry();
+    beginWalk();
+    hidden->draw(view);
+    EXPECT_TRUE(hidden->instances().empty());
+}
+
+TEST_F(Instances, replayIntoTheWorld) {
+    const GsPtr<BoxGeometry> line = new BoxGeometry();
+    beginWalk();
+    traits().pushChildInstance(nodes[0].get());
+    line->draw(view);
+    traits().popChildInstance();
+    EXPECT_EQ(GsInstance::instanceOfRenderNode(line->instances().front()->renderNode.Get()), line->instances().front());
+
+    VYR::Objects::AutoPtr<VYR::Graphics::ARenderList> world = new VYR::Graphics::ARenderList();
+    VYR::Graphics::PersistentObjectManager manager(nullptr, world.Get());
+    GsObjectManager target(&manager);
+    size_t applied = 0;
+    const auto replay = [&] {
+        const auto& entries = view.packets().current()->entries();
+        for (; applied < entries.size(); ++applied)
+            if (entries[applied].worldType == 0)
+                entries[applied].packet->apply(&target, entries[applied]);
+        manager.SyncChanges();
+        return world->Count();
+    };
+    EXPECT_EQ(replay(), 1);
+    line->reset();
+    EXPECT_EQ(replay(), 0);
+    EXPECT_EQ(pendingInstanceCount(), 1u);
+    flushPendingInstances();
+    EXPECT_EQ(pendingInstanceCount(), 0u);
+}
+
+TEST_F(Instances, goWithTheirPlace) {
+    const GsPtr<BoxGeometry> line = new BoxGeometry();
+    for (const int place : {0, 1}) {
+        beginWalk();
+        visit(std::vector<int>(place, 2));
+        traits().pushChildInstance(nodes[place].get());
+        line->draw(view);
+        traits().popChildInstance();
+    }
+    EXPECT_EQ(line->instances().size(), 1u); // the second walk had another node at the first place
+    entry.root()->removeChildren();
+    EXPECT_TRUE(line->instances().empty());
+}
+
+TEST_F(Instances, commitsCountWhatTheyDo) {
+    GsChangePacketQueue queue;
+    VYR::Objects::AutoPtr<VYR::Graphics::GroupNode> group = new VYR::Graphics::GroupNode(),
+                                                    other = new VYR::Graphics::GroupNode(),
+                                                    child = new VYR::Graphics::GroupNode();
+    queue.pushChildChange(true, group.Get(), child.Get());
+    queue.pushChildChange(true, group.Get(), other.Get());
+    EXPECT_EQ(queue.entries().size(), 1u);
+    queue.pushChildChange(false, other.Get(), child.Get());
+    EXPECT_EQ(queue.entries().size(), 2u);
+    EXPECT_FALSE(queue.isWorthRedraw());
+    for (int i = 0; i < 20; ++i)
+        queue.pushAddNode(0, 0, child.Get());
+    EXPECT_TRUE(queue.isWorthRedraw());
+    for (int i = 0; i < 3; ++i)
+        queue.pushRemoveNode(0, 0, child.Get());
+    EXPECT_FALSE(queue.isWorthRedraw());
+
+    view.packets().pushRemoveNode(0, 0, child.Get()); // nothing can be in there yet
+    EXPECT_EQ(packetCount(), 0u);
+}
+
+} // namespace
