@@ -123,16 +123,21 @@ bool GsGeometryCollector::drawArc(const ZxGeCircArc3d& arc, uint32_t arcType) {
     return false;
 }
 
+void GsGeometryCollector::pushTransform(GsPtr<GsDrawable> push) {
+    if (!target()) {
+        push->draw(view());
+        return;
+    }
+    m_batcher.addDrawableBatched(std::move(push));
+    ++m_openTransforms;
+}
+
 bool GsGeometryCollector::pushModelTransform(const ZxGeMatrix3d& matrix) {
     if (Spanlet::global()->config()->geometrySuppressed)
         return false;
     flushOpenFill();
     m_pending.tessellateWithLinetype();
-    const GsPtr<GsPushTransform> push(new GsPushTransform(matrix));
-    if (target())
-        m_batcher.addDrawableBatched(push);
-    else
-        push->draw(view());
+    pushTransform(GsPtr<GsDrawable>(new GsPushTransform(matrix)));
     return true;
 }
 
@@ -149,10 +154,12 @@ bool GsGeometryCollector::popModelTransform() {
     flushOpenFill();
     m_pending.tessellateWithLinetype();
     const GsPtr<GsPopTransform>& pop = GsAttributeCache::get().popTransform;
-    if (target())
-        m_batcher.addDrawableBatched(pop);
-    else
+    if (!target()) {
         pop->draw(view());
+    } else if (m_openTransforms > 0) {
+        m_batcher.addDrawableBatched(pop);
+        --m_openTransforms;
+    }
     return true;
 }
 
@@ -163,10 +170,7 @@ ZxGeMatrix3d GsGeometryCollector::captureViewTransform(Arguments&&... arguments)
     flushOpenFill();
     m_pending.tessellateWithLinetype();
     const GsPtr<Push> push(new Push(std::forward<Arguments>(arguments)...));
-    if (target())
-        m_batcher.addDrawableBatched(push);
-    else
-        push->draw(view());
+    pushTransform(push);
     push->updateForView(view());
     return toGeMatrix(push->matrix());
 }

@@ -3,6 +3,7 @@
 #include "capture/GsTraitsStack.h"
 #include "capture/QorDrawState.h"
 #include "capture/QorSubEntityTraits.h"
+#include "drawables/GsAttributeCache.h"
 #include "drawables/GsContainer.h"
 #include "drawables/GsFill.h"
 #include "host/Spanlet.h"
@@ -26,7 +27,8 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     m_batcher.forgetAttributes();
     GsContainer* former = m_batcher.target;
     m_batcher.target = container;
-    m_formerImmediate.push_back(std::exchange(m_batcher.drawImmediately, drawImmediately));
+    m_interrupted.push_back(
+        {std::exchange(m_batcher.drawImmediately, drawImmediately), std::exchange(m_openTransforms, 0)});
     m_deviation.node = nullptr;
     traits().batcher = &m_batcher;
     if (std::exchange(m_recordedNode, currentNode()) != currentNode())
@@ -38,12 +40,17 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
     m_pending.tessellateWithLinetype();
     curvePolyline = false;
     linetypeDecision = kUndecided;
+    // What an entity leaves open must not move those that are drawn after it.
+    for (; m_openTransforms > 0; --m_openTransforms)
+        m_batcher.addDrawableBatched(GsAttributeCache::get().popTransform);
     m_batcher.flushPrimitiveBatch();
     m_batcher.forgetAttributes();
     m_batcher.target = previous;
-    m_batcher.drawImmediately = m_formerImmediate.empty() || m_formerImmediate.back();
-    if (!m_formerImmediate.empty())
-        m_formerImmediate.pop_back();
+    if (!m_interrupted.empty()) {
+        m_batcher.drawImmediately = m_interrupted.back().drawImmediately;
+        m_openTransforms = m_interrupted.back().openTransforms;
+        m_interrupted.pop_back();
+    }
     traits().batcher = previous ? &m_batcher : nullptr;
 }
 

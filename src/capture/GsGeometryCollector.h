@@ -190,6 +190,7 @@ private:
     bool drawCircle(const ZxGeCircArc3d& circle);
     bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);
     void drawSampled(ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
+    void pushTransform(GsPtr<GsDrawable> push);
     template <typename Push, typename... Arguments>
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
     bool drawShellSplit(const struct KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals);
@@ -199,7 +200,12 @@ private:
 
     QorDrawState& m_draw;
     const GsNode* m_recordedNode = nullptr; ///< whose entity the traits' values are
-    std::vector<bool> m_formerImmediate;    ///< of the recordings that this one interrupts
+    struct Recording {
+        bool drawImmediately;
+        int openTransforms;
+    };
+    std::vector<Recording> m_interrupted; ///< by the present one
+    int m_openTransforms = 0;             ///< pushes that wait for their pop
     PendingLinetypePolyline m_pending;
     struct {
         const GsNode* node = nullptr;

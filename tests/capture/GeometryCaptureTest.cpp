@@ -91,7 +91,7 @@ TEST(GeometryCapture, recordsWhatTheEntityDraws) {
           script::pushTransform(ZxGeMatrix3d::translation({0, 3, 0})), script::line({0, 0, 0}, {1, 0, 0}),
           script::popTransform(), script::popTransform(), script::popTransform(), script::line({0, 0, 0}, {1, 0, 0})},
          "GsPushTransform 5,0\nGsPushTransform 0,3\nGsPolyline 0,0 1,0\nGsPopTransform\nGsPopTransform\n"
-         "GsPopTransform\nGsPolyline 0,0 1,0\n"},
+         "GsPolyline 0,0 1,0\n"},
         {"a colour that is in force already ends no run",
          {script::color(1), script::line({0, 0, 0}, {1, 0, 0}), script::color(1), script::line({3, 0, 0}, {4, 0, 0}),
           script::color(256), script::line({3, 0, 0}, {4, 0, 0}), script::color(300)},
