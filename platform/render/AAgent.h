@@ -18,6 +18,8 @@ class AAgent : public IBaseInterface, public IClone, public IDelete {
     virtual bool BeginPass(ADrawContext&, IWorld*, bool);
     /// Per node, in list order, until a verdict other than Continue.
     virtual int ProcessItems(ADrawContext&, TraversalState&, void*);
+    /// Whether nodes within the box may be wanted at all. False spares the walk the whole of a spatial cell.
+    virtual bool WantsBox(ADrawContext&, const SBox3&, void*) { return true; }
     virtual void EndPass(ADrawContext&, IWorld*, DrawContextPool&);
     virtual void EndPass(ADrawContext&, IWorld*);
     virtual TraversalStateArray GetDeferred(ADrawContext&, DrawContextPool&);

@@ -99,6 +99,7 @@ public:
                 return Continue;
         return Drop;
     }
+    bool WantsBox(ADrawContext&, const SBox3& box, void*) override { return mView.Meets(box); }
 
 private:
     ViewFrustum mView;

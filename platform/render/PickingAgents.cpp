@@ -91,6 +91,10 @@ public:
             pick->Miss(context, node);
         return Drop;
     }
+    bool WantsBox(ADrawContext& context, const SBox3& box, void* data) override {
+        const auto* pick = static_cast<const Pick*>(data);
+        return !context.Region() || (pick && pick->CulledIsMiss()) || context.Region()->TestBox(box) != 0;
+    }
 };
 
 class EntityAgent : public LibraryAgent<EntityAgent> {

@@ -1,9 +1,12 @@
 #include "render/Pipeline.h"
 
+#include <algorithm>
+
 #include "render/ADrawContext.h"
 #include "render/ARenderCamera.h"
 #include "render/DrawManager.h"
 #include "render/GroupNode.h"
+#include "render/SpatialCells.h"
 
 namespace VYR::Graphics {
 
@@ -39,7 +42,7 @@ public:
                 nodes->Synchronized(mContext, mPipeline, &mPool);
             }
             if (node->IsCell())
-                Nodes(node->GetIterator(Traversal).get(), parent, inherited, depth + 1);
+                Cell(*node, parent, inherited, depth);
             else
                 Node(node, state, parent, inherited, depth);
         }
@@ -55,6 +58,23 @@ public:
 private:
     /// A scene that contains itself must not end the process.
     static constexpr std::size_t kDeepest = 256;
+
+    void Cell(ARenderNode& node, const TraversalState& parent, const TraversalState::Inherited* inherited,
+              std::size_t depth) {
+        auto* cell = InterfaceOf<ASpatialCell>(&node);
+        if (!cell || (inherited && inherited->OnScreen)) {
+            Nodes(node.GetIterator(Traversal).get(), parent, inherited, depth + 1);
+            return;
+        }
+        const IteratorPtr nodes = cell->Find([&](const SBox3& box) {
+            SBox3 placed = box;
+            if (inherited && inherited->HasMatrix)
+                placed.TransformAndRebox(inherited->Matrix);
+            return std::all_of(mAgents.begin(), mAgents.end(),
+                               [&](AAgent* agent) { return agent->WantsBox(mContext, placed, mPipeline.mData); });
+        });
+        Nodes(nodes.get(), parent, inherited, depth + 1);
+    }
 
     void Node(ARenderNode* node, TraversalState& state, const TraversalState& parent,
               const TraversalState::Inherited* inherited, std::size_t depth) {

@@ -1,21 +1,34 @@
 // Spatial nodes that worlds hand out instead of their many nodes. Owned by the world.
 #pragma once
 
+#include <functional>
+#include <unordered_map>
+
+#include "render/ARenderNode.h"
 #include "render/ListOfNodes.h"
 
 namespace VYR::Graphics {
 
+/// An index of nodes by their boxes that follows single changes. It answers nodes in the order of adding, whatever is
+/// left out, so that nothing jumps to the front when the view moves.
 class ASpatialCell : public ARenderNode {
     VYR_INTERFACE(ASpatialCell, ARenderNode, L"ASpatialCell")
+    /// False when nothing in the box is wanted.
+    using Test = std::function<bool(const SBox3&)>;
+
     ASpatialCell();
     ~ASpatialCell() override;
 
     void Build(const ListOfNodes&);
+    /// Added twice, a node is answered twice and has to be removed twice.
     void Add(ARenderNode*);
     bool Remove(ARenderNode*);
-    const ListOfNodes& OwnNodes() const { return mNodes; }
-    ASpatialCell* FirstChild() const { return mFirst.Get(); }
-    ASpatialCell* SecondChild() const { return mSecond.Get(); }
+    /// The node has another box; nothing happens when it isn't here.
+    void Update(ARenderNode*);
+    bool Contains(const ARenderNode* node) const { return mPlaces.count(node) != 0; }
+
+    /// The nodes that may pass the test. What has no box yet, or reaches out of it, is always among them.
+    IteratorPtr Find(const Test&);
 
     bool IsCell() const override;
     bool IsOriginal() const override;
@@ -28,8 +41,32 @@ class ASpatialCell : public ARenderNode {
     SBox3 WorldBox() override;
 
 private:
-    ListOfNodes mNodes;
-    AutoPtr<ASpatialCell> mFirst, mSecond;
+    static constexpr int kNone = -1, kLoose = -2, kLeafSize = 16;
+    struct Entry {
+        AutoPtr<ARenderNode> Node; ///< null: removed
+        SBox3 Box;
+        int Leaf = kNone; ///< kNone: waits for its place, kLoose: can't have one
+        int Next = kNone; ///< another entry of the same node
+    };
+    struct Branch {
+        SBox3 Box;
+        int Parent = kNone, First = kNone, Second = kNone;
+        std::vector<int> Entries; ///< of a leaf
+    };
+    class FoundNodes;
+
+    void Settle();
+    void Rebuild();
+    int MakeBranch(int* entries, int count, int parent);
+    bool Place(int entry);
+    void TakeOut(int entry);
+    void Refit(int branch);
+
+    std::vector<Entry> mEntries;
+    std::vector<Branch> mBranches; ///< the first is the root
+    std::vector<int> mWaiting;     ///< entries to be placed, and loose ones to be looked at again
+    std::unordered_map<const ARenderNode*, int> mPlaces;
+    int mCount = 0;
 };
 
 class BSPCell : public ASpatialCell {

@@ -1,23 +1,64 @@
 #include "drawthread/GsDrawThread.h"
 
+#include "drawables/GsAttributeCache.h"
+#include "drawables/GsClipAttributes.h"
+#include "drawables/GsInstance.h"
 #include "drawthread/GsDrawDevice.h"
 #include "drawthread/GsDrawView.h"
+#include "drawthread/GsLayerFilter.h"
+#include "frame/GsPaneSet.h"
+#include "host/PAL.h"
+#include "host/Spanlet.h"
+#include "host/ZxGeMatrix3d.h"
+#include "host/ZxGsDCRect.h"
+#include "kernel/GsDevice.h"
 #include "kernel/GsGlobals.h"
+#include "kernel/GsNames.h"
 #include "kernel/GsVirtualDevice.h"
+#include "model/GsModel.h"
+#include "older/KV_Contour_Set.h"
 #include "render/AVirtualDevice.h"
+#include "render/Caches.h"
 #include "render/FragmentManager.h"
+#include "render/GroupNode.h"
 #include "render/ScriptFragmentHelper.h"
 #include "render/Sys.h"
+#include "render/TextGlobalSetting.h"
+#include "rendernodes/GsChangePacketQueue.h"
+#include "view/GsTsSelectionDeque.h"
+#include "view/GsView.h"
 
+#include <cwchar>
+#include <tbb/global_control.h>
+#include <tbb/info.h>
+
+using VYR::Objects::Intern;
 using VYR::Devices::Sys;
 
-GsDrawDevice::GsDrawDevice(HWND window, uint32_t kind) : m_window(window), m_kind(kind) { ensureVirtualDevice(window); }
+static std::vector<GsDrawView*> drawViewsOf(const GsDevice* device) {
+    const GsDrawDevice* drawDevice = device->drawDevice();
+    return drawDevice ? std::vector<GsDrawView*>(drawDevice->views().begin(), drawDevice->views().end())
+                      : std::vector<GsDrawView*>();
+}
 
 GsDrawThread::GsDrawThread() : GsRequestBasedThread("GS Draw Thread", true) {}
 
 GsDrawThread::~GsDrawThread() { stop(); }
 
-void GsDrawThread::run() { GsRequestBasedThread::run(); }
+void GsDrawThread::run() {
+    // Read once a process.
+    static const int limit = [] {
+        const auto& variables = Veltrane::Tessaro::PAL::Settings::envVars();
+        return variables.exists(L"VYR_TBB_MAXTHREADS")
+                   ? int(std::wcstol(variables.getString(L"VYR_TBB_MAXTHREADS").c_str(), nullptr, 10))
+                   : 0;
+    }();
+    std::unique_ptr<tbb::global_control> control;
+    if (const int machine = tbb::info::default_concurrency(); limit > 0 && machine > 0)
+        control = std::make_unique<tbb::global_control>(tbb::global_control::max_allowed_parallelism,
+                                                        size_t(std::min(limit, machine)));
+    GsRequestBasedThread::run();
+}
 
 void GsDrawThread::waitForQueueEmpty() {
     send(
@@ -39,16 +80,66 @@ GsDrawThread::createVirtualDevice(VYR::Devices::ACreationParameters& parameters,
 }
 
 void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* parameters, bool select) {
+    Spanlet::global()->noteResetBegin();
     waitForQueueEmpty();
-    if (!parameters)
-        return;
+    flushPendingInstances();
+    const std::vector<GsDevice*>& devices = GsGlobals::get().devices;
+    for (GsDevice* device : devices)
+        for (GsDrawView* drawView : drawViewsOf(device))
+            if (GsView* view = drawView->hostView()) {
+                view->invalidateAllModels();
+                view->flushChangePackets(false);
+            }
     send("resetVirtualDevice", [&] {
+        for (GsDevice* device : devices) {
+            for (GsDrawView* view : drawViewsOf(device))
+                view->releaseDeviceResources();
+            if (device->drawDevice())
+                device->drawDevice()->deviceChanged();
+        }
+        if (!parameters)
+            return;
         storeVirtualDevice(nullptr);
         Sys::Reset();
-        VYR::Devices::ACreationParameters copy = *parameters;
-        storeVirtualDevice(select ? selectVirtualDevice(copy.Window) : createVirtualDevice(copy, copy.ClassName, true));
-        configureVirtualDevice();
+        replaceDevice(*parameters, select);
+        const VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
+        if (!device || !device->IsValid())
+            return;
+        for (GsDevice* hostDevice : devices)
+            for (GsDrawView* view : drawViewsOf(hostDevice)) {
+                view->reset(true);
+                if (GsView* hostView = view->hostView())
+                    hostView->setInvalid(true);
+            }
     });
+    Spanlet::global()->noteResetEnd();
+}
+
+void GsDrawThread::replaceDevice(const VYR::Devices::ACreationParameters& parameters, bool select) {
+    VYR::Devices::ACreationParameters copy = parameters;
+    if (select) {
+        storeVirtualDevice(selectVirtualDevice(copy.Window));
+        configureVirtualDevice();
+        return;
+    }
+    auto device = createVirtualDevice(copy, copy.ClassName, true);
+    const bool fallback = !device || !device->IsValid();
+    if (fallback) {
+        copy.DeviceType = 3;
+        device = createVirtualDevice(copy, Intern(L"VirtualDeviceDx11"), false);
+    }
+    if (device) {
+        virtualDeviceDisplayName(*device, 1);
+        device->Caches()->AddDefaults();
+        VYR::Text::TextGlobalSetting::InitializeDevice(device);
+        if (fallback)
+            Spanlet::global()->config()->hardwareAcceleration = false;
+        GsGlobals::get().failedFrames = 0;
+    }
+    storeVirtualDevice(device);
+    configureVirtualDevice();
+    if (device && device->IsValid())
+        Sys::Caches()->NotifyDeviceRestored();
 }
 
 void GsDrawThread::vyrDeviceShutdown() {
@@ -73,63 +164,306 @@ void GsDrawThread::releaseRef(VYR::Objects::ARefCounted* object) {
         object->ReleaseRef();
 }
 
-void GsDrawThread::deleteDevice(GsDrawDevice* device) {
-    send("deleteDevice", [=] { delete device; });
+// Frames
+
+namespace {
+/// A redraw that a later one for the same device makes superfluous while it waits.
+class AsyncRedraw final : public GsThreadAsynchronousRequest {
+public:
+    explicit AsyncRedraw(GsDrawDevice* device) : device(device) {}
+    const void* typeId() const override { return GsName::RedrawRequest; }
+    const char* name() const override { return "AsyncRedraw"; }
+    void process() override {
+        if (cancelled)
+            return;
+        device->redrawPending = 0;
+        GsGlobals::get().drawThread.load()->drawFrame(*device);
+    }
+
+    GsDrawDevice* const device;
+    std::atomic<bool> cancelled{false};
+};
+} // namespace
+
+void GsDrawThread::drawFrame(GsDrawDevice& device) {
+    if (m_drawing)
+        return; // asked for by what a frame waits for
+    m_drawing = true;
+    device.redraw();
+    m_drawing = false;
+    for (const std::function<void()>& work : std::exchange(m_afterFrame, {}))
+        work();
 }
+
+void GsDrawThread::afterFrame(std::function<void()> work) {
+    if (m_drawing)
+        m_afterFrame.push_back(std::move(work));
+    else
+        work();
+}
+
+void GsDrawThread::redraw(GsDrawDevice* device, bool asynchronous) {
+    if (m_redrawing || m_flushing)
+        return;
+    m_redrawing = true;
+    constexpr int32_t kHopeless = 12;
+    if (GsGlobals::get().failedFrames >= kHopeless) {
+        Spanlet::global()->config()->hardwareAcceleration = false;
+        GsGlobals::get().failedFrames = 0;
+    }
+    ::flushPendingInstances();
+    if (!asynchronous) {
+        send("SyncRedraw", [&] { drawFrame(*device); });
+    } else {
+        if (device->redrawPending.exchange(1) == 1)
+            queue().forEach(GsName::RedrawRequest, [&](GsThreadRequest& request) {
+                auto& waiting = static_cast<AsyncRedraw&>(request);
+                return waiting.device != device || !waiting.cancelled.exchange(true);
+            });
+        postRequest(GsThreadRequestQueue::kNormalPriority, GsThreadRequestQueue::kBack, new AsyncRedraw(device));
+    }
+    m_redrawing = false;
+}
+
+void GsDrawThread::flushPendingInstances() {
+    const bool flushing = std::exchange(m_flushing, true);
+    ::flushPendingInstances();
+    m_flushing = flushing;
+}
+
+void GsDrawThread::commitChangePacket(GsDrawView* view, const GsPtr<GsChangePacketQueue>& queue) {
+    if (!queue)
+        return;
+    post("RenderNodes", [=] {
+        for (GsChangePacketEntry& entry : queue->entries()) {
+            entry.packet->apply(view->objectManager(entry.worldType & 0x1F), entry);
+            entry.packet = nullptr;
+        }
+        queue->entries().clear();
+        view->syncChanges(false);
+    });
+}
+
+// Devices
+
+void GsDrawThread::deleteDevice(GsDrawDevice* device) {
+    if (device)
+        send("deleteDevice", [=, this] { afterFrame([=] { delete device; }); });
+}
+void GsDrawThread::addView(GsDrawDevice* device, GsDrawView* view) {
+    if (view)
+        post("addView", [=] {
+            view->reset(true);
+            device->addView(view);
+        });
+}
+void GsDrawThread::clearViewList(GsDrawDevice* device) {
+    post("clearViewList", [=] { device->clearViewList(); });
+}
+void GsDrawThread::setDeviceSize(GsDrawDevice* device, int32_t width, int32_t height) {
+    post("setDeviceSize", [=] { device->setSize(width, height); });
+}
+void GsDrawThread::setBackgroundColor(GsDrawDevice* device, float red, float green, float blue) {
+    post("setBackgroundColor", [=] { device->setClearColor(red, green, blue); });
+}
+void GsDrawThread::setLogicalPalette(GsDrawDevice* device, const GsColorPalette& palette) {
+    const GsPtr<GsColorPalette> copy(new GsColorPalette(palette));
+    post("setLogicalPalette", [=] { device->setLogicalPalette(*copy); });
+}
+void GsDrawThread::setDesiredFrameRate(GsDrawDevice*, float) {
+    // Only the ray tracer has one.
+}
+void GsDrawThread::setFontKerningDisplay(GsDrawDevice*, bool on) {
+    post("setFontKerningDisplay", [=] { VYR::Text::TextGlobalSetting::Misc[0] = on ? 1 : 0; });
+}
+void GsDrawThread::syncLineWeightSettings(GsDrawDevice* device, const std::array<float, 24>& weights, int32_t mode,
+                                          bool display, int32_t currentIndex) {
+    post("syncLineWeightSettings", [=] {
+        GsLineWeights& settings = device->lineWeights;
+        settings.pixelWidths = weights;
+        settings.referenceArea = mode;
+        settings.display = display;
+        settings.defaultIndex = currentIndex;
+    });
+}
+void GsDrawThread::setMSAA(GsDrawDevice* device, int32_t samples) {
+    post("setMSAA", [=] { device->setMultisample(samples); });
+}
+void GsDrawThread::setDrawOrder(GsDrawDevice* device, GsDrawView* view, GsDrawView* reference, int32_t order) {
+    post("setDrawOrder", [=] { device->setDrawOrder(view, reference, order); });
+}
+void GsDrawThread::getSnapShot(GsDrawDevice* device, Imvo::Image& image, const ZxGsDCRect& region, uint64_t selector,
+                               uint64_t orientation) {
+    send("GetSnapshot", [&] {
+        device->drawsImage = true;
+        device->redraw({&image, {region.left, region.bottom, region.right, region.top}, int64_t(selector),
+                        int32_t(orientation)});
+        device->drawsImage = false;
+    });
+}
+void GsDrawThread::debuggerCapture(GsDrawDevice* device) {
+    send("debuggerCapture", [=, this] { drawFrame(*device); });
+}
+void GsDrawThread::drawToWMF(std::vector<ZxWmfPainter*>, void*) {}
+
+// Views
 
 void GsDrawThread::unlinkHostView(GsDrawView* view) {
     send("unlinkHostView", [=] { view->unlinkHostView(); });
 }
-
 void GsDrawThread::eraseDrawView(GsDrawView* view) {
-    send("eraseDrawView", [=] { delete view; });
+    if (view)
+        send("eraseDrawView", [=, this] {
+            if (view->device())
+                view->device()->removeView(view); // the running frame leaves it out
+            afterFrame([=] { delete view; });
+        });
+}
+void GsDrawThread::resetGsDrawView(GsDrawView* view) {
+    post("resetGsDrawView", [=] { view->reset(false); });
+}
+void GsDrawThread::resetRenderer(GsDrawView* view, bool on) {
+    post("resetRenderer", [=] { view->setDrawOrder(on); });
+}
+void GsDrawThread::invalidate(GsDrawView* view, uint32_t renderType) {
+    post("invalidate", [=] {
+        if (view->hasViewport() && view->panes())
+            view->panes()->invalidatePane(renderType);
+    });
+}
+void GsDrawThread::show(GsDrawView* view, bool on) {
+    post("show", [=] { view->show(on); });
+}
+void GsDrawThread::setInteractive(GsDrawView* view, bool on) {
+    post("setInteractive", [=] { view->setInteractive(on); });
+}
+void GsDrawThread::setTransparency(GsDrawView* view, bool on) {
+    if (view)
+        post("setTransparency", [=] { view->setTransparency(on); });
+}
+void GsDrawThread::setCamera(GsDrawView* view, const GsDrawCameraGeometry& geometry,
+                             const GsDrawCameraViewport& viewport) {
+    post("SetCamera", [=] { view->setCamera(geometry, viewport); });
+}
+void GsDrawThread::setViewport(GsDrawView* view, const std::array<float, 4>& rectangle) {
+    post("setViewport", [=] { view->setViewport(rectangle); });
+}
+void GsDrawThread::setVisibleRegion(GsDrawView* view, const std::array<float, 4>& rectangle) {
+    post("setVisibleRegion", [=] { view->setVisibleRegion(rectangle); });
+}
+void GsDrawThread::setMainUpdateRect(GsDrawView* view, const std::array<float, 4>& rectangle) {
+    post("setMainUpdateRect", [=] {
+        if (view->panes())
+            view->panes()->setMainUpdateRect(rectangle);
+    });
+}
+void GsDrawThread::setClipRegion(GsDrawView* view, const KV_Contour_Set& region) {
+    post("setClipRegion", [=] { view->setClipRegion(region); });
+}
+void GsDrawThread::setGlobalClippingPlanes(GsDrawView* view, const GsClipSet& planes) {
+    post("setGlobalClippingPlanes", [=] { view->setGlobalClippingPlanes(planes); });
+}
+void GsDrawThread::setVisualStyle(GsDrawView* view, const GsVisualStyle& style, const GsVisualStyleEx& extension) {
+    post("setVisualStyle", [view, properties = GsVisualStyleProps(style), extension] {
+        view->setVisualStyle(properties, extension);
+    });
+}
+void GsDrawThread::updateStyleIdMaptoPane(GsDrawView* view, const std::map<uint8_t, GsVisualStyleEx>& styles,
+                                          uint32_t renderType) {
+    if (view && (renderType == GsModel::kSprite || (renderType == GsModel::kMain && !styles.empty())))
+        post("updateStyleIdMaptoPane", [=] {
+            if (view->panes())
+                view->panes()->setStyleIdMap(renderType, styles);
+        });
+}
+void GsDrawThread::setDefaultLighting(GsDrawView* view, VYR::Devices::GraphicScheme* scheme, bool on) {
+    post("setDefaultLighting", [view, on, scheme = VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>(scheme)] {
+        view->lighting().setDefaultLighting(scheme.Get(), on);
+    });
+}
+void GsDrawThread::setForegroundColor(GsDrawView* view, uint32_t argb) {
+    post("setForegroundColor", [=] { view->setForegroundColor(argb); });
+}
+void GsDrawThread::setShadowPlaneLocation(GsDrawView* view, double height) {
+    post("setShadowPlaneLocation", [=] { view->sceneStyle().setShadowPlaneHeight(height); });
+}
+void GsDrawThread::startFade(GsDrawView* view) {
+    post("startFade", [=] {
+        if (view->device())
+            view->device()->startFade(*view);
+    });
 }
 
-void GsDrawThread::redraw(GsDrawDevice*, bool) {}
-void GsDrawThread::flushPendingInstances() {}
-void GsDrawThread::commitChangePacket(GsDrawView*, const GsPtr<GsChangePacketQueue>&) {}
-void GsDrawThread::addView(GsDrawDevice*, GsDrawView*) {}
-void GsDrawThread::clearViewList(GsDrawDevice*) {}
-void GsDrawThread::setDeviceSize(GsDrawDevice*, int32_t, int32_t) {}
-void GsDrawThread::setBackgroundColor(GsDrawDevice*, float, float, float) {}
-void GsDrawThread::setLogicalPalette(GsDrawDevice*, const GsColorPalette&) {}
-void GsDrawThread::setDesiredFrameRate(GsDrawDevice*, float) {}
-void GsDrawThread::setFontKerningDisplay(GsDrawDevice*, bool) {}
-void GsDrawThread::syncLineWeightSettings(GsDrawDevice*, const std::array<float, 24>&, int32_t, bool, int32_t) {}
-void GsDrawThread::setMSAA(GsDrawDevice*, int32_t) {}
-void GsDrawThread::setDrawOrder(GsDrawDevice*, GsDrawView*, GsDrawView*, int32_t) {}
-void GsDrawThread::getSnapShot(GsDrawDevice*, Imvo::Image&, const ZxGsDCRect&, uint64_t, uint64_t) {}
-void GsDrawThread::debuggerCapture(GsDrawDevice*) {}
-void GsDrawThread::drawToWMF(std::vector<ZxWmfPainter*>, void*) {}
-void GsDrawThread::resetGsDrawView(GsDrawView*) {}
-void GsDrawThread::resetRenderer(GsDrawView*, bool) {}
-void GsDrawThread::invalidate(GsDrawView*, uint32_t) {}
-void GsDrawThread::show(GsDrawView*, bool) {}
-void GsDrawThread::setInteractive(GsDrawView*, bool) {}
-void GsDrawThread::setTransparency(GsDrawView*, bool) {}
-void GsDrawThread::setCamera(GsDrawView*, const GsDrawCameraGeometry&, const GsDrawCameraViewport&) {}
-void GsDrawThread::setViewport(GsDrawView*, const std::array<float, 4>&) {}
-void GsDrawThread::setVisibleRegion(GsDrawView*, const std::array<float, 4>&) {}
-void GsDrawThread::setMainUpdateRect(GsDrawView*, const std::array<float, 4>&) {}
-void GsDrawThread::setClipRegion(GsDrawView*, const KV_Contour_Set&) {}
-void GsDrawThread::setGlobalClippingPlanes(GsDrawView*, const GsClipSet&) {}
-void GsDrawThread::setVisualStyle(GsDrawView*, const GsVisualStyle&, const GsVisualStyleEx&) {}
-void GsDrawThread::updateStyleIdMaptoPane(GsDrawView*, const std::map<uint8_t, GsVisualStyleEx>&, uint32_t) {}
-void GsDrawThread::setDefaultLighting(GsDrawView*, VYR::Devices::GraphicScheme*, bool) {}
-void GsDrawThread::setForegroundColor(GsDrawView*, uint32_t) {}
-void GsDrawThread::setShadowPlaneLocation(GsDrawView*, double) {}
-void GsDrawThread::startFade(GsDrawView*) {}
-void GsDrawThread::createSpriteSubWorld(GsDrawView*, GsModel*) {}
-void GsDrawThread::destorySpriteSubWorld(GsDrawView*, GsModel*) {}
-void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView*, GsModel*, const ZxGeMatrix3d&) {}
+// Sprites: the model is only a key here.
+void GsDrawThread::createSpriteSubWorld(GsDrawView* view, GsModel* model) {
+    post("createSpriteSubWorld", [=] {
+        if (GsSpriteOM* sprites = view->spriteManager())
+            sprites->createSubWorld(reinterpret_cast<intptr_t>(model));
+    });
+}
+void GsDrawThread::destorySpriteSubWorld(GsDrawView* view, GsModel* model) {
+    post("destorySpriteSubWorld", [=] {
+        if (GsSpriteOM* sprites = view->spriteManager())
+            sprites->destroySubWorld(reinterpret_cast<intptr_t>(model));
+    });
+}
+void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsModel* model, const ZxGeMatrix3d& transform) {
+    // The host multiplies columns, the library rows.
+    VYR::Objects::Matrix4<double> matrix;
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column)
+            matrix.m[row][column] = transform.entry[column][row];
+    post("updateSpriteSubWorldTransform", [=] {
+        GsSpriteOM* sprites = view->spriteManager();
+        VYR::Graphics::GroupNode* group = sprites ? sprites->subWorld(reinterpret_cast<intptr_t>(model)) : nullptr;
+        if (!group)
+            return;
+        VYR::Objects::Matrix4<double> present;
+        group->WorldMatrix(present);
+        if (present == matrix)
+            return;
+        if (sprites->world())
+            sprites->world()->NodeAboutToChange(group, VYR::Graphics::Matrix);
+        group->WorldMatrix(matrix, nullptr);
+        if (sprites->world())
+            sprites->world()->NodeChanged(group, VYR::Graphics::Matrix);
+        if (view->panes())
+            view->panes()->spriteTransformChanged();
+    });
+}
+
 bool GsDrawThread::testVisibility(GsDrawView*, const ZxGePoint3d&, double) { return true; }
-void GsDrawThread::postLayerFilterPacket(const GsPtr<GsLayerFilterPacket>&) {}
+void GsDrawThread::postLayerFilterPacket(const GsPtr<GsLayerFilterPacket>& packet) {
+    post("GsLayerFilterPacket", [=] { packet->apply(); });
+}
 void GsDrawThread::sendLOD(const GsPtr<GsLODRequestPacket>&) {}
 void GsDrawThread::updateInstancePool(GsInstancePool&) {}
-GsPtr<GsThreadRequest> GsDrawThread::select(GsDrawView*, ZxQorSelectionRequest&, GsSelectionRendererData&,
-                                            GsTsSelectionDeque&) {
-    return {};
+
+// Picking
+
+GsPtr<GsThreadRequest> GsDrawThread::select(GsDrawView* view, ZxQorSelectionRequest& request,
+                                            GsSelectionRendererData& data, GsTsSelectionDeque& results) {
+    struct Pick final : GsThreadAsynchronousRequest {
+        Pick(GsDrawView* view, ZxQorSelectionRequest& request, GsSelectionRendererData& data,
+             GsTsSelectionDeque& results)
+            : view(view), request(request), data(data), results(results) {}
+        const char* name() const override { return "select"; }
+        void process() override { view->select(request, data, results); }
+        /// The picking thread waits for an end in any case.
+        void drop() override { results.push({nullptr, nullptr, GsSelectionResult::kFinished}); }
+
+        GsDrawView* view;
+        ZxQorSelectionRequest& request;
+        GsSelectionRendererData& data;
+        GsTsSelectionDeque& results;
+    };
+    GsPtr<GsThreadRequest> pick(new Pick(view, request, data, results));
+    postRequest(GsThreadRequestQueue::kNormalPriority, GsThreadRequestQueue::kBack, pick);
+    return pick;
 }
+
+// Ray tracing
+
 bool GsDrawThread::lockRenderingEngine(GsDrawDevice*) { return {}; }
 void GsDrawThread::releaseRenderingEngine(GsDrawDevice*) {}
 void GsDrawThread::setRenderSettings(GsDrawView*, const RenderSettingData&) {}
@@ -140,6 +474,8 @@ void GsDrawThread::pauseInteractiveRender(GsDrawDevice*) {}
 void GsDrawThread::resumeInteractiveRender(GsDrawDevice*) {}
 void GsDrawThread::checkRenderingProgress(GsDevice*) {}
 void GsDrawThread::updateLumexWorld(GsDrawView*) {}
+
+// Fragments
 
 template <typename Load>
 static auto loadOnDrawThread(Load&& load) {

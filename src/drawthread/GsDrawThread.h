@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -83,7 +84,7 @@ public:
     void setMSAA(GsDrawDevice* device, int32_t samples);
     void setDrawOrder(GsDrawDevice* device, GsDrawView* view, GsDrawView* reference, int32_t order);
     /// Sent. The whole device is drawn into the image.
-    void getSnapShot(GsDrawDevice* device, Imvo::Image& image, const ZxGsDCRect& region, uint64_t count,
+    void getSnapShot(GsDrawDevice* device, Imvo::Image& image, const ZxGsDCRect& region, uint64_t selector,
                      uint64_t orientation);
     void debuggerCapture(GsDrawDevice* device); ///< sent
     /// Sent. Each painter draws into the device context.
@@ -142,6 +143,17 @@ public:
     void checkRenderingProgress(GsDevice* device);
     void updateLumexWorld(GsDrawView* view);
 
+    /// Draw thread: the frame, and then what had to wait for its end.
+    void drawFrame(GsDrawDevice& device);
+
 private:
+    void afterFrame(std::function<void()> work);
+    void replaceDevice(const VYR::Devices::ACreationParameters& parameters, bool select);
+
+    // Main thread.
     bool m_flushing = false;
+    bool m_redrawing = false;
+    // Draw thread.
+    bool m_drawing = false;
+    std::vector<std::function<void()>> m_afterFrame;
 };

@@ -1,6 +1,28 @@
 #pragma once
 
+#include "common/GsRefCounted.h"
 #include "render/Forward.h"
 
+#include <cstdint>
+
+/// Hides the content of a layer in all views, or shows it again. Travels to the draw thread, which alone changes the set
+/// of hidden layers.
+class GsLayerFilterPacket final : public GsRefCounted {
+public:
+    enum Kind : uint32_t { kInsert = 0, kRemove = 1 };
+
+    GsLayerFilterPacket(Kind kind, int64_t layerId) : m_kind(kind), m_layerId(layerId) {}
+    /// Draw thread.
+    void apply() const;
+    /// Nothing without a draw thread.
+    static void post(Kind kind, int64_t layerId);
+
+private:
+    const Kind m_kind;
+    const int64_t m_layerId;
+};
+
 /// Whether the node's layer is filtered out of all views. Any thread.
-inline bool isOnFilteredLayer(const VYR::Graphics::ARenderNode*) { return false; }
+bool isOnFilteredLayer(VYR::Graphics::ARenderNode* node);
+/// Whether a child, or a child of a drawable's node below it, is on another layer.
+bool hasChildOnUnfilteredLayer(VYR::Graphics::ARenderNode* node);

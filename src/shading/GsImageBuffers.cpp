@@ -1,6 +1,7 @@
 #include "shading/GsImageBuffers.h"
 
 #include "imaging/ImageServices.h"
+#include "render/ASimpleTexture.h"
 
 std::unique_ptr<Imvo::Image> allocateImageBuffer(int32_t width, int32_t height, bool flag) {
     auto* services = dynamic_cast<YqIntImgServices2*>(getYqIntImgServices());
@@ -22,4 +23,22 @@ void fillImageWithColor(Imvo::Image* image, uint8_t red, uint8_t green, uint8_t 
     } catch (const Imvo::IMVOException&) {
         // The image keeps its pixels.
     }
+}
+
+void pasteIntoImage(VYR::Devices::ATarget& target, Imvo::Image& image, std::array<int32_t, 2> first,
+                    std::array<int32_t, 2> second, std::array<int32_t, 2> destination, bool upsideDown) {
+    int pitch = 0;
+    const void* rows = target.MapRead(pitch);
+    if (!rows)
+        return;
+    const int width = target.Width(), height = target.Height(), x = first[0], y = second[1];
+    const int order = target.Format() == 52 ? 2 : 1;
+    Imvo::Image picture(const_cast<void*>(rows), size_t(pitch) * size_t(height), pitch, {width, height},
+                        std::make_shared<Imvo::RgbModel>(1, order));
+    if (upsideDown)
+        picture = Imvo::Image(picture.rowProvider({width, height}, 0, 0, 2));
+    const Imvo::Size size{std::min(image.width(), width - x), std::min(image.height(), height - y)};
+    if (x >= 0 && y >= 0 && size.width > 0 && size.height > 0)
+        image.paste(picture.rowProvider(size, x, y), destination[0], destination[1]);
+    target.Unmap();
 }

@@ -1,0 +1,156 @@
+#include "drawthread/GsDrawSelector.h"
+
+#include "drawthread/GsDrawView.h"
+#include "drawthread/GsLayerFilter.h"
+#include "drawthread/GsSelectionWorld.h"
+#include "host/ZxQorSelectionRequest.h"
+#include "kernel/GsGlobals.h"
+#include "render/ADrawContext.h"
+#include "render/GFXItemIntersection.h"
+#include "render/ListOfNodes.h"
+#include "rendernodes/GsDrawableRenderNode.h"
+#include "view/GsSelectionRendererData.h"
+#include "view/GsTsSelectionDeque.h"
+#include "view/GsWorldTypes.h"
+
+using namespace VYR::Graphics;
+using VYR::Objects::Intern;
+
+namespace {
+
+const std::vector<std::wstring> kFirstPass{L"SelectionFilterAgent", L"RealizeBoxAgent",  L"RegionCullingAgent",
+                                           L"EntityAgent",          L"SelectionLODAgent", L"SwapAgent",
+                                           L"SWPickAgent"};
+const std::vector<std::wstring> kLayers{
+    L"SelectionFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent", L"GsLayerAndClippingAgent",
+    L"EntityAgent",          L"SelectionLODAgent", L"SwapAgent",          L"SWPickAgent"};
+const std::vector<std::wstring> kFull{
+    L"SelectionFilterAgent",    L"GsHiddenFaceFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent",
+    L"GsLayerAndClippingAgent", L"EntityAgent",             L"SelectionLODAgent", L"SwapAgent",
+    L"SWPickAgent"};
+
+/// A drawable without anything on a visible layer can't be picked.
+bool isShown(ARenderNode* node) {
+    return !InterfaceOf<GsDrawableRenderNode>(node) || hasChildOnUnfilteredLayer(node);
+}
+
+bool isStopped(SelectionCBData& data) { return static_cast<GsTsSelectionDeque*>(data.Data)->isStopped(); }
+
+bool pushHit(SelectionCBData& data) {
+    auto& results = *static_cast<GsTsSelectionDeque*>(data.Data);
+    if (results.isStopped())
+        return true;
+    if (data.Hit && data.Hit->HitNode())
+        results.push({data.Hit->HitNode(), data.Hit, GsSelectionResult::kHit});
+    return false;
+}
+
+} // namespace
+
+GsDrawSelector::GsDrawSelector(AVirtualDevice* device)
+    : m_stage(new SelectionStage(device, true)), m_rectangle(new GsRectangleRegion), m_polygon(new GsPolygonRegion) {
+    m_stage->Creator(&SelectionStage::DefaultCreator);
+}
+
+ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data) {
+    using Data = GsSelectionRendererData;
+    const float width = m_window[2] - m_window[0], height = m_window[3] - m_window[1];
+    const bool inside = data.regionKind == Data::kRectangleInside || data.regionKind == Data::kPolygonInside;
+    m_context.Kind = inside ? 1 : data.regionKind == Data::kFence ? 2 : 3;
+    if (data.regionKind == Data::kRectangleInside || data.regionKind == Data::kRectangleTouching) {
+        m_rectangle->Clear();
+        m_rectangle->prepared = false;
+        m_rectangle->WindowSize(width, height);
+        if (data.worldPoints && data.points.size() >= 2) {
+            const ZxGePoint3d &a = data.points[0], &b = data.points[1];
+            m_rectangle->Corners({a.x, a.y, a.z}, {b.x, b.y, b.z}, true);
+        } else {
+            const auto& [left, right, top, bottom] = data.rect;
+            m_rectangle->Corners({left, double(height) - top, 0}, {right, double(height) - bottom, 0});
+        }
+        return m_rectangle.Get();
+    }
+    const bool fence = data.regionKind == Data::kFence;
+    m_polygon->Clear();
+    m_polygon->prepared = false;
+    m_polygon->Closed(!fence);
+    m_polygon->WindowSize(width, height);
+    // A closed one comes with its first point at the end again.
+    const size_t count = data.points.size() - (fence || data.points.empty() ? 0 : 1);
+    for (size_t i = 0; i < count; ++i)
+        m_polygon->AddPoint({data.points[i].x, data.points[i].y, data.points[i].z});
+    return m_polygon.Get();
+}
+
+bool GsDrawSelector::containsWorld(ARegion& region, ARenderCamera& camera, IWorld& world) {
+    ADrawContext& context = *m_stage->DrawContext();
+    camera.Activate(context);
+    context.WorldMatrix(Matrix4<double>());
+    region.Initialize(context);
+    const SBox3 box = world.WorldBox(0);
+    return box.IsBounded() && region.TestBox(box) == 2;
+}
+
+void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data,
+                            GsTsSelectionDeque& results, ARenderCamera* camera, IWorld* world) {
+    m_context.Reset();
+    ARegion* region = prepareRegion(data);
+    if (data.subWorld)
+        world = data.subWorld.Get();
+    const bool firstPass = request.worldKind == 1, wholeObjects = !firstPass && request.singleHit;
+
+    if (auto* selection = InterfaceOf<GsSelectionWorld>(world);
+        wholeObjects && selection && !selection->hasFlaggedNode() && containsWorld(*region, *camera, *world)) {
+        ListOfNodes nodes;
+        selection->appendNodes(nodes);
+        for (int i = 0; i < nodes.Count(); ++i)
+            if (!(nodes[i]->mFlags & NotSelectable) && isShown(nodes[i]))
+                results.intersections.Add(new GFXItemIntersection(nodes[i]));
+        results.push({nullptr, nullptr, GsSelectionResult::kFinishedWithList});
+        return;
+    }
+
+    m_context.Mode = wholeObjects ? 1 : 16;
+    m_context.SubMode = wholeObjects ? 0 : 2;
+    m_context.Hardware = false;
+    // A single pick wants the nearest first, which is known only at the end.
+    const bool ordered = request.singleHit && !data.flags[0];
+    m_context.OnHit = ordered ? isStopped : pushHit;
+    m_context.OnMiss = isStopped;
+    m_context.Data = &results;
+
+    AParameterSet& inputs = *m_stage->Inputs();
+    const auto input = [&](const wchar_t* name) -> AParameter& { return *inputs[Intern(name)]; };
+    input(L"Camera").AsCamera(camera);
+    input(L"World").AsWorld(world);
+    input(L"Selection Region").AsPointer(region);
+    input(L"Selection Context").AsPointer(&m_context);
+    input(L"Intersection List").AsPointer(&results.intersections);
+    input(L"List of Agent Strings").AsStringList(firstPass ? kFirstPass : data.flags[0] || data.flags[1] ? kFull : kLayers);
+    m_stage->Ordered(ordered);
+    m_stage->Run(0, nullptr);
+    input(L"World").AsWorld(nullptr);
+    input(L"Camera").AsCamera(nullptr);
+    results.push({nullptr, nullptr, ordered ? GsSelectionResult::kFinishedWithList : GsSelectionResult::kFinished});
+}
+
+void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData& data, GsTsSelectionDeque& results) {
+    const uint32_t type = request.worldKind == 1 ? GsWorldType::TransientSelection : GsWorldType::Selection;
+    GsObjectManager* manager = m_objectManagers[type].get();
+    IWorld* world = manager ? manager->world() : nullptr;
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (!device || !world || world->Count() == 0 || results.isStopped()) {
+        results.push({nullptr, nullptr, GsSelectionResult::kFinished});
+        return;
+    }
+    GsDrawCamera camera(m_camera);
+    SBox3 box = world->WorldBox(0, 0x10000000);
+    if (box.IsBounded()) {
+        box.IncludeBox(camera.sceneBox());
+        camera.setSceneBox(box);
+    }
+    if (!m_selector)
+        m_selector = std::make_unique<GsDrawSelector>(device);
+    m_selector->setWindow(m_visibleRegion);
+    m_selector->select(request, data, results, camera.renderCamera(), world);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "render/AutoPtr.h"
+#include "render/SelectionContext.h"
+#include "render/SelectionStage.h"
+#include "view/GsSelectionRegions.h"
+
+#include <array>
+
+class GsObjectManager;
+class GsSelectionRendererData;
+class GsTsSelectionDeque;
+struct ZxQorSelectionRequest;
+
+/// Searches a world for what lies in a region. Each draw view has one, made by its first pick; draw thread.
+class GsDrawSelector {
+public:
+    explicit GsDrawSelector(VYR::Devices::AVirtualDevice* device);
+    GsDrawSelector(const GsDrawSelector&) = delete;
+
+    /// Left, top, right, bottom of the view in pixels.
+    void setWindow(const std::array<float, 4>& window) { m_window = window; }
+    /// Hits go into the deque as they are found, or all together, the nearest first. The end always does.
+    void select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data, GsTsSelectionDeque& results,
+                VYR::Devices::ARenderCamera* camera, VYR::Objects::IWorld* world);
+
+private:
+    VYR::Devices::ARegion* prepareRegion(const GsSelectionRendererData& data);
+    bool containsWorld(VYR::Devices::ARegion& region, VYR::Devices::ARenderCamera& camera, VYR::Objects::IWorld& world);
+
+    VYR::Objects::AutoPtr<VYR::Graphics::SelectionStage> m_stage;
+    VYR::Devices::SelectionContext m_context;
+    VYR::Objects::AutoPtr<GsRectangleRegion> m_rectangle;
+    VYR::Objects::AutoPtr<GsPolygonRegion> m_polygon;
+    std::array<float, 4> m_window{};
+};
