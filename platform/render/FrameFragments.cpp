@@ -95,8 +95,9 @@ public:
             std::vector<std::uint32_t> indices((flat.size() - 2) * 3);
             if (!MeshSupplement::TriangulatePolygon(flat.data(), static_cast<int>(flat.size()), indices.data()))
                 return false;
+            // Outlines count from the region's corner.
             for (std::uint32_t i : indices)
-                places.emplace_back(points[i].x, points[i].y);
+                places.emplace_back(points[i].x + to.minX - from.minX, points[i].y + to.minY - from.minY);
         } else {
             places = {{to.minX, to.minY}, {to.maxX, to.minY}, {to.maxX, to.maxY},
                       {to.minX, to.minY}, {to.maxX, to.maxY}, {to.minX, to.maxY}};

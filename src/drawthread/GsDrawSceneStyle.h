@@ -1,13 +1,57 @@
 #pragma once
 
+#include "frame/GsBackgroundLook.h"
+#include "render/ARefCounted.h"
+#include "render/AutoPtr.h"
+
+#include <array>
 #include <cstdint>
 
-/// Background and shadow plane of a draw view. The main thread writes, the draw thread reads what sync took over.
+/// Background, ground and camera exposure of a draw view. The main thread writes, the draw thread reads what sync took
+/// over.
 class GsDrawSceneStyle {
 public:
+    enum ShadowMode : uint32_t { kNoShadows = 0, kGroundShadow = 1, kAllShadows = 2 };
+
+    struct Data {
+        GsBackgroundLook background = GsBackgroundLooks::Solid();
+        std::array<float, 4> backgroundColor = {0, 0, 0, 1};
+
+        bool reflection = false; ///< the ground mirrors the scene
+        double reflectionPlaneOffset = 0;
+        uint32_t shadowMode = kNoShadows;
+        float shadowPlaneOffset = 0;
+
+        bool toneMapping = false;
+        bool highDynamicRange = false;
+        bool ambientOcclusion = false;
+        struct Exposure {
+            float whitePoint = 6500; ///< kelvin
+            float factor = 1;
+            float saturation = 1;
+            float gamma = 1;
+            float crushBlacks = 0;
+            float burnHighlights = 0;
+            float filmIso = 100;
+            float cameraShutter = 100;
+            float fNumber = 8;
+            float focalLength = 50;
+            float aperture = 0;
+            float vignetting = 0;
+        } exposure;
+
+        /// How hidden edges look; null without.
+        VYR::Objects::AutoPtr<VYR::Objects::ARefCounted> occludedEdgeStyle;
+    };
+
     /// Draw thread, before each frame.
     void sync() {}
-    void setShadowPlaneHeight(double) {}
+    /// What the draw thread has seen.
+    const Data& current() const { return m_current; }
     /// Of the last change that the draw thread has seen.
     uint64_t stamp() const { return 0; }
+    void setShadowPlaneHeight(double) {}
+
+private:
+    Data m_current;
 };

@@ -39,6 +39,61 @@ constexpr const wchar_t* kChains[][2] = {
      L"FacesOnlyAgent,TextureAgent,DrawAgent",
      L"DrawFilterAgent,GsDisableEdgeAgent,RealizeBoxAgent,FrustumAgent,LODAgent,ImposterSwapAgent,"
      L"FacesOnlyAgent,TextureAgent,DrawAgent"},
+    {L"GsLayerFilterAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+     L"ImposterSwapAgent,GsDisableShadowAgent,GsRenderStateAgent,TextureAgent,TextAgent,"
+     L"TransparencyAgent,DrawAgent",
+     L"GsLayerFilterAgent,DrawOrderParentAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,"
+     L"LODAgent,ImposterSwapAgent,GsDisableShadowAgent,DrawOrderSetZAgent,GsRenderStateAgent,"
+     L"TextureAgent,TextAgent,DrawOrderTransparencyAgent,TransparencyAgent,DrawAgent"},
+    {L"DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,ImposterSwapAgent,FacesOnlyAgent,"
+     L"TextureAgent,DrawAgent",
+     L"DrawOrderParentAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+     L"ImposterSwapAgent,FacesOnlyAgent,DrawOrderSetZAgent,TextureAgent,"
+     L"DrawOrderTransparencyAgent,DrawAgent"},
+    {L"DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,ImposterSwapAgent,"
+     L"GsOccludedLineBiasAgent,TextureAgent,TextAgent,DrawAgent",
+     L"DrawOrderParentAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+     L"ImposterSwapAgent,DrawOrderSetZAgent,TextureAgent,TextAgent,DrawOrderTransparencyAgent,"
+     L"DrawAgent"},
+    {L"DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,ImposterSwapAgent,FacesOnlyAgent,"
+     L"TextureAgent,TextAgent,DrawAgent",
+     L"DrawOrderParentAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+     L"ImposterSwapAgent,FacesOnlyAgent,DrawOrderSetZAgent,TextureAgent,TextAgent,"
+     L"DrawOrderTransparencyAgent,DrawAgent"},
+    {L"GsLayerFilterAgent,GsSpriteSubWorldTransformAgent,DrawFilterAgent,RealizeBoxAgent,"
+     L"FrustumAgent,GsScissorsFilterAgent,LODAgent,ImageInstanceAgent,SwapAgent,"
+     L"GsDisableShadowAgent,GsRenderStateAgent,IntersectionEdgesDisplayAgent,TextureAgent,"
+     L"TransparencyAgent,DrawAgent",
+     L"GsLayerFilterAgent,GsSpriteSubWorldTransformAgent,DrawOrderParentAgent,DrawFilterAgent,"
+     L"RealizeBoxAgent,FrustumAgent,GsScissorsFilterAgent,LODAgent,ImageInstanceAgent,"
+     L"SwapAgent,GsDisableShadowAgent,IntersectionEdgesDisplayAgent,DrawOrderSetZAgent,"
+     L"GsRenderStateAgent,TextureAgent,DrawOrderTransparencyAgent,TransparencyAgent,DrawAgent"},
+    {L"GsLayerFilterAgent,GsSpriteSubWorldTransformAgent,DrawFilterAgent,RealizeBoxAgent,"
+     L"FrustumAgent,GsScissorsFilterAgent,LODAgent,ImageInstanceAgent,SwapAgent,FacesOnlyAgent,"
+     L"GsDisableShadowAgent,GsRenderStateAgent,IntersectionEdgesDisplayAgent,TextureAgent,"
+     L"TransparencyAgent,DrawAgent",
+     L"GsLayerFilterAgent,GsSpriteSubWorldTransformAgent,DrawOrderParentAgent,DrawFilterAgent,"
+     L"RealizeBoxAgent,FrustumAgent,GsScissorsFilterAgent,LODAgent,ImageInstanceAgent,"
+     L"SwapAgent,FacesOnlyAgent,GsDisableShadowAgent,IntersectionEdgesDisplayAgent,"
+     L"DrawOrderSetZAgent,GsRenderStateAgent,TextureAgent,DrawOrderTransparencyAgent,"
+     L"TransparencyAgent,DrawAgent"},
+    {L"GsLayerFilterAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+     L"ImageInstanceAgent,ImposterSwapAgent,GsToneOpFilterAgent,GsRenderStateAgent,"
+     L"IntersectionEdgesDisplayAgent,TextureAgent,TransparencyAgent,DrawAgent",
+     L"GsLayerFilterAgent,DrawOrderParentAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,"
+     L"LODAgent,ImageInstanceAgent,ImposterSwapAgent,GsToneOpFilterAgent,"
+     L"IntersectionEdgesDisplayAgent,DrawOrderSetZAgent,GsRenderStateAgent,TextureAgent,"
+     L"DrawOrderTransparencyAgent,TransparencyAgent,DrawAgent"},
+    {L"GsLayerFilterAgent,GsVisibleEdgeAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,"
+     L"LODAgent,ImposterSwapAgent,GsRenderStateAgent,TextureAgent,TransparencyAgent,DrawAgent",
+     nullptr},
+    {L"GsLayerFilterAgent,GsOccludedEdgeAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,"
+     L"LODAgent,ImposterSwapAgent,GsLinesAndPointsOnlyAgent,GsRenderStateAgent,TextureAgent,"
+     L"TransparencyAgent,DrawAgent",
+     nullptr},
+    {L"GsLayerFilterAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+     L"ImposterSwapAgent,GsToneOpFilterAgent,TextureAgent,DrawAgent",
+     nullptr},
 };
 } // namespace
 

@@ -8,7 +8,17 @@ enum class GsAgentChain {
     kSymbolsPane,
     kContrastPane,
     kLegacyHighlightPane,
-    kHaloGap
+    kHaloGap,
+    kSketch,
+    kSketchFaces,
+    kHighlight,
+    kHighlightFaces,
+    kSpritePane,
+    kSpritePaneFaces,
+    kToneOperator,
+    kVisibleEdges,
+    kOccludedEdges,
+    kToneMappingMask
 };
 
 /// The value of a fragment's "drawAgents" parameter: agent class names in the order of traversal, with or without those

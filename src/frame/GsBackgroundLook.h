@@ -1,0 +1,43 @@
+#pragma once
+
+#include "render/Vec.h"
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <variant>
+
+/// What a background looks like, as plain values for the draw thread. Colours are 0x00RRGGBB.
+namespace GsBackgroundLooks {
+struct Solid {};
+struct Gradient {
+    uint32_t top = 0, middle = 0, bottom = 0;
+    double rotation = 0; ///< degrees
+    double height = 0;   ///< of the middle band; not above 0: two colours
+};
+struct Image {
+    std::wstring file;
+    bool fitToScreen = true, keepAspect = true, tiling = true;
+    VYR::Objects::float2 offset, scale;
+};
+struct GroundPlane {
+    uint32_t skyTop = 0, skyBottom = 0;
+    bool groundVisible = false;
+    std::array<uint32_t, 3> ground{};
+    std::array<float, 3> positions{}; ///< of the ground's colours, as parts of the view's height
+    bool cameraBelowGround = false;
+};
+struct Sky {
+    float multiplier = 1, haze = 0, redBlueShift = 0, saturation = 1, horizonHeight = 0, horizonBlur = 0;
+    uint32_t groundColor = 0, nightColor = 0;
+    VYR::Objects::double3 sunDirection{0, 0, 1};
+    float sunDiskIntensity = 1, sunDiskScale = 1, sunGlowIntensity = 1;
+    bool yIsUp = false;
+};
+struct ImageLight {};
+} // namespace GsBackgroundLooks
+
+/// Empty: the view has no background of its own.
+using GsBackgroundLook =
+    std::variant<std::monostate, GsBackgroundLooks::Solid, GsBackgroundLooks::Gradient, GsBackgroundLooks::Image,
+                 GsBackgroundLooks::GroundPlane, GsBackgroundLooks::Sky, GsBackgroundLooks::ImageLight>;

@@ -1,0 +1,251 @@
+#include "frame/GsMainPane.h"
+
+#include "drawthread/GsDrawLighting.h"
+#include "drawthread/GsDrawSceneStyle.h"
+#include "drawthread/GsDrawThread.h"
+#include "drawthread/GsDrawView.h"
+#include "frame/FragmentParameters.h"
+#include "frame/GsExposureParameters.h"
+#include "frame/GsBucketKey.h"
+#include "frame/GsFragmentsLibrary.h"
+#include "frame/GsFrameOptions.h"
+#include "kernel/GsAgentChains.h"
+#include "kernel/GsNames.h"
+#include "render/AFragment.h"
+#include "render/ARenderList.h"
+#include "render/AVirtualDevice.h"
+#include "render/GeometryNode.h"
+#include "render/StyleGraph.h"
+#include "render/Caches.h"
+#include "render/ScriptInterpreter.h"
+
+#include <algorithm>
+
+using namespace VYR::Graphics;
+using VYR::Tessaro::PaneContext;
+using GsFragmentsLibrary::graphName;
+
+namespace {
+constexpr EFormat kWideFormats[] = {66, 58};
+constexpr EFormat kMaskFormat = 21;
+
+void giveBack(AutoPtr<ATarget>& target) {
+    if (target)
+        target->ReleaseToCache();
+    target = nullptr;
+}
+} // namespace
+
+GsToneMappingPane::GsToneMappingPane(const wchar_t* name, AVirtualDevice* device, IObjectManager* manager)
+    : GsGraphicsPane(name, device, manager, 1, false) {}
+GsToneMappingPane::~GsToneMappingPane() { releaseToneTargets(); }
+
+void GsToneMappingPane::releaseToneTargets() {
+    giveBack(m_wide);
+    giveBack(m_mask);
+}
+
+void GsToneMappingPane::Enable(bool on) {
+    GsGraphicsPane::Enable(on);
+    if (!on)
+        releaseToneTargets();
+}
+
+void GsToneMappingPane::setToneMapping(bool on) {
+    if (on == m_toneMapping)
+        return;
+    if (!on) {
+        m_toneMapping = false;
+        releaseToneTargets();
+        return;
+    }
+    const ADeviceCaps* caps = m_device->Caps();
+    m_wideFormat = caps ? caps->BestFormat(kWideFormats, int(std::size(kWideFormats)), kUseColor) : 0;
+    if (m_wideFormat == 0)
+        return;
+    m_toneMapping = true;
+    if (!m_mapper)
+        m_mapper = GsDrawThread::acquireFragment(GsName::VE_PhotographicToneMapping);
+}
+
+void GsToneMappingPane::prepareTarget(AutoPtr<ATarget>& target, const GsPaneContext& context, int format) {
+    const int width = context.paneColor->Width(), height = context.paneColor->Height();
+    const int samples = context.finalTarget->MultisampleType();
+    if (target && (target->Width() != width || target->Height() != height || target->MultisampleType() != samples))
+        giveBack(target);
+    if (!target)
+        target = m_device->Caches()->Targets()->AcquireTarget(width, height, format, samples);
+}
+
+void GsToneMappingPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& frame, IWorld* world) {
+    auto& context = static_cast<GsPaneContext&>(frame);
+    setToneMapping(context.view->sceneStyle().current().toneMapping);
+    GsGraphicsPane::SetupParameters(interpreter, frame, world);
+    if (!m_toneMapping || !Fragment())
+        return;
+    prepareTarget(m_wide, context, m_wideFormat);
+    if (!m_maskFragment)
+        m_maskFragment = GsFragmentsLibrary::createFragment(Intern(L"QUOR_ToneMappingMaskFragment"));
+    setFragmentParameterTarget(*Fragment(), GsName::final, m_wide.Get());
+    setFragmentParameterTarget(*Fragment(), GsName::finalDesc, m_wide.Get());
+}
+
+void GsToneMappingPane::finishToneMapping(ScriptInterpreter& interpreter, GsPaneContext& context, IWorld* world) {
+    if (!m_toneMapping || !m_mapper || !m_wide)
+        return;
+    static const wchar_t* const agents = agentChain(GsAgentChain::kToneMappingMask, false);
+    if (m_maskFragment) {
+        const ADeviceCaps* caps = m_device->Caps();
+        prepareTarget(m_mask, context, caps ? caps->GetCompatibleFormat(kMaskFormat, kUseColor, 1, 0) : kMaskFormat);
+        AFragment& mask = *m_maskFragment;
+        setFragmentParameterString(mask, GsName::drawAgents, agents);
+        setFragmentParameterWorld(mask, GsName::world, world);
+        setFragmentParameterCamera(mask, GsName::camera, context.camera.Get());
+        setFragmentParameterTarget(mask, GsName::depthstencil, context.paneDepth.Get());
+        setFragmentParameterTarget(mask, GsName::toneMappingMaskTarget, m_mask.Get());
+        setFragmentParameterBool(mask, GsName::multiThreaded, true);
+        interpreter.RenderFragment(&mask);
+    }
+    AFragment& mapper = *m_mapper;
+    setExposureParameters(mapper, context.view->sceneStyle().current().exposure, m_wide.Get());
+    setFragmentParameterTarget(mapper, GsName::input, m_wide.Get());
+    setFragmentParameterTarget(mapper, GsName::mask, m_mask.Get());
+    setFragmentParameterCamera(mapper, GsName::camera, context.camera.Get());
+    setFragmentParameterWorld(mapper, GsName::world, world);
+    setFragmentParameterTarget(mapper, GsName::final, context.paneColor.Get());
+    interpreter.RenderFragment(&mapper);
+}
+
+GsMainPane::GsMainPane(AVirtualDevice* device, IObjectManager* manager, bool drawOrder)
+    : GsToneMappingPane(L"Main Pane", device, manager), m_drawOrder(drawOrder) {}
+
+void GsMainPane::Draw(ScriptInterpreter& interpreter, PaneContext& frame) {
+    if (!wrapper())
+        return;
+    Pane::Draw(interpreter, frame);
+    auto& context = static_cast<GsPaneContext&>(frame);
+    context.mainColor = KeptColor();
+    context.mainDepth = KeptDepth();
+    context.isMainPaneDrawn = true;
+}
+
+void GsMainPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& context, IWorld* world) {
+    if (m_drawsMainWorld)
+        GsToneMappingPane::SetupParameters(interpreter, context, world);
+    else
+        GsGraphicsPane::SetupParameters(interpreter, context, world);
+}
+
+void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) {
+    static const UString* const edgesValid = Intern(L"intersectionEdgesValid");
+    auto& context = static_cast<GsPaneContext&>(frame);
+    const bool showsEdges = context.view->visualStyle().misc().prop8Bit8On && !m_interactiveRender;
+    for (size_t i = 0; i < ObjectManagers().size(); ++i) {
+        IWorld* world = ObjectManagers()[i]->World();
+        if (!world)
+            continue;
+        m_drawsMainWorld = i == 0;
+        // The scene is drawn even without content: its graph draws the background.
+        if (!m_drawsMainWorld && world->Count() == 0)
+            continue;
+        wrapper()->usePrimaryGraph(m_drawsMainWorld);
+        Fragment(wrapper()->fragment());
+        m_kind = m_drawsMainWorld ? 1 : 2;
+        if (m_drawsMainWorld && !m_interactiveRender && !IsValid())
+            context.view->lighting().updateShadowMaps(interpreter, context.camera.Get(), world,
+                                                      context.view->sceneStyle().current().shadowMode);
+        DrawWorld(interpreter, context, world);
+        OutParameter* valid = showsEdges ? Fragment()->Output(edgesValid) : nullptr;
+        if (valid && !valid->AsBool()) {
+            buildIntersectionEdges(interpreter, context, world);
+            Invalidate();
+            DrawWorld(interpreter, context, world);
+            valid->AsBool(true);
+        }
+        if (m_drawsMainWorld)
+            finishToneMapping(interpreter, context, world);
+    }
+    m_drawsMainWorld = false;
+}
+
+void GsMainPane::buildIntersectionEdges(ScriptInterpreter& interpreter, GsPaneContext& context, IWorld* world) {
+    static const UString* const fragmentName = Intern(L"IntersectionEdgesFragmentGraph");
+    static const UString* const edgesWorld = Intern(L"intersectionEdgesWorld");
+    const AutoPtr<AFragment> builder = GsFragmentsLibrary::createFragment(fragmentName);
+    if (!builder)
+        return;
+    const AutoPtr<ARenderList> edges = new ARenderList(m_device, 0);
+    setFragmentParameterWorld(*builder, GsName::world, world);
+    setFragmentParameterCamera(*builder, GsName::camera, context.camera.Get());
+    setFragmentParameterBool(*builder, GsName::multiThreaded, true);
+    setFragmentParameterWorld(*builder, edgesWorld, edges.Get());
+    setFragmentParameterString(*builder, Intern(L"intersectEdgesBoundsAgents"),
+                               L"DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,SwapAgent,FacesOnlyAgent,"
+                               L"IntersectionEdges.BoundingBoxFragment.Agent");
+    setFragmentParameterString(*builder, Intern(L"intersectEdgesAgents"),
+                               L"DrawFilterAgent,RealizeBoxAgent,IntersectionEdges.CreationFragment.CullingAgent,"
+                               L"LODAgent,SwapAgent,FacesOnlyAgent,"
+                               L"IntersectionEdges.CreationFragment.GeometryAgent");
+    interpreter.RenderFragment(builder.Get());
+    setFragmentParameterWorld(*builder, edgesWorld, nullptr);
+    // The edges are drawn as the nodes that they belong to ask for.
+    for (const ListOfNodes* list : {&edges->CulledItems(), &edges->NonCulledItems()})
+        for (int i = list->Count(); i-- > 0;)
+            if (auto* edge = dynamic_cast<IntersectionEdgeNode*>((*list)[i]); edge && edge->SourceNode()) {
+                const AutoPtr<GsBucketKey> key = new GsBucketKey(edge->SourceNode(), edge->RenderItem());
+                edge->BucketKey(key.Get());
+                if (auto* style = dynamic_cast<StyleGraph*>(key->intersectionEdgeStyle.Get()))
+                    edge->Style(style);
+            }
+}
+
+void GsMainPane::setGroundEffects(bool on) {
+    if (std::exchange(m_groundEffects, on) != on)
+        discardWrapper();
+}
+
+void GsMainPane::setInteractiveRender(bool on) {
+    if (std::exchange(m_interactiveRender, on) != on)
+        discardWrapper();
+}
+
+const UString* GsMainPane::chooseGraph(const GsVisualStyleEx& ex) const {
+    constexpr uint32_t kSketchGraph = 0x1;
+    const bool transparency = frameOptions.orderIndependentTransparency, several = !m_styleIdMap.empty();
+    const uint32_t flags = ex.scene().effectFlags;
+    if (flags & kSketchGraph)
+        return graphName(L"NPR", m_drawOrder, transparency);
+    if (flags == 0 || (flags & GsVisualStyleEx::kAnyEffect)) {
+        if (several)
+            return graphName(L"MixedGraph", m_drawOrder, false);
+        return graphName(flags == 0 ? L"StandardGraph" : L"UberGraph", m_drawOrder, transparency);
+    }
+    if (flags & GsVisualStyleEx::kHaloGap)
+        return graphName(L"HaloGap", m_drawOrder, transparency);
+    return graphName(L"UberGraph", false, transparency);
+}
+
+bool GsMainPane::updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
+                                       const GsDrawSceneStyle& scene) {
+    if (m_interactiveRender && !wrapper()) {
+        makeWrapper(GsPaneWrapperKind::Main, GsName::QUOR_DepthOnlyFragment, nullptr, props, ex, scene,
+                    m_groundEffects);
+        return true;
+    }
+    const uint64_t newest = std::max({props.stamp(), ex.stamp(), scene.stamp()});
+    if (m_interactiveRender || (wrapper() && m_wrapperStamp >= newest && !m_styleIdMapChanged))
+        return false;
+    m_styleIdMapChanged = false;
+    m_wrapperStamp = newest;
+    discardWrapper();
+    const bool transparency = frameOptions.orderIndependentTransparency;
+    // A device or library without the effects of a style still shows the scene.
+    for (const UString* graph : {chooseGraph(ex), graphName(L"StandardGraph", m_drawOrder, transparency)})
+        if (!wrapper())
+            makeWrapper(GsPaneWrapperKind::Main, graph, graphName(L"DynamicStdGraph", m_drawOrder, transparency), props,
+                        ex, scene, m_groundEffects);
+    const uint32_t shadowMode = scene.current().shadowMode;
+    if (shadowMode == 1 || shadowMode == 2)
+        frameOptions.sceneShadowsSuppressed = shadowMode == 1;
+    return true;
+}
