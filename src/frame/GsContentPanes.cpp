@@ -6,6 +6,8 @@
 #include "kernel/GsNames.h"
 #include "render/AFragment.h"
 
+using VYR::Objects::UString;
+
 void GsDirectPane::prepareDraw(GsPaneContext&) { m_depthState.apply(*m_device, noZTestDepthStencilState(*m_device)); }
 void GsDirectPane::finishDraw(GsPaneContext&) { m_depthState.restore(*m_device); }
 

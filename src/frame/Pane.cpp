@@ -3,6 +3,7 @@
 #include "frame/FragmentParameters.h"
 #include "kernel/GsNames.h"
 #include "render/ADrawContext.h"
+#include "render/AFragment.h"
 #include "render/ARenderCamera.h"
 #include "render/AVirtualDevice.h"
 #include "render/Caches.h"
@@ -69,6 +70,8 @@ void Pane::RemoveObjectManager(IObjectManager* manager) {
         manager->UnregisterChangedCallback(&managerChanged, this);
 }
 
+void Pane::Fragment(AFragment* fragment) { m_fragment = fragment; }
+
 void Pane::Enable(bool on) {
     Set(kEnabled, on);
     Invalidate();
@@ -112,7 +115,7 @@ void Pane::Draw(ScriptInterpreter& interpreter, PaneContext& context) {
 
 void Pane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& context) {
     for (const IObjectManager* manager : m_managers)
-        if (IWorld* world = manager->World())
+        if (IWorld* world = manager->World(); world && world->Count() > 0)
             DrawWorld(interpreter, context, world);
 }
 

@@ -65,7 +65,7 @@ class Pane : public ARefCounted, public AFlags, public NetObjectCountImpl<Pane> 
     const std::vector<IObjectManager*>& ObjectManagers() const { return m_managers; }
     const UString* Name() const { return m_name; }
     AFragment* Fragment() const { return m_fragment.Get(); }
-    void Fragment(AFragment* fragment) { m_fragment = fragment; }
+    void Fragment(AFragment* fragment);
     ATarget* KeptColor() const { return m_keptColor.Get(); }
     ATarget* KeptDepth() const { return m_keptDepth.Get(); }
 

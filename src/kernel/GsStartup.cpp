@@ -3,6 +3,8 @@
 #include "common/GsSlot.h"
 #include "diagnostics/GsGraphicsCommands.h"
 #include "drawthread/GsDrawThread.h"
+#include "drawthread/ImposterSwapAgent.h"
+#include "frame/GsFragmentsLibrary.h"
 #include "host/PAL.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxRxClass.h"
@@ -159,6 +161,7 @@ void startGraphicsKernel() {
     library->InitText();
     Sys::Files().LoadFragmentLibrary((folder + L"VYRFragmentsLibrary.vyrf").c_str());
     Sys::Files().PlugInDirectory(folder.c_str());
+    createImposterSwapAgent();
 
     globals.mainThread = new GsMainThread;
     startWorker(globals.regenThread);
@@ -181,6 +184,8 @@ void shutdownGraphicsKernel() {
     GsSlotBase::clearAll(GsSlotLife::Kernel);
     if (globals.openGl)
         thread->vyrDeviceShutdown();
+    GsFragmentsLibrary::unregisterFragments();
+    removeImposterSwapAgent();
     VYRGlobals* library = VYRGlobals::Instance();
     if (globals.rayTracerRunning.exchange(false))
         library->ShutDownRayTracer();
