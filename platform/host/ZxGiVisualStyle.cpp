@@ -135,3 +135,11 @@ void ZxGiVisualStyle::setOperation(int property, int operation) {
 }
 
 bool ZxGiVisualStyle::testBits(int property, int bits) const { return (trait(property).asInt() & bits) != 0; }
+
+void ZxGiVisualStyle::copyTrait(int property, const ZxGiVisualStyle& other) {
+    if (property < 0 || property >= kPropertyCount)
+        return;
+    m_traits[size_t(property)] = other.m_traits[size_t(property)];
+    if (propertyType(property) == ZxGiVariant::kString)
+        m_text = other.m_text;
+}

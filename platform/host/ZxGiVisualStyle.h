@@ -24,6 +24,8 @@ class ZxGiVisualStyle : public ZxRxObject {
         setTrait(property, std::wstring(value), operation);
     }
     void setOperation(int property, int operation);
+    /// Value and operation of another style.
+    void copyTrait(int property, const ZxGiVisualStyle& other);
     bool testBits(int property, int bits) const;
 
     std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiVisualStyle>(*this); }

@@ -15,6 +15,8 @@
 #include "model/GsFlags.h"
 #include "model/GsHostQueries.h"
 #include "model/GsLayerNode.h"
+#include "model/GsLinetypeNode.h"
+#include "model/GsMaterialNode.h"
 #include "model/GsModel.h"
 #include "model/GsNodeRegistry.h"
 #include "model/GsVisualStyleNode.h"
@@ -146,11 +148,14 @@ GsPtr<GsNode> createAttributeNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
     switch (kind) {
     case kLayerNode:
         return GsPtr<GsNode>(new GsLayerNode(id.redirected()));
+    case kLinetypeNode:
+        return GsPtr<GsNode>(new GsLinetypeNode(id));
+    case kMaterialNode:
+        return GsPtr<GsNode>(new GsMaterialNode(id, GsMaterialNode::kindOf(id)));
     case kVisualStyleNode:
         return GsPtr<GsNode>(new GsVisualStyleNode(id));
-    default:
-        return nullptr;
     }
+    return nullptr;
 }
 
 GsPtr<GsNode> QorSubEntityTraitsBase::findOrCreateNode(GsAttributeNodeKind kind, ZxDbObjectId id) {

@@ -40,7 +40,8 @@ bool GsAttributeBundle::UncommonAttributes::operator==(const UncommonAttributes&
            viewportScale == other.viewportScale && lightSwitch == other.lightSwitch && mapper == other.mapper &&
            indexWord == other.indexWord && highlighted == other.highlighted &&
            lightSwitchByte == other.lightSwitchByte && spareByte == other.spareByte && nodeBounds == other.nodeBounds &&
-           ownerWord == other.ownerWord && layerFade == other.layerFade && referenceFade == other.referenceFade;
+           ownerWord == other.ownerWord && viewportVisualStyle == other.viewportVisualStyle &&
+           layerFade == other.layerFade && referenceFade == other.referenceFade;
 }
 
 GsAttributeBundle GsAttributeBundle::forWalk() {

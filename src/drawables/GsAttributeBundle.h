@@ -110,6 +110,7 @@ public:
         GsStamped<double> viewportScale;
         GsStamped<uint32_t> lightSwitch; ///< the light group in force
         GsDrawable* mapper = nullptr;
+        GsDrawable* viewportVisualStyle = nullptr; ///< stands in for the styles that content names
         uint32_t indexWord = 0xFFFFFFFF;
         bool highlighted = false;
         bool lightSwitchByte = false; ///< whether lights are on

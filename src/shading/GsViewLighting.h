@@ -8,6 +8,7 @@
 #include <vector>
 
 class GsView;
+class ZxCmColor;
 
 /// Default and user lights of a view, with the kind of lighting in force during its walk. Member of GsView, main
 /// thread.
@@ -36,6 +37,10 @@ public:
         touch();
         return true;
     }
+    void setAmbientColor(const ZxCmColor&) {}
+    /// These answer whether the factor changed.
+    bool setBrightness(double) { return false; }
+    bool setContrastFactor(double) { return false; }
     bool isPhotometric() const noexcept { return m_photometric; }
     void setPhotometric(bool on) noexcept { m_photometric = on; }
     uint64_t stamp() const noexcept { return m_stamp; }

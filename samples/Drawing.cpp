@@ -1,0 +1,261 @@
+#include "Drawing.h"
+
+#include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxGiBackgroundTraits.h"
+#include "host/ZxGiLightTraits.h"
+#include "host/ZxGiSubEntityTraits.h"
+#include "host/ZxGiVertexData.h"
+#include "host/ZxGiWorldDraw.h"
+#include "host/ZxGiWorldGeometry.h"
+
+#include <array>
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+using Points = std::vector<ZxGePoint3d>;
+
+ZxCmEntityColor rgb(uint8_t red, uint8_t green, uint8_t blue) {
+    ZxCmEntityColor color;
+    color.setRGB(red, green, blue);
+    return color;
+}
+
+/// A shape of points and faces (a count and that many indices each, counter-clockwise seen from outside).
+struct Shape {
+    Points points;
+    std::vector<int32_t> faces;
+    std::vector<ZxGeVector3d> normals; ///< of the points, for round shapes
+
+    void face(std::initializer_list<int32_t> corners) {
+        faces.push_back(int32_t(corners.size()));
+        faces.insert(faces.end(), corners);
+    }
+};
+
+/// A prism over a base given counter-clockwise.
+Shape prism(const Points& base, double height) {
+    Shape shape;
+    const auto n = int32_t(base.size());
+    shape.points = base;
+    for (const ZxGePoint3d& p : base)
+        shape.points.push_back({p.x, p.y, p.z + height});
+    shape.faces.push_back(n);
+    for (int32_t i = n; i-- > 0;)
+        shape.faces.push_back(i);
+    shape.faces.push_back(n);
+    for (int32_t i = 0; i < n; ++i)
+        shape.faces.push_back(n + i);
+    for (int32_t i = 0; i < n; ++i)
+        shape.face({i, (i + 1) % n, n + (i + 1) % n, n + i});
+    return shape;
+}
+
+Points rectangle(double x0, double y0, double x1, double y1, double z = 0) {
+    return {{x0, y0, z}, {x1, y0, z}, {x1, y1, z}, {x0, y1, z}};
+}
+
+/// A surface turned around an upright axis; the profile (radius, height) runs upwards.
+Shape turned(const ZxGePoint3d& foot, const std::vector<std::array<double, 2>>& profile,
+             const std::function<ZxGeVector3d(size_t ring, double angle)>& normal) {
+    constexpr int32_t kSides = 48;
+    Shape shape;
+    for (size_t ring = 0; ring < profile.size(); ++ring)
+        for (int32_t side = 0; side < kSides; ++side) {
+            const double angle = 2 * kPi * side / kSides;
+            shape.points.push_back({foot.x + profile[ring][0] * std::cos(angle),
+                                    foot.y + profile[ring][0] * std::sin(angle), foot.z + profile[ring][1]});
+            shape.normals.push_back(normal(ring, angle));
+        }
+    for (int32_t ring = 0; ring + 1 < int32_t(profile.size()); ++ring)
+        for (int32_t side = 0; side < kSides; ++side) {
+            const int32_t next = (side + 1) % kSides, low = ring * kSides, high = low + kSides;
+            shape.face({low + side, low + next, high + next});
+            shape.face({low + side, high + next, high + side});
+        }
+    return shape;
+}
+
+void drawShape(ZxGiWorldDraw& draw, const Shape& shape) {
+    ZxGiVertexData vertices;
+    vertices.setNormals(shape.normals.data());
+    draw.geometry().shell(uint32_t(shape.points.size()), shape.points.data(), uint32_t(shape.faces.size()),
+                          shape.faces.data(), nullptr, nullptr, shape.normals.empty() ? nullptr : &vertices, nullptr,
+                          false);
+}
+
+void line(ZxGiWorldDraw& draw, const Points& points) {
+    draw.geometry().polylineWithNormal(uint32_t(points.size()), points.data(), nullptr, -1);
+}
+void outline(ZxGiWorldDraw& draw, Points points) {
+    points.push_back(points.front());
+    line(draw, points);
+}
+
+} // namespace
+
+Drawing::Drawing(const ZxGeVector3d& offset) : m_offset(offset) {
+    drawPlan();
+    drawSolids();
+}
+
+void Drawing::drawPlan() {
+    const auto add = [this](ZxDbLayerTableRecord* layer, std::function<void(ZxGiWorldDraw&)> draw) {
+        plan.addEntity(
+            [this, draw](ZxGiWorldDraw& world) {
+                world.geometry().pushModelTransform(ZxGeMatrix3d::translation(m_offset));
+                draw(world);
+                world.geometry().popModelTransform();
+                return true;
+            },
+            layer->objectId());
+    };
+    auto* grid = plan.addLayer(L"Grid", rgb(90, 100, 115));
+    auto* walls = plan.addLayer(L"Walls", rgb(225, 225, 220));
+    auto* doors = plan.addLayer(L"Doors", ZxCmEntityColor(0xC3000003));
+    auto* windows = plan.addLayer(L"Windows", ZxCmEntityColor(0xC3000004));
+    auto* furniture = plan.addLayer(L"Furniture", ZxCmEntityColor(0xC3000002));
+
+    // Grid lines with their bubbles.
+    for (double x : {0.0, 4.0, 8.0, 12.0})
+        add(grid, [x](ZxGiWorldDraw& draw) {
+            line(draw, {{x, -1.0, 0}, {x, 10.0, 0}});
+            draw.geometry().circle({x, 10.4, 0}, 0.4, ZxGeVector3d::kZAxis);
+        });
+    for (double y : {0.0, 4.5, 9.0})
+        add(grid, [y](ZxGiWorldDraw& draw) {
+            line(draw, {{-1.0, y, 0}, {13.0, y, 0}});
+            draw.geometry().circle({-1.4, y, 0}, 0.4, ZxGeVector3d::kZAxis);
+        });
+
+    // Pieces of wall between the openings: outer walls 0.3, inner walls 0.15 thick.
+    const std::array<double, 4> pieces[] = {
+        {-0.15, -0.15, 1.0, 0.15}, {3.0, -0.15, 5.0, 0.15},    {6.0, -0.15, 9.0, 0.15},     {11.0, -0.15, 12.15, 0.15},
+        {-0.15, 8.85, 1.2, 9.15},  {3.2, 8.85, 5.2, 9.15},     {7.2, 8.85, 9.2, 9.15},      {11.2, 8.85, 12.15, 9.15},
+        {-0.15, 0.15, 0.15, 8.85}, {11.85, 0.15, 12.15, 8.85}, {3.925, 4.575, 4.075, 8.85}, {7.925, 4.575, 8.075, 8.85},
+        {0.15, 4.425, 2.6, 4.575}, {3.5, 4.425, 4.6, 4.575},   {5.5, 4.425, 9.0, 4.575},    {9.9, 4.425, 11.85, 4.575},
+        {7.925, 0.15, 8.075, 2.6}, {7.925, 3.5, 8.075, 4.425}};
+    for (const std::array<double, 4>& p : pieces)
+        add(walls, [p](ZxGiWorldDraw& draw) {
+            const Points corners = rectangle(p[0], p[1], p[2], p[3]);
+            draw.subEntityTraits().setFillType(kFillAlways);
+            draw.geometry().polygon(4, corners.data());
+        });
+
+    // A door is its leaf and the quarter circle that it swings through.
+    struct Door {
+        double x, y, width, leafAngle, swing;
+    };
+    for (const Door& door : {Door{5.0, 0.0, 1.0, 90, -90}, Door{2.6, 4.5, 0.9, 90, -90}, Door{4.6, 4.5, 0.9, 90, -90},
+                             Door{9.9, 4.5, 0.9, 90, 90}, Door{8.0, 2.6, 0.9, 180, -90}})
+        add(doors, [door](ZxGiWorldDraw& draw) {
+            const double angle = door.leafAngle * kPi / 180;
+            const ZxGeVector3d leaf(std::cos(angle), std::sin(angle), 0);
+            const ZxGePoint3d hinge(door.x, door.y, 0);
+            line(draw, {hinge, {door.x + leaf.x * door.width, door.y + leaf.y * door.width, 0}});
+            draw.geometry().circularArc(hinge, door.width, ZxGeVector3d(0, 0, door.swing < 0 ? -1 : 1), leaf,
+                                        std::abs(door.swing) * kPi / 180, kArcSimple);
+        });
+
+    for (const std::array<double, 3>& w :
+         {std::array<double, 3>{1.0, 3.0, 0}, {9.0, 11.0, 0}, {1.2, 3.2, 9}, {5.2, 7.2, 9}, {9.2, 11.2, 9}})
+        add(windows, [w](ZxGiWorldDraw& draw) {
+            outline(draw, rectangle(w[0], w[2] - 0.15, w[1], w[2] + 0.15));
+            line(draw, {{w[0], w[2], 0}, {w[1], w[2], 0}});
+        });
+
+    // A table with chairs, beds, a kitchen counter, a sofa. The cushions have colours of their own.
+    add(furniture, [](ZxGiWorldDraw& draw) {
+        draw.geometry().circle({2.2, 2.2, 0}, 0.7, ZxGeVector3d::kZAxis);
+        for (int chair = 0; chair < 4; ++chair) {
+            const double x = 2.2 + 1.0 * std::cos(chair * kPi / 2), y = 2.2 + 1.0 * std::sin(chair * kPi / 2);
+            outline(draw, rectangle(x - 0.2, y - 0.2, x + 0.2, y + 0.2));
+        }
+    });
+    for (double x : {0.6, 9.0})
+        add(furniture, [x](ZxGiWorldDraw& draw) {
+            outline(draw, rectangle(x, 6.4, x + 1.8, 8.5));
+            line(draw, {{x, 7.8, 0}, {x + 1.8, 7.8, 0}});
+            draw.subEntityTraits().setTrueColor(rgb(230, 120, 70));
+            outline(draw, rectangle(x + 0.15, 7.95, x + 0.8, 8.35));
+            outline(draw, rectangle(x + 1.0, 7.95, x + 1.65, 8.35));
+        });
+    add(furniture, [](ZxGiWorldDraw& draw) {
+        outline(draw, rectangle(8.3, 0.4, 11.6, 1.0));
+        draw.geometry().circle({10.8, 0.7, 0}, 0.2, ZxGeVector3d::kZAxis);
+        draw.subEntityTraits().setColor(1);
+        for (double x : {8.7, 9.2})
+            draw.geometry().circle({x, 0.7, 0}, 0.16, ZxGeVector3d::kZAxis);
+    });
+    add(furniture, [](ZxGiWorldDraw& draw) {
+        outline(draw, rectangle(4.6, 7.6, 7.4, 8.5));
+        draw.subEntityTraits().setTrueColor(rgb(120, 140, 240));
+        for (double x : {4.7, 5.6, 6.5})
+            outline(draw, rectangle(x, 7.7, x + 0.8, 8.2));
+    });
+}
+
+void Drawing::drawSolids() {
+    const auto add = [this](ZxCmEntityColor color, const Shape& shape) {
+        solids.addEntity([this, color, shape](ZxGiWorldDraw& draw) {
+            draw.geometry().pushModelTransform(ZxGeMatrix3d::translation(m_offset));
+            draw.subEntityTraits().setTrueColor(color);
+            drawShape(draw, shape);
+            draw.geometry().popModelTransform();
+            return true;
+        });
+    };
+    const auto leaning = [](double up) {
+        return [up](size_t, double angle) {
+            const double flat = std::sqrt(1 - up * up);
+            return ZxGeVector3d(flat * std::cos(angle), flat * std::sin(angle), up);
+        };
+    };
+    add(rgb(205, 200, 190), prism(rectangle(-4, -4, 4, 4, -0.2), 0.2));
+    add(rgb(200, 70, 60), prism(rectangle(-3, -2.6, -1.2, -0.8), 1.8));
+    add(rgb(90, 150, 90),
+        prism({{0.6, 0.6, 0}, {3.0, 0.6, 0}, {3.0, 1.4, 0}, {1.4, 1.4, 0}, {1.4, 3.0, 0}, {0.6, 3.0, 0}}, 1.2));
+    add(rgb(70, 120, 200), turned({-1.9, 1.8, 0}, {{0.9, 0}, {0.9, 2.4}}, leaning(0)));
+    add(rgb(70, 120, 200), turned({-1.9, 1.8, 2.4}, {{0.9, 0}, {0, 0}}, leaning(1)));
+    add(rgb(230, 170, 50), turned({1.8, -1.8, 0}, {{1.1, 0}, {0.001, 2.2}}, leaning(0.447)));
+    std::vector<std::array<double, 2>> circle;
+    for (int i = 0; i <= 24; ++i)
+        circle.push_back({0.6 * std::sin(kPi * i / 24), 0.6 - 0.6 * std::cos(kPi * i / 24)});
+    add(rgb(170, 90, 180), turned({-0.1, -0.4, 0}, circle, [](size_t ring, double angle) {
+            const double tilt = kPi * double(ring) / 24;
+            return ZxGeVector3d(std::sin(tilt) * std::cos(angle), std::sin(tilt) * std::sin(angle), -std::cos(tilt));
+        }));
+
+    auto spot = std::make_unique<ZxDbDrawn<ZxDbLight>>();
+    spot->type = kSpotLight;
+    spot->onSetAttributes = [this](ZxGiDrawableTraits& traits) {
+        if (auto* light = dynamic_cast<ZxGiSpotLightTraits*>(&traits)) {
+            light->setOn(true);
+            light->setIntensity(0.8);
+            light->setLightColor(ZxCmColor(255, 240, 210));
+            light->setPosition(ZxGePoint3d(-5, -6, 8) + m_offset);
+            light->setTargetLocation(ZxGePoint3d(0, 0, 0) + m_offset);
+            light->setHotspotAndFalloff(0.5, 0.8);
+        }
+        return uint32_t(kEntity);
+    };
+    solids.addEntity(std::move(spot));
+
+    auto gradient = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+    gradient->type = kGradientBackground;
+    gradient->onSetAttributes = [](ZxGiDrawableTraits& traits) {
+        if (auto* sky = dynamic_cast<ZxGiGradientBackgroundTraits*>(&traits)) {
+            sky->setColorTop(rgb(60, 85, 125));
+            sky->setColorMiddle(rgb(150, 175, 205));
+            sky->setColorBottom(rgb(235, 235, 230));
+            sky->setHorizon(0.5);
+            sky->setHeight(0.3);
+        }
+        return uint32_t(0);
+    };
+    background = solids.add(std::move(gradient), ZxDbObjectId())->objectId();
+}

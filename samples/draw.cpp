@@ -1,0 +1,97 @@
+// A host program in small: it shows the sample drawing in a window and writes the window's picture.
+#include "Drawing.h"
+
+#include "kernel/GsExports.h"
+
+#include "host/ZxGiVisualStyle.h"
+#include "host/ZxGsDevice.h"
+#include "host/ZxGsView.h"
+#include "host/ZxQorIntGraphicsKernel.h"
+#include "imaging/PictureFile.h"
+#include "windows/Window.h"
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+namespace {
+
+bool write(const windows::Window& window, const char* path) {
+    PictureFile::Picture picture;
+    const std::vector<uint32_t> frame = window.frame(picture.width, picture.height);
+    picture.pixels.resize(frame.size() * 4);
+    std::memcpy(picture.pixels.data(), frame.data(), picture.pixels.size());
+    return !frame.empty() && PictureFile::write(path, PictureFile::Format::png, picture, false);
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const char* path = argc > 1 ? argv[1] : "drawing.png";
+    // Drawn far away or threaded, the picture is the same.
+    const double far = std::getenv("DRAW_FAR") ? 1e7 : 0.0;
+    Spanlet::global()->setThreaded(std::getenv("DRAW_THREADED") != nullptr);
+
+    std::printf("Making the drawing\n");
+    const ZxGeVector3d offset(far, far, 0);
+    Drawing drawing(offset);
+
+    DBRMInit();
+    auto* kernel = static_cast<ZxQorIntGraphicsKernel*>(AcquireGraphicsKernel(0));
+    if (!kernel) {
+        std::fprintf(stderr, "The graphics system did not start\n");
+        return 1;
+    }
+    constexpr int kWidth = 1280, kHeight = 640, kPlanWidth = 700;
+    windows::Window window(kWidth, kHeight);
+    ZxGsDevice* device = kernel->createDevice(&window, 0);
+    if (!device) {
+        std::fprintf(stderr, "This machine can't show drawings: no usable OpenGL\n");
+        return 1;
+    }
+    device->setBackgroundColor(0xFF302821);
+
+    const auto show = [&](ZxDbDatabase& database, int left, int right) {
+        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &database, zxdbOpenDrawable, zxdbCloseDrawable);
+        kernel->setModelForKey(&database, model, 0);
+        ZxGsView* view = kernel->createView();
+        view->setViewport({left, 0, right, kHeight - 1});
+        device->add(view);
+        ZxDbObject* space = nullptr;
+        if (zxdbOpenObject(space, database.modelSpace(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
+            view->add(space, model);
+            space->close();
+        }
+        return std::pair(view, model);
+    };
+
+    const auto [plan, planModel] = show(drawing.plan, 0, kPlanWidth - 1);
+    const ZxGePoint3d middle = ZxGePoint3d(5.6, 4.9, 0) + offset;
+    plan->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d::kYAxis, 15.5, 15.5 * kHeight / kPlanWidth,
+                  ZxGsView::kParallel);
+
+    const auto [solids, solidsModel] = show(drawing.solids, kPlanWidth, kWidth - 1);
+    const ZxGePoint3d target = ZxGePoint3d(0, 0, 0.6) + offset;
+    solids->setView(target + ZxGeVector3d(7, -11, 7.5), target, ZxGeVector3d::kZAxis, 8.4, 8.4, ZxGsView::kPerspective);
+    solids->setVisualStyle(ZxGiVisualStyle(8));
+    solids->setBackground(drawing.background);
+
+    std::printf("Drawing\n");
+    device->update(nullptr, false);
+    const bool written = write(window, path);
+
+    for (ZxGsView* view : {plan, solids}) {
+        device->erase(view);
+        kernel->deleteView(view);
+    }
+    kernel->deleteModel(planModel);
+    kernel->deleteModel(solidsModel);
+    kernel->deleteDevice(device);
+    delete kernel;
+    if (!written) {
+        std::fprintf(stderr, "No picture could be written to %s\n", path);
+        return 1;
+    }
+    std::printf("%s\n", path);
+}

@@ -1,0 +1,83 @@
+#include "model/GsVisualStyleNode.h"
+
+#include "capture/GsColorResolution.h"
+#include "capture/GsTraitsStack.h"
+#include "capture/VisualStyleTraits.h"
+#include "host/ZxGiDrawable.h"
+#include "model/GsVisitor.h"
+#include "view/GsView.h"
+
+using Bundle = GsAttributeBundle;
+
+const GsPtr<GsNode>& GsVisualStyleNode::defaultNode() {
+    // Never destroyed: nodes in other static objects refer to it.
+    static const GsPtr<GsNode>& node = *[] {
+        auto* made = new GsPtr<GsNode>(new GsVisualStyleNode(ZxDbObjectId()));
+        (*made)->setValid();
+        return made;
+    }();
+    return node;
+}
+
+GsPtr<GsVisualStyleNode> getOrCreateVisualStyleNode(GsModel& model, ZxDbObjectId id) {
+    const GsPtr<GsNode> node =
+        findOrCreateNodeFor(&model, id, [id](ZxGiDrawable&) { return GsPtr<GsNode>(new GsVisualStyleNode(id)); });
+    return node && node->drawableType() == GsDrawableType::VisualStyleNode
+               ? GsPtr<GsVisualStyleNode>(static_cast<GsVisualStyleNode*>(node.get()))
+               : nullptr;
+}
+
+void GsVisualStyleNode::accept(GsVisitor& visitor) { visitor.visitVisualStyleNode(*this); }
+
+void GsVisualStyleNode::invalidateSelf(uint32_t) {
+    if (drawableWord() == 0)
+        return;
+    markInvalid();
+    m_style.reset();
+    m_style.ex.assign(GsVisualStyleEx());
+}
+
+bool GsVisualStyleNode::regenerate(GsView& view) {
+    const GsOpenObjectScope object(*this, view);
+    if (!object)
+        return false;
+    VisualStyleTraits traits;
+    object->setAttributes(&traits);
+    // Properties that a style leaves out take the host's neutral values.
+    ZxGiVisualStyle complete;
+    for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
+        if (traits.style().operation(property) != 0)
+            complete.copyTrait(property, traits.style());
+    m_style.setFromVisualStyle(complete);
+    m_style.ex.setFromVisualStyle(complete);
+    setValid();
+    touch();
+    return true;
+}
+
+void GsVisualStyleNode::draw(GsView& view) {
+    GsDrawable* viewportStyle = view.traits().bundle().uncommon().viewportVisualStyle;
+    if (viewportStyle && viewportStyle != this && viewportStyle->drawableType() == GsDrawableType::VisualStyleNode)
+        static_cast<GsVisualStyleNode*>(viewportStyle)->GsAttributeNode::draw(view);
+    else
+        GsAttributeNode::draw(view);
+}
+
+void GsVisualStyleNode::applyToView(GsView& view) {
+    GsTraitsStack& traits = view.traits();
+    Bundle& bundle = traits.bundle();
+    bundle.setCommon(&Bundle::CommonAttributes::visualStyleNode, this, changeStamp());
+    // Colours by layer or by block mean those of what is being drawn now.
+    const auto resolved = [&view](const GsColorValue& color) {
+        if (color.kind == GsColorValue::kTrueColor || color.kind == GsColorValue::kNone)
+            return color;
+        const uint32_t rgba = resolveColor(view, color);
+        return GsColorValue::trueColor(uint8_t(rgba >> 16), uint8_t(rgba >> 8), uint8_t(rgba), uint8_t(rgba >> 24));
+    };
+    m_style.setProp6Color(resolved(m_style.misc().prop6Color));
+    m_style.ex.setProp41Color(resolved(m_style.ex.globalEffect().prop41Color));
+    m_style.ex.setProp44Color(resolved(m_style.ex.globalEffect().prop44Color));
+    traits.applyVisualStyle(m_style, view.visualStyleStamp());
+    if (!bundle.uncommon().extendedStyles[0].value.isEqual(m_style.ex))
+        bundle.uncommonAttributesForWrite().extendedStyles[0] = {m_style.ex, changeStamp()};
+}

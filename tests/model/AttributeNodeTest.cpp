@@ -1,0 +1,91 @@
+#include "model/ModelFixture.h"
+
+#include "capture/GsColorResolution.h"
+#include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbSymbolUtilities.h"
+#include "model/GsLayerNode.h"
+#include "model/GsLinetypeNode.h"
+#include "model/GsViewportNode.h"
+
+namespace {
+
+struct AttributeNodes : ModelFixture {
+    /// What is in force when the entity draws.
+    struct Seen {
+        uint32_t color = 0, layerState = 0;
+        int32_t lineWeight = 0;
+        const GsNode* linetype = nullptr;
+    };
+    Entity* addTo(ZxDbObjectId layer, Seen& seen, ZxDbObjectId block = {}) {
+        Entity* entity = add(block);
+        entity->setLayerId(layer);
+        entity->world = {[this, &seen](ZxGiSubEntityTraits&, ZxGiWorldGeometry&) {
+            const GsTraitsStack& traits = view->traits();
+            seen = {resolveColor(*view, GsColorValue::byLayer()), traits.bundle().common().layerState.value,
+                    traits.bundle().common().byLayerLineWeight.value.weight, traits.top().linetypeNode.value};
+        }};
+        return entity;
+    }
+    constexpr static uint32_t kShown = GsAttributeBundle::kShown | GsAttributeBundle::kShown2;
+};
+
+} // namespace
+
+TEST_P(AttributeNodes, entitiesTakeWhatTheirLayerSays) {
+    auto* walls = db.addLayer(L"Walls", ZxCmEntityColor(0xC2102030));
+    walls->values.lineWeight = 50;
+    auto* hidden = db.addLayer(L"Hidden", ZxCmEntityColor(0xC2405060));
+    hidden->setOff(true);
+    Seen onWalls, onHidden;
+    addTo(walls->objectId(), onWalls);
+    addTo(hidden->objectId(), onHidden);
+    draw();
+    EXPECT_EQ(onWalls.color, 0xFF102030u);
+    EXPECT_EQ(onWalls.lineWeight, 50);
+    EXPECT_EQ(onWalls.layerState & kShown, kShown);
+    EXPECT_EQ(onHidden.color, 0xFF405060u);
+    EXPECT_EQ(onHidden.layerState & kShown, 0u);
+}
+
+TEST_P(AttributeNodes, linetypesByLayerFollowTheLayer) {
+    auto* dashes = db.addLinetype(L"Dashes", {1.0, -0.5});
+    auto* layer = db.addLayer(L"Centre");
+    layer->values.linetype = dashes->objectId();
+    Seen seen;
+    Entity* entity = addTo(layer->objectId(), seen);
+    entity->setLinetypeId(db.byLayerLinetype());
+    draw();
+    ASSERT_TRUE(seen.linetype);
+    EXPECT_EQ(static_cast<const GsLinetypeNode*>(seen.linetype)->name(), L"Dashes");
+}
+
+TEST_P(AttributeNodes, theLayerOfABlockStandsForItsContent) {
+    // Content on the base layer keeps the layer that its block lies on, also when that is the base layer itself.
+    auto* block = db.addBlock(L"Chair");
+    auto* layer = db.addLayer(L"Furniture", ZxCmEntityColor(0xC2112233));
+    Seen inside;
+    Entity* content = addTo(ZxDbSymbolUtilities::baseLayer(&db), inside, block->objectId());
+    for (ZxDbObjectId id : {layer->objectId(), ZxDbSymbolUtilities::baseLayer(&db)}) {
+        Entity* insert = add();
+        insert->setLayerId(id);
+        insert->world = {script::draw(block)};
+        insert->flags = kEntity | kUsesNesting;
+        inside = {};
+        content->changed();
+        draw();
+        EXPECT_NE(inside.color, 0u);
+        if (id == layer->objectId())
+            EXPECT_EQ(inside.color, 0xFF112233u);
+        db.erase(insert->objectId());
+    }
+}
+
+// Entities only see the state of the view while they draw in its walk.
+INSTANTIATE_TEST_SUITE_P(Inline, AttributeNodes, testing::Values(false));
+
+TEST(ViewportNode, contrastBecomesALightFactor) {
+    const double cases[][2] = {{-11, 4}, {-10, 4}, {-5, 2.5}, {0, 1}, {5, 0.5}, {10, 0}, {10.5, 1}};
+    for (const auto& [contrast, factor] : cases)
+        EXPECT_DOUBLE_EQ(GsViewportNode::contrastFactor(contrast), factor) << contrast;
+}
