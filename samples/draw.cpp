@@ -38,7 +38,7 @@ int main(int argc, char** argv) {
     Drawing drawing(offset);
 
     DBRMInit();
-    auto* kernel = static_cast<ZxQorIntGraphicsKernel*>(AcquireGraphicsKernel(0));
+    ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
     if (!kernel) {
         std::fprintf(stderr, "The graphics system did not start\n");
         return 1;
@@ -68,7 +68,7 @@ int main(int argc, char** argv) {
 
     const auto [plan, planModel] = show(drawing.plan, 0, kPlanWidth - 1);
     const ZxGePoint3d middle = ZxGePoint3d(5.6, 4.9, 0) + offset;
-    plan->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d::kYAxis, 15.5, 15.5 * kHeight / kPlanWidth,
+    plan->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), 15.5, 15.5 * kHeight / kPlanWidth,
                   ZxGsView::kParallel);
 
     const auto [solids, solidsModel] = show(drawing.solids, kPlanWidth, kWidth - 1);
