@@ -1,0 +1,409 @@
+#include "rendernodes/GsAttributeContext.h"
+
+#include "capture/GsColorResolution.h"
+#include "capture/GsHostColors.h"
+#include "capture/GsTraitsStack.h"
+#include "drawables/GsClipAttributes.h"
+#include "drawables/GsPlotStyles.h"
+#include "host/Spanlet.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbViewport.h"
+#include "host/ZxDbViewportTableRecord.h"
+#include "host/ZxGiLineAttrUtils.h"
+#include "kernel/GsDevice.h"
+#include "kernel/GsRenderer.h"
+#include "model/GsLinetypeNode.h"
+#include "model/GsModel.h"
+#include "model/GsNodeFlags.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kPixelWeight = 1;
+
+const ZxGiLineAttributes* lineAttributesOf(const GsPlotStyleAttributes* style) {
+    return style ? style->lineAttributes() : nullptr;
+}
+
+} // namespace
+
+GsAttributeContext::GsAttributeContext(GsView& view)
+    : m_view(view), m_shader(view.walk().renditions.empty() ? KV_Shader() : view.walk().renditions.back().shader()),
+      m_rendition(view.walk().renditions.empty() ? GsRendition() : view.walk().renditions.back()) {}
+
+const GsAttributeBundle& GsAttributeContext::bundle() const { return m_view.traits().bundle(); }
+const GsDevice* GsAttributeContext::device() const { return m_view.gsDevice(); }
+
+// Colours
+
+GsRgb GsAttributeContext::resolve(const GsColorValue& color) const { return unpackRgb(resolveColor(m_view, color)); }
+
+GsRgb GsAttributeContext::backgroundColor() const {
+    const GsViewportBlock::Color& color = m_view.frameColors().background;
+    return unpackRgb(uint32_t(color.red) << 16 | uint32_t(color.green) << 8 | color.blue);
+}
+
+void GsAttributeContext::note(const GsColorValue& first, uint32_t mode, const GsColorValue& second) {
+    m_mix.first = first;
+    m_mix.mode = mode;
+    m_mix.second = second;
+}
+
+GsRgb GsAttributeContext::faded(GsRgb color) {
+    m_mix.fade = faceOpacity();
+    m_mix.background = backgroundColor();
+    blendColor(m_mix.fade, m_mix.background, color);
+    return color;
+}
+
+/// A colour that the plot style or the visual style puts in place of all others.
+bool GsAttributeContext::overrideColor(GsRgb& color) {
+    if (plotStyleOverridesColor()) {
+        color = plotStyleColor();
+        return true;
+    }
+    if (!style().prop51Set)
+        return false;
+    const GsColorValue& own = style().prop51Color;
+    note(own.kind == GsColorValue::kNone ? common().color.value : own);
+    color = resolve(own);
+    return true;
+}
+
+/// The drawable's colour before styles fade or tint it.
+GsRgb GsAttributeContext::ownColor() {
+    const GsColorValue& color = common().color;
+    const uint32_t given = common().colorMethod;
+    note(given == GsColorValue::kByLayer ? GsColorValue::byLayer() : color);
+    return resolve(color);
+}
+
+GsRgb GsAttributeContext::entityColor() {
+    GsRgb color;
+    return overrideColor(color) ? color : faded(ownColor());
+}
+
+GsRgb GsAttributeContext::edgeColor() {
+    GsRgb color;
+    if (overrideColor(color))
+        return color;
+    if (!style().prop14Bit8On)
+        return entityColor();
+    const GsColorValue& own = style().prop15SecondColor;
+    if (own.kind == GsColorValue::kNone)
+        return faded(ownColor());
+    note(own);
+    return faded(resolve(own));
+}
+
+GsRgb GsAttributeContext::faceColor() {
+    GsRgb color;
+    if (overrideColor(color))
+        return color;
+    color = ownColor();
+    const GsColorValue& mono = style().prop6Color;
+    switch (const uint32_t mode = style().prop2Mode) {
+    case 2: {
+        color = backgroundColor();
+        const uint32_t argb = packColor(color, 1.0f);
+        note(GsColorValue::trueColor(uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb)));
+        break;
+    }
+    case GsColorMix::kMono:
+        note(m_mix.first, mode, mono);
+        color = resolve(mono);
+        break;
+    case GsColorMix::kTint:
+        note(m_mix.first, mode, mono);
+        color = cachedTintedColor(color, resolve(mono));
+        break;
+    case GsColorMix::kDesaturate:
+        note(m_mix.first, mode);
+        color = cachedDesaturatedColor(color);
+        break;
+    default:
+        break;
+    }
+    return faded(color);
+}
+
+GsRgb GsAttributeContext::plotStyleColor() {
+    GsColorValue color;
+    if (const GsPlotStyleAttributes* style = plotStyle())
+        convertEntityColor(color, style->color);
+    note(color);
+    return resolve(color);
+}
+
+GsRgb GsAttributeContext::resolvedColor() {
+    if (hasPlotStyle())
+        return plotStyleColor();
+    return lessCommon().passSwitch ? edgeColor() : faceColor();
+}
+
+bool GsAttributeContext::isColorByLayer() const {
+    const bool second = m_mix.mode >= GsColorMix::kMono && m_mix.second.kind == GsColorValue::kByLayer;
+    return layerId() != 0 && (m_mix.first.kind == GsColorValue::kByLayer || second);
+}
+
+uint32_t GsAttributeContext::overrideColorIndex() const {
+    const GsColorValue& color = m_mix.mode == GsColorMix::kFirst ? m_mix.first : m_mix.second;
+    return color.kind == GsColorValue::kIndexed ? color.index() : 0xFFFFFFFF;
+}
+
+// Transparency
+
+float GsAttributeContext::opacity() const {
+    if (isHighlighted())
+        return 1.0f;
+    const float own = float(common().transparency.value.alpha()) / 255.0f;
+    return style().prop52Set ? own * float(1.0 - style().prop52Value) : own;
+}
+
+float GsAttributeContext::faceOpacity() const {
+    return float(std::clamp(style().prop26Value * uncommon().layerFade * uncommon().referenceFade, 0.0, 1.0));
+}
+
+float GsAttributeContext::shadedOpacity() {
+    const GsModel* model = m_view.walk().model;
+    const bool opaqueFaces = model && model->renderType() == ZxGsModel::kContrast && model->orderValue() == 3;
+    const float result = opacity() * (opaqueFaces ? 1.0f : style().prop4Factor);
+    return showsMaterials() ? result * lighting().opacity : result;
+}
+
+// Edges and silhouettes
+
+std::wstring GsAttributeContext::extendedStyleName() const {
+    const auto& text = uncommon().extendedStyle().value.globalEffect().prop54Text;
+    return text ? *text : std::wstring();
+}
+
+GsRgb GsAttributeContext::silhouetteColor() const {
+    return haloGap() < 1 ? resolve(style().prop15Color) : backgroundColor();
+}
+
+int16_t GsAttributeContext::silhouetteWidth() const {
+    const double width = device() ? device()->width() : 0;
+    const double scale = (width > 1000 ? width * 0.001 : 1.0) * (width < 250 ? width * 0.004 : 1.0);
+    const double gap = haloGap();
+    return int16_t(gap < 1 ? style().prop21Value * scale + 0.5 : 2 * gap * scale + 1.5);
+}
+
+const wchar_t* GsAttributeContext::linePatternName(uint32_t pattern) {
+    static constexpr const wchar_t* kNames[] = {
+        L"",
+        L"QUOR_DASHED",
+        L"QUOR_DOTTED",
+        L"QUOR_DASH_DOT",
+        L"QUOR_SHORT_DASH",
+        L"QUOR_MEDIUM_DASH",
+        L"QUOR_LONG_DASH",
+        L"QUOR_SHORT_DASH_X2",
+        L"QUOR_MEDIUM_DASH_X2",
+        L"QUOR_LONG_DASH_X2",
+        L"QUOR_MEDIUM_LONG_DASH",
+        L"QUOR_MEDIUM_DASH_SHORT_DASH_SHORT_DASH",
+        L"QUOR_LONG_DASH_SHORT_DASH",
+        L"QUOR_LONG_DASH_DOT_DOT",
+        L"QUOR_LONG_DASH_DOT",
+        L"QUOR_MEDIUM_DASH_DOT_SHORT_DASH_DOT",
+        L"QUOR_DASHED_SPARSE_DOT",
+        L"QUOR_SOLID_6_PIXELS_BLANK_6_PIXELS",
+        L"",
+        L"DOTX2",
+        L"QUOR_ISO02W100",
+        L"QUOR_ISO03W100",
+        L"QUOR_ISO04W100",
+        L"QUOR_ISO05W100",
+        L"QUOR_ISO06W100",
+        L"QUOR_ISO07W100",
+        L"QUOR_ISO08W100",
+        L"QUOR_ISO09W100",
+        L"QUOR_ISO10W100",
+        L"QUOR_ISO11W100",
+        L"QUOR_ISO12W100",
+        L"QUOR_ISO13W100",
+        L"QUOR_ISO14W100",
+        L"QUOR_ISO15W100",
+    };
+    return pattern < std::size(kNames) ? kNames[pattern] : L"";
+}
+
+// Lines
+
+const GsLinetypeNode* GsAttributeContext::linetypeNode() const {
+    const GsNode* node = m_view.traits().top().linetypeNode;
+    return node && node->isKindOf(GsDrawableType::LinetypeNode) ? static_cast<const GsLinetypeNode*>(node) : nullptr;
+}
+
+float GsAttributeContext::linetypeScale() const {
+    float scale = common().linetypeScale;
+    const GsModel* model = m_view.walk().model;
+    if (!model)
+        return scale;
+    double divisor = 1.0;
+    ZxDbObjectId id = m_view.viewport().clientInfo.viewportObjectId;
+    if (id.isNull())
+        id = ZxDbObjectId(m_view.contextValue());
+    ZxDbObject* viewport = nullptr;
+    if (zxdbOpenObject(viewport, id, ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
+        if (dynamic_cast<const ZxDbViewportTableRecord*>(viewport)) {
+            if (modelSpaceLinetypeScaling() && viewport->database())
+                divisor = viewport->database()->cannoscale()->scale;
+        } else if (const auto* sheetViewport = dynamic_cast<const ZxDbViewport*>(viewport)) {
+            if (paperSpaceLinetypeScaling() && sheetViewport->number() != 1)
+                divisor = sheetViewport->customScale();
+        }
+        viewport->close();
+    }
+    return scale * float(model->refreshScale()) / float(divisor);
+}
+
+bool GsAttributeContext::layerLinetypeFlag() const {
+    const GsLinetypeNode* node = elaborateLinetype() ? linetypeNode() : nullptr;
+    return !node || node->linetypeFlags() & GsLinetypeNode::kContinuous;
+}
+
+bool GsAttributeContext::bundleFlagA() const { return m_view.traits().top().linetypeGeneration; }
+bool GsAttributeContext::bundleFlagB() const { return m_view.traits().top().closedLoop; }
+bool GsAttributeContext::paperSpaceLinetypeScaling() const { return m_view.deviceSettings().paperSpaceLinetypeScale; }
+bool GsAttributeContext::modelSpaceLinetypeScaling() const { return m_view.deviceSettings().modelSpaceLinetypeScale; }
+
+std::wstring GsAttributeContext::layerName() const {
+    const GsLinetypeNode* node = linetypeNode();
+    return node ? node->name() : std::wstring();
+}
+
+bool GsAttributeContext::layerFlag20() const {
+    const GsLinetypeNode* node = linetypeNode();
+    return node && node->isComplex();
+}
+
+bool GsAttributeContext::layerFlag8() const {
+    if (const GsLinetypeNode* node = linetypeNode())
+        return node->linetypeFlags() & GsLinetypeNode::kScaledToFit;
+    return uncommon().linePattern.value != 0;
+}
+
+GsLineWeightValue GsAttributeContext::lineWeight() const {
+    return uncommon().drawFlags & GsDrawFlagsAttribute::kNoLineWeight ? GsLineWeightValue{0, kPixelWeight}
+                                                                      : common().lineWeight.value;
+}
+
+bool GsAttributeContext::hasLineWeight() const {
+    const GsLineWeightValue weight = lineWeight();
+    return weight.weight > 0 || (weight.companion != kPixelWeight && weight.weight == GsLineWeightValue::kDefault);
+}
+
+float GsAttributeContext::lineWeightPixels() const {
+    GsLineWeightValue weight = lineWeight();
+    if (weight.companion != kPixelWeight) {
+        if (weight.weight == GsLineWeightValue::kDefault)
+            weight.weight = Spanlet::global()->config()->currentLineWeight;
+        const int index = zxgiLineWeightToIndex(weight.weight);
+        const bool known = device() && index > 0 && size_t(index) < device()->lineWeightTable().size();
+        weight.weight = known ? int32_t(device()->lineWeightTable()[size_t(index)] + 0.5f) : 0;
+    }
+    return weight.weight > 1 ? float(weight.weight) : 0.0f;
+}
+
+// Plot style
+
+const GsPlotStyleAttributes* GsAttributeContext::plotStyle() const {
+    return m_view.plotStyles() ? common().plotStyle.value : nullptr;
+}
+bool GsAttributeContext::plotStyleOverridesColor() const {
+    const GsPlotStyleAttributes* style = plotStyle();
+    return style && !style->useObjectColor;
+}
+uint32_t GsAttributeContext::plotStyleLineCap() const {
+    const ZxGiLineAttributes* line = lineAttributesOf(plotStyle());
+    return line ? line->style1() : 2;
+}
+uint32_t GsAttributeContext::plotStyleLineJoin() const {
+    const ZxGiLineAttributes* line = lineAttributesOf(plotStyle());
+    return line ? line->style2() : 2;
+}
+uint32_t GsAttributeContext::plotStyleLineStyleCode() const {
+    const ZxGiLineAttributes* line = lineAttributesOf(plotStyle());
+    return line ? line->linetype() : 0;
+}
+
+// Highlighting
+
+uint32_t GsAttributeContext::viewDrawMode() const { return uint32_t(m_view.walk().highlightStyle); }
+uint32_t GsAttributeContext::deviceColorIndex() const {
+    return device() ? const_cast<GsDevice*>(device())->highlightSettings().values[0] : 0;
+}
+uint32_t GsAttributeContext::deviceSettingB() const {
+    return device() ? const_cast<GsDevice*>(device())->highlightSettings().values[1] : 0;
+}
+uint32_t GsAttributeContext::deviceSettingC() const {
+    return device() ? const_cast<GsDevice*>(device())->highlightSettings().values[2] : 0;
+}
+bool GsAttributeContext::deviceSettingFlag() const {
+    return device() && const_cast<GsDevice*>(device())->highlightSettings().flag != 0;
+}
+GsRgb GsAttributeContext::deviceColor() const {
+    return device() ? unpackRgb(colorIndexToRgba(m_view, deviceColorIndex())) : GsRgb{};
+}
+
+// Layers, view and node
+
+bool GsAttributeContext::isLayerFlag1Active() const {
+    const GsViewWalk& walk = m_view.walk();
+    return common().layerState & GsAttributeBundle::kShown && !(walk.rolloverPass && walk.rolloverOff > 0);
+}
+bool GsAttributeContext::isLayerFlag8Clear() const {
+    const GsViewWalk& walk = m_view.walk();
+    return !(common().layerState & 0x8) && !(walk.rolloverPass && walk.rolloverOff > 0);
+}
+
+const GsClipSet* GsAttributeContext::clipSet() const {
+    const auto& sets = m_view.walk().clipSets;
+    return sets.empty() ? nullptr : &sets.back();
+}
+
+uint32_t GsAttributeContext::rasterizerMode() const {
+    const GsClipSet* clip = clipSet();
+    const uint32_t mode = uncommon().rasterizerMode;
+    const bool bothSides = viewTransformMask() == 4 || viewTransformMask() == 8 ||
+                           (clip && clip->enabled && !clip->entities.empty()) || mode == 3;
+    return bothSides ? 1 : mode;
+}
+
+bool GsAttributeContext::renditionModeIsNotOne() const {
+    const GsRenderer* renderer = m_view.renderer();
+    return !renderer || renderer->device().deviceKind() != GsDevice::kOffscreen;
+}
+int32_t GsAttributeContext::viewportWidth() const {
+    const ZxGsDCRect& rect = m_view.viewport().rect;
+    return rect.right - rect.left + 1;
+}
+int32_t GsAttributeContext::viewportHeight() const {
+    const ZxGsDCRect& rect = m_view.viewport().rect;
+    return rect.bottom - rect.top + 1;
+}
+double GsAttributeContext::modelScale() const {
+    const GsModel* model = m_view.walk().model;
+    return model ? model->regenScale() : 1.0;
+}
+bool GsAttributeContext::viewFlag100() const { return m_view.walk().mode & 0x100; }
+bool GsAttributeContext::isInteractiveRender() const { return m_view.isInteractiveRenderRunning(); }
+bool GsAttributeContext::fontKerningDisplay() const { return !device() || device()->fontKerning(); }
+
+GsNode* GsAttributeContext::currentNode() const {
+    GsDrawable* drawable = m_view.traits().top().currentDrawable;
+    return drawable && drawable->isKindOf(GsDrawableType::Node) ? static_cast<GsNode*>(drawable) : nullptr;
+}
+bool GsAttributeContext::nodeHasFlag8() const {
+    return currentNode() && currentNode()->hasFlag2(GsNodeFlag2::kSolid2d);
+}
+bool GsAttributeContext::nodeHasFlag200() const {
+    return currentNode() && currentNode()->hasFlag2(GsNodeFlag2::kSolid3d);
+}
+bool GsAttributeContext::nodeHasFlag100() const {
+    return currentNode() && currentNode()->hasFlag2(GsNodeFlag2::kSubDMesh);
+}

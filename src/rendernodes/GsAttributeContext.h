@@ -1,0 +1,245 @@
+#pragma once
+
+#include "drawables/GsAttributeBundle.h"
+#include "drawables/GsRendition.h"
+#include "frame/GsLayerColorContext.h"
+#include "render/Matrix4.h"
+
+#include <string>
+
+class GsClipSet;
+class GsDevice;
+class GsLinetypeNode;
+class GsModel;
+class GsNode;
+class GsView;
+namespace veltrane::platform::assets {
+class IAssetInstance;
+}
+
+/// What applies to the drawable that is being turned into a render node: the attribute state of the view's walk, its
+/// visual style, shader, view and device, in the words of the node builders. A builder makes one on its stack and asks;
+/// nothing is changed by it. Main thread.
+class GsAttributeContext {
+public:
+    explicit GsAttributeContext(GsView& view);
+    GsAttributeContext(const GsAttributeContext&) = delete;
+
+    GsView& drawContext() const { return m_view; }
+    const GsVisualStyleProps& visualStyleData() const { return uncommon().style().value; }
+
+    // Colours. Asking for one also notes how it comes about, for the three questions after them.
+    GsRgb entityColor();
+    GsRgb edgeColor();
+    GsRgb faceColor();
+    GsRgb plotStyleColor();
+    /// That of the plot style, the edge or the face, whichever is being drawn.
+    GsRgb resolvedColor();
+    const GsColorMix& overrideState() const { return m_mix; }
+    bool isColorByLayer() const;
+    /// Palette index of the last colour, or 0xFFFFFFFF.
+    uint32_t overrideColorIndex() const;
+
+    bool colorIsUnset() const { return isEdgePrimitive() ? edgeColorIsUnset() : entityColorIsUnset(); }
+    bool edgeColorIsUnset() const { return style().prop15SecondColor.kind == GsColorValue::kNone; }
+    bool entityColorIsUnset() const { return common().color.value.kind == GsColorValue::kNone; }
+    GsRgb backgroundColor() const;
+
+    // Transparency
+    float opacity() const;
+    /// How much faces and lines stand out from the background: fading of the style, the layer and external references.
+    float faceOpacity() const;
+    /// Of a lit face, material included.
+    float shadedOpacity();
+    float materialOpacity() const;
+
+    // Edges and silhouettes
+    /// 0 for what isn't an edge.
+    uint32_t edgePrimitiveKind() const { return lessCommon().drawPass; }
+    bool isEdgePrimitive() const { return edgePrimitiveKind() == 1 || edgePrimitiveKind() == 2; }
+    float edgeStyleScale() const { return style().prop16Factor; }
+    bool hasEdgeModifiers() const {
+        return edgeModifier1() || edgeModifierByte() || edgeModifier8() || edgeModifier4();
+    }
+    bool edgeModifier1() const { return style().facetEdgeStyle & GsVisualStyleProps::kJitter; }
+    uint32_t edgeModifierAmountA() const { return style().jitterAmount; }
+    bool edgeModifierByte() const { return style().prop14Bit1On; }
+    float edgeModifierValue() const { return int16_t(style().prop18Value); }
+    bool edgeModifier8() const { return style().facetEdgeStyle & GsVisualStyleProps::kEdgeBit8; }
+    std::wstring extendedStyleName() const;
+    bool edgeModifier4() const { return style().facetEdgeStyle & GsVisualStyleProps::kWiggle; }
+    uint32_t edgeModifierAmountB() const { return style().wiggleAmount; }
+    std::wstring hiddenEdgeLinetypeName() const { return linePatternName(style().prop11Pattern); }
+    GsRgb hiddenEdgeColor() const { return resolve(style().prop10Color); }
+    bool hasHiddenEdgeColor() const { return style().prop10Color.kind > GsColorValue::kByLayer; }
+    bool showsHiddenEdges() const { return style().prop8Bit4On && edgeModel() != 0; }
+    bool hiddenEdgeFlag() const { return style().prop14Bit64; }
+    /// 0 none, 1 isolines, 2 facet edges.
+    uint32_t edgeModel() const {
+        return style().flags & GsVisualStyleProps::kIsolines ? 1 : style().flags & GsVisualStyleProps::kFacetEdges;
+    }
+    bool hasSilhouettes() const { return style().prop8Bit1 || haloGap() >= 1; }
+    GsRgb silhouetteColor() const;
+    /// In pixels.
+    int16_t silhouetteWidth() const;
+    int32_t haloGap() const { return int32_t(style().prop22Value); }
+    bool showsIntersectionEdges() const { return style().prop8Bit8On; }
+    bool intersectionColorIsUnset() const { return style().prop9Color.kind == GsColorValue::kNone; }
+    GsRgb intersectionEdgeColor() const { return resolve(style().prop9Color); }
+    uint32_t intersectionEdgeLinePattern() const { return style().prop12Pattern; }
+
+    // Lines
+    float linetypeScale() const;
+    /// The linetype in force has no dashes.
+    bool layerLinetypeFlag() const;
+    /// The linetype is drawn by styles, not as single dashes.
+    bool elaborateLinetype() const { return common().elaborateLinetype; }
+    bool bundleFlagA() const; ///< dashes run on over the corners
+    bool bundleFlagB() const; ///< a closed loop
+    bool paperSpaceLinetypeScaling() const;
+    bool modelSpaceLinetypeScaling() const;
+    /// Of the linetype in force.
+    std::wstring layerName() const;
+    bool layerFlag20() const;
+    /// Dashes keep their size on the screen.
+    bool layerFlag8() const;
+    bool hasLinePattern() const { return !edgeLinetypeName().empty(); }
+    std::wstring edgeLinetypeName() const { return linePatternName(uncommon().linePattern); }
+    float lineWeightPixels() const;
+    /// The companion 1 says that the weight is in pixels.
+    GsLineWeightValue lineWeight() const;
+    bool hasLineWeight() const;
+    float thickness() const { return float(common().thickness.value); }
+
+    // Plot style
+    bool hasPlotStyle() const { return plotStyle() != nullptr; }
+    bool plotStyleOverridesColor() const;
+    uint32_t plotStyleLineCap() const;
+    uint32_t plotStyleLineJoin() const;
+    uint32_t plotStyleLineStyleCode() const;
+
+    // Shading
+    bool isUnlit() const { return style().prop0Model == 0 || style().prop1Level == 0 || lightSwitch() == 0; }
+    bool isFaceted() const { return style().prop1Level == 1; }
+    bool isSmoothShaded() const { return style().prop1Level == 2; }
+    bool isPerPixelLit() const { return style().prop1Level == 3; }
+    bool isRealisticShading() const { return style().prop0Model == 1; }
+    bool isGoochShading() const { return style().prop0Model == 2; }
+    bool isZebraShading() const { return style().prop0Model == 3; }
+    uint32_t lightSwitch() const { return uncommon().lightSwitch; }
+    uint32_t rasterizerMode() const;
+    /// Colours of the lit surface and how it shines.
+    struct Lighting {
+        GsRgb ambient = {}, diffuse = {}, specular = {}, emissive = {};
+        float shininess = 1.0f;
+        float opacity = 0.0f;
+    };
+    Lighting lighting();
+    GsRgb diffuseColor() { return lighting().diffuse; }
+    GsRgb ambientColor() { return lighting().ambient; }
+    GsRgb specularColor() { return lighting().specular; }
+    GsRgb emissiveColor() { return lighting().emissive; }
+    float shininess() { return lighting().shininess; }
+    uint32_t zebraMode() const;
+    float zebraParameterA() const { return style().prop60Value; }
+    float zebraParameterB() const { return style().prop59Value; }
+    GsRgb zebraColorA() const { return resolve(style().prop61Color); }
+    GsRgb zebraColorB() const { return resolve(style().prop62Color); }
+
+    // Materials
+    bool showsMaterials() const { return style().prop25Mode != 0; }
+    bool showsMaterialsOnly() const { return style().prop25Mode == 1; }
+    bool showsTextures() const { return style().prop25Mode > 1; }
+    const KV_Shader& shader() const { return m_shader; }
+    float materialFactorA() const;
+    float materialFactorB() const;
+    /// 1 while the diagnostics want the whole environment's light.
+    float environmentDiffuse() const;
+    veltrane::platform::assets::IAssetInstance* materialAsset() const;
+    /// The material drawable in force, or null.
+    GsDrawable* material() const;
+    bool usesBasicShading() const;
+    KV_Shared_Image shaderImage() const;
+    /// With an effect: whether it reads any.
+    bool needsTextureCoordinates(VYR::Devices::EffectInstance* effect = nullptr) const;
+
+    // Place
+    /// Model to world, for row vectors.
+    const VYR::Objects::Matrix4<double>& worldMatrix();
+    VYR::Objects::AutoPtr<VYR::Objects::SharedMatrix> sharedWorldMatrix();
+    /// How the transform depends on the view: 1 plain, 2, 4, 8, 16 for the kinds of positions.
+    uint32_t viewTransformMask() const { return lessCommon().transformMode; }
+    const GsClipSet* clipSet() const;
+
+    // Highlighting
+    bool isHighlighted() const { return uncommon().highlighted; }
+    /// The highlight style of the view, 0 to 6.
+    uint32_t viewDrawMode() const;
+    bool isDrawModeZeroTwoOrFive() const { return viewDrawMode() == 0 || isDrawModeTwoOrFive(); }
+    bool isDrawModeTwoOrFive() const { return viewDrawMode() == 2 || viewDrawMode() == 5; }
+    float constantFactorA() const { return 0.3f; }
+    float constantFactorB() const { return 0.45f; }
+    /// The device's highlight settings: colour index, pattern, width and a flag.
+    uint32_t deviceColorIndex() const;
+    GsRgb deviceColor() const;
+    uint32_t deviceSettingB() const;
+    uint32_t deviceSettingC() const;
+    bool deviceSettingFlag() const;
+
+    // Selection, layers, shadows
+    uint32_t selectionFlags() const { return common().selectionFlags; }
+    uint32_t selectionFlags2() const { return common().selectionMarker; }
+    uint32_t selectionFlags3() const { return common().selectionMarkerExtra; }
+    uint32_t shadowFlags() const { return common().shadowMode; }
+    uint64_t layerId() const { return common().layerId; }
+    GsNode* layerNode() const { return common().layer; }
+    /// Shown: neither its layer nor a switched-off rollover hides it.
+    bool isLayerFlag1Active() const;
+    bool isLayerFlag8Clear() const;
+    bool isLayerFlag10Clear() const { return !(common().layerState & GsAttributeBundle::kHidden); }
+
+    // View, device and node
+    /// The output is no off-screen picture.
+    bool renditionModeIsNotOne() const;
+    bool isRenditionFlagged() const { return m_rendition.misc().writeDepthBuffer; }
+    int32_t viewportWidth() const;
+    int32_t viewportHeight() const;
+    double modelScale() const;
+    /// Views have their order in worlds of their own.
+    bool usesDrawOrderZ() const { return false; }
+    bool viewFlag100() const;
+    /// The ray tracer draws the view.
+    bool isInteractiveRender() const;
+    bool fontKerningDisplay() const;
+    /// The scene node being drawn, or null.
+    GsNode* currentNode() const;
+    bool nodeHasFlag8() const;   ///< a 2D solid
+    bool nodeHasFlag200() const; ///< a 3D solid
+    bool nodeHasFlag100() const; ///< a subdivision mesh
+
+    /// Empty for a pattern that there isn't.
+    static const wchar_t* linePatternName(uint32_t pattern);
+
+private:
+    using Common = GsAttributeBundle::CommonAttributes;
+    const GsAttributeBundle& bundle() const;
+    const Common& common() const { return bundle().common(); }
+    const GsAttributeBundle::LessCommonAttributes& lessCommon() const { return bundle().lessCommon(); }
+    const GsAttributeBundle::UncommonAttributes& uncommon() const { return bundle().uncommon(); }
+    const GsVisualStyleProps::MiscData& style() const { return visualStyleData().misc(); }
+    GsRgb resolve(const GsColorValue& color) const;
+    bool overrideColor(GsRgb& color);
+    GsRgb ownColor();
+    void note(const GsColorValue& first, uint32_t mode = GsColorMix::kFirst, const GsColorValue& second = {});
+    GsRgb faded(GsRgb color);
+    float colorAlpha() const;
+    const GsPlotStyleAttributes* plotStyle() const;
+    const GsLinetypeNode* linetypeNode() const;
+    const GsDevice* device() const;
+
+    GsView& m_view;
+    const KV_Shader m_shader; ///< in force when the context was made
+    const GsRendition m_rendition;
+    GsColorMix m_mix;
+    VYR::Objects::Matrix4<double> m_worldMatrix;
+};

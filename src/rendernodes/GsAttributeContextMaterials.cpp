@@ -1,0 +1,180 @@
+// What the attribute context says about materials, lighting and the place in the world.
+#include "rendernodes/GsAttributeContext.h"
+
+#include "capture/GsColorResolution.h"
+#include "capture/GsTraitsStack.h"
+#include "render/IRenderEffect.h"
+#include "render/VertexFormat.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kColorShader = 1, kPlainMaterial = 2, kLitColor = 3, kFullMaterial = 4;
+constexpr int kNoPixels = 3;
+constexpr uint32_t kTextureUsage = 2;
+
+/// Colours of materials count in steps of a byte.
+GsRgb quantized(const KV_Color& color) {
+    const auto part = [](float value) { return float(int32_t(value * 255.99f) & 0xFF) / 255.0f; };
+    return {part(color.red), part(color.green), part(color.blue)};
+}
+
+/// The image on the surface, or null.
+const KV_Shared_Image* imageOf(const KV_Shader& shader) {
+    const KV_Texture* texture = shader ? &shader->channels[0].texture : nullptr;
+    return texture && *texture && (*texture)->image ? &(*texture)->image : nullptr;
+}
+
+} // namespace
+
+float GsAttributeContext::colorAlpha() const {
+    GsColorValue color = common().color;
+    if (color.kind == GsColorValue::kByBlock)
+        color = common().byBlockColor;
+    if (color.kind == GsColorValue::kByLayer)
+        color = common().byLayerColor;
+    if (color.kind == GsColorValue::kIndexed)
+        return float(colorIndexToRgba(m_view, color.index()) >> 24) / 255.0f;
+    return color.kind == GsColorValue::kTrueColor ? float(color.alpha()) / 255.0f : 1.0f;
+}
+
+GsAttributeContext::Lighting GsAttributeContext::lighting() {
+    const bool basic = usesBasicShading();
+    const float highlight = basic && style().prop3Bit1 ? style().prop5Level : 0.0f;
+    const GsRgb highlightColor = highlight > 0 ? GsRgb{1, 1, 1} : GsRgb{};
+
+    Lighting result;
+    GsRgb face = faceColor();
+    const bool faceColorHolds = style().prop2Mode >= 3 && style().prop2Mode <= 5;
+    const int kind = m_shader.kind();
+    float shine = kind != 0 ? m_shader->shininess : 0.0f;
+    switch (kind) {
+    case kColorShader:
+        result = {face, quantized(m_shader->diffuse), quantized(m_shader->diffuse), {}, 1.0f, colorAlpha()};
+        break;
+    case kPlainMaterial:
+        if (!faceColorHolds)
+            face = quantized(m_shader->ambient);
+        result = {face, quantized(m_shader->diffuse), quantized(m_shader->specular), {}, 1.0f, m_shader->opacity};
+        break;
+    case kLitColor:
+        result = {quantized(m_shader->ambient),
+                  quantized(m_shader->diffuse),
+                  quantized(m_shader->diffuse),
+                  {},
+                  1.0f,
+                  colorAlpha()};
+        break;
+    case kFullMaterial:
+        if (m_shader->extended) {
+            result = {face, face, {}, {}, 1.0f, colorAlpha()};
+            shine = 0;
+        } else {
+            result = {quantized(m_shader->ambient),
+                      quantized(m_shader->diffuse),
+                      quantized(m_shader->specular),
+                      quantized(m_shader->emissive),
+                      1.0f,
+                      m_shader->opacity};
+        }
+        break;
+    default:
+        result.diffuse = face;
+        break;
+    }
+    if (faceColorHolds && (kind == kLitColor || (kind == kFullMaterial && !m_shader->extended)))
+        result.ambient = result.diffuse = result.specular = face;
+    if (basic) {
+        shine = style().prop5Power;
+        result.specular = highlightColor;
+        if (kind == kColorShader || kind == kPlainMaterial)
+            result.diffuse = highlightColor;
+    }
+    if (shine > 1.0f)
+        result.shininess = std::min(4 * shine, 128.0f);
+    else
+        result.specular = {};
+    return result;
+}
+
+uint32_t GsAttributeContext::zebraMode() const {
+    switch (const uint32_t mode = style().prop58Value) {
+    case 1:
+        return 2;
+    case 2:
+        return 0;
+    case 3:
+    case 4:
+    case 5:
+        return mode;
+    default:
+        return 1;
+    }
+}
+
+float GsAttributeContext::materialOpacity() const {
+    const int kind = m_shader.kind();
+    return showsMaterials() && (kind == kPlainMaterial || kind == kFullMaterial) ? m_shader->opacity : 1.0f;
+}
+float GsAttributeContext::materialFactorA() const {
+    return m_shader.kind() == kFullMaterial ? m_shader->further[0] : 1.0f;
+}
+float GsAttributeContext::materialFactorB() const {
+    return m_shader.kind() == kFullMaterial ? std::clamp(m_shader->further[1], 0.0f, 1.0f) : 0.3f;
+}
+
+veltrane::platform::assets::IAssetInstance* GsAttributeContext::materialAsset() const {
+    if (m_shader.kind() != kFullMaterial || (usesBasicShading() && !isInteractiveRender()))
+        return nullptr;
+    return m_shader->extended.asset();
+}
+
+GsDrawable* GsAttributeContext::material() const { return materialOf(common().material); }
+
+bool GsAttributeContext::usesBasicShading() const {
+    if (!showsMaterials() || m_shader.kind() != kFullMaterial)
+        return true;
+    for (int i = 0; i < 5; ++i)
+        if (m_shader->channels[i].texture.kind() != 0)
+            return false;
+    const KV_Shared_Image* image = imageOf(m_shader);
+    return !image || (*image)->information_kind() != kNoPixels;
+}
+
+KV_Shared_Image GsAttributeContext::shaderImage() const {
+    const KV_Shared_Image* image = imageOf(m_shader);
+    return image ? *image : KV_Shared_Image();
+}
+
+bool GsAttributeContext::needsTextureCoordinates(VYR::Devices::EffectInstance* effect) const {
+    if (!showsTextures())
+        return false;
+    if (effect) {
+        const VYR::Devices::AVertexFormat* format = effect->RequiredVertexFormat();
+        return format && format->Field(kTextureUsage);
+    }
+    if (materialAsset())
+        return true;
+    const KV_Shared_Image* image = imageOf(m_shader);
+    return image && (*image)->information_kind() != kNoPixels && !(*image)->image_filename().empty();
+}
+
+// Place
+
+const VYR::Objects::Matrix4<double>& GsAttributeContext::worldMatrix() {
+    const KV_Matrix& matrix = m_view.transforms().refreshStackProduct(m_view.parameters());
+    if (!matrix || matrix->flags() == 0) {
+        m_worldMatrix = {};
+        return m_worldMatrix;
+    }
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column)
+            m_worldMatrix.m[row][column] = matrix->element(row, column);
+    return m_worldMatrix;
+}
+
+VYR::Objects::AutoPtr<VYR::Objects::SharedMatrix> GsAttributeContext::sharedWorldMatrix() {
+    return new VYR::Objects::SharedMatrix(VYR::Objects::ADevMatrix(worldMatrix()));
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "rendernodes/GsRasterizerOverrides.h"
+
+class GsView;
+
+/// What the builders of render nodes share from node to node. One for the process, made on first use, gone with the
+/// last kernel. Main thread.
+struct GsNodeBuilderContext {
+    GsRasterizerOverrides rasterizerOverrides;
+};
+
+GsNodeBuilderContext& nodeBuilderContext(GsView& view);
