@@ -2,6 +2,7 @@
 
 #include "common/GsSlot.h"
 #include "diagnostics/GsGraphicsCommands.h"
+#include "drawthread/GsAgents.h"
 #include "drawthread/GsDrawThread.h"
 #include "drawthread/ImposterSwapAgent.h"
 #include "frame/GsFragmentsLibrary.h"
@@ -161,6 +162,7 @@ void startGraphicsKernel() {
     library->InitText();
     Sys::Files().LoadFragmentLibrary((folder + L"VYRFragmentsLibrary.vyrf").c_str());
     Sys::Files().PlugInDirectory(folder.c_str());
+    registerGsAgents(ObjModel::Factory());
     createImposterSwapAgent();
 
     globals.mainThread = new GsMainThread;
@@ -186,6 +188,7 @@ void shutdownGraphicsKernel() {
         thread->vyrDeviceShutdown();
     GsFragmentsLibrary::unregisterFragments();
     removeImposterSwapAgent();
+    unregisterGsAgents(ObjModel::Factory());
     VYRGlobals* library = VYRGlobals::Instance();
     if (globals.rayTracerRunning.exchange(false))
         library->ShutDownRayTracer();

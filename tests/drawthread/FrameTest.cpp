@@ -1,9 +1,9 @@
 #include "DrawFixture.h"
 
-#include "imaging/Image.h"
-#include "shading/GsImageBuffers.h"
 #include "host/ZxGsDCRect.h"
+#include "imaging/Image.h"
 #include "render/ACreationParameters.h"
+#include "shading/GsImageBuffers.h"
 
 namespace {
 
@@ -15,11 +15,6 @@ TEST_P(Frame, ShowsWhatWasCommitted) {
     const auto red = draw.rectangle({8, 8, 0}, 16, 8, DrawFixture::kRed);
     draw.add(red);
     draw.redraw();
-    { auto* w = draw.view->objectManager(0)->world(); auto b = w->WorldBox(0, 0x10000000);
-      printf("count %ld box %g %g %g - %g %g %g kind\n", long(w->Count()), b.mMin.x, b.mMin.y, b.mMin.z, b.mMax.x, b.mMax.y, b.mMax.z);
-      auto* c = draw.view->camera().renderCamera(); auto m = c->ViewMatrix() * c->ProjectionMatrix();
-      for (int i=0;i<4;++i) printf("%g %g %g %g\n", m.m[i][0], m.m[i][1], m.m[i][2], m.m[i][3]);
-      auto r = draw.view->visibleRegion(); printf("region %g %g %g %g size %d\n", r[0], r[1], r[2], r[3], draw.device->width()); }
     // Not mirrored, not upside down.
     EXPECT_EQ(draw.pixel(10, 10), DrawFixture::kRed);
     EXPECT_EQ(draw.pixel(22, 14), DrawFixture::kRed);
