@@ -420,6 +420,11 @@ private:
         }
         if (kind == 2)
             return unpackColor(view.foregroundColor());
+        if (const auto* context = kind == 0 ? InterfaceOf<GsLayerColorContext>(layerColor) : nullptr) {
+            const auto rgb = context->computeColor(&view, view.foregroundColor(),
+                                                   m_pane->device ? &m_pane->device->palette() : nullptr);
+            return {rgb[0], rgb[1], rgb[2], 1};
+        }
         return {0, 0, 0, 1};
     }
 

@@ -54,7 +54,8 @@ GsDrawSelector::GsDrawSelector(AVirtualDevice* device)
 
 ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data) {
     using Data = GsSelectionRendererData;
-    const float width = m_window[2] - m_window[0], height = m_window[3] - m_window[1];
+    // The last column and row belong to the window.
+    const float width = m_window[2] - m_window[0] + 1, height = m_window[3] - m_window[1] + 1;
     const bool inside = data.regionKind == Data::kRectangleInside || data.regionKind == Data::kPolygonInside;
     m_context.Kind = inside ? 1 : data.regionKind == Data::kFence ? 2 : 3;
     if (data.regionKind == Data::kRectangleInside || data.regionKind == Data::kRectangleTouching) {
@@ -78,7 +79,7 @@ ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data) {
     // A closed one comes with its first point at the end again.
     const size_t count = data.points.size() - (fence || data.points.empty() ? 0 : 1);
     for (size_t i = 0; i < count; ++i)
-        m_polygon->AddPoint({data.points[i].x, data.points[i].y, data.points[i].z});
+        m_polygon->AddPoint({data.points[i].x, double(height) - data.points[i].y, 0});
     return m_polygon.Get();
 }
 

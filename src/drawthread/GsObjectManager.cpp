@@ -70,8 +70,8 @@ bool GsSpriteOM::createSubWorld(int64_t key) {
 void GsSpriteOM::drop(GroupNode& group) {
     if (group.World())
         group.World()->Clear();
-    if (world())
-        world()->Remove(&group);
+    if (world() && world()->Remove(&group))
+        m_manager->WorldChanged(); // the panes don't see it otherwise
 }
 
 bool GsSpriteOM::destroySubWorld(int64_t key) {

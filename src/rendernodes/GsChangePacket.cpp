@@ -54,8 +54,12 @@ void GsRemoveNodePacket::apply(GsObjectManager* manager, const GsChangePacketEnt
 }
 
 void GsClearWorldPacket::apply(GsObjectManager* manager, const GsChangePacketEntry&) {
-    if (PersistentObjectManager* target = renderManager(manager); target && target->World())
-        target->World()->Clear();
+    PersistentObjectManager* target = renderManager(manager);
+    if (!target || !target->World())
+        return;
+    target->SyncChanges(); // what was added before goes, too
+    target->World()->Clear();
+    target->WorldChanged();
 }
 
 GsVyrChangePacketWrapper::GsVyrChangePacketWrapper(IChangePacket* packet) : m_packet(packet) {}

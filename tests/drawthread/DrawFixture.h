@@ -43,7 +43,7 @@ public:
         auto* added = views.emplace_back(new GsDrawView(nullptr));
         thread().setTransparency(added, false);
         thread().addView(device, added);
-        thread().setViewport(added, {0, 0, kSize - 1, kSize - 1});
+        thread().setViewport(added, {0, 1, kSize - 1, kSize});
         lookAt(added, {});
         return added;
     }
