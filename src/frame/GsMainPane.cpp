@@ -5,8 +5,8 @@
 #include "drawthread/GsDrawThread.h"
 #include "drawthread/GsDrawView.h"
 #include "frame/FragmentParameters.h"
-#include "frame/GsExposureParameters.h"
 #include "frame/GsBucketKey.h"
+#include "frame/GsExposureParameters.h"
 #include "frame/GsFragmentsLibrary.h"
 #include "frame/GsFrameOptions.h"
 #include "kernel/GsAgentChains.h"
@@ -14,16 +14,16 @@
 #include "render/AFragment.h"
 #include "render/ARenderList.h"
 #include "render/AVirtualDevice.h"
-#include "render/GeometryNode.h"
-#include "render/StyleGraph.h"
 #include "render/Caches.h"
+#include "render/GeometryNode.h"
 #include "render/ScriptInterpreter.h"
+#include "render/StyleGraph.h"
 
 #include <algorithm>
 
 using namespace VYR::Graphics;
-using VYR::Tessaro::PaneContext;
 using GsFragmentsLibrary::graphName;
+using VYR::Tessaro::PaneContext;
 
 namespace {
 constexpr EFormat kWideFormats[] = {66, 58};
@@ -166,6 +166,7 @@ void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) 
             finishToneMapping(interpreter, context, world);
     }
     m_drawsMainWorld = false;
+    wrapper()->usePrimaryGraph(true);
 }
 
 void GsMainPane::buildIntersectionEdges(ScriptInterpreter& interpreter, GsPaneContext& context, IWorld* world) {

@@ -4,6 +4,7 @@
 #include "drawthread/GsDrawView.h"
 #include "drawthread/ImposterSwapAgent.h"
 #include "frame/GsPaneSet.h"
+#include "imaging/Image.h"
 #include "kernel/GsVirtualDevice.h"
 #include "render/AFragment.h"
 #include "render/AVirtualDevice.h"
@@ -14,11 +15,12 @@
 #include "render/IScriptDebugHook.h"
 #include "render/MeshMaker.h"
 #include "render/PersistentObjectManager.h"
-#include "render/SimpleMesh.h"
 #include "render/ScriptFragment.h"
+#include "render/SimpleMesh.h"
 #include "render/StockEffects.h"
 #include "render/Sys.h"
 #include "render/VYRGlobals.h"
+#include "shading/GsImageBuffers.h"
 
 #include <gtest/gtest.h>
 
@@ -79,6 +81,15 @@ public:
         return pixels[y * kSize + x] & 0xFFFFFF;
     }
 
+    /// Draws and answers the whole window, top row first, 0xAARRGGBB.
+    std::vector<uint32_t> window() {
+        std::vector<uint32_t> shot(kSize * kSize);
+        const std::unique_ptr<Imvo::Image> image = allocateImageBuffer(kSize, kSize, false);
+        device.redraw({image.get(), {0, 0, kSize - 1, kSize - 1}, 1, 0});
+        std::memcpy(shot.data(), image->pixelData(), shot.size() * 4);
+        return shot;
+    }
+
     AVirtualDevice* const virtualDevice;
     GsDrawDevice device{nullptr, 1};
     GsDrawView view{nullptr};
@@ -101,7 +112,8 @@ private:
         static const AutoPtr<AVirtualDevice> made = [] {
             VYR::Tessaro::VYRGlobals::Instance()->InitToolkit();
             createImposterSwapAgent();
-            EXPECT_TRUE(Sys::Files().LoadFragmentLibrary((Sys::Files().Folder() + L"VYRFragmentsLibrary.vyrf").c_str()));
+            EXPECT_TRUE(
+                Sys::Files().LoadFragmentLibrary((Sys::Files().Folder() + L"VYRFragmentsLibrary.vyrf").c_str()));
             AutoPtr<AVirtualDevice> device = Sys::CreateVirtualDevice(ACreationParameters(nullptr));
             device->Caches()->AddDefaults();
             return device;
