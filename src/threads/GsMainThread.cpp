@@ -136,3 +136,7 @@ void GsMainThread::asyncUpdateFromLumexCallback(GsDevice* device) {
             device->update(nullptr, false);
     });
 }
+
+// No progressive render and no level of detail can ask yet.
+void GsMainThread::LumexOOMCallback(int32_t) {}
+void GsMainThread::requestLOD(const GsPtr<GsLODRequestPacket>&) {}
