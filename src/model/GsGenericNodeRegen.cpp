@@ -17,6 +17,7 @@
 #include "kernel/GsGlobals.h"
 #include "model/GsFlags.h"
 #include "model/GsHostQueries.h"
+#include "model/GsLayerNode.h"
 #include "model/GsModel.h"
 #include "model/GsNodeDrawScope.h"
 #include "model/GsNodeImp.h"
@@ -107,7 +108,7 @@ void GsStdGenericNode::regenerateNow(GsView& view) {
     if (hasFlag(GsNodeFlag::kUsesNesting))
         applyTraitsState(view);
     finishWorldResults(view, results);
-    worldResults()->drawChildren(view, this);
+    drawWorldResults(view);
     if (hasFlag(GsNodeFlag::kEntity))
         scope.enterEntity();
 
@@ -183,6 +184,24 @@ void GsStdGenericNode::finishWorldResults(GsView& view, GsPtr<GsAttributeContain
             GsPtr<GsDrawable>(new GsFlags((common.layerState.value & ~GsAttributeBundle::kShown) | 0x8)).get());
     const GsPtr<GsContainer> optimized = results->optimized(&view, 0, nullptr);
     genericImp().worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
+}
+
+void GsStdGenericNode::drawWorldResults(GsView& view) {
+    using Common = GsAttributeBundle::CommonAttributes;
+    if (worldResults())
+        worldResults()->drawChildren(view, this);
+    // On a layer that isn't shown the node's own geometry is hidden; nested nodes may lie on others.
+    GsTraitsStack& traits = view.traits();
+    const Common& common = traits.bundle().common();
+    const GsNode* layer = common.layer.value;
+    const bool notShown = layer && layer->hasFlag(GsLayerNode::kNotShown);
+    if (!notShown && !view.isLayerExcluded(ZxDbObjectId(common.layerId)))
+        return;
+    const uint32_t state = (common.layerState.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 |
+                           GsAttributeBundle::kHidden;
+    if (notShown)
+        traits.bundle().setCommon(&Common::layerLocked, true);
+    traits.bundle().setCommon(&Common::layerState, state, traits.nodeStamp());
 }
 
 void GsStdGenericNode::rebuildWorldResults(GsView& view) {
@@ -296,8 +315,7 @@ void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet) {
     const GsRegenStream& stream = packet.stream();
     imp().changeStamp = GsChangeCounter::next();
     if (packet.kind == GsRegenPacket::kViewportResults) {
-        if (worldResults())
-            worldResults()->drawChildren(view, this);
+        drawWorldResults(view);
         if (GsContainer* container = childContainer())
             container->drawChildren(view, this);
         else if (children())
@@ -316,7 +334,7 @@ void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet) {
     for (const GsPtr<GsDrawable>& attribute : stream.lists[GsRegenStream::kAttributes].items)
         results->addChild(attribute.get());
     finishWorldResults(view, results);
-    worldResults()->drawChildren(view, this);
+    drawWorldResults(view);
     GsPtr<GsContainer> container = GsStdContainer::acquire();
     for (const GsPtr<GsDrawable>& drawable : stream.lists[GsRegenStream::kWorld].items)
         container->addChild(drawable.get());

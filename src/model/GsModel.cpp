@@ -13,6 +13,7 @@
 #include "host/ZxGiVisualStyle.h"
 #include "kernel/GsGlobals.h"
 #include "kernel/GsGraphicsKernel.h"
+#include "kernel/GsRasterImageRegistry.h"
 #include "model/GsBackgroundNode.h"
 #include "model/GsNodeRegistry.h"
 #include "model/GsRegenPacket.h"
@@ -36,6 +37,7 @@ GsModel::GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open,
     : m_renderType(type), m_database(database), m_open(open), m_close(close), m_highlightFlag(type == kHighlight),
       m_section(std::make_unique<GsSectioning>()), m_handle(new GsModelHandle(this)) {
     GsGlobals::get().models.insert(this);
+    GsRasterImageRegistry::get().acquire(GsRasterImageRegistry::keyOf(database), this);
 }
 
 GsModel::~GsModel() {
@@ -54,6 +56,7 @@ GsModel::~GsModel() {
     m_roots.clear();
     for (GsNode* node : nodes)
         leaveNode(*node);
+    GsRasterImageRegistry::get().release(GsRasterImageRegistry::keyOf(m_database), this);
     GsGlobals::get().models.erase(this);
 }
 

@@ -8,6 +8,7 @@
 #include "host/Spanlet.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGiDrawable.h"
+#include "kernel/GsRenderer.h"
 #include "model/GsChangeRecord.h"
 #include "model/GsModel.h"
 #include "model/GsNodeDrawScope.h"
@@ -28,6 +29,12 @@ bool isShownOnItsOwn(const GsView& view, const GsNode& node) {
     return node.isRoot() && model && std::ranges::any_of(view.entries(model->renderType()), [&](const auto& entry) {
                return entry->node == &node;
            });
+}
+
+bool isPlotting(const GsView& view) {
+    const GsRenderer* renderer = view.renderer();
+    const GsDisplayState state = renderer ? renderer->device().displayState() : GsDisplayState();
+    return state.plot != 0 || state.plotPreview != 0;
 }
 
 } // namespace
@@ -287,7 +294,7 @@ void GsStdGenericNode::regenerateOrDraw(GsView& view) {
 }
 
 void GsStdGenericNode::drawResults(GsView& view) {
-    if (hasFlag(GsNodeFlag::kInvisible))
+    if (hasFlag(GsNodeFlag::kInvisible) || (hasFlag(GsNodeFlag::kNotPlottable) && isPlotting(view)))
         return;
     const GsViewWalk& walk = view.walk();
     std::vector<GsInstanceStackEntry>& instances = view.traits().instances();
@@ -321,10 +328,9 @@ void GsStdGenericNode::drawResults(GsView& view) {
 }
 
 void GsStdGenericNode::replayResults(GsView& view) {
-    if (worldResults())
-        worldResults()->drawChildren(view, this);
-    else
+    if (!worldResults())
         rebuildWorldResults(view);
+    drawWorldResults(view);
     if (GsContainer* container = childContainer())
         container->drawChildren(view, this);
     else if (children())
@@ -374,8 +380,7 @@ void GsStdGenericNode::drawPath(GsView& view, const GsChangeRecord& step) {
         applyTraitsState(view);
     if (hasFlag(GsNodeFlag::kEntity))
         scope.enterEntity();
-    if (worldResults())
-        worldResults()->drawChildren(view, this);
+    drawWorldResults(view);
     if (step.kind == GsChangeRecord::kDrawChildren) {
         if (GsContainer* container = childContainer())
             container->drawPath(view, step);

@@ -78,6 +78,7 @@ private:
     bool applyAttributeFlags(uint32_t attributeFlags, GsView& view);
     void classifyEntity(const ZxGiDrawable& drawable);
     void rebuildWorldResults(GsView& view);
+    void drawWorldResults(GsView& view);
     void finishWorldResults(GsView& view, GsPtr<GsAttributeContainer> results);
     /// Lets the entity draw its geometry, in one of the ways that its flags ask for. False when that was broken off.
     bool recordGeometry(GsView& view, ZxGiDrawable& drawable);

@@ -45,7 +45,7 @@ TEST_P(AttributeNodes, entitiesTakeWhatTheirLayerSays) {
     EXPECT_EQ(onWalls.lineWeight, 50);
     EXPECT_EQ(onWalls.layerState & kShown, kShown);
     EXPECT_EQ(onHidden.color, 0xFF405060u);
-    EXPECT_EQ(onHidden.layerState & kShown, 0u);
+    EXPECT_EQ(onHidden.layerState & GsAttributeBundle::kShown, 0u);
 }
 
 TEST_P(AttributeNodes, linetypesByLayerFollowTheLayer) {
