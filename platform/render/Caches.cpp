@@ -367,8 +367,11 @@ Graphics::LineStyleCache* SysCacheManager::LineStyles() {
     return &cache;
 }
 
+static std::atomic<std::uint64_t> theNextSerial{1};
+
 DevCacheManager::DevCacheManager(AVirtualDevice* device)
-    : mDevice(device), mTextures(device), mTargets(device), mEffects(device), mQueries(device) {
+    : mDevice(device), mSerial(theNextSerial++), mTextures(device), mTargets(device), mEffects(device),
+      mQueries(device) {
     AddDefaults();
 }
 
@@ -408,6 +411,7 @@ void DevCacheManager::AddDefaults() {
 void DevCacheManager::NotifyDeviceRestored() { mDevice->Events().Fire(); }
 
 void DevCacheManager::Clear() {
+    mSerial = theNextSerial++;
     mEffectInstances.Clear();
     mEffects.Clear();
     mTextures.Clear();

@@ -191,6 +191,8 @@ public:
     void NotifyDeviceRestored() override;
     // Before the device ends.
     void Clear();
+    // Another number for other content: what was found here may be remembered as a plain pointer while it stays.
+    std::uint64_t Serial() const { return mSerial; }
 
     FormatCache* Formats() { return &mFormats; }
     BufferCache* Buffers() { return &mBuffers; }
@@ -204,6 +206,7 @@ public:
 
 private:
     AVirtualDevice* mDevice;
+    std::atomic<std::uint64_t> mSerial;
     FormatCache mFormats;
     BufferCache mBuffers;
     TextureCache mTextures;

@@ -205,7 +205,8 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
         if ((mask & group) && ((stamps > stamp) || ...))
             changed |= group;
     };
-    test(kColor, common.color.stamp);
+    const bool follows = (mask & kColorFollowsLayer) && common.colorByLayer.value && common.layerId != 0;
+    test(kColor, follows ? common.colorByLayer.stamp : common.color.stamp);
     test(kLayerState, common.layerState.stamp);
     test(kVisualStyle, uncommon.style().stamp, uncommon.extendedStyle().stamp, m_view.visualStyleStamp());
     test(kView, m_view.parameters().stamp());

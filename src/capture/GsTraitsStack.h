@@ -148,6 +148,8 @@ public:
         kViewSettings = 0x800,
         kModel = 0x1000,
         kLineWeightSettings = 0x2000,
+        /// With kColor: a colour by layer changes by itself when the layer gets another one.
+        kColorFollowsLayer = 0x4000,
     };
     /// Those groups of the mask that have changed since the stamp.
     uint32_t changedAttributeGroups(uint32_t mask, uint64_t stamp) const;

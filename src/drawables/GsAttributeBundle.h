@@ -52,7 +52,8 @@ public:
         GsStamped<GsColorValue> color;
         GsStamped<GsColorValue> byBlockColor;
         GsStamped<GsColorValue> byLayerColor;
-        uint32_t colorMethod = 0; ///< kind of the colour as last given
+        GsStamped<bool> colorByLayer; ///< the colour is that of the layer in force
+        uint32_t colorMethod = 0;     ///< kind of the colour as last given
         GsStamped<GsTransparencyValue> transparency;
         GsStamped<GsTransparencyValue> byBlockTransparency;
         GsStamped<GsTransparencyValue> byLayerTransparency;

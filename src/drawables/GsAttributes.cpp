@@ -63,6 +63,7 @@ void applyColor(GsView& view, const GsColorValue& given, uint64_t stamp, bool co
         color.follow(bundle.common().byLayerColor);
     if (!colorToo)
         return;
+    bundle.setCommon(&Common::colorByLayer, given.kind == GsColorValue::kByLayer, stamp);
     if (color.value.kind == GsColorValue::kIndexed && color.value.index() == 7) {
         const GsStamped<uint32_t>& foreground = view.frameColors().foreground;
         const uint32_t argb = foreground.value;

@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <type_traits>
 
-/// The interned key for a name and a record of bytes: equal exactly when both are, so that caches compare pointers. A record
-/// of odd length counts as if a zero byte followed. Any thread.
+/// The interned key for a name and a record of bytes: equal exactly when both are, so that caches compare pointers. A
+/// record of odd length counts as if a zero byte followed. Any thread.
 const VYR::Objects::UString* internBinaryKey(const VYR::Objects::UString* name, const void* record, size_t length);
 
 /// For plain records without padding.
@@ -23,6 +23,7 @@ struct GsRasterizerStateDescription {
     bool faceted = false;
     uint32_t mode = 1;
     uint32_t constant = 4;
+    bool operator==(const GsRasterizerStateDescription&) const = default;
 };
 /// Packs the description without padding and answers the length, 10.
 size_t writeRasterizerStateKey(uint8_t (&out)[10], const GsRasterizerStateDescription& description);

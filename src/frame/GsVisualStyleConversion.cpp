@@ -2,6 +2,7 @@
 #include "capture/GsHostColors.h"
 #include "frame/GsVisualStyleEx.h"
 #include "frame/GsVisualStyleProps.h"
+#include "rendernodes/GsStockEffects.h"
 
 #include "host/Spanlet.h"
 #include "host/ZxGiVisualStyle.h"
@@ -9,18 +10,6 @@
 #include <algorithm>
 
 namespace {
-
-/// The drawing bridge lists materials by the FNV-1a hash of their lower-case name, low byte of each character first.
-constexpr uint64_t materialHash(const wchar_t* name) {
-    uint64_t hash = 0xcbf29ce484222325;
-    for (; *name; ++name) {
-        const uint32_t unit = *name >= L'A' && *name <= L'Z' ? uint32_t(*name) + 32 : uint32_t(*name);
-        hash = (hash ^ (unit & 0xFF)) * 0x100000001b3;
-        hash = (hash ^ (unit >> 8 & 0xFF)) * 0x100000001b3;
-    }
-    return hash;
-}
-constexpr uint64_t kAdvancedMaterial = materialHash(L"QUOR_AdvancedMaterial");
 
 /// Screen effects and the fourth face style need a device of this level.
 constexpr int kEffectLevel = 30;
@@ -67,7 +56,7 @@ void setFaces(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
         break;
     case 2:
         props.setFlags(GsVisualStyleProps::kFacesShown);
-        props.setProp0Model(Spanlet::global()->config()->hasEntry(kAdvancedMaterial) ? 1 : 0);
+        props.setProp0Model(isAdvancedMaterialRegistered() ? 1 : 0);
         break;
     case 4:
         if (featureLevel() < kEffectLevel) {

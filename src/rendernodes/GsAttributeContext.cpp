@@ -75,8 +75,7 @@ bool GsAttributeContext::overrideColor(GsRgb& color) {
 /// The drawable's colour before styles fade or tint it.
 GsRgb GsAttributeContext::ownColor() {
     const GsColorValue& color = common().color;
-    const uint32_t given = common().colorMethod;
-    note(given == GsColorValue::kByLayer ? GsColorValue::byLayer() : color);
+    note(common().colorByLayer ? GsColorValue::byLayer() : color);
     return resolve(color);
 }
 
@@ -334,6 +333,7 @@ uint32_t GsAttributeContext::plotStyleLineStyleCode() const {
 // Highlighting
 
 uint32_t GsAttributeContext::viewDrawMode() const { return uint32_t(m_view.walk().highlightStyle); }
+bool GsAttributeContext::usesDeviceColor() const { return m_view.walk().deviceHighlight; }
 uint32_t GsAttributeContext::deviceColorIndex() const {
     return device() ? const_cast<GsDevice*>(device())->highlightSettings().values[0] : 0;
 }

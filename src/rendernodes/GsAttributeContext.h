@@ -22,6 +22,10 @@ class IAssetInstance;
 /// nothing is changed by it. Main thread.
 class GsAttributeContext {
 public:
+    /// The attribute groups that the nodes of lines and of faces depend on. Their colours by layer follow the layer by
+    /// themselves.
+    enum Dependencies : uint32_t { kLineDependencies = 0x4A47, kFaceDependencies = 0x4BD7 };
+
     explicit GsAttributeContext(GsView& view);
     GsAttributeContext(const GsAttributeContext&) = delete;
 
@@ -177,6 +181,8 @@ public:
     uint32_t viewDrawMode() const;
     bool isDrawModeZeroTwoOrFive() const { return viewDrawMode() == 0 || isDrawModeTwoOrFive(); }
     bool isDrawModeTwoOrFive() const { return viewDrawMode() == 2 || viewDrawMode() == 5; }
+    /// Highlights follow the device's settings.
+    bool usesDeviceColor() const;
     float constantFactorA() const { return 0.3f; }
     float constantFactorB() const { return 0.45f; }
     /// The device's highlight settings: colour index, pattern, width and a flag.

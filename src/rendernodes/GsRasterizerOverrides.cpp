@@ -36,11 +36,13 @@ ARasterizerState* GsRasterizerOverrides::stateFor(AVirtualDevice* device,
 
 GsRasterizerOverride* GsRasterizerOverrides::overrideFor(AVirtualDevice* device,
                                                          const GsRasterizerStateDescription& description) {
-    ARasterizerState* state = stateFor(device, description);
-    if (!state)
+    if (!device)
         return nullptr;
-    AutoPtr<GsRasterizerOverride>& known = m_overrides[state];
-    if (!known)
-        known = new GsRasterizerOverride(state);
-    return known.Get();
+    return m_recent.get({device->Caches()->Serial(), description}, [&](const Key&) {
+        ARasterizerState* state = stateFor(device, description);
+        AutoPtr<GsRasterizerOverride>& known = m_overrides[state];
+        if (!known)
+            known = new GsRasterizerOverride(state);
+        return known.Get();
+    });
 }

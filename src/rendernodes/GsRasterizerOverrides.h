@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsRecentAnswers.h"
 #include "frame/GsOverrideState.h"
 #include "frame/GsRecordKey.h"
 #include "render/DeviceStates.h"
@@ -8,8 +9,8 @@
 
 using GsRasterizerOverride = GsOverrideState<VYR::Devices::ARasterizerState>;
 
-/// Finds or makes the rasterizer states that drawables ask for; equal settings share one state and one override object. Owned by
-/// the node builders' context, used on the thread that builds render nodes.
+/// Finds or makes the rasterizer states that drawables ask for; equal settings share one state and one override object.
+/// Owned by the node builders' context, used on the thread that builds render nodes.
 class GsRasterizerOverrides {
 public:
     /// Null without a device.
@@ -19,5 +20,11 @@ public:
                                       const GsRasterizerStateDescription& description);
 
 private:
+    struct Key {
+        uint64_t caches = 0; ///< of the device
+        GsRasterizerStateDescription description;
+        bool operator==(const Key&) const = default;
+    };
+    GsRecentAnswers<Key, GsRasterizerOverride*> m_recent;
     std::map<VYR::Devices::ARasterizerState*, VYR::Objects::AutoPtr<GsRasterizerOverride>> m_overrides;
 };

@@ -61,6 +61,7 @@ struct GsViewWalk {
     int32_t rolloverOff = 0;
     bool rolloverPass = false;
     int32_t highlightStyle = 0;
+    bool deviceHighlight = false; ///< highlights look as the device's settings say
     std::vector<uint32_t> transformKinds;
     std::vector<bool> forcedWalks;
 

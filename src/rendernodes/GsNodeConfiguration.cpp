@@ -1,0 +1,137 @@
+#include "rendernodes/GsNodeConfiguration.h"
+
+#include "capture/GsColorResolution.h"
+#include "common/GsSlot.h"
+#include "kernel/GsGlobals.h"
+#include "kernel/GsNames.h"
+#include "model/GsModel.h"
+#include "model/GsNodeFlags.h"
+#include "render/ALocale.h"
+#include "render/GeometryNode.h"
+#include "render/SimpleMesh.h"
+#include "render/StyleGraph.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsIntersectEdgeProps.h"
+#include "rendernodes/GsNodeBuilderContext.h"
+#include "rendernodes/GsStockEffects.h"
+#include "view/GsLocaleStrategy.h"
+#include "view/GsView.h"
+
+using namespace VYR::Graphics;
+using VYR::Objects::AAttachable;
+
+namespace {
+
+constinit GsSlot<GsNodeBuilderContext> theBuilderContext{GsSlotLife::Kernel};
+
+const VYR::Objects::UString* const kExtraColorAndAlpha = VYR::Objects::Intern(L"EXTRA_COLOR_AND_ALPHA");
+
+/// Colours are kept as signed words.
+intptr_t toAttachment(uint32_t color) { return int32_t(color); }
+
+/// What is at most this opaque throws no full shadow.
+constexpr double kSheer = 0.65;
+
+} // namespace
+
+GsNodeBuilderContext& nodeBuilderContext(GsView&) { return theBuilderContext.ensure(); }
+
+uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence) {
+    const auto isMarker = [](uint32_t flags) { return flags == 2 || flags == 3; };
+    uint32_t flags = context.selectionFlags() == 1 ? kNodeUnselectable : 0;
+    if (!context.isHighlighted() && (isMarker(context.selectionFlags2()) || isMarker(context.selectionFlags3())))
+        flags = kNodeHidden | kNodeUnselectable;
+    if (!context.isLayerFlag1Active())
+        flags |= kNodeHidden;
+    if (!context.isLayerFlag10Clear())
+        flags |= kNodeUnselectable;
+    if (withPersistence) {
+        const GsNode* node = context.currentNode();
+        if (!node || !node->hasFlag(GsNodeFlag::kHeldById))
+            flags |= kNodeTransient;
+    }
+
+    uint32_t shadows = context.shadowFlags();
+    const GsVisualStyleProps::MiscData& style = context.visualStyleData().misc();
+    if (!(style.flags & GsVisualStyleProps::kFacesShown))
+        shadows = 3;
+    else if (context.opacity() <= kSheer || style.prop4Factor <= kSheer || context.materialOpacity() <= kSheer)
+        shadows = 1;
+    return flags | (shadows & 1 ? kNodeNoShadow2 : 0) | (shadows & 2 ? kNodeNoShadow1 : 0);
+}
+
+void applyColorAttachments(AAttachable& target, GsAttributeContext& context, const GsRgb& color, float alpha) {
+    if (const auto layerColor = GsLayerColorContext::acquire(context))
+        target.AddRefCountedAttachment(GsName::kLayerColor, layerColor.Get());
+    if (context.overrideColorIndex() == 7)
+        target.AddVoidAttachment(GsName::kSpecificColor, intptr_t(2));
+    target.AddVoidAttachment(GsName::kObjectColor, toAttachment(packColor(color, alpha)));
+    if (context.isInteractiveRender())
+        target.AddVoidAttachment(kExtraColorAndAlpha, toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
+}
+
+void applyLineColorAttachments(AAttachable& target, GsAttributeContext& context) {
+    if (context.isEdgePrimitive())
+        applyColorAttachments(target, context, context.edgeColor(), context.opacity() * context.edgeStyleScale());
+    else
+        applyColorAttachments(target, context, context.entityColor(), context.opacity());
+}
+
+void applyRasterizerStateOverride(GsNodeBuilderContext& builder, AAttachable& target, GsAttributeContext& context,
+                                  bool skipColors) {
+    if (!skipColors) {
+        const float opacity = context.shadedOpacity();
+        applyColorAttachments(target, context, context.faceColor(), opacity);
+    }
+    target.AddRefCountedAttachment(
+        GsName::kRasterizerStateOverride,
+        builder.rasterizerOverrides.overrideFor(
+            GsGlobals::get().virtualDevice,
+            {context.renditionModeIsNotOne(), context.isFaceted(), context.rasterizerMode(), 4}));
+}
+
+void applyIntersectionEdgeProperties(AAttachable& target, GsAttributeContext& context) {
+    if (!context.showsIntersectionEdges()) {
+        target.RemoveAttachment(GsName::IntersectionEdgeProperties);
+        return;
+    }
+    const GsRgb color = context.intersectionColorIsUnset() ? context.edgeColor() : context.intersectionEdgeColor();
+    const GsEffect effect = acquireSolidColorEffect(context, 0, color, context.edgeStyleScale());
+    GsIntersectEdgeProps::attach(target, effect.Get(), nullptr);
+}
+
+void applyOccludedEdgeColor(AAttachable& target, GsAttributeContext& context) {
+    if (!context.showsHiddenEdges() || context.hasHiddenEdgeColor()) {
+        target.RemoveAttachment(GsName::occludedEdgeColor);
+        return;
+    }
+    const uint32_t color = resolveColor(context.drawContext(), context.visualStyleData().misc().prop10Color);
+    target.SetVoidAttachment(GsName::occludedEdgeColor, toAttachment(color));
+}
+
+void setLayerIdAttachment(AAttachable& target, uint64_t layer) {
+    if (layer != 0)
+        target.SetVoidAttachment(GsName::kLayerId, intptr_t(layer));
+}
+
+VYR::Objects::AutoPtr<StyleGraph> selectNodeLineStyleGraph(GsNodeBuilderContext&, GsAttributeContext&, uint32_t) {
+    return nullptr;
+}
+
+VYR::Objects::ALocaleStrategy* localeStrategyOf(GsAttributeContext& context) {
+    GsModel* model = context.drawContext().walk().model;
+    GsLocaleStrategy* strategy = model ? model->localeStrategy() : nullptr;
+    return (strategy ? strategy : GsLocaleStrategy::instance())->strategy();
+}
+
+VYR::Objects::AutoPtr<GeometryNodeDouble> newGeometryNodeWithMesh(VYR::Devices::IRenderGeom* mesh,
+                                                                  const VYR::Objects::Matrix4<double>& matrix,
+                                                                  VYR::Devices::EffectInstance* effect,
+                                                                  const VYR::Objects::double3& origin,
+                                                                  VYR::Objects::ALocaleStrategy* strategy) {
+    VYR::Objects::AutoPtr<GeometryNodeDouble> node = new GeometryNodeDouble;
+    node->RenderGeometry(mesh, origin);
+    node->EffectInst(effect);
+    node->WorldMatrix(matrix, strategy);
+    return node;
+}
