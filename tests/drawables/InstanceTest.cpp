@@ -10,6 +10,14 @@
 
 namespace {
 
+/// The draw side of one world, without a device.
+class World final : public GsObjectManager {
+public:
+    explicit World(VYR::Objects::IWorld* world) : GsObjectManager(0) {
+        m_manager = std::make_unique<VYR::Graphics::PersistentObjectManager>(nullptr, world);
+    }
+};
+
 /// Walks nodes of a scene as a view does, without their own draw.
 class Instances : public ViewTest {
 protected:
@@ -111,15 +119,14 @@ TEST_F(Instances, replayIntoTheWorld) {
     EXPECT_EQ(GsInstance::instanceOfRenderNode(line->instances().front()->renderNode.Get()), line->instances().front());
 
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderList> world = new VYR::Graphics::ARenderList();
-    VYR::Graphics::PersistentObjectManager manager(nullptr, world.Get());
-    GsObjectManager target(&manager);
+    World target(world.Get());
     size_t applied = 0;
     const auto replay = [&] {
         const auto& entries = view.packets().current()->entries();
         for (; applied < entries.size(); ++applied)
             if (entries[applied].worldType == 0)
                 entries[applied].packet->apply(&target, entries[applied]);
-        manager.SyncChanges();
+        target.syncChanges();
         return world->Count();
     };
     EXPECT_EQ(replay(), 1);
