@@ -5,6 +5,7 @@
 #include "host/ZxArray.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGsDrawableLink.h"
+#include "model/GsLinetypeNode.h"
 #include "model/GsModel.h"
 #include "model/GsNode.h"
 #include "twod/GsFillEdgeLoops.h"
@@ -221,7 +222,9 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     test(kLineWeight, m_view.deviceSettings().lineWeightDisplay.stamp, top().linetypeNode.stamp);
     if (model) {
         test(kLineWeight, model->invalidationStamp());
-        if (top().linetypeNode.value)
+        // A scale changes nothing about a line without gaps.
+        const GsNode* linetype = top().linetypeNode.value;
+        if (linetype && !(static_cast<const GsLinetypeNode*>(linetype)->linetypeFlags() & GsLinetypeNode::kContinuous))
             test(kLineWeight, uncommon.viewportScale.stamp, model->refreshScaleStamp());
         test(kModel, model->viewSwitchStamp());
     }

@@ -1,6 +1,5 @@
 #include "drawables/GsAttributeCache.h"
 
-#include "frame/GsPartialVisualStyle.h"
 #include "host/ZxGiVariant.h"
 #include "twod/GsLinePatternMap.h"
 
@@ -21,7 +20,7 @@ GsAttributeCache::Switch<T> makeSwitch() {
 
 GsVisualStyleAttribute* makeDefaultVisualStyle() {
     auto* attribute = new GsVisualStyleAttribute();
-    GsPartialVisualStyle::setProperty(attribute->overrides(), 0, 1, ZxGiVariant(1));
+    attribute->setProperty(0, 1, ZxGiVariant(1));
     return attribute;
 }
 

@@ -3,9 +3,10 @@
 #include "capture/GsMarkerOverrideStack.h"
 #include "capture/GsTraitsStack.h"
 #include "drawables/GsPlotStyles.h"
-#include "frame/GsPartialVisualStyle.h"
 #include "host/Spanlet.h"
 #include "host/ZxGiLineAttrUtils.h"
+#include "host/ZxGiVariant.h"
+#include "host/ZxGiVisualStyle.h"
 #include "kernel/GsRenderer.h"
 #include "model/GsModel.h"
 #include "shading/GsViewLighting.h"
@@ -226,16 +227,30 @@ void GsLayerFlagsAttribute::draw(GsView& view) {
     walk.bundle.setCommon(&Common::layerState, state, walk.stamp);
 }
 
-GsVisualStyleAttribute::GsVisualStyleAttribute() { reset(); }
+struct GsVisualStyleAttribute::Change {
+    uint32_t property;
+    uint32_t operation;
+    ZxGiVariant value;
+};
+
+GsVisualStyleAttribute::GsVisualStyleAttribute() = default;
 GsVisualStyleAttribute::~GsVisualStyleAttribute() = default;
 
-void GsVisualStyleAttribute::reset() { m_overrides.assign(4, 0); }
+void GsVisualStyleAttribute::reset() { m_changes.clear(); }
+
+bool GsVisualStyleAttribute::setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value) {
+    if (property >= ZxGiVisualStyle::kPropertyCount || value.type() != ZxGiVisualStyle::propertyType(int(property)))
+        return false;
+    m_changes.push_back({property, operation, value});
+    return true;
+}
 
 void GsVisualStyleAttribute::draw(GsView& view) {
     const Walk walk(view);
     Uncommon& uncommon = walk.bundle.uncommonAttributesForWrite();
     GsVisualStyleProps style = uncommon.attributeStyle.value;
-    GsPartialVisualStyle::build(m_overrides, style);
+    for (const Change& change : m_changes)
+        style.setProperty(change.property, change.operation, change.value);
     auto& slot = uncommon.style();
     updateVisualStyleSlot(slot, style, std::max(walk.stamp, slot.stamp));
 }

@@ -6,6 +6,9 @@
 #include "model/GsVisitor.h"
 
 #include <memory>
+#include <vector>
+
+class ZxGiVariant;
 
 // Attribute drawables: each carries one value, and its draw sets that value in the attribute state of the view's walk
 // for all that is drawn after it. The state goes back when the walk leaves the scene node; pushes and pops of markers
@@ -165,12 +168,12 @@ public:
     void accept(GsVisitor& visitor) override { visitor.visitVisualStyleAttribute(*this); }
     void reset() override;
 
-    /// The encoded list, for the visual-style code to write and apply.
-    std::vector<uint8_t>& overrides() noexcept { return m_overrides; }
-    const std::vector<uint8_t>& overrides() const noexcept { return m_overrides; }
+    /// Appends a change; false when the value isn't of the property's type. Later changes of a property win.
+    bool setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value);
 
 private:
-    std::vector<uint8_t> m_overrides;
+    struct Change;
+    std::vector<Change> m_changes;
 };
 
 /// Where the plot style of what follows comes from.

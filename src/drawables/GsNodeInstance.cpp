@@ -3,8 +3,12 @@
 #include "drawables/GsInstance.h"
 #include "drawables/GsInstanceProducer.h"
 #include "drawables/GsViewModelEntry.h"
+#include "drawthread/GsDrawThread.h"
+#include "drawthread/GsDrawView.h"
+#include "drawthread/GsObjectManager.h"
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
+#include "kernel/GsGlobals.h"
 #include "model/GsModel.h"
 #include "model/GsNode.h"
 #include "render/ARenderList.h"
@@ -13,6 +17,10 @@
 #include "view/GsView.h"
 
 #include <algorithm>
+
+namespace {
+constexpr uint32_t selectionWorld = 20;
+}
 
 GsNodeInstance::GsNodeInstance(GsViewModelEntry& entry)
     : m_entry(entry), m_node(nullptr), m_parent(nullptr), m_flags(kFillCopy) {}
@@ -50,8 +58,15 @@ void GsNodeInstance::makeRenderNode() {
     m_renderNode = new GsDrawableRenderNode(this, group);
     if (m_node->hasFlag(GsNodeFlag::kEntity))
         m_renderNode->mark(GsDrawableRenderNode::kSelectable);
-    if (!m_parent->m_parent && !secondary)
-        view->walk().lastTopInstance = this;
+    if (m_parent->m_parent || secondary)
+        return;
+    view->walk().lastTopInstance = this;
+    // All top-level groups of a view share the world in which selections are searched.
+    if (GsDrawThread* drawThread = GsGlobals::get().drawThread)
+        drawThread->post("configureDrawableRenderNode", [group = m_renderNode, drawView = view->drawView()] {
+            if (const GsObjectManager* manager = drawView->objectManager(selectionWorld))
+                group->World(manager->world());
+        });
 }
 
 void GsNodeInstance::linkPartner(GsNodeInstance& source) {

@@ -8,6 +8,8 @@
 #include "drawables/GsTransforms.h"
 #include "drawables/GsViewportDrawContainer.h"
 #include "host/Spanlet.h"
+#include "host/ZxGsHostCallbacks.h"
+#include "kernel/GsGlobals.h"
 #include "model/GsHostQueries.h"
 #include "model/GsModel.h"
 #include "model/GsRegenPacket.h"
@@ -218,6 +220,9 @@ bool GsRegenTypesContainer::regeneratePrimary(GsView& view, GsNode& node, QorWor
     GsPtr<GsStdContainer> content = GsStdContainer::acquire();
     content->setInheritedFlag(inheritedFlag());
     m_primary = content;
+    ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks;
+    if (view.traits().bundle().lessCommon().passSwitch && host && host->wantsDirtyPrimary())
+        content->markDirty();
     GsAttributeBundle& bundle = view.traits().bundle();
     const bool passSwitch = bundle.lessCommon().passSwitch;
     bundle.setLessCommon(&LessCommon::passSwitch, true);

@@ -42,9 +42,7 @@ int patternToHost(uint32_t pattern) {
     return pattern == 16 ? 11 : 1;
 }
 
-void setFaces(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
-    props.writableMiscDataNewIncarnation();
-    const int model = style.trait(0).asInt();
+void setFaceModel(GsVisualStyleProps& props, int model) {
     switch (model) {
     case 0:
         props.clearFlags(GsVisualStyleProps::kFacesShown);
@@ -67,7 +65,12 @@ void setFaces(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
         }
         break;
     }
+}
 
+void setFaces(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
+    props.writableMiscDataNewIncarnation();
+    const int model = style.trait(0).asInt();
+    setFaceModel(props, model);
     const int level = style.trait(1).asInt();
     if (level >= 0 && level <= 3)
         props.setProp1Level(uint32_t(level));
@@ -88,10 +91,9 @@ void setFaces(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
     props.setProp5(modifiers & 0x2 ? style.trait(5).asDouble() / 100.0 : 0.0);
 }
 
-void setEdges(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
+void setEdgeModel(GsVisualStyleProps& props, int model) {
     using Props = GsVisualStyleProps;
-    props.writableMiscDataNewIncarnation();
-    switch (style.trait(7).asInt()) {
+    switch (model) {
     case 0:
         props.clearFlags(Props::kFacetEdges | Props::kIsolines);
         break;
@@ -104,6 +106,12 @@ void setEdges(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
         props.setFlags(Props::kFacetEdges);
         break;
     }
+}
+
+void setEdges(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
+    using Props = GsVisualStyleProps;
+    props.writableMiscDataNewIncarnation();
+    setEdgeModel(props, style.trait(7).asInt());
     const bool edges = (props.misc().flags & (Props::kFacetEdges | Props::kIsolines)) != 0;
 
     const int modifiers = style.trait(14).asInt();
@@ -146,17 +154,112 @@ void setEdges(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
     }
 }
 
+void setDisplay(GsVisualStyleProps& props, int display) {
+    GsVisualStyleProps::MiscData& data = props.writableMiscDataNewIncarnation();
+    data.prop25Mode = display & 0x8 ? 2 : display & 0x4 ? 1 : 0;
+    data.prop25Bit1 = (display & 0x1) != 0;
+}
+
+/// Switches edge looks on or off, by the host's bits.
+void switchEdgeLooks(GsVisualStyleProps& props, int bits, bool on) {
+    using Props = GsVisualStyleProps;
+    if (bits & 0x1)
+        props.setProp14Bit1On(on);
+    if (bits & 0x8)
+        props.setProp14Bit8On(on);
+    uint32_t looks = 0;
+    if (on) {
+        looks |= bits & 0x2 ? Props::kJitter : 0;
+        looks |= bits & 0x100 ? Props::kWiggle : 0;
+    }
+    looks |= bits & 0x200 && on ? Props::kEdgeBit8 : 0;
+    props.setFacetEdgeStyle(Props::FacetEdgeStyle(looks));
+}
+
 } // namespace
+
+void GsVisualStyleProps::setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value) {
+    if (property == 14 && (operation == 2 || operation == 3))
+        return switchEdgeLooks(*this, value.asInt(), operation == 3);
+    if (operation != 1)
+        return;
+    const auto color = [&] {
+        GsColorValue converted;
+        convertCmColor(converted, value.asColor());
+        return converted;
+    };
+    const auto word = [&] { return uint32_t(value.asInt()); };
+    switch (property) {
+    case 0:
+        return setFaceModel(*this, value.asInt());
+    case 1:
+        return word() <= 3 ? setProp1Level(word()) : void();
+    case 2:
+        return setProp2Mode(word());
+    case 4:
+        return setProp4Factor(value.asFloat());
+    case 5:
+        return setProp5(value.asFloat() / 100.0f);
+    case 6:
+        return setProp6Color(color());
+    case 7:
+        return setEdgeModel(*this, value.asInt());
+    case 9:
+        return set(&MiscData::prop9Color, color());
+    case 10:
+        return set(&MiscData::prop10Color, color());
+    case 11:
+        writableMiscDataNewIncarnation().prop11Pattern = patternFromHost(value.asInt());
+        return;
+    case 12:
+        writableMiscDataNewIncarnation().prop12Pattern = patternFromHost(value.asInt());
+        return;
+    case 13:
+        return setProp13Angle(value.asFloat());
+    case 15:
+        return setProp15SecondColor(color());
+    case 16:
+        return setProp16Factor(std::clamp(value.asFloat(), 0.0f, 1.0f));
+    case 18:
+        return setProp18Value(uint16_t(word()));
+    case 19:
+        return setJitterAmount(JitterAmount(std::clamp(value.asInt(), 1, 3)));
+    case 20:
+        return setProp15Color(color());
+    case 21:
+        return set(&MiscData::prop21Value, uint16_t(word()));
+    case 22:
+        return set(&MiscData::prop22Value, word());
+    case 25:
+        return setDisplay(*this, value.asInt());
+    case 26:
+        return setProp26Value(value.asFloat() < 1e-9f ? 1.0 : value.asFloat());
+    case 28:
+        return set(&MiscData::prop28On, value.asBoolean());
+    case 29:
+        return set(&MiscData::prop29On, value.asBoolean());
+    case 53:
+        return setWiggleAmount(WiggleAmount(std::clamp(value.asInt(), 1, 3)));
+    case 58:
+        return set(&MiscData::prop58Value, word());
+    case 59:
+        return set(&MiscData::prop59Value, value.asFloat());
+    case 60:
+        return set(&MiscData::prop60Value, value.asFloat());
+    case 61:
+        return set(&MiscData::prop61Color, color());
+    case 62:
+        return set(&MiscData::prop62Color, color());
+    }
+}
 
 void GsVisualStyleProps::setFromVisualStyle(const ZxGiVisualStyle& style) {
     reset();
     setFaces(*this, style);
     setEdges(*this, style);
 
+    setDisplay(*this, style.trait(25).asInt());
     MiscData& data = writableMiscDataNewIncarnation();
-    const int display = style.trait(25).asInt();
-    data.prop25Mode = display & 0x8 ? 2 : display & 0x4 ? 1 : 0;
-    data.prop25Bit1 = (display & 0x1) != 0;
     const double scale = style.trait(26).asDouble();
     data.prop26Value = scale < 1e-9 ? 1.0 : scale;
     data.prop28On = style.trait(28).asBoolean();

@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdint>
 
+class ZxGiVariant;
 class ZxGiVisualStyle;
 
 /// How faces and edges of a view, model or object are drawn: a small value whose data is shared until written. Its
@@ -123,6 +124,9 @@ public:
     MiscData& writableMiscData();
     MiscData& writableMiscDataNewIncarnation();
 
+    /// Changes one property of the host's visual style: operation 1 sets it, 2 and 3 switch bits of property 14 off and
+    /// on. Properties that the system has no use for change nothing.
+    void setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value);
     /// Conversion from and to the host's visual style.
     void setFromVisualStyle(const ZxGiVisualStyle& style);
     ZxGiVisualStyle toZxGiVisualStyle() const;

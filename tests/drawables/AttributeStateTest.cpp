@@ -2,7 +2,9 @@
 
 #include "drawables/GsAttributeCache.h"
 #include "drawables/GsTransforms.h"
+#include "frame/GsPartialVisualStyle.h"
 #include "host/ZxGeMatrix3d.h"
+#include "host/ZxGiVariant.h"
 
 namespace {
 
@@ -102,6 +104,34 @@ TEST_F(AttributeState, layerFlagsHide) {
         GsPtr<GsDrawable>(new GsLayerFlagsAttribute(test.flags))->draw(view);
         EXPECT_EQ(common().layerState.value, test.after) << test.before << ' ' << int(test.flags);
     }
+}
+
+TEST_F(AttributeState, visualStylesChangeInPart) {
+    const auto& style = [&]() -> const GsVisualStyleProps& { return traits().bundle().uncommon().attributeStyle.value; };
+    const GsPtr<GsVisualStyleAttribute> attribute = new GsVisualStyleAttribute();
+    EXPECT_TRUE(attribute->setProperty(7, 1, ZxGiVariant(2)));
+    EXPECT_TRUE(attribute->setProperty(14, 3, ZxGiVariant(0x102)));
+    EXPECT_FALSE(attribute->setProperty(7, 1, ZxGiVariant(2.0)));
+    attribute->draw(view);
+    EXPECT_EQ(style().misc().flags, GsVisualStyleProps::kFacetEdges);
+    EXPECT_EQ(style().misc().facetEdgeStyle, GsVisualStyleProps::kJitter | GsVisualStyleProps::kWiggle);
+    const uint64_t stamp = style().stamp();
+    attribute->draw(view);
+    EXPECT_EQ(style().stamp(), stamp);
+
+    const GsPtr<GsPartialVisualStyle> half = new GsPartialVisualStyle(), same = new GsPartialVisualStyle();
+    EXPECT_FALSE(half->isEqual(same.get()));
+    half->setDoubleProperty(0.9);
+    half->setDoubleProperty(0.5);
+    same->setProperty(GsPartialVisualStyle::kProp26Value, 0.5 + 1e-12);
+    EXPECT_TRUE(half->isEqual(same.get()));
+    half->setProperty(GsPartialVisualStyle::kProp18Value, uint16_t(2), [](const auto& own, const auto& current) {
+        return GsPartialVisualStyle::Value(uint16_t(std::get<uint16_t>(own) * std::get<uint16_t>(current)));
+    });
+    half->draw(view);
+    EXPECT_EQ(style().misc().prop26Value, 0.5);
+    EXPECT_EQ(style().misc().prop18Value, 10);
+    EXPECT_EQ(style().misc().flags, GsVisualStyleProps::kFacetEdges);
 }
 
 TEST_F(AttributeState, transformsNestAndComeBack) {
