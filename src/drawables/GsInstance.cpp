@@ -107,6 +107,11 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
 }
 
 void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t dependencies) {
+    if (lightInstance && lightInstance.Get() != light) {
+        removeFromWorld(false);
+        lightInstance = nullptr;
+        setNodeMode(kNoNode);
+    }
     if (!light)
         return;
     setNodeMode(kLightInstance);
@@ -227,16 +232,9 @@ void GsInstance::removeFromWorld(bool nodePacket) {
         GsDrawView* drawView = view->drawView();
         if (drawThread && drawView) {
             const GsModel* model = owner->model();
-            drawThread->post("removeLightInstance", [drawView, type = model ? model->renderType() : GsModel::kMain,
-                                                     light = lightInstance, from = producer] {
-                const std::lock_guard lock(drawView->lights.lock);
-                auto& lights = drawView->lights.instances[type];
-                if (const auto found = lights.find(from); found != lights.end()) {
-                    std::erase_if(found->second, [&](const auto& other) { return other.Get() == light.Get(); });
-                    if (found->second.empty())
-                        lights.erase(found);
-                }
-            });
+            drawThread->post("removeLightInstance",
+                             [drawView, type = model ? model->renderType() : GsModel::kMain, light = lightInstance,
+                              from = producer] { drawView->lighting().removeLight(type, from, light.Get()); });
         }
     }
     if (worldType() == kBackgroundWorld)
@@ -322,10 +320,9 @@ void GsInstance::enterWorld() {
                 packets.pushRenderOrderChange(kTransientWorld, 0, node.Get(), nullptr, nullptr);
         }
     } else if (nodeMode() == kLightInstance && view->drawView()) {
-        GsDrawView& drawView = *view->drawView();
         const GsModel* model = owner->model();
-        const std::lock_guard lock(drawView.lights.lock);
-        drawView.lights.instances[model ? model->renderType() : GsModel::kMain][producer].push_back(lightInstance);
+        view->drawView()->lighting().addLight(model ? model->renderType() : GsModel::kMain, producer,
+                                              lightInstance.Get());
     }
     if (worldType() == kBackgroundWorld)
         setCurrentBackground(true);

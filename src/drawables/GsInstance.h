@@ -23,8 +23,8 @@ public:
         kHandedToCollector = 0x8000,
         kLevelOfDetail = 0x10000,
         kInteractionHidden = 0x20000, ///< out of its parent group while the view is interactive
-        kOwnedByParent = 0x400000, ///< inside the group of a parent drawable
-        kNoBackPointer = 0x800000, ///< the render node doesn't lead back to the instance
+        kOwnedByParent = 0x400000,    ///< inside the group of a parent drawable
+        kNoBackPointer = 0x800000,    ///< the render node doesn't lead back to the instance
         kSubEntityHighlight = 0x1000000,
         kPassDrawn = 0x2000000,
         kQueuedForRelease = 0x4000000,
@@ -51,6 +51,7 @@ public:
 
     /// Takes over what a node builder has made, and which attribute groups it depends on. Null changes nothing.
     void setRenderNode(VYR::Graphics::ARenderNode* node, uint32_t dependencies);
+    /// The same for lights; null takes the present one out.
     void setLightInstance(VYR::Devices::LightInstance* light, uint32_t dependencies);
 
     /// Takes the render node out, cuts the instance loose from producer and owner.

@@ -1,24 +1,57 @@
 #pragma once
 
+#include "render/AutoPtr.h"
 #include "render/Forward.h"
+#include "render/Lights.h"
 
+#include <array>
 #include <cstdint>
+#include <map>
+#include <mutex>
+#include <vector>
 
 class GsDrawCamera;
+class GsInstanceProducer;
 
-/// The lights of a draw view, those of its scene and those that go with the camera.
+/// The lights of a draw view: those of its scene and those that go with the camera. The main thread adds the scene's,
+/// the draw thread lights its panes with them.
 class GsDrawLighting {
 public:
-    /// Draw thread, before each frame.
-    void updateCamera(GsDrawCamera&) {}
-    /// The default lights, placed relative to the camera, and whether they replace those of the scene.
-    void setDefaultLighting(VYR::Devices::GraphicScheme*, bool) {}
-    uint64_t stamp() const { return 0; }
+    /// Lights of the scene, by render type and by the drawable that they come from. Any thread.
+    void addLight(uint32_t renderType, const GsInstanceProducer* source, VYR::Devices::LightInstance* light);
+    void removeLight(uint32_t renderType, const GsInstanceProducer* source, VYR::Devices::LightInstance* light);
 
-    /// What a pane of that kind draws with; null: as before. Until the next update.
-    VYR::Devices::GraphicScheme* graphicSchemeForPane(uint32_t paneKind) const { return nullptr; }
+    /// Draw thread, before each frame. With an image that gives the light, default lights only shine on what isn't part
+    /// of the scene.
+    void updateCamera(GsDrawCamera& camera, bool isLitByImage);
+    /// The default lights, placed relative to the camera, and whether they replace those of the scene.
+    void setDefaultLighting(VYR::Devices::GraphicScheme* lights, bool on);
+    /// Of the last change of lights.
+    uint64_t stamp() const;
+
+    /// What a pane of that kind draws with: 0 without light, 1 the scene, others with the default lights. Until the
+    /// next update.
+    VYR::Devices::GraphicScheme* graphicSchemeForPane(uint32_t paneKind) const;
     /// Whether a light has a shadow map.
-    bool hasShadowMaps() const { return false; }
+    bool hasShadowMaps() const;
     void updateShadowMaps(VYR::Graphics::ScriptInterpreter&, VYR::Devices::ARenderCamera*, VYR::Objects::IWorld*,
                           uint32_t shadowMode) {}
+
+private:
+    using Scheme = VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>;
+    using Lights = std::map<const GsInstanceProducer*, std::vector<VYR::Objects::AutoPtr<VYR::Devices::LightInstance>>>;
+    static constexpr uint32_t kSpriteType = 1;
+
+    void rebuildSceneScheme();
+
+    mutable std::mutex m_mutex;
+    std::array<Lights, 7> m_lights;
+    uint64_t m_stamp = 0;
+    uint64_t m_updateStamp = 0;
+    bool m_defaultLightingOn = true;
+    bool m_isLitByImage = false;
+    Scheme m_defaultLights; ///< relative to the camera
+    Scheme m_cameraScheme;  ///< the same in the world
+    Scheme m_sceneScheme;   ///< null: the scene has no lights of its own, or they are off
+    Scheme m_noLights = new VYR::Devices::GraphicScheme;
 };

@@ -25,6 +25,7 @@
 #include "render/Sys.h"
 #include "render/TextGlobalSetting.h"
 #include "rendernodes/GsChangePacketQueue.h"
+#include "shading/GsViewLighting.h"
 #include "view/GsTsSelectionDeque.h"
 #include "view/GsView.h"
 
@@ -32,8 +33,8 @@
 #include <tbb/global_control.h>
 #include <tbb/info.h>
 
-using VYR::Objects::Intern;
 using VYR::Devices::Sys;
+using VYR::Objects::Intern;
 
 static std::vector<GsDrawView*> drawViewsOf(const GsDevice* device) {
     const GsDrawDevice* drawDevice = device->drawDevice();
@@ -296,8 +297,8 @@ void GsDrawThread::getSnapShot(GsDrawDevice* device, Imvo::Image& image, const Z
                                uint64_t orientation) {
     send("GetSnapshot", [&] {
         device->drawsImage = true;
-        device->redraw({&image, {region.left, region.bottom, region.right, region.top}, int64_t(selector),
-                        int32_t(orientation)});
+        device->redraw(
+            {&image, {region.left, region.bottom, region.right, region.top}, int64_t(selector), int32_t(orientation)});
         device->drawsImage = false;
     });
 }
@@ -364,9 +365,8 @@ void GsDrawThread::setGlobalClippingPlanes(GsDrawView* view, const GsClipSet& pl
     post("setGlobalClippingPlanes", [=] { view->setGlobalClippingPlanes(planes); });
 }
 void GsDrawThread::setVisualStyle(GsDrawView* view, const GsVisualStyle& style, const GsVisualStyleEx& extension) {
-    post("setVisualStyle", [view, properties = GsVisualStyleProps(style), extension] {
-        view->setVisualStyle(properties, extension);
-    });
+    post("setVisualStyle",
+         [view, properties = GsVisualStyleProps(style), extension] { view->setVisualStyle(properties, extension); });
 }
 void GsDrawThread::updateStyleIdMaptoPane(GsDrawView* view, const std::map<uint8_t, GsVisualStyleEx>& styles,
                                           uint32_t renderType) {
@@ -376,10 +376,14 @@ void GsDrawThread::updateStyleIdMaptoPane(GsDrawView* view, const std::map<uint8
                 view->panes()->setStyleIdMap(renderType, styles);
         });
 }
-void GsDrawThread::setDefaultLighting(GsDrawView* view, VYR::Devices::GraphicScheme* scheme, bool on) {
-    post("setDefaultLighting", [view, on, scheme = VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>(scheme)] {
-        view->lighting().setDefaultLighting(scheme.Get(), on);
-    });
+void GsDrawThread::setDefaultLighting(GsDrawView* view, const GsViewLighting& lighting) {
+    if (lighting.stamp() <= view->defaultLightingStamp)
+        return;
+    view->defaultLightingStamp = GsChangeCounter::next();
+    post("setDefaultLighting",
+         [view, on = lighting.isDefaultLightingOn(), scheme = buildDefaultLightScheme(lighting.defaultLights())] {
+             view->lighting().setDefaultLighting(scheme.Get(), on);
+         });
 }
 void GsDrawThread::setForegroundColor(GsDrawView* view, uint32_t argb) {
     post("setForegroundColor", [=] { view->setForegroundColor(argb); });

@@ -25,6 +25,7 @@ class GsLayerFilterPacket;
 class GsModel;
 class GsSelectionRendererData;
 class GsTsSelectionDeque;
+class GsViewLighting;
 class GsVisualStyle;
 class GsVisualStyleEx;
 class KV_Contour_Set;
@@ -109,7 +110,8 @@ public:
     void setVisualStyle(GsDrawView* view, const GsVisualStyle& style, const GsVisualStyleEx& extension);
     void updateStyleIdMaptoPane(GsDrawView* view, const std::map<uint8_t, GsVisualStyleEx>& styles,
                                 uint32_t renderType);
-    void setDefaultLighting(GsDrawView* view, VYR::Devices::GraphicScheme* scheme, bool on);
+    /// When they have changed since they were posted last.
+    void setDefaultLighting(GsDrawView* view, const GsViewLighting& lighting);
     void setForegroundColor(GsDrawView* view, uint32_t argb);
     void setShadowPlaneLocation(GsDrawView* view, double height);
     void startFade(GsDrawView* view);

@@ -72,7 +72,8 @@ void GsDrawView::syncChanges(bool forFrame) {
             manager->syncChanges();
     m_sceneStyle.sync();
     if (forFrame)
-        m_lighting.updateCamera(m_camera);
+        m_lighting.updateCamera(
+            m_camera, std::holds_alternative<GsBackgroundLooks::ImageLight>(m_sceneStyle.current().background));
 }
 
 // Camera and rectangles
@@ -135,11 +136,9 @@ void GsDrawView::clampVisibleRegion() {
 void GsDrawView::setClipRegion(const KV_Contour_Set& region) {
     clearCurves();
     if (const KV_Contour_Set_Data* data = region.object())
-        data->polygonize(
-            [](int count, const KV_Point_D* points, void* view) {
-                static_cast<GsDrawView*>(view)->addOutline(count, points);
-            },
-            this);
+        data->polygonize([](int count, const KV_Point_D* points,
+                            void* view) { static_cast<GsDrawView*>(view)->addOutline(count, points); },
+                         this);
 }
 
 void GsDrawView::addOutline(int count, const KV_Point_D* points) {

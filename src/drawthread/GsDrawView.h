@@ -10,7 +10,6 @@
 #include "render/ArrayList.h"
 #include "render/AutoPtr.h"
 #include "render/Curve.h"
-#include "render/Lights.h"
 
 #include <array>
 #include <atomic>
@@ -25,7 +24,6 @@ class GsClipSet;
 class GsDrawDevice;
 class GsDrawSelector;
 class GsInstance;
-class GsInstanceProducer;
 class GsPaneSet;
 class GsSelectionRendererData;
 class GsTsSelectionDeque;
@@ -33,8 +31,8 @@ class GsView;
 class KV_Contour_Set;
 class ZxQorSelectionRequest;
 
-/// What the draw thread keeps for one host view: camera, worlds, panes and appearance. Made by the view and handed to its
-/// draw device; from then on the draw thread's, which deletes it (GsDrawThread::eraseDrawView).
+/// What the draw thread keeps for one host view: camera, worlds, panes and appearance. Made by the view and handed to
+/// its draw device; from then on the draw thread's, which deletes it (GsDrawThread::eraseDrawView).
 class GsDrawView {
 public:
     /// Left, top, right, bottom in pixels of the device, y down.
@@ -109,12 +107,13 @@ public:
     void select(ZxQorSelectionRequest& request, GsSelectionRendererData& data, GsTsSelectionDeque& results);
 
     std::atomic<uint64_t> cameraStamp{0}; ///< of the last camera that the view posted
+    uint64_t defaultLightingStamp = 0;    ///< of the last default lights that the view posted; main thread
 
     /// Background colour and contrast region. The view writes them while it draws a pass, the draw thread reads them.
     struct FrameColors {
         std::array<float, 4> background = {0, 0, 0, 1};
         bool hasContrastRegion = false;
-        uint32_t contrastColor = 0;                    ///< 0xAARRGGBB
+        uint32_t contrastColor = 0;                         ///< 0xAARRGGBB
         std::array<int32_t, 4> contrastRect = {0, 0, 0, 0}; ///< left, top, right, bottom from the window's lower edge
         uint64_t stamp = 0;
     };
@@ -148,15 +147,6 @@ public:
         uint64_t stamp = 0;
     };
     Background background;
-
-    /// The lights of each render type, by the light drawable. Added to by the main thread, under the lock.
-    struct Lights {
-        std::mutex lock;
-        std::array<std::map<const GsInstanceProducer*, std::vector<VYR::Objects::AutoPtr<VYR::Devices::LightInstance>>>,
-                   7>
-            instances;
-    };
-    Lights lights;
 
 private:
     friend class GsDrawDevice; // draws the frame and runs the fades

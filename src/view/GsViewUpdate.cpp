@@ -632,7 +632,7 @@ void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
                           {camera.fieldWidth, camera.fieldHeight, view.right - view.left + 1,
                            view.top - view.bottom + 1, m_tiledCapture || camera.stretchToViewport});
     }
-    thread->setDefaultLighting(m_drawView, m_lighting->scheme(), m_lighting->isDefaultLightingOn());
+    thread->setDefaultLighting(m_drawView, *m_lighting);
     thread->setClipRegion(m_drawView, m_viewport.drawViewClip());
 }
 

@@ -1,0 +1,206 @@
+#include "shading/GsLight.h"
+
+#include "capture/GsColorResolution.h"
+#include "capture/GsTraitsStack.h"
+#include "drawables/GsInstance.h"
+#include "drawthread/GsLightInstanceAttach.h"
+#include "host/ZxArray.h"
+#include "host/ZxGsDrawableLink.h"
+#include "kernel/GsGlobals.h"
+#include "model/GsModel.h"
+#include "model/GsVisitor.h"
+#include "render/ObjModel.h"
+#include "shading/GsViewLighting.h"
+#include "view/GsLocaleStrategy.h"
+#include "view/GsView.h"
+
+#include <cmath>
+#include <numbers>
+
+using namespace VYR::Devices;
+
+namespace {
+
+constexpr float kUnlimited = 1e19f;
+
+double3 toDouble3(const ZxGePoint3d& p) { return {p.x, p.y, p.z}; }
+float3 toFloat3(const ZxGeVector3d& v) { return {float(v.x), float(v.y), float(v.z)}; }
+float3 unit(const ZxGeVector3d& v) { return float3(VYR::Objects::Normalize(double3(v.x, v.y, v.z))); }
+
+const ZxGeMatrix3d& modelTransform(GsView& view) { return view.transforms().currentMatrix(view.parameters()); }
+
+AutoPtr<GsLightInstanceAttach> shadowSettings(const GsLight& light, bool shinesAround) {
+    AutoPtr<GsLightInstanceAttach> settings = new GsLightInstanceAttach;
+    const int32_t type = light.shadows.shadowType;
+    settings->enabled = light.isOn;
+    settings->isSun = light.isSunLight();
+    settings->castsShadows = light.shadows.shadowsOn;
+    settings->shadowMapSize = light.shadowMapSize();
+    settings->shadowType = light.isSunLight() ? 2 : type == 0 || shinesAround ? 0 : type == 2 ? 1 : 2;
+    settings->isAreaSampled = type == 2;
+    settings->samples = light.shadows.samples;
+    return settings;
+}
+
+} // namespace
+
+void GsLight::draw(GsView& view) {
+    const GsModel* model = view.walk().model;
+    if (model && model->renderType() == GsModel::kHighlight)
+        return;
+    if (const GsModel* main = view.mainModel(); main && !main->regenSwitch()) {
+        // Lights inside of blocks are switched off.
+        ZxArray<ZxGsDrawableLink> path;
+        view.traits().collectDrawablePath(path);
+        if (path.length() > 0)
+            return;
+    }
+    findOrCreateInstance(view, true);
+}
+
+GsLightFilter GsLight::filter(GsView& view) const {
+    const uint32_t word = resolveColor(view, color);
+    const auto part = [&](int shift) { return float(uint8_t(word >> shift)) * 0.003921569f; };
+    return {.color = {part(16), part(8), part(0)}};
+}
+
+AutoPtr<PhotometricLight> GsLight::photometricLight(GsView&) const { return nullptr; }
+
+void GsLight::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+    const bool shown = view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown;
+    if (!isOn || !shown) {
+        instance.setLightInstance(nullptr, 0);
+        return;
+    }
+    const GsViewLighting& lighting = view.lightManager();
+    AutoPtr<LightInstance> light;
+    bool shinesAround = false;
+    if (lighting.isPhotometric() && view.isInteractiveRenderRunning())
+        if (const AutoPtr<PhotometricLight> source = photometricLight(view)) {
+            light = source->CreateLightInstance();
+            BasicLightProperties& properties = light->LightProperties();
+            properties.Position(source->LightPosition());
+            properties.Locale(source->Locale());
+            if (source->LightDirection() != float3())
+                properties.Direction(source->LightDirection());
+            properties.Color(source->LightColor() * source->Intensity);
+            properties.SpecularColor(properties.Color());
+            properties.Range(source->LightRange().y);
+            properties.Attenuation({0, 0, source->AttenuationRadius() * source->AttenuationRadius()});
+            if (const auto* spot = dynamic_cast<const SpotLightingMode*>(source->LightingMode()))
+                properties.SpotlightCone({std::cos(spot->Cone().x / 2), std::cos(spot->Cone().y / 2)});
+        }
+    if (!light) {
+        const GsLightFilter filter = lighting.lightFilterFor(*this);
+        BasicLightValues values;
+        values.Color = values.SpecularColor = filter.color;
+        describe(view, filter, values);
+        shinesAround = values.Kind == VYR::Devices::kPointLight;
+        light = new LightInstance(values);
+    }
+    light->AddRefCountedAttachment(GsLightInstanceAttach::key(), shadowSettings(*this, shinesAround).Get());
+    instance.setLightInstance(light.Get(), GsTraitsStack::kColor | GsTraitsStack::kLayerState |
+                                               GsTraitsStack::kVisualStyle | GsTraitsStack::kTransform |
+                                               GsTraitsStack::kModel);
+}
+
+void GsDistantLight::accept(GsVisitor& visitor) { visitor.visitDistantLight(*this); }
+
+void GsDistantLight::describe(GsView& view, const GsLightFilter&, BasicLightValues& values) const {
+    values.Kind = VYR::Devices::kDistantLight;
+    values.Direction = toFloat3(modelTransform(view) * direction);
+}
+
+GsLightFilter GsPlacedLight::filter(GsView& view) const {
+    GsLightFilter filter = GsLight::filter(view);
+    filter.attenuationType = attenuation.type();
+    filter.useLimits = attenuation.useLimits();
+    filter.limitEnd = float(attenuation.endLimit());
+    return filter;
+}
+
+void GsPlacedLight::describe(GsView& view, const GsLightFilter& filter, BasicLightValues& values) const {
+    values.Kind = VYR::Devices::kPointLight;
+    values.Position(toDouble3(modelTransform(view) * position), view.gridLocaleStrategy());
+    values.Attenuation = filter.attenuationType == 1   ? float3(0, 1, 0)
+                         : filter.attenuationType == 2 ? float3(0, 0, 1)
+                                                       : float3(1, 0, 0);
+    values.Range = filter.useLimits ? filter.limitEnd : kUnlimited;
+}
+
+AutoPtr<PhotometricLight> GsPlacedLight::photometricLight(GsView& view) const {
+    static constexpr float kNearest = 1e-19f;
+    AutoPtr<PhotometricLight> light =
+        new PhotometricLight(VYR::Objects::ObjModel::StringTable().CreateUniqueName(L"PhotometricLight"));
+    const ZxGeMatrix3d& toWorld = modelTransform(view);
+    if (attenuation.useLimits())
+        light->LightRange(float(attenuation.startLimit()), float(attenuation.endLimit()));
+    else
+        light->LightRange(kNearest, kUnlimited);
+    GsModel* main = view.mainModel();
+    light->LightPosition(toDouble3(toWorld * position),
+                         (main ? main->localeStrategy() : GsLocaleStrategy::instance())->strategy());
+    light->LightDirection(unit(toWorld * (target - position)));
+    light->LightUp(unit(toWorld * up));
+    const float3 shown = GsLight::filter(view).color;
+    light->LightColor({float(lampColor[0]) * shown.x, float(lampColor[1]) * shown.y, float(lampColor[2]) * shown.z});
+    light->Intensity = float(physicalIntensity * intensity);
+    light->ReferenceIntensity = float(GsViewLighting::kReferenceIntensity);
+    const GsModel* model = view.walk().model ? view.walk().model : main;
+    light->UnitScale = model ? float(model->regenScale()) : 1.0f;
+    light->Flag = 1;
+    light->LightingMode(lightingMode(view).Get());
+
+    const auto width = float(shadows.extendedWidth), length = float(shadows.extendedLength),
+               radius = float(shadows.extendedRadius);
+    AutoPtr<ALightShape> shape;
+    if (shadows.shadowType == 2) {
+        if (shadows.extendedShape == 1 && width != 0 && length != 0)
+            shape = new RectLightShape;
+        else if (shadows.extendedShape == 2 && radius != 0)
+            shape = new DiscLightShape;
+        else if (shadows.extendedShape == 3 && radius != 0 && length != 0)
+            shape = new CylinderLightShape;
+        else if (shadows.extendedShape == 4 && radius != 0)
+            shape = new SphereLightShape;
+    }
+    if (shape) {
+        shape->Width(width);
+        shape->Length(length);
+        shape->Radius(radius);
+    } else {
+        shape = new PointLightShape;
+    }
+    light->LightShape(shape.Get());
+    return light;
+}
+
+void GsPointLight::accept(GsVisitor& visitor) { visitor.visitPointLight(*this); }
+
+AutoPtr<PhotometricLight> GsPointLight::photometricLight(GsView& view) const {
+    AutoPtr<PhotometricLight> light = GsPlacedLight::photometricLight(view);
+    if (!web.file.empty())
+        light->LightRotation(toFloat3(web.rotation * (std::numbers::pi / 180)));
+    return light;
+}
+
+AutoPtr<ALightingMode> GsPointLight::lightingMode(GsView&) const {
+    if (web.file.empty())
+        return new IsotropicLightingMode;
+    const AutoPtr<IESLightingMode> mode = new IESLightingMode(VYR::Objects::Intern(web.file));
+    mode->Load(GsGlobals::get().virtualDevice);
+    return mode.Get();
+}
+
+void GsSpotLight::accept(GsVisitor& visitor) { visitor.visitSpotLight(*this); }
+
+void GsSpotLight::describe(GsView& view, const GsLightFilter& filter, BasicLightValues& values) const {
+    GsPlacedLight::describe(view, filter, values);
+    values.Kind = VYR::Devices::kSpotLight;
+    values.Direction = unit(modelTransform(view) * (target - position));
+    values.SpotCone = {float(hotspot), float(falloff)};
+}
+
+AutoPtr<ALightingMode> GsSpotLight::lightingMode(GsView&) const {
+    return new SpotLightingMode(float(hotspot), float(falloff));
+}
