@@ -110,6 +110,17 @@ bool AVirtualDevice::CopyTarget(ATarget* source, ATarget* destination) {
     return source == destination || mGL->Copy(*source, *destination);
 }
 
+bool AVirtualDevice::CopyPart(ATarget* source, int sourceX, int sourceY, int width, int height, ATarget* destination,
+                              int x, int y) {
+    const auto holds = [&](const ATarget& target, int left, int top) {
+        return left >= 0 && top >= 0 && left + width <= target.Width() && top + height <= target.Height();
+    };
+    if (mCopyFailure.Fails() || !mGL || !source || !destination || source == destination || width <= 0 || height <= 0 ||
+        source->Format() != destination->Format() || !holds(*source, sourceX, sourceY) || !holds(*destination, x, y))
+        return false;
+    return mGL->CopyPart(*source, sourceX, sourceY, width, height, *destination, x, y);
+}
+
 void AVirtualDevice::Viewport(const SBox2& rectangle) {
     mViewport = rectangle;
     if (mGL)

@@ -63,6 +63,8 @@ public:
     void ClearRect(int x0, int y0, int x1, int y1, std::uint32_t flags, const float4& colour, float depth, int stencil);
     // Colour or depth of equal size and format.
     bool CopyTarget(ATarget* source, ATarget* destination);
+    // A part of the same format and samples, unscaled; pixels, y down. False: nothing was copied.
+    bool CopyPart(ATarget* source, int sourceX, int sourceY, int width, int height, ATarget* destination, int x, int y);
 
     void Viewport(const SBox2& rectangle);
     SBox2 Viewport() const { return mViewport; }

@@ -47,6 +47,18 @@ void Copy(ScriptInterpreter& interpreter, ATarget* from, ATarget* to) {
     painter.Picture({0, 0}, {painter.Width(), painter.Height()}, from, {0, 0, 1, 1}, false, 1, true);
 }
 
+/// True when whole pixels went over as they are.
+bool CopyPixels(AVirtualDevice& device, ATarget* source, const SBox2& from, ATarget* final, const SBox2& to) {
+    const auto whole = [](const SBox2& box) {
+        return box.minX == std::floor(box.minX) && box.minY == std::floor(box.minY) &&
+               box.maxX == std::floor(box.maxX) && box.maxY == std::floor(box.maxY);
+    };
+    const float width = to.maxX - to.minX, height = to.maxY - to.minY;
+    return whole(from) && whole(to) && from.maxX == width && from.maxY == height &&
+           device.CopyPart(source, static_cast<int>(from.minX), static_cast<int>(from.minY), static_cast<int>(width),
+                           static_cast<int>(height), final, static_cast<int>(to.minX), static_cast<int>(to.minY));
+}
+
 class CopyRegion : public LibraryFragment<CopyRegion> {
 public:
     static constexpr const wchar_t* kName = L"VE_CopyRegion";
@@ -77,6 +89,8 @@ public:
                              : SBox2{0, 0, static_cast<float>(final->Width()), static_cast<float>(final->Height())};
         if (to.maxX <= to.minX || to.maxY <= to.minY)
             return false;
+        if (fade >= 1 && !transparent && !Input(6)->AsBool() && CopyPixels(*device, source, from, final, to))
+            return true;
         interpreter->BindColor(final);
         ScreenPainter painter(*interpreter->DrawContext(), fade < 1 || transparent);
         const auto pair = [&](const float2& p) { // of a place in the target, y down

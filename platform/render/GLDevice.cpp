@@ -600,6 +600,22 @@ bool GLDevice::Copy(ATarget& source, ATarget& destination) {
     return glGetError() == GL_NO_ERROR;
 }
 
+bool GLDevice::CopyPart(ATarget& source, int sourceX, int sourceY, int width, int height, ATarget& destination, int x,
+                        int y) {
+    if (source.mKind != kTexture2D || destination.mKind != kTexture2D || source.mSamples != destination.mSamples ||
+        !Enter() || !Upload(source) || !Upload(destination))
+        return false;
+    GLTexture &from = *source.mGL, &to = *destination.mGL;
+    if (!from.mSamples != !to.mSamples)
+        return false;
+    const GLenum target = from.mSamples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    glCopyImageSubData(from.mSamples ? from.mSamples : from.mName, target, 0, sourceX, sourceY, 0,
+                       to.mSamples ? to.mSamples : to.mName, target, 0, x, y, 0, width, height, 1);
+    if (to.mSamples)
+        to.mResolved = false;
+    return true;
+}
+
 bool GLDevice::Read(ASimpleTexture& texture, void* pixels) {
     const GLFormat format = FindFormat(texture.mFormat);
     if (!Enter() || !Upload(texture))

@@ -79,6 +79,8 @@ public:
     void Bind(ATarget* colour, ATarget* depth);
     void Clear(std::uint32_t flags, const float4& colour, float depth, int stencil, const int* rectangle);
     bool Copy(ATarget& source, ATarget& destination);
+    // False unless both have the same samples.
+    bool CopyPart(ATarget& source, int sourceX, int sourceY, int width, int height, ATarget& destination, int x, int y);
     bool Read(ASimpleTexture& texture, void* pixels);
     // As words 0xAARRGGBB, whatever the format.
     bool ReadFrame(ASimpleTexture& texture, std::uint32_t* pixels);

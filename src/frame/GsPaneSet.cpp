@@ -25,21 +25,22 @@ struct PaneWorlds {
     int32_t first, second = -1;
 };
 constexpr PaneWorlds kPaneWorlds[] = {
-    {GsPaneSet::kMain, 0, 1},         {GsPaneSet::kRayTrace, 0},      {GsPaneSet::kSprite, 2},
-    {GsPaneSet::kDirect, 3},          {GsPaneSet::kTransient, 4, 5},  {GsPaneSet::kTransientHalo, 4, 5},
-    {GsPaneSet::kHalo, 6, 8},         {GsPaneSet::kRolloverHalo, 7},  {GsPaneSet::kLegacyHighlight, 11},
-    {GsPaneSet::kTopMostBelow, 12},   {GsPaneSet::kSymbols, 13},      {GsPaneSet::kTopMostAbove, 14},
-    {GsPaneSet::kContrast, 15},       {GsPaneSet::kHud, 16},
+    {GsPaneSet::kMain, 0, 1},       {GsPaneSet::kRayTrace, 0},     {GsPaneSet::kSprite, 2},
+    {GsPaneSet::kDirect, 3},        {GsPaneSet::kTransient, 4, 5}, {GsPaneSet::kTransientHalo, 4, 5},
+    {GsPaneSet::kHalo, 6, 8},       {GsPaneSet::kRolloverHalo, 7}, {GsPaneSet::kLegacyHighlight, 11},
+    {GsPaneSet::kTopMostBelow, 12}, {GsPaneSet::kSymbols, 13},     {GsPaneSet::kTopMostAbove, 14},
+    {GsPaneSet::kContrast, 15},     {GsPaneSet::kHud, 16},
 };
 
 /// By the render types of models.
-constexpr GsPaneSet::PaneId kPaneOfRenderType[] = {GsPaneSet::kMain,      GsPaneSet::kSprite,  GsPaneSet::kDirect,
+constexpr GsPaneSet::PaneId kPaneOfRenderType[] = {GsPaneSet::kMain,      GsPaneSet::kSprite,    GsPaneSet::kDirect,
                                                    GsPaneSet::kTransient, GsPaneSet::kTransient, GsPaneSet::kSymbols,
                                                    GsPaneSet::kContrast};
 } // namespace
 
 GsPaneSet::GsPaneSet(AVirtualDevice* device, GsDrawView& view, bool drawOrder, bool keepRayTrace) : m_view(view) {
-    m_list = std::make_unique<VYR::Tessaro::PaneList>(device, GsFragmentsLibrary::createFragment(GsName::VE_CopyRegion));
+    m_list =
+        std::make_unique<VYR::Tessaro::PaneList>(device, GsFragmentsLibrary::createFragment(GsName::VE_CopyRegion));
     const auto manager = [&](int32_t worldType) -> IObjectManager* {
         GsObjectManager* owner = worldType < 0 ? nullptr : view.objectManager(uint32_t(worldType));
         return owner ? owner->renderManager() : nullptr;
@@ -137,6 +138,8 @@ void GsPaneSet::draw(GsDrawView& view, float fade) {
     mainPane()->setGroundEffects(sceneData.reflection || sceneData.shadowMode == GsDrawSceneStyle::kGroundShadow);
     for (VYR::Tessaro::Pane* pane : m_list->Panes()) {
         auto* graphicsPane = static_cast<GsGraphicsPane*>(pane);
+        if (pane != mainPane() && pane->IsEmpty())
+            continue; // most views need few of them
         if (graphicsPane->updateFragmentWrapper(m_style, m_style.ex, scene))
             graphicsPane->invalidateWithStamp();
     }

@@ -79,6 +79,11 @@ void Pane::Enable(bool on) {
         releaseTargets();
 }
 
+void Pane::Skip() {
+    releaseTargets();
+    Set(kValid, true);
+}
+
 void Pane::WorldBox(SBox3& box) const {
     box = SBox3();
     for (const IObjectManager* manager : m_managers)

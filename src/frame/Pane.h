@@ -1,7 +1,7 @@
 #pragma once
 
-#include "render/ARefCounted.h"
 #include "render/AFlags.h"
+#include "render/ARefCounted.h"
 #include "render/ArrayList.h"
 #include "render/AutoPtr.h"
 #include "render/Curve.h"
@@ -57,6 +57,9 @@ class Pane : public ARefCounted, public AFlags, public NetObjectCountImpl<Pane> 
     virtual void RenderFragment(ScriptInterpreter& interpreter);
     virtual void ApplyExtraColor(ScriptInterpreter& interpreter, PaneContext& context);
     virtual void DrawWorlds(ScriptInterpreter& interpreter, PaneContext& context);
+
+    /// Valid without being drawn, as there is nothing to draw.
+    void Skip();
 
     /// Changes of its world invalidate the pane from now on.
     void AddObjectManager(IObjectManager* manager);

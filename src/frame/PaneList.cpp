@@ -3,9 +3,9 @@
 #include "frame/FragmentParameters.h"
 #include "kernel/GsNames.h"
 #include "render/ADrawContext.h"
+#include "render/AFragment.h"
 #include "render/ARenderCamera.h"
 #include "render/AVirtualDevice.h"
-#include "render/AFragment.h"
 #include "render/Caches.h"
 #include "render/Lights.h"
 #include "render/PixelBasedLODStrategy.h"
@@ -93,9 +93,9 @@ bool PaneList::prepareTargets() {
         return false;
     /// True when a target had to go.
     const auto prepare = [&](AutoPtr<ATarget>& target, const ATarget& pattern) {
-        const bool outdated = target && (target->Width() != width || target->Height() != height ||
-                                         target->MultisampleType() != pattern.MultisampleType() ||
-                                         target->Format() != pattern.Format());
+        const bool outdated =
+            target && (target->Width() != width || target->Height() != height ||
+                       target->MultisampleType() != pattern.MultisampleType() || target->Format() != pattern.Format());
         if (outdated) {
             target->ReleaseToCache();
             target = nullptr;
@@ -122,9 +122,20 @@ bool PaneList::prepareTargets() {
 
 void PaneList::collectPanes() {
     m_working.clear();
-    for (Pane* pane : m_panes)
-        if (m_working.empty() || !pane->IsValid() || pane->CachesColor() || pane->CachesDepth() || !pane->IsEmpty())
-            m_working.push_back(pane);
+    bool emptied = false; // what lies above was drawn over content that is gone
+    for (Pane* pane : m_panes) {
+        // The first one draws the background too.
+        if (pane != m_panes.front() && pane->IsEmpty()) {
+            emptied = emptied || (pane->IsEnabled() && !pane->IsValid());
+            pane->Skip();
+            continue;
+        }
+        if (emptied)
+            pane->Invalidate();
+        m_working.push_back(pane);
+    }
+    if (emptied)
+        m_composed = false;
 }
 
 void PaneList::drawPanes() {

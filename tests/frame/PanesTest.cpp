@@ -44,6 +44,15 @@ TEST(Panes, drawOnlyWhatChanged) {
     }
     EXPECT_EQ(frame.at(15, 15), kRed);
     EXPECT_EQ(frame.at(35, 35), kGreen);
+    // Content that goes takes its place in the pictures kept above it along.
+    const AutoPtr<GeometryNodeDouble> symbol = frame.rectangle(DirectTopMostSymbols, 50, 0, 60, 10, 0, kGreen);
+    frame.rectangle(DirectTopMostAboveSymbols, 0, 0, 5, 5, 0, kBlue);
+    frame.draw();
+    EXPECT_EQ(frame.at(55, 5), kGreen);
+    frame.view.objectManager(DirectTopMostSymbols)->renderManager()->RemoveNode(symbol.Get());
+    frame.draw();
+    EXPECT_EQ(frame.at(55, 5), kRed);
+    EXPECT_EQ(frame.at(2, 2), kBlue);
     frame.rectangle(Main, 0, 0, 64, 64, 1, kGreen);
     frame.draw();
     EXPECT_EQ(frame.at(15, 15), kGreen);
