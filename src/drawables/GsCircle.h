@@ -13,6 +13,7 @@ public:
     void draw(GsView& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::Circle; }
     std::string className() const override { return "GsCircle"; }
+    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
     bool canTransformBy(const KV_Matrix&) const override { return true; }
     void computeBounds(GsBounds& bounds) const override;

@@ -3,6 +3,7 @@
 
 #include "capture/GsMatrixHelpers.h"
 #include "host/ZxGeCircArc3d.h"
+#include "rendernodes/GsRenderNodeBuilders.h"
 #include "view/GsView.h"
 
 #include <cmath>
@@ -45,6 +46,8 @@ AutoPtr<CircleArc<double>> newCircularArc(const ZxGePoint3d& centre, const ZxGeP
 }
 
 void drawCurve(GsView& view, const std::function<void()>& findInstance) {
+    if (skipForElaborateLinetype(view))
+        return;
     constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
     view.walk().mode |= bits;
     findInstance();
@@ -59,6 +62,10 @@ GsCircle::GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d&
 
 void GsCircle::draw(GsView& view) {
     drawCurve(view, [&] { findOrCreateInstance(view, false); });
+}
+void GsCircle::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    buildCircleRenderNode(instance, view, *m_curve, staleMask);
 }
 bool GsCircle::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
@@ -86,6 +93,10 @@ GsCircularArc::GsCircularArc(const ZxGePoint3d& centre, const ZxGePoint3d& start
 
 void GsCircularArc::draw(GsView& view) {
     drawCurve(view, [&] { findOrCreateInstance(view, false); });
+}
+void GsCircularArc::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    buildCircularArcRenderNode(instance, view, *m_curve, staleMask);
 }
 bool GsCircularArc::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);

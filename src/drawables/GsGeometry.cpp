@@ -1,7 +1,9 @@
 #include "drawables/GsGeometry.h"
 
 #include "capture/GsTraitsStack.h"
+#include "drawables/GsInstance.h"
 #include "drawables/MatrixStack.h"
+#include "model/GsLinetypeNode.h"
 #include "model/GsModel.h"
 #include "model/GsVisitor.h"
 #include "view/GsView.h"
@@ -59,6 +61,29 @@ GsSelectionWordGuard::GsSelectionWordGuard(GsView& view, const GsGeometry& geome
     exchangeWords(view, {geometry.selectionFlags, geometry.selectionWordB, geometry.selectionWordC}, m_saved);
 }
 GsSelectionWordGuard::~GsSelectionWordGuard() { exchangeWords(m_view, m_saved, nullptr); }
+
+GsLineBuildGuard::GsLineBuildGuard(GsView& view, const GsGeometry& geometry, GsInstance& instance)
+    : GsSelectionWordGuard(view, geometry) {
+    const GsAttributeBundle& bundle = view.traits().bundle();
+    instance.set(GsInstance::kPassDrawn,
+                 bundle.lessCommon().drawPass == 1 &&
+                     !(bundle.uncommon().style().value.misc().flags & GsVisualStyleProps::kIsolines));
+}
+
+bool skipForElaborateLinetype(GsView& view) {
+    const TraitsStateRecord& traits = view.traits().top();
+    if (!traits.bundle.common().elaborateLinetype.value)
+        return false;
+    const GsNode* linetype = traits.linetypeNode.value;
+    if (!linetype || !linetype->isKindOf(GsDrawableType::LinetypeNode) ||
+        !static_cast<const GsLinetypeNode*>(linetype)->isComplex())
+        return false;
+    if (GsDrawable* current = traits.currentDrawable; current && current->isKindOf(GsDrawableType::Node)) {
+        static_cast<GsNode*>(current)->setFlag2(GsNodeFlag2::kSuppressibleReplay);
+        view.walk().metElaborateLinetype = true;
+    }
+    return true;
+}
 
 bool segmentsForMarkerArray(const int64_t* markers, int32_t count, int64_t selectionMarker, const GsMarkerList& wanted,
                             std::vector<int32_t>& indices) {

@@ -67,6 +67,17 @@ private:
     uint32_t m_saved[3];
 };
 
+/// What the builds of lines and curves share: the selection words, and the mark of an instance that shows secondary
+/// content under a style without isolines.
+class GsLineBuildGuard : GsSelectionWordGuard {
+public:
+    GsLineBuildGuard(GsView& view, const GsGeometry& geometry, GsInstance& instance);
+};
+
+/// Whether the line isn't drawn because its linetype wants dashes one by one: the scene node then has to be regenerated
+/// with them.
+bool skipForElaborateLinetype(GsView& view);
+
 /// The parts among those with markers of their own that carry one of the wanted markers. Without markers of their own
 /// the selection marker decides for all.
 bool segmentsForMarkerArray(const int64_t* markers, int32_t count, int64_t selectionMarker, const GsMarkerList& wanted,

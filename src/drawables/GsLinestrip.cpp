@@ -1,8 +1,10 @@
 #include "drawables/GsLinestrip.h"
 
+#include "capture/GsTraitsStack.h"
 #include "drawables/KvPointSets.h"
 #include "model/GsVisitor.h"
 #include "render/SimpleMesh.h"
+#include "rendernodes/GsRenderNodeBuilders.h"
 #include "twod/GsKvUtilities.h"
 #include "view/GsView.h"
 
@@ -14,10 +16,19 @@ GsLinestrip::GsLinestrip(KV_Segment_Set points, uint32_t drawFlags)
 GsLinestrip::~GsLinestrip() = default;
 
 void GsLinestrip::draw(GsView& view) {
+    if (skipForElaborateLinetype(view))
+        return;
     constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
     view.walk().mode |= bits;
     findOrCreateInstance(view, false);
     view.walk().mode &= ~bits;
+}
+
+void GsLinestrip::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildLinestripRenderNode(instance, view, *this, staleMask);
 }
 
 void GsLinestrip::accept(GsVisitor& visitor) { visitor.visitLinestrip(*this); }
@@ -29,6 +40,14 @@ int64_t GsLinestrip::gsMarker(int32_t index) const {
 bool GsLinestrip::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(m_markers.empty() ? nullptr : m_markers.data(), int32_t(m_markers.size()),
                                   selectionMarker, markers, indices);
+}
+
+GsPtr<GsDrawable> GsLinestrip::cloneForSubHighlight(const GsMarkerList& markers) {
+    if (GsPtr<GsDrawable> all = GsGeometry::cloneForSubHighlight(markers); all || hasSingleMarker())
+        return all;
+    std::vector<int32_t> segments;
+    segmentsForMarkers(markers, segments);
+    return segments.empty() ? nullptr : new GsLinestrip(subsetOfPointSet(m_points, 1, segments), drawFlags);
 }
 
 void GsLinestrip::computeBounds(GsBounds& bounds) const { bounds = boundsOfPointSet(m_points); }

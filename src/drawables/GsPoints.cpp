@@ -1,8 +1,10 @@
 #include "drawables/GsPoint.h"
 #include "drawables/GsPolypoint.h"
 
+#include "drawables/GsInstance.h"
 #include "model/GsVisitor.h"
 #include "older/KV_Matrix.h"
+#include "rendernodes/GsRenderNodeBuilders.h"
 #include "view/GsRenderMatrices.h"
 
 #include <algorithm>
@@ -26,6 +28,10 @@ GsPoint::GsPoint(const ZxGePoint3d& point, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_point(new VYR::Objects::Point<double>(double3(point.x, point.y, point.z))) {}
 
 void GsPoint::accept(GsVisitor& visitor) { visitor.visitPoint(*this); }
+void GsPoint::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    buildPointRenderNode(instance, view, *m_point);
+}
 void GsPoint::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_point->ModelBox()); }
 
 void GsPoint::transformBy(const KV_Matrix& matrix) {
@@ -44,6 +50,11 @@ GsPolypoint::GsPolypoint(uint32_t count, const ZxGePoint3d* points, const int64_
 }
 
 void GsPolypoint::accept(GsVisitor& visitor) { visitor.visitPolypoint(*this); }
+void GsPolypoint::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    instance.set(GsInstance::kPassDrawn);
+    buildPointArrayRenderNode(instance, view, *m_points);
+}
 void GsPolypoint::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_points->ModelBox()); }
 
 int64_t GsPolypoint::gsMarker(int32_t index) const {
@@ -53,6 +64,27 @@ int64_t GsPolypoint::gsMarker(int32_t index) const {
 bool GsPolypoint::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(m_markers.empty() ? nullptr : m_markers.data(), int32_t(m_markers.size()),
                                   selectionMarker, markers, indices);
+}
+
+GsPtr<GsDrawable> GsPolypoint::cloneForSubHighlight(const GsMarkerList& markers) {
+    if (hasSingleMarker())
+        return GsGeometry::cloneForSubHighlight(markers);
+    std::vector<ZxGePoint3d> positions;
+    std::vector<int64_t> chosen;
+    for (const int64_t marker : markers) {
+        const auto found = std::ranges::find(m_markers, marker);
+        if (found == m_markers.end())
+            continue;
+        const double3& p = (*m_points)[int(found - m_markers.begin())];
+        positions.emplace_back(p.x, p.y, p.z);
+        chosen.push_back(marker);
+    }
+    if (chosen.empty())
+        return nullptr;
+    const GsPtr<GsPolypoint> part(
+        new GsPolypoint(uint32_t(chosen.size()), positions.data(), chosen.data(), drawFlags));
+    part->pointWord = pointWord;
+    return part.get();
 }
 
 void GsPolypoint::transformBy(const KV_Matrix& matrix) {

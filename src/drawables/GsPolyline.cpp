@@ -1,10 +1,13 @@
 #include "drawables/GsPolyline.h"
 
+#include "capture/GsTraitsStack.h"
 #include "common/GsPool.h"
+#include "drawables/GsLinestrip.h"
 #include "drawables/KvPointSets.h"
 #include "kernel/GsGlobals.h"
 #include "model/GsVisitor.h"
 #include "render/SimpleMesh.h"
+#include "rendernodes/GsRenderNodeBuilders.h"
 #include "view/GsView.h"
 
 #include <algorithm>
@@ -46,10 +49,19 @@ void GsPolyline::release() noexcept {
 }
 
 void GsPolyline::draw(GsView& view) {
+    if (skipForElaborateLinetype(view))
+        return;
     constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
     view.walk().mode |= bits;
     findOrCreateInstance(view, false);
     view.walk().mode &= ~bits;
+}
+
+void GsPolyline::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildPolylineRenderNode(instance, view, *this, staleMask);
 }
 
 void GsPolyline::accept(GsVisitor& visitor) { visitor.visitPolyline(*this); }
@@ -91,6 +103,30 @@ bool GsPolyline::segmentsForMarkers(const GsMarkerList& markers, std::vector<int
         }
     }
     return true;
+}
+
+GsPtr<GsDrawable> GsPolyline::cloneForSubHighlight(const GsMarkerList& markers) {
+    if (baseMarker == -1)
+        return GsGeometry::cloneForSubHighlight(markers);
+    std::vector<int32_t> segments;
+    segmentsForMarkers(markers, segments);
+    std::ranges::sort(segments);
+    segments.erase(std::unique(segments.begin(), segments.end()), segments.end());
+    if (segments.empty())
+        return nullptr;
+    if (int32_t(segments.size()) == pointCount() - 1)
+        return this;
+    KV_Segment_Set chosen = subsetOfPointSet(m_points, 1, segments);
+    GsPtr<GsGeometry> part;
+    if (segments.size() == 1) {
+        const GsPtr<GsPolyline> polyline = acquirePolyline(drawFlags);
+        polyline->setPointSet(std::move(chosen));
+        part = polyline.get();
+    } else {
+        part = new GsLinestrip(std::move(chosen), drawFlags);
+    }
+    part->primitiveFlags = primitiveFlags;
+    return part.get();
 }
 
 void GsPolyline::computeBounds(GsBounds& bounds) const { bounds = boundsOfPointSet(m_points); }

@@ -18,11 +18,13 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::Polyline; }
     std::string className() const override { return "GsPolyline"; }
     void accept(GsVisitor& visitor) override;
+    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
     void reset() override;
     /// 0 for a segment that isn't there.
     int64_t gsMarker(int32_t index) const override;
     bool hasSingleMarker() const override { return baseMarker == -1; }
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
+    GsPtr<GsDrawable> cloneForSubHighlight(const GsMarkerList& markers) override;
     bool canTransformBy(const KV_Matrix&) const override { return true; }
     void computeBounds(GsBounds& bounds) const override;
     void transformBy(const KV_Matrix& matrix) override;

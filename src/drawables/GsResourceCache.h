@@ -42,12 +42,16 @@ public:
     /// Drops what is idle; when that gains next to nothing, everything.
     void purgeIdle() {
         const int64_t now = resourceClockTicks();
-        const size_t freed = std::erase_if(m_entries, [&](auto& item) {
-            if (now - item.second.lastUse <= m_idleTicks)
-                return false;
-            release(item.second.resource);
-            return true;
-        });
+        size_t freed = 0;
+        for (auto item = m_entries.begin(); item != m_entries.end();) {
+            if (now - item->second.lastUse <= m_idleTicks) {
+                ++item;
+                continue;
+            }
+            release(item->second.resource);
+            item = m_entries.erase(item);
+            ++freed;
+        }
         if (float(m_maxEntries) * m_purgeFraction >= float(freed))
             releaseAll();
     }

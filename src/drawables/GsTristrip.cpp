@@ -4,6 +4,7 @@
 #include "drawables/appendTristripPoints.h"
 #include "model/GsVisitor.h"
 #include "render/SimpleMesh.h"
+#include "rendernodes/GsRenderNodeBuilders.h"
 #include "view/GsView.h"
 
 #include <algorithm>
@@ -22,6 +23,11 @@ void GsTristrip::draw(GsView& view) {
     view.walk().mode &= ~uint32_t(GsViewWalk::kGeometry);
 }
 
+void GsTristrip::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+    const GsSelectionWordGuard words(view, *this);
+    buildTristripRenderNode(instance, view, *this, staleMask);
+}
+
 void GsTristrip::accept(GsVisitor& visitor) { visitor.visitTristrip(*this); }
 
 int64_t GsTristrip::gsMarker(int32_t index) const {
@@ -33,6 +39,17 @@ bool GsTristrip::segmentsForMarkers(const GsMarkerList& markers, std::vector<int
                                   selectionMarker, markers, indices);
 }
 
+GsPtr<GsDrawable> GsTristrip::cloneForSubHighlight(const GsMarkerList& markers) {
+    if (GsPtr<GsDrawable> all = GsGeometry::cloneForSubHighlight(markers); all || hasSingleMarker())
+        return all;
+    std::vector<int32_t> triangles;
+    segmentsForMarkers(markers, triangles);
+    if (triangles.empty())
+        return nullptr;
+    makeConnectivity();
+    return new GsTristrip(subsetOfPointSet(m_points, 2, triangles), 0);
+}
+
 void GsTristrip::computeBounds(GsBounds& bounds) const { bounds = boundsOfPointSet(m_points); }
 
 void GsTristrip::transformBy(const KV_Matrix& matrix) {
@@ -40,6 +57,11 @@ void GsTristrip::transformBy(const KV_Matrix& matrix) {
         return;
     m_meshes.releaseAll();
     resetInstances();
+}
+
+void GsTristrip::makeConnectivity() {
+    if (m_points && m_points->connectivity().empty())
+        m_points.writable().set_natural_connectivity(2);
 }
 
 bool compareTristripsForMerge(const GsTristrip* a, const GsTristrip* b) {

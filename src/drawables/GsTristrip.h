@@ -21,10 +21,12 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::Tristrip; }
     std::string className() const override { return "GsTristrip"; }
     void accept(GsVisitor& visitor) override;
+    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
     /// Of a triangle, in the order of the strips.
     int64_t gsMarker(int32_t index) const override;
     bool hasSingleMarker() const override { return m_markers.empty(); }
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
+    GsPtr<GsDrawable> cloneForSubHighlight(const GsMarkerList& markers) override;
     bool canTransformBy(const KV_Matrix&) const override { return true; }
     void computeBounds(GsBounds& bounds) const override;
     void transformBy(const KV_Matrix& matrix) override;
@@ -32,6 +34,8 @@ public:
     void setFaceMarkers(std::vector<int64_t> markers) { m_markers = std::move(markers); }
     const std::vector<int64_t>& faceMarkers() const noexcept { return m_markers; }
     const KV_Segment_Set& segmentSet() const noexcept { return m_points; }
+    /// Gives a point set without strips its natural ones.
+    void makeConnectivity();
     GsResourceCache<VYR::Devices::IRenderGeom>& meshCache() noexcept { return m_meshes; }
 
     uint32_t tristripFlags = kColorsPending;

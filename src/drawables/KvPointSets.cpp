@@ -1,6 +1,7 @@
 #include "drawables/KvPointSets.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -151,4 +152,66 @@ ConcatenatedPointSet concatenatePointSetsWithAttributes(const std::vector<KV_Seg
         concatenate(merged.vertex_normals(), sets, &KV_Segment_Set_Data::vertex_normals, vertices);
     }
     return result;
+}
+
+KV_Segment_Set subsetOfPointSet(const KV_Segment_Set& source, int startVertices, std::span<const int32_t> numbers) {
+    const KV_Segment_Set_Data& set = *source.get();
+    const size_t corners = size_t(startVertices) + 1;
+    struct Part {
+        std::array<int32_t, 3> vertices;
+        int32_t segment;
+    };
+    std::vector<Part> parts;
+    const std::span<const int32_t> list = set.connectivity();
+    for (size_t at = 0; at + corners < list.size();) {
+        std::array<int32_t, 3> vertices = {};
+        for (int i = 0; i < startVertices; ++i)
+            vertices[size_t(i)] = list[at++];
+        for (bool ends = false; !ends && at + 1 < list.size(); at += 2) {
+            ends = list[at] < 0;
+            vertices[corners - 1] = kvIndex(list[at]);
+            parts.push_back({vertices, kvIndex(list[at + 1])});
+            std::shift_left(vertices.begin(), vertices.end() - (3 - int(corners)), 1);
+        }
+    }
+
+    const int count = int(numbers.size()), vertexCount = count * int(corners);
+    KV_Segment_Set subset = set.double_points().empty()
+                                ? KV_Segment_Set(vertexCount, static_cast<const KV_Point*>(nullptr))
+                                : KV_Segment_Set(vertexCount);
+    KV_Segment_Set_Data& target = *subset.object();
+    target.flags = set.flags;
+    std::vector<int32_t> connectivity;
+    const auto pick = [](auto to, size_t at, auto from, int32_t index) {
+        if (!to.empty() && size_t(index) < from.size())
+            to[at] = from[size_t(index)];
+    };
+    if (!set.vertex_normals().empty())
+        target.set_vertex_normals(vertexCount);
+    if (!set.vertex_colors().empty())
+        target.set_vertex_colors(vertexCount);
+    if (!set.segment_normals().empty())
+        target.set_segment_normals(count);
+    if (!set.segment_colors().empty()) {
+        target.set_segment_colors(count);
+        std::ranges::fill(target.segment_colors(), KV_RGB32{0, 0, 0, 255});
+    }
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        const Part& part = parts[size_t(numbers[i])];
+        for (size_t corner = 0; corner < corners; ++corner) {
+            const size_t vertex = i * corners + corner;
+            const int32_t from = part.vertices[corner];
+            pick(target.double_points(), vertex, set.double_points(), from);
+            pick(target.float_points(), vertex, set.float_points(), from);
+            pick(target.vertex_normals(), vertex, set.vertex_normals(), from);
+            pick(target.vertex_colors(), vertex, set.vertex_colors(), from);
+            connectivity.push_back(corner + 1 == corners ? ~int32_t(vertex) : int32_t(vertex));
+        }
+        pick(target.segment_normals(), i, set.segment_normals(), part.segment);
+        pick(target.segment_colors(), i, set.segment_colors(), part.segment);
+        connectivity.push_back(int32_t(i));
+    }
+    connectivity.back() = ~connectivity.back();
+    target.set_connectivity(int(connectivity.size()), connectivity.data());
+    return subset;
 }

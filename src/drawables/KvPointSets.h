@@ -35,6 +35,9 @@ struct ConcatenatedPointSet {
 /// Optional parts that the first set has are taken from all. Sets without a list count as one run or strip.
 ConcatenatedPointSet concatenatePointSetsWithAttributes(const std::vector<KV_Segment_Set>& sets, int startVertices);
 
+/// Just some segments or triangles, by their numbers in the list; each gets vertices of its own.
+KV_Segment_Set subsetOfPointSet(const KV_Segment_Set& set, int startVertices, std::span<const int32_t> numbers);
+
 /// Calls with the segment index of each pair.
 template <typename F>
 void forEachSegment(std::span<const int32_t> list, int startVertices, F&& segment) {

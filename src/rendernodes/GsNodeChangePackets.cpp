@@ -1,0 +1,329 @@
+#include "rendernodes/GsNodeChangePackets.h"
+
+#include "kernel/GsNames.h"
+#include "render/APrimitiveNode.h"
+#include "render/GeometryNode.h"
+#include "render/IRenderEffect.h"
+#include "render/SimpleMesh.h"
+#include "render/StyleFragment.h"
+#include "render/StyleGraph.h"
+#include "render/StyleParameters.h"
+#include "rendernodes/GsIntersectEdgeProps.h"
+#include "rendernodes/GsRasterizerOverrides.h"
+
+using namespace VYR::Graphics;
+
+namespace {
+
+/// Attribute groups that each kind of comparison goes by.
+enum Mask : uint32_t { kMatrixMask = 0x200, kStyleIdMask = 0x4, kAppearance = 0x17, kDrawOrderMask = 0x800,
+                       kKerningMask = 0x2000 };
+
+constexpr uint8_t kStyleIdEnd = 128;
+
+bool syncPlainValue(AAttachable& node, const AAttachable& wanted, const UString* key) {
+    const std::intptr_t value = wanted.VoidAttachment(key);
+    if (node.VoidAttachment(key) == value)
+        return false;
+    node.SetVoidAttachment(key, value);
+    return true;
+}
+
+/// The clipping graph of a node's style; null when the node isn't clipped by one.
+StyleGraph* clippingGraph(StyleGraph* style) {
+    if (!style || style->Name() == StyleGraphs::ClippingGeometryGraph)
+        return style;
+    return dynamic_cast<StyleGraph*>(style->Part(StyleGraphs::ClippingGeometryGraph));
+}
+
+AutoPtr<StyleGraph> behindClipping(StyleGraph& clipping, StyleGraph& style) {
+    // Copies: the node may be drawn with its present style until the packet is applied.
+    const AutoPtr<StyleGraph> clip = clipping.Clone(), copy = style.Clone();
+    FragmentGraph::Connect(clip->Output(StyleFragment::OutputCacheID), copy->Input(StyleFragment::InputCacheID));
+    AutoPtr<StyleGraph> all = new StyleGraph;
+    for (int i = 0; i < copy->Outputs()->Count(); ++i)
+        all->AddGraph(copy->Output(i));
+    all->AddKeyword(StyleGraphs::SuperClassID);
+    StyleFragment::BuildCacheDependency(all.Get());
+    return all;
+}
+
+AutoPtr<IChangePacket> withFlags(ChangePacket* packet, uint32_t flags) {
+    const AutoPtr<ChangePacket> held(packet);
+    if (!flags)
+        return nullptr;
+    held->mFlags = flags;
+    return held.Get();
+}
+
+} // namespace
+
+GsNodeChangePacket::GsNodeChangePacket(ARenderNode* node, ARenderNode* owner, uint32_t mask, ALocaleStrategy* strategy)
+    : m_mask(mask), m_node(node), m_owner(owner), m_strategy(strategy) {}
+GsNodeChangePacket::~GsNodeChangePacket() = default;
+
+uint32_t GsNodeChangePacket::syncColors() {
+    ARenderNode& node = *m_node;
+    bool changed = false;
+    ARefCounted* layerColor = attachments.RefCountedAttachment(GsName::kLayerColor);
+    if (node.RefCountedAttachment(GsName::kLayerColor) != layerColor) {
+        node.RemoveAttachment(GsName::kLayerColor);
+        if (layerColor)
+            node.AddRefCountedAttachment(GsName::kLayerColor, layerColor);
+        changed = true;
+    }
+    changed |= syncPlainValue(node, attachments, GsName::kObjectColor);
+    if (attachments.HasAttachment(GsName::occludedEdgeColor)) {
+        changed |= !node.HasAttachment(GsName::occludedEdgeColor) ||
+                   node.VoidAttachment(GsName::occludedEdgeColor) !=
+                       attachments.VoidAttachment(GsName::occludedEdgeColor);
+        node.SetVoidAttachment(GsName::occludedEdgeColor, attachments.VoidAttachment(GsName::occludedEdgeColor));
+    } else if (node.HasAttachment(GsName::occludedEdgeColor)) {
+        node.RemoveAttachment(GsName::occludedEdgeColor);
+        changed = true;
+    }
+    changed |= syncPlainValue(node, attachments, GsName::kSpecificColor);
+    return changed ? attachmentFlag() : 0;
+}
+
+uint32_t GsNodeChangePacket::syncRasterizerState() {
+    // Equal states share one object.
+    ARefCounted* state = attachments.RefCountedAttachment(GsName::kRasterizerStateOverride);
+    if (m_node->RefCountedAttachment(GsName::kRasterizerStateOverride) == state)
+        return 0;
+    m_node->SetRefCountedAttachment(GsName::kRasterizerStateOverride, state);
+    return attachmentFlag();
+}
+
+uint32_t GsNodeChangePacket::syncIntersectionEdges() {
+    const GsIntersectEdgeProps* wanted = GsIntersectEdgeProps::of(attachments);
+    const GsIntersectEdgeProps* present = GsIntersectEdgeProps::of(*m_node);
+    if (!wanted && !present)
+        return 0;
+    if (!wanted)
+        m_node->RemoveAttachment(GsName::IntersectionEdgeProperties);
+    else if (present && present->effect.Get() == wanted->effect.Get() && present->style.Get() == wanted->style.Get())
+        return 0;
+    else
+        GsIntersectEdgeProps::attach(*m_node, wanted->effect.Get(), wanted->style.Get());
+    return attachmentFlag();
+}
+
+uint32_t GsNodeChangePacket::syncLayer() {
+    const std::intptr_t layer = attachments.VoidAttachment(GsName::kLayerId);
+    if (m_node->VoidAttachment(GsName::kLayerId) == layer)
+        return 0;
+    if (layer) {
+        m_node->SetVoidAttachment(GsName::kLayerId, layer);
+        if (m_owner)
+            m_owner->SetVoidAttachment(GsName::kLayerId, layer);
+    }
+    const uint32_t flags = nodeFlags ? nodeFlags : m_node->mFlags.load();
+    return flags & NotDrawn ? SetNotDrawn : ClearNotDrawn;
+}
+
+uint32_t GsNodeChangePacket::syncMatrix(ChangePacket& packet) const {
+    if (!(m_mask & kMatrixMask))
+        return 0;
+    packet.NewDoubleMatrix(matrix, m_strategy);
+    return Matrix;
+}
+
+uint32_t GsNodeChangePacket::syncNodeFlags() const {
+    struct Rule {
+        uint32_t bit, set, clear;
+    };
+    static constexpr Rule rules[] = {{NotDrawn, SetNotDrawn, ClearNotDrawn},
+                                     {NotSelectable, SetNotSelectable, ClearNotSelectable},
+                                     {NoShadowCast, SetNoShadowCast, ClearNoShadowCast},
+                                     {NoShadowReceived, SetNoShadowReceived, ClearNoShadowReceived}};
+    const uint32_t differing = m_node->mFlags.load() ^ nodeFlags;
+    uint32_t flags = 0;
+    for (const Rule& rule : rules)
+        if (differing & rule.bit)
+            flags |= nodeFlags & rule.bit ? rule.set : rule.clear;
+    return flags;
+}
+
+uint32_t GsNodeChangePacket::syncStyle(ChangePacket& packet) const {
+    StyleGraph* present = m_node->Style();
+    StyleGraph* clipping = clippingGraph(present);
+    if (present == style.Get() || (!style && clipping == present))
+        return 0;
+    if (clipping)
+        packet.NewStyleGraph(style ? behindClipping(*clipping, *style).Get() : clipping);
+    else
+        packet.NewStyleGraph(style.Get());
+    return StyleGraphChange;
+}
+
+GsLineNodeChangePacket::GsLineNodeChangePacket(GeometryNode* node, ARenderNode* owner, uint32_t mask,
+                                               ALocaleStrategy* strategy)
+    : GsNodeChangePacket(node, owner, mask, strategy) {}
+
+AutoPtr<IChangePacket> GsLineNodeChangePacket::makeRenderPacket() {
+    auto* target = static_cast<GeometryNode*>(node());
+    if (!target || !m_mask)
+        return nullptr;
+    const AutoPtr<GsItemChangePacket> packet = new GsItemChangePacket(target);
+    uint32_t flags = syncMatrix(*packet);
+    if ((m_mask & 0x7) && target->EffectInst() != effect.Get()) {
+        packet->NewEffectInstance(effect.Get());
+        flags |= EffectOrStyleId;
+    }
+    flags |= syncStyle(*packet);
+    if (m_mask & 0x5)
+        flags |= syncColors();
+    if (m_mask & 0x6)
+        flags |= syncNodeFlags();
+    if ((m_mask & kStyleIdMask) && styleId >= 0 && styleId != target->StyleID()) {
+        packet->styleId = uint8_t(styleId);
+        flags |= EffectOrStyleId;
+    }
+    flags |= syncLayer();
+    return withFlags(packet.Get(), flags);
+}
+
+GsTristripNodeChangePacket::GsTristripNodeChangePacket(GeometryNode* node, ARenderNode* owner, uint32_t mask,
+                                                       ALocaleStrategy* strategy)
+    : GsNodeChangePacket(node, owner, mask, strategy) {}
+GsTristripNodeChangePacket::~GsTristripNodeChangePacket() = default;
+
+AutoPtr<IChangePacket> GsTristripNodeChangePacket::makeRenderPacket() {
+    auto* target = static_cast<GeometryNode*>(node());
+    if (!target || !m_mask)
+        return nullptr;
+    const AutoPtr<GsItemChangePacket> packet = new GsItemChangePacket(target);
+    uint32_t flags = 0;
+    if (target->RenderGeometry() != mesh.Get()) {
+        packet->NewMesh(mesh.Get());
+        flags = Mesh;
+    }
+    flags |= syncMatrix(*packet);
+    if (m_mask & kAppearance) {
+        if (target->EffectInst() != effect.Get()) {
+            packet->NewEffectInstance(effect.Get());
+            flags |= EffectOrStyleId;
+        }
+        flags |= syncNodeFlags();
+    }
+    if (m_mask & 0x15)
+        flags |= syncColors() | syncRasterizerState() | syncIntersectionEdges();
+    if ((m_mask & kStyleIdMask) && styleId >= 0 && styleId != target->StyleID()) {
+        packet->styleId = uint8_t(styleId);
+        flags |= EffectOrStyleId;
+    }
+    flags |= syncLayer();
+    return withFlags(packet.Get(), flags);
+}
+
+GsCurveNodeChangePacket::GsCurveNodeChangePacket(ALineNode<double>* node, ARenderNode* owner, uint32_t mask,
+                                                 bool filled, ALocaleStrategy* strategy)
+    : GsNodeChangePacket(node, owner, mask, strategy), m_filled(filled) {}
+
+AutoPtr<IChangePacket> GsCurveNodeChangePacket::makeRenderPacket() {
+    auto* target = static_cast<ALineNode<double>*>(node());
+    if (!target || !m_mask)
+        return nullptr;
+    const AutoPtr<GsCurveChangePacket> packet = new GsCurveChangePacket(target);
+    uint32_t flags = syncMatrix(*packet);
+    if (m_mask & kAppearance) {
+        if (target->EffectInst() != effect.Get()) {
+            packet->NewEffect(effect.Get());
+            flags |= EffectOrStyleId;
+        }
+        flags |= syncNodeFlags();
+    }
+    if (m_mask & 0x5)
+        flags |= syncColors() | syncIntersectionEdges();
+    if (!m_filled)
+        flags |= syncStyle(*packet);
+    else if (m_mask & kAppearance)
+        flags |= syncColors() | syncRasterizerState();
+    if ((m_mask & kStyleIdMask) && styleId >= 0 && styleId != target->StyleID()) {
+        packet->styleId = uint8_t(styleId);
+        flags |= EffectOrStyleId;
+    }
+    flags |= syncLayer();
+    return withFlags(packet.Get(), flags);
+}
+
+GsTextNodeChangePacket::GsTextNodeChangePacket(VYR::Text::SingleTextNode* node, ARenderNode* owner, uint32_t mask,
+                                               ALocaleStrategy* strategy)
+    : GsNodeChangePacket(node, owner, mask, strategy) {}
+
+AutoPtr<IChangePacket> GsTextNodeChangePacket::makeRenderPacket() {
+    auto* target = static_cast<VYR::Text::SingleTextNode*>(node());
+    if (!target)
+        return nullptr;
+    const AutoPtr<VYR::Text::TextChangePacket> packet = target->NewChangePacket();
+    uint32_t flags = syncMatrix(*packet);
+    if (m_mask & kAppearance) {
+        if (!(target->DefaultTextStyle().Color == textColor)) {
+            packet->NewTextColor(textColor);
+            flags |= ChildrenAdded; // for texts: a new colour
+        }
+        if (target->RefCountedAttachment(VYR::Text::strTextEffectInstance) != effect.Get()) {
+            packet->NewTextEffectInstance(effect.Get());
+            packet->NewEffectCallback(effect ? effectResolver : nullptr);
+            flags |= EffectOrStyleId;
+        }
+        flags |= syncNodeFlags() | syncColors() | syncRasterizerState();
+    }
+    if ((m_mask & kDrawOrderMask) && target->UseDrawOrderZ() != usesDrawOrderZ) {
+        packet->NewDrawOrderZ(usesDrawOrderZ);
+        flags |= ChildrenRemoved; // for texts: depth by draw order
+    }
+    if (m_mask & kKerningMask) {
+        packet->NewFontKerning(fontKerning);
+        flags |= KerningChange;
+    }
+    flags |= syncLayer();
+    return withFlags(packet.Get(), flags);
+}
+
+bool GsItemChangePacket::UpdateNode() {
+    auto* node = static_cast<GeometryNode*>(Node());
+    const bool hasId = node && styleId < kStyleIdEnd;
+    if (hasId) {
+        node->StyleID(styleId);
+        node->mFlags &= ~uint32_t(EffectReady);
+    }
+    return ItemChangePacket::UpdateNode() || hasId;
+}
+IChangePacket* GsItemChangePacket::MergeChanges(IChangePacket* other) {
+    if (const auto* later = InterfaceOf<GsItemChangePacket>(other); later && later->styleId < kStyleIdEnd) {
+        mFlags |= EffectOrStyleId;
+        styleId = later->styleId;
+    }
+    return ItemChangePacket::MergeChanges(other);
+}
+ChangePacket* GsItemChangePacket::New() const { return new GsItemChangePacket(static_cast<GeometryNode*>(Node())); }
+void GsItemChangePacket::Copy(const ChangePacket& other) {
+    ItemChangePacket::Copy(other);
+    if (const auto* same = dynamic_cast<const GsItemChangePacket*>(&other))
+        styleId = same->styleId;
+}
+
+bool GsCurveChangePacket::UpdateNode() {
+    ALineNode<double>* node = LineNode();
+    const bool hasId = node && styleId < kStyleIdEnd;
+    if (hasId) {
+        node->StyleID(styleId);
+        node->mFlags &= ~uint32_t(Realized);
+    }
+    return CurveChangePacket::UpdateNode() || hasId;
+}
+IChangePacket* GsCurveChangePacket::MergeChanges(IChangePacket* other) {
+    if (const auto* later = dynamic_cast<GsCurveChangePacket*>(other); later && later->styleId < kStyleIdEnd) {
+        mFlags |= EffectOrStyleId;
+        styleId = later->styleId;
+    }
+    return CurveChangePacket::MergeChanges(other);
+}
+ChangePacket* GsCurveChangePacket::New() const { return new GsCurveChangePacket(LineNode()); }
+void GsCurveChangePacket::Copy(const ChangePacket& other) {
+    CurveChangePacket::Copy(other);
+    if (const auto* same = dynamic_cast<const GsCurveChangePacket*>(&other))
+        styleId = same->styleId;
+}

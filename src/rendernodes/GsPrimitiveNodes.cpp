@@ -1,0 +1,224 @@
+#include "rendernodes/GsPrimitiveNodes.h"
+
+#include "drawables/GsLinestrip.h"
+#include "drawables/GsPolyline.h"
+#include "drawables/GsTristrip.h"
+#include "kernel/GsNames.h"
+#include "render/CurveNodes.h"
+#include "render/GeometryNode.h"
+#include "render/IRenderEffect.h"
+#include "render/SimpleMesh.h"
+#include "render/StyleGraph.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsClippingStyleGraph.h"
+#include "rendernodes/GsLineNodeAttributes.h"
+#include "rendernodes/GsMeshConstruction.h"
+#include "rendernodes/GsNodeBuilderContext.h"
+#include "rendernodes/GsNodeChangePackets.h"
+#include "rendernodes/GsNodeConfiguration.h"
+#include "rendernodes/GsNodeStyleId.h"
+#include "rendernodes/GsStockEffects.h"
+
+#include <algorithm>
+
+using namespace VYR::Graphics;
+
+namespace {
+
+/// What has changed (GsTraitsStack::AttributeGroup) that colours, effects, states and flags follow.
+constexpr uint32_t kAppearance = 0x17;
+constexpr uint32_t kPlaceChanged = 0x200;
+constexpr uint32_t kStyleChanged = 0x4;
+
+AutoPtr<GeometryNodeDouble> createLineNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                           uint32_t lineOptions, const KV_Segment_Set& points, EffectInstance* effect,
+                                           IRenderGeom* mesh) {
+    AutoPtr<GeometryNodeDouble> node =
+        newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context));
+    setNodeStyleId(*node, context);
+    node->Style(selectNodeLineStyleGraph(builder, context, lineOptions).Get());
+    if (const uint32_t edgeKind = context.edgePrimitiveKind())
+        node->AddVoidAttachment(GsName::kEdgePrimitive, std::intptr_t(edgeKind));
+    applyLineColorAttachments(*node, context);
+    applyOccludedEdgeColor(*node, context);
+    setLayerIdAttachment(*node, context.layerId());
+    node->mFlags |= computeRenderFlags(context, true);
+    applyClippingStyleGraph(*node, context);
+    return node;
+}
+
+AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                          const GsTristrip& shell) {
+    const KV_Segment_Set& points = shell.segmentSet();
+    const uint32_t colors = context.isInteractiveRender() ? uint32_t(kNoVertexColors) : vertexAlphaKind(points);
+    const bool isLit = points && !(points->vertex_normals().empty() && points->segment_normals().empty());
+    return isLit ? acquireStockEffect(builder, context, colors, false) : acquireTexturedSolidEffect(context, colors);
+}
+
+bool showsFaces(const GsAttributeContext& context) {
+    return context.visualStyleData().misc().flags & GsVisualStyleProps::kFacesShown;
+}
+
+/// The faces of solids that aren't shown keep the colours of their edges.
+bool skipsFaceColors(const GsAttributeContext& context) {
+    return !showsFaces(context) && (context.nodeHasFlag200() || context.nodeHasFlag100());
+}
+
+void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, GsAttributeContext& context) {
+    applyIntersectionEdgeProperties(target, context);
+    applyOccludedEdgeColor(target, context);
+    applyRasterizerStateOverride(builder, target, context, skipsFaceColors(context));
+    if (!showsFaces(context) && !context.nodeHasFlag8())
+        target.SetVoidAttachment(GsName::kHiddenFace, 1);
+    else if (showsFaces(context) && context.visualStyleData().misc().prop2Mode == 2)
+        target.SetVoidAttachment(GsName::kSpecificColor, 1);
+}
+
+/// What all packets take over, whatever they are for.
+void fillPacket(GsNodeChangePacket& packet, GsAttributeContext& context, const ARenderNode* node) {
+    if (packet.mask() & kPlaceChanged)
+        packet.matrix = context.worldMatrix();
+    if (packet.mask() & kAppearance)
+        packet.nodeFlags = computeRenderFlags(context, true);
+    if (packet.mask() & kStyleChanged)
+        if (const auto id = computeNodeStyleId(context.drawContext(), const_cast<ARenderNode*>(node)))
+            packet.styleId = *id;
+    setLayerIdAttachment(packet.attachments, context.layerId());
+}
+
+template <typename Node, typename Model>
+AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t lineOptions,
+                              Model& model) {
+    AutoPtr<Node> node = new Node(&model);
+    setNodeStyleId(*node, context);
+    applyIntersectionEdgeProperties(*node, context);
+    applyOccludedEdgeColor(*node, context);
+    if (model.Fillable())
+        configurePrimitiveNode(builder, *node, context);
+    else
+        applyCurveStyleAttributes(builder, *node, context, lineOptions);
+    node->mFlags |= computeRenderFlags(context, true);
+    applyClippingStyleGraph(*node, context);
+    return node;
+}
+
+} // namespace
+
+uint32_t vertexAlphaKind(const KV_Segment_Set& points) {
+    if (!points)
+        return kNoVertexColors;
+    const auto colors = points->vertex_colors().empty() ? points->segment_colors() : points->vertex_colors();
+    if (colors.empty())
+        return kNoVertexColors;
+    return std::ranges::all_of(colors, [](const KV_RGB32& color) { return color.alpha == 255; })
+               ? kVertexColors
+               : kVertexColorsAndAlpha;
+}
+
+AutoPtr<GeometryNodeDouble> createPolylineNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                               uint32_t lineOptions, GsPolyline& polyline) {
+    const AutoPtr<EffectInstance> effect = acquireLineEffect(
+        builder, context, lineOptions, vertexAlphaKind(polyline.points()), context.colorIsUnset());
+    return createLineNode(builder, context, lineOptions, polyline.points(), effect.Get(),
+                          getPolylineMesh(effect.Get(), polyline).Get());
+}
+
+AutoPtr<GeometryNodeDouble> createLinestripNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                uint32_t lineOptions, GsLinestrip& linestrip) {
+    const uint32_t colors = context.hasPlotStyle() ? uint32_t(kNoVertexColors) : vertexAlphaKind(linestrip.points());
+    const AutoPtr<EffectInstance> effect =
+        acquireLineEffect(builder, context, lineOptions, colors, context.colorIsUnset());
+    return createLineNode(builder, context, lineOptions, linestrip.points(), effect.Get(),
+                          getLinestripMesh(effect.Get(), linestrip).Get());
+}
+
+GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                   uint32_t lineOptions, GeometryNode* node, ARenderNode* owner,
+                                                   uint32_t vertexColors, uint32_t mask) {
+    const GsPtr<GsLineNodeChangePacket> packet(
+        new GsLineNodeChangePacket(node, owner, mask, localeStrategyOf(context)));
+    if (mask & kAppearance) {
+        packet->effect = acquireLineEffect(builder, context, lineOptions, vertexColors, context.colorIsUnset());
+        applyLineColorAttachments(packet->attachments, context);
+        applyOccludedEdgeColor(packet->attachments, context);
+    }
+    packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
+    fillPacket(*packet, context, node);
+    return packet;
+}
+
+AutoPtr<GeometryNodeDouble> createTristripNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                               GsTristrip& shell) {
+    const AutoPtr<EffectInstance> effect = selectShellEffect(builder, context, shell);
+    const AutoPtr<IRenderGeom> mesh = buildShellMesh(context, effect.Get(), shell);
+    AutoPtr<GeometryNodeDouble> node = newGeometryNodeWithMesh(mesh.Get(), context.worldMatrix(), effect.Get(),
+                                                               meshOrigin(shell.segmentSet()), localeStrategyOf(context));
+    setNodeStyleId(*node, context);
+    applyFaceAttachments(builder, *node, context);
+    node->mFlags |= computeRenderFlags(context, true);
+    applyClippingStyleGraph(*node, context);
+    setLayerIdAttachment(*node, context.layerId());
+    return node;
+}
+
+GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                           GeometryNode* node, ARenderNode* owner, GsTristrip& shell,
+                                                           uint32_t mask) {
+    const GsPtr<GsTristripNodeChangePacket> packet(
+        new GsTristripNodeChangePacket(node, owner, mask, localeStrategyOf(context)));
+    const AutoPtr<EffectInstance> effect = selectShellEffect(builder, context, shell);
+    packet->mesh = buildShellMesh(context, effect.Get(), shell);
+    if (mask & kAppearance) {
+        packet->effect = effect;
+        applyFaceAttachments(builder, packet->attachments, context);
+    }
+    fillPacket(*packet, context, node);
+    return packet;
+}
+
+void configurePointArrayNode(APrimitiveNode& node, GsAttributeContext& context) {
+    node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
+    node.EffectInst(acquireVertexColorSolidEffect(context, 0, kNoVertexColors, context.usesDrawOrderZ()).Get());
+    node.mFlags |= computeRenderFlags(context, true);
+    applyClippingStyleGraph(node, context);
+    applyColorAttachments(node, context, context.entityColor(), context.opacity());
+    setLayerIdAttachment(node, context.layerId());
+}
+
+void configurePrimitiveNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsAttributeContext& context) {
+    node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
+    node.EffectInst(acquireStockEffect(builder, context, kNoVertexColors, false).Get());
+    applyRasterizerStateOverride(builder, node, context, false);
+    setLayerIdAttachment(node, context.layerId());
+}
+
+AutoPtr<CircleNode<double>> createCircleNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                             uint32_t lineOptions, VYR::Objects::Circle<double>& model) {
+    return createCurveNode<CircleNode<double>>(builder, context, lineOptions, model);
+}
+AutoPtr<CircleArcNode<double>> createCircularArcNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                     uint32_t lineOptions, VYR::Objects::CircleArc<double>& model) {
+    return createCurveNode<CircleArcNode<double>>(builder, context, lineOptions, model);
+}
+
+GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                     uint32_t lineOptions, ALineNode<double>* node, ARenderNode* owner,
+                                                     bool filled, uint32_t mask) {
+    const GsPtr<GsCurveNodeChangePacket> packet(
+        new GsCurveNodeChangePacket(node, owner, mask, filled, localeStrategyOf(context)));
+    if (mask & kAppearance) {
+        applyIntersectionEdgeProperties(packet->attachments, context);
+        applyOccludedEdgeColor(packet->attachments, context);
+        if (filled) {
+            packet->effect = acquireStockEffect(builder, context, kNoVertexColors, false);
+            applyRasterizerStateOverride(builder, packet->attachments, context, false);
+        } else {
+            packet->effect = acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset());
+            applyLineColorAttachments(packet->attachments, context);
+        }
+    }
+    if (!filled)
+        packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
+    fillPacket(*packet, context, node);
+    return packet;
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "common/GsPtr.h"
+#include "render/AutoPtr.h"
+#include "render/Forward.h"
+
+#include <cstdint>
+
+class GsAttributeContext;
+class GsCurveNodeChangePacket;
+class GsLineNodeChangePacket;
+class GsLinestrip;
+class GsPolyline;
+class GsTristrip;
+class GsTristripNodeChangePacket;
+class KV_Segment_Set;
+struct GsNodeBuilderContext;
+namespace VYR::Graphics {
+template <class T>
+class CircleNode;
+template <class T>
+class CircleArcNode;
+} // namespace VYR::Graphics
+
+// Render nodes of lines, shells and curves, and the change packets that bring existing ones up to date. Main thread, on
+// nodes that aren't in a world yet. The options of lines are GsLineOption.
+
+/// Whether a point set has colours of its own (GsVertexColors).
+uint32_t vertexAlphaKind(const KV_Segment_Set& points);
+
+VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createPolylineNode(GsNodeBuilderContext& builder,
+                                                                            GsAttributeContext& context,
+                                                                            uint32_t lineOptions, GsPolyline& polyline);
+VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createLinestripNode(GsNodeBuilderContext& builder,
+                                                                             GsAttributeContext& context,
+                                                                             uint32_t lineOptions,
+                                                                             GsLinestrip& linestrip);
+GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                   uint32_t lineOptions, VYR::Graphics::GeometryNode* node,
+                                                   VYR::Graphics::ARenderNode* owner, uint32_t vertexColors,
+                                                   uint32_t mask);
+
+VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createTristripNode(GsNodeBuilderContext& builder,
+                                                                            GsAttributeContext& context,
+                                                                            GsTristrip& shell);
+GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                           VYR::Graphics::GeometryNode* node,
+                                                           VYR::Graphics::ARenderNode* owner, GsTristrip& shell,
+                                                           uint32_t mask);
+
+/// Points, also single ones.
+void configurePointArrayNode(VYR::Graphics::APrimitiveNode& node, GsAttributeContext& context);
+/// Faces: filled curves and solids. Flags and clipping are left to the caller.
+void configurePrimitiveNode(GsNodeBuilderContext& builder, VYR::Graphics::APrimitiveNode& node,
+                            GsAttributeContext& context);
+
+VYR::Objects::AutoPtr<VYR::Graphics::CircleNode<double>> createCircleNode(GsNodeBuilderContext& builder,
+                                                                          GsAttributeContext& context,
+                                                                          uint32_t lineOptions,
+                                                                          VYR::Objects::Circle<double>& model);
+VYR::Objects::AutoPtr<VYR::Graphics::CircleArcNode<double>> createCircularArcNode(GsNodeBuilderContext& builder,
+                                                                                  GsAttributeContext& context,
+                                                                                  uint32_t lineOptions,
+                                                                                  VYR::Objects::CircleArc<double>& model);
+GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                     uint32_t lineOptions, VYR::Graphics::ALineNode<double>* node,
+                                                     VYR::Graphics::ARenderNode* owner, bool filled, uint32_t mask);
