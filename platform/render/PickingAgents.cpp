@@ -59,7 +59,11 @@ struct Pick {
         if (state.FullMatrix(node))
             toClip = node * toClip;
         for (int i = static_cast<int>(Depths.size()); i < count; ++i) {
-            const double4 p = toClip.Transform(double4(Hits.Item(i)->Point(), 1));
+            // A group may report what it found further below: points lie in the space of the hit node.
+            const ARenderNode* hitNode = Hits.Item(i)->HitNode();
+            const bool below = hitNode && hitNode != state.RenderNode() && hitNode->WorldMatrix(node);
+            const double4 place(Hits.Item(i)->Point(), 1);
+            const double4 p = below ? context.ExactViewProjection().Transform(node.Transform(place)) : toClip.Transform(place);
             Depths.push_back(p.w != 0 ? p.z / p.w : 0);
         }
     }

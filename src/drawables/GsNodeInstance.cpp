@@ -15,6 +15,7 @@
 #include "rendernodes/GsDrawableRenderNode.h"
 #include "rendernodes/buildHighlightInstance.h"
 #include "view/GsView.h"
+#include "view/GsWorldTypes.h"
 
 #include <algorithm>
 
@@ -56,8 +57,6 @@ void GsNodeInstance::makeRenderNode() {
             return;
     }
     m_renderNode = new GsDrawableRenderNode(this, group);
-    if (m_node->hasFlag(GsNodeFlag::kEntity))
-        m_renderNode->mark(GsDrawableRenderNode::kSelectable);
     if (m_parent->m_parent || secondary)
         return;
     view->walk().lastTopInstance = this;

@@ -9,6 +9,7 @@
 #include "render/GFXItemIntersection.h"
 #include "render/ListOfNodes.h"
 #include "rendernodes/GsDrawableRenderNode.h"
+#include "rendernodes/GsSelectionStagePool.h"
 #include "view/GsSelectionRendererData.h"
 #include "view/GsTsSelectionDeque.h"
 #include "view/GsWorldTypes.h"
@@ -129,7 +130,9 @@ void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelect
     input(L"Intersection List").AsPointer(&results.intersections);
     input(L"List of Agent Strings").AsStringList(firstPass ? kFirstPass : data.flags[0] || data.flags[1] ? kFull : kLayers);
     m_stage->Ordered(ordered);
+    GsSelectionStagePool::instance().begin(*m_stage, {.noHiddenFaceFilter = !data.flags[0] && !data.flags[1]});
     m_stage->Run(0, nullptr);
+    GsSelectionStagePool::instance().end();
     input(L"World").AsWorld(nullptr);
     input(L"Camera").AsCamera(nullptr);
     results.push({nullptr, nullptr, ordered ? GsSelectionResult::kFinishedWithList : GsSelectionResult::kFinished});

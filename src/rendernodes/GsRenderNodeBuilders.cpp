@@ -29,10 +29,10 @@ namespace {
 
 /// Attribute groups (GsTraitsStack::AttributeGroup) by what is drawn.
 enum Dependencies : uint32_t {
-    kLineDependencies = 0xA47,
+    kLineDependencies = GsAttributeContext::kLineDependencies,
     kPointDependencies = 0xA43,
     kFaceDependencies = 0xB97,
-    kSolidDependencies = 0xBD7,
+    kSolidDependencies = GsAttributeContext::kFaceDependencies,
     kMaterialDependency = 0x20,
 };
 
