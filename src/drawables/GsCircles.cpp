@@ -1,5 +1,6 @@
 #include "drawables/GsCircle.h"
 #include "drawables/GsCircularArc.h"
+#include "drawables/GsElliptical.h"
 
 #include "capture/GsMatrixHelpers.h"
 #include "host/ZxGeCircArc3d.h"
@@ -26,6 +27,9 @@ GsBounds toBounds(const VYR::Objects::SBox3& box) {
         return {};
     return {{box.mMin.x, box.mMin.y, box.mMin.z}, {box.mMax.x, box.mMax.y, box.mMax.z}};
 }
+
+/// Sector and chord; any other arc of the host is open.
+int toArcType(uint32_t host) { return host == 1 || host == 2 ? int(host) : 0; }
 
 bool changesNothing(const KV_Matrix& matrix) { return !matrix || matrix->flags() == 0; }
 
@@ -88,7 +92,7 @@ void GsCircle::transformBy(const KV_Matrix& matrix) {
 GsCircularArc::GsCircularArc(const ZxGePoint3d& centre, const ZxGePoint3d& start, const ZxGeVector3d& normal,
                              uint32_t arcType, double radius, double startAngle, double endAngle, bool filled,
                              uint32_t drawFlags)
-    : GsGeometry(drawFlags), m_curve(newCircularArc(centre, start, normal, arcType == 1 || arcType == 2 ? arcType : 0,
+    : GsGeometry(drawFlags), m_curve(newCircularArc(centre, start, normal, toArcType(arcType),
                                                     radius, startAngle, endAngle, filled)) {}
 
 void GsCircularArc::draw(GsView& view) {
@@ -114,3 +118,36 @@ void GsCircularArc::transformBy(const KV_Matrix& matrix) {
                              arc.startAng(), arc.endAng(), m_curve->Fillable());
     resetInstances();
 }
+
+GsElliptical::GsElliptical(const ZxGePoint3d& centre, const ZxGeVector3d& majorAxis, const ZxGeVector3d& minorAxis,
+                           double majorRadius, double minorRadius, bool filled, uint32_t drawFlags)
+    : GsGeometry(drawFlags), m_curve(new VYR::Objects::Ellipse<double>(toDouble3(centre), toDouble3(majorAxis),
+                                                                       toDouble3(minorAxis), majorRadius, minorRadius)) {
+    m_curve->Fillable(filled);
+}
+
+void GsElliptical::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    buildEllipseRenderNode(instance, view, *m_curve);
+}
+void GsElliptical::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
+
+GsEllipticalArc::GsEllipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& majorAxis,
+                                 const ZxGeVector3d& minorAxis, uint32_t arcType, double majorRadius,
+                                 double minorRadius, double startAngle, double endAngle, bool filled,
+                                 uint32_t drawFlags)
+    : GsGeometry(drawFlags),
+      m_curve(new VYR::Objects::EllipseArc<double>(toDouble3(centre), toDouble3(majorAxis), toDouble3(minorAxis),
+                                                   majorRadius, minorRadius, startAngle, endAngle, toArcType(arcType))) {
+    m_curve->Fillable(filled);
+}
+
+void GsEllipticalArc::draw(GsView& view) {
+    if (!skipForElaborateLinetype(view))
+        GsGeometry::draw(view);
+}
+void GsEllipticalArc::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    buildEllipticalArcRenderNode(instance, view, *m_curve);
+}
+void GsEllipticalArc::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }

@@ -77,8 +77,17 @@ auto mergeKey(const GsLinestrip& strip) {
 }
 
 GsPtr<GsLinestrip> combineLinestrips(const std::vector<GsLinestrip*>& members) {
+    CombinedLinestrips all(members);
+    const GsPtr<GsLinestrip> combined(new GsLinestrip(std::move(all.points), members.front()->drawFlags));
+    combined->setSegmentMarkers(std::move(all.markers));
+    CombinedLinestrips::copyFlags(*combined, *members.front());
+    return combined;
+}
+
+} // namespace
+
+CombinedLinestrips::CombinedLinestrips(const std::vector<GsLinestrip*>& members) {
     std::vector<KV_Segment_Set> sets;
-    std::vector<int64_t> markers;
     for (const GsLinestrip* member : members) {
         sets.push_back(member->points());
         if (member->hasSingleMarker())
@@ -86,18 +95,17 @@ GsPtr<GsLinestrip> combineLinestrips(const std::vector<GsLinestrip*>& members) {
         else
             markers.insert(markers.end(), member->segmentMarkers().begin(), member->segmentMarkers().end());
     }
-    const GsLinestrip& first = *members.front();
-    const GsPtr<GsLinestrip> combined(
-        new GsLinestrip(concatenatePointSetsWithAttributes(sets, 1).set, first.drawFlags));
-    combined->setSegmentMarkers(std::move(markers));
-    combined->primitiveFlags = first.primitiveFlags;
-    combined->selectionFlags = first.selectionFlags;
-    combined->selectionWordB = first.selectionWordB;
-    combined->selectionWordC = first.selectionWordC;
-    return combined;
+    ConcatenatedPointSet all = concatenatePointSetsWithAttributes(sets, 1);
+    points = std::move(all.set);
+    largestSegments = std::move(all.largestSegments);
 }
 
-} // namespace
+void CombinedLinestrips::copyFlags(GsLinestrip& combined, const GsLinestrip& first) {
+    combined.primitiveFlags = first.primitiveFlags;
+    combined.selectionFlags = first.selectionFlags;
+    combined.selectionWordB = first.selectionWordB;
+    combined.selectionWordC = first.selectionWordC;
+}
 
 void mergeLinestripBatch(const std::vector<GsPtr<GsLinestrip>>& linestrips, GsDrawableList& merged) {
     std::map<decltype(mergeKey(*linestrips.front())), std::vector<GsLinestrip*>> groups;

@@ -39,5 +39,16 @@ private:
     std::vector<int64_t> m_markers;
 };
 
+/// The points of several linestrips behind each other, and a marker for each segment.
+struct CombinedLinestrips {
+    explicit CombinedLinestrips(const std::vector<GsLinestrip*>& members);
+    /// What else a combined one takes from its first member.
+    static void copyFlags(GsLinestrip& combined, const GsLinestrip& first);
+
+    KV_Segment_Set points;
+    std::vector<int64_t> markers;
+    std::vector<int32_t> largestSegments; ///< the largest segment index of each member
+};
+
 /// Appends linestrips of the same kind as one.
 void mergeLinestripBatch(const std::vector<GsPtr<GsLinestrip>>& linestrips, GsDrawableList& merged);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 namespace {
 
@@ -214,4 +215,58 @@ KV_Segment_Set subsetOfPointSet(const KV_Segment_Set& source, int startVertices,
     connectivity.back() = ~connectivity.back();
     target.set_connectivity(int(connectivity.size()), connectivity.data());
     return subset;
+}
+
+size_t filterSegments(KV_Segment_Set& set, const std::function<bool(int32_t, int32_t, int32_t)>& wants) {
+    std::vector<int32_t> kept;
+    size_t count = 0, total = 0;
+    const std::span<const int32_t> list = set.get()->connectivity();
+    for (size_t at = 0; at < list.size();) {
+        int32_t from = list[at++];
+        bool isOpen = false;
+        const auto close = [&] {
+            if (isOpen)
+                kept[kept.size() - 2] = ~kept[kept.size() - 2];
+            isOpen = false;
+        };
+        for (bool ends = false; !ends && at + 1 < list.size(); at += 2) {
+            ends = list[at] < 0;
+            const int32_t to = kvIndex(list[at]), segment = kvIndex(list[at + 1]);
+            ++total;
+            if (wants(from, to, segment)) {
+                if (!isOpen)
+                    kept.push_back(from);
+                kept.insert(kept.end(), {to, segment});
+                isOpen = true;
+                ++count;
+            } else {
+                close();
+            }
+            from = to;
+        }
+        close();
+    }
+    if (count == 0) {
+        set = {};
+    } else if (count < total) {
+        kept.back() = ~kept.back();
+        set.writable().set_connectivity(int(kept.size()), kept.data());
+    }
+    return count;
+}
+
+void removeDuplicateSegments(KV_Segment_Set& set) {
+    using Place = std::array<double, 3>;
+    const KV_Segment_Set held = set;
+    const auto placeOf = [&](int32_t vertex) -> Place {
+        if (const auto points = held.get()->double_points(); !points.empty())
+            return {points[size_t(vertex)].x, points[size_t(vertex)].y, points[size_t(vertex)].z};
+        const KV_Point& p = held.get()->float_points()[size_t(vertex)];
+        return {p.x, p.y, p.z};
+    };
+    std::set<std::pair<Place, Place>> known;
+    filterSegments(set, [&](int32_t from, int32_t to, int32_t) {
+        const Place a = placeOf(from), b = placeOf(to);
+        return known.insert(std::minmax(a, b)).second;
+    });
 }
