@@ -19,10 +19,6 @@
 
 #include <algorithm>
 
-namespace {
-constexpr uint32_t selectionWorld = 20;
-}
-
 GsNodeInstance::GsNodeInstance(GsViewModelEntry& entry)
     : m_entry(entry), m_node(nullptr), m_parent(nullptr), m_flags(kFillCopy) {}
 
@@ -63,7 +59,7 @@ void GsNodeInstance::makeRenderNode() {
     // All top-level groups of a view share the world in which selections are searched.
     if (GsDrawThread* drawThread = GsGlobals::get().drawThread)
         drawThread->post("configureDrawableRenderNode", [group = m_renderNode, drawView = view->drawView()] {
-            if (const GsObjectManager* manager = drawView->objectManager(selectionWorld))
+            if (const GsObjectManager* manager = drawView->objectManager(GsWorldType::Selection))
                 group->World(manager->world());
         });
 }
@@ -352,8 +348,8 @@ void GsNodeInstance::copyLeaves(GsNodeInstance& copy, GsView& view, const GsMark
     forEachLeaf([&](GsInstance* leaf) { buildHighlightInstance(*leaf, copy, view, markers, nullptr, false); });
     if (!leavesOnly)
         for (GsNodeInstance* child = firstChildItem(); child; child = child->nextChildItem())
-            child->copyLeaves(copy.appendChild(std::make_unique<GsNodeInstance>(
-                                  child->m_node, &copy, kFillCopy | kCopy | kCopiedChild)),
+            child->copyLeaves(copy.appendChild(std::make_unique<GsNodeInstance>(child->m_node, &copy,
+                                                                                kFillCopy | kCopy | kCopiedChild)),
                               view, markers, leavesOnly);
     copy.linkPartner(*this);
     copy.set(kFillCopy, false);

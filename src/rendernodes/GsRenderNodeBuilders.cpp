@@ -30,8 +30,8 @@ namespace {
 /// Attribute groups (GsTraitsStack::AttributeGroup) by what is drawn.
 enum Dependencies : uint32_t {
     kLineDependencies = GsAttributeContext::kLineDependencies,
-    kPointDependencies = 0xA43,
-    kFaceDependencies = 0xB97,
+    kPointDependencies = 0x4A43,
+    kFaceDependencies = 0x4B97,
     kSolidDependencies = GsAttributeContext::kFaceDependencies,
     kMaterialDependency = 0x20,
 };
@@ -138,9 +138,7 @@ GsLinetypeGenerationGuard::GsLinetypeGenerationGuard(GsView& view, bool on)
     // The stamp stays: for everybody else nothing changes.
     view.traits().top().linetypeGeneration.value = on;
 }
-GsLinetypeGenerationGuard::~GsLinetypeGenerationGuard() {
-    m_view.traits().top().linetypeGeneration.value = m_saved;
-}
+GsLinetypeGenerationGuard::~GsLinetypeGenerationGuard() { m_view.traits().top().linetypeGeneration.value = m_saved; }
 
 void buildPolylineRenderNode(GsInstance& instance, GsView& view, GsPolyline& polyline, uint32_t staleMask) {
     buildLines(instance, view, polyline, vertexAlphaKind(polyline.points()), staleMask, createPolylineNode);
