@@ -232,7 +232,7 @@ void Drawing::drawSolids() {
 
     auto spot = std::make_unique<ZxDbDrawn<ZxDbLight>>();
     spot->type = kSpotLight;
-    spot->onSetAttributes = [this](ZxGiDrawableTraits& traits) {
+    spot->onSetAttributes = [this, entity = spot.get()](ZxGiDrawableTraits& traits) {
         if (auto* light = dynamic_cast<ZxGiSpotLightTraits*>(&traits)) {
             light->setOn(true);
             light->setIntensity(0.8);
@@ -240,6 +240,8 @@ void Drawing::drawSolids() {
             light->setPosition(ZxGePoint3d(-5, -6, 8) + m_offset);
             light->setTargetLocation(ZxGePoint3d(0, 0, 0) + m_offset);
             light->setHotspotAndFalloff(0.5, 0.8);
+        } else {
+            traits.addLight(entity->objectId());
         }
         return uint32_t(kEntity);
     };

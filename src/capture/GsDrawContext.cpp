@@ -1,6 +1,7 @@
 #include "capture/GsDrawContext.h"
 
 #include "capture/GsTraitsStack.h"
+#include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "common/GsChangeCounter.h"
@@ -59,6 +60,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         const StreamTarget target(worldDraw, stream.lists[GsRegenStream::kAttributes]);
         stream.attributeFlags = drawable.setAttributes(worldDraw.traits);
         stream.selectionFlags = worldDraw.traits->selectionFlags();
+        worldDraw.captureTraits().buildLightsOfCurrentNode(drawable);
         draws = (stream.attributeFlags & (kInvisible | kUsesNesting)) != kInvisible;
         packet.regenType = (stream.attributeFlags & kRegenTypeDependent) != 0 ? 4 : 2;
     }

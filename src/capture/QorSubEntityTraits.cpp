@@ -2,6 +2,7 @@
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/GsHostColors.h"
+#include "capture/GsLightTraits.h"
 #include "capture/GsMarkerOverrideStack.h"
 #include "capture/GsTraitsStack.h"
 #include "capture/QorDrawState.h"
@@ -20,6 +21,7 @@
 #include "model/GsModel.h"
 #include "model/GsNodeRegistry.h"
 #include "model/GsVisualStyleNode.h"
+#include "shading/GsLight.h"
 #include "shading/GsMapper.h"
 #include "twod/GsFillEdgeLoops.h"
 #include "twod/GsLinePatternMap.h"
@@ -393,7 +395,13 @@ bool QorSubEntityTraitsBase::closedLoop() const { return m_view.traits().top().c
 
 void QorSubEntityTraitsBase::addLight(ZxDbObjectId id) { m_own.hasLight = m_own.hasLight || !id.isNull(); }
 
-void QorSubEntityTraitsBase::buildLightsOfCurrentNode() { m_own.hasLight = false; }
+void QorSubEntityTraitsBase::buildLightsOfCurrentNode(ZxGiDrawable& drawable) {
+    if (!std::exchange(m_own.hasLight, false))
+        return;
+    if (GsContainer* target = recordingTarget())
+        if (const GsPtr<GsLight> light = makeLight(drawable, drawable.drawableType()))
+            target->addChild(light.get());
+}
 
 // Traits of a draw adapter
 

@@ -116,7 +116,7 @@ public:
     bool layerState() const noexcept { return m_own.layerState; }
     bool layerSign() const noexcept { return m_own.layerSign; }
     /// After an entity has said what it is: a light of its own begins to shine.
-    void buildLightsOfCurrentNode();
+    void buildLightsOfCurrentNode(ZxGiDrawable& drawable);
 
 protected:
     /// Records the attribute, or lets it hold at once.

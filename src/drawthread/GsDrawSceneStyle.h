@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <mutex>
 
 /// Background, ground and camera exposure of a draw view. The main thread writes, the draw thread reads what sync took
 /// over.
@@ -38,20 +39,37 @@ public:
             float focalLength = 50;
             float aperture = 0;
             float vignetting = 0;
+            bool operator==(const Exposure&) const = default;
         } exposure;
 
         /// How hidden edges look; null without.
         VYR::Objects::AutoPtr<VYR::Objects::ARefCounted> occludedEdgeStyle;
+        bool operator==(const Data&) const = default;
     };
 
+    /// Main thread. A solid background has a colour: red, green, blue from 0 to 1.
+    void setBackground(const GsBackgroundLook& background);
+    void setSolidBackground(const std::array<float, 4>& color);
+    /// Any other change; the function gets the data to write to.
+    template <typename Function>
+    void edit(Function function) {
+        const std::lock_guard lock(m_mutex);
+        function(m_pending);
+        m_edited = true;
+    }
+    void setShadowPlaneHeight(double height);
+
     /// Draw thread, before each frame.
-    void sync() {}
+    void sync();
     /// What the draw thread has seen.
     const Data& current() const { return m_current; }
     /// Of the last change that the draw thread has seen.
-    uint64_t stamp() const { return 0; }
-    void setShadowPlaneHeight(double) {}
+    uint64_t stamp() const { return m_stamp; }
 
 private:
+    std::mutex m_mutex;
+    Data m_pending; ///< under the lock
+    bool m_edited = false;
     Data m_current;
+    uint64_t m_stamp = 0;
 };

@@ -9,16 +9,20 @@
 
 /// What a background looks like, as plain values for the draw thread. Colours are 0x00RRGGBB.
 namespace GsBackgroundLooks {
-struct Solid {};
+struct Solid {
+    bool operator==(const Solid&) const = default;
+};
 struct Gradient {
     uint32_t top = 0, middle = 0, bottom = 0;
     double rotation = 0; ///< degrees
     double height = 0;   ///< of the middle band; not above 0: two colours
+    bool operator==(const Gradient&) const = default;
 };
 struct Image {
     std::wstring file;
     bool fitToScreen = true, keepAspect = true, tiling = true;
     VYR::Objects::float2 offset, scale;
+    bool operator==(const Image&) const = default;
 };
 struct GroundPlane {
     uint32_t skyTop = 0, skyBottom = 0;
@@ -26,6 +30,7 @@ struct GroundPlane {
     std::array<uint32_t, 3> ground{};
     std::array<float, 3> positions{}; ///< of the ground's colours, as parts of the view's height
     bool cameraBelowGround = false;
+    bool operator==(const GroundPlane&) const = default;
 };
 struct Sky {
     float multiplier = 1, haze = 0, redBlueShift = 0, saturation = 1, horizonHeight = 0, horizonBlur = 0;
@@ -33,8 +38,11 @@ struct Sky {
     VYR::Objects::double3 sunDirection{0, 0, 1};
     float sunDiskIntensity = 1, sunDiskScale = 1, sunGlowIntensity = 1;
     bool yIsUp = false;
+    bool operator==(const Sky&) const = default;
 };
-struct ImageLight {};
+struct ImageLight {
+    bool operator==(const ImageLight&) const = default;
+};
 } // namespace GsBackgroundLooks
 
 /// Empty: the view has no background of its own.

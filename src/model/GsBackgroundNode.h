@@ -1,19 +1,32 @@
 #pragma once
 
-#include "model/GsNode.h"
-
-class GsBackground;
+#include "model/GsAttributeNode.h"
+#include "shading/GsBackground.h"
 
 /// Scene node of a host background; it holds the drawable that fills the view. Main thread.
-class GsBackgroundNode : public GsNode {
+class GsBackgroundNode final : public GsAttributeNode {
 public:
-    using GsNode::GsNode;
+    GsBackgroundNode(ZxDbObjectId id, uint32_t hostType)
+        : GsAttributeNode(id), m_background(GsBackground::create(hostType)) {}
 
     uint32_t drawableType() const noexcept override { return GsDrawableType::BackgroundNode; }
     std::string className() const override { return "GsBackgroundNode"; }
-    void draw(GsView&) override {}
-    GsBackground* background() const noexcept { return nullptr; }
+    void accept(GsVisitor& visitor) override;
+    bool regenerate(GsView& view) override;
+    /// The views draw it again in any case.
+    void invalidateSelf(uint32_t) override { clearValid(); }
+
+    /// Null when the object is none.
+    GsBackground* background() const noexcept { return m_background.get(); }
+
+protected:
+    void applyToView(GsView& view) override;
+
+private:
+    void updateSecondary(GsView& view);
+
+    GsPtr<GsBackground> m_background;
 };
 
 /// The node of a background object, made when there is none; null without an object.
-inline GsPtr<GsBackgroundNode> getOrCreateBackgroundNode(GsModel&, ZxDbObjectId) { return {}; }
+GsPtr<GsBackgroundNode> getOrCreateBackgroundNode(GsModel& model, ZxDbObjectId id);

@@ -72,6 +72,7 @@ uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContaine
     ZxGiDrawableTraits* former = std::exchange(draw.traits, &traits);
     const uint32_t flags = drawable.setAttributes(&traits);
     draw.traits = former;
+    traits.buildLightsOfCurrentNode(drawable);
     return flags;
 }
 

@@ -1,16 +1,114 @@
 #pragma once
 
+#include "common/GsColorValue.h"
+#include "drawables/GsInstanceProducer.h"
+#include "frame/GsBackgroundLook.h"
+#include "host/ZxDbObjectId.h"
+#include "host/ZxGiSkyParameters.h"
+
+#include <array>
 #include <cstdint>
+#include <string>
 
-class GsView;
-
-/// What fills a view behind its content. Background nodes make and hold them; main thread.
-class GsBackground {
+/// What fills a view behind its content, as the host describes it. Background nodes make and hold them; drawn, one
+/// tells the draw view how it looks there. Colours are 0xAARRGGBB. Main thread.
+class GsBackground : public GsInstanceProducer {
 public:
     enum Type : uint32_t { kSolid = 0, kGradient = 1, kImage = 2, kGroundPlane = 4, kSky = 5, kImageLight = 8 };
 
-    virtual ~GsBackground() = default;
+    /// For the host's type of background object; null when it is none.
+    static GsPtr<GsBackground> create(uint32_t drawableType);
+
     virtual uint32_t backgroundType() const = 0;
-    /// 0xAARRGGBB, as far as one colour can stand for the background.
-    virtual uint32_t backgroundColor(const GsView& view) const = 0;
+    /// As far as one colour can stand for the background: else the view's present one.
+    virtual uint32_t backgroundColor(const GsView& view) const;
+    void draw(GsView& view) override;
+
+protected:
+    virtual GsBackgroundLook look(GsView& view) const = 0;
+};
+
+class GsBackgroundSolid final : public GsBackground {
+public:
+    uint32_t backgroundType() const override { return kSolid; }
+    uint32_t backgroundColor(const GsView&) const override { return color; }
+    void draw(GsView& view) override { drawColor(view, color); }
+    /// The same without a background object.
+    static void drawColor(GsView& view, uint32_t color);
+
+    uint32_t color = 0;
+
+private:
+    GsBackgroundLook look(GsView&) const override { return GsBackgroundLooks::Solid(); }
+};
+
+class GsBackgroundGradient final : public GsBackground {
+public:
+    uint32_t backgroundType() const override { return kGradient; }
+
+    uint32_t top = 0, middle = 0, bottom = 0;
+    double horizon = 0;
+    double height = 0;   ///< not above 0: two colours
+    double rotation = 0; ///< degrees
+
+private:
+    GsBackgroundLook look(GsView& view) const override;
+};
+
+class GsBackgroundImage final : public GsBackground {
+public:
+    uint32_t backgroundType() const override { return kImage; }
+    void draw(GsView& view) override;
+    /// A file that doesn't exist leaves the background without an image.
+    void setImageFile(const wchar_t* path);
+
+    bool fitToScreen = true, keepAspect = true, tiling = true;
+    float xOffset = 0, yOffset = 0, xScale = 0, yScale = 0;
+
+private:
+    GsBackgroundLook look(GsView& view) const override;
+
+    std::wstring m_file;
+    int32_t m_width = 0, m_height = 0;
+    bool m_isLoaded = false;
+};
+
+/// Sky above and ground below the horizon of the world's plane.
+class GsBackgroundGroundPlane final : public GsBackground {
+public:
+    enum Color { kZenith, kSkyHorizon, kUndergroundHorizon, kUndergroundAzimuth, kNear, kFar, kColorCount };
+
+    uint32_t backgroundType() const override { return kGroundPlane; }
+    uint32_t backgroundColor(const GsView&) const override { return colors[kNear]; }
+
+    std::array<uint32_t, kColorCount> colors{};
+
+private:
+    GsBackgroundLook look(GsView& view) const override;
+};
+
+class GsBackgroundSky final : public GsBackground {
+public:
+    uint32_t backgroundType() const override { return kSky; }
+
+    ZxGiSkyParameters sky;
+
+private:
+    GsBackgroundLook look(GsView& view) const override;
+};
+
+/// An image all around that also lights the scene of ray-traced pictures.
+class GsBackgroundIBL2 final : public GsBackground {
+public:
+    uint32_t backgroundType() const override { return kImageLight; }
+
+    bool isEnabled = false;
+    std::wstring imageName;
+    double rotation = 0; ///< degrees
+    bool displaysImage = false;
+    ZxDbObjectId secondary;                ///< shown instead of the image
+    GsPtr<GsDrawable> secondaryBackground; ///< the node of that
+
+private:
+    GsBackgroundLook look(GsView&) const override { return GsBackgroundLooks::ImageLight(); }
 };

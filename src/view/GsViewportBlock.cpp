@@ -3,6 +3,7 @@
 #include "drawthread/GsDrawView.h"
 #include "host/Spanlet.h"
 #include "host/ZxGiDrawable.h"
+#include "kernel/GsDevice.h"
 #include "kernel/GsRenderer.h"
 #include "model/GsModel.h"
 #include "model/GsNodeRegistry.h"
@@ -176,11 +177,8 @@ void GsViewportBlock::detachViewportNode() {
 
 void GsViewportBlock::drawViewportBackground(GsView& view) {
     const auto drawBackground = [&] {
-        if (!backgroundsShown(view)) {
-            if (view.hasTransientBackground())
-                view.applyBackgroundNode();
-            return;
-        }
+        if (!backgroundsShown(view))
+            return view.hasTransientBackground() && view.applyBackgroundNode();
         if (m_node) {
             if (GsDrawView* drawView = view.drawView())
                 drawView->dropEnvironmentLight();
@@ -189,17 +187,20 @@ void GsViewportBlock::drawViewportBackground(GsView& view) {
             if (node && (view.isPerspective() || !node->background() ||
                          node->background()->backgroundType() != GsBackground::kSky)) {
                 node->draw(view);
-                return;
+                return true;
             }
         }
         if (view.applyBackgroundNode())
-            return;
-        if (GsBackgroundNode* node = backgroundOf(view.walk().model))
+            return true;
+        GsBackgroundNode* node = backgroundOf(view.walk().model);
+        if (node)
             node->draw(view);
+        return node != nullptr;
     };
     const GsRenderer* renderer = view.renderer();
-    if (!renderer || (!renderer->backgroundDisabled && !renderer->clipChanged))
-        drawBackground();
+    const bool isKept = renderer && renderer->clipChanged, isOff = renderer && renderer->backgroundDisabled;
+    if (!isKept && (isOff || !drawBackground()) && view.gsDevice())
+        GsBackgroundSolid::drawColor(view, view.gsDevice()->backgroundColor());
     if (!m_node)
         return;
     const auto draw = [&](GsNode* node) {
