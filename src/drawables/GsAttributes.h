@@ -239,5 +239,16 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::XRefAttribute; }
 };
 
-/// Only carries its value: others look for it by type.
+// These only carry their value: others look for them by type.
+
 using GsContextualColor = GsValueAttribute<uint32_t, GsDrawableType::ContextualColor>;
+
+/// What a node needs to know of the linetype that it stands for.
+struct GsLinetypeRecord {
+    enum Kind : uint32_t { kByLayer = 1, kByBlock = 2, kContinuous = 4 };
+
+    std::wstring name;
+    bool scaledToFit = false;
+    uint32_t kind = 0;
+};
+using GsLinetype = GsValueAttribute<GsLinetypeRecord, GsDrawableType::Linetype>;
