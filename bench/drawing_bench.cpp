@@ -1,0 +1,237 @@
+// A whole drawing through the host's interfaces beside a plain OpenGL program that fills and draws one buffer of the same
+// vertices: first frame, moved camera, unchanged frame and pick, for 10,000 and 100,000 polylines of 100 segments.
+#include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxGiSubEntityTraits.h"
+#include "host/ZxGiWorldDraw.h"
+#include "host/ZxGiWorldGeometry.h"
+#include "host/ZxGsDevice.h"
+#include "host/ZxGsView.h"
+#include "host/ZxQorIntGraphicsKernel.h"
+#include "host/ZxQorSelectionRequest.h"
+#include "kernel/GsExports.h"
+#include "windows/Window.h"
+
+#include <epoxy/egl.h>
+#include <epoxy/gl.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <functional>
+#include <random>
+
+namespace {
+
+constexpr int kWidth = 1280, kHeight = 960, kPoints = 101;
+
+double milliseconds(const std::function<void()>& work) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+/// The machine is noisy: the best of some runs counts.
+double best(int runs, const std::function<void()>& work) {
+    double least = 1e30;
+    while (runs-- > 0)
+        least = std::min(least, milliseconds(work));
+    return least;
+}
+
+/// Short curves all over the window, in units of pixels.
+std::vector<ZxGePoint3d> makePoints(int polylines) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> x(20, kWidth - 20), y(20, kHeight - 20), turn(-0.4, 0.4), angle(0, 6.28);
+    std::vector<ZxGePoint3d> points;
+    points.reserve(size_t(polylines) * kPoints);
+    for (int i = 0; i < polylines; ++i) {
+        ZxGePoint3d p(x(random), y(random), 0);
+        double direction = angle(random);
+        for (int k = 0; k < kPoints; ++k) {
+            points.push_back(p);
+            direction += turn(random);
+            p.x += std::cos(direction) * 0.5;
+            p.y += std::sin(direction) * 0.5;
+        }
+    }
+    return points;
+}
+
+struct Result {
+    double first, moved, still = 0, pick = 0;
+};
+
+/// What a program of a page does: one buffer, one draw, the picture read for the window.
+class PlainProgram {
+public:
+    PlainProgram() {
+        display = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+        const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 4, EGL_CONTEXT_MINOR_VERSION, 5, EGL_NONE};
+        eglInitialize(display, nullptr, nullptr);
+        eglBindAPI(EGL_OPENGL_API);
+        context = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, version);
+        eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context);
+        glCreateTextures(GL_TEXTURE_2D, 2, pictures);
+        glTextureStorage2D(pictures[0], 1, GL_RGBA8, kWidth, kHeight);
+        glTextureStorage2D(pictures[1], 1, GL_DEPTH24_STENCIL8, kWidth, kHeight);
+        glCreateFramebuffers(1, &framebuffer);
+        glNamedFramebufferTexture(framebuffer, GL_COLOR_ATTACHMENT0, pictures[0], 0);
+        glNamedFramebufferTexture(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, pictures[1], 0);
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        glViewport(0, 0, kWidth, kHeight);
+        glEnable(GL_DEPTH_TEST);
+        const char* sources[] = {
+            "#version 450\nlayout(location=0) in vec3 p; uniform vec4 m;"
+            "void main() { gl_Position = vec4(p.xy * m.xy + m.zw, p.z, 1); }",
+            "#version 450\nout vec4 c; uniform vec4 color; void main() { c = color; }"};
+        program = glCreateProgram();
+        for (int i = 0; i < 2; ++i) {
+            const GLuint shader = glCreateShader(i ? GL_FRAGMENT_SHADER : GL_VERTEX_SHADER);
+            glShaderSource(shader, 1, &sources[i], nullptr);
+            glCompileShader(shader);
+            glAttachShader(program, shader);
+        }
+        glLinkProgram(program);
+        glUseProgram(program);
+        glUniform4f(glGetUniformLocation(program, "color"), 1, 1, 1, 1);
+    }
+    ~PlainProgram() {
+        eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+        eglDestroyContext(display, context);
+    }
+
+    Result run(const std::vector<ZxGePoint3d>& points) {
+        Result result{};
+        result.first = milliseconds([&] {
+            std::vector<float> vertices;
+            std::vector<uint32_t> indices;
+            vertices.reserve(points.size() * 3);
+            indices.reserve(points.size() * 2);
+            for (size_t i = 0; i < points.size(); ++i) {
+                vertices.insert(vertices.end(), {float(points[i].x), float(points[i].y), 0.0f});
+                if (i % kPoints != kPoints - 1)
+                    indices.insert(indices.end(), {uint32_t(i), uint32_t(i + 1)});
+            }
+            GLuint buffers[2], input;
+            glCreateBuffers(2, buffers);
+            glNamedBufferData(buffers[0], GLsizeiptr(vertices.size() * 4), vertices.data(), GL_STATIC_DRAW);
+            glNamedBufferData(buffers[1], GLsizeiptr(indices.size() * 4), indices.data(), GL_STATIC_DRAW);
+            glCreateVertexArrays(1, &input);
+            glVertexArrayVertexBuffer(input, 0, buffers[0], 0, 12);
+            glVertexArrayElementBuffer(input, buffers[1]);
+            glEnableVertexArrayAttrib(input, 0);
+            glVertexArrayAttribFormat(input, 0, 3, GL_FLOAT, GL_FALSE, 0);
+            glVertexArrayAttribBinding(input, 0, 0);
+            glBindVertexArray(input);
+            count = GLsizei(indices.size());
+            draw(0);
+        });
+        int shift = 0;
+        result.moved = best(7, [&] { draw(++shift); });
+        return result;
+    }
+
+private:
+    void draw(int shift) {
+        glClearColor(0, 0, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        glUniform4f(glGetUniformLocation(program, "m"), 2.0f / kWidth, 2.0f / kHeight, -1 + 2.0f * shift / kWidth, -1);
+        glDrawElements(GL_LINES, count, GL_UNSIGNED_INT, nullptr);
+        picture.resize(size_t(kWidth) * kHeight);
+        glReadPixels(0, 0, kWidth, kHeight, GL_BGRA, GL_UNSIGNED_BYTE, picture.data());
+    }
+
+    EGLDisplay display;
+    EGLContext context;
+    GLuint pictures[2], framebuffer, program;
+    GLsizei count = 0;
+    std::vector<uint32_t> picture;
+};
+
+Result runSystem(const std::vector<ZxGePoint3d>& points) {
+    ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
+    windows::Window window(kWidth, kHeight);
+    Result result{};
+    {
+        ZxDbDatabase db;
+        ZxGsDevice* device = kernel->createDevice(&window, 0);
+        device->setBackgroundColor(0xFF000000);
+        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        kernel->setModelForKey(&db, model, 0);
+        ZxGsView* view = kernel->createView();
+        view->setViewport({0, 0, kWidth - 1, kHeight - 1});
+        device->add(view);
+        const auto lookAt = [&](double shift) {
+            const ZxGePoint3d middle(kWidth / 2 + shift, kHeight / 2, 0);
+            view->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), kWidth, kHeight,
+                          ZxGsView::kParallel);
+        };
+        lookAt(0);
+        device->update(nullptr, false); // the device itself is up before the clock starts
+
+        result.first = milliseconds([&] {
+            for (size_t i = 0; i < points.size(); i += kPoints)
+                db.addEntity([polyline = &points[i]](ZxGiWorldDraw& draw) {
+                    draw.geometry().polylineWithNormal(kPoints, polyline, nullptr, -1);
+                    return true;
+                });
+            ZxDbBlockTableRecord* space = nullptr;
+            zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead);
+            view->add(space, model);
+            space->close();
+            device->update(nullptr, false);
+        });
+        int shift = 0;
+        result.moved = best(7, [&] {
+            lookAt(++shift);
+            device->update(nullptr, false);
+        });
+        lookAt(0);
+        device->update(nullptr, false);
+        result.still = best(7, [&] {
+            device->invalidateAll(ZxGsModel::kSprite);
+            device->update(nullptr, false);
+        });
+
+        int hits = 0;
+        ZxQorSelectionRequest request;
+        request.context = &hits;
+        request.hit = [](void* context, ZxQorSelectionData*, GsSelectionHit*) {
+            ++*static_cast<int*>(context);
+            return false;
+        };
+        request.mode = 1;
+        const int32_t x = int32_t(points[50].x), y = int32_t(points[50].y);
+        request.rect[0] = x - 2, request.rect[1] = y - 2, request.rect[2] = x + 2, request.rect[3] = y + 2;
+        result.pick = best(20, [&] { GetQorInternalServicesInstance()->select(view, request); });
+        if (hits == 0)
+            std::printf("the pick found nothing\n");
+
+        device->erase(view);
+        kernel->deleteView(view);
+        kernel->deleteModel(model);
+        kernel->deleteDevice(device);
+    }
+    delete kernel;
+    return result;
+}
+
+} // namespace
+
+int main() {
+    DBRMInit();
+    std::printf("%-10s %-24s %10s %10s %8s\n", "polylines", "", "system ms", "plain ms", "ratio");
+    for (int polylines : {10000, 100000}) {
+        const std::vector<ZxGePoint3d> points = makePoints(polylines);
+        const Result plain = PlainProgram().run(points);
+        const Result system = runSystem(points);
+        const auto row = [&](const char* name, double ours, double theirs) {
+            std::printf("%-10d %-24s %10.2f %10.2f %8.2f\n", polylines, name, ours, theirs, ours / theirs);
+        };
+        row("first frame", system.first, plain.first);
+        row("frame, moved camera", system.moved, plain.moved);
+        std::printf("%-10d %-24s %10.2f\n", polylines, "frame, nothing changed", system.still);
+        std::printf("%-10d %-24s %10.3f\n", polylines, "point pick", system.pick);
+    }
+}

@@ -1,0 +1,111 @@
+#include "drawing/DrawingFixture.h"
+
+#include "host/GsSelectionHit.h"
+#include "host/ZxGsDrawableLink.h"
+#include "host/ZxQorSelectionData.h"
+#include "host/ZxQorSelectionRequest.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+struct Pick : DrawingFixture {
+    struct Hit {
+        ZxGiDrawable* entity;
+        int64_t marker;
+    };
+    enum Mode : uint32_t { kWindow = 0, kCrossing = 1, kFence = 2, kWindowPolygon = 3, kCrossingPolygon = 4 };
+
+    static bool take(void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
+        ZxArray<ZxGsDrawableLink>& path = data->drawablePath();
+        if (hit->flag == 0 && path.length() > 0)
+            static_cast<std::vector<Hit>*>(context)->push_back({path[path.length() - 1].drawable, data->marker()});
+        return false;
+    }
+    std::vector<Hit> select(ZxQorSelectionRequest& request, Mode mode) {
+        std::vector<Hit> hits;
+        request.hit = &take;
+        request.context = &hits;
+        request.mode = mode;
+        EXPECT_TRUE(GetQorInternalServicesInstance()->select(view, request));
+        return hits;
+    }
+    std::vector<Hit> rectangle(Mode mode, int x0, int y0, int x1, int y1) {
+        ZxQorSelectionRequest request;
+        const int32_t rect[] = {x0, y0, x1, y1};
+        std::copy(std::begin(rect), std::end(rect), request.rect);
+        return select(request, mode);
+    }
+    std::vector<Hit> point(int x, int y) { return rectangle(kCrossing, x - 1, y - 1, x + 1, y + 1); }
+    std::vector<Hit> polygon(Mode mode, std::vector<int32_t> corners) {
+        ZxQorSelectionRequest request;
+        request.pointCount = int32_t(corners.size() / 2);
+        request.devicePoints = corners.data();
+        return select(request, mode);
+    }
+    static std::vector<ZxGiDrawable*> entities(const std::vector<Hit>& hits) {
+        std::vector<ZxGiDrawable*> found;
+        for (const Hit& hit : hits)
+            if (std::find(found.begin(), found.end(), hit.entity) == found.end())
+                found.push_back(hit.entity);
+        return found;
+    }
+};
+
+} // namespace
+
+TEST_P(Pick, regionsFindWhatTheyShould) {
+    Entity* left = add({}, script::line({10, 50, 0}, {30, 50, 0}));
+    Entity* right = add({}, script::line({40, 50, 0}, {90, 50, 0}));
+    draw();
+    EXPECT_THAT(entities(point(20, 50)), ElementsAre(left));
+    EXPECT_THAT(entities(point(35, 50)), IsEmpty());
+    EXPECT_THAT(entities(rectangle(kWindow, 5, 40, 60, 60)), ElementsAre(left));
+    EXPECT_THAT(entities(rectangle(kCrossing, 5, 40, 60, 60)), UnorderedElementsAre(left, right));
+    const std::vector<int32_t> triangle = {5, 40, 60, 40, 20, 80};
+    EXPECT_THAT(entities(polygon(kWindowPolygon, triangle)), ElementsAre(left));
+    EXPECT_THAT(entities(polygon(kCrossingPolygon, triangle)), UnorderedElementsAre(left, right));
+}
+
+TEST_P(Pick, partsAnswerTheirMarkers) {
+    Entity* entity = add({}, script::marker(7), script::line({10, 20, 0}, {90, 20, 0}), script::marker(9),
+                         script::line({10, 80, 0}, {90, 80, 0}));
+    draw();
+    for (const auto& [y, marker] : {std::pair(20, 7), std::pair(80, 9)}) {
+        const std::vector<Hit> hits = point(50, y);
+        ASSERT_FALSE(hits.empty());
+        EXPECT_EQ(hits[0].entity, entity);
+        EXPECT_EQ(hits[0].marker, marker);
+    }
+}
+
+TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
+    Entity* low = add({}, face(20, 20, 80, 80, 0));
+    Entity* high = add({}, face(20, 20, 80, 80, 30));
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    for (auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+        view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, 100, 100, projection);
+        draw();
+        EXPECT_THAT(entities(point(50, 50)), ElementsAre(high, low)) << projection;
+    }
+}
+
+TEST_P(Pick, hiddenLayersAndErasedEntitiesAreNotFound) {
+    auto* layer = db.addLayer(L"Layer");
+    add(layer->objectId(), script::line({10, 20, 0}, {90, 20, 0}));
+    Entity* erased = add({}, script::line({10, 80, 0}, {90, 80, 0}));
+    draw();
+    EXPECT_EQ(point(50, 20).size(), 1u);
+    layer->setOff(true);
+    db.erase(erased->objectId());
+    draw();
+    EXPECT_THAT(entities(point(50, 20)), IsEmpty());
+    EXPECT_THAT(entities(point(50, 80)), IsEmpty());
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, Pick, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });

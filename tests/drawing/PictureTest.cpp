@@ -1,0 +1,141 @@
+#include "drawing/DrawingFixture.h"
+
+#include <cmath>
+
+using Picture = DrawingFixture;
+
+TEST_P(Picture, colorsComeFromEntityLayerAndBlock) {
+    auto* layer = db.addLayer(L"Blue", ZxCmEntityColor(0xC20000FF));
+    add({}, trueColor(kRed), rectangle(10, 10, 20, 20));
+    add({}, script::color(3), rectangle(30, 10, 40, 20));
+    add(layer->objectId(), script::color(256), rectangle(50, 10, 60, 20));
+    // A block whose content is by block takes the colour of the entity that draws it.
+    auto* block = db.addBlock(L"Block");
+    auto content = std::make_unique<Entity>();
+    content->world = {script::color(0), rectangle(70, 10, 80, 20)};
+    db.addEntity(std::move(content), {}, block->objectId());
+    add({}, trueColor(kGreen), script::draw(block));
+    draw();
+    EXPECT_EQ(pixel(15, 15), kRed);
+    EXPECT_EQ(pixel(35, 15), kGreen);
+    EXPECT_EQ(pixel(55, 15), kBlue);
+    EXPECT_EQ(pixel(75, 15), kGreen);
+    EXPECT_EQ(pixel(25, 15), kBackground);
+    EXPECT_EQ(pixel(15, 25), kBackground);
+}
+
+TEST_P(Picture, linesLieOnTheirPixels) {
+    add({}, trueColor(kRed), script::line({10, 50.5, 0}, {90, 50.5, 0}));
+    add({}, trueColor(kGreen), script::line({20.5, 10, 0}, {20.5, 90, 0}));
+    draw();
+    for (int x : {12, 40, 88})
+        EXPECT_EQ(pixel(x, 50), kRed) << x;
+    EXPECT_EQ(pixel(20, 30), kGreen);
+    for (int y : {49, 51})
+        EXPECT_EQ(pixel(60, y), kBackground) << y;
+    EXPECT_EQ(pixel(5, 50), kBackground);
+}
+
+TEST_P(Picture, transparencyLetsThroughWhatLiesBelow) {
+    add({}, trueColor(kRed), rectangle(10, 10, 50, 50));
+    add({}, trueColor(kGreen),
+        [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); },
+        rectangle(30, 30, 70, 70, 1));
+    draw();
+    EXPECT_EQ(pixel(20, 20), kRed);
+    const uint32_t mixed = pixel(40, 40);
+    EXPECT_NEAR(double(mixed >> 16 & 0xFF), 127, 3);
+    EXPECT_NEAR(double(mixed >> 8 & 0xFF), 128, 3);
+    EXPECT_NEAR(double(pixel(60, 60) >> 8 & 0xFF), 128, 3);
+}
+
+TEST_P(Picture, changesShowInTheNextFrameAndCostNothingElse) {
+    auto* layer = db.addLayer(L"Layer", ZxCmEntityColor(0xC2FF0000));
+    Entity* still = add({}, trueColor(kBlue), rectangle(10, 10, 20, 20));
+    Entity* other = add({}, trueColor(kGreen), rectangle(30, 10, 40, 20));
+    Entity* byLayer = add(layer->objectId(), script::color(256), rectangle(50, 10, 60, 20));
+    draw();
+    EXPECT_EQ(pixel(55, 15), kRed);
+    const int before = still->worldDraws;
+
+    change(other, [](Entity& e) { e.world = {trueColor(kGreen), rectangle(30, 50, 40, 60)}; });
+    draw();
+    EXPECT_EQ(pixel(35, 15), kBackground);
+    EXPECT_EQ(pixel(35, 55), kGreen);
+    change(other, [](Entity& e) { e.world = {trueColor(kRed), rectangle(30, 50, 40, 60)}; });
+    draw();
+    EXPECT_EQ(pixel(35, 55), kRed);
+    db.erase(other->objectId());
+    draw();
+    EXPECT_EQ(pixel(35, 55), kBackground);
+
+    const int drawn = byLayer->worldDraws;
+    layer->setColor(ZxCmEntityColor(0xC200FF00));
+    draw();
+    EXPECT_EQ(pixel(55, 15), kGreen);
+    layer->setOff(true);
+    draw();
+    EXPECT_EQ(pixel(55, 15), kBackground);
+    layer->setOff(false);
+    draw();
+    EXPECT_EQ(pixel(55, 15), kGreen);
+    EXPECT_EQ(byLayer->worldDraws, drawn);
+
+    EXPECT_EQ(pixel(15, 15), kBlue);
+    EXPECT_EQ(still->worldDraws, before);
+}
+
+TEST_P(Picture, nearerFacesHideFartherOnes) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    add({}, trueColor(kRed), face(10, 10, 60, 60, 5));
+    add({}, trueColor(kGreen), face(30, 30, 90, 90, 1));
+    draw();
+    const auto strongest = [this](int x, int y) {
+        const uint32_t c = pixel(x, y);
+        return (c >> 16 & 0xFF) > (c >> 8 & 0xFF) ? 'r' : (c >> 8 & 0xFF) > 0 ? 'g' : '-';
+    };
+    EXPECT_EQ(strongest(20, 20), 'r');
+    EXPECT_EQ(strongest(45, 45), 'r');
+    EXPECT_EQ(strongest(75, 75), 'g');
+    EXPECT_EQ(strongest(95, 95), '-');
+}
+
+TEST_P(Picture, frontAndBackClippingCut) {
+    add({}, trueColor(kRed), face(10, 10, 20, 20, 20));
+    add({}, trueColor(kGreen), face(30, 10, 40, 20, 0));
+    add({}, trueColor(kBlue), face(50, 10, 60, 20, -20));
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(10);
+    view->setBackClipOn(true);
+    view->setBackClipDistance(-10);
+    draw();
+    EXPECT_EQ(pixel(15, 15), kBackground);
+    EXPECT_NE(pixel(35, 15), kBackground);
+    EXPECT_EQ(pixel(55, 15), kBackground);
+    view->setFrontClipOn(false);
+    draw();
+    EXPECT_NE(pixel(15, 15), kBackground);
+    EXPECT_EQ(pixel(55, 15), kBackground);
+}
+
+TEST_P(Picture, isTheSameFarFromTheOrigin) {
+    std::vector<uint32_t> pictures[2];
+    for (int far = 0; far < 2; ++far) {
+        const double x = far ? 1e7 : 0;
+        std::vector<ZxGePoint3d> wave;
+        for (int i = 0; i <= 80; ++i)
+            wave.push_back({x + 10 + i, x + 50.3 + 20 * std::sin(i * 0.1), 0});
+        Entity* entities[] = {add({}, trueColor(kRed), script::polyline(wave)),
+                              add({}, trueColor(kGreen), rectangle(x + 10, x + 10, x + 30, x + 20))};
+        lookAt({x, x, 0});
+        draw();
+        pictures[far] = frame();
+        for (Entity* entity : entities)
+            db.erase(entity->objectId());
+    }
+    EXPECT_EQ(pictures[0], pictures[1]);
+    EXPECT_GT(std::count(pictures[0].begin(), pictures[0].end(), 0xFFFF0000u), 60);
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, Picture, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
