@@ -108,6 +108,7 @@ void Drawing::drawPlan() {
         plan.addEntity(
             [this, draw](ZxGiWorldDraw& world) {
                 world.geometry().pushModelTransform(ZxGeMatrix3d::translation(m_offset));
+                world.subEntityTraits().setFillType(kFillNever);
                 draw(world);
                 world.geometry().popModelTransform();
                 return true;

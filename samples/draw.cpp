@@ -10,7 +10,7 @@
 #include "imaging/PictureFile.h"
 #include "windows/Window.h"
 
-#include <cmath>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -51,6 +51,10 @@ int main(int argc, char** argv) {
         return 1;
     }
     device->setBackgroundColor(0xFF302821);
+    std::array<uint32_t, 256> palette;
+    for (size_t i = 0; i < palette.size(); ++i)
+        palette[i] = 0xFF000000 | ZxCmEntityColor::palette[i];
+    device->setLogicalPalette(palette.data(), int32_t(palette.size()));
 
     const auto show = [&](ZxDbDatabase& database, int left, int right) {
         ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &database, zxdbOpenDrawable, zxdbCloseDrawable);

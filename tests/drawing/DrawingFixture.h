@@ -24,6 +24,10 @@ protected:
 
     DrawingFixture() {
         device->setBackgroundColor(0xFF000000);
+        std::array<uint32_t, 256> palette;
+        for (size_t i = 0; i < palette.size(); ++i)
+            palette[i] = 0xFF000000 | ZxCmEntityColor::palette[i];
+        device->setLogicalPalette(palette.data(), int32_t(palette.size()));
         kernel->setModelForKey(&db, model, 0);
         view->setViewport({0, 0, kSize - 1, kSize - 1});
         device->add(view);
@@ -49,7 +53,7 @@ protected:
     void draw() {
         for (int round = 0; round < 50; ++round) {
             device->update(nullptr, false);
-            if (!GetParam() || (view->isValid() && round > 0))
+            if (!GetParam() || (view->isValid() && round > 8))
                 break;
             GetQorInternalServicesInstance()->runMainThreadRequests(20);
         }

@@ -15,7 +15,7 @@ namespace {
 
 struct Pick : DrawingFixture {
     struct Hit {
-        ZxGiDrawable* entity;
+        ZxDbObjectId entity;
         int64_t marker;
     };
     enum Mode : uint32_t { kWindow = 0, kCrossing = 1, kFence = 2, kWindowPolygon = 3, kCrossingPolygon = 4 };
@@ -23,7 +23,7 @@ struct Pick : DrawingFixture {
     static bool take(void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
         ZxArray<ZxGsDrawableLink>& path = data->drawablePath();
         if (hit->flag == 0 && path.length() > 0)
-            static_cast<std::vector<Hit>*>(context)->push_back({path[path.length() - 1].drawable, data->marker()});
+            static_cast<std::vector<Hit>*>(context)->push_back({path[path.length() - 1].id, data->marker()});
         return false;
     }
     std::vector<Hit> select(ZxQorSelectionRequest& request, Mode mode) {
@@ -47,8 +47,8 @@ struct Pick : DrawingFixture {
         request.devicePoints = corners.data();
         return select(request, mode);
     }
-    static std::vector<ZxGiDrawable*> entities(const std::vector<Hit>& hits) {
-        std::vector<ZxGiDrawable*> found;
+    static std::vector<ZxDbObjectId> entities(const std::vector<Hit>& hits) {
+        std::vector<ZxDbObjectId> found;
         for (const Hit& hit : hits)
             if (std::find(found.begin(), found.end(), hit.entity) == found.end())
                 found.push_back(hit.entity);
@@ -59,8 +59,8 @@ struct Pick : DrawingFixture {
 } // namespace
 
 TEST_P(Pick, regionsFindWhatTheyShould) {
-    Entity* left = add({}, script::line({10, 50, 0}, {30, 50, 0}));
-    Entity* right = add({}, script::line({40, 50, 0}, {90, 50, 0}));
+    const ZxDbObjectId left = add({}, script::line({10, 50, 0}, {30, 50, 0}))->objectId();
+    const ZxDbObjectId right = add({}, script::line({40, 50, 0}, {90, 50, 0}))->objectId();
     draw();
     EXPECT_THAT(entities(point(20, 50)), ElementsAre(left));
     EXPECT_THAT(entities(point(35, 50)), IsEmpty());
@@ -72,8 +72,8 @@ TEST_P(Pick, regionsFindWhatTheyShould) {
 }
 
 TEST_P(Pick, partsAnswerTheirMarkers) {
-    Entity* entity = add({}, script::marker(7), script::line({10, 20, 0}, {90, 20, 0}), script::marker(9),
-                         script::line({10, 80, 0}, {90, 80, 0}));
+    const ZxDbObjectId entity = add({}, script::marker(7), script::line({10, 20, 0}, {90, 20, 0}), script::marker(9),
+                         script::line({10, 80, 0}, {90, 80, 0}))->objectId();
     draw();
     for (const auto& [y, marker] : {std::pair(20, 7), std::pair(80, 9)}) {
         const std::vector<Hit> hits = point(50, y);
@@ -84,8 +84,8 @@ TEST_P(Pick, partsAnswerTheirMarkers) {
 }
 
 TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
-    Entity* low = add({}, face(20, 20, 80, 80, 0));
-    Entity* high = add({}, face(20, 20, 80, 80, 30));
+    const ZxDbObjectId low = add({}, face(20, 20, 80, 80, 0))->objectId();
+    const ZxDbObjectId high = add({}, face(20, 20, 80, 80, 30))->objectId();
     view->setVisualStyle(ZxGiVisualStyle(8));
     for (auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
         view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, 100, 100, projection);
@@ -97,11 +97,11 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
 TEST_P(Pick, hiddenLayersAndErasedEntitiesAreNotFound) {
     auto* layer = db.addLayer(L"Layer");
     add(layer->objectId(), script::line({10, 20, 0}, {90, 20, 0}));
-    Entity* erased = add({}, script::line({10, 80, 0}, {90, 80, 0}));
+    const ZxDbObjectId erased = add({}, script::line({10, 80, 0}, {90, 80, 0}))->objectId();
     draw();
     EXPECT_EQ(point(50, 20).size(), 1u);
     layer->setOff(true);
-    db.erase(erased->objectId());
+    db.erase(erased);
     draw();
     EXPECT_THAT(entities(point(50, 20)), IsEmpty());
     EXPECT_THAT(entities(point(50, 80)), IsEmpty());
