@@ -30,8 +30,7 @@ const ZxGiLineAttributes* lineAttributesOf(const GsPlotStyleAttributes* style) {
 } // namespace
 
 GsAttributeContext::GsAttributeContext(GsView& view)
-    : m_view(view), m_shader(view.walk().renditions.empty() ? KV_Shader() : view.walk().renditions.back().shader()),
-      m_rendition(view.walk().renditions.empty() ? GsRendition() : view.walk().renditions.back()) {}
+    : m_view(view), m_rendition(view.walk().renditions.empty() ? GsRendition() : view.walk().renditions.back()) {}
 
 const GsAttributeBundle& GsAttributeContext::bundle() const { return m_view.traits().bundle(); }
 const GsDevice* GsAttributeContext::device() const { return m_view.gsDevice(); }

@@ -154,7 +154,7 @@ public:
     bool showsMaterials() const { return style().prop25Mode != 0; }
     bool showsMaterialsOnly() const { return style().prop25Mode == 1; }
     bool showsTextures() const { return style().prop25Mode > 1; }
-    const KV_Shader& shader() const { return m_shader; }
+    const KV_Shader& shader() const { return m_rendition.shader(); }
     float materialFactorA() const;
     float materialFactorB() const;
     /// 1 while the diagnostics want the whole environment's light.
@@ -244,8 +244,7 @@ private:
     const GsDevice* device() const;
 
     GsView& m_view;
-    const KV_Shader m_shader; ///< in force when the context was made
-    const GsRendition m_rendition;
+    const GsRendition m_rendition; ///< in force when the context was made
     GsColorMix m_mix;
     VYR::Objects::Matrix4<double> m_worldMatrix;
 };

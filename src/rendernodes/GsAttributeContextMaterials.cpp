@@ -48,43 +48,43 @@ GsAttributeContext::Lighting GsAttributeContext::lighting() {
     Lighting result;
     GsRgb face = faceColor();
     const bool faceColorHolds = style().prop2Mode >= 3 && style().prop2Mode <= 5;
-    const int kind = m_shader.kind();
-    float shine = kind != 0 ? m_shader->shininess : 0.0f;
+    const int kind = shader().kind();
+    float shine = kind != 0 ? shader()->shininess : 0.0f;
     switch (kind) {
     case kColorShader:
-        result = {face, quantized(m_shader->diffuse), quantized(m_shader->diffuse), {}, 1.0f, colorAlpha()};
+        result = {face, quantized(shader()->diffuse), quantized(shader()->diffuse), {}, 1.0f, colorAlpha()};
         break;
     case kPlainMaterial:
         if (!faceColorHolds)
-            face = quantized(m_shader->ambient);
-        result = {face, quantized(m_shader->diffuse), quantized(m_shader->specular), {}, 1.0f, m_shader->opacity};
+            face = quantized(shader()->ambient);
+        result = {face, quantized(shader()->diffuse), quantized(shader()->specular), {}, 1.0f, shader()->opacity};
         break;
     case kLitColor:
-        result = {quantized(m_shader->ambient),
-                  quantized(m_shader->diffuse),
-                  quantized(m_shader->diffuse),
+        result = {quantized(shader()->ambient),
+                  quantized(shader()->diffuse),
+                  quantized(shader()->diffuse),
                   {},
                   1.0f,
                   colorAlpha()};
         break;
     case kFullMaterial:
-        if (m_shader->extended) {
+        if (shader()->extended) {
             result = {face, face, {}, {}, 1.0f, colorAlpha()};
             shine = 0;
         } else {
-            result = {quantized(m_shader->ambient),
-                      quantized(m_shader->diffuse),
-                      quantized(m_shader->specular),
-                      quantized(m_shader->emissive),
+            result = {quantized(shader()->ambient),
+                      quantized(shader()->diffuse),
+                      quantized(shader()->specular),
+                      quantized(shader()->emissive),
                       1.0f,
-                      m_shader->opacity};
+                      shader()->opacity};
         }
         break;
     default:
         result.diffuse = face;
         break;
     }
-    if (faceColorHolds && (kind == kLitColor || (kind == kFullMaterial && !m_shader->extended)))
+    if (faceColorHolds && (kind == kLitColor || (kind == kFullMaterial && !shader()->extended)))
         result.ambient = result.diffuse = result.specular = face;
     if (basic) {
         shine = style().prop5Power;
@@ -115,36 +115,36 @@ uint32_t GsAttributeContext::zebraMode() const {
 }
 
 float GsAttributeContext::materialOpacity() const {
-    const int kind = m_shader.kind();
-    return showsMaterials() && (kind == kPlainMaterial || kind == kFullMaterial) ? m_shader->opacity : 1.0f;
+    const int kind = shader().kind();
+    return showsMaterials() && (kind == kPlainMaterial || kind == kFullMaterial) ? shader()->opacity : 1.0f;
 }
 float GsAttributeContext::materialFactorA() const {
-    return m_shader.kind() == kFullMaterial ? m_shader->further[0] : 1.0f;
+    return shader().kind() == kFullMaterial ? shader()->further[0] : 1.0f;
 }
 float GsAttributeContext::materialFactorB() const {
-    return m_shader.kind() == kFullMaterial ? std::clamp(m_shader->further[1], 0.0f, 1.0f) : 0.3f;
+    return shader().kind() == kFullMaterial ? std::clamp(shader()->further[1], 0.0f, 1.0f) : 0.3f;
 }
 
 veltrane::platform::assets::IAssetInstance* GsAttributeContext::materialAsset() const {
-    if (m_shader.kind() != kFullMaterial || (usesBasicShading() && !isInteractiveRender()))
+    if (shader().kind() != kFullMaterial || (usesBasicShading() && !isInteractiveRender()))
         return nullptr;
-    return m_shader->extended.asset();
+    return shader()->extended.asset();
 }
 
 GsDrawable* GsAttributeContext::material() const { return materialOf(common().material); }
 
 bool GsAttributeContext::usesBasicShading() const {
-    if (!showsMaterials() || m_shader.kind() != kFullMaterial)
+    if (!showsMaterials() || shader().kind() != kFullMaterial)
         return true;
     for (int i = 0; i < 5; ++i)
-        if (m_shader->channels[i].texture.kind() != 0)
+        if (shader()->channels[i].texture.kind() != 0)
             return false;
-    const KV_Shared_Image* image = imageOf(m_shader);
+    const KV_Shared_Image* image = imageOf(shader());
     return !image || (*image)->information_kind() != kNoPixels;
 }
 
 KV_Shared_Image GsAttributeContext::shaderImage() const {
-    const KV_Shared_Image* image = imageOf(m_shader);
+    const KV_Shared_Image* image = imageOf(shader());
     return image ? *image : KV_Shared_Image();
 }
 
@@ -157,7 +157,7 @@ bool GsAttributeContext::needsTextureCoordinates(VYR::Devices::EffectInstance* e
     }
     if (materialAsset())
         return true;
-    const KV_Shared_Image* image = imageOf(m_shader);
+    const KV_Shared_Image* image = imageOf(shader());
     return image && (*image)->information_kind() != kNoPixels && !(*image)->image_filename().empty();
 }
 

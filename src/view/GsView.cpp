@@ -5,6 +5,7 @@
 #include "drawables/GsRendition.h"
 #include "drawables/GsViewModelEntry.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsLayerColorContext.h"
 #include "host/Spanlet.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbExtents.h"
@@ -62,6 +63,7 @@ GsView::~GsView() {
     discardViewActions();
     detachModels();
     GsViewStampTable::remove(this);
+    GsLayerColorContext::removeView(*this);
     m_renderer.reset();
     m_immediateRoot.reset();
     flushChangePackets(true);
