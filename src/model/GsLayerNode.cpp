@@ -201,15 +201,18 @@ void GsLayerNode::computeLayerState(GsView& view) {
         break;
     case 1:
     case 2:
-        state |= m_layerState & kShownBits;
+        state |= m_layerState.value & kShownBits;
         if (bundle.common().layerLocked)
             state &= ~uint32_t(Bundle::kShown);
-        state |= m_layerState & Bundle::kHeld;
+        state |= m_layerState.value & Bundle::kHeld;
         break;
     default:
         return;
     }
     bundle.setCommon(&Common::layerState, state, traits.nodeStamp());
+    // A layer that is shown again may have the same state as what is around it, and yet its content must follow.
+    if (m_layerState.stamp > bundle.common().layerState.stamp)
+        bundle.editCommon().layerState.stamp = m_layerState.stamp;
 }
 
 void GsLayerNode::rememberAsLayer(GsView& view) {

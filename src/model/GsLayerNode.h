@@ -54,7 +54,7 @@ public:
     ZxDbObjectId visualStyleId() const { return m_visualStyleId; }
     void setVisualStyleId(ZxDbObjectId id);
     void setPlotStyleId(ZxDbObjectId id) { m_plotStyle = id; }
-    void setLayerState(uint32_t state) { m_layerState = state; }
+    void setLayerState(uint32_t state) { m_layerState.set(state); }
 
 protected:
     void applyToView(GsView& view) override;
@@ -69,7 +69,7 @@ private:
     GsPtr<GsViewportLayerAttributesContainer> m_viewportAttributes;
     GsPtr<GsNode> m_materialNode, m_visualStyleNode;
     ZxDbObjectId m_materialId, m_visualStyleId, m_plotStyle;
-    uint32_t m_layerState = 0;
+    GsStamped<uint32_t> m_layerState;
     const ZxDbObjectId m_layerId;
     bool m_excludedSomewhere = false; ///< some view of the main model excludes the layer
     uint64_t m_excludedStamp = 0;

@@ -6,6 +6,8 @@
 #include "render/SimpleMesh.h"
 #include "rendernodes/GsSelectionStagePool.h"
 
+#include <algorithm>
+
 using namespace VYR::Graphics;
 
 void GsDrawableRenderNode::enterParent() {
@@ -64,9 +66,7 @@ bool GsDrawableRenderNode::removeFromSelectionWorld(ARenderNode* child) {
     return true;
 }
 
-SBox3 GsDrawableRenderNode::WorldBox() {
-    return mFlags & kHoldsNonSpatial ? SBox3::Whole() : GroupNode::WorldBox();
-}
+SBox3 GsDrawableRenderNode::WorldBox() { return mFlags & kHoldsNonSpatial ? SBox3::Whole() : GroupNode::WorldBox(); }
 
 GroupChangePacket* GsDrawableRenderNode::NewChangePacket() { return new GsSelectionWorldChangePacket(this); }
 
@@ -99,7 +99,17 @@ ENodeSelectionResult GsDrawableRenderNode::SelectTest(ADrawContext& context, Sel
     IIntersection* first = stage->hits.Item(0);
     const uint32_t partMarks = selection.Kind == 1 ? +kConsolidated : kConsolidated | kManyMarkers | kOneMarker;
     if ((m_marks & partMarks) || (first->HitNode() && first->HitNode()->ClassName() == ownerDrawNode)) {
-        for (int i = 0; i < stage->hits.Count() && report(stage->hits.Item(i)); ++i) {
+        // Where a node has one marker, one of its hits says it all.
+        std::vector<const ARenderNode*> told;
+        for (int i = 0; i < stage->hits.Count(); ++i) {
+            IIntersection* hit = stage->hits.Item(i);
+            if (!(m_marks & kManyMarkers)) {
+                if (std::ranges::find(told, hit->HitNode()) != told.end())
+                    continue;
+                told.push_back(hit->HitNode());
+            }
+            if (!report(hit))
+                break;
         }
     } else if (selection.Kind == 1) {
         report(AutoPtr<IIntersection>(new GFXItemIntersection(this)).Get());
