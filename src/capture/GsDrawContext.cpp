@@ -9,10 +9,12 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableTraits.h"
 #include "host/ZxGiEnums.h"
-#include "model/GsHostQueries.h"
+#include "model/GsModel.h"
 #include "model/GsNode.h"
 #include "model/GsRegenPacket.h"
 #include "view/GsView.h"
+
+#include <utility>
 
 namespace {
 
@@ -44,8 +46,12 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     if (!node || !model)
         return;
     GsRegenStream& stream = packet.stream();
-    stream.isBlockDefinition = isBlockTableRecord(&drawable);
+    stream.entityClass = GsEntityClass::of(drawable);
     stream.changeStamp = GsChangeCounter::next();
+    // Layers, linetypes and the like are looked up through the model that the view walks; mostly none is on its way now.
+    GsViewWalk& walk = packet.view()->walk();
+    GsModel* const formerModel = std::exchange(walk.model, model);
+    const ViewWorldDrawPair* const formerAdapters = std::exchange(walk.adapters, model->findViewEntry(*packet.view()));
     // What holds at once for the view must not outlast the drawing.
     GsTraitsStack& traits = packet.view()->traits();
     GsRendition rendition;
@@ -76,4 +82,6 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         drawable.viewportDraw(&viewportDraw);
     }
     traits.pop(rendition);
+    walk.model = formerModel;
+    walk.adapters = formerAdapters;
 }

@@ -8,10 +8,8 @@
 #include "drawables/GsStdContainer.h"
 #include "frame/GsPartialVisualStyle.h"
 #include "host/Spanlet.h"
-#include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbEntity.h"
 #include "host/ZxDbFunctions.h"
-#include "host/ZxDbImage.h"
-#include "host/ZxDbPolyline.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
 #include "kernel/GsGlobals.h"
@@ -101,7 +99,7 @@ void GsStdGenericNode::regenerateNow(GsView& view) {
     QorWorldDraw& worldDraw = *adapters->worldDraw;
     const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
     const uint32_t attributeFlags = recordAttributes(*drawable, worldDraw, *results);
-    classifyEntity(*drawable);
+    setEntityClass(GsEntityClass::of(*drawable));
     if (!applyAttributeFlags(attributeFlags, view)) {
         setValid();
         return;
@@ -152,22 +150,13 @@ bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsView& view
     return !hasFlag(GsNodeFlag::kInvisible);
 }
 
-void GsStdGenericNode::classifyEntity(const ZxGiDrawable& drawable) {
-    setFlag(GsNodeFlag::kNotBlockDefinition, !isBlockTableRecord(&drawable));
-    setFlag(GsNodeFlag::kBlockReference, ::isBlockReference(&drawable));
-    setFlag(GsNodeFlag::kHatch, drawable.isKindOf(ZxDbHatch::desc()));
-    const bool isImage = drawable.isKindOf(ZxDbImage::desc());
-    const std::pair<uint32_t, bool> kinds[] = {
-        {GsNodeFlag2::kSolid3d, drawable.isKindOf(ZxDb3dSolid::desc())},
-        {GsNodeFlag2::kOleFrame, drawable.isKindOf(ZxDbOle2Frame::desc())},
-        {GsNodeFlag2::kRasterImage, isImage && static_cast<const ZxDbImage&>(drawable).rebuildsOnHint11()},
-        {GsNodeFlag2::kSolid2d, drawable.isKindOf(ZxDbSolid::desc())},
-        {GsNodeFlag2::kUnderlay, drawable.isKindOf(ZxDbUnderlayReference::desc())},
-        {GsNodeFlag2::kSubDMesh, drawable.isKindOf(ZxDbSubDMesh::desc())},
-        {GsNodeFlag2::kLeaderEntity, drawable.isKindOf(ZxDbLeader::desc()) || drawable.isKindOf(ZxDbMLeader::desc())},
-    };
-    for (const auto& [flag, on] : kinds)
-        setFlag2(flag, on);
+void GsStdGenericNode::setEntityClass(const GsEntityClass& entityClass) {
+    constexpr uint32_t first = GsNodeFlag::kNotBlockDefinition | GsNodeFlag::kBlockReference | GsNodeFlag::kHatch;
+    constexpr uint32_t second = GsNodeFlag2::kSolid3d | GsNodeFlag2::kOleFrame | GsNodeFlag2::kRasterImage |
+                                GsNodeFlag2::kSolid2d | GsNodeFlag2::kUnderlay | GsNodeFlag2::kSubDMesh |
+                                GsNodeFlag2::kLeaderEntity;
+    imp().flags = (imp().flags & ~first) | entityClass.flags;
+    imp().flags2 = (imp().flags2 & ~second) | entityClass.flags2;
 }
 
 void GsStdGenericNode::finishWorldResults(GsView& view, GsPtr<GsAttributeContainer> results) {
@@ -293,7 +282,7 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
         queueNodeRegen(view, all ? GsRegenPacket::kAllResults : GsRegenPacket::kViewportResults);
     GsPtr<GsRegenPacket> finished;
     while (!packets().empty() && pruneFinishedRegenPackets(packets(), finished))
-        consume(view, *finished);
+        consume(view, *finished, scope);
 }
 
 void GsStdGenericNode::queueNodeRegen(GsView& view, uint32_t kind) {
@@ -312,11 +301,15 @@ void GsStdGenericNode::queueNodeRegen(GsView& view, uint32_t kind) {
     dispatchRegenPacket(*packet);
 }
 
-void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet) {
+void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet, GsNodeDrawScope& scope) {
     const GsRegenStream& stream = packet.stream();
     imp().changeStamp = GsChangeCounter::next();
     if (packet.kind == GsRegenPacket::kViewportResults) {
+        if (hasFlag(GsNodeFlag::kUsesNesting))
+            applyTraitsState(view);
         drawWorldResults(view);
+        if (hasFlag(GsNodeFlag::kEntity))
+            scope.enterEntity();
         if (GsContainer* container = childContainer())
             container->drawChildren(view, this);
         else if (children())
@@ -327,15 +320,19 @@ void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet) {
     }
 
     releaseResults();
-    setFlag(GsNodeFlag::kNotBlockDefinition, !stream.isBlockDefinition);
+    setEntityClass(stream.entityClass);
     setValid();
     if (!applyAttributeFlags(stream.attributeFlags, view))
         return;
+    if (hasFlag(GsNodeFlag::kUsesNesting) || !hasFlag(GsNodeFlag::kNotBlockDefinition))
+        applyTraitsState(view);
     const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
     for (const GsPtr<GsDrawable>& attribute : stream.lists[GsRegenStream::kAttributes].items)
         results->addChild(attribute.get());
     finishWorldResults(view, results);
     drawWorldResults(view);
+    if (hasFlag(GsNodeFlag::kEntity))
+        scope.enterEntity();
     GsPtr<GsContainer> container = GsStdContainer::acquire();
     for (const GsPtr<GsDrawable>& drawable : stream.lists[GsRegenStream::kWorld].items)
         container->addChild(drawable.get());

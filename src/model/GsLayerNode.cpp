@@ -6,13 +6,11 @@
 #include "drawables/GsAttributeCache.h"
 #include "drawables/GsTraversalRequest.h"
 #include "drawables/GsViewportLayerAttributesContainer.h"
-#include "drawthread/GsDrawThread.h"
-#include "drawthread/GsLayerFilterPacket.h"
+#include "drawthread/GsLayerFilter.h"
 #include "frame/GsLayerColorContext.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbSymbolUtilities.h"
 #include "host/ZxGiDrawable.h"
-#include "kernel/GsGlobals.h"
 #include "model/GsMaterialNode.h"
 #include "model/GsModel.h"
 #include "model/GsNodeRegistry.h"
@@ -43,8 +41,7 @@ GsLayerNode::GsLayerNode(ZxDbObjectId id)
 }
 
 GsLayerNode::~GsLayerNode() {
-    if (GsDrawThread* drawThread = GsGlobals::get().drawThread.load())
-        drawThread->postLayerFilterPacket(new GsLayerFilterPacket(GsLayerFilterPacket::kRemove, m_layerId));
+    GsLayerFilterPacket::post(GsLayerFilterPacket::kRemove, int64_t(m_layerId.value()));
     GsLayerColorContext::removeLayer(m_layerId);
 }
 
@@ -59,12 +56,15 @@ bool GsLayerNode::regenerate(GsView& view) {
     m_viewportAttributes = nullptr;
     m_attributes = new GsLayerAttributes;
     uint32_t answer;
+    // What the layer says about itself must not stay in force: the entity may have set its own values before.
+    pushTraitsState(view);
     {
         LayerTraits traits(view, *this);
         answer = record->setAttributes(&traits);
     }
     QorWorldDraw* draw = view.worldDraw();
     const bool complete = !draw || callWorldDraw(*record.get(), *draw);
+    popTraitsState(view);
     findNodesOfIds(*view.walk().model);
     setValid();
 
@@ -98,7 +98,6 @@ void GsLayerNode::regenerateNow(GsModel& model, GsView& view) {
     GsViewWalk& walk = view.walk();
     GsModel* formerModel = std::exchange(walk.model, &model);
     const ViewWorldDrawPair* formerAdapters = std::exchange(walk.adapters, model.findViewEntry(view));
-    // What the layer says about itself must not stay in force.
     pushTraitsState(view);
     {
         const GsCurrentDrawableScope scope(view, *this);
@@ -149,9 +148,8 @@ void GsLayerNode::setViewportColor(GsView& view, const GsColorValue& color) {
 
 void GsLayerNode::postLayerFilter(bool filtered) {
     setFlag(kFiltered, filtered);
-    if (GsDrawThread* drawThread = GsGlobals::get().drawThread.load())
-        drawThread->postLayerFilterPacket(
-            new GsLayerFilterPacket(filtered ? GsLayerFilterPacket::kAdd : GsLayerFilterPacket::kRemove, m_layerId));
+    GsLayerFilterPacket::post(filtered ? GsLayerFilterPacket::kInsert : GsLayerFilterPacket::kRemove,
+                              int64_t(m_layerId.value()));
 }
 
 void GsLayerNode::setMaterialId(ZxDbObjectId id) {

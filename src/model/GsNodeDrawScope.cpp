@@ -9,6 +9,7 @@
 #include "view/GsView.h"
 
 #include <mutex>
+#include <utility>
 
 GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsView& view)
     : m_node(&node), m_view(view), m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
@@ -37,8 +38,8 @@ GsNodeDrawScope::~GsNodeDrawScope() {
 }
 
 void GsNodeDrawScope::enterEntity() {
-    m_entity = true;
-    countEntity(1);
+    if (!std::exchange(m_entity, true))
+        countEntity(1);
 }
 
 void GsNodeDrawScope::countEntity(int32_t step) {

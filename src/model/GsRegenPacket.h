@@ -5,6 +5,7 @@
 #include "drawables/GsBounds.h"
 #include "drawables/GsDrawable.h"
 #include "host/ZxDbObjectId.h"
+#include "model/GsEntityClass.h"
 
 #include <array>
 #include <atomic>
@@ -39,7 +40,7 @@ public:
     std::array<Drawables, kListCount> lists;
     uint64_t changeStamp = 0;
     uint32_t attributeFlags = 0; // what the entity's setAttributes answered
-    bool isBlockDefinition = false;
+    GsEntityClass entityClass;
     bool boundsValid = false;
     GsBounds bounds;
     std::vector<ZxDbObjectId> lightIds;

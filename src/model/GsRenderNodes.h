@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/GsAttributeNode.h"
+#include "shading/GsRenderObjects.h"
 
 /// The node of a host's render environment. It shows only in ray-traced pictures. Main thread.
 class GsRenderEnvironmentNode final : public GsAttributeNode {
@@ -9,7 +10,13 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::RenderEnvironmentNode; }
     std::string className() const override { return "GsRenderEnvironmentNode"; }
     void accept(GsVisitor& visitor) override;
+    void draw(GsView& view) override;
     bool regenerate(GsView& view) override;
+
+    const GsRenderEnvironment& environment() const { return *m_environment; }
+
+private:
+    const GsPtr<GsRenderEnvironment> m_environment{new GsRenderEnvironment};
 };
 
 /// The node of the settings for ray-traced pictures; read only while one is being made. Main thread.
@@ -21,6 +28,11 @@ public:
     void accept(GsVisitor& visitor) override;
     void draw(GsView& view) override;
     bool regenerate(GsView& view) override;
+
+    const GsLumexRenderSettings& settings() const { return *m_settings; }
+
+private:
+    const GsPtr<GsLumexRenderSettings> m_settings{new GsLumexRenderSettings};
 };
 
 /// The node of a viewport's scene style: how bright tones are mapped and which shadows fall. Main thread.

@@ -4,8 +4,10 @@
 
 class GsAttributeContainer;
 class GsContainer;
+class GsNodeDrawScope;
 class GsViewportDrawContainer;
 class GsStdGenericNodeImp;
+struct GsEntityClass;
 
 /// The node of an ordinary host entity. It keeps what the entity drew as three result sets - attributes, geometry and
 /// child nodes, and the viewport-dependent rest - and decides on every draw of a view whether to reuse its render
@@ -76,7 +78,7 @@ private:
     void computeBounds();
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
     bool applyAttributeFlags(uint32_t attributeFlags, GsView& view);
-    void classifyEntity(const ZxGiDrawable& drawable);
+    void setEntityClass(const GsEntityClass& entityClass);
     void rebuildWorldResults(GsView& view);
     void drawWorldResults(GsView& view);
     void finishWorldResults(GsView& view, GsPtr<GsAttributeContainer> results);
@@ -86,7 +88,7 @@ private:
     void finishChildren(GsView& view, GsPtr<GsContainer> container);
     GsViewportDrawContainer& viewportResultsForWrite();
     void queueNodeRegen(GsView& view, uint32_t kind);
-    void consume(GsView& view, GsRegenPacket& packet);
+    void consume(GsView& view, GsRegenPacket& packet, GsNodeDrawScope& scope);
     void consumeViewportList(GsView& view, const GsRegenPacket& packet);
 
     GsBounds m_bounds; // of all results

@@ -33,8 +33,30 @@ void GsVisualStyleNode::invalidateSelf(uint32_t) {
     if (drawableWord() == 0)
         return;
     markInvalid();
+    m_changes = nullptr;
     m_style.reset();
     m_style.ex.assign(GsVisualStyleEx());
+}
+
+void GsVisualStyleNode::takeStyle(const ZxGiVisualStyle& style) {
+    const auto isSet = [&](int property) {
+        return property == 51 || property == 52 || style.operation(property) == 1; // those two are always optional
+    };
+    bool isWhole = true;
+    for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
+        isWhole = isWhole && isSet(property);
+    if (isWhole) {
+        m_changes = nullptr;
+        m_style.setFromVisualStyle(style);
+        m_style.ex.setFromVisualStyle(style);
+        return;
+    }
+    m_style.reset();
+    m_style.ex.assign(GsVisualStyleEx());
+    m_changes = new GsVisualStyleAttribute;
+    for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
+        if (const int operation = style.operation(property); operation != 0)
+            m_changes->setProperty(uint32_t(property), uint32_t(operation), style.trait(property));
 }
 
 bool GsVisualStyleNode::regenerate(GsView& view) {
@@ -43,13 +65,7 @@ bool GsVisualStyleNode::regenerate(GsView& view) {
         return false;
     VisualStyleTraits traits;
     object->setAttributes(&traits);
-    // Properties that a style leaves out take the host's neutral values.
-    ZxGiVisualStyle complete;
-    for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
-        if (traits.style().operation(property) != 0)
-            complete.copyTrait(property, traits.style());
-    m_style.setFromVisualStyle(complete);
-    m_style.ex.setFromVisualStyle(complete);
+    takeStyle(traits.style());
     setValid();
     touch();
     return true;
@@ -67,6 +83,10 @@ void GsVisualStyleNode::applyToView(GsView& view) {
     GsTraitsStack& traits = view.traits();
     Bundle& bundle = traits.bundle();
     bundle.setCommon(&Bundle::CommonAttributes::visualStyleNode, this, changeStamp());
+    if (m_changes) {
+        m_changes->draw(view); // the screen effects stay those in force
+        return;
+    }
     // Colours by layer or by block mean those of what is being drawn now.
     const auto resolved = [&view](const GsColorValue& color) {
         if (color.kind == GsColorValue::kTrueColor || color.kind == GsColorValue::kNone)

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "drawables/GsAttributes.h"
 #include "frame/GsVisualStyle.h"
 #include "model/GsAttributeNode.h"
+
+class ZxGiVisualStyle;
 
 /// The node of a host visual style; drawing it puts the style into force, unless the viewport has one. Main thread.
 class GsVisualStyleNode final : public GsAttributeNode {
@@ -18,13 +21,19 @@ public:
     bool regenerate(GsView& view) override;
     void invalidateSelf(uint32_t mode) override;
 
+    /// Of a partial style: the defaults.
     const GsVisualStyle& style() const { return m_style; }
+    /// The style changes only some properties of the one in force.
+    bool isPartial() const { return m_changes != nullptr; }
 
 protected:
     void applyToView(GsView& view) override;
 
 private:
+    void takeStyle(const ZxGiVisualStyle& style);
+
     GsVisualStyle m_style;
+    GsPtr<GsVisualStyleAttribute> m_changes; ///< null for a whole style
 };
 
 /// The node of a visual-style object, made when there is none; null without an object.

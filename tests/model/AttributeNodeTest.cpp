@@ -3,9 +3,13 @@
 #include "capture/GsColorResolution.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbLumexRenderSettings.h"
 #include "host/ZxDbSymbolUtilities.h"
+#include "host/ZxGiRenderEnvironmentTraits.h"
+#include "host/ZxGiVisualStyleTraits.h"
 #include "model/GsLayerNode.h"
 #include "model/GsLinetypeNode.h"
+#include "model/GsRenderNodes.h"
 #include "model/GsViewportNode.h"
 
 namespace {
@@ -58,6 +62,73 @@ TEST_P(AttributeNodes, linetypesByLayerFollowTheLayer) {
     draw();
     ASSERT_TRUE(seen.linetype);
     EXPECT_EQ(static_cast<const GsLinetypeNode*>(seen.linetype)->name(), L"Dashes");
+}
+
+TEST_P(AttributeNodes, whatAnEntitySetBeforeItsLayerStays) {
+    auto* dashes = db.addLinetype(L"Dashes", {1.0, -0.5});
+    auto* dots = db.addLinetype(L"Dots", {0.0, -0.5});
+    auto* layer = db.addLayer(L"Centre");
+    layer->values.linetype = dashes->objectId();
+    std::vector<std::wstring> seen;
+    Entity* entity = add();
+    entity->world = {[&](ZxGiSubEntityTraits& traits, ZxGiWorldGeometry&) {
+        traits.setLineType(dots->objectId());
+        traits.setLayer(layer->objectId());
+        const GsNode* linetype = view->traits().top().linetypeNode.value;
+        seen.push_back(linetype ? static_cast<const GsLinetypeNode*>(linetype)->name() : L"");
+    }};
+    draw(); // reads the layer
+    entity->changed();
+    draw(); // knows it
+    EXPECT_EQ(seen, std::vector<std::wstring>(2, L"Dots"));
+}
+
+TEST_P(AttributeNodes, partialVisualStylesKeepTheRest) {
+    auto* object = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), db.modelSpace());
+    ZxGiVisualStyle style(8);
+    object->attributes = {[&](ZxGiDrawableTraits& traits) { dynamic_cast<ZxGiVisualStyleTraits&>(traits).setStyle(style); }};
+    const GsPtr<GsVisualStyleNode> styleNode = getOrCreateVisualStyleNode(*model, object->objectId());
+    ASSERT_TRUE(styleNode);
+    const auto drawStyle = [&] {
+        styleNode->invalidateSelf(0);
+        view->walk().model = model;
+        styleNode->draw(*view);
+        view->walk().model = nullptr;
+        return view->traits().bundle().uncommon().style().value.misc();
+    };
+    style.setTrait(18, 9);
+    style.setTrait(21, 4);
+    EXPECT_EQ(drawStyle().prop21Value, 4);
+    EXPECT_FALSE(styleNode->isPartial());
+
+    for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
+        style.setOperation(property, 0);
+    style.setTrait(18, 7);
+    EXPECT_EQ(drawStyle().prop18Value, 7);
+    EXPECT_EQ(drawStyle().prop21Value, 4) << "left as it was";
+    EXPECT_TRUE(styleNode->isPartial());
+}
+
+TEST_P(AttributeNodes, renderObjectsAreRead) {
+    auto* settings = db.add(std::make_unique<ZxDbLumexRenderSettings>(), db.modelSpace());
+    settings->values.renderTime = 3;
+    auto* fog = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), db.modelSpace());
+    fog->attributes = {[](ZxGiDrawableTraits& traits) {
+        auto& environment = dynamic_cast<ZxGiRenderEnvironmentTraits&>(traits);
+        EXPECT_EQ(environment.fogValue1(), 0.0);
+        environment.setFogColor(ZxCmEntityColor(0xC20A141E));
+        EXPECT_EQ(environment.fogColor().word, 0xC20A141Eu);
+    }};
+    view->walk().model = model;
+    const GsPtr<GsNode> settingsNode = getOrCreateRenderSettingsNode(*model, settings->objectId());
+    const GsPtr<GsNode> fogNode = getOrCreateRenderEnvironmentNode(*model, fog->objectId());
+    settingsNode->draw(*view);
+    EXPECT_FALSE(settingsNode->isValid()) << "no picture is being traced";
+    EXPECT_TRUE(settingsNode->regenerate(*view));
+    fogNode->draw(*view);
+    view->walk().model = nullptr;
+    EXPECT_EQ(static_cast<GsRenderSettingsNode&>(*settingsNode).settings().data.goal, 180u);
+    EXPECT_EQ(static_cast<GsRenderEnvironmentNode&>(*fogNode).environment().fog->color.green, 20.0f);
 }
 
 TEST_P(AttributeNodes, theLayerOfABlockStandsForItsContent) {

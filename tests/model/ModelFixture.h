@@ -19,16 +19,15 @@
 
 /// A drawing whose model space is shown by one view without a device, with the drawing bridge's threading off or on.
 /// The model hears of all changes of the database.
-class ModelFixture : public testing::TestWithParam<bool> {
-protected:
+struct ModelScene {
     using Entity = ScriptedEntity<>;
 
-    ModelFixture() {
+    explicit ModelScene(bool threaded) : kernel(threaded) {
         kernel->setModelForKey(&db, model, 0);
         EXPECT_TRUE(view->add(space, model));
         node = findNodeForDrawable(space);
     }
-    ~ModelFixture() override {
+    ~ModelScene() {
         kernel->deleteView(view);
         kernel->deleteModel(model);
     }
@@ -63,7 +62,7 @@ protected:
         }
     }
 
-    GsKernelFixture kernel{GetParam()};
+    GsKernelFixture kernel;
     ZxDbDatabase db;
     ZxDbBlockTableRecord* space = openedSpace();
     GsModel* model =
@@ -78,4 +77,9 @@ private:
         opened->close();
         return opened;
     }
+};
+
+class ModelFixture : public testing::TestWithParam<bool>, protected ModelScene {
+protected:
+    ModelFixture() : ModelScene(GetParam()) {}
 };

@@ -1,0 +1,33 @@
+#include "model/GsEntityClass.h"
+
+#include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbImage.h"
+#include "model/GsHostQueries.h"
+#include "model/GsNodeFlags.h"
+
+#include <utility>
+
+GsEntityClass GsEntityClass::of(const ZxGiDrawable& drawable) {
+    const auto is = [&](const ZxRxClass* type) { return drawable.isKindOf(type); };
+    const std::pair<uint32_t, bool> first[] = {
+        {GsNodeFlag::kNotBlockDefinition, !isBlockTableRecord(&drawable)},
+        {GsNodeFlag::kBlockReference, isBlockReference(&drawable)},
+        {GsNodeFlag::kHatch, is(ZxDbHatch::desc())},
+    };
+    const std::pair<uint32_t, bool> second[] = {
+        {GsNodeFlag2::kSolid3d, is(ZxDb3dSolid::desc())},
+        {GsNodeFlag2::kOleFrame, is(ZxDbOle2Frame::desc())},
+        {GsNodeFlag2::kRasterImage,
+         is(ZxDbImage::desc()) && static_cast<const ZxDbImage&>(drawable).rebuildsOnHint11()},
+        {GsNodeFlag2::kSolid2d, is(ZxDbSolid::desc())},
+        {GsNodeFlag2::kUnderlay, is(ZxDbUnderlayReference::desc())},
+        {GsNodeFlag2::kSubDMesh, is(ZxDbSubDMesh::desc())},
+        {GsNodeFlag2::kLeaderEntity, is(ZxDbLeader::desc()) || is(ZxDbMLeader::desc())},
+    };
+    GsEntityClass result;
+    for (const auto& [flag, on] : first)
+        result.flags |= on ? flag : 0;
+    for (const auto& [flag, on] : second)
+        result.flags2 |= on ? flag : 0;
+    return result;
+}

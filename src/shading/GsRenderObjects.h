@@ -1,0 +1,20 @@
+#pragma once
+
+#include "drawables/GsAttributes.h"
+#include "drawthread/RenderSettingData.h"
+#include "older/KV_Fog.h"
+#include "older/KV_Texture.h"
+
+/// Fog and surroundings of ray-traced pictures, as a host object gives them. Owned by its node. Main thread.
+class GsRenderEnvironment final : public GsAttribute {
+public:
+    KV_Handle<KV_Fog_Data> fog; ///< empty until something of it is set
+    KV_Complex_Image_Texture texture;
+    bool enabled = true;
+};
+
+/// How ray-traced pictures are to be made. Owned by its node, or made for one picture. Main thread.
+class GsLumexRenderSettings final : public GsAttribute {
+public:
+    RenderSettingData data;
+};
