@@ -100,8 +100,13 @@ void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* p
         }
         if (!parameters)
             return;
-        storeVirtualDevice(nullptr);
+        VYR::Text::TextGlobalSetting::ReleaseDevice();
         Sys::Reset();
+        if (VYR::Devices::AVirtualDevice* old = GsGlobals::get().virtualDevice) {
+            old->ShutDown();
+            Sys::VirtualDevices().Remove(old);
+        }
+        storeVirtualDevice(nullptr);
         replaceDevice(*parameters, select);
         const VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
         if (!device || !device->IsValid())

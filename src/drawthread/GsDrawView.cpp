@@ -9,7 +9,6 @@
 #include "kernel/GsGlobals.h"
 #include "older/KV_Contour_Set.h"
 #include "render/AVirtualDevice.h"
-#include "render/AWorld.h"
 #include "render/XPlaneSet.h"
 #include "view/GsView.h"
 #include "view/GsWorldTypes.h"
@@ -55,11 +54,9 @@ void GsDrawView::resetObjectManagers(bool newWorlds) {
 void GsDrawView::releaseDeviceResources() {
     m_panes.reset();
     m_selector.reset();
-    for (std::unique_ptr<GsObjectManager>& manager : m_objectManagers) {
-        if (auto* world = manager ? dynamic_cast<VYR::Graphics::AWorld*>(manager->world()) : nullptr)
-            world->ReleaseDeviceResources();
-        manager.reset();
-    }
+    for (const std::unique_ptr<GsObjectManager>& manager : m_objectManagers)
+        if (manager)
+            manager->releaseWorld();
 }
 
 GsSpriteOM* GsDrawView::spriteManager() const {

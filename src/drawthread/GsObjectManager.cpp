@@ -49,6 +49,19 @@ void GsObjectManager::recreate(const GsObjectManagerParams& params) {
         worldReplaced();
 }
 
+void GsObjectManager::releaseWorld() {
+    if (auto* released = dynamic_cast<AWorld*>(world()))
+        released->ReleaseDeviceResources(); // others may hold its nodes
+    m_manager.reset();
+}
+
+void GsSpriteOM::releaseWorld() {
+    GsObjectManager::releaseWorld();
+    for (auto& [model, group] : m_subWorlds)
+        if (group->World())
+            group->World()->Clear();
+}
+
 GsSpriteOM::~GsSpriteOM() { destroySubWorld(0); }
 
 GroupNode* GsSpriteOM::subWorld(int64_t key) const {

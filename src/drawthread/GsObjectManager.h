@@ -26,6 +26,8 @@ public:
 
     /// Makes a new manager, and a new world unless the old one is kept.
     void recreate(const GsObjectManagerParams& params);
+    /// Before the virtual device goes. The next recreate makes a new world.
+    virtual void releaseWorld();
 
     /// Null while there is no world.
     VYR::Graphics::PersistentObjectManager* renderManager() const noexcept { return m_manager.get(); }
@@ -59,6 +61,7 @@ public:
     bool createSubWorld(int64_t key);
     /// 0: all. False when there is none.
     bool destroySubWorld(int64_t key);
+    void releaseWorld() override;
     bool hasSubWorlds() const override { return true; }
     VYR::Graphics::GroupNode* subWorld(int64_t key) const override;
 

@@ -2,6 +2,8 @@
 
 #include "host/ZxGeContext.h"
 
+#include <gtest/gtest.h>
+
 namespace {
 
 struct Place {
@@ -29,8 +31,14 @@ TEST_P(Camera, ShowsThingsWhereTheyAre) {
     // At the target's distance one unit is one pixel in both projections.
     draw.add(draw.rectangle(corner + VYR::Objects::double3(10, 40, 0), 10, 4, DrawFixture::kRed));
     draw.redraw();
-    for (const auto& [x, y, inside] : {std::tuple(10, 40, true), {19, 43, true}, {9, 40, false}, {20, 43, false},
-                                       {10, 39, false}, {19, 44, false}, {53, 40, false}, {10, 23, false}})
+    for (const auto& [x, y, inside] : {std::tuple(10, 40, true),
+                                       {19, 43, true},
+                                       {9, 40, false},
+                                       {20, 43, false},
+                                       {10, 39, false},
+                                       {19, 44, false},
+                                       {53, 40, false},
+                                       {10, 23, false}})
         EXPECT_EQ(draw.pixel(x, y), inside ? DrawFixture::kRed : DrawFixture::kBlack) << x << ", " << y;
 }
 

@@ -16,10 +16,8 @@
 #include "view/GsWorldTypes.h"
 #include "windows/Window.h"
 
-#include <gtest/gtest.h>
-
-/// A window of 64 pixels with one draw view, seen from above, one unit a pixel. Everything goes through the draw thread's
-/// requests; the host's side of view and device stays out of it.
+/// A window of 64 pixels with one draw view, seen from above, one unit a pixel. Everything goes through the draw
+/// thread's requests; the host's side of view and device stays out of it.
 class DrawFixture {
 public:
     using Node = VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>;

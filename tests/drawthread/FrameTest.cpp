@@ -1,9 +1,12 @@
 #include "DrawFixture.h"
 
+#include "drawthread/GsFadeSettings.h"
 #include "host/ZxGsDCRect.h"
 #include "imaging/Image.h"
 #include "render/ACreationParameters.h"
 #include "shading/GsImageBuffers.h"
+
+#include <gtest/gtest.h>
 
 namespace {
 
@@ -97,6 +100,46 @@ TEST_P(Frame, CopiesThePictureIntoAnImage) {
     };
     EXPECT_EQ(row(60), DrawFixture::kRed);
     EXPECT_EQ(row(4), DrawFixture::kBlack);
+}
+
+TEST_P(Frame, FadesFromTheOldPictureToTheNew) {
+    DrawFixture draw(GetParam());
+    gsFadeSettings.enabled = true;
+    gsFadeSettings.duration = 0.05f;
+    draw.redraw();
+    draw.add(draw.rectangle({0, 0, 0}, 64, 64, DrawFixture::kRed));
+    draw.thread().startFade(draw.view);
+    draw.redraw(); // returns when the fade is over
+    draw.redraw();
+    EXPECT_EQ(draw.pixel(32, 32), DrawFixture::kRed);
+    // A view that goes while it is to fade in takes the fade with it.
+    GsDrawView* second = draw.addView();
+    draw.thread().startFade(second);
+    draw.thread().eraseDrawView(second);
+    std::erase(draw.views, second);
+    draw.redraw();
+    EXPECT_EQ(draw.pixel(32, 32), DrawFixture::kRed);
+    gsFadeSettings.enabled = false;
+    gsFadeSettings.duration = 0.5f;
+}
+
+TEST_P(Frame, GoesOnWithANewVirtualDevice) {
+    GsKernelFixture kernel(GetParam());
+    windows::Window window(64, 64);
+    auto* device = static_cast<GsDevice*>(kernel->createDevice(&window, GsDevice::kScreen));
+    ASSERT_NE(device, nullptr);
+    device->setBackgroundColor(0xFF0000FF);
+    device->update(nullptr, false);
+    const VYR::Objects::AutoPtr<VYR::Devices::AVirtualDevice> old = GsGlobals::get().virtualDevice.load();
+    const VYR::Devices::ACreationParameters parameters = old->CreationParameters();
+    GsGlobals::get().drawThread.load()->resetVirtualDevice(&parameters, false);
+    EXPECT_NE(GsGlobals::get().virtualDevice, old.Get());
+    EXPECT_EQ(old->RefCount(), 1);
+    GsGlobals::get().drawThread.load()->redraw(device->drawDevice(), false);
+    int width = 0, height = 0;
+    EXPECT_EQ(window.frame(width, height).size(), 64u * 64u);
+    EXPECT_EQ(GsGlobals::get().failedFrames, 0);
+    kernel->deleteDevice(device);
 }
 
 TEST(DrawDevice, KeepsViewsAndSettings) {

@@ -6,6 +6,7 @@
 #include "view/GsTsSelectionDeque.h"
 
 #include <chrono>
+#include <gtest/gtest.h>
 
 namespace {
 
@@ -34,7 +35,8 @@ protected:
                 nodes.push_back(result.node.Get());
                 continue;
             }
-            for (int i = 0; result.state == GsSelectionResult::kFinishedWithList && i < results.intersections.Count(); ++i)
+            for (int i = 0; result.state == GsSelectionResult::kFinishedWithList && i < results.intersections.Count();
+                 ++i)
                 nodes.push_back(results.intersections.Item(i)->HitNode());
             nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end()); // each triangle is a hit
             return nodes;

@@ -8,6 +8,7 @@
 #include "kernel/GsNames.h"
 #include "render/SpatialCells.h"
 
+#include <gtest/gtest.h>
 #include <random>
 
 namespace {
@@ -108,12 +109,13 @@ TEST(RenderOrderedList, PutsNodesWhereTheyAreWanted) {
         bool after;
         std::vector<ARenderNode*> expected;
     };
-    for (const Case& step : {Case{a.Get(), nullptr, true, {a.Get()}}, Case{b.Get(), stranger.Get(), false, {b.Get(), a.Get()}},
-                             Case{c.Get(), b.Get(), true, {b.Get(), c.Get(), a.Get()}},
-                             Case{c.Get(), b.Get(), true, {b.Get(), c.Get(), a.Get()}},
-                             Case{b.Get(), a.Get(), true, {c.Get(), a.Get(), b.Get()}},
-                             Case{b.Get(), nullptr, false, {b.Get(), c.Get(), a.Get()}},
-                             Case{b.Get(), b.Get(), true, {b.Get(), c.Get(), a.Get()}}}) {
+    for (const Case& step :
+         {Case{a.Get(), nullptr, true, {a.Get()}}, Case{b.Get(), stranger.Get(), false, {b.Get(), a.Get()}},
+          Case{c.Get(), b.Get(), true, {b.Get(), c.Get(), a.Get()}},
+          Case{c.Get(), b.Get(), true, {b.Get(), c.Get(), a.Get()}},
+          Case{b.Get(), a.Get(), true, {c.Get(), a.Get(), b.Get()}},
+          Case{b.Get(), nullptr, false, {b.Get(), c.Get(), a.Get()}},
+          Case{b.Get(), b.Get(), true, {b.Get(), c.Get(), a.Get()}}}) {
         const AutoPtr<IChangePacket> packet =
             new VYR::Tessaro::RenderOrderChangePacket(step.node, world.Get(), step.reference, step.after);
         EXPECT_TRUE(packet->UpdateNode());
