@@ -51,7 +51,9 @@ AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttri
                                           const GsTristrip& shell) {
     const KV_Segment_Set& points = shell.segmentSet();
     const uint32_t colors = context.isInteractiveRender() ? uint32_t(kNoVertexColors) : vertexAlphaKind(points);
-    const bool isLit = points && !(points->vertex_normals().empty() && points->segment_normals().empty());
+    // A style without shading shows the colours as they are.
+    const bool isLit = context.visualStyleData().misc().prop1Level != 0 && points &&
+                       !(points->vertex_normals().empty() && points->segment_normals().empty());
     return isLit ? acquireStockEffect(builder, context, colors, false) : acquireTexturedSolidEffect(context, colors);
 }
 
