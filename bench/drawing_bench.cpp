@@ -1,5 +1,5 @@
-// A whole drawing through the host's interfaces beside a plain OpenGL program that fills and draws one buffer of the same
-// vertices: first frame, moved camera, unchanged frame and pick, for 10,000 and 100,000 polylines of 100 segments.
+// A whole drawing through the host's interfaces beside a plain OpenGL program that fills and draws one buffer of the
+// same vertices: first frame, moved camera, unchanged frame and pick, for 10,000 and 100,000 polylines of 100 segments.
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxGiSubEntityTraits.h"
@@ -81,10 +81,9 @@ public:
         glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
         glViewport(0, 0, kWidth, kHeight);
         glEnable(GL_DEPTH_TEST);
-        const char* sources[] = {
-            "#version 450\nlayout(location=0) in vec3 p; uniform vec4 m;"
-            "void main() { gl_Position = vec4(p.xy * m.xy + m.zw, p.z, 1); }",
-            "#version 450\nout vec4 c; uniform vec4 color; void main() { c = color; }"};
+        const char* sources[] = {"#version 450\nlayout(location=0) in vec3 p; uniform vec4 m;"
+                                 "void main() { gl_Position = vec4(p.xy * m.xy + m.zw, p.z, 1); }",
+                                 "#version 450\nout vec4 c; uniform vec4 color; void main() { c = color; }"};
         program = glCreateProgram();
         for (int i = 0; i < 2; ++i) {
             const GLuint shader = glCreateShader(i ? GL_FRAGMENT_SHADER : GL_VERTEX_SHADER);
@@ -202,7 +201,7 @@ Result runSystem(const std::vector<ZxGePoint3d>& points) {
             return false;
         };
         request.mode = 1;
-        const int32_t x = int32_t(points[50].x), y = int32_t(points[50].y);
+        const int32_t x = int32_t(points[50].x), y = kHeight - int32_t(points[50].y);
         request.rect[0] = x - 2, request.rect[1] = y - 2, request.rect[2] = x + 2, request.rect[3] = y + 2;
         result.pick = best(20, [&] { GetQorInternalServicesInstance()->select(view, request); });
         if (hits == 0)

@@ -9,9 +9,10 @@ struct ZxQorSelectionRequest {
     void* context = nullptr;
     /// 0 rectangle, all inside; 1 rectangle, touching; 2 fence; 3 polygon, all inside; 4 polygon, touching.
     uint32_t mode = 0;
+    /// Device pixels count from the view's upper left corner, as those of a mouse. Left, top, right, bottom.
     int32_t rect[4] = {0, 0, 0, 0};
     int32_t pointCount = 0;
-    const int32_t* devicePoints = nullptr; // pairs, may be null
+    const int32_t* devicePoints = nullptr; // pairs, may be null; polygons end with their first point
     uint8_t flags[3] = {0, 0, 0};
     uint8_t worldPoints = 0;
     uint8_t worldFlag = 0;

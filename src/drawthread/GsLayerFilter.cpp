@@ -1,5 +1,6 @@
 #include "drawthread/GsLayerFilter.h"
 
+#include "common/GsChangeCounter.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsBucketKey.h"
 #include "kernel/GsGlobals.h"
@@ -18,16 +19,16 @@ struct FilteredLayers {
     std::shared_mutex lock;
     std::set<int64_t> ids;
     std::atomic<bool> any{false}; ///< spares the walk the lock
+    uint64_t stamp = 0;
 };
 FilteredLayers filtered;
 } // namespace
 
 void GsLayerFilterPacket::apply() const {
     const std::unique_lock lock(filtered.lock);
-    if (m_kind == kInsert)
-        filtered.ids.insert(m_layerId);
-    else if (m_kind == kRemove)
-        filtered.ids.erase(m_layerId);
+    const bool changed = m_kind == kInsert ? filtered.ids.insert(m_layerId).second : filtered.ids.erase(m_layerId) != 0;
+    if (changed)
+        filtered.stamp = GsChangeCounter::next();
     filtered.any = !filtered.ids.empty();
 }
 
@@ -35,6 +36,8 @@ void GsLayerFilterPacket::post(Kind kind, int64_t layerId) {
     if (GsDrawThread* thread = GsGlobals::get().drawThread)
         thread->postLayerFilterPacket(GsPtr<GsLayerFilterPacket>(new GsLayerFilterPacket(kind, layerId)));
 }
+
+uint64_t layerFilterStamp() { return filtered.stamp; }
 
 bool isOnFilteredLayer(ARenderNode* node) {
     if (!node || !filtered.any)

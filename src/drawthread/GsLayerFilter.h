@@ -5,8 +5,8 @@
 
 #include <cstdint>
 
-/// Hides the content of a layer in all views, or shows it again. Travels to the draw thread, which alone changes the set
-/// of hidden layers.
+/// Hides the content of a layer in all views, or shows it again. Travels to the draw thread, which alone changes the
+/// set of hidden layers.
 class GsLayerFilterPacket final : public GsRefCounted {
 public:
     enum Kind : uint32_t { kInsert = 0, kRemove = 1 };
@@ -22,6 +22,8 @@ private:
     const int64_t m_layerId;
 };
 
+/// Changes with the set of hidden layers: pictures that were kept from before are stale. Draw thread.
+uint64_t layerFilterStamp();
 /// Whether the node's layer is filtered out of all views. Any thread.
 bool isOnFilteredLayer(VYR::Graphics::ARenderNode* node);
 /// Whether a child, or a child of a drawable's node below it, is on another layer.

@@ -4,6 +4,7 @@
 #include "drawthread/GsDrawLighting.h"
 #include "drawthread/GsDrawSceneStyle.h"
 #include "drawthread/GsDrawView.h"
+#include "drawthread/GsLayerFilter.h"
 #include "drawthread/GsObjectManager.h"
 #include "frame/GsContentPanes.h"
 #include "frame/GsFragmentsLibrary.h"
@@ -152,6 +153,10 @@ void GsPaneSet::draw(GsDrawView& view, float fade) {
         if (m_panes[id]->IsEnabled())
             for (const uint64_t stamp : {view.camera().stamp(), view.lighting().stamp(), scene.stamp()})
                 m_panes[id]->follow(stamp);
+
+    for (const AutoPtr<GsGraphicsPane>& pane : m_panes)
+        if (pane)
+            pane->follow(layerFilterStamp());
 
     if (!m_list->context)
         m_list->context = std::make_unique<GsPaneContext>();

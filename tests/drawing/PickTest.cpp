@@ -34,15 +34,22 @@ struct Pick : DrawingFixture {
         EXPECT_TRUE(GetQorInternalServicesInstance()->select(view, request));
         return hits;
     }
-    std::vector<Hit> rectangle(Mode mode, int x0, int y0, int x1, int y1) {
+    /// Requests count rows from the top, as a mouse does; the tests count them from below.
+    std::vector<Hit> rectangle(Mode mode, int x0, int y0, int x1, int y1, bool nearestFirst = false) {
         ZxQorSelectionRequest request;
-        const int32_t rect[] = {x0, y0, x1, y1};
+        const int32_t rect[] = {x0, kSize - y1, x1, kSize - y0};
         std::copy(std::begin(rect), std::end(rect), request.rect);
+        request.singleHit = nearestFirst;
         return select(request, mode);
     }
-    std::vector<Hit> point(int x, int y) { return rectangle(kCrossing, x - 1, y - 1, x + 1, y + 1); }
+    std::vector<Hit> point(int x, int y, bool nearestFirst = false) {
+        return rectangle(kCrossing, x - 1, y - 1, x + 1, y + 1, nearestFirst);
+    }
     std::vector<Hit> polygon(Mode mode, std::vector<int32_t> corners) {
         ZxQorSelectionRequest request;
+        corners.insert(corners.end(), {corners[0], corners[1]}); // closed
+        for (size_t i = 1; i < corners.size(); i += 2)
+            corners[i] = kSize - corners[i];
         request.pointCount = int32_t(corners.size() / 2);
         request.devicePoints = corners.data();
         return select(request, mode);
@@ -73,7 +80,8 @@ TEST_P(Pick, regionsFindWhatTheyShould) {
 
 TEST_P(Pick, partsAnswerTheirMarkers) {
     const ZxDbObjectId entity = add({}, script::marker(7), script::line({10, 20, 0}, {90, 20, 0}), script::marker(9),
-                         script::line({10, 80, 0}, {90, 80, 0}))->objectId();
+                                    script::line({10, 80, 0}, {90, 80, 0}))
+                                    ->objectId();
     draw();
     for (const auto& [y, marker] : {std::pair(20, 7), std::pair(80, 9)}) {
         const std::vector<Hit> hits = point(50, y);
@@ -90,7 +98,7 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
     for (auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
         view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, 100, 100, projection);
         draw();
-        EXPECT_THAT(entities(point(50, 50)), ElementsAre(high, low)) << projection;
+        EXPECT_THAT(entities(point(50, 50, true)), ElementsAre(high, low)) << projection;
     }
 }
 
