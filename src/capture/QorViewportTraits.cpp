@@ -52,7 +52,10 @@ void QorViewportTraits::setDefaultLightingOn(bool on) {
 
 uint32_t QorViewportTraits::defaultLightingType() const { return m_node.settings.defaultLightingType; }
 void QorViewportTraits::setDefaultLightingType(uint32_t type) { m_node.settings.defaultLightingType = type; }
-void QorViewportTraits::setAmbientLightColor(const ZxCmColor& color) { m_node.settings.ambientColor = color; }
+void QorViewportTraits::setAmbientLightColor(const ZxCmColor& color) {
+    m_node.settings.ambientColor = color;
+    m_node.settings.hasAmbientColor = true;
+}
 ZxCmColor QorViewportTraits::ambientLightColor() const { return m_node.settings.ambientColor; }
 void QorViewportTraits::setBrightness(double brightness) { m_node.settings.brightness = float(brightness); }
 double QorViewportTraits::brightness() const { return m_node.settings.brightness; }

@@ -78,7 +78,6 @@ public:
     // Written and read by the view's update.
     bool rendersImage = false;
     bool backgroundDisabled = false;
-    bool clipChanged = false;
     bool plotStyles = false;
     uint8_t passFlag = 0;
     uint32_t drawnContent = 0;

@@ -172,6 +172,11 @@ void GsStdGenericNode::finishWorldResults(GsView& view, GsPtr<GsAttributeContain
     if ((attributeFlags & kInvisible) != 0)
         results->addChild(
             GsPtr<GsDrawable>(new GsFlags((common.layerState.value & ~GsAttributeBundle::kShown) | 0x8)).get());
+    for (size_t i = 0; i < results->childCount(); ++i)
+        if (const GsDrawable* child = results->childAt(i); child && child->isKindOf(GsDrawableType::Light)) {
+            setFlag(GsNodeFlag::kViewportDrawSuppressed);
+            setNeedsViewportDraw(false);
+        }
     const GsPtr<GsContainer> optimized = results->optimized(&view, 0, nullptr);
     genericImp().worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
 }

@@ -92,7 +92,8 @@ void GsViewportNode::applyToView(GsView& view) {
     GsViewLighting& lighting = view.lightManager();
     if (lighting.setDefaultLightingOn(settings.defaultLightingOn))
         view.invalidateAll();
-    lighting.setAmbientColor(settings.ambientColor);
+    if (settings.hasAmbientColor)
+        lighting.setAmbientColor(settings.ambientColor);
     const bool brighter = lighting.setBrightness(settings.brightness);
     if (lighting.setContrastFactor(contrastFactor(settings.contrast)) || brighter)
         view.invalidateAll();

@@ -43,6 +43,7 @@ public:
         GsPtr<GsBackgroundNode> background;
         GsPtr<GsNode> renderEnvironment, renderSettings, sun, sceneStyle;
         ZxCmColor ambientColor{255, 255, 255};
+        bool hasAmbientColor = false; ///< else the view's own ambient light holds
         float brightness = 1.0f;
         float contrast = 1.0f;
         bool defaultLightingOn = false;

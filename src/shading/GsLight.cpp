@@ -10,6 +10,7 @@
 #include "model/GsModel.h"
 #include "model/GsVisitor.h"
 #include "render/ObjModel.h"
+#include "rendernodes/GsStockEffects.h"
 #include "shading/GsViewLighting.h"
 #include "view/GsLocaleStrategy.h"
 #include "view/GsView.h"
@@ -75,7 +76,7 @@ void GsLight::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
     const GsViewLighting& lighting = view.lightManager();
     AutoPtr<LightInstance> light;
     bool shinesAround = false;
-    if (lighting.isPhotometric() && view.isInteractiveRenderRunning())
+    if (lighting.isPhotometric() && (view.isInteractiveRenderRunning() || isAdvancedMaterialRegistered()))
         if (const AutoPtr<PhotometricLight> source = photometricLight(view)) {
             light = source->CreateLightInstance();
             BasicLightProperties& properties = light->LightProperties();

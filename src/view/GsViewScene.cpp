@@ -84,8 +84,8 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     enterModel(model);
     m_walk.mode = 0;
     m_walk.transformKinds.clear();
-    m_walk.walkingMainRoot = renderType == ZxGsModel::kMain && model == m_mainModel && node &&
-                             node->hasFlag(GsNodeFlag::kHeldById);
+    m_walk.walkingMainRoot =
+        renderType == ZxGsModel::kMain && model == m_mainModel && node && node->hasFlag(GsNodeFlag::kHeldById);
     if (m_walk.walkingMainRoot) {
         const bool jobs = m_jobsInFlight > 0;
         if (!forceWalk && !m_pendingUpdate && !jobs) {
@@ -259,8 +259,8 @@ void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
     GsAttributeBundle::CommonAttributes common = bundle.common();
     constexpr GsColorValue kForeground{GsColorValue::kIndexed, 7};
     common.color.value = common.byBlockColor.value = common.byLayerColor.value = kForeground;
-    common.transparency.value = common.byBlockTransparency.value = common.byLayerTransparency.value = {
-        GsTransparencyValue::kOpaque};
+    common.transparency.value = common.byBlockTransparency.value =
+        common.byLayerTransparency.value = {GsTransparencyValue::kOpaque};
     common.lineWeight.value = {0, 0};
     common.byBlockLineWeight.value = common.byLayerLineWeight.value = {GsLineWeightValue::kDefault, 0};
     if (!(common == bundle.common()))
@@ -312,15 +312,14 @@ void GsView::syncClippingPlanes() {
         planes.push_back({target() + towardsEye * m_parameters.frontClipDistance, towardsEye});
     if (m_parameters.backClipOn)
         planes.push_back({target() + towardsEye * m_parameters.backClipDistance, -towardsEye});
-    const bool same =
-        std::equal(planes.begin(), planes.end(), m_clipPlanes.begin(), m_clipPlanes.end(), [](const auto& a, const auto& b) {
+    const bool same = std::equal(
+        planes.begin(), planes.end(), m_clipPlanes.begin(), m_clipPlanes.end(), [](const auto& a, const auto& b) {
             const ZxGeVector3d moved = a.point - b.point;
             return !differ(moved.x, 0) && !differ(moved.y, 0) && !differ(moved.z, 0) && a.normal.isEqualTo(b.normal);
         });
     if (same)
         return;
     m_clipPlanes = planes;
-    m_renderer->clipChanged = true;
     GsDrawThread* thread = GsGlobals::get().drawThread;
     if (!thread || !m_drawView)
         return;
@@ -348,7 +347,8 @@ int GsView::testBoundsParallel(const GsBounds& bounds) {
                    box.min[1] > volume.max[1];
     if (!m_walk.forcedWalk) {
         // The box of the clip depths runs from the front to the back; which is the lower end depends on the device.
-        const double front = toGeMatrix(m_parameters.camera.deviceMatrix().value)(2, 2) >= 0 ? volume.min[2] : volume.max[2];
+        const double front =
+            toGeMatrix(m_parameters.camera.deviceMatrix().value)(2, 2) >= 0 ? volume.min[2] : volume.max[2];
         const double back = front == volume.min[2] ? volume.max[2] : volume.min[2];
         const bool growing = back >= front;
         if (m_parameters.frontClipOn) {
@@ -544,8 +544,7 @@ void GsView::computeViewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d
     const auto length = [&](const ZxGeVector3d& axis, double& result) {
         const ZxGePoint3d ends[2] = {point - axis * 0.5, point + axis * 0.5};
         for (const ZxGePoint3d& end : ends) {
-            const double weight =
-                toField(3, 0) * end.x + toField(3, 1) * end.y + toField(3, 2) * end.z + toField(3, 3);
+            const double weight = toField(3, 0) * end.x + toField(3, 1) * end.y + toField(3, 2) * end.z + toField(3, 3);
             if (std::abs(weight) <= double(1e-12f))
                 return false;
         }

@@ -108,6 +108,7 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     for (GsViewInvalidation::RenderType& type : m_invalidation.types)
         type.state = 0;
     m_updateStamp = GsChangeCounter::next();
+    finishLastPacket();
     commitPackets();
     if (!isEmpty(m_updateRect) && m_drawView && m_device) {
         const ZxGsDCRect& view = m_viewport.clippedRect;
@@ -394,6 +395,8 @@ void GsView::finishLastPacket() {
     packet->setOption(GsRegenPacket::kRepaint);
     if (packet->state() < GsRegenPacket::kAbandoned || packet->isSynchronous() || !packet->view())
         return;
+    if (packet->state() == GsRegenPacket::kFinished && packet->model())
+        packet->model()->refreshViews(true);
     const GsView* view = packet->view()->ownerView() ? packet->view()->ownerView() : packet->view();
     if (view->gsDevice() && view->gsDevice()->window())
         view->gsDevice()->window()->invalidate();

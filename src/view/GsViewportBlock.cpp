@@ -198,8 +198,7 @@ void GsViewportBlock::drawViewportBackground(GsView& view) {
         return node != nullptr;
     };
     const GsRenderer* renderer = view.renderer();
-    const bool isKept = renderer && renderer->clipChanged, isOff = renderer && renderer->backgroundDisabled;
-    if (!isKept && (isOff || !drawBackground()) && view.gsDevice())
+    if (((renderer && renderer->backgroundDisabled) || !drawBackground()) && view.gsDevice())
         GsBackgroundSolid::drawColor(view, view.gsDevice()->backgroundColor());
     if (!m_node)
         return;

@@ -1,0 +1,194 @@
+#include "Picture.h"
+
+#include "host/ZxDbViewport.h"
+#include "host/ZxGiBackgroundTraits.h"
+#include "host/ZxGiLightTraits.h"
+#include "host/ZxGiViewportTraits.h"
+#include "render/Lights.h"
+#include "shading/GsViewLighting.h"
+
+namespace {
+
+/// Above the floor, straight down.
+auto spotOver(double x, double y) {
+    return [=](ZxGiSpotLightTraits& light) {
+        light.setPosition({x, y, 40});
+        light.setTargetLocation({x, y, 0});
+        light.setHotspotAndFalloff(0.4, 0.5);
+    };
+}
+
+} // namespace
+
+TEST(Lights, defaultLightsShadeWhatHasNoOthers) {
+    Picture picture;
+    // The main light comes over the viewer's left shoulder.
+    picture.face({{-40, -10, 0}, {-20, -10, 0}, {-20, 10, 0}, {-40, 10, 0}});
+    picture.face({{0, -10, 20}, {10, -10, 0}, {10, 10, 0}, {0, 10, 20}});
+    picture.face({{20, -10, 0}, {30, -10, 20}, {30, 10, 20}, {20, 10, 0}});
+    picture.draw();
+    const int flat = picture.green(-30, 0), right = picture.green(5, 0), left = picture.green(25, 0);
+    EXPECT_GT(flat, right);
+    EXPECT_GT(left, right + 20);
+    EXPECT_GT(right, 76);
+}
+
+class SceneLights : public testing::TestWithParam<bool> {};
+
+TEST_P(SceneLights, spotLightMakesItsConeAndFollowsChanges) {
+    Picture picture(GetParam());
+    picture.floor();
+    auto* lamps = picture.db.addLayer(L"Lamps");
+    picture.light<ZxGiSpotLightTraits>(kSpotLight, spotOver(-25, 0));
+    std::array<double, 2> place{25, 20};
+    auto* moved = picture.light<ZxGiSpotLightTraits>(
+        kSpotLight, [&](ZxGiSpotLightTraits& light) { spotOver(place[0], place[1])(light); }, lamps->objectId());
+    const auto isLit = [&](int x, int y) { return picture.green(x, y) > 200; };
+
+    picture.draw();
+    EXPECT_TRUE(isLit(-25, 0));
+    EXPECT_TRUE(isLit(25, 20));
+    EXPECT_NEAR(picture.green(0, 0), 77, 2); // what is around everywhere
+    EXPECT_FALSE(isLit(25, -20));
+
+    place = {25, -20};
+    moved->changed();
+    picture.draw();
+    EXPECT_FALSE(isLit(25, 20));
+    EXPECT_TRUE(isLit(25, -20));
+
+    lamps->setOff(true);
+    picture.draw();
+    EXPECT_FALSE(isLit(25, -20));
+    EXPECT_TRUE(isLit(-25, 0));
+
+    lamps->setOff(false);
+    picture.draw();
+    EXPECT_TRUE(isLit(25, -20));
+
+    picture.db.erase(moved->objectId());
+    picture.draw();
+    EXPECT_FALSE(isLit(25, -20));
+
+    // Default lights replace those of the scene.
+    picture.view->setLightingFlag(true);
+    picture.draw();
+    EXPECT_EQ(picture.at(-25, 0), picture.at(0, 0));
+    EXPECT_TRUE(isLit(0, 0));
+}
+
+INSTANTIATE_TEST_SUITE_P(InlineAndThreaded, SceneLights, testing::Bool());
+
+TEST(Lights, distantAndPointLightsShineWithTheirColours) {
+    Picture picture;
+    picture.floor();
+    picture.light<ZxGiDistantLightTraits>(kDistantLight, [](ZxGiDistantLightTraits& light) {
+        light.setLightDirection({0, 0, -1});
+        light.setIntensity(0.5);
+        light.setLightColor(ZxCmColor(255, 0, 0));
+    });
+    auto* lamp = picture.light<ZxGiPointLightTraits>(kPointLight, [](ZxGiPointLightTraits& light) {
+        light.setPosition({20, 0, 5});
+        light.setLightColor(ZxCmColor(0, 255, 0));
+        ZxGiLightAttenuation fall;
+        fall.setUseLimits(true);
+        fall.setLimits(0, 15);
+        light.setAttenuation(fall);
+    });
+    picture.draw();
+    EXPECT_NEAR(int(picture.at(-30, 0) >> 16), 77 + 127, 3);
+    EXPECT_NEAR(picture.green(-30, 0), 77, 2);
+    EXPECT_GT(picture.green(20, 0), 240);
+    EXPECT_NEAR(picture.green(40, 0), 77, 2);
+    picture.db.erase(lamp->objectId());
+}
+
+TEST(Lights, viewportBringsItsSunItsLightingAndItsBackground) {
+    Picture picture;
+    picture.face({{-20, -20, 0}, {20, -20, 0}, {20, 20, 0}, {-20, 20, 0}});
+    ZxGeVector3d direction(0, 0, -1);
+    auto sun = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+    sun->type = kDistantLight;
+    sun->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        auto& light = dynamic_cast<ZxGiDistantLightTraits&>(traits);
+        light.setIsSunlight(true);
+        light.setLightDirection(direction);
+        light.setIntensity(0.5);
+        return uint32_t(0);
+    };
+    ZxDbObject* sunObject = picture.db.add(std::move(sun), ZxDbObjectId());
+    const ZxDbObject* background = picture.background<ZxGiSolidBackgroundTraits>(
+        kSolidBackground, [](auto& traits) { traits.setSolidColor(ZxCmEntityColor(0xC2102030)); });
+    bool defaultLights = false;
+    auto viewport = std::make_unique<ZxDbDrawn<ZxDbViewport>>();
+    viewport->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        auto& settings = dynamic_cast<ZxGiViewportTraits&>(traits);
+        settings.setBackground(background->objectId());
+        settings.addLight(sunObject->objectId());
+        settings.setDefaultLightingOn(defaultLights);
+        settings.setBrightness(0);
+        settings.setContrast(0);
+        return uint32_t(0);
+    };
+    ZxDbObject* viewportObject = picture.db.add(std::move(viewport), ZxDbObjectId());
+    picture.view->viewport().clientInfo.viewportObjectId = viewportObject->objectId();
+
+    picture.draw();
+    EXPECT_EQ(picture.at(40, 40), 0x102030u);
+    EXPECT_NEAR(picture.green(0, 0), 77 + 127, 3);
+    picture.view->invalidate();
+    picture.draw();
+    EXPECT_NEAR(picture.green(0, 0), 77 + 127, 3);
+
+    direction = {0, 0, 1};
+    sunObject->changed();
+    picture.draw();
+    EXPECT_NEAR(picture.green(0, 0), 77, 3);
+
+    defaultLights = true;
+    viewportObject->changed();
+    picture.draw();
+    EXPECT_GT(picture.green(0, 0), 220);
+}
+
+TEST(Lights, coneMustBeInOrderAndBelowTheWidest) {
+    Picture picture;
+    std::vector<bool> answers;
+    double hotspot = 0;
+    picture.light<ZxGiSpotLightTraits>(kSpotLight, [&](ZxGiSpotLightTraits& light) {
+        answers = {light.setHotspotAndFalloff(0.4, 0.5), light.setHotspotAndFalloff(0.5, 0.4),
+                   light.setHotspotAndFalloff(-0.1, 0.4), light.setHotspotAndFalloff(0.4, 2.8)};
+        hotspot = light.hotspot();
+    });
+    picture.draw();
+    EXPECT_EQ(answers, (std::vector<bool>{true, false, false, false}));
+    EXPECT_DOUBLE_EQ(hotspot, 0.4);
+}
+
+TEST(ViewLighting, brightnessScalesAndStaysWithinItsEnds) {
+    GsView view;
+    GsViewLighting& lighting = view.lightManager();
+    const double cases[][2] = {{-20, 0}, {-10, 0}, {-5, 0.5}, {2, 3}, {0, 1}, {10, 11}};
+    for (const auto& [brightness, scale] : cases) {
+        lighting.setBrightness(brightness);
+        EXPECT_NEAR(lighting.brightnessScale(), scale, 1e-6) << brightness;
+    }
+    EXPECT_FALSE(lighting.setBrightness(11));
+    EXPECT_NEAR(GsViewLighting::photometricScale(1500, false), 0.8460444f, 1e-6);
+    EXPECT_NEAR(GsViewLighting::photometricScale(1500, true), 0.0688489f, 1e-6);
+    EXPECT_EQ(GsViewLighting::photometricScale(0, false), 0);
+}
+
+TEST(ViewLighting, defaultLightsAreQuantisedWithoutWrappingRound) {
+    EXPECT_EQ(buildDefaultLightScheme({})->Count(), 0);
+    const GsDefaultLights lights{{0.3f, 0.3f, 0.3f}, {{{{0, 1, 0}, {0.5f, 1, 1.2f}}, {{0, 0, 1}, {}}}}};
+    const auto scheme = buildDefaultLightScheme(lights);
+    ASSERT_EQ(scheme->Count(), 2);
+    const auto& first = scheme->Light(0)->LightProperties();
+    EXPECT_FLOAT_EQ(first.Color().x, 127 / 255.0f);
+    EXPECT_FLOAT_EQ(first.Color().y, 1);
+    EXPECT_FLOAT_EQ(first.Color().z, 1);
+    EXPECT_FLOAT_EQ(first.AmbientColor().x, 76 / 255.0f);
+    EXPECT_FLOAT_EQ(first.Direction().y, -1);
+    EXPECT_EQ(scheme->Light(1)->LightProperties().AmbientColor().x, 0);
+}
