@@ -49,7 +49,7 @@ GsDrawThread* GsDevice::drawThread() { return GsGlobals::get().drawThread; }
 GsDevice::GsDevice(HWND window, uint32_t kind)
     : m_ownWindow(window ? nullptr : std::make_unique<windows::Window>(256, 256)),
       m_window(window ? window : m_ownWindow.get()), m_kind(kind) {
-    m_drawDevice = new GsDrawDevice(kind == kOffscreen ? nullptr : m_window, kind);
+    m_drawDevice = new GsDrawDevice(m_window, kind);
     if (!GsGlobals::get().virtualDevice)
         return; // nothing can be drawn; the kernel refuses such a device
     const KV_RGB32 background = KV_RGB32::from_word(m_backgroundColor);
@@ -93,6 +93,13 @@ void GsDevice::unlink(GsView& view) {
     waitForJobs(view);
     std::erase(m_views, &view);
     view.setDevice(nullptr);
+    // The view keeps its draw view, which leaves the window now and comes back with it.
+    if (GsDrawThread* thread = drawThread(); thread && view.drawView())
+        thread->post("removeView", [device = m_drawDevice, drawView = view.drawView()] {
+            device->removeView(drawView);
+            drawView->setDevice(nullptr);
+            drawView->releaseDeviceResources();
+        });
 }
 
 bool GsDevice::add(ZxGsView* hostView) {
@@ -102,14 +109,13 @@ bool GsDevice::add(ZxGsView* hostView) {
     m_views.push_back(view);
     view->setDevice(this);
     if (GsDrawThread* thread = drawThread()) {
-        if (GsDrawView* former = view->drawView()) { // of the device that showed the view before
-            thread->unlinkHostView(former);
-            thread->eraseDrawView(former);
-        }
-        auto* drawView = new GsDrawView(view);
-        view->setDrawView(drawView);
-        thread->setTransparency(drawView, view->isTransparent());
-        thread->addView(m_drawDevice, drawView);
+        const bool comesBack = view->drawView() != nullptr;
+        if (!comesBack)
+            view->setDrawView(new GsDrawView(view));
+        thread->setTransparency(view->drawView(), view->isTransparent());
+        thread->addView(m_drawDevice, view->drawView());
+        if (comesBack)
+            view->invalidateAllModels(); // its worlds are new and empty
     }
     return true;
 }

@@ -43,9 +43,7 @@ void GsDrawableReactor::destroyed(const ZxGiDrawable* drawable) {
 void GsDrawableReactor::replaced(const ZxGiDrawable* old, const ZxGiDrawable* now) {
     if (!old || !now)
         return;
-    GsNode* node = findNodeForDrawable(old);
-    setNodeForDrawable(old, nullptr);
-    setNodeForDrawable(now, node);
+    setNodeForDrawable(now, findNodeForDrawable(old)); // the old one's entry goes with it
 }
 
 void GsDrawableReactor::added(const ZxGiDrawable* drawable, ZxDbObjectId parent, ZxDbDatabase* database) {

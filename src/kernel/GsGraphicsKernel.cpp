@@ -35,7 +35,7 @@ const ZxArray<uint64_t>& capabilities() {
 template <typename Draw, typename HostDraw>
 Draw* castDraw(HostDraw* draw, const wchar_t* className) {
     const ZxRxClass* actual = draw ? draw->isA() : nullptr;
-    return actual && actual->isDerivedFrom(zxrxFindZxRxClass(className)) ? dynamic_cast<Draw*>(draw) : nullptr;
+    return actual && actual->isDerivedFrom(runtimeClass(className)) ? dynamic_cast<Draw*>(draw) : nullptr;
 }
 } // namespace
 

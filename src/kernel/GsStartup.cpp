@@ -20,6 +20,7 @@
 #include "threads/GsRegenThread.h"
 #include "windows/SystemServices.h"
 
+#include <map>
 #include <memory>
 
 using VYR::Devices::Sys;
@@ -69,12 +70,6 @@ constexpr RuntimeClass kRuntimeClasses[] = {
     {L"LumexRenderSettingsTraits", L"ZxGiLumexRenderSettingsTraits"},
 };
 
-void registerRuntimeClasses() {
-    for (const RuntimeClass& entry : kRuntimeClasses)
-        newZxRxClass(entry.name, entry.parent, 0, nullptr, nullptr, nullptr);
-    zxrxBuildClassHierarchy();
-}
-
 /// Lets the render library use most of a large machine's memory.
 void raiseMemoryLimit() {
     constexpr uint64_t kGiB = uint64_t(1) << 30;
@@ -113,7 +108,35 @@ void deleteThread(std::atomic<Thread*>& slot) {
 }
 
 bool running = false;
+
+/// The class that the system goes by under a name, from its first use on.
+ZxRxClass*& knownClass(const std::wstring& name) {
+    static std::map<std::wstring, ZxRxClass*> classes;
+    return classes[name];
+}
 } // namespace
+
+const ZxRxClass* runtimeClass(const wchar_t* name) {
+    ZxRxClass*& known = knownClass(name);
+    if (!known)
+        known = zxrxFindZxRxClass(name);
+    return known;
+}
+
+void registerRuntimeClasses() {
+    for (const auto& [name, parent] : kRuntimeClasses) {
+        ZxRxClass*& known = knownClass(name);
+        ZxRxClass* present = known ? zxrxFindZxRxClass(name) : nullptr;
+        if (present && present != known)
+            zxrx_abort(L"Class mismatch"); // another library's objects would pass for ours
+        if (present)
+            continue;
+        known = newZxRxClass(name, parent, 0, nullptr, nullptr, nullptr);
+        if (!known)
+            known = zxrxFindZxRxClass(name);
+    }
+    zxrxBuildClassHierarchy();
+}
 
 std::vector<std::wstring> splitStartCommands(const std::wstring& text) {
     constexpr const wchar_t* kBlanks = L" \t\r\n";

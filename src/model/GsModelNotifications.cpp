@@ -12,6 +12,7 @@
 #include "model/GsModel.h"
 #include "model/GsNodeRegistry.h"
 #include "model/GsStdGenericNode.h"
+#include "model/GsViewBounds.h"
 #include "model/GsViewportNode.h"
 #include "threads/GsHighlightThread.h"
 #include "view/GsView.h"
@@ -51,34 +52,33 @@ int32_t toPixel(float edge) {
     return int32_t(edge);
 }
 
-/// The device pixels that the box may touch; the empty rectangle for an empty box.
-ZxGsDCRect projectBoundsToDeviceRect(GsView& view, const GsBounds& bounds) {
+} // namespace
+
+ZxGsDCRect projectBoundsToView(GsView& view, const GsBounds& bounds) {
     constexpr double kMargin = 11.0;
-    ZxGsDCRect rect;
     if (bounds.isEmpty())
-        return rect;
+        return {};
+    ZxGsDCRect whole;
+    view.getViewport(whole);
+    whole = moved(whole, -whole.left, -whole.bottom);
     const ZxGeMatrix3d toDevice = view.worldToDeviceMatrix();
     GsBounds device;
     for (int corner = 0; corner < 8; ++corner) {
         const ZxGePoint3d point =
             toDevice * ZxGePoint3d((corner & 1 ? bounds.max : bounds.min)[0], (corner & 2 ? bounds.max : bounds.min)[1],
                                    (corner & 4 ? bounds.max : bounds.min)[2]);
-        for (double value : {point.x, point.y, point.z}) {
-            if (!(std::abs(value) < std::numeric_limits<float>::max())) {
-                view.getViewport(rect);
-                return rect;
-            }
-        }
+        for (double value : {point.x, point.y, point.z})
+            if (!(std::abs(value) < std::numeric_limits<float>::max()))
+                return whole;
         device.add(point.x, point.y, point.z);
     }
-    rect.left = toPixel(float(device.min[0] - kMargin));
-    rect.bottom = toPixel(float(device.min[1] - kMargin));
-    rect.right = toPixel(float(device.max[0] + kMargin));
-    rect.top = toPixel(float(device.max[1] + kMargin));
-    return rect;
+    const ZxGsDCRect& origin = view.viewport().rect;
+    const ZxGsDCRect rect{toPixel(float(device.min[0] - kMargin - origin.left)),
+                          toPixel(float(device.min[1] - kMargin - origin.bottom)),
+                          toPixel(float(device.max[0] + kMargin - origin.left)),
+                          toPixel(float(device.max[1] + kMargin - origin.bottom))};
+    return intersection(rect, whole);
 }
-
-} // namespace
 
 bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId),
                             ZxGiDrawable* drawable, ZxDbObjectId parent) {
@@ -168,11 +168,8 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
                 view.dropPendingChanges(&node, this);
             continue;
         }
-        if (bounds && m_renderType == kMain) {
-            const ZxGsDCRect rect = projectBoundsToDeviceRect(view, *bounds);
-            if (rect.left <= rect.right)
-                widen(view.updateRect(), rect);
-        }
+        if (bounds && m_renderType == kMain)
+            widen(view.updateRect(), projectBoundsToView(view, *bounds));
         if (state.changes.size() > kMaxPendingChanges) {
             view.invalidateRenderType(m_renderType, 1);
         } else if (change == GsChangeRecord::kErased) {

@@ -1,6 +1,7 @@
 #include "model/GsNodeRegistry.h"
 
 #include "model/GsNode.h"
+#include "model/GsNodeImp.h"
 
 #include <unordered_map>
 
@@ -33,6 +34,9 @@ void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node) {
         registry().erase(drawable);
         return;
     }
+    // A node that is passed on from one drawable to another draws the new one.
+    if (node->m_registeredFor && node->m_registeredFor == node->drawable() && !node->hasFlag(GsNodeFlag::kHeldById))
+        node->imp().drawableWord = reinterpret_cast<uint64_t>(drawable);
     eraseRegistryNode(node);
     registry()[drawable] = node;
     node->m_registeredFor = drawable;

@@ -43,7 +43,8 @@ void repaint(const GsRegenPacket& packet) {
         return;
     if (packet.model() && packet.state() == GsRegenPacket::kFinished)
         packet.model()->refreshViews(true);
-    if (GsDevice* device = packet.view()->gsDevice(); device && device->window())
+    const GsView* view = packet.view()->ownerView() ? packet.view()->ownerView() : packet.view();
+    if (GsDevice* device = view->gsDevice(); device && device->window())
         device->window()->invalidate();
 }
 

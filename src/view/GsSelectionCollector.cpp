@@ -26,6 +26,8 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     if (!renderNode || isOnFilteredLayer(renderNode))
         return;
     if (auto* group = VYR::Objects::InterfaceOf<GsDrawableRenderNode>(renderNode)) {
+        if (!hasChildOnUnfilteredLayer(group))
+            return; // nothing of it is shown
         m_instance = group->owner();
     } else {
         m_leaf = GsInstance::instanceOfRenderNode(renderNode);
@@ -57,8 +59,11 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         // The entity as a whole.
     } else if (type & VYR::Graphics::Facet) {
         marker = byId ? 0 : markerOf(intersection.FacetIndex());
-        kind = GsSelectionData::kFace;
-        subKind = 2;
+        constexpr uint32_t kDrawnAsEdge = 0x8; // of a strip's draw flags
+        const bool isEdge = m_geometry && m_geometry->drawableType() == GsDrawableType::Tristrip &&
+                            (m_geometry->drawFlags & kDrawnAsEdge);
+        kind = isEdge ? GsSelectionData::kEdge : GsSelectionData::kFace;
+        subKind = isEdge ? 1 : 2;
     } else if (type & VYR::Graphics::Edge) {
         marker = byId ? 0 : markerOf(intersection.Index());
         kind = GsSelectionData::kEdge;

@@ -115,7 +115,6 @@ void GsView::setViewportFromPoints(const ZxGePoint2d& lowerLeft, const ZxGePoint
     if (!m_viewport.setCorners(lowerLeft, upperRight) || !m_device)
         return;
     updateViewDeviceRect(*this, m_device->width(), m_device->height());
-    m_viewport.updateDrawViewClip();
     invalidateAll();
 }
 
@@ -132,15 +131,16 @@ void GsView::setDevice(GsDevice* device) {
     if (!device) {
         waitForJobs();
         discardViewActions();
+        m_viewport.appliedToDevice = false;
         return;
     }
     if (m_viewportMode == ViewportMode::kRectangle) {
         setViewport(ZxGsDCRect(m_viewport.rect));
     } else {
         updateViewDeviceRect(*this, device->width(), device->height());
-        m_viewport.updateDrawViewClip();
     }
-    setRenderer(device->createViewRenderer(*this, m_viewport.rect));
+    if (!m_renderer)
+        setRenderer(device->createViewRenderer(*this, m_viewport.rect));
     m_parameters.mirrorMode.set(Spanlet::global()->config()->mirrorMode);
     m_parameters.updateMatrices(false);
     m_parameters.updateStamp();

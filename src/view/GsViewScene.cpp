@@ -16,6 +16,7 @@
 #include "model/GsNode.h"
 #include "model/GsNodeConsolidation.h"
 #include "model/GsRegenPacket.h"
+#include "model/GsViewBounds.h"
 #include "model/GsVisitor.h"
 #include "older/KW_Transform_And_Clip.h"
 #include "rendernodes/GsChangePacketCollector.h"
@@ -79,7 +80,7 @@ bool GsView::traverseMain(uint32_t renderType) {
 /// Answers whether the walk was aborted.
 bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     GsModel* model = entry.model.get();
-    GsNode* node = entry.node;
+    const GsPtr<GsNode> node(entry.node); // the entity may be erased while it draws
     m_walk.entry = &entry;
     enterModel(model);
     m_walk.mode = 0;
@@ -162,6 +163,7 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
     GsModel* current = nullptr;
     bool aborted = false;
     GsBounds box;
+    bool isMeasured = !changes.empty(); // what draws for single views has no bounds that say all
     for (const GsPtr<GsChangeRecord>& change : changes) {
         if (aborted)
             break;
@@ -208,12 +210,15 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         if (!change->node->isValid())
             return false;
         change->node->addBounds(box);
+        isMeasured = isMeasured && change->node->needsViewportDraw();
         return true;
     });
     if (current)
         popDrawState(current);
     m_bounds[renderType].add(box);
-    widen(accumulated, moved(m_viewport.rect, -m_viewport.rect.value.left, -m_viewport.rect.value.bottom));
+    widen(accumulated, isMeasured && !aborted
+                           ? projectBoundsToView(*this, box)
+                           : moved(m_viewport.rect, -m_viewport.rect.value.left, -m_viewport.rect.value.bottom));
 
     m_walk.walkingMainRoot = false;
     m_walk.applyingChanges = false;
@@ -400,7 +405,13 @@ void GsView::pushDrawState(GsModel* model) {
         state.style = true;
         state.overrideStyle = attributes.overrideStyle;
         state.usedOverrideStyle = attributes.useOverrideStyle;
-        updateVisualStyleSlot(attributes.overrideStyle, model->ownVisualStyle(), model->ownVisualStyle().stamp());
+        if (model->renderType() == ZxGsModel::kContrast) { // the view's own look, but faint
+            GsVisualStyleProps faint = attributes.style();
+            faint.setProp26Value(0.4);
+            updateVisualStyleSlot(attributes.overrideStyle, faint, attributes.style().stamp);
+        } else {
+            updateVisualStyleSlot(attributes.overrideStyle, model->ownVisualStyle(), model->ownVisualStyle().stamp());
+        }
         attributes.useOverrideStyle = true;
         if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && m_drawView && model == m_mainModel) {
             thread->setVisualStyle(m_drawView, model->ownVisualStyle(), model->ownVisualStyle().ex);

@@ -111,7 +111,7 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     finishLastPacket();
     commitPackets();
     if (!isEmpty(m_updateRect) && m_drawView && m_device) {
-        const ZxGsDCRect& view = m_viewport.clippedRect;
+        const ZxGsDCRect& view = m_viewport.rect;
         if (GsDrawThread* thread = drawThread())
             thread->setMainUpdateRect(m_drawView,
                                       toWindow(moved(m_updateRect, view.left, view.bottom), m_device->height()));
@@ -591,8 +591,11 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         };
         if (m_hasOwnStyle) {
             apply(m_visualStyle, m_visualStyleStamp);
-        } else if (!m_visualStyleId.isNull() && m_visualStyleNode) {
-            m_visualStyleNode->draw(*this);
+        } else if (!m_visualStyleId.isNull()) {
+            if (!m_visualStyleNode) // the id came before the model
+                m_visualStyleNode = getOrCreateVisualStyleNode(*m_mainModel, m_visualStyleId);
+            if (m_visualStyleNode)
+                m_visualStyleNode->draw(*this);
         } else {
             static const GsVisualStyle standard = [] {
                 const ZxGiVisualStyle host(2);

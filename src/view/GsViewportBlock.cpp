@@ -243,6 +243,7 @@ void updateViewDeviceRect(GsView& view, int32_t width, int32_t height) {
                     pixel(height, block.upperRight.y)},
                    isSame);
     view.transforms().setViewportOrigin(block.rect.value.left, block.rect.value.bottom);
+    block.updateDrawViewClip();
     clipViewRectToDevice(view, width, height);
 }
 
@@ -256,6 +257,8 @@ bool clipViewRectToDevice(GsView& view, int32_t width, int32_t height) {
     if (GsRenderer* renderer = view.renderer())
         if (!renderer->device().setClippedRect(block.clippedRect, device))
             return false;
+    if (!view.renderer() && view.gsDevice()) // the view has come into sight
+        view.setRenderer(view.gsDevice()->createViewRenderer(view, block.rect));
     GsViewStampTable::touch(&view);
     return true;
 }

@@ -7,6 +7,7 @@
 #include "host/ZxGePoint2d.h"
 #include "host/ZxGsKernelReactor.h"
 #include "host/ZxQorIntView.h"
+#include "host/ZxRxClass.h"
 #include "kernel/GsDevice.h"
 #include "kernel/GsGlobals.h"
 #include "kernel/GsStartup.h"
@@ -66,6 +67,22 @@ TEST(Kernel, DevicesWithViewsComeAndGo) {
         if (!threaded)
             kernel->deleteView(view);
     }
+}
+
+TEST(Kernel, RefusesToRunWithAnothersClasses) {
+    Kernel kernel;
+    constexpr const wchar_t* kName = L"QorWorldDraw";
+    ASSERT_NE(runtimeClass(kName), nullptr);
+    deleteZxRxClass(zxrxFindZxRxClass(kName));
+    ZxRxClass* other = newZxRxClass(L"AnothersClass", L"", 0, nullptr, nullptr, nullptr); // takes the freed place
+    ZxRxClass* foreign = newZxRxClass(kName, L"ZxGiWorldDraw", 0, nullptr, nullptr, nullptr);
+    zxrxSetAbortHook([](const wchar_t* message) { throw std::wstring(message); });
+    EXPECT_THROW(registerRuntimeClasses(), std::wstring);
+    deleteZxRxClass(foreign);
+    deleteZxRxClass(other);
+    EXPECT_NO_THROW(registerRuntimeClasses());
+    zxrxSetAbortHook({});
+    EXPECT_EQ(runtimeClass(kName), zxrxFindZxRxClass(kName));
 }
 
 TEST(Kernel, ModelsAreKnownByTheirKeys) {

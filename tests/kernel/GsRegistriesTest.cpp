@@ -5,7 +5,10 @@
 #include "kernel/GsGlobals.h"
 #include "kernel/GsNames.h"
 #include "kernel/GsRasterImageRegistry.h"
+#include "model/GsNodeRegistry.h"
+#include "model/GsStdGenericNode.h"
 #include "render/UString.h"
+#include "support/ScriptedEntity.h"
 
 #include <gtest/gtest.h>
 
@@ -53,6 +56,18 @@ TEST(RasterImages, WaitForAWhileUnlessPurged) {
     registry.park(7, std::make_unique<Image>(4));
     registry.release(7, nullptr);
     EXPECT_EQ(registry.parkedCount(7), 0u);
+}
+
+TEST(Nodes, GoOverToTheDrawableThatReplacesTheirs) {
+    auto old = std::make_unique<ScriptedEntity<>>();
+    ScriptedEntity<> successor;
+    const GsPtr<GsStdGenericNode> node = GsStdGenericNode::create(*old);
+    attachNodeToDrawable(node.get(), old.get());
+    ZxGiDrawableEvent::instance()->replaced(old.get(), &successor);
+    EXPECT_EQ(findNodeForDrawable(old.get()), nullptr);
+    old.reset();
+    EXPECT_EQ(findNodeForDrawable(&successor), node.get());
+    EXPECT_EQ(node->drawable(), &successor);
 }
 
 TEST(Globals, AskForABreakOnEvery64thPoll) {

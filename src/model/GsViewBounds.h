@@ -1,0 +1,10 @@
+#pragma once
+
+#include "host/ZxGsDCRect.h"
+
+class GsView;
+struct GsBounds;
+
+/// The part of the view that the box may touch, from the view's lower-left pixel; the empty rectangle for an empty box.
+/// Main thread.
+ZxGsDCRect projectBoundsToView(GsView& view, const GsBounds& bounds);

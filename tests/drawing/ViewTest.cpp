@@ -1,0 +1,126 @@
+#include "drawing/DrawingFixture.h"
+
+#include "drawthread/GsDrawThread.h"
+#include "host/GsSelectionHit.h"
+#include "host/ZxQorSelectionData.h"
+#include "host/ZxQorSelectionRequest.h"
+#include "imaging/Image.h"
+#include "kernel/GsGlobals.h"
+#include "view/GsSceneFile.h"
+#include "view/GsView.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+struct View : DrawingFixture {
+    Entity* band(double y) { return add({}, trueColor(kRed), rectangle(10, y, 90, y + 10)); }
+};
+
+} // namespace
+
+TEST_P(View, leavesTheWindowAndComesBackWithItsContent) {
+    band(50);
+    draw();
+    EXPECT_NE(pixel(50, 55), kBackground);
+    device->erase(view);
+    draw();
+    EXPECT_EQ(pixel(50, 55), kBackground);
+    device->add(view);
+    draw();
+    EXPECT_NE(pixel(50, 55), kBackground);
+}
+
+TEST_P(View, isDrawnOnceItComesIntoSight) {
+    band(50);
+    device->erase(view);
+    view->setViewport({300, 0, 299 + kSize, kSize - 1});
+    device->add(view);
+    draw();
+    view->setViewport({0, 0, kSize - 1, kSize - 1});
+    draw();
+    EXPECT_NE(pixel(50, 55), kBackground);
+}
+
+TEST_P(View, tellsWhichPartOfTheWindowChanged) {
+    view->setViewport({50, 0, kSize - 1, kSize - 1});
+    view->setView({25, 50, 100}, {25, 50, 0}, {0, 1, 0}, 50, 100, ZxGsView::kParallel);
+    Entity* entity = add({}, trueColor(kRed), rectangle(2, 10, 6, 20));
+    add({}, trueColor(kGreen), rectangle(0, 80, 50, 90));
+    draw();
+    EXPECT_NE(pixel(54, 15), kBackground);
+    change(entity, [](Entity& e) { e.world[1] = rectangle(2, 10, 6, 30); });
+    ZxGsDCRect changed;
+    device->update(&changed, false);
+    if (GetParam())
+        return; // what was drawn elsewhere comes with a later frame
+    EXPECT_NE(pixel(54, 25), kBackground);
+    EXPECT_EQ(changed.left, 50);
+    EXPECT_EQ(changed.bottom, 0);
+    EXPECT_NEAR(changed.right, 56 + 11, 2);
+    EXPECT_NEAR(changed.top, 30 + 11, 2);
+}
+
+TEST_P(View, picksTellTheSegment) {
+    add({}, script::polyline({{10, 20, 0}, {50, 20, 0}, {90, 20, 0}}, 7));
+    draw();
+    std::vector<int64_t> markers;
+    ZxQorSelectionRequest request;
+    request.mode = 1;
+    std::ranges::copy(std::array{60, kSize - 25, 70, kSize - 15}, request.rect); // from above
+    request.context = &markers;
+    request.hit = [](void* context, ZxQorSelectionData* data, GsSelectionHit*) {
+        static_cast<std::vector<int64_t>*>(context)->push_back(data->marker());
+        return true;
+    };
+    EXPECT_TRUE(GetQorInternalServicesInstance()->select(view, request));
+    EXPECT_EQ(markers, std::vector<int64_t>{8});
+}
+
+TEST_P(View, canBeWrittenToAFile) {
+    band(50);
+    draw();
+    const std::filesystem::path path = testing::TempDir() + "ViewTest.txt";
+    GsDrawView& drawView = *static_cast<GsView*>(view)->drawView();
+    const auto save = [&](const std::wstring& file) {
+        return GsGlobals::get().drawThread.load()->send("save", [&] { return makeDefaultViewManager(drawView, file); });
+    };
+    EXPECT_TRUE(save(path.wstring()));
+    std::ifstream file(path);
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    EXPECT_NE(text.find("world MainWorld nodes 1"), text.npos) << text;
+    EXPECT_NE(text.find("view DefaultScene"), text.npos);
+    EXPECT_FALSE(save(L"/no/such/folder/scene"));
+    std::filesystem::remove(path);
+}
+
+TEST(OffscreenDevice, showsItsViewsWithoutAnyWindow) {
+    GsKernelFixture kernel;
+    ZxDbDatabase db;
+    ScriptedEntity<> entity;
+    entity.world = {[](ZxGiSubEntityTraits& traits, auto&) { traits.setTrueColor(ZxCmEntityColor(0xC2FF0000)); },
+                    script::line({0, 32, 0}, {64, 32, 0})};
+    ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsDevice* device = kernel->createOffscreenDevice();
+    device->setBackgroundColor(0xFF000000);
+    device->onSize(64, 64);
+    ZxGsView* view = kernel->createView();
+    device->add(view);
+    view->setView({32, 32, 10}, {32, 32, 0}, {0, 1, 0}, 64, 64, ZxGsView::kParallel);
+    view->add(&entity, model);
+    const auto image = device->getSnapShot({0, 0}, ZxGsDCRect(), 0, 0);
+    ASSERT_NE(image, nullptr);
+    ASSERT_EQ(image->width(), 64);
+    int lit = 0;
+    for (int y = 0; y < 64; ++y)
+        lit += image->pixelData()[y * image->bytesPerRow() + 32 * 4 + 2] != 0; // red
+    EXPECT_GE(lit, 1);
+    EXPECT_LE(lit, 3);
+    kernel->deleteView(view);
+    kernel->deleteModel(model);
+    kernel->deleteDevice(device);
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, View, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
