@@ -6,16 +6,21 @@
 #include "drawthread/GsDrawView.h"
 #include "drawthread/GsLayerFilter.h"
 #include "drawthread/GsObjectManager.h"
+#include "drawthread/HudNode.h"
 #include "frame/GsContentPanes.h"
 #include "frame/GsFragmentsLibrary.h"
 #include "frame/GsLumexPane.h"
 #include "frame/GsMainPane.h"
 #include "frame/PaneList.h"
+#include "kernel/GsGlobals.h"
 #include "kernel/GsNames.h"
+#include "kernel/GsVirtualDevice.h"
 #include "render/AFragment.h"
 #include "render/ASimpleTexture.h"
+#include "render/AVirtualDevice.h"
 #include "render/Lights.h"
 #include "render/XPlaneSet.h"
+#include "view/GsWorldTypes.h"
 
 using namespace VYR::Graphics;
 
@@ -128,10 +133,59 @@ void GsPaneSet::setInteractiveRender(bool on) {
 
 void GsPaneSet::spriteTransformChanged() { static_cast<GsSpritePane*>(m_panes[kSprite].Get())->transformChanged(); }
 
+std::wstring GsPaneSet::versionText() const {
+    const GsDrawDevice* device = m_view.device();
+    AVirtualDevice* virtualDevice = GsGlobals::get().virtualDevice;
+    if (!device || !virtualDevice)
+        return {};
+    std::wstring text = L"Tessaro WQS 2.0; VYR v16.0.2.0 " + virtualDeviceDisplayName(*virtualDevice, device->multisample());
+    if (const int mode = virtualDevice->ThreadingMode())
+        text += mode == 1 ? L"/ST" : L"/MT";
+    return text;
+}
+
+void GsPaneSet::drawStatistics() {
+    constexpr uint32_t kVersionLevel = 4;
+    if (m_statisticsLevel == 0 && !m_hud[kRates] && !m_hud[kVersion])
+        return;
+    const bool showsRates = m_statisticsLevel > 0, showsVersion = m_statisticsLevel >= kVersionLevel;
+    updateHudSlot(kVersion, showsVersion, VYR::Tessaro::HudNode::kBottom, showsVersion ? versionText() : std::wstring());
+    updateHudSlot(kRates, showsRates, 0, showsRates ? m_statistics.text(m_statisticsLevel) : std::wstring());
+}
+
+void GsPaneSet::updateHudSlot(HudSlot slot, bool shown, uint32_t placement, const std::wstring& text) {
+    GsObjectManager* manager = m_view.objectManager(GsWorldType::Hud);
+    AutoPtr<VYR::Tessaro::HudNode>& node = m_hud[slot];
+    if (!manager || !manager->renderManager() || (!shown && !node))
+        return;
+    GsGraphicsPane* pane = m_panes[kHud].Get();
+    if (!shown) {
+        manager->renderManager()->RemoveNode(node.Get());
+        manager->syncChanges();
+        node = nullptr;
+        if (!m_hud[kRates] && !m_hud[kVersion])
+            m_list->Remove(pane);
+        return;
+    }
+    m_list->Add(pane);
+    const bool isNew = !node;
+    if (isNew)
+        node = new VYR::Tessaro::HudNode(GsGlobals::get().virtualDevice, text.c_str(), placement);
+    else
+        node->SetText(text);
+    if (node->updateLayout(int(m_region[2] - m_region[0] + 1), int(m_region[3] - m_region[1] + 1)))
+        pane->Invalidate();
+    if (isNew) {
+        manager->renderManager()->AddNode(node.Get());
+        manager->syncChanges();
+    }
+}
+
 void GsPaneSet::draw(GsDrawView& view, float fade) {
     GsDrawDevice* device = view.device();
     if (!device)
         return;
+    drawStatistics();
     m_style.GsVisualStyleProps::assign(view.visualStyle());
     m_style.ex.assign(view.extendedStyle());
     const GsDrawSceneStyle& scene = view.sceneStyle();
@@ -171,7 +225,9 @@ void GsPaneSet::draw(GsDrawView& view, float fade) {
     context.interactiveRender = mainPane()->isInteractiveRender();
     context.region = m_region;
     context.hasTransparency = view.isTransparent();
+    const auto start = GsFrameStatistics::Clock::now();
     m_list->Draw(fade);
+    m_statistics.add(GsFrameStatistics::Clock::now() - start);
     // The targets are the device's, which may change or drop them before the next frame.
     context.finalTarget = nullptr;
     context.frameDepth = nullptr;

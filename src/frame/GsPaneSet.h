@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/GsFrameStatistics.h"
 #include "frame/GsVisualStyle.h"
 #include "render/AutoPtr.h"
 #include "render/Forward.h"
@@ -13,8 +14,9 @@ class GsDrawView;
 class GsGraphicsPane;
 class GsMainPane;
 namespace VYR::Tessaro {
+class HudNode;
 class PaneList;
-}
+} // namespace VYR::Tessaro
 
 /// Composes the picture of one draw view from its panes, in their order. Owned by the draw view; draw thread.
 class GsPaneSet {
@@ -62,17 +64,28 @@ public:
     /// Sub-worlds of the sprites moved.
     void spriteTransformChanged();
 
+    /// Overlay with frame rates; 0 is off. From level 4 on with the versions of system and device.
+    void setStatisticsLevel(uint32_t level) { m_statisticsLevel = level; }
+
     /// May be null.
     GsGraphicsPane* pane(PaneId id) const { return m_panes[id].Get(); }
     VYR::Tessaro::PaneList& list() { return *m_list; }
 
 private:
+    enum HudSlot { kRates, kVersion, kHudSlots };
     GsMainPane* mainPane() const;
+    void drawStatistics();
+    /// Shows or hides a block of the overlay.
+    void updateHudSlot(HudSlot slot, bool shown, uint32_t placement, const std::wstring& text);
+    std::wstring versionText() const;
 
     GsDrawView& m_view;
     GsVisualStyle m_style; ///< as last drawn
     std::array<VYR::Objects::AutoPtr<GsGraphicsPane>, kPaneCount> m_panes;
     std::unique_ptr<VYR::Tessaro::PaneList> m_list;
     std::array<float, 4> m_region = {0, 0, 1, 1};
+    uint32_t m_statisticsLevel = 0;
+    GsFrameStatistics m_statistics;
+    std::array<VYR::Objects::AutoPtr<VYR::Tessaro::HudNode>, kHudSlots> m_hud;
     std::array<float, 4> m_mainUpdateRect = {0, 0, 0, 0};
 };

@@ -188,6 +188,58 @@ TEST(Panes, fillTheirPartOfTheWindow) {
     EXPECT_EQ(at(shot, 16, 10), kClear);
 }
 
+TEST(Panes, drawTheBackgroundOfTheirView) {
+    Frame frame;
+    frame.rectangle(Main, 0, 0, 20, 20, 0, kRed);
+    frame.view.sceneStyle().setSolidBackground({0, 1, 0, 1});
+    frame.draw();
+    EXPECT_EQ(frame.at(40, 40), kGreen);
+    GsBackgroundLooks::Gradient gradient;
+    gradient.top = kBlue;
+    gradient.bottom = kGreen;
+    frame.view.sceneStyle().setBackground(gradient);
+    frame.draw();
+    EXPECT_EQ(frame.at(40, 63), kBlue);
+    EXPECT_EQ(frame.at(40, 1), kGreen);
+    EXPECT_EQ(frame.at(5, 5), kRed);
+    // The ground's planes come and go with the graph around the scene.
+    frame.view.sceneStyle().edit([](GsDrawSceneStyle::Data& data) {
+        data.background = GsBackgroundLooks::Solid();
+        data.shadowMode = GsDrawSceneStyle::kGroundShadow;
+        data.reflection = true;
+    });
+    frame.draw();
+    EXPECT_EQ(frame.at(5, 5), kRed);
+    EXPECT_EQ(frame.at(40, 40), kGreen);
+}
+
+TEST(Panes, showFrameRatesOnDemand) {
+    Frame frame;
+    frame.rectangle(Main, 0, 0, 64, 64, 0, kRed);
+    frame.draw();
+    frame.view.panes()->setStatisticsLevel(1);
+    frame.draw();
+    int plate = 0, text = 0;
+    for (int x = 0; x < 64; ++x)
+        for (int y = 44; y < 64; ++y) {
+            plate += (frame.at(x, y) & 0xFF) > 0x40;
+            text += (frame.at(x, y) & 0xF0F0F0) == 0xC0C000;
+        }
+    EXPECT_GT(plate, 500);
+    EXPECT_GT(text, 30);
+    EXPECT_EQ(frame.at(10, 20), kRed);
+    frame.view.panes()->setStatisticsLevel(0);
+    frame.draw();
+    EXPECT_EQ(frame.at(10, 55), kRed);
+
+    GsFrameStatistics statistics;
+    using std::chrono::milliseconds;
+    statistics.add(milliseconds(0)); // never infinite
+    for (int i = 0; i < 25; ++i)
+        statistics.add(milliseconds(i < 20 ? 10 : 20));
+    EXPECT_EQ(statistics.text(1), L"FPS:  50.000 -  50.000 -  83.333");
+}
+
 TEST(FragmentsLibrary, buildsNamedGraphsOnce) {
     const Frame frame;
     using namespace GsFragmentsLibrary;
