@@ -194,7 +194,8 @@ void GsTraitsStack::setCurrentLayer(ZxDbObjectId layer) {
     if (m_view.isLayerExcluded(layer))
         state =
             (state & ~uint32_t(GsAttributeBundle::kShown | GsAttributeBundle::kShown2)) | GsAttributeBundle::kHidden;
-    bundle().setCommon(&Common::layerState, state, stampSince(m_view.layerExclusionStamp(layer)));
+    bundle().setCommon(&Common::layerState, state,
+                       std::max(bundle().common().layerState.stamp, m_view.layerExclusionStamp(layer)));
 }
 
 uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) const {

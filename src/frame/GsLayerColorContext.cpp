@@ -1,6 +1,7 @@
 #include "frame/GsLayerColorContext.h"
 
 #include "capture/GsTraitsStack.h"
+#include "common/GsChangeCounter.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "view/GsView.h"
 
@@ -16,6 +17,7 @@ struct Registry {
     using Contexts = std::vector<AutoPtr<GsLayerColorContext>>;
     std::mutex mutex;
     std::unordered_map<uint64_t, Contexts> layers;
+    std::atomic<uint64_t> colorStamp{0};
     size_t count = 0;
     size_t limit = 10000;
 
@@ -74,7 +76,10 @@ void GsLayerColorContext::updateLayerColor(ZxDbObjectId layer, const GsView* vie
         else
             context->setEveryColor(color);
     }
+    all.colorStamp = GsChangeCounter::next();
 }
+
+uint64_t GsLayerColorContext::colorStamp() { return registry().colorStamp; }
 
 void GsLayerColorContext::removeLayer(ZxDbObjectId layer) {
     Registry& all = registry();

@@ -45,6 +45,8 @@ class GsLayerColorContext final : public VYR::Objects::ARefCounted {
     /// The view's draw view may be gone already.
     static void removeView(const GsView& view);
     static size_t count();
+    /// When a layer last got another colour: pictures older than that are stale.
+    static uint64_t colorStamp();
 
     uint64_t layer() const { return m_layer; }
     const GsColorMix& mix() const { return m_mix; }

@@ -9,6 +9,7 @@
 #include "drawthread/HudNode.h"
 #include "frame/GsContentPanes.h"
 #include "frame/GsFragmentsLibrary.h"
+#include "frame/GsLayerColorContext.h"
 #include "frame/GsLumexPane.h"
 #include "frame/GsMainPane.h"
 #include "frame/PaneList.h"
@@ -205,7 +206,8 @@ void GsPaneSet::draw(GsDrawView& view, float fade) {
     ARenderCamera* camera = view.camera().renderCamera();
     for (const PaneId id : {kMain, kRayTrace})
         if (m_panes[id]->IsEnabled())
-            for (const uint64_t stamp : {view.camera().stamp(), view.lighting().stamp(), scene.stamp()})
+            for (const uint64_t stamp :
+                 {view.camera().stamp(), view.lighting().stamp(), scene.stamp(), GsLayerColorContext::colorStamp()})
                 m_panes[id]->follow(stamp);
 
     for (const AutoPtr<GsGraphicsPane>& pane : m_panes)

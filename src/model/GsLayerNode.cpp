@@ -207,7 +207,7 @@ void GsLayerNode::computeLayerState(GsView& view) {
     default:
         return;
     }
-    bundle.setCommon(&Common::layerState, state, traits.nodeStamp());
+    bundle.setCommon(&Common::layerState, state, m_layerState.stamp);
     // A layer that is shown again may have the same state as what is around it, and yet its content must follow.
     if (m_layerState.stamp > bundle.common().layerState.stamp)
         bundle.editCommon().layerState.stamp = m_layerState.stamp;

@@ -69,7 +69,7 @@ private:
     GsPtr<GsViewportLayerAttributesContainer> m_viewportAttributes;
     GsPtr<GsNode> m_materialNode, m_visualStyleNode;
     ZxDbObjectId m_materialId, m_visualStyleId, m_plotStyle;
-    GsStamped<uint32_t> m_layerState;
+    GsStamped<uint32_t> m_layerState; ///< a new colour alone leaves the stamp
     const ZxDbObjectId m_layerId;
     bool m_excludedSomewhere = false; ///< some view of the main model excludes the layer
     uint64_t m_excludedStamp = 0;
