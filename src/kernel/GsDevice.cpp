@@ -200,6 +200,32 @@ bool GsDevice::isValid() const {
 void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
     if (m_views.empty() || m_kind == kOffscreen || m_updateSuspended)
         return;
+    if (asynchronous)
+        updateViews(updateRect);
+    else
+        drawComplete([&] { updateViews(updateRect); });
+    if (GsDrawThread* thread = drawThread())
+        thread->redraw(m_drawDevice, asynchronous);
+}
+
+void GsDevice::drawComplete(const std::function<void()>& draw) {
+    draw();
+    if (m_updating)
+        return; // asked for by what is waited for
+    m_updating = true;
+    GsMainThread* thread = GsGlobals::get().mainThread;
+    // What regenerated entities have recorded may hold others that come up only now.
+    while (thread && thread->finishRegenerations(m_views) && std::ranges::any_of(m_views, &GsView::hasRegenerated)) {
+        for (GsView* view : m_views)
+            view->setCollecting(true);
+        draw();
+        for (GsView* view : m_views)
+            view->setCollecting(false);
+    }
+    m_updating = false;
+}
+
+void GsDevice::updateViews(ZxGsDCRect* updateRect) {
     if (GsHighlightThread* highlights = GsGlobals::get().highlightThread)
         highlights->synchronize(true);
     ZxDbGlobals& host = hostGlobals();
@@ -220,8 +246,6 @@ void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
     }
     if (host.currentViewport() != viewport)
         host.SetCurrentViewportWorker(viewport);
-    if (GsDrawThread* thread = drawThread())
-        thread->redraw(m_drawDevice, asynchronous);
 }
 
 void GsDevice::onSize(int32_t width, int32_t height) {
@@ -255,15 +279,17 @@ std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, co
     const KV_RGB32 background = KV_RGB32::from_word(m_backgroundColor);
     fillImageWithColor(image.get(), background.red, background.green, background.blue, background.alpha);
     if (m_kind == kOffscreen)
-        for (GsView* view : std::vector(m_views)) {
-            if (!view->renderer())
-                continue;
-            const ZxGsDCRect& own = view->renderer()->rectangle();
-            const ZxGsDCRect part{std::max(own.left, region.left), std::max(own.bottom, region.bottom),
-                                  std::min(own.right, region.right), std::min(own.top, region.top)};
-            if (part.left <= part.right && part.top > part.bottom)
-                view->drawImmediate(part);
-        }
+        drawComplete([&] {
+            for (GsView* view : std::vector(m_views)) {
+                if (!view->renderer())
+                    continue;
+                const ZxGsDCRect& own = view->renderer()->rectangle();
+                const ZxGsDCRect part{std::max(own.left, region.left), std::max(own.bottom, region.bottom),
+                                      std::min(own.right, region.right), std::min(own.top, region.top)};
+                if (part.left <= part.right && part.top > part.bottom)
+                    view->drawImmediate(part);
+            }
+        });
     thread->getSnapShot(m_drawDevice, *image, region, 1, argument);
     KV_Renderer_Data* overlay = frameBufferRenderer.object();
     if (renderInto2DFrameBuffer && overlay && overlay->frame_buffer_callback && image->pixelData()) {

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -64,6 +65,8 @@ public:
     void invalidateCaches(ZxGsModel::InvalidationHint hint, ZxGsModel::RenderType renderType) override;
     void invalidateMainCaches(ZxGsModel::InvalidationHint hint) override { invalidateCaches(hint, ZxGsModel::kMain); }
 
+    /// A synchronous update runs, and ends with a complete picture.
+    bool isUpdating() const { return m_updating; }
     HWND window() const { return m_window; }
     uint32_t kind() const { return m_kind; }
     int32_t width() const { return m_maxX + 1; }
@@ -109,6 +112,9 @@ public:
 private:
     static GsDrawThread* drawThread();
     std::array<int32_t, 2> capability() const;
+    void updateViews(ZxGsDCRect* updateRect);
+    /// Draws the views, and again as long as regenerations that this has queued bring results.
+    void drawComplete(const std::function<void()>& draw);
     void waitForJobs(GsView& view);
     void unlink(GsView& view);
     void releaseDefaultView();
@@ -145,6 +151,7 @@ private:
     uint64_t m_fontKerningStamp = 0;
     ZxGsRenderProgressMonitor* m_monitor = nullptr; ///< of the interactive render
     bool m_updateSuspended = false;
+    bool m_updating = false;
     uint32_t m_hostValue = 0;
     uint64_t m_hostData = 0;
     uint8_t m_hostFlag = 0;

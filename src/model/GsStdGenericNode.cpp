@@ -278,7 +278,8 @@ void GsStdGenericNode::draw(GsView& view) {
         return;
     }
     const GsModel* model = view.walk().model;
-    if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && model && model->renderType() != ZxGsModel::kHighlight)
+    if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && !view.walk().collecting && model &&
+        model->renderType() != ZxGsModel::kHighlight)
         invalidateForHint(ZxGsModel::kHintAll, nullptr);
     regenerateOrDraw(view);
 }

@@ -39,17 +39,27 @@ GsDevice* listed(GsDevice* device) {
 ZxGsRenderProgressMonitor* monitorOf(GsDevice* device) { return listed(device) ? device->progressMonitor() : nullptr; }
 
 void repaint(const GsRegenPacket& packet) {
-    if (packet.isSynchronous() || !packet.hasOption(GsRegenPacket::kRepaint) || !packet.view())
-        return;
-    if (packet.model() && packet.state() == GsRegenPacket::kFinished)
+    const bool asked = packet.hasOption(GsRegenPacket::kRepaint);
+    if (asked && packet.model() && packet.state() == GsRegenPacket::kFinished)
         packet.model()->refreshViews(true);
-    const GsView* view = packet.view()->ownerView() ? packet.view()->ownerView() : packet.view();
-    if (GsDevice* device = view->gsDevice(); device && device->window())
+    const GsView* view = packet.view();
+    if (view && view->ownerView())
+        view = view->ownerView();
+    GsDevice* device = view ? view->gsDevice() : nullptr;
+    if (!device || !device->window())
+        return;
+    // Nobody waits for what an asynchronous update has queued: the host is asked to update again.
+    if (asked || (packet.view()->jobsInFlight() == 0 && view->hasRegenerated() && !device->isUpdating()))
         device->window()->invalidate();
 }
 
 void finish(GsRegenPacket& packet, bool finished) {
     packet.setState(finished ? GsRegenPacket::kFinished : GsRegenPacket::kAbandoned);
+    if (packet.isSynchronous())
+        return; // its node takes the results at once
+    if (const GsModel* model = packet.model(); finished && model && packet.node())
+        for (const auto& entry : model->viewEntries())
+            entry->view->noteRegenerated(*packet.node(), *model);
     repaint(packet);
 }
 } // namespace
@@ -84,7 +94,9 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
     // Without its drawing the packet must not pass for the entity's new content: the node asks again at the next draw.
     const bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view());
     if (draws) {
+        ++m_drawing;
         drawDrawableGsPath(packet, *drawable);
+        --m_drawing;
         const bool proxies =
             std::ranges::any_of(packet.stream().lists, [](const auto& list) { return list.hasProxies; });
         packet.setOption(Packet::kHasProxies, proxies);
@@ -115,6 +127,22 @@ void GsMainThread::finishRegen(GsRegenPacket& packet, bool finished) {
         post(
             "GsMainThread::finishRegen", [hold, finished] { finish(*hold, finished); }, packet.priority(),
             packet.orderKey());
+}
+
+bool GsMainThread::finishRegenerations(const std::vector<GsView*>& views) {
+    if (m_drawing > 0)
+        return false;
+    const auto isWaiting = [](GsView* view) { return view->jobsInFlight() > 0; };
+    while (std::ranges::any_of(views, isWaiting)) {
+        while (serveOne()) {
+        }
+        // What isn't done yet is with the regen thread: this comes back after it, and serves the queue meanwhile.
+        if (GsRegenThread* regenThread = GsGlobals::get().regenThread;
+            std::ranges::any_of(views, isWaiting) && regenThread)
+            regenThread->send(
+                "GsMainThread::finishRegenerations", [] {}, GsThreadRequestQueue::kLanes - 1);
+    }
+    return true;
 }
 
 void GsMainThread::updateFromDrawThread(GsDevice* device, int32_t elapsed, float done, int32_t level, float levelDone) {

@@ -3,10 +3,12 @@
 #include "threads/GsQueueBasedThread.h"
 
 #include <cstdint>
+#include <vector>
 
 class GsDevice;
 class GsLODRequestPacket;
 class GsRegenPacket;
+class GsView;
 
 /// The host's user-interface thread as the others see it: entities are drawn here, regenerations finish here. It has no
 /// thread of its own; the host serves its queue (runRequests), and so does whoever waits on it for another thread.
@@ -31,6 +33,12 @@ public:
     /// A level of detail is wanted that has not been made.
     void requestLOD(const GsPtr<GsLODRequestPacket>& packet);
 
+    /// Serves the queue until none of the views waits for a regeneration. False when that can't be: an entity that is
+    /// being regenerated asks.
+    bool finishRegenerations(const std::vector<GsView*>& views);
+
 private:
     void drawEntity(GsRegenPacket& packet);
+
+    int m_drawing = 0; ///< entities that draw now
 };

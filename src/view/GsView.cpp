@@ -407,7 +407,7 @@ void GsView::addClippedDirtyRect(const ZxGsDCRect& rect) {
         m_invalidation.types[ZxGsModel::kContrast].rects.push_back(inside);
 }
 
-bool GsView::isValid() const { return m_invalidation.isClean(); }
+bool GsView::isValid() const { return m_invalidation.isClean() && !m_regenerated.any; }
 
 void GsView::invalidateAll() {
     for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)
@@ -448,6 +448,28 @@ void GsView::addPendingChange(GsChangeRecord* change) {
         return present->model->orderValue() > change->model->orderValue();
     });
     changes.insert(place, GsPtr<GsChangeRecord>(change));
+}
+
+void GsView::noteRegenerated(const GsNode& node, const GsModel& model) {
+    const uint32_t type = model.renderType();
+    if (type >= GsViewInvalidation::kRenderTypes)
+        return;
+    m_regenerated.any = true;
+    // A change of the node itself stays pending until its results are there; all others need the whole walk.
+    if (std::ranges::none_of(m_invalidation.types[type].changes, [&](const auto& change) {
+            return change->node == &node && change->model == &model && change->kind == GsChangeRecord::kDrawNode;
+        }))
+        m_regenerated.types[type] = true;
+}
+
+/// A walk may have been under way when the results came, so that only the next one is told to look for them.
+void GsView::walkToRegenerated() {
+    const Regenerated regenerated = std::exchange(m_regenerated, {});
+    for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)
+        if (regenerated.types[type]) {
+            setInvalid(true);
+            invalidateRenderType(type, 0);
+        }
 }
 
 void GsView::dropPendingChanges(const GsNode* node, const GsModel* model) {

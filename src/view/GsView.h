@@ -92,6 +92,11 @@ public:
     void setDevice(GsDevice* device);
     /// Regeneration jobs under way; raised and lowered from any thread.
     std::atomic<int32_t>& jobsInFlight() noexcept { return m_jobsInFlight; }
+    /// A node of one of the view's models has been regenerated: the next walk shows what it recorded.
+    void noteRegenerated(const GsNode& node, const GsModel& model);
+    bool hasRegenerated() const noexcept { return m_regenerated.any; }
+    /// A walk that only collects what the one before had queued.
+    void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();
     /// Sprite models whose sub-worlds the next walk must refresh.
     void addSpriteModel(GsModel* model) { m_spriteModels.insert(model); }
@@ -360,6 +365,7 @@ private:
     void syncDeviceSettings();
     void beginFrame();
     void startHostPhotometry();
+    void walkToRegenerated();
     void refreshPlotStyleTable();
     void finishLastPacket();
     void commitPackets();
@@ -403,6 +409,12 @@ private:
     std::unique_ptr<GsChangePacketCollector> m_packets;
     std::unique_ptr<GsViewportSnapshot> m_snapshot;
     std::atomic<int32_t> m_jobsInFlight{0};
+    /// Regenerations whose results no walk has shown yet.
+    struct Regenerated {
+        bool any = false;
+        std::array<bool, GsViewInvalidation::kRenderTypes> types = {}; ///< those that need the whole walk
+    };
+    Regenerated m_regenerated;
 
     // Models.
     std::array<std::vector<std::unique_ptr<GsViewEntry>>, GsViewInvalidation::kRenderTypes> m_entries;

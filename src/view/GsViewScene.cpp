@@ -89,7 +89,7 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         renderType == ZxGsModel::kMain && model == m_mainModel && node && node->hasFlag(GsNodeFlag::kHeldById);
     if (m_walk.walkingMainRoot) {
         const bool jobs = m_jobsInFlight > 0;
-        if (!forceWalk && !m_pendingUpdate && !jobs) {
+        if (!forceWalk && !m_pendingUpdate) {
             if (m_viewChanged || m_viewportChanged)
                 replayCameraDependentDrawStates();
             return false;

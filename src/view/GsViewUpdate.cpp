@@ -85,6 +85,7 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     const Scoped mode(Spanlet::global()->config()->updateMode, !m_interactive);
     resetMapFileCache();
     startHostPhotometry();
+    walkToRegenerated();
     for (int pass = 0;; ++pass) {
         updateDrawView(updateRect);
         if (!m_materials->hasPendingFiles() || !GsGlobals::get().onMainThread() || !pollHostTextureLoads()) {
@@ -341,6 +342,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         return;
     resetMapFileCache();
     startHostPhotometry();
+    walkToRegenerated();
     GsGlobals& globals = GsGlobals::get();
     for (int attempt = 0; attempt < 2; ++attempt) {
         m_renderer->drawnContent = 0;

@@ -82,6 +82,8 @@ struct GsViewWalk {
     Regeneration regeneration;
     /// Queued last in this draw.
     GsPtr<GsRegenPacket> lastPacket;
+    /// Later walk of one update: what is drawn anew with each update has had its turn.
+    bool collecting = false;
     /// The latest instance directly below the main model's root.
     GsNodeInstance* lastTopInstance = nullptr;
 

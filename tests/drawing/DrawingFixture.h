@@ -14,8 +14,9 @@
 #include <map>
 #include <string>
 
-/// A drawing in a window, used as a host would: every change goes through the database, every answer is a pixel. The view
-/// looks down on a field of kSize units, one a pixel, whose lower left corner is the origin. The parameter switches threading.
+/// A drawing in a window, used as a host would: every change goes through the database, every answer is a pixel. The
+/// view looks down on a field of kSize units, one a pixel, whose lower left corner is the origin. The parameter
+/// switches threading.
 class DrawingFixture : public testing::TestWithParam<bool> {
 protected:
     using Entity = ScriptedEntity<>;
@@ -49,15 +50,7 @@ protected:
         view->setView(middle + ZxGeVector3d(0, 0, 100), middle, ZxGeVector3d(0, 1, 0), kSize, kSize,
                       ZxGsView::kParallel);
     }
-    /// Updates until nothing is left to be done.
-    void draw() {
-        for (int round = 0; round < 50; ++round) {
-            device->update(nullptr, false);
-            if (!GetParam() || (view->isValid() && round > 8))
-                break;
-            GetQorInternalServicesInstance()->runMainThreadRequests(20);
-        }
-    }
+    void draw() { device->update(nullptr, false); }
     /// 0xRRGGBB at a place counted from the lower left corner.
     uint32_t pixel(int x, int y) const {
         int width = 0, height = 0;
