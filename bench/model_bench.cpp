@@ -4,6 +4,8 @@
 #include "drawables/GsViewModelEntry.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbDatabase.h"
+#include "host/ZxGiWorldDraw.h"
+#include "host/ZxGiWorldGeometry.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "kernel/GsExports.h"
 #include "model/GsModel.h"
@@ -12,7 +14,9 @@
 
 #include <benchmark/benchmark.h>
 
+#include <chrono>
 #include <memory>
+#include <vector>
 
 namespace {
 
@@ -54,26 +58,40 @@ struct Drawing {
     GsView* view = nullptr;
 };
 
+/// What each step of a drawing's life costs, in nanoseconds an entity: flat over the sizes.
 void entityLife(benchmark::State& state) {
+    const ZxGePoint3d ends[] = {{0, 0, 0}, {1, 0, 0}};
     for (auto _ : state) {
-        state.PauseTiming();
         auto drawing = std::make_unique<Drawing>();
         std::vector<ZxDbEntity*> entities;
-        for (int64_t i = 0; i < state.range(0); ++i)
-            entities.push_back(drawing->db.addEntity([](ZxGiWorldDraw&) { return true; }));
-        state.ResumeTiming();
+        auto last = std::chrono::steady_clock::now();
+        const auto step = [&](const char* name) {
+            const auto now = std::chrono::steady_clock::now();
+            state.counters[name] = double(std::chrono::nanoseconds(now - last).count()) / double(state.range(0));
+            last = now;
+        };
         drawing->draw();
+        for (int64_t i = 0; i < state.range(0); ++i)
+            entities.push_back(drawing->db.addEntity([&](ZxGiWorldDraw& draw) {
+                draw.geometry().polylineWithNormal(2, ends, nullptr, -1);
+                return true;
+            }));
+        step("1 add");
+        drawing->draw();
+        step("2 first walk");
+        drawing->draw();
+        step("3 unchanged");
         for (ZxDbEntity* entity : entities)
             entity->changed();
+        step("4 change");
         drawing->draw();
+        step("5 changed walk");
         for (ZxDbEntity* entity : entities)
             drawing->db.erase(entity->objectId());
-        drawing->draw();
-        state.PauseTiming();
+        step("6 erase");
         drawing = nullptr;
-        state.ResumeTiming();
+        step("7 end");
     }
-    state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(entityLife)->RangeMultiplier(10)->Range(1000, 100000)->Unit(benchmark::kMillisecond)->Iterations(1);
 

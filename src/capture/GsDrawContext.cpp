@@ -48,7 +48,8 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     GsRegenStream& stream = packet.stream();
     stream.entityClass = GsEntityClass::of(drawable);
     stream.changeStamp = GsChangeCounter::next();
-    // Layers, linetypes and the like are looked up through the model that the view walks; mostly none is on its way now.
+    // Layers, linetypes and the like are looked up through the model that the view walks; mostly none is on its way
+    // now.
     GsViewWalk& walk = packet.view()->walk();
     GsModel* const formerModel = std::exchange(walk.model, model);
     const ViewWorldDrawPair* const formerAdapters = std::exchange(walk.adapters, model->findViewEntry(*packet.view()));
@@ -76,6 +77,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         worldDraw.setRegenType(packet.regenType);
         wantsViewportDraw = !drawable.worldDraw(&worldDraw);
     }
+    stream.hasViewportDraw = wantsViewportDraw;
     if (wantsViewportDraw) {
         const StreamTarget target(viewportDraw, stream.lists[GsRegenStream::kViewport]);
         packet.setOption(GsRegenPacket::kViewportPass, (drawable.viewportDrawLogicalFlags(&viewportDraw) & 0x40) != 0);

@@ -23,6 +23,7 @@
 #include "threads/GsRegenThread.h"
 #include "view/GsView.h"
 
+#include <algorithm>
 #include <utility>
 
 /// Has the node's drawable open, marks the node as regenerating, and tells the host; all of it ends with the scope,
@@ -346,22 +347,31 @@ void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet, GsNodeDrawSc
         drawn->drawChildren(view, this);
     else
         children()->draw(view);
-    setHasViewportDraw(!stream.lists[GsRegenStream::kViewport].items.empty());
+    setHasViewportDraw(stream.hasViewportDraw);
     if (hasViewportDraw())
         consumeViewportList(view, packet);
     computeBounds();
 }
 
 void GsStdGenericNode::consumeViewportList(GsView& view, const GsRegenPacket& packet) {
-    GsViewportDrawContainer& results = viewportResultsForWrite();
-    GsContainer* own = results.findViewportResult(view, this);
-    if (own)
-        own->removeAllChildren();
-    else
-        own = results.regenerateForViewport(view, this, false);
-    if (!own)
-        return;
-    for (const GsPtr<GsDrawable>& drawable : packet.stream().lists[GsRegenStream::kViewport].items)
-        own->addChild(drawable.get());
-    own->drawChildren(view, this);
+    const GsPtr<GsViewportDrawContainer> results(&viewportResultsForWrite());
+    // The view that asked isn't always the one that draws first, and may be gone.
+    const GsModel* model = view.walk().model;
+    GsView* asking = packet.view();
+    const bool isShown =
+        model && std::ranges::any_of(model->viewEntries(), [&](const auto& entry) { return entry->view == asking; });
+    if (asking == &view || isShown) {
+        GsContainer* made = results->findViewportResult(*asking, this);
+        if (made)
+            made->removeAllChildren();
+        else
+            made = results->regenerateForViewport(*asking, this, false);
+        if (made)
+            for (const GsPtr<GsDrawable>& drawable : packet.stream().lists[GsRegenStream::kViewport].items)
+                made->addChild(drawable.get());
+    }
+    if (const GsPtr<GsContainer> own = results->findViewportResult(view, this))
+        own->drawChildren(view, this);
+    else if (packets().empty())
+        queueNodeRegen(view, GsRegenPacket::kViewportResults);
 }

@@ -517,6 +517,8 @@ double largestExtent(const ZxDbDatabase& database) {
 
 void GsModel::updateToleranceForView(GsView& view) {
     const double pixelSize = pixelSizeOf(view);
+    if (!(pixelSize > 0.0))
+        return;
     const bool outgrown = m_toleranceView == &view && m_tolerancePixelSize < pixelSize;
     if (!(pixelSize < m_displayTolerance) && !outgrown)
         return;

@@ -42,6 +42,7 @@ public:
     uint32_t attributeFlags = 0; // what the entity's setAttributes answered
     GsEntityClass entityClass;
     bool boundsValid = false;
+    bool hasViewportDraw = false; // the entity draws for each viewport, perhaps nothing for this one
     GsBounds bounds;
     std::vector<ZxDbObjectId> lightIds;
     uint32_t selectionFlags = 0;

@@ -119,6 +119,21 @@ TEST_P(MisbehavingEntityTest, ModelGoesWhileWorkIsQueued) {
     EXPECT_EQ(entity->openCount(), 0);
 }
 
+TEST_P(MisbehavingEntityTest, ViewGoesWhileWorkIsQueued) {
+    entity->worldComplete = false; // draws for each view
+    walkOnce();
+    kernel->deleteView(view);
+    view = static_cast<GsView*>(kernel->createView());
+    ASSERT_TRUE(view->add(space, model));
+    node = findNodeForDrawable(space);
+    drawTwice();
+    for (const Entity* shown : {before, entity, behind}) {
+        EXPECT_TRUE(findNodeForDrawable(shown)->isValid());
+        EXPECT_EQ(shown->openCount(), 0);
+    }
+    EXPECT_GT(entity->viewportDraws, 0);
+}
+
 INSTANTIATE_TEST_SUITE_P(InlineAndThreaded, MisbehavingEntityTest, testing::Bool());
 
 } // namespace

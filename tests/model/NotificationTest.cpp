@@ -1,7 +1,9 @@
 #include "ModelFixture.h"
+#include "drawables/GsViewportDrawContainer.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxGsModelReactor.h"
 
+#include <array>
 #include <functional>
 
 namespace {
@@ -113,6 +115,31 @@ TEST_P(NotificationTest, ChangeOvertakesResults) {
     entities[1]->changed();
     draw();
     EXPECT_EQ(worldDraws(), std::vector({1, 2, 1}));
+}
+
+TEST_P(NotificationTest, EachViewGetsItsOwnResults) {
+    entities[1]->worldComplete = false;
+    entities[1]->viewport = {[&](ZxGiSubEntityTraits&, ZxGiViewportGeometry& geometry) {
+        geometry.polylineWithNormal(2, std::array{ZxGePoint3d(0, 0, 0), ZxGePoint3d(1, 0, 0)}.data(), nullptr, -1);
+    }};
+    GsView* other = static_cast<GsView*>(kernel->createView());
+    ASSERT_TRUE(other->add(space, model));
+    // The other view comes by when the results that the first one asked for are there.
+    for (int walk = 0; walk < 8; ++walk) {
+        walkOnce();
+        while (view->jobsInFlight() > 0)
+            GsMainThread::runRequests(10);
+        std::swap(view, other);
+    }
+    const auto* node = static_cast<const GsStdGenericNode*>(findNodeForDrawable(entities[1]));
+    for (const GsView* shown : {view, other}) {
+        const GsContainer* results = node->viewportResults()->findViewportResult(*shown, node);
+        ASSERT_TRUE(results);
+        EXPECT_EQ(results->childCount(), 1u);
+    }
+    EXPECT_EQ(entities[1]->viewportDraws, 2);
+    view->walk().lastPacket = other->walk().lastPacket = nullptr;
+    kernel->deleteView(other);
 }
 
 INSTANTIATE_TEST_SUITE_P(InlineAndThreaded, NotificationTest, testing::Bool());

@@ -50,6 +50,9 @@ Lines nodesOf(bool threaded) {
     perView->worldComplete = false;
     perView->viewport = {line};
 
+    Entity* emptyPerView = scene.add();
+    emptyPerView->worldComplete = false;
+
     ZxDbBlockTableRecord* block = scene.db.addBlock(L"Door");
     scene.add(block->objectId())->world = {line};
     auto insert = std::make_unique<ScriptedEntity<ZxDbBlockReference>>();
