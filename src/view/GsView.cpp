@@ -188,7 +188,7 @@ bool GsView::add(ZxGiDrawable* drawable, ZxGsModel* hostModel) {
         entry->drawableId = drawable->id();
     entry->model = model;
     entry->node = findNodeForDrawable(drawable);
-    entry->root = std::make_unique<GsViewModelEntry>(this, model, entry->node,
+    entry->root = std::make_unique<GsViewModelEntry>(this, model, entry->node.get(),
                                                      place > 0 ? entries[place - 1]->root.get() : nullptr,
                                                      place < entries.size() ? entries[place]->root.get() : nullptr);
     entries.insert(entries.begin() + ptrdiff_t(place), std::move(entry));
@@ -489,6 +489,9 @@ void GsView::invalidateAllModels() {
         for (const auto& entry : entries)
             entry->model->invalidateEx(ZxGsModel::kHintAll, true);
     m_containment = {};
+    // The draw view starts anew as well: it has to be told what is otherwise told once.
+    m_clipPlanes.clear();
+    m_styleIds = {};
 }
 
 void GsView::invalidateViewportDependentCaches() {

@@ -20,6 +20,6 @@ struct GsViewEntry {
     ZxGiDrawable* drawable = nullptr;
     ZxDbObjectId drawableId{}; ///< null unless the drawable is persistent
     GsPtr<GsModel> model;
-    GsNode* node = nullptr;
+    GsPtr<GsNode> node;                     ///< stays when the host takes the drawable out of the model first
     std::unique_ptr<GsViewModelEntry> root; ///< root of the view's node instances
 };

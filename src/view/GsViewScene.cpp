@@ -80,7 +80,7 @@ bool GsView::traverseMain(uint32_t renderType) {
 /// Answers whether the walk was aborted.
 bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     GsModel* model = entry.model.get();
-    const GsPtr<GsNode> node(entry.node); // the entity may be erased while it draws
+    const GsPtr<GsNode> node = entry.node; // the entity may be erased while it draws
     m_walk.entry = &entry;
     enterModel(model);
     m_walk.mode = 0;

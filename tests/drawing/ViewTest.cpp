@@ -22,14 +22,18 @@ struct View : DrawingFixture {
 
 TEST_P(View, leavesTheWindowAndComesBackWithItsContent) {
     band(50);
-    draw();
-    EXPECT_NE(pixel(50, 55), kBackground);
-    device->erase(view);
-    draw();
-    EXPECT_EQ(pixel(50, 55), kBackground);
-    device->add(view);
-    draw();
-    EXPECT_NE(pixel(50, 55), kBackground);
+    add({}, trueColor(kGreen), face(10, 10, 90, 20, 20)); // before the front plane
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(10);
+    for (bool isShown : {true, false, true}) {
+        if (!isShown)
+            device->erase(view);
+        else if (!view->device())
+            device->add(view);
+        draw();
+        EXPECT_EQ(pixel(50, 55) != kBackground, isShown);
+        EXPECT_EQ(pixel(50, 15), kBackground);
+    }
 }
 
 TEST_P(View, isDrawnOnceItComesIntoSight) {
@@ -60,6 +64,19 @@ TEST_P(View, tellsWhichPartOfTheWindowChanged) {
     EXPECT_EQ(changed.bottom, 0);
     EXPECT_NEAR(changed.right, 56 + 11, 2);
     EXPECT_NEAR(changed.top, 30 + 11, 2);
+}
+
+TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
+    auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
+    view->eraseAll();
+    view->setVisualStyleId(style->objectId());
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    view->add(space, model);
+    space->close();
+    EXPECT_EQ(style->attributeCalls, 0);
+    draw();
+    EXPECT_GT(style->attributeCalls, 0);
 }
 
 TEST_P(View, picksTellTheSegment) {
