@@ -57,11 +57,11 @@ TEST_P(View, tellsWhichPartOfTheWindowChanged) {
     change(entity, [](Entity& e) { e.world[1] = rectangle(2, 10, 6, 30); });
     ZxGsDCRect changed;
     device->update(&changed, false);
-    if (GetParam())
-        return; // what was drawn elsewhere comes with a later frame
     EXPECT_NE(pixel(54, 25), kBackground);
     EXPECT_EQ(changed.left, 50);
     EXPECT_EQ(changed.bottom, 0);
+    if (GetParam())
+        return; // results from another thread count as a change of the whole view
     EXPECT_NEAR(changed.right, 56 + 11, 2);
     EXPECT_NEAR(changed.top, 30 + 11, 2);
 }
