@@ -19,6 +19,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
 #include <functional>
 #include <random>
 
@@ -218,10 +219,10 @@ Result runSystem(const std::vector<ZxGePoint3d>& points) {
 
 } // namespace
 
-int main() {
+int main(int argc, char** argv) {
     DBRMInit();
     std::printf("%-10s %-24s %10s %10s %8s\n", "polylines", "", "system ms", "plain ms", "ratio");
-    for (int polylines : {10000, 100000}) {
+    for (int polylines : argc > 1 ? std::vector{std::atoi(argv[1])} : std::vector{10000, 100000}) {
         const std::vector<ZxGePoint3d> points = makePoints(polylines);
         const Result plain = PlainProgram().run(points);
         const Result system = runSystem(points);

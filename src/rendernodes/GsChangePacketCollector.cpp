@@ -12,7 +12,8 @@
 namespace {
 constexpr uint32_t spriteWorld = 2;
 /// The worlds of the host's render types 1 to 6.
-constexpr std::initializer_list<uint32_t> worldsOfRenderType[] = {{2}, {3}, {4, 5}, {6, 7, 8, 9, 11}, {12, 13, 14}, {15}};
+constexpr std::initializer_list<uint32_t> worldsOfRenderType[] = {{2},          {3}, {4, 5}, {6, 7, 8, 9, 11},
+                                                                  {12, 13, 14}, {15}};
 } // namespace
 
 GsChangePacketCollector::GsChangePacketCollector(GsView& view) : m_view(view) {}
@@ -117,6 +118,8 @@ void GsChangePacketCollector::commitIfFull() {
     const bool redraw = m_autoRedraw && m_queue->isWorthRedraw();
     commit();
     GsDevice* device = m_view.gsDevice();
-    if (redraw && device && device->kind() != GsDevice::kOffscreen && GsGlobals::get().drawThread)
-        GsGlobals::get().drawThread.load()->redraw(device->drawDevice(), true);
+    GsDrawThread* drawThread = GsGlobals::get().drawThread;
+    // Shows how far the drawing has come, but only where nobody waits for it.
+    if (redraw && device && device->kind() != GsDevice::kOffscreen && drawThread && drawThread->hasOwnThread())
+        drawThread->redraw(device->drawDevice(), true);
 }
