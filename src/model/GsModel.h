@@ -185,8 +185,6 @@ public:
     const std::set<ZxDbObjectId>& dimmingExclusions() const { return m_dimmingExclusions; }
     bool isDimmingExclusionMarked() const { return m_dimmingExclusionMarked; }
     void setDimmingExclusions(std::set<ZxDbObjectId> ids);
-    void addStyleGraphKey(uint64_t key) { m_styleGraphKeys.push_back(key); }
-    void addLineStyleKey(uint64_t key) { m_lineStyleKeys.push_back(key); }
 
     /// Links a new child node under its parent's node and tells the views.
     void addChildNode(ZxGiDrawable& drawable, GsNode& parent);
@@ -261,8 +259,6 @@ private:
     double m_tolerancePixelSize = std::numeric_limits<double>::max();
     GsView* m_toleranceView = nullptr;
     bool m_fullRegenerationPending = false;
-    std::vector<uint64_t> m_styleGraphKeys;
-    std::vector<uint64_t> m_lineStyleKeys;
     GsViewIdSets m_layerIdSets;
     bool m_viewsInvalidated = true;
 };

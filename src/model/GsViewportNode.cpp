@@ -64,10 +64,6 @@ bool GsViewportNode::regenerate(GsView& view) {
             model.closeObject(style);
         }
     imp().changeStamp = GsChangeCounter::next();
-    if (m_visualStyleId != traits.visualStyle()) {
-        m_visualStyleId = traits.visualStyle();
-        m_visualStyleStamp = changeStamp();
-    }
     return true;
 }
 

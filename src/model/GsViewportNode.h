@@ -59,8 +59,6 @@ private:
     void applyToView(GsView& view);
 
     GsPtr<GsAttributeContainer> m_attributes;
-    ZxDbObjectId m_visualStyleId;
     GsPtr<GsNode> m_visualStyleNode = GsVisualStyleNode::defaultNode();
-    uint64_t m_visualStyleStamp = GsChangeCounter::next();
     uint32_t m_holderValue;
 };
