@@ -236,7 +236,7 @@ void Drawing::drawSolids() {
     spot->onSetAttributes = [this, entity = spot.get()](ZxGiDrawableTraits& traits) {
         if (auto* light = dynamic_cast<ZxGiSpotLightTraits*>(&traits)) {
             light->setOn(true);
-            light->setIntensity(0.8);
+            light->setIntensity(0.3);
             light->setLightColor(ZxCmColor(255, 240, 210));
             light->setPosition(ZxGePoint3d(-5, -6, 8) + m_offset);
             light->setTargetLocation(ZxGePoint3d(0, 0, 0) + m_offset);

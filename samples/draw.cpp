@@ -77,7 +77,8 @@ int main(int argc, char** argv) {
 
     const auto [solids, solidsModel] = show(drawing.solids, kPlanWidth, kWidth - 1);
     const ZxGePoint3d target = ZxGePoint3d(0, 0, 0.6) + offset;
-    solids->setView(target + ZxGeVector3d(7, -11, 7.5), target, ZxGeVector3d::kZAxis, 8.4, 8.4, ZxGsView::kPerspective);
+    solids->setView(target + ZxGeVector3d(7, -11, 7.5), target, ZxGeVector3d::kZAxis, 10.5, 10.5,
+                    ZxGsView::kPerspective);
     solids->setVisualStyle(ZxGiVisualStyle(8));
     solids->setBackground(drawing.background);
 

@@ -81,6 +81,9 @@ void GsDrawLighting::rebuildSceneScheme() {
             if (type == kSpriteType || !m_lights[kSpriteType].contains(source))
                 for (const auto& light : lights)
                     m_sceneScheme->AddInstance(light.Get());
+    // The lights that go with the camera fill in what those of the scene leave dark.
+    for (int i = 0; m_cameraScheme && i < m_cameraScheme->Count(); ++i)
+        m_sceneScheme->AddInstance(m_cameraScheme->Light(i));
     m_sceneScheme->Light(0)->LightProperties().AmbientColor({0.3f, 0.3f, 0.3f});
 }
 

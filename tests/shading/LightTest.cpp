@@ -29,8 +29,8 @@ TEST(Lights, defaultLightsShadeWhatHasNoOthers) {
     picture.draw();
     const int flat = picture.green(-30, 0), right = picture.green(5, 0), left = picture.green(25, 0);
     EXPECT_GT(flat, right);
-    EXPECT_GT(left, right + 20);
-    EXPECT_GT(right, 76);
+    EXPECT_GT(left, right + 10);
+    EXPECT_GT(right, 38);
 }
 
 class SceneLights : public testing::TestWithParam<bool> {};
@@ -44,11 +44,12 @@ TEST_P(SceneLights, spotLightMakesItsConeAndFollowsChanges) {
     auto* moved = picture.light<ZxGiSpotLightTraits>(
         kSpotLight, [&](ZxGiSpotLightTraits& light) { spotOver(place[0], place[1])(light); }, lamps->objectId());
     const auto isLit = [&](int x, int y) { return picture.green(x, y) > 200; };
+    constexpr int kAround = 125; // grey in the lights that go with the camera
 
     picture.draw();
     EXPECT_TRUE(isLit(-25, 0));
     EXPECT_TRUE(isLit(25, 20));
-    EXPECT_NEAR(picture.green(0, 0), 77, 2); // what is around everywhere
+    EXPECT_NEAR(picture.green(0, 0), kAround, 3);
     EXPECT_FALSE(isLit(25, -20));
 
     place = {25, -20};
@@ -74,7 +75,7 @@ TEST_P(SceneLights, spotLightMakesItsConeAndFollowsChanges) {
     picture.view->setLightingFlag(true);
     picture.draw();
     EXPECT_EQ(picture.at(-25, 0), picture.at(0, 0));
-    EXPECT_TRUE(isLit(0, 0));
+    EXPECT_NEAR(picture.green(0, 0), kAround, 3);
 }
 
 INSTANTIATE_TEST_SUITE_P(InlineAndThreaded, SceneLights, testing::Bool());
@@ -96,10 +97,10 @@ TEST(Lights, distantAndPointLightsShineWithTheirColours) {
         light.setAttenuation(fall);
     });
     picture.draw();
-    EXPECT_NEAR(int(picture.at(-30, 0) >> 16), 77 + 127, 3);
-    EXPECT_NEAR(picture.green(-30, 0), 77, 2);
+    EXPECT_NEAR(int(picture.at(-30, 0) >> 16), 125 + 64, 3);
+    EXPECT_NEAR(picture.green(-30, 0), 125, 3);
     EXPECT_GT(picture.green(20, 0), 240);
-    EXPECT_NEAR(picture.green(40, 0), 77, 2);
+    EXPECT_NEAR(picture.green(40, 0), 125, 3);
     picture.db.erase(lamp->objectId());
 }
 
@@ -135,20 +136,20 @@ TEST(Lights, viewportBringsItsSunItsLightingAndItsBackground) {
 
     picture.draw();
     EXPECT_EQ(picture.at(40, 40), 0x102030u);
-    EXPECT_NEAR(picture.green(0, 0), 77 + 127, 3);
+    EXPECT_NEAR(picture.green(0, 0), 125 + 64, 3);
     picture.view->invalidate();
     picture.draw();
-    EXPECT_NEAR(picture.green(0, 0), 77 + 127, 3);
+    EXPECT_NEAR(picture.green(0, 0), 125 + 64, 3);
 
     direction = {0, 0, 1};
     sunObject->changed();
     picture.draw();
-    EXPECT_NEAR(picture.green(0, 0), 77, 3);
+    EXPECT_NEAR(picture.green(0, 0), 125, 3);
 
     defaultLights = true;
     viewportObject->changed();
     picture.draw();
-    EXPECT_GT(picture.green(0, 0), 220);
+    EXPECT_NEAR(picture.green(0, 0), 125, 3);
 }
 
 TEST(Lights, coneMustBeInOrderAndBelowTheWidest) {

@@ -49,7 +49,7 @@ public:
     /// An upright quadrangle or any other flat face, white.
     void face(std::vector<ZxGePoint3d> corners) {
         db.addEntity([corners](ZxGiWorldDraw& draw) {
-            draw.subEntityTraits().setTrueColor(ZxCmEntityColor(0xC2FFFFFF));
+            draw.subEntityTraits().setTrueColor(ZxCmEntityColor(0xC2808080));
             std::vector<int32_t> indices{int32_t(corners.size())};
             for (int32_t i = 0; i < int32_t(corners.size()); ++i)
                 indices.push_back(i);
