@@ -274,19 +274,23 @@ void GLDevice::Collect() {
     }
     for (const GLLink::Space& space : spaces) {
         Page& page = mPages[space.page];
-        auto place = page.free.emplace(space.offset, space.size).first;
-        if (auto next = std::next(place); next != page.free.end() && place->first + place->second == next->first) {
-            place->second += next->second;
-            page.free.erase(next);
-        }
-        if (place != page.free.begin()) {
-            auto before = std::prev(place);
-            if (before->first + before->second == place->first) {
-                before->second += place->second;
-                page.free.erase(place);
+        std::uint32_t offset = space.offset, size = space.size;
+        auto next = page.free.lower_bound(offset);
+        if (next != page.free.begin()) {
+            const auto before = std::prev(next);
+            if (before->first + before->second == offset) {
+                offset = before->first;
+                size += before->second;
+                RemoveFree(space.page, page, before);
             }
         }
-        if (page.size > kPageSize && page.free.begin()->second == page.size) {
+        if (next != page.free.end() && offset + size == next->first) {
+            size += next->second;
+            RemoveFree(space.page, page, next);
+        }
+        if (page.size <= kPageSize || size < page.size) {
+            AddFree(space.page, page, offset, size);
+        } else {
             glDeleteBuffers(1, &space.page);
             mPages.erase(space.page);
             mState->attached.clear(); // the name may come back for another buffer
@@ -296,21 +300,29 @@ void GLDevice::Collect() {
 
 // --- Buffers ------------------------------------------------------------------------------------------------------
 
+void GLDevice::AddFree(GLuint name, Page& page, std::uint32_t offset, std::uint32_t size) {
+    page.free.emplace(offset, size);
+    mFreeBySize.insert({size, name, offset});
+}
+void GLDevice::RemoveFree(GLuint name, Page& page, std::map<std::uint32_t, std::uint32_t>::iterator space) {
+    mFreeBySize.erase({space->second, name, space->first});
+    page.free.erase(space);
+}
+
 std::shared_ptr<GLSlice> GLDevice::Allocate(std::uint32_t size, std::uint32_t alignment) {
     if (size <= kPageSize / 4) {
-        for (auto& [name, page] : mPages) {
-            for (auto space = page.free.begin(); space != page.free.end(); ++space) {
-                const auto [offset, available] = *space;
-                const std::uint32_t start = (offset + alignment - 1) / alignment * alignment;
-                if (start - offset + size > available)
-                    continue;
-                page.free.erase(space);
-                if (start > offset)
-                    page.free.emplace(offset, start - offset);
-                if (start + size < offset + available)
-                    page.free.emplace(start + size, offset + available - start - size);
-                return std::make_shared<GLSlice>(mLink, name, start, size);
-            }
+        // The smallest space that holds it wherever the space starts.
+        const auto found = mFreeBySize.lower_bound({size + alignment - 1, 0, 0});
+        if (found != mFreeBySize.end()) {
+            const auto [available, name, offset] = *found;
+            Page& page = mPages[name];
+            const std::uint32_t start = (offset + alignment - 1) / alignment * alignment;
+            RemoveFree(name, page, page.free.find(offset));
+            if (start > offset)
+                AddFree(name, page, offset, start - offset);
+            if (start + size < offset + available)
+                AddFree(name, page, start + size, offset + available - start - size);
+            return std::make_shared<GLSlice>(mLink, name, start, size);
         }
     }
     const std::uint32_t pageSize = size <= kPageSize / 4 ? kPageSize : std::max(size, kPageSize + 4);
@@ -327,7 +339,7 @@ std::shared_ptr<GLSlice> GLDevice::Allocate(std::uint32_t size, std::uint32_t al
     Page& page = mPages[name];
     page.size = pageSize;
     if (pageSize > size)
-        page.free.emplace(size, pageSize - size);
+        AddFree(name, page, size, pageSize - size);
     return std::make_shared<GLSlice>(mLink, name, 0, size);
 }
 

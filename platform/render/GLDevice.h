@@ -12,6 +12,7 @@
 #include <array>
 #include <map>
 #include <mutex>
+#include <set>
 #include <unordered_map>
 
 namespace VYR::Devices {
@@ -138,7 +139,11 @@ private:
     std::shared_ptr<GLLink> mLink;
     void* mContext = nullptr;
     std::uint64_t mSerial = 0;
+    void AddFree(GLuint name, Page& page, std::uint32_t offset, std::uint32_t size);
+    void RemoveFree(GLuint name, Page& page, std::map<std::uint32_t, std::uint32_t>::iterator space);
+
     std::unordered_map<GLuint, Page> mPages;
+    std::set<std::array<std::uint32_t, 3>> mFreeBySize; // size, page, offset: the same spaces
     std::map<std::array<std::uint32_t, 8>, VertexInput> mInputs;
     std::array<std::uint32_t, 8> mLastInputKey{};
     const VertexInput* mLastInput = nullptr;
