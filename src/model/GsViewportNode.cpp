@@ -93,6 +93,7 @@ void GsViewportNode::applyToView(GsView& view) {
     const bool brighter = lighting.setBrightness(settings.brightness);
     if (lighting.setContrastFactor(contrastFactor(settings.contrast)) || brighter)
         view.invalidateAll();
+    lighting.showSettings();
 
     GsVisualStyleNode* style = visualStyleNode();
     GsAttributeBundle& bundle = view.traits().bundle();

@@ -2,7 +2,9 @@
 
 #include "capture/GsColorResolution.h"
 #include "capture/GsTraitsStack.h"
+#include "drawthread/GsDrawThread.h"
 #include "host/Spanlet.h"
+#include "kernel/GsGlobals.h"
 #include "kernel/GsRenderer.h"
 #include "model/GsModel.h"
 #include "render/Lights.h"
@@ -64,6 +66,19 @@ void GsViewLighting::rebuildLightSet() {
         m_kinds.push_back(kNoDevice);
         return;
     }
+    rebuildDefaultLights();
+    pushKind(kSceneLights);
+}
+
+void GsViewLighting::showSettings() {
+    GsDrawThread* thread = GsGlobals::get().drawThread.load();
+    if (!thread || !m_view.drawView() || !m_view.gsDevice() || !GsGlobals::get().onMainThread())
+        return;
+    rebuildDefaultLights();
+    thread->setDefaultLighting(m_view.drawView(), *this);
+}
+
+void GsViewLighting::rebuildDefaultLights() {
     uint32_t quarters = 0;
     if (const GsRenderer* renderer = m_view.renderer(); renderer && renderer->device().isInPass())
         if (const GsDisplayState& output = renderer->device().displayState(); output.plot || output.plotPreview)
@@ -79,7 +94,6 @@ void GsViewLighting::rebuildLightSet() {
         m_defaultLights = lights;
         m_stamp = GsChangeCounter::next();
     }
-    pushKind(kSceneLights);
 }
 
 void GsViewLighting::pushKind(uint32_t kind) {

@@ -47,6 +47,8 @@ public:
     void copyFrom(const GsViewLighting& other);
     /// Before each pass: the default lights and the kind of lighting that it starts with.
     void rebuildLightSet();
+    /// Hands the settings of a viewport that was read during a pass to the picture of the same pass.
+    void showSettings();
     /// Hands the kind in force to what is drawn from here on.
     void applyLightingKind();
 
@@ -78,6 +80,7 @@ public:
     const std::optional<GsDefaultLights>& defaultLights() const noexcept { return m_defaultLights; }
 
 private:
+    void rebuildDefaultLights();
     bool isScaled() const;
     bool showsSceneLights() const;
 

@@ -1,0 +1,235 @@
+#include "drawing/DrawingFixture.h"
+
+#include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbViewport.h"
+#include "host/ZxGiBackgroundTraits.h"
+#include "host/ZxGiLightTraits.h"
+#include "host/ZxGiViewportTraits.h"
+#include "host/ZxGsClientViewInfo.h"
+
+namespace {
+
+struct Scene : DrawingFixture {
+    static int red(uint32_t c) { return int(c >> 16 & 255); }
+    static int green(uint32_t c) { return int(c >> 8 & 255); }
+    static int blue(uint32_t c) { return int(c & 255); }
+    static auto transparent(uint8_t alpha) {
+        return
+            [=](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000000 | alpha)); };
+    }
+};
+
+} // namespace
+
+TEST_P(Scene, linesAndTransparentFacesHideByDepth) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    add({}, trueColor(kBlue), script::line({10, 30.5, 0}, {90, 30.5, 0}));
+    add({}, trueColor(kBlue), script::line({10, 50.5, 20}, {90, 50.5, 20}));
+    add({}, trueColor(kRed), face(20, 20, 40, 60, 10));
+    add({}, trueColor(kRed), transparent(0x80), face(60, 20, 80, 60, 10));
+    draw();
+    EXPECT_EQ(pixel(15, 30), kBlue);
+    EXPECT_EQ(blue(pixel(30, 30)), 0);
+    EXPECT_EQ(pixel(30, 50), kBlue);
+    EXPECT_NEAR(blue(pixel(70, 30)), 127, 4);
+    EXPECT_GT(red(pixel(70, 30)), 60);
+    EXPECT_EQ(pixel(70, 50), kBlue);
+}
+
+TEST_P(Scene, nestedBlocksResolveColours) {
+    auto* blue = db.addLayer(L"Blue", ZxCmEntityColor(0xC20000FF));
+    auto* red = db.addLayer(L"Red", ZxCmEntityColor(0xC2FF0000));
+    auto* inner = db.addBlock(L"Inner");
+    auto* outer = db.addBlock(L"Outer");
+    const auto put = [&](auto* block, ZxDbObjectId layer, auto... steps) {
+        auto e = std::make_unique<Entity>();
+        e->world = {steps...};
+        db.addEntity(std::move(e), layer, block->objectId());
+    };
+    put(inner, {}, script::color(0), rectangle(10, 10, 20, 20));
+    put(inner, blue->objectId(), script::color(256), rectangle(30, 10, 40, 20));
+    put(inner, {}, script::color(256), rectangle(50, 10, 60, 20)); // layer 0 in a block
+    put(outer, red->objectId(), script::color(0), script::draw(inner));
+    put(outer, red->objectId(), script::color(256), script::pushTransform(ZxGeMatrix3d::translation({0, 30, 0})),
+        script::draw(inner), script::popTransform());
+    add(blue->objectId(), trueColor(kGreen), script::draw(outer));
+    draw();
+    EXPECT_EQ(pixel(15, 15), kGreen);
+    EXPECT_EQ(pixel(35, 15), kBlue);
+    EXPECT_EQ(pixel(55, 15), kRed);
+    EXPECT_EQ(pixel(15, 45), kRed);
+    EXPECT_EQ(pixel(35, 45), kBlue);
+    EXPECT_EQ(pixel(55, 45), kRed);
+    red->setColor(ZxCmEntityColor(0xC2FFFF00));
+    draw();
+    EXPECT_EQ(pixel(15, 45), 0xFFFF00u);
+    EXPECT_EQ(pixel(55, 15), 0xFFFF00u);
+}
+
+TEST_P(Scene, clipPlanesCutInPerspective) {
+    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kPerspective);
+    add({}, trueColor(kRed), face(30, 30, 40, 40, 20));
+    add({}, trueColor(kGreen), face(45, 45, 55, 55, 0));
+    add({}, trueColor(kBlue), face(60, 60, 80, 80, -20));
+    draw();
+    EXPECT_GT(red(pixel(31, 31)), 0);
+    EXPECT_GT(blue(pixel(66, 66)), 0);
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(10);
+    view->setBackClipOn(true);
+    view->setBackClipDistance(-10);
+    draw();
+    EXPECT_EQ(pixel(31, 31), kBackground);
+    EXPECT_GT(green(pixel(50, 50)), 0);
+    EXPECT_EQ(pixel(66, 66), kBackground);
+    view->setFrontClipOn(false);
+    view->setBackClipOn(false);
+    draw();
+    EXPECT_GT(red(pixel(31, 31)), 0);
+    EXPECT_GT(blue(pixel(66, 66)), 0);
+}
+
+TEST_P(Scene, viewsOverlapMoveHideAndShrink) {
+    add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
+    ZxGsView* upper = kernel->createView();
+    upper->setViewport({50, 50, 89, 89});
+    upper->setView({200, 0, 10}, {200, 0, 0}, {0, 1, 0}, 40, 40, ZxGsView::kParallel);
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    add({}, trueColor(kGreen), rectangle(190, -10, 210, 10));
+    device->add(upper);
+    upper->add(space, model);
+    space->close();
+    const auto expect = [&](const char* what, uint32_t middle, uint32_t edge, uint32_t below) {
+        draw();
+        EXPECT_EQ(pixel(70, 70), middle) << what;
+        EXPECT_EQ(pixel(52, 52), edge) << what;
+        EXPECT_EQ(pixel(30, 30), below) << what;
+    };
+    expect("both", kGreen, kBackground, kRed);
+    upper->hide();
+    expect("hidden", kRed, kRed, kRed);
+    upper->show();
+    expect("shown", kGreen, kBackground, kRed);
+    upper->setViewport({10, 10, 49, 49});
+    expect("moved", kRed, kRed, kGreen);
+    upper->setViewport({10, 10, 10, 10});
+    expect("one pixel", kRed, kRed, kRed);
+    upper->setViewport({50, 50, 89, 89});
+    expect("back", kGreen, kBackground, kRed);
+    view->invalidate();
+    expect("lower redrawn", kGreen, kBackground, kRed);
+    add({}, trueColor(kBlue), rectangle(20, 20, 40, 40));
+    expect("lower changed", kGreen, kBackground, kBlue);
+    device->erase(upper);
+    expect("gone", kRed, kRed, kBlue);
+    kernel->deleteView(upper);
+}
+
+TEST_P(Scene, spotLightIsMovedRecolouredAndErased) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    add({}, trueColor(0xFFFFFF), face(0, 0, 100, 100));
+    draw();
+    const uint32_t byDefault = pixel(30, 30);
+    EXPECT_GT(green(byDefault), 200);
+    double x = 30;
+    ZxCmColor color(255, 255, 255);
+    auto made = std::make_unique<ZxDbDrawn<ZxDbLight>>();
+    made->type = kSpotLight;
+    made->onSetAttributes = [&, entity = made.get()](ZxGiDrawableTraits& traits) {
+        if (auto* light = dynamic_cast<ZxGiSpotLightTraits*>(&traits)) {
+            light->setPosition({x, 30, 40});
+            light->setTargetLocation({x, 30, 0});
+            light->setHotspotAndFalloff(0.4, 0.5);
+            light->setLightColor(color);
+        } else {
+            traits.setupForEntity(entity);
+            traits.addLight(entity->objectId());
+        }
+        return uint32_t(kEntity);
+    };
+    auto* lamp = db.addEntity(std::move(made));
+    draw();
+    EXPECT_GT(green(pixel(30, 30)), 200);
+    EXPECT_LT(green(pixel(70, 30)), 100);
+    x = 70;
+    lamp->changed();
+    draw();
+    EXPECT_LT(green(pixel(30, 30)), 100);
+    EXPECT_GT(green(pixel(70, 30)), 200);
+    color = ZxCmColor(255, 0, 0);
+    lamp->changed();
+    draw();
+    EXPECT_GT(red(pixel(70, 30)), 200);
+    EXPECT_LT(green(pixel(70, 30)), 100);
+    view->setLightingFlag(true);
+    draw();
+    EXPECT_EQ(pixel(30, 30), byDefault);
+    EXPECT_EQ(pixel(70, 30), byDefault);
+    view->setLightingFlag(false);
+    draw();
+    EXPECT_LT(green(pixel(30, 30)), 100);
+    db.erase(lamp->objectId());
+    draw();
+    EXPECT_EQ(pixel(30, 30), byDefault);
+}
+
+TEST_P(Scene, viewportSetsBrightnessContrastAndBackground) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    add({}, trueColor(0x808080), face(0, 0, 60, 100));
+    double brightness = 0, contrast = 0;
+    ZxDbObjectId ground;
+    auto made = std::make_unique<ZxDbDrawn<ZxDbViewport>>();
+    made->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        auto& settings = dynamic_cast<ZxGiViewportTraits&>(traits);
+        settings.setDefaultLightingOn(true);
+        settings.setBrightness(brightness);
+        settings.setContrast(contrast);
+        settings.setBackground(ground);
+        return uint32_t(0);
+    };
+    ZxDbObject* viewport = db.add(std::move(made), ZxDbObjectId());
+    view->clientViewInfo()->viewportObjectId = viewport->objectId();
+    const auto shown = [&] {
+        viewport->changed();
+        draw();
+        return green(pixel(30, 50));
+    };
+    const int plain = shown();
+    EXPECT_GT(plain, 60);
+    brightness = -5;
+    EXPECT_LT(shown(), plain - 20);
+    brightness = 5;
+    EXPECT_GT(shown(), plain + 20);
+    brightness = 0;
+    EXPECT_EQ(shown(), plain);
+    contrast = 10;
+    EXPECT_LT(shown(), plain - 20);
+    contrast = 0;
+    EXPECT_EQ(shown(), plain);
+
+    ZxCmEntityColor color(0xC2FF0000);
+    auto solid = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+    solid->type = kSolidBackground;
+    solid->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        dynamic_cast<ZxGiSolidBackgroundTraits&>(traits).setSolidColor(color);
+        return uint32_t(0);
+    };
+    ZxDbObject* background = db.add(std::move(solid), ZxDbObjectId());
+    ground = background->objectId();
+    shown();
+    EXPECT_EQ(pixel(80, 50), kRed);
+    color = ZxCmEntityColor(0xC20000FF);
+    background->changed();
+    draw();
+    EXPECT_EQ(pixel(80, 50), kBlue);
+    ground = {};
+    shown();
+    EXPECT_EQ(pixel(80, 50), kBackground) << "removed";
+    device->setBackgroundColor(0xFF00FF00);
+    draw();
+    EXPECT_EQ(pixel(80, 50), kGreen) << "device";
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, Scene, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
