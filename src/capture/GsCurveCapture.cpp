@@ -15,7 +15,9 @@
 #include "model/GsModel.h"
 #include "view/GsView.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numbers>
 
 namespace {
@@ -33,6 +35,11 @@ bool isFinite(const ZxGeCircArc3d& arc) {
     const ZxGeVector3d normal = arc.normal();
     return std::isfinite(centre.x + centre.y + centre.z + normal.x + normal.y + normal.z + arc.radius() +
                          arc.startAng() + arc.endAng());
+}
+
+bool isFinite(const ZxGeMatrix3d& matrix) {
+    const auto isFiniteRow = [](const double(&row)[4]) { return std::isfinite(row[0] + row[1] + row[2] + row[3]); };
+    return std::all_of(std::begin(matrix.entry), std::end(matrix.entry), isFiniteRow);
 }
 
 } // namespace
@@ -124,6 +131,10 @@ bool GsGeometryCollector::drawArc(const ZxGeCircArc3d& arc, uint32_t arcType) {
 }
 
 void GsGeometryCollector::pushTransform(GsPtr<GsDrawable> push) {
+    if (m_undefinedTransforms > 0) {
+        ++m_undefinedTransforms;
+        return;
+    }
     if (!target()) {
         push->draw(view());
         return;
@@ -137,6 +148,10 @@ bool GsGeometryCollector::pushModelTransform(const ZxGeMatrix3d& matrix) {
         return false;
     flushOpenFill();
     m_pending.tessellateWithLinetype();
+    if (m_undefinedTransforms == 0 && !isFinite(matrix)) {
+        m_undefinedTransforms = 1;
+        return true;
+    }
     pushTransform(GsPtr<GsDrawable>(new GsPushTransform(matrix)));
     return true;
 }
@@ -153,6 +168,10 @@ bool GsGeometryCollector::popModelTransform() {
         return false;
     flushOpenFill();
     m_pending.tessellateWithLinetype();
+    if (m_undefinedTransforms > 0) {
+        --m_undefinedTransforms;
+        return true;
+    }
     const GsPtr<GsPopTransform>& pop = GsAttributeCache::get().popTransform;
     if (!target()) {
         pop->draw(view());

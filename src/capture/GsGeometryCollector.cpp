@@ -41,6 +41,7 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
     curvePolyline = false;
     linetypeDecision = kUndecided;
     // What an entity leaves open must not move those that are drawn after it.
+    m_undefinedTransforms = 0;
     for (; m_openTransforms > 0; --m_openTransforms)
         m_batcher.addDrawableBatched(GsAttributeCache::get().popTransform);
     m_batcher.flushPrimitiveBatch();
@@ -55,7 +56,8 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
 }
 
 bool GsGeometryCollector::canDraw() const {
-    return !Spanlet::global()->config()->geometrySuppressed && !GsGlobals::get().pollUserBreak(&view());
+    return m_undefinedTransforms == 0 && !Spanlet::global()->config()->geometrySuppressed &&
+           !GsGlobals::get().pollUserBreak(&view());
 }
 
 bool GsGeometryCollector::beginPrimitive() {
@@ -76,6 +78,8 @@ bool canDrawDirectly(GsView& view) {
 }
 
 void GsGeometryCollector::add(GsPtr<GsGeometry> primitive, int64_t marker) {
+    if (m_undefinedTransforms > 0)
+        return;
     const GsAttributeBundle::CommonAttributes& common = view().traits().bundle().common();
     const QorSubEntityTraitsBase& entity = traits();
     primitive->selectionMarker = marker;

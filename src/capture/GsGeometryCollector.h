@@ -206,6 +206,7 @@ private:
     };
     std::vector<Recording> m_interrupted; ///< by the present one
     int m_openTransforms = 0;             ///< pushes that wait for their pop
+    int m_undefinedTransforms = 0;        ///< the same from one that isn't finite on; nothing is drawn within it
     PendingLinetypePolyline m_pending;
     struct {
         const GsNode* node = nullptr;

@@ -51,12 +51,12 @@ public:
                 addArc(start, marker);
                 start += 2;
             } else {
-                appendPoint(m_polyline.points[start]);
+                appendCorner(m_polyline.points[start]);
                 appendMarker(marker, 1);
                 ++start;
             }
         }
-        appendPoint(m_polyline.points[count - 1]);
+        appendCorner(m_polyline.points[count - 1]);
         if (m_run.length() > 1)
             flushPointRun(m_polyline.endToEnd ? GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd : 0);
     }
@@ -69,6 +69,11 @@ private:
         if (m_run.isEmpty() || !m_run.last().isEqualTo(point))
             m_run.append(point);
     }
+    /// The end of an arc is there already; any other repeated corner is a segment with a marker of its own.
+    void appendCorner(const ZxGePoint3d& point) {
+        if (!std::exchange(m_endsWithArc, false) || !m_run.last().isEqualTo(point))
+            m_run.append(point);
+    }
     void appendMarker(int64_t marker, size_t segments) {
         if (m_marked)
             m_markers.insert(m_markers.end(), segments, marker);
@@ -76,13 +81,13 @@ private:
     void addArc(uint32_t start, int64_t marker) {
         const ZxGePoint3d* corners = m_polyline.points + start;
         if (!m_polyline.endToEnd && !m_run.isEmpty()) {
-            appendPoint(corners[0]);
+            appendCorner(corners[0]);
             flushPointRun(0);
         }
         const int before = m_run.length();
         const ZxGeCircArc3d arc(corners[0], corners[1], corners[2]);
         if (arc.radius() > 0) {
-            if (before > 0 && m_run.last().isEqualTo(corners[0]))
+            if (m_endsWithArc && m_run.last().isEqualTo(corners[0]))
                 m_run.setLogicalLength(before - 1);
             sampleCurvePoints(m_draw, arc, m_run);
         } else {
@@ -91,6 +96,7 @@ private:
         }
         if (m_polyline.endToEnd) {
             appendMarker(marker, size_t(m_run.length() - 1) - m_markers.size());
+            m_endsWithArc = true;
             return;
         }
         m_markers.clear();
@@ -124,6 +130,7 @@ private:
     const bool m_marked;
     ZxArray<ZxGePoint3d> m_run;
     std::vector<int64_t> m_markers; // of the run's segments
+    bool m_endsWithArc = false;     // the run
 };
 
 } // namespace

@@ -169,6 +169,9 @@ bool GsGeometryCollector::drawShellTristrip(const KvShellSource& shell, bool aut
         return false;
     GsShellInfoProviderLegacy provider(traits());
     KvShellResult result = buildKvShellData(shell, &view(), &provider, autoNormals);
+    // Without triangles (all faces are hidden, or holes) the points in their order would count as a strip.
+    if (result.set->connectivity().empty())
+        return false;
     const bool hasNormals =
         (shell.faceData && shell.faceData->normals()) || (shell.vertexData && shell.vertexData->normals());
     addTristrip(result, result.markers.empty() ? std::vector<int64_t>() : markersOfTriangles(result), hasNormals,

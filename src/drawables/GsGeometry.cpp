@@ -32,12 +32,7 @@ void exchangeWords(GsView& view, const uint32_t (&words)[3], uint32_t* former) {
 
 } // namespace
 
-void GsGeometry::draw(GsView& view) {
-    if ((primitiveFlags & kSelectionOnly) &&
-        !(view.walk().model && view.walk().model->renderType() == GsModel::RenderType::kHighlight))
-        return;
-    findOrCreateInstance(view, true);
-}
+void GsGeometry::draw(GsView& view) { findOrCreateInstance(view, true); }
 
 void GsGeometry::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
     GsBounds own = this->bounds();
@@ -59,6 +54,15 @@ GsPtr<GsDrawable> GsGeometry::cloneForSubHighlight(const GsMarkerList& markers) 
 
 GsSelectionWordGuard::GsSelectionWordGuard(GsView& view, const GsGeometry& geometry) : m_view(view) {
     exchangeWords(view, {geometry.selectionFlags, geometry.selectionWordB, geometry.selectionWordC}, m_saved);
+    // What is there for picks only has a node that isn't drawn. The state ends with the build.
+    const GsModel* model = view.walk().model;
+    if ((geometry.primitiveFlags & GsGeometry::kSelectionOnly) &&
+        !(model && model->renderType() == GsModel::RenderType::kHighlight)) {
+        GsAttributeBundle& bundle = view.traits().bundle();
+        bundle.setCommon(&GsAttributeBundle::CommonAttributes::layerState,
+                         bundle.common().layerState.value & ~uint32_t(GsAttributeBundle::kShown),
+                         view.traits().nodeStamp());
+    }
 }
 GsSelectionWordGuard::~GsSelectionWordGuard() { exchangeWords(m_view, m_saved, nullptr); }
 

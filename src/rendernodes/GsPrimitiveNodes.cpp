@@ -47,14 +47,19 @@ AutoPtr<GeometryNodeDouble> createLineNode(GsNodeBuilderContext& builder, GsAttr
     return node;
 }
 
+/// A style without shading shows the colours as they are.
+AutoPtr<EffectInstance> acquireSurfaceEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                             uint32_t colors) {
+    return context.visualStyleData().misc().prop1Level != 0 ? acquireStockEffect(builder, context, colors, false)
+                                                            : acquireTexturedSolidEffect(context, colors);
+}
+
 AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                           const GsTristrip& shell) {
     const KV_Segment_Set& points = shell.segmentSet();
     const uint32_t colors = context.isInteractiveRender() ? uint32_t(kNoVertexColors) : vertexAlphaKind(points);
-    // A style without shading shows the colours as they are.
-    const bool isLit = context.visualStyleData().misc().prop1Level != 0 && points &&
-                       !(points->vertex_normals().empty() && points->segment_normals().empty());
-    return isLit ? acquireStockEffect(builder, context, colors, false) : acquireTexturedSolidEffect(context, colors);
+    const bool hasNormals = points && !(points->vertex_normals().empty() && points->segment_normals().empty());
+    return hasNormals ? acquireSurfaceEffect(builder, context, colors) : acquireTexturedSolidEffect(context, colors);
 }
 
 bool showsFaces(const GsAttributeContext& context) {
@@ -119,8 +124,8 @@ uint32_t vertexAlphaKind(const KV_Segment_Set& points) {
 
 AutoPtr<GeometryNodeDouble> createPolylineNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                uint32_t lineOptions, GsPolyline& polyline) {
-    const AutoPtr<EffectInstance> effect = acquireLineEffect(
-        builder, context, lineOptions, vertexAlphaKind(polyline.points()), context.colorIsUnset());
+    const AutoPtr<EffectInstance> effect =
+        acquireLineEffect(builder, context, lineOptions, vertexAlphaKind(polyline.points()), context.colorIsUnset());
     return createLineNode(builder, context, lineOptions, polyline.points(), effect.Get(),
                           getPolylineMesh(effect.Get(), polyline).Get());
 }
@@ -153,8 +158,8 @@ AutoPtr<GeometryNodeDouble> createTristripNode(GsNodeBuilderContext& builder, Gs
                                                GsTristrip& shell) {
     const AutoPtr<EffectInstance> effect = selectShellEffect(builder, context, shell);
     const AutoPtr<IRenderGeom> mesh = buildShellMesh(context, effect.Get(), shell);
-    AutoPtr<GeometryNodeDouble> node = newGeometryNodeWithMesh(mesh.Get(), context.worldMatrix(), effect.Get(),
-                                                               meshOrigin(shell.segmentSet()), localeStrategyOf(context));
+    AutoPtr<GeometryNodeDouble> node = newGeometryNodeWithMesh(
+        mesh.Get(), context.worldMatrix(), effect.Get(), meshOrigin(shell.segmentSet()), localeStrategyOf(context));
     setNodeStyleId(*node, context);
     applyFaceAttachments(builder, *node, context);
     node->mFlags |= computeRenderFlags(context, true);
@@ -189,7 +194,7 @@ void configurePointArrayNode(APrimitiveNode& node, GsAttributeContext& context) 
 
 void configurePrimitiveNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsAttributeContext& context) {
     node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
-    node.EffectInst(acquireStockEffect(builder, context, kNoVertexColors, false).Get());
+    node.EffectInst(acquireSurfaceEffect(builder, context, kNoVertexColors).Get());
     applyRasterizerStateOverride(builder, node, context, false);
     setLayerIdAttachment(node, context.layerId());
 }
@@ -212,7 +217,7 @@ GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& build
         applyIntersectionEdgeProperties(packet->attachments, context);
         applyOccludedEdgeColor(packet->attachments, context);
         if (filled) {
-            packet->effect = acquireStockEffect(builder, context, kNoVertexColors, false);
+            packet->effect = acquireSurfaceEffect(builder, context, kNoVertexColors);
             applyRasterizerStateOverride(builder, packet->attachments, context, false);
         } else {
             packet->effect = acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset());

@@ -1,0 +1,333 @@
+#include "drawing/PickFixture.h"
+
+#include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGiEdgeData.h"
+#include "host/ZxGiFaceData.h"
+#include "host/ZxGiPolyline.h"
+#include "host/ZxGiVertexData.h"
+
+#include <gmock/gmock.h>
+
+#include <limits>
+#include <numbers>
+
+namespace {
+
+using Traits = ZxGiSubEntityTraits;
+using Geometry = ZxGiWorldGeometry;
+using Step = std::function<void(Traits&, Geometry&)>;
+
+constexpr double pi = std::numbers::pi;
+const ZxGeVector3d up = ZxGeVector3d::kZAxis;
+constexpr int64_t kNothing = -99;
+
+/// What is to be seen, and which marker is to be picked, at a place.
+struct Place {
+    int x, y;
+    uint32_t color;
+    int64_t marker;
+};
+
+struct Shapes : PickFixture {
+    struct Case {
+        const char* name;
+        std::vector<Step> steps;
+        std::vector<Place> places;
+    };
+
+    void check(const std::vector<Case>& cases) {
+        for (const Case& c : cases) {
+            SCOPED_TRACE(c.name);
+            auto entity = std::make_unique<Entity>();
+            entity->world = {trueColor(kRed), script::fill(kFillNever)};
+            entity->world.insert(entity->world.end(), c.steps.begin(), c.steps.end());
+            const ZxDbObjectId id = db.addEntity(std::move(entity), {})->objectId();
+            draw();
+            for (const Place& place : c.places) {
+                EXPECT_EQ(pixel(place.x, place.y), place.color)
+                    << std::hex << pixel(place.x, place.y) << std::dec << " at " << place.x << ", " << place.y;
+                const std::vector<Hit> hits = point(place.x, place.y);
+                EXPECT_EQ(hits.empty() ? kNothing : hits[0].marker, place.marker)
+                    << "picked at " << place.x << ", " << place.y;
+            }
+            db.erase(id);
+        }
+    }
+};
+
+std::vector<ZxGePoint3d> square(double x0, double y0, double x1, double y1) {
+    return {{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}};
+}
+
+/// Two squares side by side, each a face, drawn with the data that the function sets.
+Step twoFaces(std::function<void(ZxGiEdgeData&, ZxGiFaceData&, ZxGiVertexData&)> describe) {
+    return [=](Traits&, Geometry& geometry) {
+        const ZxGePoint3d points[] = {{10, 10, 0}, {50, 10, 0}, {90, 10, 0}, {10, 50, 0}, {50, 50, 0}, {90, 50, 0}};
+        const int32_t faces[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+        ZxGiEdgeData edgeData;
+        ZxGiFaceData faceData;
+        ZxGiVertexData vertexData;
+        describe(edgeData, faceData, vertexData);
+        geometry.shell(6, points, 10, faces, &edgeData, &faceData, &vertexData, nullptr, true);
+    };
+}
+
+} // namespace
+
+TEST_P(Shapes, linesAndPoints) {
+    check({
+        {"segments count on",
+         {script::polyline({{10, 10.5, 0}, {50.5, 10.5, 0}, {50.5, 50.5, 0}, {10, 50.5, 0}}, 5)},
+         {{30, 10, kRed, 5}, {50, 30, kRed, 6}, {30, 50, kRed, 7}, {30, 30, 0, kNothing}}},
+        {"merged lines keep their markers, whichever way they run",
+         {script::marker(1), script::line({10, 10.5, 0}, {40, 10.5, 0}), script::marker(2),
+          script::line({80, 10.5, 0}, {40, 10.5, 0}), script::marker(3), script::line({10, 10.5, 0}, {10.5, 60, 0}),
+          script::marker(4), script::line({60, 60.5, 0}, {90, 60.5, 0})},
+         {{20, 10, kRed, 1}, {60, 10, kRed, 2}, {10, 40, kRed, 3}, {75, 60, kRed, 4}}},
+        {"any markers",
+         {[](Traits&, Geometry& g) {
+             const std::vector<ZxGePoint3d> p = {{10, 10.5, 0}, {50, 10.5, 0}, {50.5, 50, 0}, {10, 50.5, 0}};
+             const int64_t markers[] = {8, 8, 3, 0};
+             ZxGiPolyline line(4, p.data());
+             line.setPerVertexMarkers(markers);
+             g.polyline(line);
+         }},
+         {{30, 10, kRed, 8}, {50, 30, kRed, 8}, {30, 50, kRed, 3}}},
+        {"arc in a polyline",
+         {[](Traits&, Geometry& g) {
+             const ZxGePoint3d p[] = {{10, 20.5, 0}, {30, 20.5, 0}, {50, 40.5, 0}, {70, 20.5, 0}, {90, 20.5, 0}};
+             const uint8_t arcs[] = {0, 0, 1, 0, 0};
+             ZxGiPolyline line(5, p, nullptr, 10);
+             line.setPerVertexArcFlags(arcs);
+             g.polyline(line);
+         }},
+         {{20, 20, kRed, 10}, {50, 40, kRed, 11}, {80, 20, kRed, 12}, {50, 20, 0, kNothing}}},
+        {"repeated corners keep the markers in step",
+         {[](Traits&, Geometry& g) {
+             const ZxGePoint3d p[] = {{10, 20.5, 0}, {10, 20.5, 0}, {30, 20.5, 0},
+                                      {50, 40.5, 0}, {70, 20.5, 0}, {90, 20.5, 0}};
+             const uint8_t arcs[] = {0, 0, 0, 1, 0, 0};
+             ZxGiPolyline line(6, p, nullptr, 10);
+             line.setPerVertexArcFlags(arcs);
+             line.setLinetypeGeneration(1);
+             g.polyline(line);
+         }},
+         {{20, 20, kRed, 11}, {50, 40, kRed, 12}, {80, 20, kRed, 13}}},
+        {"outline",
+         {script::marker(4), script::polygon(square(10.5, 10.5, 50.5, 50.5))},
+         {{10, 30, kRed, 4}, {30, 10, kRed, 4}, {50, 30, kRed, 4}, {30, 50, kRed, 4}, {30, 30, 0, kNothing}}},
+        {"points",
+         {[](Traits&, Geometry& g) {
+              const ZxGePoint3d p[] = {{10.5, 10.5, 0}, {20.5, 10.5, 0}};
+              const int64_t markers[] = {3, 4};
+              g.polypoint(2, p, nullptr, markers);
+          },
+          script::marker(7), script::line({40.5, 10.5, 0}, {40.5, 10.5, 0}), script::marker(8),
+          script::line({60.5, 10.5, 0}, {60.5, 10.5, 0})},
+         {{10, 10, kRed, 3}, {20, 10, kRed, 4}, {40, 10, kRed, 7}, {60, 10, kRed, 8}, {30, 10, 0, kNothing}}},
+    });
+}
+
+TEST_P(Shapes, circlesAndArcs) {
+    const auto arc = [](ZxGiArcType type, double sweep = pi) {
+        return [=](Traits&, Geometry& g) { g.circularArc({50.5, 50.5, 0}, 30, up, {1, 0, 0}, sweep, type); };
+    };
+    const auto filled = script::fill(kFillAlways);
+    check({
+        {"circle",
+         {script::marker(2), script::circle({50.5, 50.5, 0}, 30)},
+         {{80, 50, kRed, 2}, {50, 80, kRed, 2}, {50, 50, 0, kNothing}}},
+        {"disc",
+         {script::marker(2), filled, script::circle({50.5, 50.5, 0}, 30)},
+         {{75, 50, kRed, 2}, {50, 50, kRed, 2}, {75, 75, 0, kNothing}}},
+        {"tilted circle",
+         {script::marker(2), script::circle({50.5, 50.5, 0}, 30, ZxGeVector3d(0, std::sqrt(0.75), 0.5))},
+         {{80, 50, kRed, 2}, {50, 65, kRed, 2}, {50, 80, 0, kNothing}}},
+        {"arc",
+         {script::marker(2), filled, arc(kArcSimple)},
+         {{80, 52, kRed, 2}, {50, 80, kRed, 2}, {50, 60, 0, kNothing}, {50, 20, 0, kNothing}}},
+        {"the other way", {script::marker(2), arc(kArcSimple, -pi)}, {{50, 20, kRed, 2}, {50, 80, 0, kNothing}}},
+        {"sector",
+         {script::marker(2), filled, arc(kArcSector, pi / 2)},
+         {{55, 55, kRed, 2}, {70, 65, kRed, 2}, {45, 55, 0, kNothing}}},
+        {"chord", {script::marker(2), filled, arc(kArcChord, pi / 2)}, {{55, 55, 0, kNothing}, {70, 70, kRed, 2}}},
+        {"outline of a sector",
+         {script::marker(2), arc(kArcSector, pi / 2)},
+         {{65, 50, kRed, 2}, {50, 65, kRed, 2}, {60, 60, 0, kNothing}}},
+        {"outline of a chord", {script::marker(2), arc(kArcChord, pi / 2)}, {{65, 65, kRed, 2}, {65, 50, 0, kNothing}}},
+    });
+}
+
+TEST_P(Shapes, facesWithTheirData) {
+    auto* blueLayer = db.addLayer(L"Blue", ZxCmEntityColor(0xC2000000 | kBlue));
+    auto* greenLayer = db.addLayer(L"Green", ZxCmEntityColor(0xC2000000 | kGreen));
+    const ZxDbObjectId layers[] = {blueLayer->objectId(), greenLayer->objectId()};
+    static const ZxCmEntityColor byLayer[] = {ZxCmEntityColor(0xC0000000), ZxCmEntityColor(0xC0000000)};
+    static const ZxCmEntityColor colors[] = {ZxCmEntityColor(0xC2000000 | kGreen), ZxCmEntityColor(0xC2000000 | kBlue)};
+    static const int16_t indices[] = {3, 5};
+    static const int64_t markers[] = {11, 12};
+    static const uint8_t visible[] = {0, 1}, noneVisible[] = {0, 0};
+    static const ZxCmEntityColor vertexColors[] = {colors[0], colors[0], colors[0], colors[0], colors[0], colors[0]};
+    check({
+        {"hole",
+         {script::marker(6),
+          script::shell(
+              {{10, 10, 0}, {90, 10, 0}, {90, 90, 0}, {10, 90, 0}, {30, 30, 0}, {70, 30, 0}, {70, 70, 0}, {30, 70, 0}},
+              {4, 0, 1, 2, 3, -4, 4, 5, 6, 7})},
+         {{20, 20, kRed, 6}, {80, 50, kRed, 6}, {50, 50, 0, kNothing}}},
+        {"concave",
+         {script::marker(6), script::fill(kFillAlways),
+          script::polygon({{10, 10, 0}, {90, 10, 0}, {90, 90, 0}, {50, 30, 0}, {10, 90, 0}})},
+         {{50, 20, kRed, 6}, {14, 70, kRed, 6}, {50, 60, 0, kNothing}}},
+        {"colours of faces",
+         {script::marker(6), twoFaces([](auto&, auto& f, auto&) { f.setTrueColors(colors); })},
+         {{30, 30, kGreen, 6}, {70, 30, kBlue, 6}}},
+        {"indices of faces",
+         {script::marker(6), twoFaces([](auto&, auto& f, auto&) { f.setColors(indices); })},
+         {{30, 30, kGreen, 6}, {70, 30, kBlue, 6}}},
+        {"markers of faces",
+         {twoFaces([](auto&, auto& f, auto&) { f.setSelectionMarkers(markers); })},
+         {{30, 30, kRed, 11}, {70, 30, kRed, 12}}},
+        {"hidden face",
+         {script::marker(6), twoFaces([](auto&, auto& f, auto&) { f.setVisibility(visible); })},
+         {{30, 30, 0, kNothing}, {70, 30, kRed, 6}}},
+        {"nothing but hidden faces",
+         {script::marker(6), twoFaces([](auto&, auto& f, auto&) { f.setVisibility(noneVisible); })},
+         {{30, 30, 0, kNothing}, {70, 30, 0, kNothing}}},
+        {"closed by its first corner",
+         {script::marker(6), script::fill(kFillAlways),
+          script::polygon({{10, 10, 0}, {90, 10, 0}, {90, 90, 0}, {10, 90, 0}, {10, 10, 0}})},
+         {{20, 20, kRed, 6}, {80, 80, kRed, 6}, {20, 80, kRed, 6}}},
+        {"colours of vertices",
+         {script::marker(6), twoFaces([](auto&, auto&, auto& v) { v.setTrueColors(vertexColors); })},
+         {{30, 30, kGreen, 6}, {70, 30, kGreen, 6}}},
+        {"by the layers of faces, and of the entity behind them",
+         {script::marker(6), script::layer(greenLayer->objectId()), twoFaces([&](auto&, auto& f, auto&) {
+              f.setLayerIds(layers);
+              f.setTrueColors(byLayer);
+          }),
+          script::color(256), script::line({10, 70.5, 0}, {90, 70.5, 0})},
+         {{30, 30, kBlue, 6}, {70, 30, kGreen, 6}, {50, 70, kGreen, 6}}},
+        {"faces of both windings",
+         {script::marker(6), script::shell(square(10, 10, 90, 90), {3, 0, 1, 2, 3, 0, 3, 2})},
+         {{80, 20, kRed, 6}, {20, 80, kRed, 6}}},
+        {"mesh",
+         {[](Traits&, Geometry& g) {
+             const ZxGePoint3d points[] = {{10, 10, 0}, {50, 10, 0}, {90, 10, 0},
+                                           {10, 50, 0}, {50, 50, 0}, {90, 50, 0}};
+             ZxGiFaceData faces;
+             faces.setSelectionMarkers(markers);
+             faces.setTrueColors(colors);
+             g.mesh(2, 3, points, nullptr, &faces, nullptr, true);
+         }},
+         {{30, 30, kGreen, 11}, {70, 30, kBlue, 12}}},
+        {"merged shells with and without colours",
+         {script::marker(1), script::shell(square(10, 60, 30, 80), {4, 0, 1, 2, 3}), script::marker(6),
+          twoFaces([](auto&, auto& f, auto&) { f.setTrueColors(colors); }), script::marker(2),
+          script::shell(square(60, 60, 80, 80), {4, 0, 1, 2, 3})},
+         {{20, 70, kRed, 1}, {30, 30, kGreen, 6}, {70, 30, kBlue, 6}, {70, 70, kRed, 2}}},
+    });
+}
+
+TEST_P(Shapes, transformsNest) {
+    ZxGeMatrix3d rotation;
+    rotation.setCoordSystem({0, 0, 0}, {0, 1, 0}, {-1, 0, 0}, up);
+    ScriptedEntity<> part;
+    part.world = {trueColor(kRed), script::marker(3), script::line({0, 0, 0}, {20, 0, 0}),
+                  script::pushTransform(ZxGeMatrix3d::translation({0, 10, 0}))}; // left open
+    const auto line = script::line({0, 0, 0}, {20, 0, 0});
+    check({
+        {"turned and moved",
+         {script::marker(1), script::pushTransform(ZxGeMatrix3d::translation({50.5, 50.5, 0})),
+          script::pushTransform(rotation), line, script::popTransform(), script::marker(2), line,
+          script::popTransform(), script::popTransform(), script::marker(4), script::line({0, 20.5, 0}, {20, 20.5, 0})},
+         {{50, 60, kRed, 1}, {60, 50, kRed, 2}, {10, 20, kRed, 4}}},
+        {"nested entity that leaves one open",
+         {script::marker(1), script::pushTransform(ZxGeMatrix3d::translation({10, 10.5, 0})), script::draw(&part),
+          script::marker(5), script::line({40, 0, 0}, {60, 0, 0}), script::popTransform()},
+         {{20, 10, kRed, 3}, {60, 10, kRed, 5}, {60, 20, 0, kNothing}}},
+        {"mirrored face",
+         {script::marker(1), script::pushTransform(ZxGeMatrix3d::translation({50, 0, 0})),
+          script::pushTransform(ZxGeMatrix3d::scaling(-1, 1, 1)),
+          script::shell(square(10, 10, 40, 50), {4, 0, 1, 2, 3}), script::popTransform(), script::popTransform()},
+         {{20, 30, kRed, 1}, {70, 30, 0, kNothing}}},
+    });
+}
+
+TEST_P(Shapes, traits) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    auto* layer = db.addLayer(L"Green", ZxCmEntityColor(0xC2000000 | kGreen));
+    const ZxDbObjectId dashes = db.addLinetype(L"DASHED", {10, -10})->objectId();
+    const auto line = script::line({10, 10.5, 0}, {90, 10.5, 0});
+    const auto lineAt = [](double y) { return script::line({10, y + 0.5, 0}, {90, y + 0.5, 0}); };
+    const auto half = [](Traits& t, Geometry&) { t.setTransparency(ZxCmTransparency(0x02000080)); };
+    check({
+        {"colours change between merged lines",
+         {script::marker(1), script::color(3), line, script::color(5), lineAt(20), script::color(3), lineAt(30)},
+         {{50, 10, kGreen, 1}, {50, 20, kBlue, 1}, {50, 30, kGreen, 1}}},
+        {"by layer",
+         {script::marker(1), script::layer(layer->objectId()), script::color(256), line},
+         {{50, 10, kGreen, 1}}},
+        {"dashes",
+         {script::marker(1), script::linetype(dashes, 1), line, script::linetype(dashes, 2), lineAt(30)},
+         {{13, 10, kRed, 1}, {14, 30, kRed, 1}}},
+        {"only to be picked",
+         {script::marker(1), [](Traits& t, Geometry&) { t.setSelectionGeom(true); }, line,
+          script::shell(square(10, 40, 90, 80), {4, 0, 1, 2, 3}),
+          [](Traits& t, Geometry&) { t.setSelectionGeom(false); }, lineAt(20)},
+         {{50, 10, 0, 1}, {50, 60, 0, 1}, {50, 20, kRed, 1}}},
+        {"thickness",
+         {script::marker(1), [](Traits& t, Geometry&) { t.setThickness(20); },
+          [](Traits&, Geometry& g) {
+              const ZxGePoint3d p[] = {{10, 10, 0}, {90, 10, 0}};
+              const ZxGeVector3d y(0, 1, 0);
+              g.polylineWithNormal(2, p, &y, -1);
+          }},
+         {{50, 20, kRed, 1}, {50, 35, 0, kNothing}}},
+        {"transparent",
+         {script::marker(1), half, script::shell(square(10, 10, 90, 90), {4, 0, 1, 2, 3})},
+         {{50, 50, 0x800000, 1}}},
+    });
+}
+
+TEST_P(Shapes, badInputLeavesTheRestAlone) {
+    constexpr double nan = std::numeric_limits<double>::quiet_NaN();
+    const auto points = square(10, 40, 90, 90);
+    const auto within = [](ZxGeMatrix3d matrix) {
+        return [=](Traits&, Geometry& g) {
+            g.pushModelTransform(matrix);
+            const ZxGePoint3d line[] = {{0, 0, 0}, {20, 0, 0}};
+            g.polylineWithNormal(2, line, nullptr, -1);
+            g.popModelTransform();
+        };
+    };
+    constexpr int32_t least = std::numeric_limits<int32_t>::min();
+    const std::vector<std::pair<const char*, Step>> bad = {
+        {"pop", script::popTransform()},
+        {"no points", script::polyline({})},
+        {"one point", script::polyline({{50, 70, 0}})},
+        {"undefined end", script::line({0, 0, 0}, {nan, 0, 0})},
+        {"undefined corner", script::polygon({{nan, 0, 0}, {1, 0, 0}, {1, 1, 0}})},
+        {"undefined radius", script::circle({50, 50, 0}, nan)},
+        {"undefined centre", script::circle({nan, 50, 0}, 3)},
+        {"no normal", script::circle({50, 50, 0}, 3, {0, 0, 0})},
+        {"face beyond the list", script::shell(points, {5, 0, 1, 2, 3})},
+        {"huge face", script::shell(points, {1 << 30, 0, 1})},
+        {"huge hole", script::shell(points, {least, 0, 1, 2})},
+        {"no such point", script::shell(points, {4, 0, 1, 2, 9})},
+        {"hole without a face", script::shell(points, {-4, 0, 1, 2, 3})},
+        {"face of two points", script::shell(points, {2, 0, 1})},
+        {"mesh of one row", script::mesh(1, 2, points)},
+        {"flat transform", within(ZxGeMatrix3d::scaling(0, 0, 0))},
+        {"undefined transform", within(ZxGeMatrix3d::translation({nan, 0, 0}))},
+    };
+    std::vector<Case> cases;
+    for (const auto& [name, step] : bad)
+        cases.push_back({name,
+                         {script::marker(1), step, script::line({10, 10.5, 0}, {90, 10.5, 0})},
+                         {{50, 10, kRed, 1}, {50, 70, 0, kNothing}}});
+    check(cases);
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, Shapes, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
