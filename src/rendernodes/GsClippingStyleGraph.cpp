@@ -69,6 +69,20 @@ AutoPtr<StyleGraph> chained(const StyleGraph& first, StyleGraph& second) {
     return whole;
 }
 
+/// For styles that make several things of a node: all are made of what the clipping leaves.
+AutoPtr<StyleGraph> spread(StyleGraph& clipping, const StyleGraph& style) {
+    const AutoPtr<StyleGraph> copy = new StyleGraph(style);
+    VYR::Devices::FragmentGraph::Connect(clipping.Output(StyleFragment::OutputCacheID),
+                                         copy->Input(StyleFragment::InputCacheID));
+    AutoPtr<StyleGraph> whole = new StyleGraph;
+    for (int i = 0; i < copy->Outputs()->Count(); ++i)
+        whole->AddGraph(copy->Output(i));
+    whole->AddKeyword(StyleGraphs::SuperClassID);
+    whole->Name(style.Name());
+    StyleFragment::BuildCacheDependency(whole.Get());
+    return whole;
+}
+
 } // namespace
 
 void applyClippingStyleGraph(ARenderNode& node, GsAttributeContext& context) {
@@ -98,8 +112,8 @@ void applyClippingStyleGraph(ARenderNode& node, GsAttributeContext& context) {
         node.ClippingPlanes(planes.Get());
     if (!style)
         return;
-    if (const StyleGraph* own = node.Style())
-        style = chained(*own, *style);
+    if (StyleGraph* own = node.Style())
+        style = own->Outputs()->Count() > 1 ? spread(*style, *own) : chained(*own, *style);
     else
         StyleFragment::BuildCacheDependency(style.Get());
     node.Style(style.Get());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rendernodes/GsEdgeStyleGraph.h"
 #include "rendernodes/GsRasterizerOverrides.h"
 
 class GsView;
@@ -8,6 +9,7 @@ class GsView;
 /// last kernel. Main thread.
 struct GsNodeBuilderContext {
     GsRasterizerOverrides rasterizerOverrides;
+    GsEdgeStyleGraphs edgeStyles;
 };
 
 GsNodeBuilderContext& nodeBuilderContext(GsView& view);

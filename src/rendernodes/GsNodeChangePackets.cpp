@@ -16,8 +16,13 @@ using namespace VYR::Graphics;
 namespace {
 
 /// Attribute groups that each kind of comparison goes by.
-enum Mask : uint32_t { kMatrixMask = 0x200, kStyleIdMask = 0x4, kAppearance = 0x17, kDrawOrderMask = 0x800,
-                       kKerningMask = 0x2000 };
+enum Mask : uint32_t {
+    kMatrixMask = 0x200,
+    kStyleIdMask = 0x4,
+    kAppearance = 0x17,
+    kDrawOrderMask = 0x800,
+    kKerningMask = 0x2000
+};
 
 constexpr uint8_t kStyleIdEnd = 128;
 
@@ -74,9 +79,9 @@ uint32_t GsNodeChangePacket::syncColors() {
     }
     changed |= syncPlainValue(node, attachments, GsName::kObjectColor);
     if (attachments.HasAttachment(GsName::occludedEdgeColor)) {
-        changed |= !node.HasAttachment(GsName::occludedEdgeColor) ||
-                   node.VoidAttachment(GsName::occludedEdgeColor) !=
-                       attachments.VoidAttachment(GsName::occludedEdgeColor);
+        changed |=
+            !node.HasAttachment(GsName::occludedEdgeColor) ||
+            node.VoidAttachment(GsName::occludedEdgeColor) != attachments.VoidAttachment(GsName::occludedEdgeColor);
         node.SetVoidAttachment(GsName::occludedEdgeColor, attachments.VoidAttachment(GsName::occludedEdgeColor));
     } else if (node.HasAttachment(GsName::occludedEdgeColor)) {
         node.RemoveAttachment(GsName::occludedEdgeColor);
@@ -199,7 +204,7 @@ AutoPtr<IChangePacket> GsTristripNodeChangePacket::makeRenderPacket() {
         packet->NewMesh(mesh.Get());
         flags = Mesh;
     }
-    flags |= syncMatrix(*packet);
+    flags |= syncMatrix(*packet) | syncStyle(*packet);
     if (m_mask & kAppearance) {
         if (target->EffectInst() != effect.Get()) {
             packet->NewEffectInstance(effect.Get());

@@ -161,6 +161,7 @@ AutoPtr<GeometryNodeDouble> createTristripNode(GsNodeBuilderContext& builder, Gs
     AutoPtr<GeometryNodeDouble> node = newGeometryNodeWithMesh(
         mesh.Get(), context.worldMatrix(), effect.Get(), meshOrigin(shell.segmentSet()), localeStrategyOf(context));
     setNodeStyleId(*node, context);
+    node->Style(builder.edgeStyles.graphFor(context).Get());
     applyFaceAttachments(builder, *node, context);
     node->mFlags |= computeRenderFlags(context, true);
     applyClippingStyleGraph(*node, context);
@@ -179,6 +180,7 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
         packet->effect = effect;
         applyFaceAttachments(builder, packet->attachments, context);
     }
+    packet->style = builder.edgeStyles.graphFor(context);
     fillPacket(*packet, context, node);
     return packet;
 }

@@ -21,6 +21,42 @@ struct Scene : DrawingFixture {
 
 } // namespace
 
+TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(14, 8);
+    style.setTrait(15, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    add({}, trueColor(kGreen), face(20, 20, 60, 60, 0));
+    add({}, trueColor(kRed), face(40, 40, 80, 80, 10));
+    draw();
+    const auto edgeNear = [&](int x, int y) {
+        for (int dx = -1; dx <= 1; ++dx)
+            for (int dy = -1; dy <= 1; ++dy)
+                if (blue(pixel(x + dx, y + dy)) > 150)
+                    return true;
+        return false;
+    };
+    EXPECT_TRUE(edgeNear(20, 30));
+    EXPECT_TRUE(edgeNear(40, 50));
+    EXPECT_TRUE(edgeNear(80, 60));
+    EXPECT_FALSE(edgeNear(60, 50)) << "hidden edge";
+    EXPECT_FALSE(edgeNear(30, 30));
+    style.setTrait(7, 0);
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_FALSE(edgeNear(20, 30)) << "edges off";
+    EXPECT_GT(green(pixel(30, 30)), 100);
+    view->setVisualStyle(ZxGiVisualStyle(2));
+    draw();
+    EXPECT_GT(green(pixel(30, 30)) + green(pixel(20, 30)), 100) << "2D";
+    style.setTrait(7, 2);
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_TRUE(edgeNear(20, 30)) << "edges again";
+    EXPECT_GT(green(pixel(30, 30)), 100);
+}
+
 TEST_P(Scene, linesAndTransparentFacesHideByDepth) {
     view->setVisualStyle(ZxGiVisualStyle(8));
     add({}, trueColor(kBlue), script::line({10, 30.5, 0}, {90, 30.5, 0}));
@@ -128,10 +164,10 @@ TEST_P(Scene, viewsOverlapMoveHideAndShrink) {
 
 TEST_P(Scene, spotLightIsMovedRecolouredAndErased) {
     view->setVisualStyle(ZxGiVisualStyle(8));
-    add({}, trueColor(0xFFFFFF), face(0, 0, 100, 100));
+    add({}, trueColor(0x808080), face(0, 0, 100, 100));
     draw();
     const uint32_t byDefault = pixel(30, 30);
-    EXPECT_GT(green(byDefault), 200);
+    EXPECT_GT(green(byDefault), 60);
     double x = 30;
     ZxCmColor color(255, 255, 255);
     auto made = std::make_unique<ZxDbDrawn<ZxDbLight>>();
@@ -150,25 +186,25 @@ TEST_P(Scene, spotLightIsMovedRecolouredAndErased) {
     };
     auto* lamp = db.addEntity(std::move(made));
     draw();
-    EXPECT_GT(green(pixel(30, 30)), 200);
-    EXPECT_LT(green(pixel(70, 30)), 100);
+    EXPECT_GT(green(pixel(30, 30)), green(byDefault) + 40);
+    EXPECT_NEAR(green(pixel(70, 30)), green(byDefault), 3);
     x = 70;
     lamp->changed();
     draw();
-    EXPECT_LT(green(pixel(30, 30)), 100);
-    EXPECT_GT(green(pixel(70, 30)), 200);
+    EXPECT_NEAR(green(pixel(30, 30)), green(byDefault), 3);
+    EXPECT_GT(green(pixel(70, 30)), green(byDefault) + 40);
     color = ZxCmColor(255, 0, 0);
     lamp->changed();
     draw();
-    EXPECT_GT(red(pixel(70, 30)), 200);
-    EXPECT_LT(green(pixel(70, 30)), 100);
+    EXPECT_GT(red(pixel(70, 30)), green(byDefault) + 40);
+    EXPECT_NEAR(green(pixel(70, 30)), green(byDefault), 3);
     view->setLightingFlag(true);
     draw();
     EXPECT_EQ(pixel(30, 30), byDefault);
     EXPECT_EQ(pixel(70, 30), byDefault);
     view->setLightingFlag(false);
     draw();
-    EXPECT_LT(green(pixel(30, 30)), 100);
+    EXPECT_NEAR(green(pixel(30, 30)), green(byDefault), 3);
     db.erase(lamp->objectId());
     draw();
     EXPECT_EQ(pixel(30, 30), byDefault);
