@@ -377,12 +377,32 @@ public:
         return false;
     }
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        const auto hides = [](const auto& item) {
+            return item && item->Ordinary() && item->Ordinary()->RenderHidden();
+        };
+        auto& items = state.Items();
+        if (std::any_of(items.begin(), items.end(), hides)) {
+            // Faces that only hide must do so before any edge beside them is drawn, whichever node comes first.
+            AutoPtr<TraversalState> edges = state.NewTraversalState();
+            edges->SyncObject(nullptr);
+            edges->Items().resize(items.size());
+            for (std::size_t i = 0; i < items.size(); ++i)
+                if (!hides(items[i]))
+                    std::swap(edges->Items()[i], items[i]);
+            mEdges.push_back(edges);
+        }
         mDrawer->Draw(state);
         return Continue;
     }
-    void EndPass(ADrawContext&, IWorld*) override { mDrawer.reset(); }
+    void EndPass(ADrawContext&, IWorld*) override {
+        for (const AutoPtr<TraversalState>& edges : mEdges)
+            mDrawer->Draw(*edges);
+        mEdges.clear();
+        mDrawer.reset();
+    }
 
 private:
+    std::vector<AutoPtr<TraversalState>> mEdges;
     std::optional<ItemDrawer> mDrawer;
 };
 

@@ -47,9 +47,14 @@ TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
     draw();
     EXPECT_FALSE(edgeNear(20, 30)) << "edges off";
     EXPECT_GT(green(pixel(30, 30)), 100);
-    view->setVisualStyle(ZxGiVisualStyle(2));
+    style.setTrait(7, 2);
+    style.setTrait(0, 0);
+    view->setVisualStyle(style);
     draw();
-    EXPECT_GT(green(pixel(30, 30)) + green(pixel(20, 30)), 100) << "2D";
+    EXPECT_TRUE(edgeNear(20, 30)) << "hidden lines";
+    EXPECT_EQ(pixel(30, 30), kBackground);
+    EXPECT_FALSE(edgeNear(60, 50)) << "hidden by a face that isn't shown";
+    style.setTrait(0, 2);
     style.setTrait(7, 2);
     view->setVisualStyle(style);
     draw();
