@@ -300,9 +300,10 @@ float GsAttributeContext::lineWeightPixels() const {
     if (weight.companion != kPixelWeight) {
         if (weight.weight == GsLineWeightValue::kDefault)
             weight.weight = Spanlet::global()->config()->currentLineWeight;
-        const int index = zxgiLineWeightToIndex(weight.weight);
-        const bool known = device() && index > 0 && size_t(index) < device()->lineWeightTable().size();
-        weight.weight = known ? int32_t(device()->lineWeightTable()[size_t(index)] + 0.5f) : 0;
+        // The host counts the steps of the table from one.
+        const int step = zxgiLineWeightToIndex(weight.weight) - 1;
+        const bool known = device() && step >= 0 && size_t(step) < device()->lineWeightTable().size();
+        weight.weight = known ? int32_t(device()->lineWeightTable()[size_t(step)] + 0.5f) : 0;
     }
     return weight.weight > 1 ? float(weight.weight) : 0.0f;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "rendernodes/GsEdgeStyleGraph.h"
+#include "rendernodes/GsLineStyleGraphs.h"
 #include "rendernodes/GsRasterizerOverrides.h"
 
 class GsView;
@@ -8,6 +9,7 @@ class GsView;
 /// What the builders of render nodes share from node to node. One for the process, made on first use, gone with the
 /// last kernel. Main thread.
 struct GsNodeBuilderContext {
+    GsLineStyleGraphs lineStyles;
     GsRasterizerOverrides rasterizerOverrides;
     GsEdgeStyleGraphs edgeStyles;
 };

@@ -114,8 +114,9 @@ void setLayerIdAttachment(AAttachable& target, uint64_t layer) {
         target.SetVoidAttachment(GsName::kLayerId, intptr_t(layer));
 }
 
-VYR::Objects::AutoPtr<StyleGraph> selectNodeLineStyleGraph(GsNodeBuilderContext&, GsAttributeContext&, uint32_t) {
-    return nullptr;
+VYR::Objects::AutoPtr<StyleGraph> selectNodeLineStyleGraph(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                           uint32_t) {
+    return builder.lineStyles.graphFor(context);
 }
 
 VYR::Objects::ALocaleStrategy* localeStrategyOf(GsAttributeContext& context) {

@@ -19,7 +19,7 @@ using Step = std::function<void(Traits&, Geometry&)>;
 
 constexpr double pi = std::numbers::pi;
 const ZxGeVector3d up = ZxGeVector3d::kZAxis;
-constexpr int64_t kNothing = -99;
+constexpr int64_t kNothing = -99, kNotAsked = -98;
 
 /// What is to be seen, and which marker is to be picked, at a place.
 struct Place {
@@ -46,6 +46,8 @@ struct Shapes : PickFixture {
             for (const Place& place : c.places) {
                 EXPECT_EQ(pixel(place.x, place.y), place.color)
                     << std::hex << pixel(place.x, place.y) << std::dec << " at " << place.x << ", " << place.y;
+                if (place.marker == kNotAsked)
+                    continue;
                 const std::vector<Hit> hits = point(place.x, place.y);
                 EXPECT_EQ(hits.empty() ? kNothing : hits[0].marker, place.marker)
                     << "picked at " << place.x << ", " << place.y;
@@ -270,12 +272,16 @@ TEST_P(Shapes, traits) {
          {{50, 10, kGreen, 1}}},
         {"dashes",
          {script::marker(1), script::linetype(dashes, 1), line, script::linetype(dashes, 2), lineAt(30)},
-         {{13, 10, kRed, 1}, {14, 30, kRed, 1}}},
+         {{15, 10, kRed, 1}, {25, 10, 0, kNotAsked}, {35, 10, kRed, 1}, {25, 30, kRed, 1}, {40, 30, 0, kNotAsked}}},
         {"only to be picked",
          {script::marker(1), [](Traits& t, Geometry&) { t.setSelectionGeom(true); }, line,
           script::shell(square(10, 40, 90, 80), {4, 0, 1, 2, 3}),
           [](Traits& t, Geometry&) { t.setSelectionGeom(false); }, lineAt(20)},
          {{50, 10, 0, 1}, {50, 60, 0, 1}, {50, 20, kRed, 1}}},
+        {"wide",
+         {script::marker(1), [](Traits& t, Geometry&) { t.setLineWeight(211); }, line,
+          [](Traits& t, Geometry&) { t.setLineWeight(0); }, lineAt(40)},
+         {{50, 12, kRed, kNotAsked}, {50, 10, kRed, 1}, {50, 40, kRed, 1}, {50, 43, 0, kNothing}}},
         {"thickness",
          {script::marker(1), [](Traits& t, Geometry&) { t.setThickness(20); },
           [](Traits&, Geometry& g) {
