@@ -27,8 +27,8 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     m_batcher.forgetAttributes();
     GsContainer* former = m_batcher.target;
     m_batcher.target = container;
-    m_interrupted.push_back(
-        {std::exchange(m_batcher.drawImmediately, drawImmediately), std::exchange(m_openTransforms, 0)});
+    m_interrupted.push_back({std::exchange(m_batcher.drawImmediately, drawImmediately),
+                             std::exchange(m_openTransforms, 0), std::exchange(m_openClips, 0)});
     m_deviation.node = nullptr;
     traits().batcher = &m_batcher;
     if (std::exchange(m_recordedNode, currentNode()) != currentNode())
@@ -40,7 +40,9 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
     m_pending.tessellateWithLinetype();
     curvePolyline = false;
     linetypeDecision = kUndecided;
-    // What an entity leaves open must not move those that are drawn after it.
+    // What an entity leaves open must not move or cut those that are drawn after it.
+    while (m_openClips > 0)
+        popClipBoundary();
     m_undefinedTransforms = 0;
     for (; m_openTransforms > 0; --m_openTransforms)
         m_batcher.addDrawableBatched(GsAttributeCache::get().popTransform);
@@ -50,6 +52,7 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
     if (!m_interrupted.empty()) {
         m_batcher.drawImmediately = m_interrupted.back().drawImmediately;
         m_openTransforms = m_interrupted.back().openTransforms;
+        m_openClips = m_interrupted.back().openClips;
         m_interrupted.pop_back();
     }
     traits().batcher = previous ? &m_batcher : nullptr;

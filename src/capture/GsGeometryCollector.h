@@ -203,10 +203,12 @@ private:
     struct Recording {
         bool drawImmediately;
         int openTransforms;
+        int openClips;
     };
     std::vector<Recording> m_interrupted; ///< by the present one
     int m_openTransforms = 0;             ///< pushes that wait for their pop
-    int m_undefinedTransforms = 0;        ///< the same from one that isn't finite on; nothing is drawn within it
+    int m_openClips = 0;
+    int m_undefinedTransforms = 0; ///< the same from one that isn't finite on; nothing is drawn within it
     PendingLinetypePolyline m_pending;
     struct {
         const GsNode* node = nullptr;

@@ -3,6 +3,7 @@
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbViewport.h"
 #include "host/ZxGiBackgroundTraits.h"
+#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiViewportTraits.h"
 #include "host/ZxGsClientViewInfo.h"
@@ -60,6 +61,112 @@ TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
     draw();
     EXPECT_TRUE(edgeNear(20, 30)) << "edges again";
     EXPECT_GT(green(pixel(30, 30)), 100);
+}
+
+TEST_P(Scene, edgesFollowClippingLayersAndTransparency) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(14, 8);
+    style.setTrait(15, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    const auto bluest = [&](int x, int y) {
+        int most = 0;
+        for (int dx = -1; dx <= 1; ++dx)
+            for (int dy = -1; dy <= 1; ++dy)
+                most = std::max(most, blue(pixel(x + dx, y + dy)));
+        return most;
+    };
+    ZxGiClipBoundary boundary;
+    for (const ZxGePoint2d& point : {ZxGePoint2d(0, 0), ZxGePoint2d(50, 0), ZxGePoint2d(50, 100), ZxGePoint2d(0, 100)})
+        boundary.points.append(point);
+    Entity* cut = add(
+        {}, trueColor(kRed), [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); }, face(20, 60, 80, 80),
+        [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    add({}, trueColor(kRed), transparent(0x80), face(20, 20, 80, 40));
+    draw();
+    EXPECT_GT(red(pixel(30, 70)), 60);
+    EXPECT_EQ(pixel(70, 70), kBackground);
+    EXPECT_GT(bluest(30, 60), 150);
+    EXPECT_EQ(bluest(70, 60), 0);
+    EXPECT_GT(red(pixel(50, 30)), 30);
+    EXPECT_GT(bluest(50, 20), 100);
+    change(cut, [](Entity& e) { e.world = {trueColor(kRed), face(20, 60, 80, 80)}; });
+    draw();
+    EXPECT_GT(red(pixel(70, 70)), 60);
+    EXPECT_GT(bluest(70, 60), 150);
+
+    // Without a colour of their own, edges and faces have that of the layer.
+    style.setTrait(14, 0);
+    style.setTrait(0, 0);
+    view->setVisualStyle(style);
+    auto* layer = db.addLayer(L"Layer", ZxCmEntityColor(0xC20000FF));
+    add(layer->objectId(), script::color(256), face(5, 45, 95, 55));
+    draw();
+    EXPECT_GT(bluest(50, 45), 150);
+    layer->setColor(ZxCmEntityColor(0xC2FF0000));
+    draw();
+    EXPECT_EQ(bluest(50, 45), 0);
+    layer->setOff(true);
+    draw();
+    EXPECT_EQ(pixel(5, 50), kBackground);
+}
+
+TEST_P(Scene, clipBoundariesNestMoveAndHaveDepth) {
+    const auto clip = [](ZxGePoint2d from, ZxGePoint2d to, double front = 0, double back = 0) {
+        return [=](auto&, auto& geometry) {
+            ZxGiClipBoundary boundary;
+            boundary.points.append(from);
+            boundary.points.append(to);
+            boundary.clipFront = boundary.clipBack = front != back;
+            boundary.frontDistance = front;
+            boundary.backDistance = back;
+            EXPECT_TRUE(geometry.pushClipBoundary(&boundary));
+        };
+    };
+    const auto unclip = [](auto&, auto& geometry) { geometry.popClipBoundary(); };
+    const auto shown = [&](int x, int y) { return pixel(x, y) != kBackground; };
+    // The outer boundary leaves x up to 60, the inner one y up to 20; both move with the entity.
+    add({}, trueColor(kRed), script::pushTransform(ZxGeMatrix3d::translation({10, 0, 0})), clip({0, 0}, {50, 100}),
+        clip({0, 0}, {80, 20}), rectangle(0, 10, 80, 30), unclip, script::line({0, 40.5, 0}, {80, 40.5, 0}), unclip,
+        rectangle(0, 50, 80, 60), script::popTransform());
+    // Open to the end, which must not cut what comes after it.
+    add({}, trueColor(kGreen), clip({0, 65}, {50, 100}, 10, -5), face(10, 70, 20, 80, 8), face(22, 70, 30, 80, 12),
+        face(32, 70, 40, 80, -8), face(42, 70, 60, 80, 0));
+    add({}, trueColor(kBlue), rectangle(70, 70, 90, 80));
+    draw();
+    const struct {
+        int x, y;
+        bool isShown;
+    } places[] = {{30, 15, true}, {30, 25, false}, {70, 15, false}, {30, 40, true}, {70, 40, false}, {70, 55, true},
+                  {15, 75, true}, {25, 75, false}, {35, 75, false}, {45, 75, true}, {55, 75, false}, {80, 75, true}};
+    for (const auto& place : places)
+        EXPECT_EQ(shown(place.x, place.y), place.isShown) << place.x << ", " << place.y;
+}
+
+TEST_P(Scene, windowAndClipRegionChange) {
+    add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
+    draw();
+    const ZxGsDCPoint region[] = {{10, 10}, {60, 10}, {60, 60}, {10, 60}};
+    const uint32_t count = 4;
+    view->setClipRegion(1, &count, region);
+    draw();
+    EXPECT_EQ(pixel(30, 30), kRed);
+    EXPECT_EQ(pixel(80, 80), kBackground);
+    EXPECT_EQ(pixel(5, 5), kBackground);
+    view->removeClipRegion();
+    draw();
+    EXPECT_EQ(pixel(80, 80), kRed);
+    window.resize(60, 60);
+    device->onSize(60, 60);
+    view->setViewport({0, 0, 59, 59});
+    draw();
+    EXPECT_EQ(pixel(50, 50), kRed);
+    window.resize(150, 150);
+    device->onSize(150, 150);
+    view->setViewport({0, 0, 99, 99});
+    draw();
+    EXPECT_EQ(pixel(90, 90), kRed);
+    EXPECT_EQ(pixel(120, 120), kBackground);
 }
 
 TEST_P(Scene, linesAndTransparentFacesHideByDepth) {
