@@ -188,7 +188,7 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsView& view, GsNode& nod
 
     const auto drawInto = [&](auto& adapter, GsContainer& target, auto call) {
         GsNode* formerNode = std::exchange(adapter.node, &node);
-        GsContainer* formerTarget = adapter.setTraitsDrawable(&target, false);
+        GsContainer* formerTarget = adapter.setTraitsDrawable(&target, true);
         adapter.setRegenType(regenType);
         bundle.setCommon(&Common::regenType, regenType);
         call(adapter);
@@ -246,6 +246,7 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsView& view, GsNode& nod
     if (!wasOpen)
         node.closeDrawable(model);
     result->compactAttributes();
-    const uint32_t options = node.isKindOf(GsDrawableType::StdNode) && node.hasFlag(oneTessellation) ? uint32_t(kNoTessellationSet) : 0u;
+    const uint32_t options =
+        node.isKindOf(GsDrawableType::StdNode) && node.hasFlag(oneTessellation) ? uint32_t(kNoTessellationSet) : 0u;
     return result->optimized(&view, options, &node);
 }

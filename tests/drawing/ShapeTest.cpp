@@ -5,6 +5,7 @@
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiPolyline.h"
 #include "host/ZxGiVertexData.h"
+#include "host/ZxGiViewportGeometry.h"
 
 #include <gmock/gmock.h>
 
@@ -333,6 +334,90 @@ TEST_P(Shapes, badInputLeavesTheRestAlone) {
                          {script::marker(1), step, script::line({10, 10.5, 0}, {90, 10.5, 0})},
                          {{50, 10, kRed, 1}, {50, 70, 0, kNothing}}});
     check(cases);
+}
+
+TEST_P(Shapes, whatEachViewDraws) {
+    using ViewStep = std::function<void(Traits&, ZxGiViewportGeometry&)>;
+    const ZxGePoint3d line[] = {{10, 20.5, 0}, {40, 20.5, 0}};
+    const std::vector<ZxGePoint3d> corners = square(10, 20, 40, 50);
+    const struct {
+        const char* name;
+        ViewStep step;
+        Place seen, empty;
+    } cases[] = {
+        {"model",
+         [&](Traits&, auto& g) { g.polylineWithNormal(2, line, nullptr, -1); },
+         {20, 20, kRed, 4},
+         {60, 20, 0, kNothing}},
+        {"eye",
+         [&](Traits&, auto& g) {
+             const ZxGePoint3d eye[] = {{-40, -29.5, 0}, {-10, -29.5, 0}};
+             g.polylineEye(2, eye);
+         },
+         {20, 20, kRed, 4},
+         {60, 20, 0, kNothing}},
+        {"device", [&](Traits&, auto& g) { g.polylineDc(2, line); }, {20, 20, kRed, 4}, {60, 20, 0, kNothing}},
+        {"device face",
+         [&](Traits& t, auto& g) {
+             t.setFillType(kFillAlways);
+             g.polygonDc(4, corners.data());
+         },
+         {20, 30, kRed, 4},
+         {60, 20, 0, kNothing}},
+        {"pixels",
+         [&](Traits&, auto& g) {
+             g.pushPositionTransform(0, {30, 20.5, 0});
+             g.pushScaleTransform(2, {10, 10, 1});
+             const ZxGePoint3d unit[] = {{-1, 0, 0}, {1, 0, 0}};
+             g.polylineWithNormal(2, unit, nullptr, -1);
+             g.popModelTransform();
+             g.popModelTransform();
+         },
+         {25, 20, kRed, 4},
+         {45, 20, 0, kNothing}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        auto entity = std::make_unique<Entity>();
+        entity->worldComplete = false;
+        entity->viewport = {trueColor(kRed), script::marker(4), c.step};
+        const ZxDbObjectId id = db.addEntity(std::move(entity), {})->objectId();
+        draw();
+        for (const Place& place : {c.seen, c.empty}) {
+            EXPECT_EQ(pixel(place.x, place.y), place.color) << place.x << ", " << place.y;
+            const std::vector<Hit> hits = point(place.x, place.y);
+            EXPECT_EQ(hits.empty() ? kNothing : hits[0].marker, place.marker) << "picked at " << place.x;
+        }
+        db.erase(id);
+    }
+}
+
+TEST_P(Shapes, blocksPassOnTheirTraits) {
+    auto* layer = db.addLayer(L"Green", ZxCmEntityColor(0xC2000000 | kGreen));
+    const ZxDbObjectId dashes = db.addLinetype(L"DASHED", {10, -10})->objectId();
+    const auto line = [](double y) { return script::line({10, y + 0.5, 0}, {90, y + 0.5, 0}); };
+    const auto addTo = [&](ZxDbBlockTableRecord* block, std::vector<Step> steps) {
+        auto entity = std::make_unique<Entity>();
+        entity->world = std::move(steps);
+        db.addEntity(std::move(entity), {}, block->objectId());
+    };
+    auto* part = db.addBlock(L"Part");
+    addTo(part, {script::marker(3), script::color(0), line(10), script::layer(layer->objectId()), script::color(256),
+                 line(20), script::color(5), line(30)});
+    auto* row = db.addBlock(L"Row"); // of the part, twice
+    addTo(row, {script::color(0), script::draw(part), script::pushTransform(ZxGeMatrix3d::translation({0, 30, 0})),
+                script::draw(part), script::popTransform()});
+    check({{"nested",
+            {script::marker(1), script::draw(row), script::marker(2), line(80)},
+            {{50, 10, kRed, 3},
+             {50, 20, kGreen, 3},
+             {50, 30, kBlue, 3},
+             {50, 40, kRed, 3},
+             {50, 50, kGreen, 3},
+             {50, 80, kRed, 2}}},
+           {"dashes of curves",
+            {script::marker(1), script::linetype(dashes), script::circle({50.5, 50.5, 0}, 40)},
+            {{90, 53, kRed, kNotAsked}, {89, 65, 0, kNotAsked}, {50, 50, 0, kNothing}}}});
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Shapes, testing::Bool(),
