@@ -139,24 +139,33 @@ public:
             return nullptr;
         mOut = new LineBuffer;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
-            mPoints = &lines.Contour(c);
-            mLengths.assign(1, 0);
-            for (std::size_t i = 1; i < mPoints->size(); ++i)
-                mLengths.push_back(mLengths.back() + Length((*mPoints)[i] - (*mPoints)[i - 1]));
-            const double length = mLengths.back();
-            // A pattern too fine to be seen is a plain line.
-            if (!(length > 0) || length / period > 20000) {
-                Copy(*mPoints);
+            const std::vector<double3>& points = lines.Contour(c);
+            if (mStyle.WrapMode() != WrapWorldFit) {
+                LayAlong(points, period);
                 continue;
             }
-            for (double start = 0; start < length; start += period)
-                for (const LineStyle::Mark& mark : mStyle.Marks())
-                    Put(mark, start, length);
+            for (std::size_t i = 1; i < points.size(); ++i)
+                LayAlong({points[i - 1], points[i]}, period);
         }
         return mOut;
     }
 
 private:
+    void LayAlong(const std::vector<double3>& points, double period) {
+        mPoints = &points;
+        mLengths.assign(1, 0);
+        for (std::size_t i = 1; i < points.size(); ++i)
+            mLengths.push_back(mLengths.back() + Length(points[i] - points[i - 1]));
+        const double length = mLengths.back();
+        // A pattern too fine to be seen is a plain line.
+        if (!(length > 0) || length / period > 20000) {
+            Copy(points);
+            return;
+        }
+        for (double start = 0; start < length; start += period)
+            for (const LineStyle::Mark& mark : mStyle.Marks())
+                Put(mark, start, length);
+    }
     void Copy(const std::vector<double3>& points) {
         for (std::size_t i = 0; i < points.size(); ++i)
             i ? mOut->LineTo(points[i]) : mOut->MoveTo(points[i]);

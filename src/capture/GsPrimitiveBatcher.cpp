@@ -1,11 +1,14 @@
 #include "capture/GsPrimitiveBatcher.h"
 
+#include "capture/GsTraitsStack.h"
 #include "drawables/GsContainer.h"
 #include "drawables/GsLinestrip.h"
 #include "drawables/GsPoint.h"
 #include "drawables/GsPolyline.h"
 #include "drawables/GsPolypoint.h"
 #include "drawables/GsTristrip.h"
+#include "model/GsLinetypeNode.h"
+#include "view/GsView.h"
 
 #include <map>
 #include <tuple>
@@ -29,6 +32,12 @@ bool haveEqualParts(const KV_Segment_Set_Data& a, const KV_Segment_Set_Data& b) 
 }
 
 bool hasColors(const KV_Segment_Set_Data& set) { return !set.vertex_colors().empty() || !set.segment_colors().empty(); }
+
+bool hasDashes(GsView& view) {
+    const GsNode* linetype = view.traits().top().linetypeNode.value;
+    return linetype && linetype->isKindOf(GsDrawableType::LinetypeNode) &&
+           !(static_cast<const GsLinetypeNode*>(linetype)->linetypeFlags() & GsLinetypeNode::kContinuous);
+}
 
 template <typename T>
 std::vector<GsPtr<T>> as(const GsDrawableList& drawables) {
@@ -114,7 +123,9 @@ void GsPrimitiveBatcher::batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawa
         const auto& first = static_cast<const GsGeometry&>(*m_pending[kind].front());
         const auto& next = static_cast<const GsGeometry&>(*drawable);
         constexpr uint32_t runsOn = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
-        if (!haveEqualMarks(first, next) || (next.primitiveFlags & runsOn) == GsGeometry::kContinuousLinetype) {
+        // Joined to its neighbour, a line whose dashes run on would go on with the neighbour's.
+        if (!haveEqualMarks(first, next) || (next.primitiveFlags & runsOn) == GsGeometry::kContinuousLinetype ||
+            ((next.primitiveFlags & GsGeometry::kEndToEnd) && hasDashes(m_view))) {
             startPrimitiveBatch(kind, std::move(drawable));
             return;
         }

@@ -42,7 +42,7 @@ std::vector<double> dashesOf(GsAttributeContext& context) {
     return dashes;
 }
 
-AutoPtr<LineStyle> newLineStyle(const std::vector<double>& dashes) {
+AutoPtr<LineStyle> newLineStyle(const std::vector<double>& dashes, bool runsOn) {
     std::vector<LineStyle::Mark> marks;
     double at = 0;
     for (const double length : dashes) {
@@ -52,7 +52,7 @@ AutoPtr<LineStyle> newLineStyle(const std::vector<double>& dashes) {
             marks.push_back({{{at, 0}}});
         at += std::abs(length);
     }
-    return new LineStyle(std::move(marks), at, WrapWorld, false);
+    return new LineStyle(std::move(marks), at, runsOn ? WrapWorld : WrapWorldFit, false);
 }
 
 AutoPtr<StyleGraph> newLineGraph() {
@@ -78,8 +78,8 @@ GsLineStyleGraphs::GsLineStyleGraphs() = default;
 GsLineStyleGraphs::~GsLineStyleGraphs() = default;
 
 AutoPtr<StyleGraph> GsLineStyleGraphs::graphFor(GsAttributeContext& context) {
-    const Look look{dashesOf(context), context.lineWeightPixels()};
-    const auto& [dashes, width] = look;
+    const Look look{dashesOf(context), context.lineWeightPixels(), context.bundleFlagA()};
+    const auto& [dashes, width, runsOn] = look;
     if (dashes.empty() && width <= 1)
         return nullptr;
     if (const auto known = m_graphs.find(look); known != m_graphs.end())
@@ -88,7 +88,7 @@ AutoPtr<StyleGraph> GsLineStyleGraphs::graphFor(GsAttributeContext& context) {
     if (!graph)
         return nullptr;
     if (!dashes.empty())
-        graph->Input(StyleParameters::LineStyle)->AsCountedObject(newLineStyle(dashes).Get());
+        graph->Input(StyleParameters::LineStyle)->AsCountedObject(newLineStyle(dashes, runsOn).Get());
     if (width > 1) {
         const AutoPtr<LineStroke> stroke = new LineStroke;
         stroke->DeviceWidth(width);

@@ -3,7 +3,7 @@
 #include "render/AutoPtr.h"
 
 #include <map>
-#include <utility>
+#include <tuple>
 #include <vector>
 
 class GsAttributeContext;
@@ -21,7 +21,8 @@ public:
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> graphFor(GsAttributeContext& context);
 
 private:
-    /// Dashes, dots (0) and gaps (negative) in model units, and the width in pixels.
-    using Look = std::pair<std::vector<double>, float>;
+    /// Dashes, dots (0) and gaps (negative) in model units, the width in pixels, and whether the pattern runs on round
+    /// corners.
+    using Look = std::tuple<std::vector<double>, float, bool>;
     std::map<Look, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_graphs;
 };

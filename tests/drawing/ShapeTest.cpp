@@ -407,17 +407,29 @@ TEST_P(Shapes, blocksPassOnTheirTraits) {
     auto* row = db.addBlock(L"Row"); // of the part, twice
     addTo(row, {script::color(0), script::draw(part), script::pushTransform(ZxGeMatrix3d::translation({0, 30, 0})),
                 script::draw(part), script::popTransform()});
-    check({{"nested",
-            {script::marker(1), script::draw(row), script::marker(2), line(80)},
-            {{50, 10, kRed, 3},
-             {50, 20, kGreen, 3},
-             {50, 30, kBlue, 3},
-             {50, 40, kRed, 3},
-             {50, 50, kGreen, 3},
-             {50, 80, kRed, 2}}},
-           {"dashes of curves",
-            {script::marker(1), script::linetype(dashes), script::circle({50.5, 50.5, 0}, 40)},
-            {{90, 53, kRed, kNotAsked}, {89, 65, 0, kNotAsked}, {50, 50, 0, kNothing}}}});
+    check(
+        {{"nested",
+          {script::marker(1), script::draw(row), script::marker(2), line(80)},
+          {{50, 10, kRed, 3},
+           {50, 20, kGreen, 3},
+           {50, 30, kBlue, 3},
+           {50, 40, kRed, 3},
+           {50, 50, kGreen, 3},
+           {50, 80, kRed, 2}}},
+         {"dashes of lines that meet begin anew",
+          {script::linetype(dashes), script::line({10, 10.5, 0}, {40, 10.5, 0}),
+           script::line({40, 10.5, 0}, {70, 10.5, 0}), script::polyline({{10, 20.5, 0}, {40, 20.5, 0}, {70, 20.5, 0}}),
+           script::polyline({{70, 20.5, 0}, {75, 20.5, 0}, {85, 20.5, 0}})},
+          {{35, 10, kRed, kNotAsked},
+           {45, 10, kRed, kNotAsked},
+           {55, 10, 0, kNotAsked},
+           {45, 20, 0, kNotAsked},
+           {55, 20, kRed, kNotAsked},
+           {73, 20, kRed, kNotAsked},
+           {83, 20, 0, kNotAsked}}},
+         {"dashes of curves",
+          {script::marker(1), script::linetype(dashes), script::circle({50.5, 50.5, 0}, 40)},
+          {{90, 53, kRed, kNotAsked}, {89, 65, 0, kNotAsked}, {50, 50, 0, kNothing}}}});
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Shapes, testing::Bool(),
