@@ -1,12 +1,15 @@
 #include "drawing/DrawingFixture.h"
 
 #include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbPolyline.h"
 #include "host/ZxDbViewport.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiViewportTraits.h"
 #include "host/ZxGsClientViewInfo.h"
+
+#include <numbers>
 
 namespace {
 
@@ -17,6 +20,13 @@ struct Scene : DrawingFixture {
     static auto transparent(uint8_t alpha) {
         return
             [=](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000000 | alpha)); };
+    }
+    int count(uint32_t color, int x0, int y0, int x1, int y1) const {
+        int n = 0;
+        for (int y = y0; y <= y1; ++y)
+            for (int x = x0; x <= x1; ++x)
+                n += pixel(x, y) == color;
+        return n;
     }
 };
 
@@ -141,6 +151,35 @@ TEST_P(Scene, clipBoundariesNestMoveAndHaveDepth) {
                   {15, 75, true}, {25, 75, false}, {35, 75, false}, {45, 75, true}, {55, 75, false}, {80, 75, true}};
     for (const auto& place : places)
         EXPECT_EQ(shown(place.x, place.y), place.isShown) << place.x << ", " << place.y;
+}
+
+TEST_P(Scene, lightweightPolylinesAndEllipsesShow) {
+    auto polyline = std::make_unique<ZxDbPolyline>();
+    polyline->vertices = {{{10.5, 10.5}, 0}, {{50.5, 10.5}, 1}, {{50.5, 30.5}, 0}, {{10.5, 30.5}, 0}};
+    polyline->setClosed(true);
+    db.addEntity(std::move(polyline), db.addLayer(L"Red", ZxCmEntityColor(0xC2FF0000))->objectId());
+    auto wide = std::make_unique<ZxDbPolyline>();
+    wide->vertices = {{{10, 50}, 0, 6, 6}, {{50, 50}, 0, 6, 6}, {{50, 90}, 0, 6, 0}, {{90, 90}, 0}};
+    db.addEntity(std::move(wide), db.addLayer(L"Green", ZxCmEntityColor(0xC200FF00))->objectId());
+    add({}, trueColor(kBlue), script::fill(kFillNever), [](auto&, auto& geometry) {
+        geometry.ellipticalArc({80.5, 40.5, 0}, {0, 0, 1}, 15, 5, 0, 2 * std::numbers::pi, 0, kArcSimple);
+        geometry.ellipticalArc({80.5, 65.5, 0}, {0, 0, 1}, 15, 5, 0, std::numbers::pi, 0, kArcSimple);
+    });
+    draw();
+    const auto near = [&](int x, int y, uint32_t color) { return count(color, x - 1, y - 1, x + 1, y + 1) > 0; };
+    EXPECT_TRUE(near(30, 10, kRed));
+    EXPECT_TRUE(near(60, 20, kRed)) << "arc";
+    EXPECT_TRUE(near(10, 20, kRed)) << "closing segment";
+    EXPECT_FALSE(near(30, 20, kRed));
+    for (const auto& [x, y] : {std::pair(30, 48), {30, 51}, {52, 48}, {48, 60}, {51, 60}})
+        EXPECT_EQ(pixel(x, y), kGreen) << x << ", " << y;
+    EXPECT_EQ(pixel(55, 91), kGreen);
+    EXPECT_NE(pixel(85, 91), kGreen) << "narrower towards the end";
+    EXPECT_NE(pixel(54, 46), kGreen);
+    EXPECT_TRUE(near(70, 90, kGreen));
+    for (const auto& [x, y] : {std::pair(95, 40), {65, 40}, {80, 45}, {80, 35}, {80, 70}})
+        EXPECT_TRUE(near(x, y, kBlue)) << x << ", " << y;
+    EXPECT_FALSE(near(80, 60, kBlue)) << "half an ellipse";
 }
 
 TEST_P(Scene, windowAndClipRegionChange) {
