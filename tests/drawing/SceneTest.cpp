@@ -6,6 +6,7 @@
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiLightTraits.h"
+#include "host/ZxGiTextStyle.h"
 #include "host/ZxGiViewportTraits.h"
 #include "host/ZxGsClientViewInfo.h"
 
@@ -180,6 +181,28 @@ TEST_P(Scene, lightweightPolylinesAndEllipsesShow) {
     for (const auto& [x, y] : {std::pair(95, 40), {65, 40}, {80, 45}, {80, 35}, {80, 70}})
         EXPECT_TRUE(near(x, y, kBlue)) << x << ", " << y;
     EXPECT_FALSE(near(80, 60, kBlue)) << "half an ellipse";
+}
+
+TEST_P(Scene, textsShow) {
+    ZxGiTextStyle letters;
+    letters.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilySwiss);
+    letters.setTextSize(20);
+    ZxGiTextStyle strokes;
+    strokes.setTextSize(20);
+    const auto write = [](ZxGePoint3d at, ZxGeVector3d along, const wchar_t* text, const ZxGiTextStyle& style) {
+        return [=](auto&, auto& geometry) { geometry.text(at, {0, 0, 1}, along, text, -1, false, style); };
+    };
+    add({}, trueColor(kRed), write({10, 10, 0}, {1, 0, 0}, L"H%%uH", letters));
+    add({}, trueColor(kGreen), write({10.5, 60.5, 0}, {1, 0, 0}, L"L", strokes));
+    add({}, trueColor(kBlue), write({90.5, 50.5, 0}, {0, 1, 0}, L"L", strokes));
+    draw();
+    EXPECT_GT(count(kRed, 10, 10, 30, 30), 100);
+    EXPECT_GT(count(kRed, 32, 10, 55, 30), 100);
+    EXPECT_EQ(count(kRed, 0, 32, 99, 99), 0) << "as high as wanted";
+    EXPECT_EQ(count(kRed, 10, 0, 25, 8), 0);
+    EXPECT_GT(count(kRed, 35, 0, 50, 8), 10) << "underlined";
+    EXPECT_GE(count(kGreen, 9, 59, 11, 81), 18);
+    EXPECT_GE(count(kBlue, 69, 49, 91, 51), 18) << "upwards";
 }
 
 TEST_P(Scene, windowAndClipRegionChange) {
