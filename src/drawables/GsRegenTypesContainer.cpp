@@ -229,7 +229,7 @@ bool GsRegenTypesContainer::regeneratePrimary(GsView& view, GsNode& node, QorWor
     bool noViewportDraw;
     {
         const ScopedWorkingDatabase database(*node.drawable());
-        GsContainer* former = worldDraw.setTraitsDrawable(content.get(), false);
+        GsContainer* former = worldDraw.setTraitsDrawable(content.get(), true);
         noViewportDraw = callWorldDraw(*node.drawable(), worldDraw);
         worldDraw.restoreTraitsDrawable(former);
     }

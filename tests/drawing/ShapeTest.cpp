@@ -432,5 +432,71 @@ TEST_P(Shapes, blocksPassOnTheirTraits) {
           {{90, 53, kRed, kNotAsked}, {89, 65, 0, kNotAsked}, {50, 50, 0, kNothing}}}});
 }
 
+TEST_P(Shapes, entitiesOfAllKindsShowInTheirFirstFrame) {
+    for (const uint32_t kind :
+         {kRegenTypeDependent, kRegenEveryDraw, kViewportDrawPerView, kViewportDrawPerBlock, kUsesNesting})
+        for (const bool complete : {true, false}) {
+            auto made = std::make_unique<Entity>();
+            made->flags = kEntity | kind;
+            made->worldComplete = complete;
+            const auto steps = [](double y) { return script::line({10, y + 0.5, 0}, {90, y + 0.5, 0}); };
+            made->world = {trueColor(kRed), steps(20)};
+            made->viewport = {trueColor(kGreen), steps(40)};
+            Entity* entity = db.addEntity(std::move(made));
+            for (int frame = 0; frame < 2; ++frame) {
+                draw();
+                EXPECT_EQ(pixel(50, 20), kRed) << std::hex << kind << " complete " << complete << ", frame " << frame;
+                EXPECT_EQ(pixel(50, 40), complete ? kBackground : kGreen) << std::hex << kind << ", frame " << frame;
+                view->invalidate();
+            }
+            db.erase(entity->objectId());
+        }
+}
+
+TEST_P(Shapes, manyPartsKeepTheirMarkersAndPlaces) {
+    std::vector<Step> lines, faces;
+    for (int i = 0; i < 900; ++i) {
+        const double x = 5 + i % 30 * 3, y = 5.5 + i / 30 * 3;
+        for (std::vector<Step>* steps : {&lines, &faces})
+            steps->push_back(script::marker(i + 1));
+        lines.push_back(script::line({x, y, 0}, {x + 2, y, 0}));
+        faces.push_back(script::shell(square(x, y - 0.5, x + 2, y + 1.5), {4, 0, 1, 2, 3}));
+    }
+    std::vector<ZxGePoint3d> wave;
+    for (int i = 0; i <= 30000; ++i)
+        wave.push_back({10 + i * 80 / 30000.0, 50.5, 0});
+    check({{"lines",
+            lines,
+            {{5, 5, kRed, 1}, {93, 5, kRed, 30}, {36, 47, kRed, 431}, {93, 92, kRed, 900}, {7, 7, 0, kNotAsked}}},
+           {"faces", faces, {{6, 5, kRed, 1}, {93, 5, kRed, 30}, {93, 93, kRed, 900}}},
+           {"long",
+            {script::marker(3), script::polyline(wave), script::line({10, 20.5, 0}, {90, 20.5, 0}),
+             script::polyline(wave, 7)},
+            {{50, 50, kRed, kNotAsked}, {50, 20, kRed, 3}}}});
+}
+
+TEST_P(Shapes, changesOfTraitsShow) {
+    const ZxDbObjectId dashes = db.addLinetype(L"DASHED", {30, -30})->objectId();
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto line = script::line({10, 50.5, 0}, {90, 50.5, 0});
+    Entity* entity = add({}, trueColor(kRed), line);
+    const auto expect = [&](const char* what, std::vector<Step> steps, uint32_t gap, uint32_t beside) {
+        change(entity, [&](Entity& e) { e.world = std::move(steps); });
+        draw();
+        EXPECT_EQ(pixel(55, 50), gap) << what;
+        EXPECT_EQ(pixel(15, 53), beside) << what;
+    };
+    const Step wide = [](Traits& t, Geometry&) { t.setLineWeight(211); };
+    expect("thin", {trueColor(kRed), line}, kRed, 0);
+    expect("dashed", {trueColor(kRed), script::linetype(dashes), line}, 0, 0);
+    expect("wide", {trueColor(kGreen), script::linetype(dashes), wide, line}, 0, kGreen);
+    expect("wide without gaps", {trueColor(kGreen), wide, line}, kGreen, kGreen);
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, false);
+    draw();
+    EXPECT_EQ(pixel(15, 53), 0u);
+    EXPECT_EQ(pixel(15, 50), kGreen);
+    expect("thin again", {trueColor(kRed), line}, kRed, 0);
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Shapes, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
