@@ -157,6 +157,8 @@ void GsGeometryCollector::addTristrip(KvShellResult& result, std::vector<int64_t
         strip->primitiveFlags |= GsGeometry::kNeverMerged;
     if (isMesh && widePlineFillMode())
         strip->tristripFlags |= GsTristrip::kWidePolyline;
+    if (polylineInProgress || curvePieceKind == kGlyph)
+        strip->tristripFlags |= GsTristrip::kWithoutEdges;
     const int64_t marker = entity.currentSelectionMarker();
     const auto differs = [marker](int64_t own) { return own != marker; };
     if (target() && !entity.isMarkerOverridden() && std::ranges::any_of(triangleMarkers, differs))

@@ -3,7 +3,11 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/parseTextControlCodes.h"
-#include "host/ZxGeMatrix3d.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbFunctions.h"
+#include "host/ZxDbSymbolTable.h"
+#include "host/ZxGiCommonDraw.h"
+#include "host/ZxGiContext.h"
 #include "host/ZxGiTextEngine.h"
 #include "host/ZxGiTextStyle.h"
 #include "render/TextLayout.h"
@@ -131,7 +135,21 @@ bool GsGeometryCollector::text(const ZxGePoint3d& position, const ZxGeVector3d& 
 bool GsGeometryCollector::textStandardStyle(const ZxGePoint3d& position, const ZxGeVector3d& normal,
                                             const ZxGeVector3d& direction, double height, double widthFactor,
                                             double oblique, const wchar_t* string) {
+    const ZxGiContext* context = draw().context();
+    const ZxDbDatabase* database = context ? context->database() : nullptr;
+    ZxDbTextStyleTable* table = nullptr;
+    if (!database || database->getSymbolTable(table, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+        return false;
+    ZxDbObjectId id;
+    const Quor::ErrorStatus found = table->getIdAt(L"STANDARD", id);
+    table->close();
+    if (found != Quor::ErrorStatus::eOk)
+        return false;
     ZxGiTextStyle style;
+    if (fromZxDbTextStyle(style, id) == Quor::ErrorStatus::eOk) {
+        style.setBackward(false);
+        style.setUpsideDown(false);
+    }
     style.setTextSize(height);
     style.setXScale(widthFactor);
     style.setObliquingAngle(oblique);

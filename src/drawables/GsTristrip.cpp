@@ -102,7 +102,7 @@ GsPtr<GsTristrip> mergeTristrips(const std::vector<GsPtr<GsTristrip>>& tristrips
     merged->selectionFlags = first.selectionFlags;
     merged->selectionWordB = first.selectionWordB;
     merged->selectionWordC = first.selectionWordC;
-    merged->tristripFlags |= first.tristripFlags & GsTristrip::kWidePolyline;
+    merged->tristripFlags |= first.tristripFlags & (GsTristrip::kWidePolyline | GsTristrip::kWithoutEdges);
     return merged;
 }
 

@@ -12,6 +12,7 @@ public:
         kColorsPending = 0x2,
         kTextured = 0x40, ///< texture coordinates have been made
         kWidePolyline = 0x80,
+        kWithoutEdges = 0x100, ///< letters and bands, whatever the visual style shows of faces
     };
 
     GsTristrip(KV_Segment_Set points, uint32_t drawFlags);

@@ -161,7 +161,8 @@ AutoPtr<GeometryNodeDouble> createTristripNode(GsNodeBuilderContext& builder, Gs
     AutoPtr<GeometryNodeDouble> node = newGeometryNodeWithMesh(
         mesh.Get(), context.worldMatrix(), effect.Get(), meshOrigin(shell.segmentSet()), localeStrategyOf(context));
     setNodeStyleId(*node, context);
-    node->Style(builder.edgeStyles.graphFor(context).Get());
+    if (!(shell.tristripFlags & GsTristrip::kWithoutEdges))
+        node->Style(builder.edgeStyles.graphFor(context).Get());
     applyFaceAttachments(builder, *node, context);
     node->mFlags |= computeRenderFlags(context, true);
     applyClippingStyleGraph(*node, context);
@@ -180,7 +181,8 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
         packet->effect = effect;
         applyFaceAttachments(builder, packet->attachments, context);
     }
-    packet->style = builder.edgeStyles.graphFor(context);
+    if (!(shell.tristripFlags & GsTristrip::kWithoutEdges))
+        packet->style = builder.edgeStyles.graphFor(context);
     fillPacket(*packet, context, node);
     return packet;
 }

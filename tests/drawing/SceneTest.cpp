@@ -195,6 +195,10 @@ TEST_P(Scene, textsShow) {
     add({}, trueColor(kRed), write({10, 10, 0}, {1, 0, 0}, L"H%%uH", letters));
     add({}, trueColor(kGreen), write({10.5, 60.5, 0}, {1, 0, 0}, L"L", strokes));
     add({}, trueColor(kBlue), write({90.5, 50.5, 0}, {0, 1, 0}, L"L", strokes));
+    // In the drawing's standard style, which is one of strokes.
+    add({}, trueColor(0xFFFF00), [](auto&, auto& geometry) {
+        geometry.textStandardStyle({40, 60, 0}, {0, 0, 1}, {1, 0, 0}, 10, 1, 0, L"H");
+    });
     draw();
     EXPECT_GT(count(kRed, 10, 10, 30, 30), 100);
     EXPECT_GT(count(kRed, 32, 10, 55, 30), 100);
@@ -202,7 +206,16 @@ TEST_P(Scene, textsShow) {
     EXPECT_EQ(count(kRed, 10, 0, 25, 8), 0);
     EXPECT_GT(count(kRed, 35, 0, 50, 8), 10) << "underlined";
     EXPECT_GE(count(kGreen, 9, 59, 11, 81), 18);
+    EXPECT_GT(count(0xFFFF00, 40, 60, 52, 71), 25);
     EXPECT_GE(count(kBlue, 69, 49, 91, 51), 18) << "upwards";
+
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(14, 8);
+    style.setTrait(15, ZxCmColor(255, 255, 255));
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_EQ(count(0xFFFFFF, 0, 0, 99, 99), 0) << "letters have no edges";
 }
 
 TEST_P(Scene, windowAndClipRegionChange) {
