@@ -41,6 +41,12 @@ double Growth(const SBox3& box, const SBox3& more) {
 
 } // namespace
 
+static const UString* const orderKey = Intern(L"SceneOrder");
+
+void ASpatialCell::SetOrder(ARenderNode& node, double order) {
+    node.SetVoidAttachment(orderKey, std::bit_cast<std::intptr_t>(order));
+}
+
 ASpatialCell::ASpatialCell() = default;
 ASpatialCell::~ASpatialCell() = default;
 
@@ -49,7 +55,7 @@ void ASpatialCell::Build(const ListOfNodes& nodes) {
     mBranches.clear();
     mWaiting.clear();
     mPlaces.clear();
-    mCount = 0;
+    mCount = mLateCount = 0;
     mEntries.reserve(static_cast<std::size_t>(nodes.Count()));
     mPlaces.reserve(static_cast<std::size_t>(nodes.Count()));
     for (int i = 0; i < nodes.Count(); ++i)
@@ -62,6 +68,12 @@ void ASpatialCell::Add(ARenderNode* node) {
     const int entry = static_cast<int>(mEntries.size());
     Entry& added = mEntries.emplace_back();
     added.Node = node;
+    added.Order = std::bit_cast<double>(node->VoidAttachment(orderKey));
+    added.Late = entry > 0 && added.Order < mLastOrder;
+    if (added.Late)
+        ++mLateCount;
+    else
+        mLastOrder = added.Order;
     const auto [place, first] = mPlaces.try_emplace(node, entry);
     if (!first)
         added.Next = std::exchange(place->second, entry);
@@ -102,7 +114,7 @@ void ASpatialCell::Settle() {
     const auto isNew = [&](int entry) { return mEntries[entry].Leaf == kNone; };
     const auto fresh = std::count_if(waiting.begin(), waiting.end(), isNew);
     // Many at once are placed better and faster together. So is all after many were removed.
-    if (fresh > 32 && fresh * 4 > mCount) {
+    if ((fresh > 32 && fresh * 4 > mCount) || (mLateCount > 64 && mLateCount * 16 > mCount)) {
         Rebuild();
         return;
     }
@@ -118,6 +130,13 @@ void ASpatialCell::Rebuild() {
     mWaiting.clear();
     mPlaces.clear();
     std::erase_if(mEntries, [](const Entry& entry) { return !entry.Node; });
+    if (std::exchange(mLateCount, 0) > 0) {
+        std::stable_sort(mEntries.begin(), mEntries.end(),
+                         [](const Entry& a, const Entry& b) { return a.Order < b.Order; });
+        for (Entry& entry : mEntries)
+            entry.Late = false;
+    }
+    mLastOrder = mEntries.empty() ? 0 : mEntries.back().Order;
     std::vector<int> placed;
     placed.reserve(mEntries.size());
     for (int i = 0; i < static_cast<int>(mEntries.size()); ++i) {
@@ -259,10 +278,26 @@ IteratorPtr ASpatialCell::Find(const Test& test) {
             open.push_back(branch.Second);
         }
     }
-    auto nodes = std::make_unique<FoundNodes>(count);
+    std::vector<int> entries;
+    entries.reserve(count);
     for (std::size_t word = 0; word < found.size(); ++word)
         for (std::uint64_t bits = found[word]; bits; bits &= bits - 1)
-            nodes->Append(mEntries[word * 64 + std::countr_zero(bits)].Node.Get());
+            entries.push_back(static_cast<int>(word * 64 + std::countr_zero(bits)));
+    return InOrder(std::move(entries));
+}
+
+/// The entries come as they stand here: only the late ones are out of place.
+IteratorPtr ASpatialCell::InOrder(std::vector<int> entries) const {
+    if (mLateCount > 0) {
+        const auto before = [&](int a, int b) { return mEntries[a].Order < mEntries[b].Order; };
+        const auto late = std::stable_partition(entries.begin(), entries.end(),
+                                                [&](int entry) { return !mEntries[entry].Late; });
+        std::stable_sort(late, entries.end(), before);
+        std::inplace_merge(entries.begin(), late, entries.end(), before);
+    }
+    auto nodes = std::make_unique<FoundNodes>(entries.size());
+    for (int entry : entries)
+        nodes->Append(mEntries[entry].Node.Get());
     return IteratorPtr(nodes.release());
 }
 
@@ -273,11 +308,12 @@ bool ASpatialCell::HasChildren() const { return mCount > 0; }
 IteratorPtr ASpatialCell::GetIterator(int sceneFilter) {
     if (sceneFilter == LightsOnly)
         return nullptr;
-    auto nodes = std::make_unique<FoundNodes>(mCount);
-    for (const Entry& entry : mEntries)
-        if (entry.Node)
-            nodes->Append(entry.Node.Get());
-    return IteratorPtr(nodes.release());
+    std::vector<int> entries;
+    entries.reserve(static_cast<std::size_t>(mCount));
+    for (std::size_t entry = 0; entry < mEntries.size(); ++entry)
+        if (mEntries[entry].Node)
+            entries.push_back(static_cast<int>(entry));
+    return InOrder(std::move(entries));
 }
 IteratorPtr ASpatialCell::GetIterator() { return GetIterator(Traversal); }
 

@@ -9,8 +9,8 @@
 
 namespace VYR::Graphics {
 
-/// An index of nodes by their boxes that follows single changes. It answers nodes in the order of adding, whatever is
-/// left out, so that nothing jumps to the front when the view moves.
+/// An index of nodes by their boxes that follows single changes. It answers nodes in their order, those with the same
+/// in the order of adding, whatever is left out: nothing jumps to the front when the view moves.
 class ASpatialCell : public ARenderNode {
     VYR_INTERFACE(ASpatialCell, ARenderNode, L"ASpatialCell")
     /// False when nothing in the box is wanted.
@@ -18,6 +18,9 @@ class ASpatialCell : public ARenderNode {
 
     ASpatialCell();
     ~ASpatialCell() override;
+
+    /// A node's place among all others, 0 unless set. Before the node is added.
+    static void SetOrder(ARenderNode&, double);
 
     void Build(const ListOfNodes&);
     /// Added twice, a node is answered twice and has to be removed twice.
@@ -47,6 +50,8 @@ private:
         SBox3 Box;
         int Leaf = kNone; ///< kNone: waits for its place, kLoose: can't have one
         int Next = kNone; ///< another entry of the same node
+        double Order = 0;
+        bool Late = false; ///< belongs before entries that stand before it here
     };
     struct Branch {
         SBox3 Box;
@@ -55,6 +60,7 @@ private:
     };
     class FoundNodes;
 
+    IteratorPtr InOrder(std::vector<int> entries) const;
     void Settle();
     void Rebuild();
     int MakeBranch(int* entries, int count, int parent);
@@ -67,6 +73,8 @@ private:
     std::vector<int> mWaiting;     ///< entries to be placed, and loose ones to be looked at again
     std::unordered_map<const ARenderNode*, int> mPlaces;
     int mCount = 0;
+    int mLateCount = 0;
+    double mLastOrder = 0; ///< of the entries that aren't late
 };
 
 class BSPCell : public ASpatialCell {

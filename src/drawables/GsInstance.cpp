@@ -12,11 +12,14 @@
 #include "model/GsNode.h"
 #include "render/ARenderList.h"
 #include "render/GroupNode.h"
+#include "render/SpatialCells.h"
 #include "rendernodes/GsChangePacketCollector.h"
 #include "rendernodes/GsDrawableRenderNode.h"
 #include "view/GsView.h"
 
+#include <algorithm>
 #include <atomic>
+#include <limits>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -27,7 +30,7 @@ using VYR::Objects::AutoPtr;
 namespace {
 
 const VYR::Objects::UString* const instanceKey = VYR::Objects::Intern(L"GsInstanceAttachment");
-enum World : uint32_t { kDirectWorld = 3, kBackgroundWorld = 19, kTransientWorld = 21 };
+enum World : uint32_t { kMainWorld = 0, kDirectWorld = 3, kBackgroundWorld = 19, kTransientWorld = 21 };
 constexpr uint32_t selfMadePacket = 0x8000;
 constexpr uint32_t drawnWhileInteractive = 0x8; // render flag
 
@@ -90,6 +93,11 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
     if (renderNode && renderNode.Get() != node && !has(kPassMapped))
         removeFromWorld(false);
     setNodeMode(kGeometryNode);
+    if (worldType() == kMainWorld && owner) {
+        if (sceneOrder == 0)
+            takePlaceInScene();
+        VYR::Graphics::ASpatialCell::SetOrder(*node, sceneOrder);
+    }
     if (!has(kNoBackPointer))
         attachBackPointer(node, this);
     if (has(kPassMapped)) {
@@ -104,6 +112,27 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
         renderNode = node;
     }
     dependencyMask |= dependencies;
+}
+
+/// What comes later in the scene covers what lies in the same place, in whatever order nodes are built and changed.
+void GsInstance::takePlaceInScene() {
+    constexpr double kEnd = std::numeric_limits<double>::infinity();
+    constexpr double kGap = 1 << 20; // room for what is entered between two later
+    const GsInstance* before = this;
+    do
+        before = before->prevLeaf ? before->prevLeaf : before->owner->leafBefore();
+    while (before && before->sceneOrder == 0);
+    GsViewWalk::SceneOrder& latest = view()->walk().sceneOrder;
+    if (!before || before->sceneOrder != latest.order) { // else there is still nothing between it and the next
+        const GsInstance* after = this;
+        do
+            after = after->nextLeaf ? after->nextLeaf : after->owner->leafAfter();
+        while (after && after->sceneOrder == 0);
+        latest.next = after ? after->sceneOrder : kEnd;
+    }
+    const double from = before ? before->sceneOrder : latest.next == kEnd ? 0 : latest.next - 2 * kGap;
+    sceneOrder = from + (latest.next == kEnd ? kGap : std::min(1.0, (latest.next - from) / 256));
+    latest.order = sceneOrder;
 }
 
 void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t dependencies) {

@@ -81,6 +81,7 @@ public:
     VYR::Objects::AutoPtr<VYR::Devices::LightInstance> lightInstance; ///< instead of a node for lights
     GsPtr<GsChangePacket> changePacket;                               ///< updates the node in its world
     uint32_t dependencyMask = 0;                                      ///< attribute groups that the node depends on
+    double sceneOrder = 0; ///< grows along the scene; 0 until the instance has a node in the main world
 
 private:
     void dropNode(bool nodePacket);
@@ -91,6 +92,7 @@ private:
     void findNeighbours(VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& before,
                         VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& after) const;
     void setCurrentBackground(bool current);
+    void takePlaceInScene();
 
     uint32_t m_flags;
 };

@@ -1,5 +1,6 @@
 #include "drawables/GsNodeInstance.h"
 
+#include "drawables/GsContainer.h"
 #include "drawables/GsInstance.h"
 #include "drawables/GsInstanceProducer.h"
 #include "drawables/GsViewModelEntry.h"
@@ -10,7 +11,7 @@
 #include "host/ZxGsDrawableLink.h"
 #include "kernel/GsGlobals.h"
 #include "model/GsModel.h"
-#include "model/GsNode.h"
+#include "model/GsStdGenericNode.h"
 #include "render/ARenderList.h"
 #include "rendernodes/GsDrawableRenderNode.h"
 #include "rendernodes/buildHighlightInstance.h"
@@ -143,6 +144,31 @@ GsNodeInstance& GsNodeInstance::insertChildAfter(GsNodeInstance* after, std::uni
     GsNodeInstance* added = child.release();
     link(after, added);
     return *added;
+}
+
+size_t GsNodeInstance::placeOfChild(GsNode& node) {
+    size_t place = 0;
+    for (const GsNodeInstance* child = firstChildItem(); child; child = child->nextChildItem(), ++place)
+        if (child->m_node == &node)
+            return place;
+    const GsNode* own = m_node;
+    const GsContainer* order = own && own->isKindOf(GsDrawableType::StdGenericNode)
+                                   ? static_cast<const GsStdGenericNode*>(own)->childContainer()
+                                   : nullptr;
+    GsNodeInstance* next = firstChildItem();
+    size_t before = 0;
+    for (size_t i = 0; order && next && i < order->childCount(); ++i) {
+        const GsDrawable* sibling = order->childAt(i);
+        if (sibling == &node) {
+            link(next->m_prevSibling, new GsNodeInstance(&node, this, kFillCopy));
+            return before;
+        }
+        if (sibling == next->m_node) {
+            next = next->nextChildItem();
+            ++before;
+        }
+    }
+    return place;
 }
 
 std::unique_ptr<GsNodeInstance> GsNodeInstance::unlinkChild(GsNodeInstance& child) {

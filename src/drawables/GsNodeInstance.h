@@ -70,6 +70,9 @@ public:
     void removeChildren();
     GsNodeInstance& appendChild(std::unique_ptr<GsNodeInstance> child);
     GsNodeInstance& insertChildAfter(GsNodeInstance* after, std::unique_ptr<GsNodeInstance> child);
+    /// The child's place among the others, as the children of this node's scene node stand. Makes the instance, too,
+    /// unless it comes last.
+    size_t placeOfChild(GsNode& child);
     /// Takes the child out of the list and hands it over.
     std::unique_ptr<GsNodeInstance> unlinkChild(GsNodeInstance& child);
     size_t childCount() const;

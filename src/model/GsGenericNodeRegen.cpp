@@ -284,6 +284,8 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
         return;
     }
     GsNodeDrawScope scope(*this, view);
+    // With a model go the nodes that were found while it had something drawn.
+    std::erase_if(packets(), [](const auto& packet) { return !packet->model(); });
     if (packets().empty())
         queueNodeRegen(view, all ? GsRegenPacket::kAllResults : GsRegenPacket::kViewportResults);
     GsPtr<GsRegenPacket> finished;

@@ -54,8 +54,12 @@ GsModel::~GsModel() {
     std::vector<GsNode*> nodes;
     m_cache.getNodeRefs(nodes);
     m_roots.clear();
+    std::vector<GsNode*> incomplete;
+    std::ranges::copy_if(nodes, std::back_inserter(incomplete), [&](GsNode* node) { return losesNodesWithModel(*node); });
     for (GsNode* node : nodes)
         leaveNode(*node);
+    for (GsNode* node : incomplete)
+        node->invalidateSelf(0);
     GsRasterImageRegistry::get().release(GsRasterImageRegistry::keyOf(m_database), this);
     GsGlobals::get().models.erase(this);
 }
@@ -103,8 +107,17 @@ bool GsModel::eraseRoot(ZxGiDrawable* drawable) {
     return true;
 }
 
+/// Whether the node stays, for another model that shows it, but holds nodes that only this one has drawn.
+bool GsModel::losesNodesWithModel(const GsNode& node) const {
+    return node.isKindOf(GsDrawableType::StdGenericNode) && !node.belongsOnlyTo(this) &&
+           static_cast<const GsStdGenericNode&>(node).holdsNodeOnlyOf(*this);
+}
+
 void GsModel::dropRoot(GsNode& node) {
+    const bool incomplete = losesNodesWithModel(node);
     leaveNode(node);
+    if (incomplete)
+        node.invalidateSelf(0);
     m_cache.remove(node);
     markViewsChanged();
 }
@@ -458,8 +471,18 @@ void GsModel::changeObjectStyle(const ZxGiDrawable& object) {
 
 void GsModel::invalidateNodes(InvalidationHint hint, bool flag) {
     syncHighlightThread(true);
-    if (m_cache.invalidate(hint, nullptr, 0, flag) != 0)
-        refreshViews(true);
+    if (m_cache.invalidate(hint, nullptr, 0, flag) == 0)
+        return;
+    refreshViews(true);
+    // Other models that show the same drawables have lost their nodes' results, too, maybe after their views' turn.
+    std::vector<GsModel*> models;
+    for (const auto& [root, count] : m_roots) {
+        root->collectModels(models);
+        for (GsModel* model : models)
+            for (const auto& entry : model->m_views)
+                if (model != this)
+                    entry->view->noteRegenerated(*root, *model);
+    }
 }
 
 void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {

@@ -206,6 +206,7 @@ private:
     void notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds);
     void postLayerAdded(const ZxGiDrawable& layer);
     void dropRoot(GsNode& node);
+    bool losesNodesWithModel(const GsNode& node) const;
     /// The model no longer shows the node.
     void leaveNode(GsNode& node);
     void clearVisualStyle();

@@ -198,6 +198,8 @@ void GsNode::removeModel(GsModel* model) { m_imp->models.erase(model); }
 
 bool GsNode::hasModel(const GsModel* model) const { return m_imp->models.contains(model); }
 
+bool GsNode::belongsOnlyTo(const GsModel* model) const { return hasModel(model) && m_imp->models.size() == 1; }
+
 void GsNode::collectModels(std::vector<GsModel*>& models) const {
     if (!m_imp->models.empty())
         models.assign(m_imp->models.begin(), m_imp->models.end());

@@ -101,6 +101,7 @@ public:
     void addModel(GsModel* model);
     void removeModel(GsModel* model);
     bool hasModel(const GsModel* model) const;
+    bool belongsOnlyTo(const GsModel* model) const;
     void collectModels(std::vector<GsModel*>& models) const;
     void invalidateModelViews();
     /// The drawable is erased, or a model that showed it is gone: when no other model shows it, the node leaves the

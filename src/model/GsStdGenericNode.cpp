@@ -61,6 +61,17 @@ GsContainer* GsStdGenericNode::childContainer() const {
     return hasFlag(GsNodeFlag::kSingleChild) ? nullptr : static_cast<GsContainer*>(children());
 }
 
+bool GsStdGenericNode::holdsNodeOnlyOf(const GsModel& model) const {
+    const GsContainer* container = childContainer();
+    for (size_t i = 0; container && i < container->childCount(); ++i) {
+        const GsDrawable* child = container->childAt(i);
+        if (child && child->isKindOf(GsDrawableType::Node) &&
+            static_cast<const GsNode*>(child)->belongsOnlyTo(&model))
+            return true;
+    }
+    return false;
+}
+
 void GsStdGenericNode::accept(GsVisitor& visitor) { visitor.visitStdGenericNode(*this); }
 
 void GsStdGenericNode::acceptViewportResults(GsVisitor& visitor) {

@@ -42,6 +42,8 @@ public:
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const;
     GsContainer* childContainer() const;
+    /// Whether there is a node among the children that no other model has.
+    bool holdsNodeOnlyOf(const GsModel& model) const;
     GsViewportDrawContainer* viewportResults() const;
     void acceptViewportResults(GsVisitor& visitor);
 

@@ -57,9 +57,12 @@ void finish(GsRegenPacket& packet, bool finished) {
     packet.setState(finished ? GsRegenPacket::kFinished : GsRegenPacket::kAbandoned);
     if (packet.isSynchronous())
         return; // its node takes the results at once
-    if (const GsModel* model = packet.model(); finished && model && packet.node())
-        for (const auto& entry : model->viewEntries())
-            entry->view->noteRegenerated(*packet.node(), *model);
+    // All models of the drawing share its nodes. When the packet's own model is gone, the others have to ask again.
+    if (packet.node() && (finished || !packet.model()))
+        for (const GsModel* model : GsGlobals::get().models)
+            if (model->database() == packet.database())
+                for (const auto& entry : model->viewEntries())
+                    entry->view->noteRegenerated(*packet.node(), *model);
     repaint(packet);
 }
 } // namespace
@@ -77,7 +80,7 @@ void GsMainThread::regenerate(GsRegenPacket& packet) {
 
 void GsMainThread::drawEntity(GsRegenPacket& packet) {
     using Packet = GsRegenPacket;
-    if (!packet.node() || packet.node()->hasFlag(GsNodeFlag::kErased)) {
+    if (!packet.node() || packet.node()->hasFlag(GsNodeFlag::kErased) || !packet.model()) {
         finish(packet, false);
         return;
     }

@@ -92,7 +92,7 @@ public:
     void setDevice(GsDevice* device);
     /// Regeneration jobs under way; raised and lowered from any thread.
     std::atomic<int32_t>& jobsInFlight() noexcept { return m_jobsInFlight; }
-    /// A node of one of the view's models has been regenerated: the next walk shows what it recorded.
+    /// A node of one of the view's models has been regenerated or must be: the next walk shows it.
     void noteRegenerated(const GsNode& node, const GsModel& model);
     bool hasRegenerated() const noexcept { return m_regenerated.any; }
     /// A walk that only collects what the one before had queued.

@@ -180,17 +180,8 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         size_t place = 0;
         if (change->parent && change->parent->isKindOf(GsDrawableType::StdNode))
             parent = change->parent->findInstance(*this);
-        if (parent) {
-            place = parent->childCount();
-            if (change->detail != GsChangeRecord::kAdded) {
-                size_t i = 0;
-                for (GsNodeInstance* child = parent->firstChildItem(); child; child = child->nextChildItem(), ++i)
-                    if (child->node() == change->node) {
-                        place = i;
-                        break;
-                    }
-            }
-        }
+        if (parent)
+            place = change->detail == GsChangeRecord::kAdded ? parent->childCount() : parent->placeOfChild(*change->node);
         m_traits->beginInstanceStack(parent, change->parent, place);
         setCurrentDrawable(change->parent);
 

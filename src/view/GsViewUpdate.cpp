@@ -85,6 +85,9 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     const Scoped mode(Spanlet::global()->config()->updateMode, !m_interactive);
     resetMapFileCache();
     startHostPhotometry();
+    // An update that only shows results must not let entities that are drawn anew each time ask for the next one.
+    const Scoped collecting(m_walk.collecting,
+                            m_walk.collecting || (m_regenerated.any && m_invalidation.isClean()));
     walkToRegenerated();
     for (int pass = 0;; ++pass) {
         updateDrawView(updateRect);
@@ -109,7 +112,6 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     for (GsViewInvalidation::RenderType& type : m_invalidation.types)
         type.state = 0;
     m_updateStamp = GsChangeCounter::next();
-    finishLastPacket();
     commitPackets();
     if (!isEmpty(m_updateRect) && m_drawView && m_device) {
         const ZxGsDCRect& view = m_viewport.rect;

@@ -84,6 +84,12 @@ struct GsViewWalk {
     GsPtr<GsRegenPacket> lastPacket;
     /// Later walk of one update: what is drawn anew with each update has had its turn.
     bool collecting = false;
+    /// Where the latest instance has entered the order of the scene, and what follows there.
+    struct SceneOrder {
+        double order = 0;
+        double next = 0;
+    };
+    SceneOrder sceneOrder;
     /// The latest instance directly below the main model's root.
     GsNodeInstance* lastTopInstance = nullptr;
 

@@ -1,0 +1,148 @@
+#include "drawing/DrawingFixture.h"
+
+#include "kernel/GsExports.h"
+
+/// Work is under way while the host changes its mind.
+class Lifecycle : public DrawingFixture {
+protected:
+    static constexpr int kRows = 12;
+
+    /// A field of blocks, each with content of its own, so that a picture takes several rounds of regeneration.
+    void fill() {
+        for (int y = 0; y < kRows; ++y) {
+            auto* block = db.addBlock(L"Row");
+            for (int x = 0; x < kRows; ++x) {
+                auto cell = std::make_unique<Entity>();
+                cell->world = {trueColor(kGreen), rectangle(x * 8, y * 8, x * 8 + 6, y * 8 + 6)};
+                cells.push_back(db.addEntity(std::move(cell), {}, block->objectId()));
+            }
+            rows.push_back(add({}, script::draw(block)));
+        }
+    }
+    bool isShown(int column, int row) const { return pixel(column * 8 + 3, row * 8 + 3) == kGreen; }
+    int shown() const {
+        int count = 0;
+        for (int y = 0; y < kRows; ++y)
+            for (int x = 0; x < kRows; ++x)
+                count += isShown(x, y);
+        return count;
+    }
+    /// What a host does all day: it serves the main thread and paints when the window asks for it.
+    void idle() {
+        for (int quiet = 0, painted = window.invalidations(); quiet < 50;) {
+            GetQorInternalServicesInstance()->runMainThreadRequests(1);
+            if (window.invalidations() == painted) {
+                ++quiet;
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                continue;
+            }
+            painted = window.invalidations();
+            device->updateAsynchronously(nullptr);
+            quiet = 0;
+        }
+        device->update(nullptr, false); // only so that the last frame is in the window
+    }
+
+    std::vector<Entity*> cells, rows;
+};
+
+TEST_P(Lifecycle, asynchronousUpdatesEndWithTheWholePicture) {
+    fill();
+    device->updateAsynchronously(nullptr);
+    idle();
+    EXPECT_EQ(shown(), kRows * kRows);
+    EXPECT_TRUE(view->isValid());
+    for (const Entity* cell : cells)
+        ASSERT_EQ(cell->worldDraws, 1);
+}
+
+TEST_P(Lifecycle, changesMeetWorkThatIsQueued) {
+    fill();
+    device->updateAsynchronously(nullptr);
+    change(cells[0], [](Entity& e) { e.world = {trueColor(kRed), rectangle(0, 0, 6, 6)}; });
+    db.erase(rows[5]->objectId());
+    device->updateAsynchronously(nullptr);
+    GetQorInternalServicesInstance()->runMainThreadRequests(0);
+    db.erase(cells[3]->objectId());
+    change(cells[1], [](Entity& e) { e.world = {trueColor(kBlue), rectangle(8, 0, 14, 6)}; });
+    idle();
+    EXPECT_EQ(pixel(3, 3), kRed);
+    EXPECT_EQ(pixel(11, 3), kBlue);
+    EXPECT_EQ(shown(), kRows * kRows - 3 - kRows);
+}
+
+TEST_P(Lifecycle, devicesShrinkToOnePixelAndComeBack) {
+    fill();
+    for (int round = 0; round < 3; ++round) {
+        window.resize(1, 1);
+        device->onSize(1, 1);
+        device->updateAsynchronously(nullptr);
+        if (round % 2)
+            draw();
+        window.resize(kSize, kSize);
+        device->onSize(kSize, kSize);
+        view->setViewport({0, 0, kSize - 1, kSize - 1});
+        draw();
+        EXPECT_EQ(shown(), kRows * kRows) << round;
+    }
+}
+
+TEST_P(Lifecycle, laterEntitiesStayOnTopOfEarlierOnes) {
+    auto* block = db.addBlock(L"Block");
+    auto content = std::make_unique<Entity>();
+    content->world = {trueColor(kRed), rectangle(10, 10, 50, 50)};
+    Entity* inner = db.addEntity(std::move(content), {}, block->objectId());
+    add({}, script::draw(block));
+    Entity* middle = add({}, trueColor(kGreen), rectangle(20, 20, 60, 60));
+    add({}, trueColor(kBlue), rectangle(30, 30, 70, 70));
+    const auto check = [&](const char* when) {
+        draw();
+        EXPECT_EQ(pixel(15, 15), kRed) << when;
+        EXPECT_EQ(pixel(25, 25), kGreen) << when;
+        EXPECT_EQ(pixel(35, 35), kBlue) << when;
+    };
+    check("new");
+    for (int round = 0; round < 3; ++round) {
+        change(inner, [](Entity&) {});
+        check("the block's content changed");
+        change(middle, [](Entity&) {});
+        check("the middle one changed");
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, Lifecycle, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
+
+TEST(Kernel, startsAgainAndAgain) {
+    std::vector<uint32_t> first;
+    for (int round = 0; round < 4; ++round) {
+        const GsKernelFixture kernel(round % 2 == 0);
+        windows::Window window(40, 40);
+        ZxDbDatabase db;
+        auto entity = std::make_unique<ScriptedEntity<>>();
+        entity->world = {[](ZxGiSubEntityTraits& traits, auto&) { traits.setTrueColor(ZxCmEntityColor(0xC2FF0000)); }, script::line({-10, -10, 0}, {10, 10, 0})};
+        db.addEntity(std::move(entity));
+        ZxGsDevice* device = kernel->createDevice(&window, 0);
+        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        ZxGsView* view = kernel->createView();
+        view->setViewport({0, 0, 39, 39});
+        view->setView({0, 0, 10}, {0, 0, 0}, {0, 1, 0}, 40, 40, ZxGsView::kParallel);
+        device->add(view);
+        ZxDbBlockTableRecord* space = nullptr;
+        ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+        view->add(space, model);
+        space->close();
+        device->update(nullptr, round == 3); // the last one goes with its work undone
+        int width = 0, height = 0;
+        const std::vector<uint32_t> frame = window.frame(width, height);
+        if (round == 0)
+            first = frame;
+        else if (round < 3)
+            EXPECT_EQ(frame, first) << round;
+        device->erase(view);
+        kernel->deleteView(view);
+        kernel->deleteModel(model);
+        kernel->deleteDevice(device);
+    }
+    EXPECT_GT(std::ranges::count_if(first, [&](uint32_t pixel) { return pixel != first[0]; }), 10);
+}
