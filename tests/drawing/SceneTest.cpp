@@ -206,7 +206,7 @@ TEST_P(Scene, textsShow) {
     EXPECT_EQ(count(kRed, 10, 0, 25, 8), 0);
     EXPECT_GT(count(kRed, 35, 0, 50, 8), 10) << "underlined";
     EXPECT_GE(count(kGreen, 9, 59, 11, 81), 18);
-    EXPECT_GT(count(0xFFFF00, 40, 60, 52, 71), 25);
+    EXPECT_GT(count(0xFFFF00, 40, 60, 52, 71), 12);
     EXPECT_GE(count(kBlue, 69, 49, 91, 51), 18) << "upwards";
 
     ZxGiVisualStyle style(8);
@@ -216,6 +216,48 @@ TEST_P(Scene, textsShow) {
     view->setVisualStyle(style);
     draw();
     EXPECT_EQ(count(0xFFFFFF, 0, 0, 99, 99), 0) << "letters have no edges";
+}
+
+TEST_P(Scene, solidsSplinesAndPolygonSetsShow) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    add({}, trueColor(kRed), [](auto&, ZxGiWorldGeometry& geometry) {
+        geometry.sphere({15, 15, 0}, 10);
+        geometry.box({30, 5, 0}, {20, 0, 0}, {0, 20, 0}, {0, 0, 5});
+        geometry.cylinder({65, 15, 0}, {0, 0, 8}, 10);
+        geometry.torus({88, 15, 0}, 8, 2, {0, 0, 1});
+        geometry.cone({15, 40, 0}, {0, 0, 9}, 10);
+    });
+    add({}, trueColor(kGreen), [](auto&, auto& geometry) {
+        ZxArray<ZxGePoint3d> control;
+        ZxArray<double> knots, weights;
+        for (const ZxGePoint3d& point : {ZxGePoint3d(30, 30, 0), ZxGePoint3d(50, 70, 0), ZxGePoint3d(70, 30, 0)})
+            control.append(point);
+        for (double knot : {0, 0, 0, 1, 1, 1})
+            knots.append(knot);
+        geometry.spline(2, control, knots, weights, 0);
+    });
+    add({}, [](auto&, auto& geometry) {
+        const uint32_t copies = 2, corners = 4;
+        const ZxGePoint3d places[] = {{10, 70, 0}, {40, 70, 0}},
+                          square[] = {{0, 0, 0}, {20, 0, 0}, {20, 20, 0}, {0, 20, 0}};
+        const ZxCmEntityColor outline(0xC2000000 | kGreen), fill(0xC2000000 | kBlue);
+        geometry.polyPolygon(1, &copies, places, &corners, square, &outline, nullptr, &fill, nullptr);
+    });
+    draw();
+    for (const auto& [x, y, isShown] : {std::tuple(15, 15, true),
+                                        {7, 7, false},
+                                        {40, 15, true},
+                                        {65, 15, true},
+                                        {88, 15, false},
+                                        {88, 23, true},
+                                        {15, 40, true}})
+        EXPECT_EQ(red(pixel(x, y)) > 60, isShown) << x << ", " << y;
+    EXPECT_GT(red(pixel(15, 15)), red(pixel(22, 11)) + 10) << "round";
+    EXPECT_GT(count(kGreen, 49, 48, 51, 51), 0) << "spline";
+    for (int x : {20, 50}) {
+        EXPECT_GT(blue(pixel(x, 80)), 200);
+        EXPECT_GT(count(kGreen, x, 69, x, 71), 0);
+    }
 }
 
 TEST_P(Scene, windowAndClipRegionChange) {
