@@ -453,6 +453,51 @@ TEST_P(Shapes, entitiesOfAllKindsShowInTheirFirstFrame) {
         }
 }
 
+TEST_P(Shapes, facesAreShadedAndPickedInEveryStyle) {
+    // Wound either way, with normals or without, flat or as a mesh, mirrored or not: lit from the eye all are bright.
+    const auto points = square(20, 20, 80, 80);
+    const ZxGeVector3d ups[] = {up, up, up, up};
+    const auto shell = [&](std::vector<int32_t> faces, bool faceNormals, bool vertexNormals) {
+        return [=](Traits&, Geometry& g) {
+            ZxGiFaceData faceData;
+            ZxGiVertexData vertexData;
+            if (faceNormals)
+                faceData.setNormals(ups);
+            if (vertexNormals)
+                vertexData.setNormals(ups);
+            g.shell(4, points.data(), uint32_t(faces.size()), faces.data(), nullptr, &faceData, &vertexData, nullptr,
+                    true);
+        };
+    };
+    ZxGeMatrix3d mirror = ZxGeMatrix3d::translation({100, 0, 0}) * ZxGeMatrix3d::scaling(-1, 1, 1);
+    const std::vector<int32_t> quad = {4, 0, 1, 2, 3}, back = {4, 3, 2, 1, 0};
+    const std::pair<const char*, std::vector<Step>> cases[] = {
+        {"shell", {shell(quad, false, false)}},
+        {"from behind", {shell(back, false, false)}},
+        {"face normals", {shell(quad, true, false)}},
+        {"vertex normals", {shell(quad, false, true)}},
+        {"mirrored", {script::pushTransform(mirror), shell(quad, false, false), script::popTransform()}},
+        {"mirrored normals", {script::pushTransform(mirror), shell(quad, true, true), script::popTransform()}},
+        {"mesh", {script::mesh(2, 2, {points[0], points[1], points[3], points[2]})}},
+        {"disc", {script::fill(kFillAlways), script::circle({50, 50, 0}, 30)}},
+        {"polygon", {script::fill(kFillAlways), script::polygon(points)}},
+    };
+    for (int style : {0, 8}) {
+        view->setVisualStyle(ZxGiVisualStyle(style));
+        for (const auto& [name, steps] : cases) {
+            auto made = std::make_unique<Entity>();
+            made->world = {trueColor(kRed), script::marker(5)};
+            made->world.insert(made->world.end(), steps.begin(), steps.end());
+            const ZxDbObjectId id = db.addEntity(std::move(made))->objectId();
+            draw();
+            EXPECT_GE(pixel(45, 40), 0xF00000u) << name << ", style " << style;
+            const std::vector<Hit> hits = point(45, 40);
+            EXPECT_EQ(hits.empty() ? kNothing : hits[0].marker, 5) << name << ", style " << style;
+            db.erase(id);
+        }
+    }
+}
+
 TEST_P(Shapes, manyPartsKeepTheirMarkersAndPlaces) {
     std::vector<Step> lines, faces;
     for (int i = 0; i < 900; ++i) {
