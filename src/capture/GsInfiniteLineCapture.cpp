@@ -1,18 +1,28 @@
-// Ellipses of host entities. Lines without end are not recorded yet.
+// Lines without end and ellipses of host entities.
 
 #include "capture/GsCurveSampler.h"
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "drawables/GsElliptical.h"
+#include "drawables/GsEndlessLine.h"
 #include "host/ZxGeContext.h"
 #include "host/ZxGeEllipArc3d.h"
 #include "host/ZxGeMatrix3d.h"
+#include "view/GsView.h"
 
 #include <cmath>
 #include <numbers>
 
-bool GsGeometryCollector::xline(const ZxGePoint3d&, const ZxGePoint3d&) { return false; }
-bool GsGeometryCollector::ray(const ZxGePoint3d&, const ZxGePoint3d&) { return false; }
+bool GsGeometryCollector::xline(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
+    if (!view().isInteractiveRenderRunning() && beginPrimitive() && !p1.isEqualTo(p2))
+        add(GsPtr<GsGeometry>(new GsXLine(p1, p2, traits().drawFlags())));
+    return false;
+}
+bool GsGeometryCollector::ray(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
+    if (!view().isInteractiveRenderRunning() && beginPrimitive() && !p1.isEqualTo(p2))
+        add(GsPtr<GsGeometry>(new GsRay(p1, p2, traits().drawFlags())));
+    return false;
+}
 
 bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& normal, double majorRadius,
                                         double minorRadius, double startAngle, double endAngle, double tilt,

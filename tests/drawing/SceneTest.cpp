@@ -260,6 +260,25 @@ TEST_P(Scene, solidsSplinesAndPolygonSetsShow) {
     }
 }
 
+TEST_P(Scene, endlessLinesReachEveryView) {
+    add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.xline({20, 30.5, 0}, {21, 30.5, 0}); });
+    add({}, trueColor(kGreen), [](auto&, auto& geometry) { geometry.ray({50.5, 50, 0}, {50.5, 51, 0}); });
+    draw();
+    for (int x : {1, 50, 98})
+        EXPECT_GT(count(kRed, x, 29, x, 31), 0) << x;
+    EXPECT_GT(count(kGreen, 49, 95, 51, 95), 0);
+    EXPECT_EQ(count(kGreen, 0, 0, 99, 48), 0);
+    lookAt({5000, 0, 0});
+    draw();
+    EXPECT_GT(count(kRed, 50, 29, 50, 31), 0);
+    lookAt({0, 5000, 0});
+    draw();
+    EXPECT_GT(count(kGreen, 49, 50, 51, 50), 0);
+    lookAt({0, -5000, 0});
+    draw();
+    EXPECT_EQ(count(kBackground, 0, 0, 99, 99), kSize * kSize);
+}
+
 TEST_P(Scene, windowAndClipRegionChange) {
     add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
     draw();
