@@ -1,9 +1,17 @@
-// Images and owner-drawn content of host entities. None are recorded yet.
+// Images and owner-drawn content of host entities. Only plain pixels are recorded yet.
 
 #include "capture/GsGeometryCollector.h"
+#include "capture/QorSubEntityTraits.h"
+#include "drawables/GsImageDrawable.h"
+#include "host/ZxGiImageBGRA32.h"
 
-bool GsGeometryCollector::image(const ZxGiImageBGRA32&, const ZxGePoint3d&, const ZxGeVector3d&, const ZxGeVector3d&,
-                                uint32_t) {
+bool GsGeometryCollector::image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u,
+                                const ZxGeVector3d& v, uint32_t transparencyMode) {
+    if (image.width == 0 || image.height == 0 || !image.pixels)
+        return true;
+    if (beginPrimitive())
+        add(GsPtr<GsGeometry>(new GsImageDrawable(image, position, u, v, transparencyMode != 0, traits().drawFlags())),
+            0);
     return false;
 }
 bool GsGeometryCollector::gdiDrawable(ZxGiGdiDrawable*, const ZxGePoint3d&, const ZxGeVector3d&, const ZxGeVector3d&) {

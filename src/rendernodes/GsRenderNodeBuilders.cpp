@@ -8,6 +8,7 @@
 #include "drawables/GsTristrip.h"
 #include "render/CurveNodes.h"
 #include "render/GeometryNode.h"
+#include "render/ImageNode2.h"
 #include "render/Lights.h"
 #include "render/SimpleMesh.h"
 #include "render/SolidNodes.h"
@@ -195,6 +196,14 @@ void buildXLineRenderNode(GsInstance& instance, GsView& view, XLine<double>& lin
     const AutoPtr<XLineNode<double>> node = new XLineNode<double>(&line);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
     finishNode(instance, context, *node, kPointDependencies);
+}
+
+void buildImageRenderNode(GsInstance& instance, GsView& view, VYR::Objects::Image<double>& image) {
+    GsAttributeContext context(view);
+    const auto node = newStyledNode<ImageNode2<double>>(context, image);
+    node->WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
+    setLayerIdAttachment(*node, context.layerId());
+    finishNode(instance, context, *node, kSolidDependencies);
 }
 
 void buildTorusRenderNode(GsInstance& instance, GsView& view, Torus<double>& torus) {

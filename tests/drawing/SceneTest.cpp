@@ -5,6 +5,7 @@
 #include "host/ZxDbViewport.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiViewportTraits.h"
@@ -277,6 +278,20 @@ TEST_P(Scene, endlessLinesReachEveryView) {
     lookAt({0, -5000, 0});
     draw();
     EXPECT_EQ(count(kBackground, 0, 0, 99, 99), kSize * kSize);
+}
+
+TEST_P(Scene, imagesShowTheirPixels) {
+    add({}, trueColor(kGreen), [](auto&, auto& geometry) {
+        const uint32_t pixels[] = {0xFFFF0000, 0xFF0000FF, 0xFF00FF00, 0x00FFFFFF}; // red, blue; green, nothing
+        const ZxGiImageBGRA32 image{2, 2, pixels};
+        geometry.image(image, {10, 10, 0}, {40, 0, 0}, {0, 40, 0}, 1);
+    });
+    draw();
+    EXPECT_EQ(pixel(15, 45), kRed);
+    EXPECT_EQ(pixel(45, 45), kBlue);
+    EXPECT_EQ(pixel(15, 15), kGreen);
+    EXPECT_EQ(pixel(45, 15), kBackground);
+    EXPECT_EQ(pixel(55, 30), kBackground);
 }
 
 TEST_P(Scene, windowAndClipRegionChange) {
