@@ -108,8 +108,10 @@ void GsGeometryCollector::flushOpenFill() {
     const GsPtr<GsFillEdgeLoops> loops = open->loops;
     open->loops = new GsFillEdgeLoops();
     GsPtr<GsFillData> data = GsFillData::create(*open->fill, loops);
-    if (!data)
+    if (!data) {
+        drawFill(*open->fill, *loops);
         return;
+    }
     const GsBounds box = data->bounds();
     const ZxGePoint3d centre((box.min[0] + box.max[0]) / 2, (box.min[1] + box.max[1]) / 2,
                              (box.min[2] + box.max[2]) / 2);

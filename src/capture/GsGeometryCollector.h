@@ -7,10 +7,12 @@
 
 #include <utility>
 
+class GsFillEdgeLoops;
 class GsGeometry;
 class GsModel;
 class GsNode;
 class GsView;
+class ZxGiFill;
 class KV_Segment_Set;
 class OwnerDraw;
 class QorDrawState;
@@ -190,6 +192,7 @@ private:
     bool drawCircle(const ZxGeCircArc3d& circle);
     bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);
     void drawSampled(ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
+    void drawFill(const ZxGiFill& fill, const GsFillEdgeLoops& loops);
     void pushTransform(GsPtr<GsDrawable> push);
     template <typename Push, typename... Arguments>
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);

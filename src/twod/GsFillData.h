@@ -11,7 +11,8 @@ class ZxGiFill;
 /// once it is recorded.
 class GsFillData : public GsRefCounted {
 public:
-    /// The data of a fill of this kind. None are made yet: areas with a fill stay empty.
+    /// The data of a fill of this kind. None are made yet: the collector draws the lines and faces
+    /// of an area itself.
     static GsPtr<GsFillData> create(const ZxGiFill& fill, GsPtr<GsFillEdgeLoops> loops);
 
     /// In the plane of the boundary; empty without any curve.

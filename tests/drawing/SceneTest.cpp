@@ -3,8 +3,11 @@
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxDbViewport.h"
+#include "host/ZxGeCircArc2d.h"
+#include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiHatchPattern.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiTextStyle.h"
@@ -292,6 +295,44 @@ TEST_P(Scene, imagesShowTheirPixels) {
     EXPECT_EQ(pixel(15, 15), kGreen);
     EXPECT_EQ(pixel(45, 15), kBackground);
     EXPECT_EQ(pixel(55, 30), kBackground);
+}
+
+TEST_P(Scene, areasShowTheirFillsAndHatches) {
+    // A square with a round hole, once plain and once hatched.
+    const auto area = [](double x, double y) {
+        return [=](auto&, auto& geometry) {
+            ZxGeLineSeg2d bottom({x, y}, {x + 40, y}), right({x + 40, y + 40}, {x + 40, y}),
+                top({x + 40, y + 40}, {x, y + 40}), left({x, y + 40}, {x, y});
+            ZxGeCircArc2d hole({x + 20, y + 20}, 10);
+            ZxArray<ZxGeCurve2d*> outside, inside;
+            for (ZxGeCurve2d* curve : std::initializer_list<ZxGeCurve2d*>{&bottom, &right, &top, &left})
+                outside.append(curve);
+            inside.append(&hole);
+            geometry.edge(outside);
+            geometry.edge(inside);
+        };
+    };
+    ZxGiHatchPattern pattern;
+    ZxArray<ZxGiHatchPatternDefinition> families;
+    families.append(ZxGiHatchPatternDefinition(0, 0, 0.5, 0, 10));
+    pattern.setPatternLines(families);
+    const auto fill = [](const ZxGiFill* fill) {
+        return [=](ZxGiSubEntityTraits& traits, auto&) { traits.setFill(fill); };
+    };
+    const ZxGiFill plain;
+    add({}, trueColor(kRed), fill(&plain), area(5, 5), fill(nullptr));
+    add({}, trueColor(kGreen), fill(&pattern), area(55, 5), fill(nullptr));
+    draw();
+    EXPECT_EQ(pixel(10, 10), kRed);
+    EXPECT_EQ(pixel(40, 40), kRed);
+    EXPECT_EQ(pixel(25, 25), kBackground);
+    EXPECT_EQ(pixel(50, 25), kBackground);
+    for (int y : {10, 20, 30, 40}) {
+        EXPECT_GT(count(kGreen, 60, y - 1, 60, y + 1), 0) << y;
+        EXPECT_EQ(count(kGreen, 60, y + 3, 60, y + 7), 0) << y;
+    }
+    EXPECT_EQ(count(kGreen, 75, 17, 75, 33), 0) << "hole";
+    EXPECT_EQ(count(kGreen, 97, 0, 99, 99), 0);
 }
 
 TEST_P(Scene, windowAndClipRegionChange) {
