@@ -46,12 +46,13 @@ void APrimitiveNode::RealizeNode(ADrawContext& context, TraversalState& state, I
         // A changed effect reaches the item without sampling the model again.
         CacheContainer* items =
             mAttributes->GetCacheContainer(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel);
-        IRenderItem* item = items && items->Count() ? items->Item(0) : nullptr;
+        const AutoPtr<IRenderItem> item = items && items->Count() ? items->Item(0) : nullptr; // outlives its place
         if (!item || item->EffectInst() == EffectInst())
             return;
         item->EffectInst(EffectInst());
         mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);
-        mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item, false);
+        mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item.Get(),
+                              false);
         return;
     }
     mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);

@@ -29,9 +29,9 @@ bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVec
                                         uint32_t arcType) {
     constexpr double kTurn = 2 * std::numbers::pi;
     const double tolerance = ZxGeContext::gTol.equalPoint;
-    if (!beginPrimitive())
+    if (!beginPrimitive() || !std::isfinite(centre.x + centre.y + centre.z + normal.x + normal.y + normal.z +
+                                            majorRadius + minorRadius + startAngle + endAngle + tilt))
         return false;
-    // Written so that a value that isn't a number ends here, too.
     if (!(majorRadius >= tolerance && minorRadius >= tolerance && std::abs(startAngle - endAngle) >= tolerance &&
           startAngle >= 0 && endAngle >= 0 && tilt >= 0))
         return point(centre, ZxGeVector3d::kZAxis, -1);

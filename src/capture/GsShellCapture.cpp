@@ -80,6 +80,15 @@ bool GsGeometryCollector::shell(uint32_t count, const ZxGePoint3d* points, uint3
     if (!points || !faceList || count < 3 || faceListSize == 0 || !isValidFaceList(count, faceListSize, faceList) ||
         !areFinite(points, count) || !beginPrimitive())
         return false;
+    // Holes without a face have no data: those of the faces would be read one too far.
+    while (faceListSize > 0 && faceList[0] < 0) {
+        const uint32_t length = uint32_t(-faceList[0]) + 1;
+        faceList += length;
+        faceListSize -= length;
+        edgeData = nullptr;
+    }
+    if (faceListSize == 0)
+        return false;
     const KvShellSource shell{count, points, faceListSize, faceList, faceData, vertexData};
     const FaceLook look(faceData);
     if (look.isGiven()) {

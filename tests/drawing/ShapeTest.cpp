@@ -178,6 +178,16 @@ TEST_P(Shapes, facesWithTheirData) {
               {{10, 10, 0}, {90, 10, 0}, {90, 90, 0}, {10, 90, 0}, {30, 30, 0}, {70, 30, 0}, {70, 70, 0}, {30, 70, 0}},
               {4, 0, 1, 2, 3, -4, 4, 5, 6, 7})},
          {{20, 20, kRed, 6}, {80, 50, kRed, 6}, {50, 50, 0, kNothing}}},
+        {"a hole too many",
+         {[](Traits&, Geometry& g) {
+             const ZxGePoint3d points[] = {{10, 10, 0}, {90, 10, 0}, {90, 90, 0}, {10, 90, 0}};
+             const int32_t faces[] = {-3, 0, 1, 2, 4, 0, 1, 2, 3};
+             const std::vector<int64_t> marker = {11};
+             ZxGiFaceData data;
+             data.setSelectionMarkers(marker.data());
+             g.shell(4, points, 9, faces, nullptr, &data, nullptr, nullptr, true);
+         }},
+         {{50, 50, kRed, 11}}},
         {"concave",
          {script::marker(6), script::fill(kFillAlways),
           script::polygon({{10, 10, 0}, {90, 10, 0}, {90, 90, 0}, {50, 30, 0}, {10, 90, 0}})},
