@@ -58,8 +58,10 @@ GsModel::~GsModel() {
     std::ranges::copy_if(nodes, std::back_inserter(incomplete), [&](GsNode* node) { return losesNodesWithModel(*node); });
     for (GsNode* node : nodes)
         leaveNode(*node);
-    for (GsNode* node : incomplete)
+    for (GsNode* node : incomplete) {
         node->invalidateSelf(0);
+        redrawInOtherModels(*node);
+    }
     GsRasterImageRegistry::get().release(GsRasterImageRegistry::keyOf(m_database), this);
     GsGlobals::get().models.erase(this);
 }
@@ -116,8 +118,10 @@ bool GsModel::losesNodesWithModel(const GsNode& node) const {
 void GsModel::dropRoot(GsNode& node) {
     const bool incomplete = losesNodesWithModel(node);
     leaveNode(node);
-    if (incomplete)
+    if (incomplete) {
         node.invalidateSelf(0);
+        redrawInOtherModels(node);
+    }
     m_cache.remove(node);
     markViewsChanged();
 }
@@ -474,15 +478,18 @@ void GsModel::invalidateNodes(InvalidationHint hint, bool flag) {
     if (m_cache.invalidate(hint, nullptr, 0, flag) == 0)
         return;
     refreshViews(true);
-    // Other models that show the same drawables have lost their nodes' results, too, maybe after their views' turn.
+    for (const auto& [root, count] : m_roots)
+        redrawInOtherModels(*root);
+}
+
+/// Other models that show the same drawable have lost its results, too, maybe after their views' turn.
+void GsModel::redrawInOtherModels(const GsNode& node) const {
     std::vector<GsModel*> models;
-    for (const auto& [root, count] : m_roots) {
-        root->collectModels(models);
-        for (GsModel* model : models)
-            for (const auto& entry : model->m_views)
-                if (model != this)
-                    entry->view->noteRegenerated(*root, *model);
-    }
+    node.collectModels(models);
+    for (const GsModel* model : models)
+        for (const auto& entry : model->m_views)
+            if (model != this)
+                entry->view->noteRegenerated(node, *model);
 }
 
 void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {

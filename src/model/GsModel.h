@@ -207,6 +207,7 @@ private:
     void postLayerAdded(const ZxGiDrawable& layer);
     void dropRoot(GsNode& node);
     bool losesNodesWithModel(const GsNode& node) const;
+    void redrawInOtherModels(const GsNode& node) const;
     /// The model no longer shows the node.
     void leaveNode(GsNode& node);
     void clearVisualStyle();

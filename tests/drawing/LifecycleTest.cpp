@@ -71,6 +71,32 @@ TEST_P(Lifecycle, changesMeetWorkThatIsQueued) {
     EXPECT_EQ(shown(), kRows * kRows - 3 - kRows);
 }
 
+TEST_P(Lifecycle, viewsAndModelsGoWhileWorkIsQueued) {
+    fill();
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    for (int served = 0; served < 6; ++served) {
+        ZxGsModel* otherModel = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        ZxGsView* other = kernel->createView();
+        other->setViewport({0, 0, kSize - 1, kSize - 1});
+        device->add(other);
+        other->add(space, otherModel);
+        device->updateAsynchronously(nullptr);
+        for (int i = 0; i < served; ++i)
+            GetQorInternalServicesInstance()->runMainThreadRequests(0);
+        if (served % 2)
+            device->erase(other);
+        if (served % 3)
+            kernel->deleteView(other);
+        kernel->deleteModel(otherModel);
+        if (served % 3 == 0)
+            kernel->deleteView(other);
+    }
+    space->close();
+    draw();
+    EXPECT_EQ(shown(), kRows * kRows);
+}
+
 TEST_P(Lifecycle, devicesShrinkToOnePixelAndComeBack) {
     fill();
     for (int round = 0; round < 3; ++round) {
