@@ -189,7 +189,9 @@ void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context)
         const KV_Vector_D offset = between(outer[0], point);
         size = std::max({size, std::abs(offset.x), std::abs(offset.y), std::abs(offset.z)});
     }
-    if (size == 0 || dot(normal, normal) == 0)
+    // Corners too far out have no normal that can be told; the tessellator fails on them.
+    const double length = dot(normal, normal);
+    if (!(size > 0) || !(length > 0) || !std::isfinite(size + length))
         return;
 
     GLUtesselator* tessellator = gluNewTess();

@@ -25,10 +25,10 @@ namespace {
 
 /// An infinite or undefined coordinate would spoil the extents of everything around.
 bool areFinite(const ZxGePoint3d* points, size_t count) {
-    double sum = 0;
-    for (size_t i = 0; i < count; ++i)
-        sum += (points[i].x - points[i].x) + (points[i].y - points[i].y) + (points[i].z - points[i].z);
-    return sum == 0;
+    // So would one that only double precision can hold, and the renderer can't.
+    return std::all_of(points, points + count, [](const ZxGePoint3d& p) {
+        return std::abs(p.x) < 1e30 && std::abs(p.y) < 1e30 && std::abs(p.z) < 1e30;
+    });
 }
 
 /// The host's sign for "go on with the next segment's marker" in place of points.

@@ -27,7 +27,10 @@ enum ContainerFlag : uint32_t { kHasFaces = 0x1, kHasFaceColors = 0x10 };
 enum DrawFlag : uint32_t { kNoFaceNormals = 0x1, kKeepNormals = 0x4, kNotMerged = 0x40 };
 
 bool areFinite(const ZxGePoint3d* points, size_t count) {
-    return std::all_of(points, points + count, [](const ZxGePoint3d& p) { return std::isfinite(p.x + p.y + p.z); });
+    // What lies beyond can't be drawn either: the renderer counts in single precision.
+    return std::all_of(points, points + count, [](const ZxGePoint3d& p) {
+        return std::abs(p.x) < 1e30 && std::abs(p.y) < 1e30 && std::abs(p.z) < 1e30;
+    });
 }
 
 /// Where the face list goes on behind the face at this place and its holes.

@@ -325,6 +325,8 @@ TEST_P(Shapes, badInputLeavesTheRestAlone) {
         {"one point", script::polyline({{50, 70, 0}})},
         {"undefined end", script::line({0, 0, 0}, {nan, 0, 0})},
         {"undefined corner", script::polygon({{nan, 0, 0}, {1, 0, 0}, {1, 1, 0}})},
+        {"corners too far out",
+         script::polygon({{1e300, 0, 0}, {0, 1e300, 1}, {1, 1, 0}, {-1e300, 5, 7}, {3, 9, 1e300}})},
         {"undefined radius", script::circle({50, 50, 0}, nan)},
         {"undefined centre", script::circle({nan, 50, 0}, 3)},
         {"no normal", script::circle({50, 50, 0}, 3, {0, 0, 0})},
