@@ -69,7 +69,9 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         stream.selectionFlags = worldDraw.traits->selectionFlags();
         worldDraw.captureTraits().buildLightsOfCurrentNode(drawable);
         draws = (stream.attributeFlags & (kInvisible | kUsesNesting)) != kInvisible;
-        packet.regenType = (stream.attributeFlags & kRegenTypeDependent) != 0 ? 4 : 2;
+        stream.drawsInPlace =
+            draws && (stream.attributeFlags & (kRegenTypeDependent | kViewIndependentViewportDraw)) != 0;
+        draws = draws && !stream.drawsInPlace;
     }
     bool wantsViewportDraw = draws && (packet.requests & GsRegenPacket::kViewportDraw) != 0;
     if (draws && (packet.requests & GsRegenPacket::kWorldDraw) != 0) {

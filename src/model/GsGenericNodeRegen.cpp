@@ -283,11 +283,18 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
         drawResults(view);
         return;
     }
-    GsNodeDrawScope scope(*this, view);
     // With a model go the nodes that were found while it had something drawn.
     std::erase_if(packets(), [](const auto& packet) { return !packet->model(); });
     if (packets().empty())
         queueNodeRegen(view, all ? GsRegenPacket::kAllResults : GsRegenPacket::kViewportResults);
+    if (std::ranges::any_of(packets(), [](const auto& packet) {
+            return packet->state() == GsRegenPacket::kFinished && packet->stream().drawsInPlace;
+        })) {
+        dropPackets();
+        regenerateNow(view);
+        return;
+    }
+    GsNodeDrawScope scope(*this, view);
     GsPtr<GsRegenPacket> finished;
     while (!packets().empty() && pruneFinishedRegenPackets(packets(), finished))
         consume(view, *finished, scope);

@@ -41,6 +41,7 @@ public:
     uint64_t changeStamp = 0;
     uint32_t attributeFlags = 0; // what the entity's setAttributes answered
     GsEntityClass entityClass;
+    bool drawsInPlace = false; // nothing was drawn: the entity has several looks, which only a walk can ask for
     bool boundsValid = false;
     bool hasViewportDraw = false; // the entity draws for each viewport, perhaps nothing for this one
     GsBounds bounds;

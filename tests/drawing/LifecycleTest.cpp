@@ -136,6 +136,17 @@ TEST_P(Lifecycle, laterEntitiesStayOnTopOfEarlierOnes) {
     }
 }
 
+TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {
+    Entity* viewport = add({}, trueColor(kRed), rectangle(30, 10, 40, 20));
+    change(viewport, [](Entity& e) {
+        e.flags = kEntity | kViewIndependentViewportDraw;
+        e.viewport = {trueColor(kGreen), script::line({50, 10.5, 0}, {60, 10.5, 0})};
+    });
+    draw();
+    EXPECT_EQ(pixel(35, 15), kBackground);
+    EXPECT_EQ(pixel(55, 10), kGreen);
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Lifecycle, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
 
@@ -146,7 +157,8 @@ TEST(Kernel, startsAgainAndAgain) {
         windows::Window window(40, 40);
         ZxDbDatabase db;
         auto entity = std::make_unique<ScriptedEntity<>>();
-        entity->world = {[](ZxGiSubEntityTraits& traits, auto&) { traits.setTrueColor(ZxCmEntityColor(0xC2FF0000)); }, script::line({-10, -10, 0}, {10, 10, 0})};
+        entity->world = {[](ZxGiSubEntityTraits& traits, auto&) { traits.setTrueColor(ZxCmEntityColor(0xC2FF0000)); },
+                         script::line({-10, -10, 0}, {10, 10, 0})};
         db.addEntity(std::move(entity));
         ZxGsDevice* device = kernel->createDevice(&window, 0);
         ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
