@@ -211,7 +211,3 @@ ZxGeMatrix3d GsGeometryCollector::pushScaleTransform(uint32_t behaviour, const Z
 ZxGeMatrix3d GsGeometryCollector::pushOrientationTransform(uint32_t behaviour, const ZxGeVector3d& vector) {
     return captureViewTransform<GsPushOrientationTransform>(behaviour, vector);
 }
-
-KV_Matrix GsGeometryCollector::deviceTransform() const {
-    return toKvMatrix(view().transforms().worldToDevice(view().parameters(), true).inverse());
-}

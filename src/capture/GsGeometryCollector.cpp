@@ -36,11 +36,19 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     return former;
 }
 
+void GsGeometryCollector::startEntity(const QorSubEntityTraitsBase& attributes) {
+    m_recordedNode = currentNode();
+    traits().setOwnValues(attributes.ownValues());
+}
+
 void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
+    flushOpenFill();
     m_pending.tessellateWithLinetype();
     curvePolyline = false;
     linetypeDecision = kUndecided;
-    // What an entity leaves open must not move or cut those that are drawn after it.
+    // What an entity leaves open must not fill, move or cut those that are drawn after it.
+    if (m_interrupted.size() == 1)
+        view().traits().setOpenFill(nullptr);
     while (m_openClips > 0)
         popClipBoundary();
     m_undefinedTransforms = 0;

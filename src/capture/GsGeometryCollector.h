@@ -52,6 +52,8 @@ public:
     GsGeometryCollector(const GsGeometryCollector&) = delete;
 
     // Recording
+    /// An entity begins to draw; so far its traits have the values that its attributes gave them.
+    void startEntity(const QorSubEntityTraitsBase& attributes);
     /// What is drawn from here on goes into the container; answers the former one.
     GsContainer* setTraitsDrawable(GsContainer* container, bool drawImmediately);
     void restoreTraitsDrawable(GsContainer* previous);
@@ -99,8 +101,7 @@ public:
     ZxGeMatrix3d pushPositionTransform(uint32_t behaviour, const ZxGePoint3d& position);
     ZxGeMatrix3d pushScaleTransform(uint32_t behaviour, const ZxGeVector3d& scale);
     ZxGeMatrix3d pushOrientationTransform(uint32_t behaviour, const ZxGeVector3d& vector);
-    /// From the device into the current model coordinates.
-    KV_Matrix deviceTransform() const;
+    void pushTransform(GsPtr<GsDrawable> push);
 
     // Faces (GsShellCapture.cpp)
     bool shell(uint32_t count, const ZxGePoint3d* points, uint32_t faceListSize, const int32_t* faceList,
@@ -193,7 +194,6 @@ private:
     bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);
     void drawSampled(ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
     void drawFill(const ZxGiFill& fill, const GsFillEdgeLoops& loops);
-    void pushTransform(GsPtr<GsDrawable> push);
     template <typename Push, typename... Arguments>
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
     bool drawShellSplit(const struct KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals);

@@ -2,6 +2,7 @@
 
 #include "capture/GsTraitsStack.h"
 #include "capture/QorSubEntityTraits.h"
+#include "drawables/GsTransforms.h"
 #include "host/Spanlet.h"
 #include "kernel/GsGlobals.h"
 #include "twod/GsFillEdgeLoops.h"
@@ -77,10 +78,8 @@ bool ViewportGeometry::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_
     if (!canDraw(count, points, least) ||
         (!m_collector.target() && !(view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown)))
         return false;
-    const KV_Matrix fromDevice = m_collector.deviceTransform();
-    if (!m_collector.pushModelTransform(ZxGeMatrix3d::kIdentity))
-        return false;
-    view.transforms().replaceTop(fromDevice);
+    m_collector.pushTransform(
+        GsPtr<GsDrawable>(new GsPushPositionTransform(GsPushPositionTransform::kDevice, {0, 0, 0})));
     drawFigure(count, points, least);
     m_collector.popModelTransform();
     return false;

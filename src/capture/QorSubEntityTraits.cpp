@@ -216,8 +216,9 @@ ZxDbObjectId QorSubEntityTraitsBase::layerId() const {
 }
 
 ZxDbObjectId QorSubEntityTraitsBase::lineTypeId() const {
-    const GsNode* linetype = m_view.traits().top().linetypeNode.value;
-    return linetype ? linetype->objectId() : ZxDbObjectId();
+    const TraitsStateRecord& state = m_view.traits().top();
+    const GsNode* linetype = state.linetypeNode.value;
+    return linetype ? linetype->objectId() : state.objectId; // continuous lines need no node
 }
 
 ZxDbObjectId QorSubEntityTraitsBase::materialId() const {

@@ -9,6 +9,7 @@
 void GsLayerModifiedAction::process() {
     m_layer->regenerateNow(m_model, m_view);
     const GsPtr<GsLayerAttributesSnapShot> current = m_layer->makeAttributesSnapshot(m_view);
+    m_layer->setFlag2(GsNodeFlag2::kKeepStamp, false);
     const uint32_t changes = current && m_previous ? compareLayerSnapshots(*current, *m_previous) : 0;
     if (changes == kLayerFlag0)
         m_view.updateLumexWorld();

@@ -1,5 +1,6 @@
 // How an entity's node lets the entity draw again: at once, or through packets that the main thread runs later.
 
+#include "capture/GsGeometryCollector.h"
 #include "capture/GsTraitsStack.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
@@ -72,6 +73,7 @@ uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContaine
     const uint32_t flags = drawable.setAttributes(&traits);
     draw.traits = former;
     traits.buildLightsOfCurrentNode(drawable);
+    draw.collector().startEntity(traits);
     return flags;
 }
 
@@ -221,6 +223,7 @@ bool GsStdGenericNode::recordGeometry(GsView& view, ZxGiDrawable& drawable) {
         genericImp().children = container;
         container->drawChildren(view, this);
         setHasViewportDraw(false);
+        setFlag(GsNodeFlag::kBeenDrawn);
         return true;
     }
 

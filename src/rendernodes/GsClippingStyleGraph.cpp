@@ -31,6 +31,7 @@ AutoPtr<StyleGraph> newClippingGraph() {
     AutoPtr<StyleGraph> graph = new StyleGraph;
     graph->AddGraph(fragment->Output(StyleFragment::OutputCacheID));
     graph->AddKeyword(StyleGraphs::SuperClassID);
+    graph->Name(StyleGraphs::ClippingGeometryGraph); // changes of the node find it by this name
     return graph;
 }
 
@@ -104,8 +105,10 @@ void applyClippingStyleGraph(ARenderNode& node, GsAttributeContext& context) {
             planes->mPlane[planes->mCount].Set(-a, -b, -c, -d);
             planes->mMask |= uint16_t(1 << planes->mCount++);
         } else if (const auto* polygon = dynamic_cast<const GsImpClipPolyLine*>(entity->implementation())) {
-            if (const AutoPtr<StyleGraph> graph = clippingGraph(*polygon, node))
+            if (const AutoPtr<StyleGraph> graph = clippingGraph(*polygon, node)) {
                 style = style ? chained(*style, *graph) : graph;
+                style->Name(StyleGraphs::ClippingGeometryGraph);
+            }
         }
     }
     if (planes)

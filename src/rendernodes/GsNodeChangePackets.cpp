@@ -44,6 +44,8 @@ StyleGraph* clippingGraph(StyleGraph* style) {
 AutoPtr<StyleGraph> behindClipping(StyleGraph& clipping, StyleGraph& style) {
     // Copies: the node may be drawn with its present style until the packet is applied.
     const AutoPtr<StyleGraph> clip = clipping.Clone(), copy = style.Clone();
+    if (auto* fed = clip->Input(StyleFragment::InputCacheID))
+        fed->Source(nullptr); // by the former style
     FragmentGraph::Connect(clip->Output(StyleFragment::OutputCacheID), copy->Input(StyleFragment::InputCacheID));
     AutoPtr<StyleGraph> all = new StyleGraph;
     for (int i = 0; i < copy->Outputs()->Count(); ++i)

@@ -2,6 +2,7 @@
 
 #include "drawables/GsContainer.h"
 #include "drawables/GsNodeInstance.h"
+#include "drawables/GsViewportDrawContainer.h"
 #include "model/GsStdGenericNode.h"
 #include "view/GsCameraDependentRecord.h"
 #include "view/GsView.h"
@@ -11,8 +12,10 @@ void GsCameraDependentTransformDrawWalker::visitStdGenericNode(GsNode& node) {
         visitStdNode(node);
         return;
     }
-    if (GsDrawable* children = static_cast<GsStdGenericNode&>(node).children())
-        children->accept(*this);
+    auto& generic = static_cast<GsStdGenericNode&>(node);
+    for (GsDrawable* content : {generic.children(), static_cast<GsDrawable*>(generic.viewportResults())})
+        if (content)
+            content->accept(*this);
     GsNodeInstance* instance = m_view.traits().currentInstance();
     if (instance && instance->node() == &node)
         instance->attachDeferredLeaves(nullptr);

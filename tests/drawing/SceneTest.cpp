@@ -1,6 +1,7 @@
 #include "drawing/DrawingFixture.h"
 
 #include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxDbViewport.h"
 #include "host/ZxGeCircArc2d.h"
@@ -333,6 +334,99 @@ TEST_P(Scene, areasShowTheirFillsAndHatches) {
     }
     EXPECT_EQ(count(kGreen, 75, 17, 75, 33), 0) << "hole";
     EXPECT_EQ(count(kGreen, 97, 0, 99, 99), 0);
+}
+
+TEST_P(Scene, whatAnEntityLeavesOpenEndsWithIt) {
+    const ZxGiFill plain;
+    auto* filled = add({}, trueColor(kRed), [&](ZxGiSubEntityTraits& traits, auto& geometry) {
+        traits.setFill(&plain);
+        ZxGeLineSeg2d sides[] = {{{10, 10}, {40, 10}}, {{40, 10}, {40, 40}}, {{40, 40}, {10, 10}}};
+        ZxArray<ZxGeCurve2d*> loop;
+        for (ZxGeLineSeg2d& side : sides)
+            loop.append(&side);
+        geometry.edge(loop);
+    });
+    add({}, trueColor(kGreen), script::line({10, 60.5, 0}, {90, 60.5, 0}));
+    draw();
+    EXPECT_EQ(pixel(35, 20), kRed);
+    EXPECT_EQ(pixel(50, 60), kGreen);
+
+    // Hidden at the end of a draw, but not at the start of the next one.
+    change(filled, [](Entity& entity) {
+        entity.world = {trueColor(kBlue), script::line({10, 20.5, 0}, {90, 20.5, 0}),
+                        [](ZxGiSubEntityTraits& traits, auto&) { traits.setSelectionGeom(true); }};
+    });
+    draw();
+    change(filled, [](Entity&) {});
+    draw();
+    EXPECT_EQ(pixel(50, 20), kBlue);
+}
+
+TEST_P(Scene, entitiesCanPutBackTheTraitsThatTheyFound) {
+    const ZxDbObjectId dashes = db.addLinetype(L"DASHED", {10, -10})->objectId();
+    auto entity = std::make_unique<Entity>();
+    entity->setColor(ZxCmEntityColor(0xC200FF00));
+    entity->setLinetypeId(db.continuousLinetype());
+    entity->world = {[=](ZxGiSubEntityTraits& traits, ZxGiWorldGeometry& geometry) {
+        const ZxCmEntityColor color = traits.trueColor();
+        const ZxDbObjectId formerLinetype = traits.lineTypeId();
+        const auto line = [&](double y) { script::line({10, y, 0}, {90, y, 0})(traits, geometry); };
+        traits.setTrueColor(ZxCmEntityColor(0xC2FF0000));
+        traits.setLineType(dashes);
+        line(20.5);
+        traits.setTrueColor(color);
+        traits.setLineType(formerLinetype);
+        line(40.5);
+    }};
+    db.addEntity(std::move(entity), {});
+    draw();
+    EXPECT_LT(count(kRed, 10, 20, 89, 20), 60);
+    EXPECT_EQ(count(kGreen, 15, 40, 84, 40), 70);
+}
+
+TEST_P(Scene, recolouredLinesStayClipped) {
+    const auto color = std::make_shared<uint32_t>(kRed);
+    auto* entity = add(
+        {},
+        [=](ZxGiSubEntityTraits& traits, auto& geometry) {
+            traits.setTrueColor(ZxCmEntityColor(0xC2000000 | *color));
+            ZxGiClipBoundary boundary;
+            for (const ZxGePoint2d& corner : {ZxGePoint2d(20, 0), ZxGePoint2d(80, 0), ZxGePoint2d(50, 90)})
+                boundary.points.append(corner);
+            geometry.pushClipBoundary(&boundary);
+        },
+        script::line({0, 10.5, 0}, {99, 10.5, 0}), [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    for (uint32_t next : {kRed, kGreen, kBlue}) {
+        *color = next;
+        entity->changed();
+        draw();
+        EXPECT_EQ(pixel(50, 10), next);
+        EXPECT_EQ(pixel(10, 10), kBackground);
+        EXPECT_EQ(pixel(90, 10), kBackground);
+    }
+}
+
+TEST_P(Scene, deviceCoordinatesStayWhereverTheCameraLooks) {
+    auto* entity = add({});
+    change(entity, [](Entity& e) {
+        e.worldComplete = false;
+        e.viewport = {[](ZxGiSubEntityTraits& traits, ZxGiViewportGeometry& geometry) {
+            const ZxGePoint3d line[] = {{10, 20.5, 0}, {60, 20.5, 0}};
+            traits.setTrueColor(ZxCmEntityColor(0xC2FF0000));
+            geometry.polylineDc(2, line);
+        }};
+    });
+    add({}, trueColor(kGreen), rectangle(70, 70, 80, 80));
+    const auto look = [&](double size) {
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, size, size, ZxGsView::kParallel);
+        draw();
+        EXPECT_EQ(pixel(15, 20), kRed) << size;
+        EXPECT_EQ(pixel(55, 20), kRed) << size;
+        EXPECT_EQ(pixel(65, 20), kBackground) << size;
+    };
+    for (double size : {100.0, 200.0, 70.0})
+        look(size);
+    EXPECT_EQ(pixel(85, 85), kGreen);
 }
 
 TEST_P(Scene, windowAndClipRegionChange) {
