@@ -55,7 +55,8 @@ GsModel::~GsModel() {
     m_cache.getNodeRefs(nodes);
     m_roots.clear();
     std::vector<GsNode*> incomplete;
-    std::ranges::copy_if(nodes, std::back_inserter(incomplete), [&](GsNode* node) { return losesNodesWithModel(*node); });
+    std::ranges::copy_if(nodes, std::back_inserter(incomplete),
+                         [&](GsNode* node) { return losesNodesWithModel(*node); });
     for (GsNode* node : nodes)
         leaveNode(*node);
     for (GsNode* node : incomplete) {
@@ -270,21 +271,26 @@ void GsModel::setViewFlag(uint8_t on) {
 }
 
 void GsModel::clearVisualStyle() {
-    m_visualStyle.reset();
+    m_visualStyle = GsVisualStyle();
     m_hasVisualStyle = false;
     m_visualStyleId = {};
     m_visualStyleNode = nullptr;
+    m_visualStyleStamp = GsChangeCounter::next();
+    for (const auto& entry : m_views)
+        entry->view->invalidateAll();
+    invalidateViews();
 }
 
 void GsModel::setVisualStyle(const ZxGiVisualStyle& style) {
     GsVisualStyle wanted;
     wanted.setFromVisualStyle(style);
-    if (wanted.isEqual(m_visualStyle))
+    wanted.ex.setFromVisualStyle(style);
+    if (m_hasVisualStyle && wanted.isEqual(m_visualStyle) && wanted.ex.isEqual(m_visualStyle.ex))
         return;
     clearVisualStyle();
-    m_visualStyle.setFromVisualStyle(style);
+    m_visualStyle.assign(wanted);
+    m_visualStyle.ex.assign(wanted.ex);
     m_hasVisualStyle = true;
-    invalidateViews();
 }
 
 void GsModel::setVisualStyleId(ZxDbObjectId id) {
@@ -295,8 +301,6 @@ void GsModel::setVisualStyleId(ZxDbObjectId id) {
         return;
     m_visualStyleId = id;
     m_visualStyleNode = getOrCreateVisualStyleNode(*this, id);
-    if (m_visualStyleNode)
-        invalidateViews();
 }
 
 bool GsModel::getVisualStyle(ZxGiVisualStyle& style) const {

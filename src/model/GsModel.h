@@ -163,6 +163,7 @@ public:
     const GsVisualStyle& ownVisualStyle() const { return m_visualStyle; }
     bool hasVisualStyle() const { return m_hasVisualStyle; }
     GsNode* visualStyleNode() const { return m_visualStyleNode.get(); }
+    uint64_t visualStyleStamp() const { return m_visualStyleStamp; }
     GsNode* backgroundNode() const { return m_backgroundNode.get(); }
     const GsSectioning& section() const { return *m_section; }
     GsPartialVisualStyle* objectVisualStyleOverride(ZxDbObjectId id) const;
@@ -241,6 +242,7 @@ private:
     bool m_hasVisualStyle = false;
     ZxDbObjectId m_visualStyleId;
     GsPtr<GsNode> m_visualStyleNode;
+    uint64_t m_visualStyleStamp = 0; ///< of the latest change, also back to no style
     ZxDbObjectId m_backgroundId;
     GsPtr<GsNode> m_backgroundNode;
     double m_shadowPlaneLocation = 0;

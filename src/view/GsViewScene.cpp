@@ -18,6 +18,7 @@
 #include "model/GsRegenPacket.h"
 #include "model/GsViewBounds.h"
 #include "model/GsVisitor.h"
+#include "model/GsVisualStyleNode.h"
 #include "older/KW_Transform_And_Clip.h"
 #include "rendernodes/GsChangePacketCollector.h"
 #include "shading/GsViewLighting.h"
@@ -181,7 +182,8 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         if (change->parent && change->parent->isKindOf(GsDrawableType::StdNode))
             parent = change->parent->findInstance(*this);
         if (parent)
-            place = change->detail == GsChangeRecord::kAdded ? parent->childCount() : parent->placeOfChild(*change->node);
+            place =
+                change->detail == GsChangeRecord::kAdded ? parent->childCount() : parent->placeOfChild(*change->node);
         m_traits->beginInstanceStack(parent, change->parent, place);
         setCurrentDrawable(change->parent);
 
@@ -391,7 +393,14 @@ void GsView::pushDrawState(GsModel* model) {
         m_walk.forcedWalk = true;
         state.forcedWalk = true;
     }
-    if (model->hasVisualStyle()) {
+    const GsVisualStyle* style = model->hasVisualStyle() ? &model->ownVisualStyle() : nullptr;
+    if (GsNode* node = model->visualStyleNode(); node && !style) {
+        if (!node->isValid())
+            node->regenerate(*this);
+        if (!static_cast<GsVisualStyleNode*>(node)->isPartial())
+            style = &static_cast<GsVisualStyleNode*>(node)->style();
+    }
+    if (style) {
         GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommonAttributesForWrite();
         state.style = true;
         state.overrideStyle = attributes.overrideStyle;
@@ -401,14 +410,16 @@ void GsView::pushDrawState(GsModel* model) {
             faint.setProp26Value(0.4);
             updateVisualStyleSlot(attributes.overrideStyle, faint, attributes.style().stamp);
         } else {
-            updateVisualStyleSlot(attributes.overrideStyle, model->ownVisualStyle(), model->ownVisualStyle().stamp());
+            updateVisualStyleSlot(attributes.overrideStyle, *style, style->stamp());
         }
         attributes.useOverrideStyle = true;
         if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && m_drawView && model == m_mainModel) {
-            thread->setVisualStyle(m_drawView, model->ownVisualStyle(), model->ownVisualStyle().ex);
+            thread->setVisualStyle(m_drawView, *style, style->ex);
             reevaluateTransparency();
         }
     }
+    if (const uint64_t stamp = model->visualStyleStamp(); stamp > m_traits->bundle().uncommon().style().stamp)
+        m_traits->bundle().uncommonAttributesForWrite().style().stamp = stamp;
     const bool ownPlace = model->orderValue() != kNoOrder && model->orderValue() != kMainOrder;
     if (ownPlace || model->renderType() == ZxGsModel::kHighlight || model->renderType() == ZxGsModel::kContrast) {
         m_lighting->pushKind(GsViewLighting::kNoDevice);

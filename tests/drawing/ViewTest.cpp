@@ -2,6 +2,7 @@
 
 #include "drawthread/GsDrawThread.h"
 #include "host/GsSelectionHit.h"
+#include "host/ZxGiVisualStyleTraits.h"
 #include "host/ZxQorSelectionData.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/Image.h"
@@ -77,6 +78,31 @@ TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
     EXPECT_EQ(style->attributeCalls, 0);
     draw();
     EXPECT_GT(style->attributeCalls, 0);
+}
+
+TEST_P(View, modelsHaveStylesOfTheirOwn) {
+    const ZxGiVisualStyle shaded(8);
+    ZxGiVisualStyle faceless(8);
+    faceless.setTrait(0, 0);
+    faceless.setTrait(7, 2);
+    auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
+    style->attributes = {
+        [&](ZxGiDrawableTraits& traits) { static_cast<ZxGiVisualStyleTraits&>(traits).setStyle(faceless); }};
+    view->setVisualStyle(shaded);
+    add({}, trueColor(kRed), face(20, 20, 60, 60));
+    const auto shown = [&] {
+        draw();
+        return pixel(40, 35) != kBackground;
+    };
+    EXPECT_TRUE(shown());
+    model->setVisualStyleId(style->objectId());
+    EXPECT_FALSE(shown());
+    model->setVisualStyleId({});
+    EXPECT_TRUE(shown());
+    model->setVisualStyle(faceless);
+    EXPECT_FALSE(shown());
+    model->setVisualStyle(shaded);
+    EXPECT_TRUE(shown());
 }
 
 TEST_P(View, picksTellTheSegment) {
