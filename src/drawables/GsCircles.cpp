@@ -8,7 +8,6 @@
 #include "view/GsView.h"
 
 #include <cmath>
-#include <functional>
 
 using VYR::Objects::AutoPtr;
 using VYR::Objects::Circle;
@@ -49,24 +48,13 @@ AutoPtr<CircleArc<double>> newCircularArc(const ZxGePoint3d& centre, const ZxGeP
     return arc;
 }
 
-void drawCurve(GsView& view, const std::function<void()>& findInstance) {
-    if (skipForElaborateLinetype(view))
-        return;
-    constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
-    view.walk().mode |= bits;
-    findInstance();
-    view.walk().mode &= ~bits;
-}
-
 } // namespace
 
 GsCircle::GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled,
                    uint32_t drawFlags)
     : GsGeometry(drawFlags), m_curve(newCircle(centre, radius, normal, filled)) {}
 
-void GsCircle::draw(GsView& view) {
-    drawCurve(view, [&] { findOrCreateInstance(view, false); });
-}
+void GsCircle::draw(GsView& view) { drawLine(view); }
 void GsCircle::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
     buildCircleRenderNode(instance, view, *m_curve, staleMask);
@@ -92,12 +80,10 @@ void GsCircle::transformBy(const KV_Matrix& matrix) {
 GsCircularArc::GsCircularArc(const ZxGePoint3d& centre, const ZxGePoint3d& start, const ZxGeVector3d& normal,
                              uint32_t arcType, double radius, double startAngle, double endAngle, bool filled,
                              uint32_t drawFlags)
-    : GsGeometry(drawFlags), m_curve(newCircularArc(centre, start, normal, toArcType(arcType),
-                                                    radius, startAngle, endAngle, filled)) {}
+    : GsGeometry(drawFlags),
+      m_curve(newCircularArc(centre, start, normal, toArcType(arcType), radius, startAngle, endAngle, filled)) {}
 
-void GsCircularArc::draw(GsView& view) {
-    drawCurve(view, [&] { findOrCreateInstance(view, false); });
-}
+void GsCircularArc::draw(GsView& view) { drawLine(view); }
 void GsCircularArc::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
     buildCircularArcRenderNode(instance, view, *m_curve, staleMask);
@@ -121,8 +107,9 @@ void GsCircularArc::transformBy(const KV_Matrix& matrix) {
 
 GsElliptical::GsElliptical(const ZxGePoint3d& centre, const ZxGeVector3d& majorAxis, const ZxGeVector3d& minorAxis,
                            double majorRadius, double minorRadius, bool filled, uint32_t drawFlags)
-    : GsGeometry(drawFlags), m_curve(new VYR::Objects::Ellipse<double>(toDouble3(centre), toDouble3(majorAxis),
-                                                                       toDouble3(minorAxis), majorRadius, minorRadius)) {
+    : GsGeometry(drawFlags),
+      m_curve(new VYR::Objects::Ellipse<double>(toDouble3(centre), toDouble3(majorAxis), toDouble3(minorAxis),
+                                                majorRadius, minorRadius)) {
     m_curve->Fillable(filled);
 }
 
@@ -138,7 +125,8 @@ GsEllipticalArc::GsEllipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& 
                                  uint32_t drawFlags)
     : GsGeometry(drawFlags),
       m_curve(new VYR::Objects::EllipseArc<double>(toDouble3(centre), toDouble3(majorAxis), toDouble3(minorAxis),
-                                                   majorRadius, minorRadius, startAngle, endAngle, toArcType(arcType))) {
+                                                   majorRadius, minorRadius, startAngle, endAngle,
+                                                   toArcType(arcType))) {
     m_curve->Fillable(filled);
 }
 

@@ -89,6 +89,15 @@ bool skipForElaborateLinetype(GsView& view) {
     return true;
 }
 
+void GsGeometry::drawLine(GsView& view) {
+    if (skipForElaborateLinetype(view))
+        return;
+    constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
+    view.walk().mode |= bits;
+    findOrCreateInstance(view, false);
+    view.walk().mode &= ~bits;
+}
+
 bool segmentsForMarkerArray(const int64_t* markers, int32_t count, int64_t selectionMarker, const GsMarkerList& wanted,
                             std::vector<int32_t>& indices) {
     if (!markers)

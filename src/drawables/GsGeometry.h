@@ -4,8 +4,8 @@
 
 class KV_Matrix;
 
-/// Base of every primitive: what the host said about it when it was recorded, and what selection, highlighting and moving
-/// in place ask of it. Filled before anybody else holds it. Main thread.
+/// Base of every primitive: what the host said about it when it was recorded, and what selection, highlighting and
+/// moving in place ask of it. Filled before anybody else holds it. Main thread.
 class GsGeometry : public GsInstanceProducer {
 public:
     enum PrimitiveFlag : uint32_t {
@@ -53,9 +53,12 @@ public:
 
 protected:
     explicit GsGeometry(uint32_t drawFlags = 0) : drawFlags(drawFlags) {}
+    /// Draws a primitive made of lines, unless its linetype wants dashes one by one.
+    void drawLine(GsView& view);
 };
 
-/// Puts a primitive's selection words into the attribute state while its render node is built, and the former ones back.
+/// Puts a primitive's selection words into the attribute state while its render node is built, and the former ones
+/// back.
 class GsSelectionWordGuard {
 public:
     GsSelectionWordGuard(GsView& view, const GsGeometry& geometry);

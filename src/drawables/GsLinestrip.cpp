@@ -15,14 +15,7 @@ GsLinestrip::GsLinestrip(KV_Segment_Set points, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_points(std::move(points)) {}
 GsLinestrip::~GsLinestrip() = default;
 
-void GsLinestrip::draw(GsView& view) {
-    if (skipForElaborateLinetype(view))
-        return;
-    constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
-    view.walk().mode |= bits;
-    findOrCreateInstance(view, false);
-    view.walk().mode &= ~bits;
-}
+void GsLinestrip::draw(GsView& view) { drawLine(view); }
 
 void GsLinestrip::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);

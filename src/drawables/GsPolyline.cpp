@@ -48,14 +48,7 @@ void GsPolyline::release() noexcept {
     delete this;
 }
 
-void GsPolyline::draw(GsView& view) {
-    if (skipForElaborateLinetype(view))
-        return;
-    constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
-    view.walk().mode |= bits;
-    findOrCreateInstance(view, false);
-    view.walk().mode &= ~bits;
-}
+void GsPolyline::draw(GsView& view) { drawLine(view); }
 
 void GsPolyline::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
