@@ -338,6 +338,14 @@ bool GsGeometryCollector::segmentList(uint32_t count, const ZxGePoint3d* points)
     flushOpenFill();
     if (count < 2 || !points || !areFinite(points, count))
         return false;
+    if (settleLinetypeDecision()) {
+        for (uint32_t i = 0; i + 1 < count; i += 2)
+            drawPolyline({2, points + i});
+        m_pending.tessellateWithLinetype();
+        linetypeDecision = kUndecided;
+        return false;
+    }
+    linetypeDecision = kUndecided;
     std::vector<int32_t> lines;
     lines.reserve(size_t(count / 2) * 3);
     for (int32_t i = 0; i < int32_t(count / 2); ++i)

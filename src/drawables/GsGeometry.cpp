@@ -82,10 +82,17 @@ bool skipForElaborateLinetype(GsView& view) {
     if (!linetype || !linetype->isKindOf(GsDrawableType::LinetypeNode) ||
         !static_cast<const GsLinetypeNode*>(linetype)->isComplex())
         return false;
-    if (GsDrawable* current = traits.currentDrawable; current && current->isKindOf(GsDrawableType::Node)) {
-        static_cast<GsNode*>(current)->setFlag2(GsNodeFlag2::kSuppressibleReplay);
-        view.walk().metElaborateLinetype = true;
-    }
+    // Lines that nobody would draw anew as the host cuts them keep the dashes of the render library: those of a node
+    // that has been asked for it before, and the content of a block, which takes another linetype in each insert.
+    GsDrawable* current = traits.currentDrawable;
+    if (!current || !current->isKindOf(GsDrawableType::Node) || linetype == traits.byBlockLinetypeNode.value)
+        return false;
+    GsNode& node = static_cast<GsNode&>(*current);
+    if (node.hasFlag2(GsNodeFlag2::kSuppressibleReplay) || !node.hasFlag2(GsNodeFlag2::kDrawing))
+        return false;
+    node.setFlag2(GsNodeFlag2::kSuppressibleReplay);
+    node.invalidateSelf(0);
+    view.walk().metElaborateLinetype = true;
     return true;
 }
 

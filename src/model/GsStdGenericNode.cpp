@@ -65,8 +65,7 @@ bool GsStdGenericNode::holdsNodeOnlyOf(const GsModel& model) const {
     const GsContainer* container = childContainer();
     for (size_t i = 0; container && i < container->childCount(); ++i) {
         const GsDrawable* child = container->childAt(i);
-        if (child && child->isKindOf(GsDrawableType::Node) &&
-            static_cast<const GsNode*>(child)->belongsOnlyTo(&model))
+        if (child && child->isKindOf(GsDrawableType::Node) && static_cast<const GsNode*>(child)->belongsOnlyTo(&model))
             return true;
     }
     return false;
@@ -292,7 +291,15 @@ void GsStdGenericNode::draw(GsView& view) {
     if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && !view.walk().collecting && model &&
         model->renderType() != ZxGsModel::kHighlight)
         invalidateForHint(ZxGsModel::kHintAll, nullptr);
+    std::vector<GsInstanceStackEntry>& instances = traits.instances();
+    const GsInstanceStackEntry place = instances.empty() ? GsInstanceStackEntry() : instances.back();
     regenerateOrDraw(view);
+    // Lines whose linetype only the host's engine can cut were left out: the entity draws them once more.
+    if (std::exchange(view.walk().metElaborateLinetype, false) && !isValid()) {
+        if (!instances.empty())
+            instances.back() = place;
+        regenerateOrDraw(view);
+    }
 }
 
 void GsStdGenericNode::regenerateOrDraw(GsView& view) {

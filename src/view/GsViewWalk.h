@@ -97,5 +97,5 @@ struct GsViewWalk {
     std::array<uint32_t, 2> passCounters = {};
     uint32_t materialRefreshCount = 0;
     bool tooManyStyles = false;
-    bool metElaborateLinetype = false; ///< lines were left out whose dashes must be drawn one by one
+    bool metElaborateLinetype = false; ///< lines were left out that the node being drawn must have cut
 };

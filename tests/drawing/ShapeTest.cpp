@@ -1,8 +1,10 @@
 #include "drawing/PickFixture.h"
 
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
+#include "host/ZxGiHatchPattern.h"
 #include "host/ZxGiPolyline.h"
 #include "host/ZxGiVertexData.h"
 #include "host/ZxGiViewportGeometry.h"
@@ -442,6 +444,71 @@ TEST_P(Shapes, blocksPassOnTheirTraits) {
          {"dashes of curves",
           {script::marker(1), script::linetype(dashes), script::circle({50.5, 50.5, 0}, 40)},
           {{90, 53, kRed, kNotAsked}, {89, 65, 0, kNotAsked}, {50, 50, 0, kNothing}}}});
+}
+
+TEST_P(Shapes, linetypesWithShapesShow) {
+    auto* fence = db.addLinetype(L"FENCE", {10, -10});
+    auto* dots = db.addLinetype(L"DOTS", {10, -10});
+    fence->addDash(10, db.modelSpace()); // any style
+    fence->addDash(-10);
+    auto* layer = db.addLayer(L"Fences", ZxCmEntityColor(0xC2000000 | kGreen));
+    layer->values.linetype = fence->objectId();
+    const auto line = [](double y) { return script::line({10, y + 0.5, 0}, {90, y + 0.5, 0}); };
+    const auto hatch = [](Traits& traits, Geometry& geometry) {
+        ZxGiHatchPattern pattern;
+        ZxArray<ZxGiHatchPatternDefinition> families;
+        families.append(ZxGiHatchPatternDefinition(0, 0, 0.5, 0, 10));
+        pattern.setPatternLines(families);
+        traits.setFill(&pattern);
+        const std::vector<ZxGePoint2d> p = {{10, 65}, {90, 65}, {90, 75}, {10, 75}};
+        ZxGeLineSeg2d sides[] = {{p[0], p[1]}, {p[1], p[2]}, {p[2], p[3]}, {p[3], p[0]}};
+        ZxArray<ZxGeCurve2d*> loop;
+        for (ZxGeLineSeg2d& side : sides)
+            loop.append(&side);
+        geometry.edge(loop);
+        traits.setFill(nullptr);
+    };
+    const auto seen = [&](int y) {
+        int n = 0;
+        for (int x = 0; x < kSize; ++x)
+            n += pixel(x, y) != 0;
+        return n;
+    };
+    const auto expectDashes = [&](const char* what, std::initializer_list<int> rows) {
+        SCOPED_TRACE(what);
+        for (int frame = 0; frame < 2; ++frame) {
+            draw();
+            for (int y : rows) {
+                EXPECT_GT(seen(y), 30) << y << " frame " << frame;
+                EXPECT_LT(seen(y), 60) << y << " frame " << frame;
+            }
+        }
+    };
+    auto* own = add({}, script::linetype(fence->objectId()), line(10), hatch);
+    auto* byLayer = add(layer->objectId(), script::linetype(db.byLayerLinetype()), line(20), line(30));
+    expectDashes("from the start", {10, 20, 30, 70});
+    db.erase(own->objectId());
+    db.erase(byLayer->objectId());
+
+    add({}, script::linetype(dots->objectId()), line(10), hatch);
+    expectDashes("plain", {10, 70});
+    dots->addDash(10, db.modelSpace());
+    dots->addDash(-10);
+    dots->changed();
+    expectDashes("edited", {10, 70});
+
+    auto* block = db.addBlock(L"Line");
+    auto content = std::make_unique<Entity>();
+    content->world = {script::linetype(db.byBlockLinetype()), line(0)};
+    db.addEntity(std::move(content), {}, block->objectId());
+    const auto insert = [&](ZxDbObjectId linetype, double y) {
+        add({}, script::linetype(linetype), script::pushTransform(ZxGeMatrix3d::translation({0, y, 0})),
+            script::draw(block), script::popTransform());
+    };
+    insert(db.continuousLinetype(), 40);
+    insert(fence->objectId(), 50);
+    expectDashes("by block", {50});
+    EXPECT_GT(seen(40), 75);
 }
 
 TEST_P(Shapes, entitiesOfAllKindsShowInTheirFirstFrame) {
