@@ -139,6 +139,16 @@ bool KV_Contour_Set_Data::point_inside(float x, float y) const {
 }
 
 void KV_Contour_Set_Data::polygonize(Polygon_Callback callback, void* context) const {
+    if (m_counts.size() > 1) { // some loops may be holes
+        std::pair run(callback, context);
+        triangulate(
+            [](const int*, const KV_Point_D* points, void* run) {
+                const auto& [give, to] = *static_cast<std::pair<Polygon_Callback, void*>*>(run);
+                give(3, points, to);
+            },
+            &run);
+        return;
+    }
     const KV_Point_D* loop = m_points.data();
     for (uint32_t count : m_counts) {
         callback(int(count), loop, context);

@@ -140,7 +140,7 @@ double3 BaseOf(const XLine<double>& model) { return model.Point(); }
 double Begin(const Ray<double>&) { return 0; }
 double Begin(const XLine<double>&) { return -1e12; }
 
-/// Part of the line base + t * direction that the view shows; false when it shows none.
+/// Part of the line base + t * direction that the view shows; false when it shows none. The direction has length 1.
 bool VisiblePart(const double3& base, const double3& direction, const Matrix4<double>& toClip, double& from,
                  double& to) {
     const double4 a = toClip.Transform(double4(base, 1)), d = toClip.Transform(double4(direction, 0));
@@ -148,7 +148,8 @@ bool VisiblePart(const double3& base, const double3& direction, const Matrix4<do
     const double wide = 1.1;
     const double value[6] = {a.w * wide + a.x, a.w * wide - a.x, a.w * wide + a.y, a.w * wide - a.y, a.z, a.w - a.z};
     const double slope[6] = {d.w * wide + d.x, d.w * wide - d.x, d.w * wide + d.y, d.w * wide - d.y, d.z, d.w - d.z};
-    for (int i = 0; i < 6; ++i) {
+    const bool parallel = toClip.m[0][3] == 0 && toClip.m[1][3] == 0 && toClip.m[2][3] == 0; // shows every depth
+    for (int i = 0; i < (parallel ? 4 : 6); ++i) {
         if (slope[i] == 0) {
             if (value[i] < 0)
                 return false;
@@ -159,6 +160,16 @@ bool VisiblePart(const double3& base, const double3& direction, const Matrix4<do
             from = std::max(from, t);
         else
             to = std::min(to, t);
+    }
+    if (parallel && from < to) {
+        // Seen nearly end on, a line would run out of precision: of that, the part about the scene does.
+        const double scale = Length(double3(toClip.m[0][0], toClip.m[1][0], toClip.m[2][0]));
+        const double longest = 1000 * 2 * a.w / scale; // widths of the view
+        if (to - from > longest) {
+            const double scene = d.z != 0 ? (0.5 * a.w - a.z) / d.z : (from + to) / 2;
+            from = std::clamp(scene - longest / 2, from, to - longest);
+            to = from + longest;
+        }
     }
     return from < to;
 }

@@ -726,7 +726,7 @@ GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
     return program.get();
 }
 
-void GLDevice::ApplyStates(AVirtualDevice& device, bool faces) {
+void GLDevice::ApplyStates(AVirtualDevice& device, bool faces, bool parallel) {
     State& state = *mState;
     const ADepthStencilState& depth = device.CurrentDepthStencil();
     if (state.depthTest != depth.DepthTest)
@@ -746,8 +746,9 @@ void GLDevice::ApplyStates(AVirtualDevice& device, bool faces) {
     }
     if (state.wire != (raster.Fill == 2))
         glPolygonMode(GL_FRONT_AND_BACK, (state.wire = raster.Fill == 2) ? GL_LINE : GL_FILL);
-    if (state.clamp == raster.DepthClip)
-        Switch(GL_DEPTH_CLAMP, state.clamp = !raster.DepthClip);
+    // A parallel view has no front and no back: the range of its depths only serves what has a box.
+    if (const bool clamp = parallel || !raster.DepthClip; state.clamp != clamp)
+        Switch(GL_DEPTH_CLAMP, state.clamp = clamp);
     // Tilted faces give way a little, so that the edges on them stay whole.
     if (state.offset != faces)
         Switch(GL_POLYGON_OFFSET_FILL, state.offset = faces);
@@ -1014,7 +1015,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         program.Set(GLShaders::kExtra + i, values.extra[i]);
 
     const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
-    ApplyStates(*device, faces && !values.ordered);
+    const Matrix4<double>& projection = context.ExactProjectionMatrix();
+    ApplyStates(*device, faces && !values.ordered, projection.m[2][3] == 0);
     if (const bool smooth = values.smooth && state.blend && !faces; state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
 

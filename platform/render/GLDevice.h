@@ -128,7 +128,7 @@ private:
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType);
     const VertexInput* Input(AVertexBuffer& buffer);
     Program* FindProgram(std::uint64_t key);
-    void ApplyStates(AVirtualDevice& device, bool faces);
+    void ApplyStates(AVirtualDevice& device, bool faces, bool parallel);
     void BindTexture(int unit, TextureInstance* texture);
     // Answers whether any of them has a shadow map.
     bool BindLights(ADrawContext& context);

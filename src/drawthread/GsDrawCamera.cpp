@@ -32,6 +32,17 @@ bool isSamePlace(const double3& a, const double3& b) {
 
 } // namespace
 
+void GsDrawCameraViewport::fitToPixels() {
+    if (pixelWidth != 0 && fieldWidth != 0 && !keepAspect) {
+        const double field = fieldHeight / fieldWidth, pixels = double(pixelHeight) / pixelWidth;
+        if (field > pixels)
+            fieldWidth *= field / pixels;
+        else
+            fieldHeight *= pixels / field;
+    }
+    keepAspect = true;
+}
+
 GsDrawCamera::GsDrawCamera() : m_stamp(GsChangeCounter::next()) {
     m_geometry.localeStrategy = GsPtr<GsLocaleStrategy>(GsLocaleStrategy::instance());
 }
@@ -69,29 +80,19 @@ VYR::Devices::ARenderCamera* GsDrawCamera::renderCamera() {
     const double distance = Length(direction);
     const auto view = Matrix4<double>::ComputeViewMatrix<double>(eye, direction, toVec(m_geometry.up));
 
-    // The field keeps its form: what the pixels have to spare in one direction shows more of the scene.
-    double sx = 1, sy = 1;
-    const GsDrawCameraViewport& v = m_viewport;
-    if (v.pixelWidth != 0 && v.fieldWidth != 0 && !v.keepAspect) {
-        const double field = v.fieldHeight / v.fieldWidth, pixels = double(v.pixelHeight) / v.pixelWidth;
-        if (field > pixels)
-            sx = pixels / field;
-        else
-            sy = field / pixels;
-    }
+    GsDrawCameraViewport field = m_viewport;
+    field.fitToPixels();
 
     Matrix4<double> projection;
     if (m_geometry.perspective) {
         projection = Matrix4<double>();
-        projection.m[0][0] = 2 * distance * (m_geometry.rightHanded ? sx : -sx) / v.fieldWidth;
-        projection.m[1][1] = 2 * distance * sy / v.fieldHeight;
+        projection.m[0][0] = 2 * distance * (m_geometry.rightHanded ? 1 : -1) / field.fieldWidth;
+        projection.m[1][1] = 2 * distance / field.fieldHeight;
         projection.m[2][3] = 1;
         projection.m[3][2] = -m_geometry.nearFraction * distance;
         projection.m[3][3] = 0;
     } else {
-        projection = parallelProjection(view);
-        projection.m[0][0] *= sx;
-        projection.m[1][1] *= sy;
+        projection = parallelProjection(view, field);
     }
     projection.m[3][0] += double(m_offsets[0]);
     projection.m[3][1] += double(m_offsets[1]);
@@ -103,7 +104,7 @@ VYR::Devices::ARenderCamera* GsDrawCamera::renderCamera() {
     return m_renderCamera.Get();
 }
 
-Matrix4<double> GsDrawCamera::parallelProjection(const Matrix4<double>& view) const {
+Matrix4<double> GsDrawCamera::parallelProjection(const Matrix4<double>& view, const GsDrawCameraViewport& field) const {
     double near = 0.01, far = 1000;
     if (m_sceneBox.IsBounded()) {
         SBox3 box = m_sceneBox;
@@ -115,14 +116,15 @@ Matrix4<double> GsDrawCamera::parallelProjection(const Matrix4<double>& view) co
             far += 100;
         }
     }
-    extendOrthoDepthRange(view, near, far);
-    return Matrix4<double>::ComputeOrthoProjection<double>(m_viewport.fieldWidth, m_viewport.fieldHeight, near, far,
+    extendOrthoDepthRange(view, field, near, far);
+    return Matrix4<double>::ComputeOrthoProjection<double>(field.fieldWidth, field.fieldHeight, near, far,
                                                            m_geometry.rightHanded);
 }
 
 /// The world's XY plane, on which people draw, stays visible over the whole field. All in the space of the view.
-void GsDrawCamera::extendOrthoDepthRange(const Matrix4<double>& view, double& near, double& far) const {
-    const double hw = m_viewport.fieldWidth / 2, hh = m_viewport.fieldHeight / 2;
+void GsDrawCamera::extendOrthoDepthRange(const Matrix4<double>& view, const GsDrawCameraViewport& field, double& near,
+                                         double& far) const {
+    const double hw = field.fieldWidth / 2, hh = field.fieldHeight / 2;
     const double3 origin = view.TransformPoint({0, 0, 0}), normal = view.TransformVector({0, 0, 1});
     const auto include = [&](double z) {
         near = std::min(near, z);
@@ -153,8 +155,8 @@ void GsDrawCamera::extendOrthoDepthRange(const Matrix4<double>& view, double& ne
             const double along = horizontal ? normal.y : normal.x;
             if (std::abs(along) <= tolerance)
                 continue;
-            const double t = horizontal ? (corners[side].y - onPlane[i].y) / along
-                                        : (corners[side].x - onPlane[i].x) / along;
+            const double t =
+                horizontal ? (corners[side].y - onPlane[i].y) / along : (corners[side].x - onPlane[i].x) / along;
             const double other = horizontal ? onPlane[i].x + t * normal.x : onPlane[i].y + t * normal.y;
             if (std::abs(other) <= (horizontal ? hw : hh))
                 include(onPlane[i].z + t * normal.z);

@@ -28,6 +28,9 @@ struct GsDrawCameraViewport {
     int32_t pixelWidth = 0;
     int32_t pixelHeight = 0;
     bool keepAspect = false; ///< the field fills the pixels as it is
+
+    /// The field keeps its form: what the pixels have to spare in one direction shows more of the scene.
+    void fitToPixels();
 };
 
 /// Turns the host's description of a camera into the render library's and keeps that until something really changes.
@@ -55,8 +58,10 @@ public:
 
 private:
     void changed();
-    VYR::Objects::Matrix4<double> parallelProjection(const VYR::Objects::Matrix4<double>& view) const;
-    void extendOrthoDepthRange(const VYR::Objects::Matrix4<double>& view, double& near, double& far) const;
+    VYR::Objects::Matrix4<double> parallelProjection(const VYR::Objects::Matrix4<double>& view,
+                                                     const GsDrawCameraViewport& field) const;
+    void extendOrthoDepthRange(const VYR::Objects::Matrix4<double>& view, const GsDrawCameraViewport& field,
+                               double& near, double& far) const;
 
     GsDrawCameraGeometry m_geometry;
     GsDrawCameraViewport m_viewport;

@@ -8,7 +8,6 @@
 #include "kernel/GsGlobals.h"
 #include "kernel/GsNames.h"
 #include "kernel/GsVirtualDevice.h"
-#include "older/KV_Contour_Set.h"
 #include "render/AVirtualDevice.h"
 #include "render/Caches.h"
 #include "shading/GsImageBuffers.h"
@@ -24,9 +23,7 @@ namespace {
 
 AVirtualDevice* virtualDevice() { return GsGlobals::get().virtualDevice; }
 
-double now() {
-    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
+double now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 /// The state of that name, made and kept when the device has none yet.
 template <typename State, typename Fill>
@@ -63,6 +60,8 @@ void GsDrawDevice::setSize(int32_t width, int32_t height) {
     m_width = width;
     m_height = height;
     lineWeights.devicePixels = int64_t(width) * height;
+    for (GsDrawView* view : m_views)
+        view->deviceResized();
 }
 
 void GsDrawDevice::setMultisample(int32_t samples) { m_multisample = std::clamp(samples, 1, 16); }
@@ -70,9 +69,8 @@ void GsDrawDevice::setMultisample(int32_t samples) { m_multisample = std::clamp(
 void GsDrawDevice::setLogicalPalette(const GsColorPalette& palette) {
     constexpr uint32_t kColorBytes = 0x00FFFFFF;
     const int32_t count = std::clamp(palette.count, 0, 256);
-    if (count == m_paletteCount &&
-        std::equal(palette.colors.begin(), palette.colors.begin() + count, m_palette.begin(),
-                   [](uint32_t a, uint32_t b) { return ((a ^ b) & kColorBytes) == 0; }))
+    if (count == m_paletteCount && std::equal(palette.colors.begin(), palette.colors.begin() + count, m_palette.begin(),
+                                              [](uint32_t a, uint32_t b) { return ((a ^ b) & kColorBytes) == 0; }))
         return;
     m_paletteCount = count;
     m_palette.fill(0);
@@ -88,13 +86,13 @@ void GsDrawDevice::addView(GsDrawView* view) {
 }
 
 void GsDrawDevice::removeView(GsDrawView* view) {
+    if (m_fadingView == view || m_aroundFade == view)
+        endFade();
     m_views.remove(view);
-    if (m_fadingView == view)
-        m_fadingView = nullptr;
 }
 
 void GsDrawDevice::clearViewList() {
-    m_fadingView = nullptr;
+    endFade();
     for (GsDrawView* view : std::exchange(m_views, {}))
         view->setDevice(nullptr);
 }
@@ -136,8 +134,8 @@ void GsDrawDevice::redraw(const GsDrawFrameParameters& parameters) {
             drawViews(parameters);
         while (m_fadingView && m_fadingView->m_fade &&
                now() <= m_fadingView->m_fade->start + m_fadingView->m_fade->duration);
-        if (m_fadingView)
-            endFade(*m_fadingView);
+        endFade();
+        drawViews(parameters); // whole: the last pass came before the end of the fade
     }
     endFrame();
     virtualDevice()->EndFrame();
@@ -201,10 +199,9 @@ void GsDrawDevice::applyDefaultStates() {
     device.SetDepthStencilState(
         cachedState<ADepthStencilState>(device, GsName::QUOR_DefaultDepthStencilState, [](ADepthStencilState&) {}));
     const bool multisample = m_multisample != 1;
-    device.SetRasterizerState(cachedState<ARasterizerState>(
-        device, defaultRasterizerStateKey(multisample), [&](ARasterizerState& state) {
-            state.Desc.Multisample = multisample;
-        }));
+    device.SetRasterizerState(
+        cachedState<ARasterizerState>(device, defaultRasterizerStateKey(multisample),
+                                      [&](ARasterizerState& state) { state.Desc.Multisample = multisample; }));
 }
 
 void GsDrawDevice::drawViews(const GsDrawFrameParameters& parameters) {
@@ -263,7 +260,8 @@ void GsDrawDevice::drawViews(const GsDrawFrameParameters& parameters) {
 // Fades
 
 void GsDrawDevice::clearOutsideFade(const std::array<float, 4>& rect) {
-    const int left = int(rect[0]), top = int(rect[1]), right = int(rect[2]), bottom = int(rect[3]);
+    // A viewport's upper edge is the one below its first row of pixels.
+    const int left = int(rect[0]), top = int(rect[1]) - 1, right = int(rect[2]) + 1, bottom = int(rect[3]);
     const int bands[4][4] = {
         {0, 0, m_width, top}, {0, top, left, bottom}, {right, top, m_width, bottom}, {0, bottom, m_width, m_height}};
     for (const auto& [x0, y0, x1, y1] : bands)
@@ -272,39 +270,39 @@ void GsDrawDevice::clearOutsideFade(const std::array<float, 4>& rect) {
                                        {m_clearColor[0], m_clearColor[1], m_clearColor[2], 1.0f}, 1.0f, 0);
 }
 
-/// The view that lies below all others of the window: the last visible one with number 0.
-static GsDrawView* backView(const std::list<GsDrawView*>& visible) {
-    const auto found = std::find_if(visible.rbegin(), visible.rend(), [](GsDrawView* v) { return v->number() == 0; });
-    return found == visible.rend() ? nullptr : *found;
-}
-
 void GsDrawDevice::startFade(GsDrawView& view) {
     if (!gsFadeSettings.enabled || view.isInteractive())
         return;
-    GsDrawView* const back = backView(visibleViews());
-    if (!back)
+    endFade();
+    // The view that lies below all others of the window has number 0. Unless it is the fading one itself, it is drawn
+    // around that until the fade is over.
+    bool isFound = false;
+    for (GsDrawView* candidate : visibleViews())
+        if (candidate->number() == 0) {
+            isFound = true;
+            if (candidate != &view)
+                m_aroundFade = candidate;
+        }
+    if (!isFound)
         return;
-    // Until the fade is over the back view draws around the fading one only.
-    const float width = float(m_width - 1), height = float(m_height - 1);
-    const auto& [left, top, right, bottom] = view.viewport();
-    const KV_Point window[] = {{0, 0, 0}, {width, 0, 0}, {width, height, 0}, {0, height, 0}, {0, 0, 0}};
-    const KV_Point hole[] = {{left, top, 0}, {right, top, 0}, {right, bottom, 0}, {left, bottom, 0}, {left, top, 0}};
-    const KV_Contour_Set rest = KV_Contour_Set(5, window, true)
-                                    .object()
-                                    ->process(KV_CONTOUR_DIFFERENCE, *KV_Contour_Set(5, hole, true).object());
-    back->setTransparency(true);
-    back->setClipRegion(rest);
+    if (m_aroundFade) {
+        m_wasTransparent = m_aroundFade->isTransparent();
+        m_aroundFade->setTransparency(true);
+        m_aroundFade->leaveOut(view.viewport());
+    }
     view.m_fade = GsDrawView::Fade{now(), gsFadeSettings.duration, gsFadeSettings.exponent};
     view.m_fadeValue = 0;
     m_fadingView = &view;
 }
 
-void GsDrawDevice::endFade(GsDrawView& view) {
-    view.m_fade.reset();
-    view.m_fadeValue = 1;
-    if (GsDrawView* back = backView(visibleViews())) {
-        back->setTransparency(false);
-        back->clearCurves();
+void GsDrawDevice::endFade() {
+    if (m_fadingView) {
+        m_fadingView->m_fade.reset();
+        m_fadingView->m_fadeValue = 1;
     }
-    m_fadingView = nullptr;
+    if (m_aroundFade) {
+        m_aroundFade->setTransparency(m_wasTransparent);
+        m_aroundFade->leaveOut({});
+    }
+    m_fadingView = m_aroundFade = nullptr;
 }

@@ -19,14 +19,14 @@ class Image;
 
 /// What is drawn besides the window.
 struct GsDrawFrameParameters {
-    Imvo::Image* image = nullptr;      ///< gets a copy of the picture
-    std::array<int32_t, 4> rect{};     ///< left, top, right, bottom in pixels of the device
-    int64_t selector = -1;             ///< 1: the whole frame; else the view with that number
-    int32_t orientation = 0;           ///< not 0: upside down
+    Imvo::Image* image = nullptr;  ///< gets a copy of the picture
+    std::array<int32_t, 4> rect{}; ///< left, top, right, bottom in pixels of the device
+    int64_t selector = -1;         ///< 1: the whole frame; else the view with that number
+    int32_t orientation = 0;       ///< not 0: upside down
 };
 
-/// What the draw thread keeps for one display device: size, views in drawing order, and the frame. Made by the device on
-/// the main thread, from then on the draw thread's, which deletes it (GsDrawThread::deleteDevice).
+/// What the draw thread keeps for one display device: size, views in drawing order, and the frame. Made by the device
+/// on the main thread, from then on the draw thread's, which deletes it (GsDrawThread::deleteDevice).
 class GsDrawDevice {
 public:
     /// The first one with a window makes the render library's virtual device.
@@ -80,7 +80,7 @@ private:
     void chooseFormats();
     void applyDefaultStates();
     void clearOutsideFade(const std::array<float, 4>& rect);
-    void endFade(GsDrawView& view);
+    void endFade();
     std::list<GsDrawView*> visibleViews() const;
 
     HWND const m_window;
@@ -90,6 +90,8 @@ private:
     int32_t m_width = 0, m_height = 0;
     std::list<GsDrawView*> m_views;
     GsDrawView* m_fadingView = nullptr;
+    GsDrawView* m_aroundFade = nullptr; ///< drawn around the fading view
+    bool m_wasTransparent = false;
     std::array<uint32_t, 256> m_palette{};
     int32_t m_paletteCount = 0;
 

@@ -19,21 +19,24 @@ using VYR::Objects::Intern;
 
 namespace {
 
-const std::vector<std::wstring> kFirstPass{L"SelectionFilterAgent", L"RealizeBoxAgent",  L"RegionCullingAgent",
+const std::vector<std::wstring> kFirstPass{L"SelectionFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent",
                                            L"EntityAgent",          L"SelectionLODAgent", L"SwapAgent",
                                            L"SWPickAgent"};
 const std::vector<std::wstring> kLayers{
     L"SelectionFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent", L"GsLayerAndClippingAgent",
     L"EntityAgent",          L"SelectionLODAgent", L"SwapAgent",          L"SWPickAgent"};
-const std::vector<std::wstring> kFull{
-    L"SelectionFilterAgent",    L"GsHiddenFaceFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent",
-    L"GsLayerAndClippingAgent", L"EntityAgent",             L"SelectionLODAgent", L"SwapAgent",
-    L"SWPickAgent"};
+const std::vector<std::wstring> kFull{L"SelectionFilterAgent",
+                                      L"GsHiddenFaceFilterAgent",
+                                      L"RealizeBoxAgent",
+                                      L"RegionCullingAgent",
+                                      L"GsLayerAndClippingAgent",
+                                      L"EntityAgent",
+                                      L"SelectionLODAgent",
+                                      L"SwapAgent",
+                                      L"SWPickAgent"};
 
 /// A drawable without anything on a visible layer can't be picked.
-bool isShown(ARenderNode* node) {
-    return !InterfaceOf<GsDrawableRenderNode>(node) || hasChildOnUnfilteredLayer(node);
-}
+bool isShown(ARenderNode* node) { return !InterfaceOf<GsDrawableRenderNode>(node) || hasChildOnUnfilteredLayer(node); }
 
 bool isStopped(SelectionCBData& data) { return static_cast<GsTsSelectionDeque*>(data.Data)->isStopped(); }
 
@@ -55,7 +58,8 @@ GsDrawSelector::GsDrawSelector(AVirtualDevice* device)
 
 ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data) {
     using Data = GsSelectionRendererData;
-    // The last column and row belong to the window.
+    // Picks count from the viewport's corner, of which only a part may be shown. The last column and row belong to the
+    // window.
     const float width = m_window[2] - m_window[0] + 1, height = m_window[3] - m_window[1] + 1;
     const bool inside = data.regionKind == Data::kRectangleInside || data.regionKind == Data::kPolygonInside;
     m_context.Kind = inside ? 1 : data.regionKind == Data::kFence ? 2 : 3;
@@ -68,7 +72,8 @@ ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data) {
             m_rectangle->Corners({a.x, a.y, a.z}, {b.x, b.y, b.z}, true);
         } else {
             const auto& [left, right, top, bottom] = data.rect;
-            m_rectangle->Corners({left, double(height) - top, 0}, {right, double(height) - bottom, 0});
+            m_rectangle->Corners({left - m_hidden[0], double(height) - (top - m_hidden[1]), 0},
+                                 {right - m_hidden[0], double(height) - (bottom - m_hidden[1]), 0});
         }
         return m_rectangle.Get();
     }
@@ -80,7 +85,7 @@ ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data) {
     // A closed one comes with its first point at the end again.
     const size_t count = data.points.size() - (fence || data.points.empty() ? 0 : 1);
     for (size_t i = 0; i < count; ++i)
-        m_polygon->AddPoint({data.points[i].x, double(height) - data.points[i].y, 0});
+        m_polygon->AddPoint({data.points[i].x - m_hidden[0], double(height) - (data.points[i].y - m_hidden[1]), 0});
     return m_polygon.Get();
 }
 
@@ -128,7 +133,10 @@ void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelect
     input(L"Selection Region").AsPointer(region);
     input(L"Selection Context").AsPointer(&m_context);
     input(L"Intersection List").AsPointer(&results.intersections);
-    input(L"List of Agent Strings").AsStringList(firstPass ? kFirstPass : data.flags[0] || data.flags[1] ? kFull : kLayers);
+    input(L"List of Agent Strings")
+        .AsStringList(firstPass                        ? kFirstPass
+                      : data.flags[0] || data.flags[1] ? kFull
+                                                       : kLayers);
     m_stage->Ordered(ordered);
     GsSelectionStagePool::instance().begin(*m_stage, {.noHiddenFaceFilter = !data.flags[0] && !data.flags[1]});
     m_stage->Run(0, nullptr);
@@ -155,6 +163,6 @@ void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData&
     }
     if (!m_selector)
         m_selector = std::make_unique<GsDrawSelector>(device);
-    m_selector->setWindow(m_visibleRegion);
+    m_selector->setWindow(m_visibleRegion, {m_visibleRegion[0] - m_viewport[0], m_visibleRegion[1] - m_viewport[1]});
     m_selector->select(request, data, results, camera.renderCamera(), world);
 }

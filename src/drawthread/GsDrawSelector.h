@@ -18,8 +18,11 @@ public:
     explicit GsDrawSelector(VYR::Devices::AVirtualDevice* device);
     GsDrawSelector(const GsDrawSelector&) = delete;
 
-    /// Left, top, right, bottom of the view in pixels.
-    void setWindow(const std::array<float, 4>& window) { m_window = window; }
+    /// Left, top, right, bottom of the visible region in pixels, and what of the viewport lies left of and above it.
+    void setWindow(const std::array<float, 4>& window, const std::array<float, 2>& hidden) {
+        m_window = window;
+        m_hidden = hidden;
+    }
     /// Hits go into the deque as they are found, or all together, the nearest first. The end always does.
     void select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data, GsTsSelectionDeque& results,
                 VYR::Devices::ARenderCamera* camera, VYR::Objects::IWorld* world);
@@ -33,4 +36,5 @@ private:
     VYR::Objects::AutoPtr<GsRectangleRegion> m_rectangle;
     VYR::Objects::AutoPtr<GsPolygonRegion> m_polygon;
     std::array<float, 4> m_window{};
+    std::array<float, 2> m_hidden{};
 };

@@ -164,10 +164,11 @@ int32_t GsDrawThread::GetCompatibleTextureFormat() {
 void GsDrawThread::releaseRef(VYR::Objects::ARefCounted* object) {
     if (!object)
         return;
-    if (GsGlobals::get().openGl && GsGlobals::get().onMainThread())
-        post("releaseRef", [object] { object->ReleaseRef(); });
-    else
-        object->ReleaseRef();
+    // The request holds it, so that it also goes when the thread ends before.
+    const VYR::Objects::AutoPtr<VYR::Objects::ARefCounted> held = object;
+    object->ReleaseRef();
+    if (GsGlobals::get().onMainThread())
+        post("releaseRef", [held] {});
 }
 
 // Frames
@@ -191,15 +192,19 @@ public:
 };
 } // namespace
 
-void GsDrawThread::drawFrame(GsDrawDevice& device) {
-    if (m_drawing)
-        return; // asked for by what a frame waits for
+void GsDrawThread::drawFrame(GsDrawDevice& device, const GsDrawFrameParameters& parameters) {
+    if (m_drawing) { // asked for by what a frame waits for
+        afterFrame([&device, this] { drawFrame(device); });
+        return;
+    }
     m_drawing = true;
-    device.redraw();
+    device.redraw(parameters);
     m_drawing = false;
     for (const std::function<void()>& work : std::exchange(m_afterFrame, {}))
         work();
 }
+
+void GsDrawThread::drawFrame(GsDrawDevice& device) { drawFrame(device, {}); }
 
 void GsDrawThread::afterFrame(std::function<void()> work) {
     if (m_drawing)
@@ -300,9 +305,10 @@ void GsDrawThread::setDrawOrder(GsDrawDevice* device, GsDrawView* view, GsDrawVi
 }
 void GsDrawThread::getSnapShot(GsDrawDevice* device, Imvo::Image& image, const ZxGsDCRect& region, uint64_t selector,
                                uint64_t orientation) {
-    send("GetSnapshot", [&] {
+    send("GetSnapshot", [&, this] {
         device->drawsImage = true;
-        device->redraw(
+        drawFrame(
+            *device,
             {&image, {region.left, region.bottom, region.right, region.top}, int64_t(selector), int32_t(orientation)});
         device->drawsImage = false;
     });

@@ -34,6 +34,7 @@ class ZxGePoint3d;
 class ZxQorSelectionRequest;
 class ZxWmfPainter;
 struct GsDrawCameraGeometry;
+struct GsDrawFrameParameters;
 struct GsDrawCameraViewport;
 struct RenderSettingData;
 struct ZxGsDCRect;
@@ -146,6 +147,7 @@ public:
     void updateLumexWorld(GsDrawView* view);
 
     /// Draw thread: the frame, and then what had to wait for its end.
+    void drawFrame(GsDrawDevice& device, const GsDrawFrameParameters& parameters);
     void drawFrame(GsDrawDevice& device);
 
 private:

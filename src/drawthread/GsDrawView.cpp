@@ -34,12 +34,11 @@ void GsDrawView::reset(bool newWorlds) {
     if (!device)
         return;
     const bool keepRayTrace = !newWorlds && m_panes && m_panes->isRayTraceEnabled();
-    const AutoPtr<APlaneSetBase> planes = m_panes ? m_panes->clippingPlanes() : nullptr;
     m_panes.reset();
     resetObjectManagers(newWorlds);
     m_panes = std::make_unique<GsPaneSet>(device, *this, m_drawOrder, keepRayTrace);
-    if (planes)
-        m_panes->setClippingPlanes(planes);
+    if (m_clippingPlanes)
+        m_panes->setClippingPlanes(m_clippingPlanes);
 }
 
 void GsDrawView::resetObjectManagers(bool newWorlds) {
@@ -76,8 +75,15 @@ void GsDrawView::syncChanges(bool forFrame) {
 // Camera and rectangles
 
 void GsDrawView::setCamera(const GsDrawCameraGeometry& geometry, const GsDrawCameraViewport& viewport) {
-    m_outlineOffset = {};
-    GsDrawCameraViewport field = viewport;
+    m_geometry = geometry;
+    m_field = viewport;
+    placeCamera();
+}
+
+/// The camera shows the visible region only.
+void GsDrawView::placeCamera() {
+    const std::array<float, 2> oldOffset = std::exchange(m_outlineOffset, {});
+    GsDrawCameraViewport field = m_field;
     std::array<float, 2> offsets{};
     // A part of the viewport is shown: a smaller field, moved to where the part lies.
     const auto narrow = [&](int low, int high, double& size, float sign) {
@@ -90,52 +96,85 @@ void GsDrawView::setCamera(const GsDrawCameraGeometry& geometry, const GsDrawCam
         const float rest = sign * (1 / scale - 1);
         return (sign * (whole - part) / part + rest) / (whole - part) * m_outlineOffset[low] + rest;
     };
-    if (m_viewport != m_visibleRegion)
+    if (m_viewport != m_visibleRegion) {
+        field.fitToPixels(); // those of the whole viewport
         offsets = {narrow(0, 2, field.fieldWidth, 1), narrow(1, 3, field.fieldHeight, -1)};
-    m_camera.update(geometry, field, offsets);
+    }
+    m_camera.update(m_geometry, field, offsets);
+    if (m_outlineOffset != oldOffset)
+        updateOutlines();
 }
 
 void GsDrawView::setViewport(const Rectangle& rectangle) {
     if (rectangle == m_viewport)
         return;
-    m_viewport = m_visibleRegion = rectangle;
+    m_viewport = m_wantedRegion = rectangle;
     clampVisibleRegion();
     m_hasViewport = true;
 }
 
 void GsDrawView::setVisibleRegion(const Rectangle& rectangle) {
-    if (rectangle == m_visibleRegion)
+    if (rectangle == m_wantedRegion)
         return;
-    m_visibleRegion = rectangle;
+    m_wantedRegion = rectangle;
     clampVisibleRegion();
 }
 
 /// A region larger than the window is cut to the window's size.
 void GsDrawView::clampVisibleRegion() {
-    if (!m_device || m_device->kind() != 0)
-        return;
-    const auto clamp = [](float& low, float& high, float limit) {
-        if (high - low <= limit)
-            return;
-        if (low > 0) {
-            high = low + limit;
-        } else if (limit >= high) {
-            low = high - limit;
-        } else {
-            low = 0;
-            high = limit;
-        }
-    };
-    clamp(m_visibleRegion[0], m_visibleRegion[2], float(m_device->width() - 1));
-    clamp(m_visibleRegion[1], m_visibleRegion[3], float(m_device->height() - 1));
+    m_visibleRegion = m_wantedRegion;
+    if (m_device && m_device->kind() == 0) {
+        const auto clamp = [](float& low, float& high, float limit) {
+            if (high - low <= limit)
+                return;
+            if (low > 0) {
+                high = low + limit;
+            } else if (limit >= high) {
+                low = high - limit;
+            } else {
+                low = 0;
+                high = limit;
+            }
+        };
+        clamp(m_visibleRegion[0], m_visibleRegion[2], float(m_device->width() - 1));
+        clamp(m_visibleRegion[1], m_visibleRegion[3], float(m_device->height() - 1));
+    }
+    placeCamera();
 }
 
 void GsDrawView::setClipRegion(const KV_Contour_Set& region) {
-    clearCurves();
+    m_clipRegion = region;
+    updateOutlines();
+}
+
+void GsDrawView::leaveOut(const std::optional<Rectangle>& area) {
+    m_leftOut = area;
+    updateOutlines();
+}
+
+void GsDrawView::updateOutlines() {
+    m_curves.Clear();
+    KV_Contour_Set region = m_clipRegion;
+    if (m_leftOut) {
+        // As a clip region counts: from the viewport's lower edge, y up.
+        const float width = m_viewport[2] - m_viewport[0], height = m_viewport[3] - m_viewport[1];
+        const auto box = [](float x0, float y0, float x1, float y1) {
+            const KV_Point corners[] = {{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}, {x0, y0, 0}};
+            return KV_Contour_Set(5, corners, true);
+        };
+        const auto& [left, top, right, bottom] = *m_leftOut;
+        const KV_Contour_Set hole =
+            box(left - m_viewport[0], m_viewport[3] - bottom - 1, right + 1 - m_viewport[0], m_viewport[3] - top);
+        if (!region.object())
+            region = box(0, -1, width + 1, height);
+        region = region.object()->process(KV_CONTOUR_DIFFERENCE, *hole.object());
+    }
     if (const KV_Contour_Set_Data* data = region.object())
         data->polygonize([](int count, const KV_Point_D* points,
                             void* view) { static_cast<GsDrawView*>(view)->addOutline(count, points); },
                          this);
+    if (m_curves.Count() == 0 && (m_leftOut || m_clipRegion.object()))
+        m_curves.Append(new Polyline<float>(ListOfPoints3D<float>(), true)); // nothing is left to show
 }
 
 void GsDrawView::addOutline(int count, const KV_Point_D* points) {
@@ -166,9 +205,10 @@ void GsDrawView::setGlobalClippingPlanes(const GsClipSet& planes) {
             set->mMask |= uint16_t(1 << count++);
         }
     }
+    m_clippingPlanes = set.Get();
     if (!m_panes)
         return;
-    m_panes->setClippingPlanes(set.Get());
+    m_panes->setClippingPlanes(m_clippingPlanes);
     m_panes->invalidateMainPane();
 }
 

@@ -6,6 +6,7 @@
 #include "drawthread/GsDrawSceneStyle.h"
 #include "drawthread/GsObjectManager.h"
 #include "frame/GsVisualStyle.h"
+#include "older/KV_Contour_Set.h"
 #include "older/KV_Values.h"
 #include "render/ArrayList.h"
 #include "render/AutoPtr.h"
@@ -28,7 +29,6 @@ class GsPaneSet;
 class GsSelectionRendererData;
 class GsTsSelectionDeque;
 class GsView;
-class KV_Contour_Set;
 class ZxQorSelectionRequest;
 
 /// What the draw thread keeps for one host view: camera, worlds, panes and appearance. Made by the view and handed to
@@ -73,11 +73,14 @@ public:
     bool hasViewport() const { return m_hasViewport; }
     const Rectangle& visibleRegion() const { return m_visibleRegion; }
     void setVisibleRegion(const Rectangle& rectangle);
+    void deviceResized() { clampVisibleRegion(); }
     /// Outlines that the picture is cut to; none: the whole region.
     const VYR::Objects::_ArrayList<VYR::Objects::AutoPtr<VYR::Objects::Curve<float>>>& curves() const {
         return m_curves;
     }
     void setClipRegion(const KV_Contour_Set& region);
+    /// That area of the device, given like a viewport, is left out besides; none: all is drawn again.
+    void leaveOut(const std::optional<Rectangle>& area);
     void setGlobalClippingPlanes(const GsClipSet& planes);
 
     // Appearance
@@ -156,9 +159,10 @@ private:
         float exponent = 1;
     };
     void resetObjectManagers(bool newWorlds);
+    void placeCamera();
     void clampVisibleRegion();
+    void updateOutlines();
     void addOutline(int count, const KV_Point_D* points);
-    void clearCurves() { m_curves.Clear(); }
 
     std::atomic<GsView*> m_hostView;
     GsDrawDevice* m_device;
@@ -167,13 +171,19 @@ private:
     std::unique_ptr<GsPaneSet> m_panes;
     std::unique_ptr<GsDrawSelector> m_selector;
     GsDrawCamera m_camera;
+    GsDrawCameraGeometry m_geometry; ///< what the host set, for the whole viewport
+    GsDrawCameraViewport m_field;
     GsDrawSceneStyle m_sceneStyle;
     GsDrawLighting m_lighting;
     GsVisualStyleProps m_visualStyle;
     GsVisualStyleEx m_extendedStyle;
     Rectangle m_viewport{0, 0, 1, 1};
+    Rectangle m_wantedRegion{0, 0, 1, 1}; ///< before it is cut to the window
     Rectangle m_visibleRegion{0, 0, 1, 1};
     std::array<float, 2> m_outlineOffset{};
+    KV_Contour_Set m_clipRegion;
+    std::optional<Rectangle> m_leftOut;
+    VYR::Objects::AutoPtr<VYR::Objects::APlaneSetBase> m_clippingPlanes; ///< outlive the panes
     VYR::Objects::_ArrayList<VYR::Objects::AutoPtr<VYR::Objects::Curve<float>>> m_curves;
     uint32_t m_foregroundColor = 0xFFFFFFFF;
     uint64_t m_foregroundStamp = 0;

@@ -115,7 +115,6 @@ void GsPaneSet::invalidatePane(uint32_t renderType) {
 void GsPaneSet::invalidateMainPane() { mainPane()->invalidateWithStamp(); }
 
 ATarget* GsPaneSet::colorTarget() const { return m_list->ColorTarget(); }
-APlaneSetBase* GsPaneSet::clippingPlanes() const { return m_list->ClippingPlanes(); }
 void GsPaneSet::setClippingPlanes(const AutoPtr<APlaneSetBase>& planes) { m_list->ClippingPlanes(planes.Get()); }
 
 void GsPaneSet::setStyleIdMap(uint32_t renderType, const std::map<uint8_t, GsVisualStyleEx>& styles) {
@@ -139,7 +138,8 @@ std::wstring GsPaneSet::versionText() const {
     AVirtualDevice* virtualDevice = GsGlobals::get().virtualDevice;
     if (!device || !virtualDevice)
         return {};
-    std::wstring text = L"Tessaro WQS 2.0; VYR v16.0.2.0 " + virtualDeviceDisplayName(*virtualDevice, device->multisample());
+    std::wstring text =
+        L"Tessaro WQS 2.0; VYR v16.0.2.0 " + virtualDeviceDisplayName(*virtualDevice, device->multisample());
     if (const int mode = virtualDevice->ThreadingMode())
         text += mode == 1 ? L"/ST" : L"/MT";
     return text;
@@ -150,7 +150,8 @@ void GsPaneSet::drawStatistics() {
     if (m_statisticsLevel == 0 && !m_hud[kRates] && !m_hud[kVersion])
         return;
     const bool showsRates = m_statisticsLevel > 0, showsVersion = m_statisticsLevel >= kVersionLevel;
-    updateHudSlot(kVersion, showsVersion, VYR::Tessaro::HudNode::kBottom, showsVersion ? versionText() : std::wstring());
+    updateHudSlot(kVersion, showsVersion, VYR::Tessaro::HudNode::kBottom,
+                  showsVersion ? versionText() : std::wstring());
     updateHudSlot(kRates, showsRates, 0, showsRates ? m_statistics.text(m_statisticsLevel) : std::wstring());
 }
 

@@ -54,7 +54,6 @@ public:
     void setRegion(const std::array<float, 4>& region) { m_region = region; }
     /// The view's composed picture; null before the first frame.
     VYR::Devices::ATarget* colorTarget() const;
-    VYR::Objects::APlaneSetBase* clippingPlanes() const;
     void setClippingPlanes(const VYR::Objects::AutoPtr<VYR::Objects::APlaneSetBase>& planes);
     void setMainUpdateRect(const std::array<float, 4>& rectangle) { m_mainUpdateRect = rectangle; }
     /// The styles that occur in the view, by their ids: render type 0 main, 1 sprites.

@@ -1,6 +1,12 @@
 #include "drawing/DrawingFixture.h"
 
+#include "drawthread/GsFadeSettings.h"
+#include "host/ZxGsClientViewInfo.h"
 #include "kernel/GsExports.h"
+#include "kernel/GsVirtualDevice.h"
+#include "view/GsView.h"
+
+#include <chrono>
 
 /// Work is under way while the host changes its mind.
 class Lifecycle : public DrawingFixture {
@@ -145,6 +151,62 @@ TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {
     draw();
     EXPECT_EQ(pixel(35, 15), kBackground);
     EXPECT_EQ(pixel(55, 10), kGreen);
+}
+
+TEST_P(Lifecycle, picturesOutliveTheirVirtualDevice) {
+    fill();
+    add({}, trueColor(kRed), face(0, 96, 100, 100, 40)); // cut off
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(10);
+    draw();
+    const std::vector<uint32_t> before = frame();
+    EXPECT_EQ(shown(), kRows * kRows);
+    for (const wchar_t* kind : {L"SW", L"GL"}) {
+        EXPECT_NE(switchVirtualDevice(kind), L"Unchanged");
+        draw();
+        EXPECT_EQ(frame(), before) << kind;
+    }
+}
+
+TEST_P(Lifecycle, fadesEndWithTheNewPictureAndLeaveTheRestAlone) {
+    gsFadeSettings.enabled = true;
+    gsFadeSettings.duration = 0.1f;
+    Entity* floor = add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
+    draw();
+    static_cast<GsView*>(view)->startFade();
+    change(floor, [](Entity& e) { e.world = {trueColor(kGreen), rectangle(0, 0, 100, 100)}; });
+    draw();
+    EXPECT_EQ(pixel(50, 50), kGreen);
+
+    // Another view fades in at the lower edge: the one below it stays as it is beside it.
+    ZxGsClientViewInfo info;
+    info.viewKind = 2;
+    ZxGsView* upper = kernel->createView(&info);
+    upper->setViewport({10, 10, 39, 29});
+    upper->setView({500, 0, 10}, {500, 0, 0}, {0, 1, 0}, 30, 20, ZxGsView::kParallel);
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    add({}, trueColor(kBlue), rectangle(480, -20, 520, 20));
+    device->add(upper);
+    upper->add(space, model);
+    space->close();
+    draw();
+    EXPECT_EQ(pixel(20, 20), kBlue);
+    static_cast<GsView*>(upper)->startFade();
+    device->updateAsynchronously(nullptr);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
+    do {
+        const std::vector<uint32_t> now = frame();
+        const auto at = [&](int x, int y) { return now[size_t(kSize - 1 - y) * kSize + x] & 0xFFFFFF; };
+        for (const auto& [x, y] : {std::pair(20, 80), {9, 20}, {40, 20}, {20, 9}, {20, 30}})
+            ASSERT_EQ(at(x, y), kGreen) << x << " " << y;
+        for (const auto& [x, y] : {std::pair(10, 10), {39, 29}})
+            ASSERT_EQ(at(x, y), kBlue) << x << " " << y;
+    } while (std::chrono::steady_clock::now() < end);
+    device->erase(upper);
+    kernel->deleteView(upper);
+    gsFadeSettings.enabled = false;
+    gsFadeSettings.duration = 0.5f;
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Lifecycle, testing::Bool(),

@@ -62,5 +62,28 @@ TEST_P(Pick, hiddenLayersAndErasedEntitiesAreNotFound) {
     EXPECT_THAT(entities(point(50, 80)), IsEmpty());
 }
 
+TEST_P(Pick, viewsLargerThanTheWindowShowAndFindTheirPart) {
+    add({}, trueColor(kRed), DrawingFixture::rectangle(110, 40, 130, 60));
+    const ZxDbObjectId shown = add({}, script::line({120, 20, 0}, {120, 80, 0}))->objectId();
+    add({}, trueColor(kGreen), DrawingFixture::rectangle(165, 40, 175, 60));
+    view->setViewport({-50, 0, 149, 99});
+    view->setView({100, 50, 10}, {100, 50, 0}, {0, 1, 0}, 200, 100, ZxGsView::kParallel);
+    draw();
+    EXPECT_EQ(pixel(62, 50), kRed);
+    EXPECT_EQ(pixel(78, 50), kRed);
+    EXPECT_EQ(pixel(58, 50), kBackground);
+    EXPECT_EQ(pixel(82, 50), kBackground);
+    EXPECT_THAT(entities(point(120, 75)), ElementsAre(shown)); // counted from the view's corner
+    EXPECT_THAT(entities(point(70, 75)), IsEmpty());
+    // The window grows, the view stays.
+    window.resize(2 * kSize, kSize);
+    device->onSize(2 * kSize, kSize);
+    view->setViewport({-50, 0, 149, 99});
+    draw();
+    EXPECT_EQ(pixel(70, 50), kRed);
+    EXPECT_EQ(pixel(120, 50), kGreen);
+    EXPECT_THAT(entities(point(120, 75)), ElementsAre(shown));
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Pick, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });

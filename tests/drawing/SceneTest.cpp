@@ -282,6 +282,38 @@ TEST_P(Scene, endlessLinesReachEveryView) {
     lookAt({0, -5000, 0});
     draw();
     EXPECT_EQ(count(kBackground, 0, 0, 99, 99), kSize * kSize);
+
+    // Whatever the elevation, from above and from the side.
+    double y = 60.5;
+    for (double z : {-1e6, -500.0, 400.0}) {
+        add({}, trueColor(kBlue), [=](auto&, auto& geometry) { geometry.xline({0, y, z}, {1, y, z}); });
+        y += 10;
+    }
+    lookAt({0, 0, 0});
+    draw();
+    for (int row : {60, 70, 80})
+        for (int x : {1, 98})
+            EXPECT_GT(count(kBlue, x, row - 1, x, row + 1), 0) << row;
+    view->setView({100, -100, -500}, {0, 0, -500}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    for (int x : {1, 50, 98})
+        EXPECT_GT(count(kBlue, x, 48, x, 52), 0) << x;
+}
+
+TEST_P(Scene, clipRegionsMayHaveHolesOrLieOutside) {
+    add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
+    const ZxGsDCPoint loops[] = {{10, 10}, {90, 10}, {90, 90}, {10, 90}, {30, 30}, {70, 30}, {70, 70}, {30, 70}};
+    const uint32_t counts[] = {4, 4};
+    view->setClipRegion(2, counts, loops);
+    draw();
+    EXPECT_EQ(pixel(5, 5), kBackground);
+    EXPECT_EQ(pixel(20, 50), kRed);
+    EXPECT_EQ(pixel(50, 50), kBackground);
+    const ZxGsDCPoint outside[] = {{200, 10}, {290, 10}, {290, 90}};
+    const uint32_t three[] = {3};
+    view->setClipRegion(1, three, outside);
+    draw();
+    EXPECT_EQ(pixel(50, 50), kBackground);
 }
 
 TEST_P(Scene, imagesShowTheirPixels) {
