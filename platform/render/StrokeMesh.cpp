@@ -1,5 +1,6 @@
 #include "render/StrokeMesh.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -47,6 +48,18 @@ public:
             }
         }
     }
+    /// Fills the gap outside a corner; with a miter the outlines go on until they meet.
+    void Corner(const float3& place, const float3& before, const float3& after, bool miter) {
+        const float tip = miter ? mHalf * std::tan(std::acos(std::clamp(Dot(before, after), 0.0f, 1.0f)) / 2) : 0;
+        for (const float side : {-mHalf, mHalf}) {
+            Corner(place, before, 0, 0);
+            Corner(place, before, side, tip);
+            Corner(place, before, side, 0);
+            Corner(place, before, 0, 0);
+            Corner(place, before, side, tip);
+            Corner(place, after, side, 0);
+        }
+    }
     std::vector<float>& Words() { return mWords; }
 
 private:
@@ -90,9 +103,21 @@ AutoPtr<StrokeMesh> StrokeMesh::Make(AVirtualDevice* device, const LineBuffer& l
             const int capSides = stroke.Cap() == 1 ? round : stroke.Cap() == 2 ? 4 : 0;
             if (opens && capSides)
                 strokes.Disc(points[i], direction, capSides);
-            // Round joins stand for miter joins too: nobody can tell at these widths.
-            if (ends ? capSides != 0 : half > 0.75f)
-                strokes.Disc(points[i + 1], direction, ends ? capSides : stroke.Join() == 4 ? 4 : round);
+            if (ends) {
+                if (capSides)
+                    strokes.Disc(points[i + 1], direction, capSides);
+                continue;
+            }
+            if (half <= 0.75f)
+                continue;
+            const std::size_t next = i + 2 < points.size() ? i + 2 : 1;
+            const float3 after = Normalize(points[next] - points[i + 1]);
+            // On sharp corners the inner side would stick out.
+            const bool miter = stroke.Join() == 3 && Dot(direction, after) > -1e-4f;
+            if (miter || stroke.Join() == 1)
+                strokes.Corner(points[i + 1], direction, after, miter);
+            else
+                strokes.Disc(points[i + 1], direction, stroke.Join() == 4 ? 4 : round);
         }
     }
     if (strokes.Words().empty())

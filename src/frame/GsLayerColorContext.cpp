@@ -40,11 +40,14 @@ Registry& registry() {
 } // namespace
 
 AutoPtr<GsLayerColorContext> GsLayerColorContext::acquire(GsAttributeContext& context) {
-    if (!context.isColorByLayer())
+    // Colour 7 follows the view; by itself it needs no context, faded or as a tint it does.
+    const GsColorMix& mix = context.overrideState();
+    const bool mixesViewColor =
+        context.overrideColorIndex() == 7 && (mix.mode == GsColorMix::kTint || (mix.fade > 0 && mix.fade < 1));
+    if (!context.isColorByLayer() && !mixesViewColor)
         return nullptr;
     GsView& view = context.drawContext();
     const GsColorValue& color = view.traits().bundle().common().byLayerColor.value;
-    const GsColorMix& mix = context.overrideState();
     const uint64_t layer = context.layerId();
 
     Registry& all = registry();

@@ -36,7 +36,8 @@ class GsLayerColorContext final : public VYR::Objects::ARefCounted {
     GsLayerColorContext(uint64_t layer, const GsColorMix& mix, const GsColorValue& color)
         : m_layer(layer), m_mix(mix), m_color(color) {}
 
-    /// For the colour that the attribute context was asked for last. Null unless that comes from the layer.
+    /// For the colour that the attribute context was asked for last. Null unless that comes from the layer, or is mixed
+    /// from the view's own colour.
     static VYR::Objects::AutoPtr<GsLayerColorContext> acquire(GsAttributeContext& context);
 
     /// The layer has a new colour. Null view: in every view.

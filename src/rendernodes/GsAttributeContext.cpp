@@ -189,46 +189,6 @@ int16_t GsAttributeContext::silhouetteWidth() const {
     return int16_t(gap < 1 ? style().prop21Value * scale + 0.5 : 2 * gap * scale + 1.5);
 }
 
-const wchar_t* GsAttributeContext::linePatternName(uint32_t pattern) {
-    static constexpr const wchar_t* kNames[] = {
-        L"",
-        L"QUOR_DASHED",
-        L"QUOR_DOTTED",
-        L"QUOR_DASH_DOT",
-        L"QUOR_SHORT_DASH",
-        L"QUOR_MEDIUM_DASH",
-        L"QUOR_LONG_DASH",
-        L"QUOR_SHORT_DASH_X2",
-        L"QUOR_MEDIUM_DASH_X2",
-        L"QUOR_LONG_DASH_X2",
-        L"QUOR_MEDIUM_LONG_DASH",
-        L"QUOR_MEDIUM_DASH_SHORT_DASH_SHORT_DASH",
-        L"QUOR_LONG_DASH_SHORT_DASH",
-        L"QUOR_LONG_DASH_DOT_DOT",
-        L"QUOR_LONG_DASH_DOT",
-        L"QUOR_MEDIUM_DASH_DOT_SHORT_DASH_DOT",
-        L"QUOR_DASHED_SPARSE_DOT",
-        L"QUOR_SOLID_6_PIXELS_BLANK_6_PIXELS",
-        L"",
-        L"DOTX2",
-        L"QUOR_ISO02W100",
-        L"QUOR_ISO03W100",
-        L"QUOR_ISO04W100",
-        L"QUOR_ISO05W100",
-        L"QUOR_ISO06W100",
-        L"QUOR_ISO07W100",
-        L"QUOR_ISO08W100",
-        L"QUOR_ISO09W100",
-        L"QUOR_ISO10W100",
-        L"QUOR_ISO11W100",
-        L"QUOR_ISO12W100",
-        L"QUOR_ISO13W100",
-        L"QUOR_ISO14W100",
-        L"QUOR_ISO15W100",
-    };
-    return pattern < std::size(kNames) ? kNames[pattern] : L"";
-}
-
 // Lines
 
 const GsLinetypeNode* GsAttributeContext::linetypeNode() const {

@@ -4,6 +4,7 @@
 #include "drawables/GsRendition.h"
 #include "frame/GsLayerColorContext.h"
 #include "render/Matrix4.h"
+#include "rendernodes/GsLinePatterns.h"
 
 #include <string>
 
@@ -73,7 +74,7 @@ public:
     std::wstring extendedStyleName() const;
     bool edgeModifier4() const { return style().facetEdgeStyle & GsVisualStyleProps::kWiggle; }
     uint32_t edgeModifierAmountB() const { return style().wiggleAmount; }
-    std::wstring hiddenEdgeLinetypeName() const { return linePatternName(style().prop11Pattern); }
+    std::wstring hiddenEdgeLinetypeName() const { return linePatternOf(style().prop11Pattern).name; }
     GsRgb hiddenEdgeColor() const { return resolve(style().prop10Color); }
     bool hasHiddenEdgeColor() const { return style().prop10Color.kind > GsColorValue::kByLayer; }
     bool showsHiddenEdges() const { return style().prop8Bit4On && edgeModel() != 0; }
@@ -108,7 +109,9 @@ public:
     /// Dashes keep their size on the screen.
     bool layerFlag8() const;
     bool hasLinePattern() const { return !edgeLinetypeName().empty(); }
-    std::wstring edgeLinetypeName() const { return linePatternName(uncommon().linePattern); }
+    /// Of the pattern that the entity or its plot style gives lines in place of a linetype; 0 is continuous.
+    uint32_t linePattern() const { return uncommon().linePattern; }
+    std::wstring edgeLinetypeName() const { return linePatternOf(uncommon().linePattern).name; }
     float lineWeightPixels() const;
     /// The companion 1 says that the weight is in pixels.
     GsLineWeightValue lineWeight() const;
@@ -222,9 +225,9 @@ public:
     bool nodeHasFlag8() const;   ///< a 2D solid
     bool nodeHasFlag200() const; ///< a 3D solid
     bool nodeHasFlag100() const; ///< a subdivision mesh
-
-    /// Empty for a pattern that there isn't.
-    static const wchar_t* linePatternName(uint32_t pattern);
+    bool showsFaces() const { return style().flags & GsVisualStyleProps::kFacesShown; }
+    /// A solid or subdivision mesh in a style without faces: there is nothing but its edges.
+    bool isWireSolid() const { return !showsFaces() && (nodeHasFlag200() || nodeHasFlag100()); }
 
 private:
     using Common = GsAttributeBundle::CommonAttributes;

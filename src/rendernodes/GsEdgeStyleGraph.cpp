@@ -42,56 +42,85 @@ class HiddenFaceFragment final : public StyleFragment {
     }
 };
 
-} // namespace
-
-AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
-    if (context.edgeModel() != 2 || context.isHighlighted())
-        return nullptr;
-    const GsVisualStyleProps::MiscData& style = context.visualStyleData().misc();
-    // Edges without a colour of their own take that of the node, which follows its layer.
-    const uint32_t color = style.prop14Bit8On ? packColor(context.edgeColor(), context.opacity()) : 0;
-    const Key key(color, context.lineWeightPixels(), float(std::min(style.prop13Angle, kNoCrease)),
-                  context.hasSilhouettes(), (style.flags & GsVisualStyleProps::kFacesShown) != 0);
-    if (const auto known = m_graphs.find(key); known != m_graphs.end())
-        return known->second;
-    if (m_graphs.size() >= kMostGraphs)
-        m_graphs.clear();
-    return m_graphs[key] = make(key);
-}
-
-AutoPtr<StyleGraph> GsEdgeStyleGraphs::make(const Key& key) {
-    const auto& [color, width, crease, silhouettes, faces] = key;
+/// Takes edges out of faces and draws them with a pen of their own.
+AutoPtr<StyleFragment> newEdges(bool contours, float crease, uint32_t color, float width) {
     VYR::Objects::ClassFactory& factory = VYR::Objects::ObjModel::Factory();
     const AutoPtr<StyleFragment> edges = factory.Create<StyleFragment>(GsName::GetEdgeFragment);
     const AutoPtr<StyleFragment> weight = factory.Create<StyleFragment>(VYR::Objects::Intern(L"LineWeightFragment"));
     if (!edges || !weight)
         return nullptr;
-    // The faces come first, so that edges lie on those that face the viewer squarely.
-    const AutoPtr<StyleFragment> rest =
-        faces ? static_cast<StyleFragment*>(new RelayFragment) : static_cast<StyleFragment*>(new HiddenFaceFragment);
-    AutoPtr<StyleGraph> graph = new StyleGraph;
-    graph->AddGraph(rest->Output(StyleFragment::OutputCacheID));
-    VYR::Devices::FragmentGraph::Connect(edges->Output(StyleFragment::OutputCacheID),
-                                         weight->Input(StyleFragment::InputCacheID));
-    graph->AddGraph(weight->Output(StyleFragment::OutputCacheID));
-    graph->AddKeyword(StyleGraphs::SuperClassID);
-    graph->Name(GsName::ExtractEdgesFragment);
-
-    const bool hasCrease = crease < kNoCrease;
-    const auto set = [&](const VYR::Objects::UString* name, auto assign) {
-        if (auto* input = graph->Input(name))
-            assign(*input);
-    };
-    set(GsName::GetEdgeFragment_getFeatureEdges, [&](auto& input) { input.AsBool(hasCrease); });
-    set(GsName::GetEdgeFragment_includeHangingEdges, [&](auto& input) { input.AsBool(hasCrease); });
-    set(GsName::GetEdgeFragment_getContours, [&, on = silhouettes](auto& input) { input.AsBool(on); });
-    set(GsName::GetEdgeFragment_creaseAngle,
-        [&, angle = crease](auto& input) { input.AsFloat(hasCrease ? angle : -1); });
+    // Set here and not on the graph, which may hold two of them.
+    const bool hasCrease = !contours && crease < kNoCrease;
+    edges->Input(VYR::Objects::Intern(L"getFeatureEdges"))->AsBool(hasCrease);
+    edges->Input(VYR::Objects::Intern(L"includeHangingEdges"))->AsBool(hasCrease);
+    edges->Input(VYR::Objects::Intern(L"getContours"))->AsBool(contours);
+    edges->Input(VYR::Objects::Intern(L"creaseAngle"))->AsFloat(hasCrease ? crease : -1);
     const AutoPtr<LineStroke> stroke = new LineStroke;
     stroke->LineColor(color);
     stroke->LineWeight(width);
-    set(StyleParameters::LineStroke, [&](auto& input) { input.AsCountedObject(stroke.Get()); });
-    set(StyleParameters::GetEffectInstFromStroke, [](auto& input) { input.AsBool(true); });
+    weight->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
+    weight->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(true);
+    VYR::Devices::FragmentGraph::Connect(edges->Output(StyleFragment::OutputCacheID),
+                                         weight->Input(StyleFragment::InputCacheID));
+    return weight;
+}
+
+bool hasFacetEdges(const GsAttributeContext& context) {
+    return context.visualStyleData().misc().flags & GsVisualStyleProps::kFacetEdges;
+}
+bool showsEdges(const GsAttributeContext& context) { return hasFacetEdges(context) || context.isWireSolid(); }
+
+} // namespace
+
+AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
+    Look look{.edges = showsEdges(context), .silhouettes = context.hasSilhouettes()};
+    if ((!look.edges && !look.silhouettes) || context.isHighlighted())
+        return nullptr;
+    const GsVisualStyleProps::MiscData& style = context.visualStyleData().misc();
+    // In plain wireframes nothing hides what lies behind.
+    look.faces = context.showsFaces()                         ? Look::kShown
+                 : hasFacetEdges(context) || look.silhouettes ? Look::kHiding
+                                                              : Look::kGone;
+    const float opacity = context.opacity() * context.edgeStyleScale();
+    if (look.edges) {
+        look.crease = float(std::min(style.prop13Angle, kNoCrease));
+        look.edge = {packColor(context.edgeColor(), opacity), context.lineWeightPixels()};
+    }
+    if (look.silhouettes)
+        look.silhouette = {packColor(context.silhouetteColor(), opacity), float(context.silhouetteWidth()) * 0.5f};
+    if (const auto known = m_graphs.find(look); known != m_graphs.end())
+        return known->second;
+    if (m_graphs.size() >= kMostGraphs)
+        m_graphs.clear();
+    return m_graphs[look] = make(look);
+}
+
+bool GsEdgeStyleGraphs::edgesShowLayerColor(GsAttributeContext& context) {
+    if (!showsEdges(context))
+        return false;
+    context.edgeColor();
+    return context.isColorByLayer();
+}
+
+AutoPtr<StyleGraph> GsEdgeStyleGraphs::make(const Look& look) {
+    AutoPtr<StyleGraph> graph = new StyleGraph;
+    // The faces come first, so that edges lie on those that face the viewer squarely.
+    if (look.faces != Look::kGone) {
+        const AutoPtr<StyleFragment> rest = look.faces == Look::kShown
+                                                ? static_cast<StyleFragment*>(new RelayFragment)
+                                                : static_cast<StyleFragment*>(new HiddenFaceFragment);
+        graph->AddGraph(rest->Output(StyleFragment::OutputCacheID));
+    }
+    const auto add = [&](bool contours, const Pen& pen) {
+        if (const AutoPtr<StyleFragment> lines = newEdges(contours, look.crease, pen.color, pen.width))
+            graph->AddGraph(lines->Output(StyleFragment::OutputCacheID));
+    };
+    if (look.edges)
+        add(false, look.edge);
+    if (look.silhouettes)
+        add(true, look.silhouette);
+    graph->AddKeyword(StyleGraphs::SuperClassID);
+    graph->Name(GsName::ExtractEdgesFragment);
     StyleFragment::BuildCacheDependency(graph.Get());
     return graph;
 }

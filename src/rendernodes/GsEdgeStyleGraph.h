@@ -1,25 +1,35 @@
 #pragma once
 
-#include "frame/GsColorMath.h"
 #include "render/AutoPtr.h"
 #include "render/StyleGraph.h"
 
 #include <map>
-#include <tuple>
 
 class GsAttributeContext;
 
-/// Finds or makes the style graphs that draw the edges of shells beside their faces; shells whose edges look the same
-/// share one. Owned by the node builders' context, used on the thread that builds render nodes.
+/// Finds or makes the style graphs that draw the edges and silhouettes of shells beside their faces; shells whose edges
+/// look the same share one. Owned by the node builders' context, used on the thread that builds render nodes.
 class GsEdgeStyleGraphs {
 public:
-    /// Null when the visual style in force shows no edges of faces.
+    /// Null when the visual style in force shows neither. Solids without faces always show their edges.
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> graphFor(GsAttributeContext& context);
+    /// Edges in the colour of their layer have to be made anew when the layer gets another one.
+    static bool edgesShowLayerColor(GsAttributeContext& context);
 
 private:
-    /// Stroke colour, width in pixels, crease angle, silhouettes, faces.
-    using Key = std::tuple<uint32_t, float, float, bool, bool>;
-    static VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> make(const Key& key);
+    struct Pen {
+        uint32_t color = 0; ///< 0xAARRGGBB
+        float width = 0;    ///< in pixels
+        auto operator<=>(const Pen&) const = default;
+    };
+    struct Look {
+        enum Faces { kShown, kHiding, kGone } faces = kShown;
+        bool edges = false, silhouettes = false;
+        float crease = 0; ///< least angle between two faces whose edge shows, in degrees
+        Pen edge, silhouette;
+        auto operator<=>(const Look&) const = default;
+    };
+    static VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> make(const Look& look);
 
-    std::map<Key, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_graphs;
+    std::map<Look, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_graphs;
 };

@@ -42,7 +42,7 @@ std::vector<double> dashesOf(GsAttributeContext& context) {
     return dashes;
 }
 
-AutoPtr<LineStyle> newLineStyle(const std::vector<double>& dashes, bool runsOn) {
+AutoPtr<LineStyle> newLineStyle(const std::vector<double>& dashes, ESymbolWrapMode mode) {
     std::vector<LineStyle::Mark> marks;
     double at = 0;
     for (const double length : dashes) {
@@ -52,7 +52,7 @@ AutoPtr<LineStyle> newLineStyle(const std::vector<double>& dashes, bool runsOn) 
             marks.push_back({{{at, 0}}});
         at += std::abs(length);
     }
-    return new LineStyle(std::move(marks), at, runsOn ? WrapWorld : WrapWorldFit, false);
+    return new LineStyle(std::move(marks), at, mode, mode == WrapScreen);
 }
 
 AutoPtr<StyleGraph> newLineGraph() {
@@ -72,26 +72,60 @@ AutoPtr<StyleGraph> newLineGraph() {
     return graph;
 }
 
+/// How plot styles count the ends and corners of lines: butt, square, round, diamond.
+int strokeCap(uint32_t plotted) {
+    static constexpr int kCaps[] = {0, 3, 1, 2};
+    return plotted < std::size(kCaps) ? kCaps[plotted] : 1;
+}
+/// Miter, bevel, round, diamond.
+int strokeJoin(uint32_t plotted) {
+    static constexpr int kJoins[] = {3, 1, 2, 4};
+    return plotted < std::size(kJoins) ? kJoins[plotted] : 2;
+}
+
 } // namespace
 
 GsLineStyleGraphs::GsLineStyleGraphs() = default;
 GsLineStyleGraphs::~GsLineStyleGraphs() = default;
 
 AutoPtr<StyleGraph> GsLineStyleGraphs::graphFor(GsAttributeContext& context) {
-    const Look look{dashesOf(context), context.lineWeightPixels(), context.bundleFlagA()};
-    const auto& [dashes, width, runsOn] = look;
-    if (dashes.empty() && width <= 1)
+    Look look{.dashes = dashesOf(context), .runsOn = context.bundleFlagA(), .width = context.lineWeightPixels()};
+    if (look.dashes.empty()) {
+        const auto pattern = linePatternOf(context.linePattern()).dashes;
+        look.dashes.assign(pattern.begin(), pattern.end());
+        look.dashesInPixels = !look.dashes.empty();
+    }
+    if (look.width > 1) {
+        look.cap = strokeCap(context.plotStyleLineCap());
+        look.join = strokeJoin(context.plotStyleLineJoin());
+    }
+    return find(look);
+}
+
+AutoPtr<StyleGraph> GsLineStyleGraphs::intersectionGraphFor(GsAttributeContext& context) {
+    const auto pattern = linePatternOf(context.intersectionEdgeLinePattern()).dashes;
+    return find({.dashes = {pattern.begin(), pattern.end()}, .dashesInPixels = !pattern.empty()});
+}
+
+AutoPtr<StyleGraph> GsLineStyleGraphs::find(const Look& look) {
+    if (look.dashes.empty() && look.width <= 1)
         return nullptr;
     if (const auto known = m_graphs.find(look); known != m_graphs.end())
         return known->second;
     AutoPtr<StyleGraph> graph = newLineGraph();
     if (!graph)
         return nullptr;
-    if (!dashes.empty())
-        graph->Input(StyleParameters::LineStyle)->AsCountedObject(newLineStyle(dashes, runsOn).Get());
-    if (width > 1) {
+    if (!look.dashes.empty()) {
+        const ESymbolWrapMode mode = look.dashesInPixels ? WrapScreen : look.runsOn ? WrapWorld : WrapWorldFit;
+        graph->Input(StyleParameters::LineStyle)->AsCountedObject(newLineStyle(look.dashes, mode).Get());
+    }
+    if (look.width > 1) {
         const AutoPtr<LineStroke> stroke = new LineStroke;
-        stroke->DeviceWidth(width);
+        stroke->DeviceWidth(look.width);
+        stroke->Cap(look.cap);
+        stroke->Join(look.join);
+        if (look.join == 3)
+            stroke->MiterLimit(100);
         graph->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
     }
     if (m_graphs.size() >= kMostGraphs)

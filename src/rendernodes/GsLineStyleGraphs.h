@@ -3,7 +3,6 @@
 #include "render/AutoPtr.h"
 
 #include <map>
-#include <tuple>
 #include <vector>
 
 class GsAttributeContext;
@@ -19,10 +18,19 @@ public:
     ~GsLineStyleGraphs();
     /// Null for thin lines without gaps, which need none.
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> graphFor(GsAttributeContext& context);
+    /// For the lines where faces cut through each other.
+    VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> intersectionGraphFor(GsAttributeContext& context);
 
 private:
-    /// Dashes, dots (0) and gaps (negative) in model units, the width in pixels, and whether the pattern runs on round
-    /// corners.
-    using Look = std::tuple<std::vector<double>, float, bool>;
+    struct Look {
+        std::vector<double> dashes; ///< also dots (0) and gaps (negative); empty for continuous lines
+        bool dashesInPixels = false;
+        bool runsOn = false; ///< the dashes go on round corners
+        float width = 0;     ///< in pixels
+        int cap = 0, join = 0;
+        auto operator<=>(const Look&) const = default;
+    };
+    VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> find(const Look& look);
+
     std::map<Look, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_graphs;
 };

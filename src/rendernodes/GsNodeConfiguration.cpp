@@ -63,7 +63,7 @@ uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence) {
 void applyColorAttachments(AAttachable& target, GsAttributeContext& context, const GsRgb& color, float alpha) {
     if (const auto layerColor = GsLayerColorContext::acquire(context))
         target.AddRefCountedAttachment(GsName::kLayerColor, layerColor.Get());
-    if (context.overrideColorIndex() == 7)
+    else if (context.overrideColorIndex() == 7)
         target.AddVoidAttachment(GsName::kSpecificColor, intptr_t(2));
     target.AddVoidAttachment(GsName::kObjectColor, toAttachment(packColor(color, alpha)));
     if (context.isInteractiveRender())
@@ -97,7 +97,8 @@ void applyIntersectionEdgeProperties(AAttachable& target, GsAttributeContext& co
     }
     const GsRgb color = context.intersectionColorIsUnset() ? context.edgeColor() : context.intersectionEdgeColor();
     const GsEffect effect = acquireSolidColorEffect(context, 0, color, context.edgeStyleScale());
-    GsIntersectEdgeProps::attach(target, effect.Get(), nullptr);
+    GsIntersectEdgeProps::attach(
+        target, effect.Get(), nodeBuilderContext(context.drawContext()).lineStyles.intersectionGraphFor(context).Get());
 }
 
 void applyOccludedEdgeColor(AAttachable& target, GsAttributeContext& context) {

@@ -56,14 +56,6 @@ uint8_t wantedStyleId(GsView& view, const GsNode& node) {
     return kind == kTransients && !isObject ? assignStyleId(view, style, kind) : 0;
 }
 
-bool isErased(ZxDbObjectId id) {
-    ZxDbObject* object = nullptr;
-    if (zxdbOpenObject(object, id, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
-        return true;
-    object->close();
-    return false;
-}
-
 } // namespace
 
 void setStyleIdsDisabled(bool disabled) { theIdsDisabled = disabled; }
@@ -101,7 +93,10 @@ uint8_t assignStyleId(GsView& view, const GsVisualStyleEx& style, uint32_t kind)
         return id;
     }
     if (kind == kDatabaseObjects) {
-        std::erase_if(objectStyles(), [](const auto& item) { return isErased(ZxDbObjectId(item.first)); });
+        std::erase_if(objectStyles(), [](const auto& item) {
+            const ZxDbObjectId id(item.first);
+            return !id.isValid() || id.isEffectivelyErased();
+        });
         for (auto& [id, known] : styles) {
             const bool used = std::ranges::any_of(
                 objectStyles(), [&known = known](const auto& item) { return item.second.isEqual(known); });

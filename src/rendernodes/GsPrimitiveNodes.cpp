@@ -62,22 +62,13 @@ AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttri
     return hasNormals ? acquireSurfaceEffect(builder, context, colors) : acquireTexturedSolidEffect(context, colors);
 }
 
-bool showsFaces(const GsAttributeContext& context) {
-    return context.visualStyleData().misc().flags & GsVisualStyleProps::kFacesShown;
-}
-
-/// The faces of solids that aren't shown keep the colours of their edges.
-bool skipsFaceColors(const GsAttributeContext& context) {
-    return !showsFaces(context) && (context.nodeHasFlag200() || context.nodeHasFlag100());
-}
-
 void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, GsAttributeContext& context) {
     applyIntersectionEdgeProperties(target, context);
     applyOccludedEdgeColor(target, context);
-    applyRasterizerStateOverride(builder, target, context, skipsFaceColors(context));
-    if (!showsFaces(context) && !context.nodeHasFlag8())
+    applyRasterizerStateOverride(builder, target, context, context.isWireSolid());
+    if (!context.showsFaces() && !context.nodeHasFlag8())
         target.SetVoidAttachment(GsName::kHiddenFace, 1);
-    else if (showsFaces(context) && context.visualStyleData().misc().prop2Mode == 2)
+    else if (context.showsFaces() && context.visualStyleData().misc().prop2Mode == 2)
         target.SetVoidAttachment(GsName::kSpecificColor, 1);
 }
 

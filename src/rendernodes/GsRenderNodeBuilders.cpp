@@ -156,6 +156,10 @@ void buildTristripRenderNode(GsInstance& instance, GsView& view, GsTristrip& she
     };
     if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
         instance.setRenderNode(createTristripNode(builder, context, shell).Get(), faceDependencies(context));
+    if (GsEdgeStyleGraphs::edgesShowLayerColor(context))
+        instance.dependencyMask &= ~uint32_t(GsTraitsStack::kColorFollowsLayer);
+    else
+        instance.dependencyMask |= GsTraitsStack::kColorFollowsLayer;
 }
 
 void buildPointRenderNode(GsInstance& instance, GsView& view, Point<double>& point) {

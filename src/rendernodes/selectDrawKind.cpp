@@ -2,7 +2,9 @@
 
 #include "drawables/GsInstanceProducer.h"
 #include "drawables/GsNodeInstance.h"
+#include "kernel/GsDevice.h"
 #include "model/GsModel.h"
+#include "model/GsNodeFlags.h"
 #include "view/GsView.h"
 #include "view/GsWorldTypes.h"
 
@@ -25,14 +27,24 @@ uint32_t selectDrawKind(const GsNodeInstance& owner, const GsInstanceProducer& p
         break;
     case GsModel::kHighlight: {
         const int32_t style = owner.view()->walk().highlightStyle;
-        world = style >= 0 && style < 6 ? (surface ? 6 : 11) : style == 6 && !surface ? 8 : 6;
+        GsDevice* device = owner.view()->gsDevice();
+        const bool rollover = device && device->highlightSettings().flag != 0;
+        if (style >= 0 && style < 6)
+            world = surface ? 6 : 11;
+        else
+            world = style == 6 ? (surface ? 6 : 8) + rollover : 6;
         break;
     }
+    case GsModel::kTopDirect:
+        world = worldTypeOfModel(type, model->orderValue());
+        break;
     case GsModel::kContrast:
         world = 15;
         break;
     default:
         break;
     }
-    return world != 0 ? world : worldTypeOfModel(type, model->orderValue());
+    // The entities of a database stay in the main world, whatever the model's order.
+    return world != 0 || owner.node()->hasFlag(GsNodeFlag::kHeldById) ? world
+                                                                      : worldTypeOfModel(type, model->orderValue());
 }

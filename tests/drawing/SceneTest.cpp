@@ -127,6 +127,48 @@ TEST_P(Scene, edgesFollowClippingLayersAndTransparency) {
     EXPECT_EQ(pixel(5, 50), kBackground);
 }
 
+TEST_P(Scene, solidsWithoutFacesShowEdgesAndSilhouettes) {
+    auto* layer = db.addLayer(L"Layer", ZxCmEntityColor(0xC20000FF));
+    const auto addSolid = [&](ZxDbObjectId on, auto... steps) {
+        auto solid = std::make_unique<ScriptedEntity<ZxDb3dSolid>>();
+        solid->world = {steps...};
+        db.addEntity(std::move(solid), on);
+    };
+    addSolid({}, trueColor(kRed), face(10, 10, 40, 40, 10));
+    addSolid(layer->objectId(), script::color(256), face(60, 10, 90, 40, 10));
+    add({}, trueColor(kGreen), script::line({0, 25.5, 0}, {100, 25.5, 0}));
+    const auto near = [&](uint32_t color, int x, int y) { return count(color, x - 1, y - 1, x + 1, y + 1) > 0; };
+
+    // In a wireframe nothing hides the line behind, among hidden lines the face does.
+    ZxGiVisualStyle style(2);
+    for (int edges : {0, 2}) {
+        style.setTrait(7, edges);
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_TRUE(near(kRed, 10, 30)) << edges;
+        EXPECT_TRUE(near(kBlue, 60, 30)) << edges;
+        EXPECT_EQ(near(kGreen, 25, 25), edges == 0);
+        EXPECT_EQ(count(kBackground, 15, 30, 35, 35), 21 * 6) << edges;
+    }
+    layer->setColor(ZxCmEntityColor(0xC2FF00FF));
+    draw();
+    EXPECT_TRUE(near(0xFF00FF, 60, 30));
+
+    // Silhouettes have a colour and a width of their own, and need no edges.
+    style.setTrait(0, 2);
+    style.setTrait(7, 0);
+    style.setTrait(8, 2);
+    style.setTrait(20, ZxCmColor(255, 255, 0));
+    style.setTrait(21, 12);
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_GE(count(0xFFFF00, 0, 30, 25, 30), 2);
+    style.setTrait(8, 0);
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_EQ(count(0xFFFF00, 0, 0, 99, 99), 0);
+}
+
 TEST_P(Scene, clipBoundariesNestMoveAndHaveDepth) {
     const auto clip = [](ZxGePoint2d from, ZxGePoint2d to, double front = 0, double back = 0) {
         return [=](auto&, auto& geometry) {
