@@ -130,7 +130,7 @@ bool GsGeometryCollector::drawArc(const ZxGeCircArc3d& arc, uint32_t arcType) {
     return false;
 }
 
-void GsGeometryCollector::pushTransform(GsPtr<GsDrawable> push) {
+void GsGeometryCollector::pushTransform(GsPtr<GsViewRelatedAttribute> push) {
     if (m_undefinedTransforms > 0) {
         ++m_undefinedTransforms;
         return;
@@ -139,8 +139,20 @@ void GsGeometryCollector::pushTransform(GsPtr<GsDrawable> push) {
         push->draw(view());
         return;
     }
-    m_batcher.addDrawableBatched(std::move(push));
+    m_batcher.addDrawableBatched(push);
     ++m_openTransforms;
+    // The entity may ask where it is, also while nothing is drawn.
+    if (!m_batcher.drawImmediately) {
+        push->updateForView(view());
+        view().transforms().enter(push->pushedOnto(view()), view().parameters());
+    }
+}
+
+void GsGeometryCollector::recordPop() {
+    m_batcher.addDrawableBatched(GsAttributeCache::get().popTransform);
+    --m_openTransforms;
+    if (!m_batcher.drawImmediately)
+        view().transforms().leave();
 }
 
 bool GsGeometryCollector::pushModelTransform(const ZxGeMatrix3d& matrix) {
@@ -152,7 +164,7 @@ bool GsGeometryCollector::pushModelTransform(const ZxGeMatrix3d& matrix) {
         m_undefinedTransforms = 1;
         return true;
     }
-    pushTransform(GsPtr<GsDrawable>(new GsPushTransform(matrix)));
+    pushTransform(GsPtr<GsViewRelatedAttribute>(new GsPushTransform(matrix)));
     return true;
 }
 
@@ -172,13 +184,10 @@ bool GsGeometryCollector::popModelTransform() {
         --m_undefinedTransforms;
         return true;
     }
-    const GsPtr<GsPopTransform>& pop = GsAttributeCache::get().popTransform;
-    if (!target()) {
-        pop->draw(view());
-    } else if (m_openTransforms > 0) {
-        m_batcher.addDrawableBatched(pop);
-        --m_openTransforms;
-    }
+    if (!target())
+        GsAttributeCache::get().popTransform->draw(view());
+    else if (m_openTransforms > 0)
+        recordPop();
     return true;
 }
 
@@ -190,7 +199,6 @@ ZxGeMatrix3d GsGeometryCollector::captureViewTransform(Arguments&&... arguments)
     m_pending.tessellateWithLinetype();
     const GsPtr<Push> push(new Push(std::forward<Arguments>(arguments)...));
     pushTransform(push);
-    push->updateForView(view());
     return toGeMatrix(push->matrix());
 }
 

@@ -1,5 +1,6 @@
 #include "capture/GsDrawContext.h"
 
+#include "capture/GsMatrixHelpers.h"
 #include "capture/GsTraitsStack.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
@@ -57,6 +58,10 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     GsTraitsStack& traits = packet.view()->traits();
     GsRendition rendition;
     traits.push(rendition);
+    // Entities may ask where they are; the walk that met this one may be over.
+    GsView& view = *packet.view();
+    view.transforms().enter(multiplyKvMatrix(toKvMatrix(packet.modelToWorld), view.parameters().mirrorMatrix()),
+                            view.parameters());
     QorWorldDraw worldDraw(*model, *packet.view());
     QorViewportDraw viewportDraw(*model, *packet.view());
     worldDraw.node = viewportDraw.node = node.get();
@@ -85,6 +90,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         packet.setOption(GsRegenPacket::kViewportPass, (drawable.viewportDrawLogicalFlags(&viewportDraw) & 0x40) != 0);
         drawable.viewportDraw(&viewportDraw);
     }
+    view.transforms().leave();
     traits.pop(rendition);
     walk.model = formerModel;
     walk.adapters = formerAdapters;

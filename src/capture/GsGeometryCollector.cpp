@@ -3,7 +3,6 @@
 #include "capture/GsTraitsStack.h"
 #include "capture/QorDrawState.h"
 #include "capture/QorSubEntityTraits.h"
-#include "drawables/GsAttributeCache.h"
 #include "drawables/GsContainer.h"
 #include "drawables/GsFill.h"
 #include "host/Spanlet.h"
@@ -52,8 +51,8 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
     while (m_openClips > 0)
         popClipBoundary();
     m_undefinedTransforms = 0;
-    for (; m_openTransforms > 0; --m_openTransforms)
-        m_batcher.addDrawableBatched(GsAttributeCache::get().popTransform);
+    while (m_openTransforms > 0)
+        recordPop();
     m_batcher.flushPrimitiveBatch();
     m_batcher.forgetAttributes();
     m_batcher.target = previous;

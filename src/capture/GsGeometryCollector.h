@@ -12,6 +12,7 @@ class GsGeometry;
 class GsModel;
 class GsNode;
 class GsView;
+class GsViewRelatedAttribute;
 class ZxGiFill;
 class KV_Segment_Set;
 class OwnerDraw;
@@ -101,7 +102,7 @@ public:
     ZxGeMatrix3d pushPositionTransform(uint32_t behaviour, const ZxGePoint3d& position);
     ZxGeMatrix3d pushScaleTransform(uint32_t behaviour, const ZxGeVector3d& scale);
     ZxGeMatrix3d pushOrientationTransform(uint32_t behaviour, const ZxGeVector3d& vector);
-    void pushTransform(GsPtr<GsDrawable> push);
+    void pushTransform(GsPtr<GsViewRelatedAttribute> push);
 
     // Faces (GsShellCapture.cpp)
     bool shell(uint32_t count, const ZxGePoint3d* points, uint32_t faceListSize, const int32_t* faceList,
@@ -188,6 +189,8 @@ private:
     /// Marks the primitive as what the entity draws now and records or draws it.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);
+    /// Records the pop of a recorded push.
+    void recordPop();
     void addSegment(const ZxGePoint3d& from, const ZxGePoint3d& to, int64_t marker);
     void emitPolylinePieces(const CapturedPolyline& polyline);
     bool drawCircle(const ZxGeCircArc3d& circle);

@@ -11,6 +11,7 @@
 #include "host/Spanlet.h"
 #include "host/ZxGeCircArc3d.h"
 #include "host/ZxGiCommonDraw.h"
+#include "host/ZxGiFill.h"
 #include "host/ZxGiGeometry.h"
 #include "host/ZxGiPolyline.h"
 #include "kernel/GsGlobals.h"
@@ -253,11 +254,16 @@ void GsGeometryCollector::emitPolylinePieces(const CapturedPolyline& polyline) {
 bool GsGeometryCollector::polygon(uint32_t count, const ZxGePoint3d* points) {
     if (count < 3 || !points || !beginPrimitive())
         return false;
+    const ZxGiFill* fill = traits().fill();
+    const bool isImage = fill && fill->isKindOf(zxrxFindZxRxClass(L"ZxGiImageFill"));
     if (traits().fillType() == kFillAlways) {
         std::vector<int32_t> face(size_t(count) + 1);
         face[0] = int32_t(count);
         std::iota(face.begin() + 1, face.end(), 0);
-        return shell(count, points, count + 1, face.data(), nullptr, nullptr, nullptr, true);
+        const bool stop = shell(count, points, count + 1, face.data(), nullptr, nullptr, nullptr, true);
+        // An image has an outline; its area shows in the entity's colour.
+        if (!isImage)
+            return stop;
     }
     // The closing line comes first, so that a linetype sees one closed figure.
     settleLinetypeDecision();
@@ -266,7 +272,7 @@ bool GsGeometryCollector::polygon(uint32_t count, const ZxGePoint3d* points) {
     CapturedPolyline line{2, closing};
     line.endToEnd = plinegen;
     drawPolyline(line);
-    const bool stop = polylineWithNormal(count, points, nullptr, -1);
+    const bool stop = polylineWithNormal(count, points, nullptr, isImage ? traits().currentSelectionMarker() : -1);
     m_pending.tessellateWithLinetype();
     composite = false;
     linetypeDecision = kUndecided;

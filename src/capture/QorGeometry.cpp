@@ -79,7 +79,7 @@ bool ViewportGeometry::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_
         (!m_collector.target() && !(view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown)))
         return false;
     m_collector.pushTransform(
-        GsPtr<GsDrawable>(new GsPushPositionTransform(GsPushPositionTransform::kDevice, {0, 0, 0})));
+        GsPtr<GsViewRelatedAttribute>(new GsPushPositionTransform(GsPushPositionTransform::kDevice, {0, 0, 0})));
     drawFigure(count, points, least);
     m_collector.popModelTransform();
     return false;

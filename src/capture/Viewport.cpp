@@ -38,8 +38,8 @@ void Viewport::getCameraLocation(ZxGePoint3d& point) const { point = m_view.posi
 void Viewport::getCameraTarget(ZxGePoint3d& point) const { point = m_view.target(); }
 void Viewport::getCameraUpVector(ZxGeVector3d& vector) const { vector = m_view.upVector(); }
 
-int64_t Viewport::viewportId() const { return m_view.viewport().clientInfo.viewKind; }
-int32_t Viewport::windowId() const { return 0; }
+int64_t Viewport::viewportId() const { return reinterpret_cast<intptr_t>(m_view.viewport().clientInfo.hostViewport); }
+int32_t Viewport::windowId() const { return uint16_t(m_view.viewport().clientInfo.viewKind); }
 
 void Viewport::getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRight) const {
     ZxGsDCRect rect;

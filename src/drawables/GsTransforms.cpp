@@ -67,6 +67,10 @@ void GsViewRelatedAttribute::traverse(GsTraversalRequest& request, uint8_t) {
     draw(*request.view);
 }
 
+KV_Matrix GsViewRelatedAttribute::pushedOnto(GsView& view) const {
+    return multiplyKvMatrix(m_matrix, view.transforms().top());
+}
+
 GsPushTransform::GsPushTransform(const ZxGeMatrix3d& matrix) { m_matrix = toKvMatrix(matrix); }
 
 void GsPushTransform::transformBy(const KV_Matrix& matrix) { m_matrix = multiplyKvMatrix(m_matrix, matrix); }
@@ -133,12 +137,16 @@ bool GsPushOrientationTransform::updateForView(GsView& view) {
 
 void GsPushPositionTransform::draw(GsView& view) {
     updateForView(view);
-    // Points are given in the world as the host sees it; the walk's transforms lead into the camera's.
-    pushAbsolute(view, multiplyKvMatrix(m_matrix, view.parameters().mirrorMatrix()), this);
+    pushAbsolute(view, pushedOnto(view), this);
     setBundleTransform(view, m_matrix, true);
     view.traits().bundle().setLessCommon(&GsAttributeBundle::LessCommonAttributes::transformMode,
                                          m_mode <= 4 ? 1u << m_mode : 1u);
     pushDependence(view, true);
+}
+
+// Points are given in the world as the host sees it; the walk's transforms lead into the camera's.
+KV_Matrix GsPushPositionTransform::pushedOnto(GsView& view) const {
+    return multiplyKvMatrix(m_matrix, view.parameters().mirrorMatrix());
 }
 
 bool GsPushPositionTransform::updateForView(GsView& view) {

@@ -20,6 +20,8 @@ public:
     virtual bool isPlainTransform() const { return false; }
     /// Works the matrix out for the view; false when it doesn't depend on it.
     virtual bool updateForView(GsView& view) { return false; }
+    /// The transform in force once it is pushed.
+    virtual KV_Matrix pushedOnto(GsView& view) const;
 
     const KV_Matrix& matrix() const noexcept { return m_matrix; }
 
@@ -52,6 +54,7 @@ public:
     void draw(GsView& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushPositionTransform; }
     bool updateForView(GsView& view) override;
+    KV_Matrix pushedOnto(GsView& view) const override;
 
 private:
     uint32_t m_mode;

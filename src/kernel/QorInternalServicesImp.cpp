@@ -1,6 +1,8 @@
 #include "kernel/QorInternalServicesImp.h"
 
 #include "capture/GsTraitsStack.h"
+#include "capture/QorGeometry.h"
+#include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "drawthread/GsDrawThread.h"
@@ -18,9 +20,13 @@
 #include "threads/GsMainThread.h"
 #include "view/GsView.h"
 
+#include <limits>
+#include <utility>
+
 namespace {
 GsDevice* own(ZxGsDevice* device) { return static_cast<GsDevice*>(device); }
 GsView* own(ZxGsView* view) { return static_cast<GsView*>(view); }
+QorSubEntityTraitsBase* own(ZxGiSubEntityTraits* traits) { return dynamic_cast<QorSubEntityTraitsBase*>(traits); }
 
 uint32_t highlightSetting(ZxGsDevice* device, size_t index) {
     return (device ? own(device)->highlightSettings() : GsDevice::HighlightSettings()).values[index];
@@ -72,6 +78,44 @@ ZxGsView* QorInternalServicesImp::worldDrawContext(ZxGiCommonDraw* draw) {
 ZxGsView* QorInternalServicesImp::viewportDrawContext(ZxGiCommonDraw* draw) {
     const QorViewportDraw* viewport = qorViewportDraw(draw);
     return viewport ? &viewport->view : nullptr;
+}
+
+double QorInternalServicesImp::deviation(ZxGiCommonDraw* draw, uint32_t kind, const ZxGePoint3d& point,
+                                         double range[2]) {
+    const QorDrawState* state = qorWorldDraw(draw);
+    if (!state)
+        state = qorViewportDraw(draw);
+    std::pair limits(0.0, std::numeric_limits<double>::max());
+    const double result = state  ? state->collector().deviation(kind, point, &limits)
+                          : draw ? draw->deviation(kind, point)
+                                 : 0.0;
+    if (range) {
+        range[0] = limits.first;
+        range[1] = limits.second;
+    }
+    return result;
+}
+
+bool QorInternalServicesImp::drawPolylinePoints(ZxGiGeometry* geometry, uint32_t n, const ZxGePoint3d* points) {
+    if (auto* world = dynamic_cast<WorldGeometry*>(geometry))
+        return world->collector().segmentList(n, points);
+    if (auto* viewport = dynamic_cast<ViewportGeometry*>(geometry))
+        return viewport->collector().segmentList(n, points);
+    return false;
+}
+
+bool QorInternalServicesImp::supportsMarkerOverride(ZxGiSubEntityTraits* traits) { return own(traits) != nullptr; }
+
+bool QorInternalServicesImp::pushMarkerOverride(ZxGiSubEntityTraits* traits, bool active, int64_t marker) {
+    return own(traits) && own(traits)->pushMarkerOverride(active, marker);
+}
+
+bool QorInternalServicesImp::popMarkerOverride(ZxGiSubEntityTraits* traits) {
+    return own(traits) && own(traits)->popMarkerOverride();
+}
+
+bool QorInternalServicesImp::clearMarkerOverride(ZxGiSubEntityTraits* traits) {
+    return own(traits) && own(traits)->clearMarkerOverride();
 }
 
 bool QorInternalServicesImp::setWriteDepthBuffer(ZxGsView* view, bool on) {

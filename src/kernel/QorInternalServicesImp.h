@@ -23,6 +23,12 @@ public:
     bool fitDrawableTristrips(ZxGiDrawable*, ZxGeMatrix3d& box) override;
     ZxGsView* worldDrawContext(ZxGiCommonDraw*) override;
     ZxGsView* viewportDrawContext(ZxGiCommonDraw*) override;
+    double deviation(ZxGiCommonDraw*, uint32_t kind, const ZxGePoint3d&, double range[2]) override;
+    bool drawPolylinePoints(ZxGiGeometry*, uint32_t n, const ZxGePoint3d*) override;
+    bool supportsMarkerOverride(ZxGiSubEntityTraits*) override;
+    bool pushMarkerOverride(ZxGiSubEntityTraits*, bool, int64_t) override;
+    bool popMarkerOverride(ZxGiSubEntityTraits*) override;
+    bool clearMarkerOverride(ZxGiSubEntityTraits*) override;
     bool setWriteDepthBuffer(ZxGsView*, bool) override;
     void setLineWeightDisplay(ZxGsDevice*, bool) override;
     void setPixelLineWeights(ZxGsDevice*, bool) override;
@@ -84,13 +90,8 @@ public:
     int32_t bridgeCall(int32_t) override { return {}; }
     int32_t bridgeCall2() override { return {}; }
     void setContextSwitch(ZxGsView*, uint8_t) override {}
-    bool drawPolylinePoints(ZxGiGeometry*, uint32_t n, const ZxGePoint3d*) override { return {}; }
     uint32_t runDiagnosticCommand(GsDebugContext&, uint32_t count, const wchar_t* const* words) override { return {}; }
     uint32_t diagnosticCommandTable(const GsDebugCommandInfo*&) override { return {}; }
-    bool supportsMarkerOverride(ZxGiSubEntityTraits*) override { return {}; }
-    bool pushMarkerOverride(ZxGiSubEntityTraits*, bool, int64_t) override { return {}; }
-    bool popMarkerOverride(ZxGiSubEntityTraits*) override { return {}; }
-    bool clearMarkerOverride(ZxGiSubEntityTraits*) override { return {}; }
     int32_t setVisualStyleColor(ZxGiSubEntityTraits*, int32_t property, int32_t operation, double r, double g,
                                 double b) override {
         return {};
@@ -102,7 +103,6 @@ public:
         return {};
     }
     int32_t copyVisualStyle(ZxGiSubEntityTraits*, const ZxGiVisualStyle&) override { return {}; }
-    double deviation(ZxGiCommonDraw*, uint32_t kind, const ZxGePoint3d&, double range[2]) override { return {}; }
     void textExtents(const wchar_t* text, const wchar_t* fontName, uint8_t trueType, const ZxGsTextStyleRecord&,
                      double widthFactor, int32_t mode, int32_t count, ZxGePoint3d* boxA, ZxGePoint3d* boxB,
                      double* advances) override {}

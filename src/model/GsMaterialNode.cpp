@@ -49,6 +49,10 @@ void GsMaterialNode::draw(GsView& view) {
                                                : nullptr;
     // Materials can refer to each other in a circle; the one that was asked first then stands for itself.
     const bool isDrawing = hasFlag2(GsNodeFlag2::kDrawing);
+    if (instead && instead->isKindOf(GsDrawableType::NullMaterialNode)) {
+        view.traits().bundle().setCommon(&GsAttributeBundle::CommonAttributes::material, instead, changeStamp());
+        return;
+    }
     if (instead && instead != this && !isDrawing) {
         setFlag2(GsNodeFlag2::kDrawing);
         instead->draw(view);

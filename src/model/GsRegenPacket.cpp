@@ -95,6 +95,7 @@ GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsView& view) {
     }
     if (const GsMarkerOverrideStack* markers = view.traits().markerOverrideStack(false))
         packet->markerOverrides = new GsMarkerOverrideStack(*markers);
+    packet->modelToWorld = view.transforms().refreshedStackProduct(view.parameters());
     packet->drawFlags = view.traits().bundle().common().drawPassFlags;
     return packet;
 }

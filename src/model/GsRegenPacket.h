@@ -5,6 +5,7 @@
 #include "drawables/GsBounds.h"
 #include "drawables/GsDrawable.h"
 #include "host/ZxDbObjectId.h"
+#include "host/ZxGeMatrix3d.h"
 #include "model/GsEntityClass.h"
 
 #include <array>
@@ -128,6 +129,7 @@ public:
     bool storedFlag = false; // of the model
     uint32_t drawFlags = 0;  // the walk's draw flags when the packet was made
     GsPtr<GsMarkerOverrideStack> markerOverrides;
+    ZxGeMatrix3d modelToWorld; // where the walk met the node
 
 private:
     std::atomic<uint32_t> m_word;

@@ -485,9 +485,7 @@ void GsView::openCameraDependentRecord(GsDrawable* drawable) {
 void GsView::pushTransform(const KV_Matrix& matrix, GsDrawable* cameraDependent) {
     openCameraDependentRecord(cameraDependent);
     m_traits->saveTransform();
-    m_transforms.push(multiplyKvMatrix(matrix, m_transforms.top()));
-    m_transforms.pushTop();
-    m_transforms.update(m_parameters);
+    m_transforms.enter(multiplyKvMatrix(matrix, m_transforms.top()), m_parameters);
 }
 
 void GsView::pushCameraDependentTransform(GsDrawable* drawable) {
@@ -499,8 +497,7 @@ void GsView::pushCameraDependentTransform(GsDrawable* drawable) {
 
 void GsView::popTransform() {
     m_traits->restoreTransform();
-    m_transforms.popPixelSize();
-    m_transforms.pop();
+    m_transforms.leave();
     if (m_pendingCameraDependent && m_transforms.depth() <= m_pendingCameraDependent->depth)
         m_cameraDependent.push_back(std::move(m_pendingCameraDependent));
 }
@@ -515,13 +512,10 @@ void GsView::replayCameraDependentDrawStates() {
         setCurrentDrawable(record->node);
         m_traits->instances().assign(1, record->instance);
         // The record holds the transform without the mirroring that everything on the stack has.
-        m_transforms.push(multiplyKvMatrix(record->transform, m_parameters.mirrorMatrix()));
-        m_transforms.pushTop();
-        m_transforms.update(m_parameters);
+        m_transforms.enter(multiplyKvMatrix(record->transform, m_parameters.mirrorMatrix()), m_parameters);
         GsCameraDependentTransformDrawWalker walker(*this, *record);
         record->node->accept(walker);
-        m_transforms.popPixelSize();
-        m_transforms.pop();
+        m_transforms.leave();
         m_traits->instances().clear();
         GsRendition restored = rendition;
         m_traits->pop(restored);

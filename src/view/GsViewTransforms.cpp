@@ -115,6 +115,17 @@ void GsViewTransforms::pop() {
         m_matrices.pop_back();
 }
 
+void GsViewTransforms::enter(const KV_Matrix& matrix, const GsViewParameters& parameters) {
+    push(matrix);
+    pushTop();
+    update(parameters);
+}
+
+void GsViewTransforms::leave() {
+    popPixelSize();
+    pop();
+}
+
 void GsViewTransforms::resetStack(const KV_Matrix& base) {
     m_matrices.assign(1, base);
     m_pixelSizes.resize(1);

@@ -49,6 +49,9 @@ public:
     size_t depth() const noexcept { return m_matrices.size(); }
     void push(const KV_Matrix& matrix) { m_matrices.push_back(matrix); }
     void pop();
+    /// Pushes the matrix as the transform in force, with its pixel size.
+    void enter(const KV_Matrix& matrix, const GsViewParameters& parameters);
+    void leave();
     void replaceTop(const KV_Matrix& matrix) { m_matrices.back() = matrix; }
     void resetStack(const KV_Matrix& base);
 

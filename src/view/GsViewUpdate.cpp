@@ -86,8 +86,7 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     resetMapFileCache();
     startHostPhotometry();
     // An update that only shows results must not let entities that are drawn anew each time ask for the next one.
-    const Scoped collecting(m_walk.collecting,
-                            m_walk.collecting || (m_regenerated.any && m_invalidation.isClean()));
+    const Scoped collecting(m_walk.collecting, m_walk.collecting || (m_regenerated.any && m_invalidation.isClean()));
     walkToRegenerated();
     for (int pass = 0;; ++pass) {
         updateDrawView(updateRect);
@@ -561,7 +560,8 @@ void GsView::publishViewportSnapshot(bool force) {
     snapshot.projection = m_parameters.projectionMatrix();
     snapshot.viewportDevice = viewportDeviceMatrix();
     snapshot.parameters.assign(m_parameters);
-    snapshot.viewKind = info.viewKind;
+    snapshot.viewportId = reinterpret_cast<intptr_t>(info.hostViewport);
+    snapshot.windowId = uint16_t(info.viewKind);
     snapshot.viewportObjectId = info.viewportObjectId.isNull() ? ZxDbObjectId(m_contextValue) : info.viewportObjectId;
     snapshot.lowerLeft = m_viewport.lowerLeft;
     snapshot.upperRight = m_viewport.upperRight;

@@ -25,7 +25,7 @@ struct GsViewportSnapshot {
     ZxGeMatrix3d viewportDevice;
     GsViewParameters parameters;
 
-    int64_t viewKind = 0;
+    int64_t viewportId = 0;
     uint16_t windowId = 0;
     ZxDbObjectId viewportObjectId;
     ZxGePoint2d lowerLeft;

@@ -121,6 +121,13 @@ TEST_P(Shapes, linesAndPoints) {
         {"outline",
          {script::marker(4), script::polygon(square(10.5, 10.5, 50.5, 50.5))},
          {{10, 30, kRed, 4}, {30, 10, kRed, 4}, {50, 30, kRed, 4}, {30, 50, kRed, 4}, {30, 30, 0, kNothing}}},
+        {"pairs of points",
+         {script::marker(4),
+          [](Traits&, Geometry& g) {
+              const ZxGePoint3d p[] = {{10, 10.5, 0}, {40, 10.5, 0}, {60, 10.5, 0}, {90, 10.5, 0}, {90, 90, 0}};
+              GetQorInternalServicesInstance()->drawPolylinePoints(&g, 5, p);
+          }},
+         {{20, 10, kRed, 4}, {50, 10, 0, kNothing}, {80, 10, kRed, 4}, {90, 50, 0, kNothing}}},
         {"points",
          {[](Traits&, Geometry& g) {
               const ZxGePoint3d p[] = {{10.5, 10.5, 0}, {20.5, 10.5, 0}};
@@ -403,6 +410,40 @@ TEST_P(Shapes, whatEachViewDraws) {
             EXPECT_EQ(hits.empty() ? kNothing : hits[0].marker, place.marker) << "picked at " << place.x;
         }
         db.erase(id);
+    }
+}
+
+TEST_P(Shapes, entitiesKnowWhereTheyAre) {
+    const ZxGeMatrix3d own = ZxGeMatrix3d::translation({0, 20, 0});
+    auto made = std::make_unique<Entity>();
+    made->worldComplete = false;
+    ZxGeMatrix3d inside, behind;
+    const auto inWorld = [&](Traits&, auto& g) {
+        g.pushModelTransform(own);
+        g.getModelToWorldTransform(inside);
+        const ZxGePoint3d line[] = {{10, 70.5, 0}, {40, 70.5, 0}};
+        g.worldLine(line);
+        g.popModelTransform();
+        g.getModelToWorldTransform(behind);
+    };
+    const auto inEye = [&](Traits&, auto& g) {
+        g.pushModelTransform(own);
+        const ZxGePoint3d line[] = {{-40, -19.5, 0}, {-10, -19.5, 0}};
+        g.polylineEye(2, line);
+        g.popModelTransform();
+    };
+    made->world = {trueColor(kRed), script::marker(3), inWorld};
+    made->viewport = {trueColor(kGreen), script::marker(4), inEye};
+    auto* block = db.addBlock(L"Block");
+    Entity* part = db.addEntity(std::move(made), {}, block->objectId());
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({30, 5, 0})), script::draw(block));
+    for (int i = 0; i < 2; ++i) {
+        draw();
+        EXPECT_EQ(pixel(20, 70), kRed);
+        EXPECT_EQ(pixel(20, 30), kGreen);
+        EXPECT_TRUE((inside * ZxGePoint3d()).isEqualTo({30, 25, 0}));
+        EXPECT_TRUE((behind * ZxGePoint3d()).isEqualTo({30, 5, 0}));
+        part->changed();
     }
 }
 
