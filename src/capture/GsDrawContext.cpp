@@ -87,8 +87,11 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     stream.hasViewportDraw = wantsViewportDraw;
     if (wantsViewportDraw) {
         const StreamTarget target(viewportDraw, stream.lists[GsRegenStream::kViewport]);
-        packet.setOption(GsRegenPacket::kViewportPass, (drawable.viewportDrawLogicalFlags(&viewportDraw) & 0x40) != 0);
-        drawable.viewportDraw(&viewportDraw);
+        stream.viewStamp = packet.view()->parameters().stamp();
+        // Shaded and plain display of one viewport look different.
+        stream.drawsInPlace = (drawable.viewportDrawLogicalFlags(&viewportDraw) & 0x40) != 0;
+        if (!stream.drawsInPlace)
+            drawable.viewportDraw(&viewportDraw);
     }
     view.transforms().leave();
     traits.pop(rendition);

@@ -83,8 +83,7 @@ bool GsGeometryCollector::isShown() const {
 
 bool canDrawDirectly(GsView& view) {
     const GsViewWalk& walk = view.walk();
-    return (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0 &&
-           !(walk.rolloverPass && walk.rolloverOff > 0);
+    return (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0 && !walk.isRolloverOff();
 }
 
 void GsGeometryCollector::add(GsPtr<GsGeometry> primitive, int64_t marker) {

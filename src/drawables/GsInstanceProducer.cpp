@@ -59,7 +59,7 @@ GsInstance* GsInstanceProducer::acquireInstance(GsView& view, bool keepStaleNode
     const GsViewWalk& walk = view.walk();
     if (!instance) {
         const bool shown = view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown;
-        if (!shown || (walk.rolloverPass && walk.rolloverOff > 0))
+        if (!shown || walk.isRolloverOff())
             return nullptr;
         instance = new GsInstance(this, owner, selectDrawKind(*owner, *this), 0);
         owner->appendLeaf(instance);

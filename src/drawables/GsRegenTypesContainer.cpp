@@ -158,7 +158,7 @@ void GsRegenTypesContainer::drawChildren(GsView& view, GsNode* node) {
 
 void GsRegenTypesContainer::drawParts(GsView& view, GsNode* node) {
     QorWorldDraw* worldDraw = view.worldDraw();
-    if (view.walk().nestingLevel > 0)
+    if (view.walk().isRolloverOff())
         return;
     GsAttributeBundle& bundle = view.traits().bundle();
     const GsPtr<GsRegenTypesContainer> kept(this);
@@ -202,7 +202,7 @@ bool GsRegenTypesContainer::regenerate(GsView& view, GsNode& node, QorWorldDraw&
     bool noViewportDraw = true;
     if (wanted) {
         const bool direct = (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) &&
-                            view.walk().nestingLevel == 0;
+                            !view.walk().isRolloverOff();
         setInheritedFlag(!direct);
         noViewportDraw = regeneratePrimary(view, node, worldDraw);
     }

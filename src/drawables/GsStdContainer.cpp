@@ -60,12 +60,13 @@ void GsStdContainer::reset() {
     m_viewRecord.reset();
     m_flags = 0;
     m_parameterValue = 0.0;
+    m_parameterKind = 0;
     GsContainer::reset();
 }
 
 void GsStdContainer::measure(const GsDrawable& child) {
-    if (!m_matrixStack && (child.isKindOf(GsDrawableType::ViewRelatedAttribute) ||
-                           child.isKindOf(GsDrawableType::ModifyTransform)))
+    if (!m_matrixStack &&
+        (child.isKindOf(GsDrawableType::ViewRelatedAttribute) || child.isKindOf(GsDrawableType::ModifyTransform)))
         m_matrixStack = std::make_unique<MatrixStack>();
     if (m_matrixStack)
         child.addTransformedBounds(m_bounds, *m_matrixStack);
@@ -168,8 +169,7 @@ GsPtr<GsContainer> GsStdContainer::optimized(GsView* view, uint32_t options, GsN
             set->addTessellation(new GsTessellation(*this), box);
         return set;
     }
-    if (Spanlet::global()->config()->tessellationSets && (m_flags & kHasParameter) &&
-        !(options & kNoTessellationSet)) {
+    if (Spanlet::global()->config()->tessellationSets && (m_flags & kHasParameter) && !(options & kNoTessellationSet)) {
         GsPtr<GsTessellationSet> set = new GsTessellationSet(*this, node);
         set->addTessellation(new GsTessellation(*this), box);
         return set;

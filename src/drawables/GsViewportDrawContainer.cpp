@@ -51,11 +51,11 @@ void GsViewportDrawContainer::accept(GsVisitor& visitor) { visitor.visitViewport
 
 void GsViewportDrawContainer::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
     for (const auto& [key, result] : m_results)
-        result->addTransformedBounds(bounds, stack);
+        result.content->addTransformedBounds(bounds, stack);
 }
 void GsViewportDrawContainer::addBounds(GsBounds& bounds) const {
     for (const auto& [key, result] : m_results)
-        result->addBounds(bounds);
+        result.content->addBounds(bounds);
 }
 GsBounds GsViewportDrawContainer::bounds() const {
     GsBounds box;
@@ -65,57 +65,58 @@ GsBounds GsViewportDrawContainer::bounds() const {
 
 GsPtr<GsContainer> GsViewportDrawContainer::optimized(GsView* view, uint32_t options, GsNode* node) {
     for (auto& [key, result] : m_results)
-        result = result->optimized(view, options, node);
+        result.content = result.content->optimized(view, options, node);
     return this;
 }
 void GsViewportDrawContainer::removeChild(GsDrawable* child) {
     for (const auto& [key, result] : m_results)
-        result->removeChild(child);
+        result.content->removeChild(child);
 }
 void GsViewportDrawContainer::removeAllChildren() {
     for (const auto& [key, result] : m_results)
-        result->removeAllChildren();
+        result.content->removeAllChildren();
 }
 bool GsViewportDrawContainer::isEmpty() const {
-    return std::all_of(m_results.begin(), m_results.end(), [](const auto& entry) { return entry.second->isEmpty(); });
+    return std::all_of(m_results.begin(), m_results.end(),
+                       [](const auto& entry) { return entry.second.content->isEmpty(); });
 }
 size_t GsViewportDrawContainer::childCount() const {
     size_t count = 0;
     for (const auto& [key, result] : m_results)
-        count += result->childCount();
+        count += result.content->childCount();
     return count;
 }
 bool GsViewportDrawContainer::containsChild(const GsDrawable* child) const {
     return std::any_of(m_results.begin(), m_results.end(),
-                       [&](const auto& entry) { return entry.second->containsChild(child); });
+                       [&](const auto& entry) { return entry.second.content->containsChild(child); });
 }
 GsDrawable* GsViewportDrawContainer::findChildOfType(uint32_t code) const {
     for (const auto& [key, result] : m_results)
-        if (GsDrawable* found = result->findChildOfType(code))
+        if (GsDrawable* found = result.content->findChildOfType(code))
             return found;
     return nullptr;
 }
 bool GsViewportDrawContainer::testFlags(uint32_t bits) const {
     return std::any_of(m_results.begin(), m_results.end(),
-                       [&](const auto& entry) { return entry.second->testFlags(bits); });
+                       [&](const auto& entry) { return entry.second.content->testFlags(bits); });
 }
 void GsViewportDrawContainer::visitChildren(GsVisitor& visitor) {
     for (const auto& [key, result] : m_results)
-        result->visitChildren(visitor);
+        result.content->visitChildren(visitor);
 }
 
 bool GsViewportDrawContainer::invalidateRegenType(uint32_t kind, const GsView* key) {
     if (kind != 2) {
         bool any = false;
         for (const auto& [resultKey, result] : m_results)
-            any |= result->invalidateRegenType(kind, key);
+            any |= result.content->invalidateRegenType(kind, key);
         return any;
     }
     std::vector<GsPtr<GsContainer>> dropped; // let go of when the map is whole again
     std::erase_if(m_results, [&](auto& entry) {
         if (key && entry.first.view != key)
             return false;
-        dropped.push_back(std::move(entry.second));
+        dropped.push_back(std::move(entry.second.content));
         return true;
     });
     return !dropped.empty();
@@ -125,22 +126,31 @@ GsPtr<GsContainer> GsViewportDrawContainer::cloneForSubHighlight(const GsMarkerL
     GsPtr<GsViewportDrawContainer> clone = new GsViewportDrawContainer();
     clone->setInheritedFlag(inheritedFlag());
     for (const auto& [key, result] : m_results)
-        if (GsPtr<GsContainer> part = result->cloneForSubHighlight(markers))
-            clone->m_results.emplace(key, std::move(part));
+        if (GsPtr<GsContainer> part = result.content->cloneForSubHighlight(markers))
+            clone->m_results.emplace(key, Result{std::move(part), result.viewStamp});
     return clone->m_results.empty() ? nullptr : GsPtr<GsContainer>(clone);
 }
 
 GsContainer* GsViewportDrawContainer::findViewportResult(const GsView& view, const GsNode* node) const {
     const auto found = m_results.find(keyFor(view, node));
-    return found != m_results.end() ? found->second.get() : nullptr;
+    return found != m_results.end() ? found->second.content.get() : nullptr;
+}
+
+bool GsViewportDrawContainer::isStale(const GsView& view, const GsNode* node) const {
+    if (!node || !node->hasFlag(GsNodeFlag::kViewportDrawPerView))
+        return false;
+    const auto found = m_results.find(keyFor(view, node));
+    return found != m_results.end() && found->second.viewStamp < view.parameters().stamp();
+}
+
+void GsViewportDrawContainer::setViewStamp(const GsView& view, const GsNode* node, uint64_t stamp) {
+    if (const auto found = m_results.find(keyFor(view, node)); found != m_results.end())
+        found->second.viewStamp = stamp;
 }
 
 GsContainer* GsViewportDrawContainer::regenerateIfStale(GsView& view, GsNode* node) {
-    if (!isHighlight(view) && node && node->hasFlag(GsNodeFlag::kViewportDrawPerView) &&
-        m_regenStamp < view.parameters().stamp()) {
+    if (!isHighlight(view) && isStale(view, node))
         invalidateRegenType(2, view.ownerView() ? view.ownerView() : &view);
-        m_regenStamp = view.parameters().stamp();
-    }
     return findViewportResult(view, node);
 }
 
@@ -172,7 +182,7 @@ GsContainer* GsViewportDrawContainer::regenerateForViewport(GsView& view, GsNode
     } else {
         result = GsStdContainer::acquire();
     }
-    return result ? (m_results[key] = std::move(result)).get() : nullptr;
+    return result ? (m_results[key] = {std::move(result), view.parameters().stamp()}).content.get() : nullptr;
 }
 
 GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsView& view, GsNode& node) {

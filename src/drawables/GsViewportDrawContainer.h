@@ -43,6 +43,10 @@ public:
     /// Makes and stores the result for the view's viewport: the entity's drawing or, without drawing, an empty
     /// container to be filled by the caller. Null for highlight models.
     GsContainer* regenerateForViewport(GsView& view, GsNode* node, bool draw);
+    /// Says for which state of the view the stored result was drawn, when that isn't the present one.
+    void setViewStamp(const GsView& view, const GsNode* node, uint64_t stamp);
+    /// Whether there is a result that the view has outdated.
+    bool isStale(const GsView& view, const GsNode* node) const;
 
     /// Set by the owning node: what the entity reports about its drawing (0x40: draw the world part twice).
     uint32_t drawFlags = 0;
@@ -50,8 +54,12 @@ public:
     bool worldDrawToo = false;
 
 private:
+    struct Result {
+        GsPtr<GsContainer> content;
+        uint64_t viewStamp = 0; ///< of the view's parameters that it was drawn for
+    };
+
     GsPtr<GsContainer> regenerate(GsView& view, GsNode& node);
 
-    std::map<Key, GsPtr<GsContainer>> m_results;
-    uint64_t m_regenStamp = 0;
+    std::map<Key, Result> m_results;
 };

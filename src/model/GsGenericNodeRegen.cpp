@@ -294,7 +294,8 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
             return packet->state() == GsRegenPacket::kFinished && packet->stream().drawsInPlace;
         })) {
         dropPackets();
-        regenerateNow(view);
+        imp().changeStamp = GsChangeCounter::next();
+        isValid() ? drawResults(view) : regenerateNow(view);
         return;
     }
     GsNodeDrawScope scope(*this, view);
@@ -381,9 +382,12 @@ void GsStdGenericNode::consumeViewportList(GsView& view, const GsRegenPacket& pa
         if (made)
             for (const GsPtr<GsDrawable>& drawable : packet.stream().lists[GsRegenStream::kViewport].items)
                 made->addChild(drawable.get());
+        results->setViewStamp(*asking, this, packet.stream().viewStamp);
     }
-    if (const GsPtr<GsContainer> own = results->findViewportResult(view, this))
+    const GsPtr<GsContainer> own(results->findViewportResult(view, this));
+    if (own)
         own->drawChildren(view, this);
-    else if (packets().empty())
+    // Another view's results, or those of a view that has moved since.
+    if ((!own || results->isStale(view, this)) && packets().empty())
         queueNodeRegen(view, GsRegenPacket::kViewportResults);
 }

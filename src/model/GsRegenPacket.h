@@ -40,9 +40,10 @@ public:
 
     std::array<Drawables, kListCount> lists;
     uint64_t changeStamp = 0;
+    uint64_t viewStamp = 0;      // of the view's parameters when the viewport draw ran
     uint32_t attributeFlags = 0; // what the entity's setAttributes answered
     GsEntityClass entityClass;
-    bool drawsInPlace = false; // nothing was drawn: the entity has several looks, which only a walk can ask for
+    bool drawsInPlace = false; // not all was drawn: the entity has several looks, which only a walk can ask for
     bool boundsValid = false;
     bool hasViewportDraw = false; // the entity draws for each viewport, perhaps nothing for this one
     GsBounds bounds;

@@ -242,10 +242,14 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
         return true;
     }
 
-    // The containers make anew what they drop; the node itself stays valid.
+    // The containers make anew what they drop; the node itself stays valid. A view that changed keeps the others'
+    // drawings.
+    const auto* changedView = hint == ZxGsModel::kHintPerView ? static_cast<const GsView*>(argument) : nullptr;
+    if (changedView && changedView->ownerView())
+        changedView = changedView->ownerView();
     bool changed = false;
     for (GsContainer* results : {container, static_cast<GsContainer*>(viewportResults())}) {
-        if (!results || !results->invalidateRegenType(hint, nullptr))
+        if (!results || !results->invalidateRegenType(hint, changedView))
             continue;
         changed = true;
         imp().changeStamp = GsChangeCounter::next();

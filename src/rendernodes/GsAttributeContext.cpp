@@ -314,11 +314,11 @@ GsRgb GsAttributeContext::deviceColor() const {
 
 bool GsAttributeContext::isLayerFlag1Active() const {
     const GsViewWalk& walk = m_view.walk();
-    return common().layerState & GsAttributeBundle::kShown && !(walk.rolloverPass && walk.rolloverOff > 0);
+    return common().layerState & GsAttributeBundle::kShown && !walk.isRolloverOff();
 }
 bool GsAttributeContext::isLayerFlag8Clear() const {
     const GsViewWalk& walk = m_view.walk();
-    return !(common().layerState & 0x8) && !(walk.rolloverPass && walk.rolloverOff > 0);
+    return !(common().layerState & 0x8) && !walk.isRolloverOff();
 }
 
 const GsClipSet* GsAttributeContext::clipSet() const {

@@ -245,8 +245,10 @@ void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
         m_parameters.updateMatrices(false);
         m_parameters.updateStamp();
     }
-    if (renderType == ZxGsModel::kMain && m_device)
+    if (renderType == ZxGsModel::kMain && m_device) {
         syncClippingPlanes();
+        m_parameters.updateStamp(); // what is drawn from here on is up to date
+    }
 
     m_lighting->rebuildLightSet();
     m_transforms.resetStack(m_parameters.mirrorMatrix());

@@ -57,9 +57,10 @@ struct GsViewWalk {
 
     // Nesting of draws.
     uint32_t nestedDraws = 0;
-    uint32_t nestingLevel = 0;
     int32_t rolloverOff = 0;
     bool rolloverPass = false;
+    /// What is drawn now takes no part in rollover highlighting.
+    bool isRolloverOff() const noexcept { return rolloverPass && rolloverOff > 0; }
     int32_t highlightStyle = 0;
     bool deviceHighlight = false; ///< highlights look as the device's settings say
     std::vector<uint32_t> transformKinds;

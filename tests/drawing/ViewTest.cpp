@@ -67,6 +67,55 @@ TEST_P(View, tellsWhichPartOfTheWindowChanged) {
     EXPECT_NEAR(changed.top, 30 + 11, 2);
 }
 
+TEST_P(View, eachViewHasItsOwnDrawingOfWhatDependsOnIt) {
+    ZxGsView* right = kernel->createView();
+    view->setViewport({0, 0, kSize / 2 - 1, kSize - 1});
+    right->setViewport({kSize / 2, 0, kSize - 1, kSize - 1});
+    device->add(right);
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    right->add(space, model);
+    space->close();
+    const auto look = [](ZxGsView* at, double x) {
+        at->setView({x, 50, 100}, {x, 50, 0}, {0, 1, 0}, 50, 100, ZxGsView::kParallel);
+    };
+    const auto color = std::make_shared<uint32_t>(kRed);
+    for (const uint32_t logicalFlags : {0u, 0x40u}) { // 0x40: shaded and plain display differ
+        auto made = std::make_unique<Entity>();
+        made->flags = kEntity | kViewportDrawPerView;
+        made->worldComplete = false;
+        made->logicalFlags = logicalFlags;
+        made->viewport = {[=](ZxGiSubEntityTraits& traits, auto& geometry) {
+            trueColor (*color)(traits, geometry);
+            rectangle(0, 20, 100, 80)(traits, geometry);
+        }};
+        Entity* entity = db.addEntity(std::move(made));
+        double x = 50;
+        const auto expect = [&](const char* what) {
+            draw();
+            EXPECT_EQ(pixel(25, 50), *color) << what << " on the left, " << logicalFlags;
+            EXPECT_EQ(pixel(75, 50), *color) << what << " on the right, " << logicalFlags;
+        };
+        look(view, x);
+        look(right, x);
+        expect("at first");
+        for (const bool rightFirst : {false, true, false}) {
+            *color = *color == kRed ? kGreen : kRed;
+            look(rightFirst ? right : view, ++x);
+            look(rightFirst ? view : right, x);
+            expect(rightFirst ? "moved right first" : "moved left first");
+            const int before = entity->viewportDraws;
+            look(view, ++x);
+            draw();
+            draw();
+            EXPECT_LE(entity->viewportDraws, before + (logicalFlags ? 2 : 1)) << "the other view's drawing stays";
+        }
+        db.erase(entity->objectId());
+    }
+    device->erase(right);
+    kernel->deleteView(right);
+}
+
 TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
     auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
     view->eraseAll();
