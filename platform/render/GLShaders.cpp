@@ -137,6 +137,10 @@ layout(binding = 0) uniform sampler2D uPicture;
 #ifdef STYLE
 layout(binding = 1) uniform sampler2D uNumbers;
 #endif
+#ifdef SCREEN
+layout(binding = 1) uniform sampler2D uAdded;
+layout(binding = 2) uniform sampler2D uTones[8];
+#endif
 #ifdef PER_VERTEX
 in vec4 vColour;
 #endif
@@ -228,6 +232,55 @@ vec3 Contrast(vec3 colour, float exponent) {
         return vec3(0.5);
     vec3 away = 0.5 * pow(2.0 * abs(colour - 0.5), vec3(exponent));
     return clamp(mix(0.5 - away, 0.5 + away, step(vec3(0.5), colour)), 0.0, 1.0);
+}
+#endif
+
+#ifdef SCREEN
+float Bright(vec3 colour) { return dot(colour, vec3(0.299, 0.587, 0.114)); }
+
+// What of a place counts that the neighbours share.
+vec3 Shared(ivec2 place) {
+    vec3 colour = texelFetch(uPicture, clamp(place, ivec2(0), textureSize(uPicture, 0) - 1), 0).rgb;
+    return Bright(colour) < uExtra[0].w ? vec3(0.0) : colour;
+}
+
+// The pixel and its neighbours on both sides, each with its weight, over another picture.
+vec4 Spread(ivec2 place) {
+    ivec2 way = ivec2(uExtra[0].yz);
+    vec3 sum = uExtra[1].x * Shared(place);
+    for (int i = 1; i < 36; ++i) {
+        float weight = uExtra[1 + i / 4][i % 4];
+        if (weight > 0.0)
+            sum += weight * (Shared(place + i * way) + Shared(place - i * way));
+    }
+    vec4 added = uExtra[0].x == 2.0 ? texelFetch(uAdded, place, 0) : vec4(0.0);
+    return vec4(min(sum + added.rgb, 1.0), max(added.a, texelFetch(uPicture, place, 0).a));
+}
+
+vec4 Changed(ivec2 place) {
+    vec4 colour = texelFetch(uPicture, place, 0);
+    vec3 c = clamp(colour.rgb, 0.0, 1.0);
+    if (uExtra[0].y > 0.0)
+        c = floor(c * uExtra[0].y + 0.5) / uExtra[0].y;
+    if (uExtra[0].z > 0.0) {
+        // Eight drawings of a tone, the lightest first; each pixel shows the two next to its own. Without drawings the
+        // darker tones get the wider lines.
+        vec2 turned = mat2(cos(uExtra[3].x), sin(uExtra[3].x), -sin(uExtra[3].x), cos(uExtra[3].x)) * vec2(place);
+        float tone = 7.0 * (1.0 - Bright(c)), ink = 0.0;
+        if (uExtra[0].z > 1.0)
+            ink = smoothstep(0.0, 0.15, tone / 7.0 - abs(2.0 * fract((turned.x + turned.y) / 8.0) - 1.0));
+        else for (int i = 0; i < 8; ++i) {
+            vec2 size = vec2(textureSize(uTones[i], 0));
+            vec2 at = fract(turned * uExtra[3].yz / vec2(textureSize(uPicture, 0).x));
+            ink += max(1.0 - abs(tone - float(i)), 0.0) * (1.0 - texelFetch(uTones[i], ivec2(at * size), 0).r);
+        }
+        c = mix(c, uExtra[4].rgb, ink);
+    }
+    if (uExtra[0].w > 0.0)
+        c = pow(clamp((c - 0.5) * (1.0 + uExtra[1].x) + 0.5 + uExtra[1].z, 0.0, 1.0), vec3(uExtra[1].y));
+    if (uExtra[1].w > 0.0)
+        c *= uExtra[2].rgb;
+    return vec4(c, colour.a);
 }
 #endif
 
@@ -326,6 +379,8 @@ void main() {
     if (round(textureLod(uNumbers, vPair, 0.0).r * 255.0) != uExtra[0].x)
         discard;
     outColour = texture(uPicture, vPair);
+#elif defined(SCREEN)
+    outColour = uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(ivec2(gl_FragCoord.xy)) : Spread(ivec2(gl_FragCoord.xy));
 #else
     outColour = vec4(1.0);
 #endif
@@ -338,7 +393,7 @@ struct Define {
 };
 
 constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA", "DEPTH_MAP",
-                                      "IMAGE", "COPY",     "WHITE",    "SOLID", "STYLE"};
+                                      "IMAGE", "COPY",     "WHITE",    "SOLID", "STYLE", "SCREEN"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kStrokeField = 64, kStrokeEndField = 128;
@@ -524,6 +579,18 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.extra[0] = {Number(instance, 2), 0, 0, 0};
         values.extraCount = 1;
         break;
+    case Kind::ScreenEffect: {
+        values.flags |= kTextured;
+        values.textureCount = 10;
+        for (int i = 0; i < values.textureCount; ++i)
+            values.textures[i] = instance.Parameter(i)->AsTexture();
+        values.extraCount = 10;
+        values.ordered = instance.Parameter(11)->AsBool();
+        const std::vector<float>& given = instance.Parameter(10)->AsFloatArray();
+        for (std::size_t i = 0; i < std::min<std::size_t>(given.size(), 40); ++i)
+            values.extra[i / 4][static_cast<int>(i % 4)] = given[i];
+        break;
+    }
     case Kind::Symbol:
         values.colour = context.ExtraColorAndAlpha();
         values.pointSize = static_cast<SymbolSetEffectInstance&>(instance).Scale();

@@ -4,7 +4,9 @@
 #include "render/AVirtualDevice.h"
 #include "render/Caches.h"
 #include "render/DrawManager.h"
+#include "render/IRenderEffect.h"
 #include "render/RenderItem.h"
+#include "render/TextureInstance.h"
 
 namespace VYR::Graphics {
 
@@ -60,20 +62,56 @@ void ItemDrawer::Place(const TraversalState& state, Devices::IRenderItem& item) 
         mContext.WorldMatrix(mMatrix);
 }
 
-void ItemDrawer::Hide(bool on) {
-    if (on == mHidden)
-        return;
+AutoPtr<EffectInstance> ItemDrawer::MakeBackdrop(bool ordered) const {
+    static const UString* const picture = Intern(L"BackgroundAttachment");
+    static const UString* const transparent = Intern(L"TransparentBackground");
+    static const UString* const name = Intern(L"ScreenEffect");
+    if (!mContext.HasAttachment(picture))
+        return nullptr;
+    IRenderEffect* effect = mContext.VirtualDevice()->Caches()->Effects()->Find(name);
+    AutoPtr<EffectInstance> instance = effect ? effect->CreateInstance() : nullptr;
+    if (!instance)
+        return nullptr;
+    auto* known = dynamic_cast<ATarget*>(mContext.RefCountedAttachment(picture));
+    const float4 color = mContext.HasAttachment(transparent) ? float4() : mContext.BackgroundColor();
+    const float values[] = {known ? 1.0f : 3.0f, 0, 0, 0, color.x, color.y, color.z, color.w};
+    if (known) {
+        AutoPtr<TextureInstance> texture = new TextureInstance(known);
+        instance->Parameter(0)->AsTexture(texture.Get());
+    }
+    instance->Parameter(10)->AsFloatArray(values, known ? 4 : 8);
+    instance->Parameter(11)->AsBool(ordered);
+    return instance;
+}
+
+void ItemDrawer::Hide(const Devices::IRenderItem* item) {
     AVirtualDevice* device = mContext.VirtualDevice();
-    if (!device)
+    if (!device || (!item && !mHidden))
         return;
-    static const UString* const colorOff = Intern(L"ColorOff");
-    mHidden = on;
-    if (on) {
+    if (item && !mHidden) {
+        static const UString* const colorOff = Intern(L"ColorOff");
+        mHidden = true;
+        mPaints = !mContext.OverrideEffect();
         mOldBlend = device->BlendState();
-        device->SetBlendState(static_cast<ABlendState*>(device->Caches()->RenderStates()->Find(colorOff)));
-    } else {
+        if (mPaints && !mBackdrops[0])
+            for (const bool ordered : {false, true})
+                mBackdrops[ordered] = MakeBackdrop(ordered);
+        mPaints = mPaints && mBackdrops[0];
+        device->SetBlendState(mPaints ? nullptr
+                                      : static_cast<ABlendState*>(device->Caches()->RenderStates()->Find(colorOff)));
+    }
+    if (item && mPaints) {
+        static const UString* const orderName = Intern(L"UseDrawOrderZ");
+        EffectInstance* own = item->EffectInst();
+        const AParameter* ordered = own ? own->Parameter(orderName) : nullptr;
+        mContext.OverrideEffect(mBackdrops[ordered && ordered->AsBool()].Get());
+    }
+    if (!item) {
+        mHidden = false;
         device->SetBlendState(static_cast<ABlendState*>(mOldBlend.Get()));
         mOldBlend = nullptr;
+        if (mPaints)
+            mContext.OverrideEffect(nullptr);
     }
 }
 
@@ -101,7 +139,7 @@ void ItemDrawer::Draw(TraversalState& state) {
         for (int c = 0; c < clients; ++c)
             state.ClientStateAt(c)->ApplyItem(mContext, i);
         Place(state, *item);
-        Hide(item->Ordinary() && item->Ordinary()->RenderHidden());
+        Hide(item->Ordinary() && item->Ordinary()->RenderHidden() ? item : nullptr);
         if (mStyleIds)
             mContext.ExtraColorAndAlpha(
                 {static_cast<float>(item->Ordinary() ? item->Ordinary()->StyleID() : 0) / 255, 0, 0, 1});
@@ -113,7 +151,7 @@ void ItemDrawer::Draw(TraversalState& state) {
 }
 
 void ItemDrawer::End() {
-    Hide(false);
+    Hide(nullptr);
     if (mContext.ItemClippingPlanes())
         mContext.ItemClippingPlanes(nullptr);
 }

@@ -25,7 +25,10 @@ public:
 
 private:
     APlaneSetBase* Joined(APlaneSetBase* first, APlaneSetBase* second);
-    void Hide(bool on);
+    /// Draws what hides without being shown: the background, so that it also covers what came earlier. Where the
+    /// background isn't known, nothing but depth.
+    void Hide(const Devices::IRenderItem* item);
+    AutoPtr<EffectInstance> MakeBackdrop(bool ordered) const;
 
     struct Pair {
         AutoPtr<APlaneSetBase> First, Second, Both;
@@ -35,8 +38,10 @@ private:
     Matrix4<double> mMatrix;
     APlaneSetBase* mPlanes = nullptr;
     bool mHasMatrix = false, mHidden = false;
+    bool mPaints = false; ///< what hides, with the background
     const bool mStyleIds; ///< each item shows its style id in place of its colour
     AutoPtr<ARefCounted> mOldBlend;
+    AutoPtr<EffectInstance> mBackdrops[2]; ///< by whether the draw order gives the depth
 };
 
 } // namespace VYR::Graphics

@@ -1,19 +1,25 @@
 #include "render/ScriptFragmentHelper.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
+#include <numbers>
 
 #include "render/ADrawContext.h"
 #include "render/ARenderCamera.h"
 #include "render/ARenderNode.h"
+#include "render/AVirtualDevice.h"
 #include "render/AliasParameter.h"
+#include "render/Caches.h"
+#include "render/DrawManager.h"
 #include "render/FragmentManager.h"
 #include "render/IRenderEffect.h"
 #include "render/IWorld.h"
 #include "render/LibraryFragment.h"
 #include "render/MarginFragments.h"
-#include "render/ScreenPainter.h"
 #include "render/ScriptInterpreter.h"
 #include "render/ShadeFragmentHelper.h"
+#include "render/StateSetter.h"
 #include "render/Sys.h"
 #include "render/TextureInstance.h"
 #include "render/ViewHelper.h"
@@ -51,30 +57,183 @@ public:
     bool WantsInput(int) override { return false; }
 };
 
-/// Writes the finished picture into the final target; effects on the way are left out.
+/// Writes the finished picture into the final target and changes it as its inputs say, in the order of the ports.
 class Finish : public LibraryFragment<Finish> {
 public:
     static constexpr const wchar_t* kName = L"PictureEffects";
-    Finish() {
+    enum Value {
+        kBloomThreshold,
+        kBloomRadius,
+        kBloomTaps,
+        kBlurTaps,
+        kSteps,
+        kAnalytic,
+        kRotation,
+        kScale,
+        kFill,
+        kTones,
+        kUseContrast = kTones + 8,
+        kContrast,
+        kPower,
+        kBrightness,
+        kTint,
+        kValues
+    };
+
+    Finish(const GraphBuildState& state = {}) : mRadius(state.EffectRadius) {
+        static constexpr Port kPorts[kValues] = {
+            {L"brightThreshold", kFloat},      {L"gaussBlurRadiusBloom", kFloat},
+            {L"gaussArrayBloom", kFloatArray}, {L"gaussArray", kFloatArray},
+            {L"posterizeSteps", kFloat},       {L"useAnalyticPosterization", kBool},
+            {L"patternRotation", kFloat},      {L"patternScale", kFloat2},
+            {L"fillCompMapColor", kFloat4},    {L"Grayscale1", kTexture},
+            {L"Grayscale2", kTexture},         {L"Grayscale3", kTexture},
+            {L"Grayscale4", kTexture},         {L"Grayscale5", kTexture},
+            {L"Grayscale6", kTexture},         {L"Grayscale7", kTexture},
+            {L"Grayscale8", kTexture},         {L"useContrast", kBool},
+            {L"postContrast", kFloat},         {L"postPower", kFloat},
+            {L"postBrightness", kFloat},       {L"tintColor", kFloat3}};
         In(L"scene", kTarget);
         In(L"final", kTarget);
         Out(L"output", kTarget);
+        const std::pair<bool, std::pair<int, int>> kAsked[] = {
+            {state.Bloom != 0, {kBloomThreshold, kBloomTaps}},  {state.Blur != 0, {kBlurTaps, kBlurTaps}},
+            {state.Posterize != 0, {kSteps, kAnalytic}},        {state.Sketch != 0, {kRotation, kTones + 7}},
+            {state.Contrast == 2, {kUseContrast, kBrightness}}, {state.Tint != 0, {kTint, kTint}}};
+        for (const auto& [on, values] : kAsked)
+            for (int i = values.first; on && i <= values.second; ++i) {
+                mPlaces[i] = Inputs()->Count();
+                In(kPorts[i].Name, kPorts[i].Type);
+            }
     }
+
     bool Run(ScriptInterpreter* interpreter) override {
         ATarget *scene = Input(0)->AsTarget(), *final = Input(1)->AsTarget();
-        if (scene && final && scene != final && interpreter && interpreter->DrawContext()) {
-            interpreter->BindColor(final);
-            ScreenPainter painter(*interpreter->DrawContext(), false);
-            painter.Picture({0, 0}, {painter.Width(), painter.Height()}, scene, {0, 0, 1, 1}, false, 1, true);
-        }
+        AVirtualDevice* device =
+            interpreter && interpreter->DrawContext() ? interpreter->DrawContext()->VirtualDevice() : nullptr;
+        if (device && scene && !final)
+            final = interpreter->TemporaryTarget(scene->Width(), scene->Height(), scene->Format(),
+                                                 scene->MultisampleType());
         Output(0)->AsTarget(final ? final : scene);
+        static const UString* const name = Intern(L"ScreenEffect");
+        IRenderEffect* effect = device ? device->Caches()->Effects()->Find(name) : nullptr;
+        if (!effect || !scene || !final || scene == final)
+            return true;
+        const Painter painter{*interpreter, *effect};
+        if (const InParameter* taps = Get(kBloomTaps))
+            scene = painter.Spread(scene, taps->AsFloatArray(), Get(kBloomThreshold)->AsFloat(), true);
+        if (const InParameter* taps = Get(kBlurTaps))
+            scene = painter.Spread(scene, taps->AsFloatArray(), 0, false);
+        if (mRadius > 0)
+            scene = painter.Spread(scene, Bell(mRadius), 0, false);
+        painter.Draw(final, scene, nullptr, Colors(), this);
         return true;
     }
-    void Want(bool on, std::initializer_list<Port> ports) {
-        for (const Port& port : ports)
-            if (on && !Input(Intern(port.Name)))
-                In(port.Name, port.Type);
+
+private:
+    struct Painter {
+        ScriptInterpreter& Interpreter;
+        IRenderEffect& Effect;
+
+        void Draw(ATarget* to, ATarget* from, ATarget* added, const std::vector<float>& values,
+                  const Finish* tones) const {
+            AutoPtr<EffectInstance> instance = Effect.CreateInstance();
+            AutoPtr<TextureInstance> pictures[] = {new TextureInstance(from),
+                                                   added ? new TextureInstance(added) : nullptr};
+            instance->Parameter(0)->AsTexture(pictures[0].Get());
+            instance->Parameter(1)->AsTexture(pictures[1].Get());
+            for (int i = 0; tones && i < 8; ++i)
+                if (const InParameter* tone = tones->Get(Value(kTones + i)))
+                    instance->Parameter(2 + i)->AsTexture(tone->AsTexture());
+            instance->Parameter(10)->AsFloatArray(values.data(), static_cast<int>(values.size()));
+            Interpreter.BindColor(to);
+            StateSetter setter(Interpreter.DrawContext()->VirtualDevice());
+            setter.DepthEnable(false);
+            setter.DepthWrite(false);
+            setter.BlendEnable(false);
+            setter.CullMode(kCullNone);
+            setter.Commit();
+            DrawManager().DrawFullScreen(*Interpreter.DrawContext(), instance.Get());
+            setter.Restore();
+        }
+        /// Lets each pixel shine on its neighbours, by weights whose middle one is its own.
+        ATarget* Spread(ATarget* scene, const std::vector<float>& taps, float threshold, bool over) const {
+            float sum = 0;
+            for (float tap : taps)
+                sum += tap;
+            const std::size_t middle = taps.size() / 2;
+            if (taps.empty() || sum <= 0)
+                return scene;
+            ATarget* picture = scene;
+            for (const bool across : {true, false}) {
+                ATarget* next = Interpreter.TemporaryTarget(scene->Width(), scene->Height(), scene->Format(), 1);
+                if (!next)
+                    return scene;
+                std::vector<float> values =
+                    across ? std::vector<float>{0, 1, 0, threshold} : std::vector<float>{over ? 2.0f : 0.0f, 0, 1, 0};
+                // The weights' sum is the strength of the whole, which counts once.
+                for (std::size_t i = 0; i < 36 && middle + i < taps.size(); ++i)
+                    values.push_back(across ? taps[middle + i] / sum : taps[middle + i]);
+                Draw(next, picture, over && !across ? scene : nullptr, values, nullptr);
+                picture = next;
+            }
+            return picture;
+        }
+    };
+
+    static std::vector<float> Bell(float radius) {
+        const int reach = std::min(static_cast<int>(std::ceil(radius)), 35);
+        std::vector<float> taps;
+        float sum = 0;
+        for (int i = -reach; i <= reach; ++i)
+            sum += taps.emplace_back(std::exp(-2 * float(i * i) / (radius * radius)));
+        for (float& tap : taps)
+            tap /= sum;
+        return taps;
     }
+
+    const InParameter* Get(Value value) const {
+        const int place = mPlaces[value];
+        return place > 0 ? const_cast<Finish*>(this)->Input(place) : nullptr;
+    }
+    float Number(Value value) const { return Get(value)->AsFloat(); }
+
+    /// As the effect takes them.
+    std::vector<float> Colors() const {
+        std::vector<float> values(20);
+        values[0] = 1;
+        if (Get(kSteps))
+            values[1] = Number(kSteps);
+        if (Get(kScale)) {
+            const float2 scale = Get(kScale)->AsFloat2();
+            const float4 fill = Get(kFill)->AsFloat4();
+            values[2] = 1;
+            for (int i = 0; i < 8; ++i)
+                if (!Get(Value(kTones + i))->AsTexture())
+                    values[2] = 2; // drawn without its textures
+            values[12] = Number(kRotation) * std::numbers::pi_v<float> / 180;
+            values[13] = scale.x > 0 ? scale.x : 1;
+            values[14] = scale.y > 0 ? scale.y : 1;
+            for (int i = 0; i < 4; ++i)
+                values[16 + i] = fill[i];
+        }
+        if (Get(kUseContrast) && Get(kUseContrast)->AsBool()) {
+            values[3] = 1;
+            values[4] = Number(kContrast);
+            values[5] = Number(kPower);
+            values[6] = Number(kBrightness);
+        }
+        if (Get(kTint)) {
+            const float3 tint = Get(kTint)->AsFloat3();
+            values[7] = 1;
+            for (int i = 0; i < 3; ++i)
+                values[8 + i] = tint[i];
+        }
+        return values;
+    }
+
+    float mRadius;
+    std::array<int, kValues> mPlaces{}; ///< of the inputs that were asked for; 0 for the others
 };
 
 } // namespace
@@ -92,32 +251,13 @@ AutoPtr<FragmentGraph> ScriptFragmentHelper::AppendNPRGraph(const GraphBuildStat
     AutoPtr<FragmentGraph> graph = new FragmentGraph;
     if (!base)
         return graph;
-    const bool contrast = state.Contrast == 2;
-    if (!(state.Bloom || state.Blur || state.Posterize || contrast || state.Tint || state.Sketch)) {
+    if (!(state.Bloom || state.Blur || state.Posterize || state.Contrast == 2 || state.Tint || state.Sketch ||
+          state.EffectRadius > 0)) {
         graph->AddGraph(base->Output(0));
         return graph;
     }
     SetFinalToNULL(base);
-    AutoPtr<Finish> finish = new Finish;
-    finish->Want(state.Bloom,
-                 {{L"brightThreshold", kFloat}, {L"gaussBlurRadiusBloom", kFloat}, {L"gaussArrayBloom", kFloatArray}});
-    finish->Want(state.Blur, {{L"gaussArray", kFloatArray}});
-    finish->Want(state.Posterize, {{L"posterizeSteps", kFloat}, {L"useAnalyticPosterization", kBool}});
-    finish->Want(
-        contrast,
-        {{L"useContrast", kBool}, {L"postContrast", kFloat}, {L"postPower", kFloat}, {L"postBrightness", kFloat}});
-    finish->Want(state.Tint, {{L"tintColor", kFloat3}});
-    finish->Want(state.Sketch, {{L"patternRotation", kFloat},
-                                {L"patternScale", kFloat2},
-                                {L"fillCompMapColor", kFloat4},
-                                {L"Grayscale1", kTexture},
-                                {L"Grayscale2", kTexture},
-                                {L"Grayscale3", kTexture},
-                                {L"Grayscale4", kTexture},
-                                {L"Grayscale5", kTexture},
-                                {L"Grayscale6", kTexture},
-                                {L"Grayscale7", kTexture},
-                                {L"Grayscale8", kTexture}});
+    AutoPtr<Finish> finish = new Finish(state);
     FragmentGraph::Connect(base->Output(0), finish->Input(0));
     graph->AddGraph(finish->Output(0));
     return graph;

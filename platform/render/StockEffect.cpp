@@ -58,6 +58,10 @@ constexpr Value kDepthPicture[] = {{L"gDepthMapTex", kTexture}, {L"gDepthMapSamp
 constexpr Value kSource[] = {{L"gSourceTex", kTexture}, {L"gSourceSamp", kSampler}};
 
 constexpr Value kStyle[] = {{L"picture", kTexture}, {L"ids", kTexture}, {L"id", kInt}};
+constexpr Value kScreen[] = {{L"picture", kTexture}, {L"added", kTexture},     {L"tone1", kTexture},
+                             {L"tone2", kTexture},   {L"tone3", kTexture},     {L"tone4", kTexture},
+                             {L"tone5", kTexture},   {L"tone6", kTexture},     {L"tone7", kTexture},
+                             {L"tone8", kTexture},   {L"values", kFloatArray}, {L"UseDrawOrderZ", kBool}};
 
 struct Stock {
     const wchar_t* name;
@@ -74,6 +78,7 @@ const Stock kStock[] = {{L"Stock_Solid", Kind::Solid, kSolid},
                         {L"SoftShadows_ShadowMap", Kind::Copy, kDepthPicture},
                         {L"Blur", Kind::Copy, kSource},
                         {L"StylePicture", Kind::StylePicture, kStyle},
+                        {L"ScreenEffect", Kind::ScreenEffect, kScreen},
                         {L"Tessaro_ToneMappingMask", Kind::White, {}}};
 const UString* const kImageName = Intern(L"Tessaro_RasterImage");
 
@@ -114,7 +119,7 @@ AutoPtr<StockEffect> StockEffect::Make(AVirtualDevice* device, const UString* ef
 
 AVertexFormat* StockEffect::RequiredVertexFormat(EffectInstance* instance) {
     std::uint32_t bits = kPosition;
-    if (mKind == Kind::RasterImage || mKind == Kind::Copy || mKind == Kind::StylePicture)
+    if (mKind == Kind::RasterImage || mKind == Kind::Copy || mKind == Kind::StylePicture || mKind == Kind::ScreenEffect)
         bits |= kTexCoord1;
     else if (mKind == Kind::BasicMaterial || mKind == Kind::Gooch || mKind == Kind::Zebra)
         bits |= kNormal;

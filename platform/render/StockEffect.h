@@ -19,7 +19,8 @@ public:
         Copy, // of the texture in the first parameter
         White,
         Symbol,
-        StylePicture // where a second texture holds a number
+        StylePicture, // where a second texture holds a number
+        ScreenEffect  // a picture changed as a whole
     };
 
     StockEffect(AVirtualDevice* device, const UString* name, Kind kind, bool ordered = false);

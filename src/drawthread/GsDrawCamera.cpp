@@ -117,6 +117,10 @@ Matrix4<double> GsDrawCamera::parallelProjection(const Matrix4<double>& view, co
         }
     }
     extendOrthoDepthRange(view, field, near, far);
+    // What lies on the very limits must survive the rounding.
+    const double spare = 1e-5 * (far - near);
+    near -= spare;
+    far += spare;
     return Matrix4<double>::ComputeOrthoProjection<double>(field.fieldWidth, field.fieldHeight, near, far,
                                                            m_geometry.rightHanded);
 }

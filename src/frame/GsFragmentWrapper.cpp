@@ -18,12 +18,13 @@ void setFrameParameters(AFragment& fragment, const GsPaneContext& context) {
     setFragmentParameterFloat4(fragment, GsName::viewport, {0, 0, 1, 1});
     const std::array<float, 4>& color = context.view->sceneStyle().current().backgroundColor;
     setFragmentParameterFloat4(fragment, GsName::clearColor,
-                               context.view->isTransparent() ? float4() : float4(color[0], color[1], color[2], color[3]));
+                               context.view->isTransparent() ? float4()
+                                                             : float4(color[0], color[1], color[2], color[3]));
 }
 
 bool hasStylizedEdges(const GsVisualStyleProps& style) {
     const GsVisualStyleProps::MiscData& data = style.misc();
-    return (data.facetEdgeStyle & 1) && (data.prop8Bit4On || data.prop14Bit64);
+    return data.prop8Bit4On || ((data.facetEdgeStyle & 1) && data.prop14Bit64);
 }
 
 GsScriptFragmentWrapper::GsScriptFragmentWrapper(const UString* name, bool drawOrder, bool groundEffects)

@@ -121,6 +121,7 @@ void unregisterFragments() {
         const std::lock_guard lock(removalList().lock);
         names.swap(removalList().names);
     }
+    names.insert(names.end(), {GsName::GsPixBeginEvent, GsName::GsPixEndEvent});
     for (const UString* name : names)
         ObjModel::Factory().RemoveObject(name);
 }

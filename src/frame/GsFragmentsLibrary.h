@@ -9,8 +9,8 @@ class GsVisualStyleEx;
 class GsPaneContext;
 
 /// The fragments and fragment graphs by which panes draw, by name. Those with the prefix "QUOR_" are built here when
-/// first asked for and then stand as prototypes in the render library's class factory; all others come from the fragment
-/// library file. Mostly asked on the draw thread.
+/// first asked for and then stand as prototypes in the render library's class factory; all others come from the
+/// fragment library file. Mostly asked on the draw thread.
 namespace GsFragmentsLibrary {
 using VYR::Devices::AFragment;
 using VYR::Devices::FragmentGraph;
@@ -19,7 +19,9 @@ using VYR::Objects::UString;
 
 /// A new fragment; null for an unknown name, and for a graph that lacks a part.
 AutoPtr<AFragment> createFragment(const UString* name);
-/// Takes the built prototypes out of the class factory; at the kernel's end.
+/// Callbacks by which fragment scripts mark debug events; at the kernel's start.
+void registerScriptEvents();
+/// Takes these and the built prototypes out of the class factory; at the kernel's end.
 void unregisterFragments();
 
 /// "QUOR_" + base + "DO" or "OIT"; draw order wins.

@@ -65,7 +65,10 @@ bool isEquivalentStyleEx(const GsVisualStyleEx& a, const GsVisualStyleEx& b) {
 
 void GsGraphicsPane::setStyleIdMap(const std::map<uint8_t, GsVisualStyleEx>& styles) {
     if (std::equal(styles.begin(), styles.end(), m_styleIdMap.begin(), m_styleIdMap.end(),
-                   [](const auto& a, const auto& b) { return isEquivalentStyleEx(a.second, b.second); }))
+                   [](const auto& a, const auto& b) {
+                       // The graph knows its styles by their ids.
+                       return a.first == b.first && isEquivalentStyleEx(a.second, b.second);
+                   }))
         return;
     m_styleIdMap = styles;
     m_styleIdMapChanged = true;

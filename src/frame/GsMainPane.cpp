@@ -210,10 +210,12 @@ void GsMainPane::setInteractiveRender(bool on) {
         discardWrapper();
 }
 
-const UString* GsMainPane::chooseGraph(const GsVisualStyleEx& ex) const {
+const UString* GsMainPane::chooseGraph(const GsVisualStyleProps& props, const GsVisualStyleEx& ex) const {
     constexpr uint32_t kSketchGraph = 0x1;
     const bool transparency = frameOptions.orderIndependentTransparency, several = !m_styleIdMap.empty();
-    const uint32_t flags = ex.scene().effectFlags;
+    uint32_t flags = ex.scene().effectFlags;
+    if (flags == 0 && hasStylizedEdges(props))
+        flags = GsVisualStyleEx::kAnyEffect; // only that graph draws them
     if (flags & kSketchGraph)
         return graphName(L"NPR", m_drawOrder, transparency);
     if (flags == 0 || (flags & GsVisualStyleEx::kAnyEffect)) {
@@ -241,7 +243,7 @@ bool GsMainPane::updateFragmentWrapper(const GsVisualStyleProps& props, const Gs
     discardWrapper();
     const bool transparency = frameOptions.orderIndependentTransparency;
     // A device or library without the effects of a style still shows the scene.
-    for (const UString* graph : {chooseGraph(ex), graphName(L"StandardGraph", m_drawOrder, transparency)})
+    for (const UString* graph : {chooseGraph(props, ex), graphName(L"StandardGraph", m_drawOrder, transparency)})
         if (!wrapper())
             makeWrapper(GsPaneWrapperKind::Main, graph, graphName(L"DynamicStdGraph", m_drawOrder, transparency), props,
                         ex, scene, m_groundEffects);

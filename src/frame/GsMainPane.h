@@ -46,7 +46,7 @@ public:
     bool isInteractiveRender() const { return m_interactiveRender; }
 
 private:
-    const VYR::Objects::UString* chooseGraph(const GsVisualStyleEx& ex) const;
+    const VYR::Objects::UString* chooseGraph(const GsVisualStyleProps& props, const GsVisualStyleEx& ex) const;
     void buildIntersectionEdges(VYR::Graphics::ScriptInterpreter& interpreter, GsPaneContext& context,
                                 VYR::Objects::IWorld* world);
 

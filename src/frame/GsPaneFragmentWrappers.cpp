@@ -307,9 +307,7 @@ struct SetBackground {
         setExposureParameters(values.fragment, scene.exposure, context.paneColor.Get());
         values.flag(GsName::active, true);
     }
-    void operator()(const GsBackgroundLooks::ImageLight&) {
-        values.flag(GsName::enableBackgroundCapture, false);
-    }
+    void operator()(const GsBackgroundLooks::ImageLight&) { values.flag(GsName::enableBackgroundCapture, false); }
 };
 } // namespace
 
@@ -355,9 +353,11 @@ bool GsMainPaneFragmentWrapper::applyToPane(GsPaneContext& context) {
         values.flag(GsName::invertRegion, true);
         if (colors.hasContrastRegion) {
             values.rgb(GsName::fillingColor, colors.contrastColor);
+            // The region is one of the window, the pane's picture begins at the view's corner.
+            const float left = context.region[0], top = context.region[1] - 1;
             if (InParameter* rectangle = values.fragment.Input(GsName::fillingRegion))
-                rectangle->AsBox2({float(colors.contrastRect[0]), float(colors.contrastRect[1]),
-                                   float(colors.contrastRect[2]), float(colors.contrastRect[3])});
+                rectangle->AsBox2({float(colors.contrastRect[0]) - left, float(colors.contrastRect[1]) - top,
+                                   float(colors.contrastRect[2]) - left, float(colors.contrastRect[3]) - top});
         }
         values.number(GsName::clearFlag, 7);
     }

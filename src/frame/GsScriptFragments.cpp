@@ -115,8 +115,10 @@ constexpr Port kPictureAndRenderer[] = {{L"output", kTarget}, {L"rendererOut", k
 
 constexpr Port kAllocateInputs[] = {{L"final", kTarget}, {L"finalDesc", kTarget}};
 constexpr Script kAutoAllocateFinal = {L"QUOR_AutoAllocateFinal",
-                                       L"automatically allocates a temporary buffer if @final is null", false,
-                                       kAllocateInputs, kTargetOutput,
+                                       L"automatically allocates a temporary buffer if @final is null",
+                                       false,
+                                       kAllocateInputs,
+                                       kTargetOutput,
                                        L"AssignTarget localTarget @final @finalDesc\n"
                                        L"SetTarget 0 localTarget\n"
                                        L"IfNot @final\n"
@@ -126,7 +128,11 @@ constexpr Script kAutoAllocateFinal = {L"QUOR_AutoAllocateFinal",
 
 constexpr Port kFinalInputs[] = {{L"scene", kTarget}, {L"final", kTarget}, {L"compwithfinal", kBool, Port::kOwn}};
 constexpr Script kFinalFragment = {
-    L"QUOR_FinalFragment", L"Swapchain target renderer for off-screen texture", false, kFinalInputs, kTargetOutput,
+    L"QUOR_FinalFragment",
+    L"Swapchain target renderer for off-screen texture",
+    false,
+    kFinalInputs,
+    kTargetOutput,
     L"SetTarget 0 @final\n"
     L"SetEffect FinalEffect_FinalFragment FinalFragment\n"
     L"SetTexture FinalEffect_FinalFragment gScene \"\" @scene\n"
@@ -149,10 +155,13 @@ constexpr Script kFinalFragment = {
     L"SetParameter @output @final\n"
     L"RestoreOverrideEffect\n"};
 
-constexpr Port kCaptureInputs[] = {{L"final", kTarget}, {L"enableBackgroundCapture", kBool}, {L"backgroundColor", kFloat4}};
+constexpr Port kCaptureInputs[] = {
+    {L"final", kTarget}, {L"enableBackgroundCapture", kBool}, {L"backgroundColor", kFloat4}};
 constexpr Script kCaptureBackground = {L"QUOR_CaptureBackgroundFragment",
-                                       L"Copy a render target to a local target and setup for fade and wipeout", false,
-                                       kCaptureInputs, kTargetOutput,
+                                       L"Copy a render target to a local target and setup for fade and wipeout",
+                                       false,
+                                       kCaptureInputs,
+                                       kTargetOutput,
                                        L"Declare nullTarget target\n"
                                        L"Declare localTarget target\n"
                                        L"SetParameter localTarget nullTarget\n"
@@ -171,27 +180,29 @@ constexpr Port kDirectInputs[] = {{L"dummy", kTarget},
                                   {L"renderer", kRenderer},
                                   {L"overrideStyleGraph", kCountedObject}};
 constexpr Script kDrawDirectPane = {
-    L"QUOR_DrawDirectPaneFragment_Imp", L"Full render pass of all world objects to given target", true, kDirectInputs,
+    L"QUOR_DrawDirectPaneFragment_Imp",
+    L"Full render pass of all world objects to given target",
+    true,
+    kDirectInputs,
     kRendererOutput,
-    CHOOSE_RENDERER
-    L"SetRenderParameter localRenderer MultiThreaded @multiThreaded\n"
-    L"SetRenderParameter localRenderer StyleGraph @overrideStyleGraph\n"
-    L"Declare transpList TraversalStateList\n"
-    L"SetRenderParameter localRenderer TransparencyList transpList\n" IMPOSTERS
-    L"Declare localStateSetter_transp stateSetter\n"
-    L"SetStateCommand SetStateParameter localStateSetter_transp SetBlendEnable false\n"
-    L"SetStateCommand SetRenderState localStateSetter_transp ZOff\n"
-    L"SetStateCommand CommitNewState localStateSetter_transp\n" BIND_TARGETS CLEAR_OWN_TARGET
-    L"SetCamera @camera\n"
-    L"Render @world\n"
-    L"SetStateCommand RestorePreviousState localStateSetter_transp\n"
-    L"Declare localStateSetter_transp2 stateSetter\n"
-    L"SetStateCommand SetRenderState localStateSetter_transp2 BlendMultOver\n"
-    L"SetStateCommand SetRenderState localStateSetter_transp2 ZOff\n"
-    L"SetStateCommand SetStateParameter localStateSetter_transp2 CullMode ECullNone\n"
-    L"SetStateCommand CommitNewState localStateSetter_transp2\n"
-    L"Render transpList\n"
-    L"SetStateCommand RestorePreviousState localStateSetter_transp2\n" HAND_ON};
+    CHOOSE_RENDERER L"SetRenderParameter localRenderer MultiThreaded @multiThreaded\n"
+                    L"SetRenderParameter localRenderer StyleGraph @overrideStyleGraph\n"
+                    L"Declare transpList TraversalStateList\n"
+                    L"SetRenderParameter localRenderer TransparencyList "
+                    L"transpList\n" IMPOSTERS L"Declare localStateSetter_transp stateSetter\n"
+                    L"SetStateCommand SetStateParameter localStateSetter_transp SetBlendEnable false\n"
+                    L"SetStateCommand SetRenderState localStateSetter_transp ZOff\n"
+                    L"SetStateCommand CommitNewState localStateSetter_transp\n" BIND_TARGETS
+                        CLEAR_OWN_TARGET L"SetCamera @camera\n"
+                    L"Render @world\n"
+                    L"SetStateCommand RestorePreviousState localStateSetter_transp\n"
+                    L"Declare localStateSetter_transp2 stateSetter\n"
+                    L"SetStateCommand SetRenderState localStateSetter_transp2 BlendMultOver\n"
+                    L"SetStateCommand SetRenderState localStateSetter_transp2 ZOff\n"
+                    L"SetStateCommand SetStateParameter localStateSetter_transp2 CullMode ECullNone\n"
+                    L"SetStateCommand CommitNewState localStateSetter_transp2\n"
+                    L"Render transpList\n"
+                    L"SetStateCommand RestorePreviousState localStateSetter_transp2\n" HAND_ON};
 
 constexpr Port kMaskInputs[] = {{L"world", kWorld},
                                 {L"camera", kCamera},
@@ -202,26 +213,29 @@ constexpr Port kMaskInputs[] = {{L"world", kWorld},
                                 {L"defaultRenderer", kRenderer},
                                 {L"renderer", kRenderer}};
 constexpr Script kToneMappingMask = {
-    L"QUOR_ToneMappingMaskMarginFragment_Imp", L"Tone mapping mask", false, kMaskInputs, kPictureAndRenderer,
-    CHOOSE_RENDERER
-    L"SetRenderParameter localRenderer MultiThreaded @multiThreaded\n"
-    L"SetTarget 0 @toneMappingMaskTarget\n"
-    L"SetDepthStencil @depthstencil\n"
-    L"Clear 0.0,0.0,0.0,0.0\n"
-    L"Declare localState stateSetter\n"
-    L"SetStateCommand SetStateParameter localState DepthWriteEnable false\n"
-    L"SetStateCommand SetStateParameter localState DepthEnable true\n"
-    L"SetStateCommand SetStateParameter localState DepthFunction LessEqual\n"
-    L"SetStateCommand CommitNewState localState\n"
-    L"SetEffect ToneMappingMaskEffect Tessaro_ToneMappingMask\n"
-    L"SetCamera @camera\n"
-    L"Render @world\n"
-    L"SetStateCommand RestorePreviousState localState\n"
-    L"RestoreOverrideEffect\n"
-    L"SetViewport 0.0,0.0,1.0,1.0\n"
-    L"SetParameter @output @toneMappingMaskTarget\n"
-    L"SetParameter @rendererOut localRenderer\n"
-    L"SetDepthStencil \"\"\n"};
+    L"QUOR_ToneMappingMaskMarginFragment_Imp",
+    L"Tone mapping mask",
+    false,
+    kMaskInputs,
+    kPictureAndRenderer,
+    CHOOSE_RENDERER L"SetRenderParameter localRenderer MultiThreaded @multiThreaded\n"
+                    L"SetTarget 0 @toneMappingMaskTarget\n"
+                    L"SetDepthStencil @depthstencil\n"
+                    L"Clear 0.0,0.0,0.0,0.0\n"
+                    L"Declare localState stateSetter\n"
+                    L"SetStateCommand SetStateParameter localState DepthWriteEnable false\n"
+                    L"SetStateCommand SetStateParameter localState DepthEnable true\n"
+                    L"SetStateCommand SetStateParameter localState DepthFunction LessEqual\n"
+                    L"SetStateCommand CommitNewState localState\n"
+                    L"SetEffect ToneMappingMaskEffect Tessaro_ToneMappingMask\n"
+                    L"SetCamera @camera\n"
+                    L"Render @world\n"
+                    L"SetStateCommand RestorePreviousState localState\n"
+                    L"RestoreOverrideEffect\n"
+                    L"SetViewport 0.0,0.0,1.0,1.0\n"
+                    L"SetParameter @output @toneMappingMaskTarget\n"
+                    L"SetParameter @rendererOut localRenderer\n"
+                    L"SetDepthStencil \"\"\n"};
 
 constexpr Port kEdgesInputs[] = {{L"showVisibleEdges", kBool},
                                  {L"visibleEdgeStyle", kCountedObject},
@@ -232,55 +246,62 @@ constexpr Port kEdgesInputs[] = {{L"showVisibleEdges", kBool},
                                  {L"visibleEdgeRenderer", kRenderer},
                                  {L"occludedEdgeRenderer", kRenderer},
                                  {L"depthstencil", kTarget, Port::kAlias}};
-constexpr Script kStylizedEdges = {
-    L"QUOR_StylizedEdges", L"Render stylized edges, both visible and occluded.", true, kEdgesInputs, kRendererOutput,
-    L"Declare localRenderer ScriptPipeRenderer\n"
-    L"Declare localRenderer2 ScriptPipeRenderer\n"
-    L"If @visibleEdgeRenderer\n"
-    L"SetParameter localRenderer @visibleEdgeRenderer\n"
-    L"Else\n"
-    L"SetParameter localRenderer @defaultRenderer\n"
-    L"EndIf\n"
-    L"If @occludedEdgeRenderer\n"
-    L"SetParameter localRenderer2 @occludedEdgeRenderer\n"
-    L"Else\n"
-    L"SetParameter localRenderer2 @defaultRenderer\n"
-    L"EndIf\n"
-    L"SetRenderParameter localRenderer MultiThreaded @multiThreaded\n"
-    L"SetRenderParameter localRenderer2 MultiThreaded @multiThreaded\n" BIND_TARGETS CLEAR_OWN_TARGET
-    L"SetCamera @camera\n"
-    L"Declare occludedStateSetter stateSetter\n"
-    L"SetStateCommand SetStateParameter occludedStateSetter DepthFunction Greater\n"
-    L"SetStateCommand SetStateParameter occludedStateSetter DepthWriteEnable false\n"
-    L"SetStateCommand CommitNewState occludedStateSetter\n"
-    L"If @showOccludedEdges\n"
-    L"Declare originalBias int 0\n"
-    L"GetRenderParameter localRenderer2 occludedLineExtraBias originalBias\n"
-    L"SetRenderParameter localRenderer2 occludedLineExtraBias @occludedExtraBias\n"
-    L"Declare originalFlag int 0\n"
-    L"GetRenderParameter localRenderer2 occludedEdgePassFlag originalFlag\n"
-    L"SetRenderParameter localRenderer2 occludedEdgePassFlag 100\n"
-    L"SetRenderParameter localRenderer2 StyleGraph @occludedEdgeStyle\n"
-    L"SetRenderer localRenderer2\n"
-    L"Render @world\n"
-    L"SetRenderParameter localRenderer2 occludedLineExtraBias originalBias\n"
-    L"SetRenderParameter localRenderer2 occludedEdgePassFlag originalFlag\n"
-    L"EndIf\n"
-    L"Declare visibleStateSetter stateSetter\n"
-    L"SetStateCommand SetStateParameter visibleStateSetter DepthFunction LessEqual\n"
-    L"SetStateCommand SetStateParameter visibleStateSetter DepthWriteEnable true\n"
-    L"SetStateCommand CommitNewState visibleStateSetter\n"
-    L"If @showVisibleEdges\n"
-    L"SetRenderParameter localRenderer StyleGraph @visibleEdgeStyle\n"
-    L"SetRenderer localRenderer\n"
-    L"Render @world\n"
-    L"EndIf\n"
-    L"SetStateCommand RestorePreviousState occludedStateSetter\n" HAND_ON};
+constexpr Script kStylizedEdges = {L"QUOR_StylizedEdges",
+                                   L"Render stylized edges, both visible and occluded.",
+                                   true,
+                                   kEdgesInputs,
+                                   kRendererOutput,
+                                   L"Declare localRenderer ScriptPipeRenderer\n"
+                                   L"Declare localRenderer2 ScriptPipeRenderer\n"
+                                   L"If @visibleEdgeRenderer\n"
+                                   L"SetParameter localRenderer @visibleEdgeRenderer\n"
+                                   L"Else\n"
+                                   L"SetParameter localRenderer @defaultRenderer\n"
+                                   L"EndIf\n"
+                                   L"If @occludedEdgeRenderer\n"
+                                   L"SetParameter localRenderer2 @occludedEdgeRenderer\n"
+                                   L"Else\n"
+                                   L"SetParameter localRenderer2 @defaultRenderer\n"
+                                   L"EndIf\n"
+                                   L"SetRenderParameter localRenderer MultiThreaded @multiThreaded\n"
+                                   L"SetRenderParameter localRenderer2 MultiThreaded @multiThreaded\n" BIND_TARGETS
+                                       CLEAR_OWN_TARGET L"SetCamera @camera\n"
+                                   L"Declare occludedStateSetter stateSetter\n"
+                                   L"SetStateCommand SetStateParameter occludedStateSetter DepthFunction Greater\n"
+                                   L"SetStateCommand SetStateParameter occludedStateSetter DepthWriteEnable false\n"
+                                   L"SetStateCommand CommitNewState occludedStateSetter\n"
+                                   L"If @showOccludedEdges\n"
+                                   L"Declare originalBias int 0\n"
+                                   L"GetRenderParameter localRenderer2 occludedLineExtraBias originalBias\n"
+                                   L"SetRenderParameter localRenderer2 occludedLineExtraBias @occludedExtraBias\n"
+                                   L"Declare originalFlag int 0\n"
+                                   L"GetRenderParameter localRenderer2 occludedEdgePassFlag originalFlag\n"
+                                   L"SetRenderParameter localRenderer2 occludedEdgePassFlag 100\n"
+                                   L"SetRenderParameter localRenderer2 StyleGraph @occludedEdgeStyle\n"
+                                   L"SetRenderer localRenderer2\n"
+                                   L"Render @world\n"
+                                   L"SetRenderParameter localRenderer2 occludedLineExtraBias originalBias\n"
+                                   L"SetRenderParameter localRenderer2 occludedEdgePassFlag originalFlag\n"
+                                   L"EndIf\n"
+                                   L"Declare visibleStateSetter stateSetter\n"
+                                   L"SetStateCommand SetStateParameter visibleStateSetter DepthFunction LessEqual\n"
+                                   L"SetStateCommand SetStateParameter visibleStateSetter DepthWriteEnable true\n"
+                                   L"SetStateCommand CommitNewState visibleStateSetter\n"
+                                   L"If @showVisibleEdges\n"
+                                   L"SetRenderParameter localRenderer StyleGraph @visibleEdgeStyle\n"
+                                   L"SetRenderer localRenderer\n"
+                                   L"Render @world\n"
+                                   L"EndIf\n"
+                                   L"SetStateCommand RestorePreviousState occludedStateSetter\n" HAND_ON};
 
 constexpr Port kSymbolInputs[] = {{L"cullingObj", kBool}, {L"depthstencil", kTarget}};
 // First only the depth of what hides symbols, then the symbols.
 constexpr Script kSymbolPane = {
-    L"QUOR_SymbolPaneFragment", L"Render pass of world objects in symbol pane to given target", true, kSymbolInputs, {},
+    L"QUOR_SymbolPaneFragment",
+    L"Render pass of world objects in symbol pane to given target",
+    true,
+    kSymbolInputs,
+    {},
     L"SetDepthStencil @depthstencil\n"
     L"SetCamera @camera\n"
     L"If @cullingObj\n"
@@ -305,22 +326,24 @@ constexpr Port kDepthInputs[] = {{L"depthstencil", kTarget, Port::kAlias},
                                  {L"overrideStyleGraph", kCountedObject},
                                  {L"sceneStyleID", kInt}};
 constexpr Script kDepthOnly = {
-    L"QUOR_DepthOnlyFragment_Imp", L"Render the depth buffer only for the scene", true, kDepthInputs, kRendererOutput,
-    CHOOSE_RENDERER
-    L"SetRenderParameter localRenderer MultiThreaded @multiThreaded\n"
-    L"SetRenderParameter localRenderer OccurrencePath @occurrencePath\n"
-    L"SetRenderParameter localRenderer StyleGraph @overrideStyleGraph\n"
-    L"SetRenderParameter localRenderer SceneStyleID @sceneStyleID\n" IMPOSTERS
-    L"Declare localStateSetter stateSetter\n"
-    L"SetStateCommand SetStateParameter localStateSetter SetBlendEnable false\n"
-    L"SetStateCommand SetStateParameter localStateSetter DepthWriteEnable true\n"
-    L"SetStateCommand SetStateParameter localStateSetter DepthEnable true\n"
-    L"SetStateCommand SetStateParameter localStateSetter DepthFunction LessEqual\n"
-    L"SetStateCommand SetRenderState localStateSetter ColorOff\n"
-    L"SetStateCommand CommitNewState localStateSetter\n" BIND_TARGETS
-    L"SetCamera @camera\n"
-    L"Render @world\n"
-    L"SetStateCommand RestorePreviousState localStateSetter\n" HAND_ON};
+    L"QUOR_DepthOnlyFragment_Imp",
+    L"Render the depth buffer only for the scene",
+    true,
+    kDepthInputs,
+    kRendererOutput,
+    CHOOSE_RENDERER L"SetRenderParameter localRenderer MultiThreaded @multiThreaded\n"
+                    L"SetRenderParameter localRenderer OccurrencePath @occurrencePath\n"
+                    L"SetRenderParameter localRenderer StyleGraph @overrideStyleGraph\n"
+                    L"SetRenderParameter localRenderer SceneStyleID "
+                    L"@sceneStyleID\n" IMPOSTERS L"Declare localStateSetter stateSetter\n"
+                    L"SetStateCommand SetStateParameter localStateSetter SetBlendEnable false\n"
+                    L"SetStateCommand SetStateParameter localStateSetter DepthWriteEnable true\n"
+                    L"SetStateCommand SetStateParameter localStateSetter DepthEnable true\n"
+                    L"SetStateCommand SetStateParameter localStateSetter DepthFunction LessEqual\n"
+                    L"SetStateCommand SetRenderState localStateSetter ColorOff\n"
+                    L"SetStateCommand CommitNewState localStateSetter\n" BIND_TARGETS L"SetCamera @camera\n"
+                    L"Render @world\n"
+                    L"SetStateCommand RestorePreviousState localStateSetter\n" HAND_ON};
 
 /// Keeps background colour and captured background on the draw context, where fading and wiping out find them.
 class SetUpBackgroundCallback : public AScriptCallback {
@@ -339,6 +362,18 @@ public:
         context.SetRefCountedAttachment(attachment, target);
         return true;
     }
+};
+
+/// Marks in a script where something begins, for whoever debugs it.
+class GsPixBeginEvent : public AScriptCallback {
+public:
+    GsPixBeginEvent* Clone() override { return new GsPixBeginEvent; }
+    bool invoke(ScriptInterpreter*, AParameter* name, AParameter*) override { return name != nullptr; }
+};
+class GsPixEndEvent : public AScriptCallback {
+public:
+    GsPixEndEvent* Clone() override { return new GsPixEndEvent; }
+    bool invoke(ScriptInterpreter*, AParameter*, AParameter*) override { return true; }
 };
 
 class QUOR_DrawDirectPaneFragmentMarginFragment : public EmptyMarginFragment {
@@ -372,6 +407,11 @@ bool registerWithMargin(const UString* name, const Script& description, AutoPtr<
            recipe.enroll(name, script->NumericProperty());
 }
 } // namespace
+
+void registerScriptEvents() {
+    ObjModel::Factory().AddObject(GsName::GsPixBeginEvent, new GsPixBeginEvent);
+    ObjModel::Factory().AddObject(GsName::GsPixEndEvent, new GsPixEndEvent);
+}
 
 bool initAutoAllocateFinal() { return registerFragment(makeScript(kAutoAllocateFinal).Get()); }
 

@@ -29,6 +29,9 @@ struct CopyNames {
     const UString* useBoundaryList = Intern(L"useBoundaryList");
     const UString* ViewportPolygon = Intern(L"ViewportPolygon");
     const UString* lodStrategy = Intern(L"::gLODStrategy");
+    // On the draw context, for what hides without being shown.
+    const UString* BackgroundAttachment = Intern(L"BackgroundAttachment");
+    const UString* TransparentBackground = Intern(L"TransparentBackground");
 };
 const CopyNames& names() {
     static const CopyNames all;
@@ -175,6 +178,8 @@ void PaneList::Draw(float fade) {
     Sys::StyleEngine()->SetPixelSize(context->camera->HorizontalExtent() / double(m_color->Width()));
     drawContext.ClippingPlanes(m_planes.Get());
     drawContext.AddVoidAttachment(GsName::PaneContext, context.get());
+    if (context->hasTransparency)
+        drawContext.AddVoidAttachment(names().TransparentBackground, std::intptr_t(1));
     m_interpreter->BeginFrame();
     // While nothing changed, the last frame's picture still stands and only goes to the device again.
     if (!m_composed || std::any_of(m_working.begin(), m_working.end(),
@@ -185,6 +190,9 @@ void PaneList::Draw(float fade) {
     copyToFinal(fade);
     m_interpreter->EndFrame();
     drawContext.RemoveAttachment(GsName::PaneContext);
+    // The captured background is a target of this frame.
+    drawContext.RemoveAttachment(names().BackgroundAttachment);
+    drawContext.RemoveAttachment(names().TransparentBackground);
 }
 
 void PaneList::copyToFinal(float fade) {

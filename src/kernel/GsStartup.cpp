@@ -185,6 +185,7 @@ void startGraphicsKernel() {
     library->InitText();
     Sys::Files().LoadFragmentLibrary((folder + L"VYRFragmentsLibrary.vyrf").c_str());
     Sys::Files().PlugInDirectory(folder.c_str());
+    GsFragmentsLibrary::registerScriptEvents();
     registerGsAgents(ObjModel::Factory());
     createImposterSwapAgent();
 

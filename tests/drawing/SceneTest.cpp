@@ -44,6 +44,7 @@ TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
     style.setTrait(14, 8);
     style.setTrait(15, ZxCmColor(0, 0, 255));
     view->setVisualStyle(style);
+    add({}, trueColor(0xFF00FF), script::line({10, 70.5, -5}, {90, 70.5, -5}));
     add({}, trueColor(kGreen), face(20, 20, 60, 60, 0));
     add({}, trueColor(kRed), face(40, 40, 80, 80, 10));
     draw();
@@ -71,12 +72,67 @@ TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
     EXPECT_TRUE(edgeNear(20, 30)) << "hidden lines";
     EXPECT_EQ(pixel(30, 30), kBackground);
     EXPECT_FALSE(edgeNear(60, 50)) << "hidden by a face that isn't shown";
+    EXPECT_EQ(count(0xFF00FF, 42, 65, 78, 75), 0) << "a line that was drawn before the face that hides it";
+    EXPECT_GT(count(0xFF00FF, 10, 65, 39, 75), 20);
     style.setTrait(0, 2);
     style.setTrait(7, 2);
     view->setVisualStyle(style);
     draw();
     EXPECT_TRUE(edgeNear(20, 30)) << "edges again";
     EXPECT_GT(green(pixel(30, 30)), 100);
+}
+
+TEST_P(Scene, screenEffectsComeAndGo) {
+    add({}, trueColor(0x804020), face(20, 20, 80, 60));
+    add({}, trueColor(0xFFFFFF), script::line({10, 80.5, 0}, {90, 80.5, 0}));
+    const ZxGiVisualStyle style; // shows colours as they are
+    view->setVisualStyle(style);
+    draw();
+    const std::vector<uint32_t> before = frame();
+    ASSERT_EQ(pixel(50, 40), 0x804020u);
+    const auto set = [](std::initializer_list<std::pair<int, int>> numbers) {
+        return [values = std::vector(numbers)](ZxGiVisualStyle& to) {
+            for (const auto& [property, value] : values)
+                if (ZxGiVisualStyle::propertyType(property) == ZxGiVariant::kBoolean)
+                    to.setTrait(property, value != 0);
+                else
+                    to.setTrait(property, value);
+        };
+    };
+    struct Case {
+        const char* name;
+        std::function<void(ZxGiVisualStyle&)> change;
+        uint32_t face, besideLine;
+    };
+    const Case cases[] = {
+        {"contrast", set({{45, 1}, {46, 100}, {47, 50}, {48, 10}}), 0x810000, 0x000000},
+        {"brightness", set({{45, 1}, {46, 50}, {47, 60}, {48, 10}}), 0xB37353, 0x333333},
+        {"power", set({{45, 1}, {46, 50}, {47, 50}, {48, 20}}), 0x401004, 0x000000},
+        {"tint",
+         [](ZxGiVisualStyle& to) {
+             to.setTrait(49, true);
+             to.setTrait(44, ZxCmColor(255, 0, 255));
+         },
+         0x800020, 0x000000},
+        {"posterize", set({{31, 1}}), 0x80552A, 0x000000},
+        {"bloom", set({{35, 1}, {42, 60}, {43, 5}, {50, 50}}), 0x804020, 0x1D1D1D},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        ZxGiVisualStyle changed = style;
+        test.change(changed);
+        view->setVisualStyle(changed);
+        draw();
+        const auto isNear = [&](uint32_t a, uint32_t b) {
+            return std::abs(red(a) - red(b)) < 3 && std::abs(green(a) - green(b)) < 3 &&
+                   std::abs(blue(a) - blue(b)) < 3;
+        };
+        EXPECT_TRUE(isNear(pixel(50, 40), test.face)) << std::hex << pixel(50, 40);
+        EXPECT_TRUE(isNear(pixel(50, 82), test.besideLine)) << std::hex << pixel(50, 82);
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_EQ(frame(), before);
+    }
 }
 
 TEST_P(Scene, edgesFollowClippingLayersAndTransparency) {

@@ -95,6 +95,10 @@ TEST(Panes, chooseTheirGraphByTheVisualStyle) {
     for (const Case& test : kCases) {
         Ex ex;
         ex.set(&Ex::NetData::scene, &Ex::SceneData::effectFlags, test.effects);
+        ex.set(&Ex::NetData::globalEffect, &Ex::GlobalEffectParaData::prop46Value, 50);
+        ex.set(&Ex::NetData::globalEffect, &Ex::GlobalEffectParaData::prop47Value, 50);
+        ex.set(&Ex::NetData::globalEffect, &Ex::GlobalEffectParaData::prop48Value, 10);
+        ex.setProp44Color(GsColorValue::trueColor(255, 255, 255));
         frame.view.setVisualStyle(GsVisualStyleProps(), ex);
         frame.draw();
         const AFragment* graph = frame.view.panes()->pane(GsPaneSet::kMain)->wrapper()->fragment();
