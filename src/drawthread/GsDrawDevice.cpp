@@ -83,6 +83,7 @@ void GsDrawDevice::addView(GsDrawView* view) {
     m_views.remove(view);
     m_views.push_back(view);
     view->setDevice(this);
+    view->deviceResized();
 }
 
 void GsDrawDevice::removeView(GsDrawView* view) {

@@ -102,7 +102,7 @@ public:
     void setInteractive(GsDrawView* view, bool on);
     void setTransparency(GsDrawView* view, bool on);
     void setCamera(GsDrawView* view, const GsDrawCameraGeometry& geometry, const GsDrawCameraViewport& viewport);
-    /// Rectangles: left, bottom, right, top in window pixels from the bottom.
+    /// Rectangles: left, top, right, bottom in pixels of the window, y down.
     void setViewport(GsDrawView* view, const std::array<float, 4>& rectangle);
     void setVisibleRegion(GsDrawView* view, const std::array<float, 4>& rectangle);
     void setMainUpdateRect(GsDrawView* view, const std::array<float, 4>& rectangle);

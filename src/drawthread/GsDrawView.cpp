@@ -53,6 +53,7 @@ void GsDrawView::resetObjectManagers(bool newWorlds) {
 void GsDrawView::releaseDeviceResources() {
     m_panes.reset();
     m_selector.reset();
+    m_clippingPlanes = nullptr; // the view tells them again
     for (const std::unique_ptr<GsObjectManager>& manager : m_objectManagers)
         if (manager)
             manager->releaseWorld();

@@ -312,7 +312,10 @@ void GsView::updateFrameColors() {
         return;
     m_colors.background = background;
     const bool light = background.red > 128 || background.green > 128 || background.blue > 128;
-    if (m_colors.foreground.set(light ? 0xFF000000 : 0xFFFFFFFF) || !m_colors.foregroundAttribute)
+    const bool changed = m_colors.foreground.set(light ? 0xFF000000 : 0xFFFFFFFF);
+    if (changed)
+        m_pendingUpdate = true; // entities with colour 7 follow
+    if (changed || !m_colors.foregroundAttribute)
         m_colors.foregroundAttribute =
             GsAttributeCache::get().colorAttribute({GsColorValue::kTrueColor, m_colors.foreground});
     if (!m_drawView)

@@ -62,6 +62,26 @@ TEST_P(Pick, hiddenLayersAndErasedEntitiesAreNotFound) {
     EXPECT_THAT(entities(point(50, 80)), IsEmpty());
 }
 
+TEST_P(Pick, endlessLinesAreFoundAtAnyElevation) {
+    const ZxDbObjectId low = add({}, [](auto&, auto& geometry) {
+                                 geometry.xline({20, 30, -500}, {21, 30, -500});
+                             })->objectId();
+    const ZxDbObjectId high = add({}, [](auto&, auto& geometry) {
+                                  geometry.ray({50, 60, 300}, {50, 61, 300});
+                              })->objectId();
+    for (double x : {0.0, 70000.0}) {
+        lookAt({x, 0, 0});
+        draw();
+        EXPECT_THAT(entities(point(80, 30)), ElementsAre(low));
+    }
+    lookAt({0, 0, 0});
+    draw();
+    EXPECT_THAT(entities(point(50, 90)), ElementsAre(high));
+    EXPECT_THAT(entities(point(50, 45)), IsEmpty());
+    EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99)), IsEmpty());
+    EXPECT_THAT(entities(rectangle(kCrossing, 40, 20, 60, 80)), UnorderedElementsAre(low, high));
+}
+
 TEST_P(Pick, viewsLargerThanTheWindowShowAndFindTheirPart) {
     add({}, trueColor(kRed), DrawingFixture::rectangle(110, 40, 130, 60));
     const ZxDbObjectId shown = add({}, script::line({120, 20, 0}, {120, 80, 0}))->objectId();

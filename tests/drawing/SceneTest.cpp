@@ -795,5 +795,28 @@ TEST_P(Scene, viewportSetsBrightnessContrastAndBackground) {
     EXPECT_EQ(pixel(80, 50), kGreen) << "device";
 }
 
+TEST_P(Scene, colourSevenContrastsWithEveryBackground) {
+    auto* layer = db.addLayer(L"Seven");
+    layer->setColor(ZxCmEntityColor(0xC3000007));
+    auto* block = db.addBlock(L"Block");
+    auto content = std::make_unique<Entity>();
+    content->world = {rectangle(10, 50, 20, 60)}; // by block
+    db.addEntity(std::move(content), {}, block->objectId());
+    auto seven = [](ZxGiSubEntityTraits& t, auto&) { t.setColor(7); };
+    add({}, seven, rectangle(10, 10, 20, 20));
+    add(layer->objectId(), rectangle(30, 10, 40, 20));
+    add({}, seven, script::line({50, 10.5, 0}, {60, 10.5, 0}));
+    add({}, seven, script::draw(block));
+    add({}, seven, face(30, 50, 40, 60));
+    add(layer->objectId(), script::line({50, 50.5, 0}, {60, 50.5, 0}));
+    for (auto [bg, fg] : {std::pair(0xFF000000u, 0xFFFFFFu), {0xFFFFFFFFu, 0u}, {0xFF000000u, 0xFFFFFFu}}) {
+        device->setBackgroundColor(bg);
+        draw();
+        EXPECT_EQ(pixel(90, 90), bg & 0xFFFFFF);
+        for (auto [x, y] : {std::pair(15, 15), {35, 15}, {55, 10}, {15, 55}, {35, 55}, {55, 50}})
+            EXPECT_EQ(pixel(x, y), fg) << x << " " << y;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Scene, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
