@@ -1,5 +1,6 @@
 // A whole drawing through the host's interfaces beside a plain OpenGL program that fills and draws one buffer of the
 // same vertices: first frame, moved camera, unchanged frame and pick, for 10,000 and 100,000 polylines of 100 segments.
+#include "PlainPicture.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxGiSubEntityTraits.h"
@@ -11,9 +12,6 @@
 #include "host/ZxQorSelectionRequest.h"
 #include "kernel/GsExports.h"
 #include "windows/Window.h"
-
-#include <epoxy/egl.h>
-#include <epoxy/gl.h>
 
 #include <algorithm>
 #include <chrono>
@@ -64,90 +62,35 @@ struct Result {
 };
 
 /// What a program of a page does: one buffer, one draw, the picture read for the window.
-class PlainProgram {
-public:
-    PlainProgram() {
-        display = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
-        const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 4, EGL_CONTEXT_MINOR_VERSION, 5, EGL_NONE};
-        eglInitialize(display, nullptr, nullptr);
-        eglBindAPI(EGL_OPENGL_API);
-        context = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, version);
-        eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context);
-        glCreateTextures(GL_TEXTURE_2D, 2, pictures);
-        glTextureStorage2D(pictures[0], 1, GL_RGBA8, kWidth, kHeight);
-        glTextureStorage2D(pictures[1], 1, GL_DEPTH24_STENCIL8, kWidth, kHeight);
-        glCreateFramebuffers(1, &framebuffer);
-        glNamedFramebufferTexture(framebuffer, GL_COLOR_ATTACHMENT0, pictures[0], 0);
-        glNamedFramebufferTexture(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, pictures[1], 0);
-        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-        glViewport(0, 0, kWidth, kHeight);
-        glEnable(GL_DEPTH_TEST);
-        const char* sources[] = {"#version 450\nlayout(location=0) in vec3 p; uniform vec4 m;"
-                                 "void main() { gl_Position = vec4(p.xy * m.xy + m.zw, p.z, 1); }",
-                                 "#version 450\nout vec4 c; uniform vec4 color; void main() { c = color; }"};
-        program = glCreateProgram();
-        for (int i = 0; i < 2; ++i) {
-            const GLuint shader = glCreateShader(i ? GL_FRAGMENT_SHADER : GL_VERTEX_SHADER);
-            glShaderSource(shader, 1, &sources[i], nullptr);
-            glCompileShader(shader);
-            glAttachShader(program, shader);
-        }
-        glLinkProgram(program);
-        glUseProgram(program);
-        glUniform4f(glGetUniformLocation(program, "color"), 1, 1, 1, 1);
-    }
-    ~PlainProgram() {
-        eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-        eglDestroyContext(display, context);
-    }
-
-    Result run(const std::vector<ZxGePoint3d>& points) {
-        Result result{};
-        result.first = milliseconds([&] {
-            std::vector<float> vertices;
-            std::vector<uint32_t> indices;
-            vertices.reserve(points.size() * 3);
-            indices.reserve(points.size() * 2);
-            for (size_t i = 0; i < points.size(); ++i) {
-                vertices.insert(vertices.end(), {float(points[i].x), float(points[i].y), 0.0f});
-                if (i % kPoints != kPoints - 1)
-                    indices.insert(indices.end(), {uint32_t(i), uint32_t(i + 1)});
-            }
-            GLuint buffers[2], input;
-            glCreateBuffers(2, buffers);
-            glNamedBufferData(buffers[0], GLsizeiptr(vertices.size() * 4), vertices.data(), GL_STATIC_DRAW);
-            glNamedBufferData(buffers[1], GLsizeiptr(indices.size() * 4), indices.data(), GL_STATIC_DRAW);
-            glCreateVertexArrays(1, &input);
-            glVertexArrayVertexBuffer(input, 0, buffers[0], 0, 12);
-            glVertexArrayElementBuffer(input, buffers[1]);
-            glEnableVertexArrayAttrib(input, 0);
-            glVertexArrayAttribFormat(input, 0, 3, GL_FLOAT, GL_FALSE, 0);
-            glVertexArrayAttribBinding(input, 0, 0);
-            glBindVertexArray(input);
-            count = GLsizei(indices.size());
-            draw(0);
-        });
-        int shift = 0;
-        result.moved = best(7, [&] { draw(++shift); });
+Result runPlain(const std::vector<ZxGePoint3d>& points) {
+    PlainPicture picture(kWidth, kHeight);
+    Result result{};
+    if (!picture.isThere())
         return result;
-    }
-
-private:
-    void draw(int shift) {
-        glClearColor(0, 0, 0, 1);
-        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-        glUniform4f(glGetUniformLocation(program, "m"), 2.0f / kWidth, 2.0f / kHeight, -1 + 2.0f * shift / kWidth, -1);
-        glDrawElements(GL_LINES, count, GL_UNSIGNED_INT, nullptr);
-        picture.resize(size_t(kWidth) * kHeight);
-        glReadPixels(0, 0, kWidth, kHeight, GL_BGRA, GL_UNSIGNED_BYTE, picture.data());
-    }
-
-    EGLDisplay display;
-    EGLContext context;
-    GLuint pictures[2], framebuffer, program;
     GLsizei count = 0;
-    std::vector<uint32_t> picture;
-};
+    const auto draw = [&](int shift) {
+        picture.place(2.0f / kWidth, 2.0f / kHeight, -1 + 2.0f * float(shift) / kWidth, -1);
+        picture.draw([&] { glDrawElements(GL_LINES, count, GL_UNSIGNED_INT, nullptr); });
+    };
+    result.first = milliseconds([&] {
+        std::vector<float> vertices;
+        std::vector<uint32_t> indices;
+        vertices.reserve(points.size() * 3);
+        indices.reserve(points.size() * 2);
+        for (size_t i = 0; i < points.size(); ++i) {
+            vertices.insert(vertices.end(), {float(points[i].x), float(points[i].y), 0.0f});
+            if (i % kPoints != kPoints - 1)
+                indices.insert(indices.end(), {uint32_t(i), uint32_t(i + 1)});
+        }
+        picture.setVertices(vertices);
+        picture.setIndices(indices);
+        count = GLsizei(indices.size());
+        draw(0);
+    });
+    int shift = 0;
+    result.moved = best(7, [&] { draw(++shift); });
+    return result;
+}
 
 Result runSystem(const std::vector<ZxGePoint3d>& points) {
     ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
@@ -224,7 +167,7 @@ int main(int argc, char** argv) {
     std::printf("%-10s %-24s %10s %10s %8s\n", "polylines", "", "system ms", "plain ms", "ratio");
     for (int polylines : argc > 1 ? std::vector{std::atoi(argv[1])} : std::vector{10000, 100000}) {
         const std::vector<ZxGePoint3d> points = makePoints(polylines);
-        const Result plain = PlainProgram().run(points);
+        const Result plain = runPlain(points);
         const Result system = runSystem(points);
         const auto row = [&](const char* name, double ours, double theirs) {
             std::printf("%-10d %-24s %10.2f %10.2f %8.2f\n", polylines, name, ours, theirs, ours / theirs);

@@ -1,4 +1,5 @@
 // A million line segments of one mesh, through the render library and through plain OpenGL.
+#include "PlainPicture.h"
 #include "render/ADrawContext.h"
 #include "render/AVirtualDevice.h"
 #include "render/BufferBuilders.h"
@@ -8,8 +9,6 @@
 #include "render/Sys.h"
 
 #include <benchmark/benchmark.h>
-#include <epoxy/egl.h>
-#include <epoxy/gl.h>
 
 #include <random>
 
@@ -38,56 +37,12 @@ const std::vector<float>& Points() {
 }
 
 void Plain(benchmark::State& state) {
-    const EGLDisplay display = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
-    const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 4, EGL_CONTEXT_MINOR_VERSION, 5, EGL_NONE};
-    if (!eglInitialize(display, nullptr, nullptr) || !eglBindAPI(EGL_OPENGL_API))
+    PlainPicture picture(kWidth, kHeight);
+    if (!picture.isThere())
         return state.SkipWithError("no OpenGL");
-    const EGLContext context = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, version);
-    eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context);
-
-    GLuint pictures[2], framebuffer, buffer, input;
-    glCreateTextures(GL_TEXTURE_2D, 2, pictures);
-    glTextureStorage2D(pictures[0], 1, GL_RGBA8, kWidth, kHeight);
-    glTextureStorage2D(pictures[1], 1, GL_DEPTH32F_STENCIL8, kWidth, kHeight);
-    glCreateFramebuffers(1, &framebuffer);
-    glNamedFramebufferTexture(framebuffer, GL_COLOR_ATTACHMENT0, pictures[0], 0);
-    glNamedFramebufferTexture(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, pictures[1], 0);
-    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    glViewport(0, 0, kWidth, kHeight);
-    glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_LEQUAL);
-    const std::vector<float>& points = Points();
-    glCreateBuffers(1, &buffer);
-    glNamedBufferStorage(buffer, static_cast<GLsizeiptr>(points.size() * 4), points.data(), 0);
-    glCreateVertexArrays(1, &input);
-    glVertexArrayVertexBuffer(input, 0, buffer, 0, 12);
-    glVertexArrayAttribFormat(input, 0, 3, GL_FLOAT, GL_FALSE, 0);
-    glEnableVertexArrayAttrib(input, 0);
-    glBindVertexArray(input);
-    const char* texts[2] = {"#version 450\nlayout(location = 0) in vec3 p; layout(location = 0) uniform mat4 m;"
-                            "void main() { gl_Position = m * vec4(p, 1); }",
-                            "#version 450\nlayout(location = 1) uniform vec4 c; out vec4 o; void main() { o = c; }"};
-    const GLuint program = glCreateProgram();
-    for (int i = 0; i < 2; ++i) {
-        const GLuint shader = glCreateShader(i ? GL_FRAGMENT_SHADER : GL_VERTEX_SHADER);
-        glShaderSource(shader, 1, &texts[i], nullptr);
-        glCompileShader(shader);
-        glAttachShader(program, shader);
-    }
-    glLinkProgram(program);
-    glUseProgram(program);
-    const float identity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-    glUniformMatrix4fv(0, 1, GL_FALSE, identity);
-    glUniform4f(1, 1, 0, 0, 1);
-
-    std::vector<std::uint32_t> picture(kWidth * kHeight);
-    for (auto _ : state) {
-        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-        glDrawArrays(GL_LINES, 0, static_cast<GLsizei>(points.size() / 3));
-        glReadPixels(0, 0, kWidth, kHeight, GL_BGRA, GL_UNSIGNED_BYTE, picture.data());
-    }
-    eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    eglDestroyContext(display, context);
+    picture.setVertices(Points());
+    for (auto _ : state)
+        picture.draw([] { glDrawArrays(GL_LINES, 0, static_cast<GLsizei>(Points().size() / 3)); });
 }
 
 // The same lines as so many meshes.

@@ -6,7 +6,9 @@
 
 using Method = ZxCmEntityColor::Method;
 
-void convertEntityColor(GsColorValue& out, const ZxCmEntityColor& color) {
+namespace {
+template <class Color>
+void convert(GsColorValue& out, const Color& color) {
     switch (color.colorMethod()) {
     case Method::byLayer:
         out.kind = GsColorValue::kByLayer;
@@ -24,31 +26,18 @@ void convertEntityColor(GsColorValue& out, const ZxCmEntityColor& color) {
         out = GsColorValue::none();
     }
 }
+} // namespace
+
+void convertEntityColor(GsColorValue& out, const ZxCmEntityColor& color) { convert(out, color); }
 
 void convertCmColor(GsColorValue& out, const ZxCmColor& color) {
-    switch (color.colorMethod()) {
-    case Method::byLayer:
-        out.kind = GsColorValue::kByLayer;
-        break;
-    case Method::byBlock:
+    const bool indexed = color.colorMethod() == Method::index;
+    if (indexed && color.colorIndex() == 0)
         out.kind = GsColorValue::kByBlock;
-        break;
-    case Method::trueColor:
-        out = GsColorValue::trueColor(color.red(), color.green(), color.blue());
-        break;
-    case Method::index: {
-        const uint16_t index = color.colorIndex();
-        if (index == 0)
-            out.kind = GsColorValue::kByBlock;
-        else if (index == 256)
-            out.kind = GsColorValue::kByLayer;
-        else
-            out = GsColorValue::indexed(std::min<uint16_t>(index, 255));
-        break;
-    }
-    default:
-        out = GsColorValue::none();
-    }
+    else if (indexed && color.colorIndex() == 256)
+        out.kind = GsColorValue::kByLayer;
+    else
+        convert(out, color);
 }
 
 void colorValueToCmColor(const GsColorValue& value, ZxCmColor& out) {
