@@ -421,28 +421,25 @@ public:
         const auto* camera = dynamic_cast<ARenderCamera*>(Input(3)->AsCamera());
         if (!final)
             return false;
-        const Matrix4<double> toWorld =
-            camera ? (camera->ViewMatrix() * camera->ProjectionMatrix()).Inverse() : Matrix4<double>();
+        const Matrix4<double> toWorld = camera ? camera->WorldMatrix() : Matrix4<double>();
+        const Matrix4<double> lens = camera ? camera->ProjectionMatrix() : Matrix4<double>();
         const bool yUp = Input(5)->AsBool();
         const float horizon = Input(6)->AsFloat() * 0.1f;
         const float4 ground = Input(7)->AsFloat4();
-        const float3 sun = Input(9)->AsFloat3();
-        const float day = std::clamp((yUp ? sun.y : sun.z) * 4 + 0.4f, 0.0f, 1.0f);
         const auto look = [&](float x, float y) {
             // Where the eye looks through this place of the picture.
-            const auto at = [&](double depth) {
-                const double4 p = toWorld.Transform({2.0 * x - 1, 2.0 * y - 1, depth, 1});
-                return double3(p.x, p.y, p.z) * (p.w != 0 ? 1 / p.w : 1);
-            };
-            const double3 way = Normalize(at(1) - at(0));
+            double3 way(0, 0, 1);
+            if (lens.m[2][3] != 0 && lens.m[0][0] != 0 && lens.m[1][1] != 0) {
+                way.x = ((2.0 * x - 1) * lens.m[2][3] - lens.m[2][0]) / lens.m[0][0];
+                way.y = ((2.0 * y - 1) * lens.m[2][3] - lens.m[2][1]) / lens.m[1][1];
+            }
+            way = Normalize(toWorld.TransformVector(way));
             const auto rise = static_cast<float>(yUp ? way.y : way.z) - horizon;
             if (rise < 0)
                 return ground;
             const float3 pale(0.78f, 0.86f, 0.95f), deep(0.16f, 0.35f, 0.70f);
             const float t = std::sqrt(std::min(rise, 1.0f));
-            const float4 night = Input(8)->AsFloat4();
-            const float3 color = (pale * (1 - t) + deep * t) * day + float3(night.x, night.y, night.z) * (1 - day);
-            return float4(color, 1);
+            return float4(pale * (1 - t) + deep * t, 1);
         };
         {
             ScreenPainter painter(*interpreter->DrawContext(), false);

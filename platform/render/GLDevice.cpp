@@ -849,7 +849,7 @@ bool GLDevice::BindLights(ADrawContext& context) {
             const float2 angles = light.SpotlightCone();
             cone = {std::cos(angles.x / 2), std::cos(angles.y / 2)};
         }
-        const float factor = instance.mUnitFactor;
+        const float factor = instance.mUnitFactor * scheme->mBrightness;
         const float range = light.Range() > 0 ? light.Range() : 1e19f;
         const double3 direction = view.TransformVector(double3(light.Direction()));
         GLShaders::Light& out = block.lights[i];

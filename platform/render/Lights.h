@@ -213,6 +213,9 @@ public:
     int Count() const { return static_cast<int>(mLights.size()); }
     LightInstance* Light(int index) const { return mLights[static_cast<std::size_t>(index)].Get(); }
 
+    // Of all its lights here; other schemes may hold them, too.
+    float mBrightness = 1;
+
 private:
     std::vector<AutoPtr<LightInstance>> mLights;
 };

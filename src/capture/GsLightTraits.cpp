@@ -15,9 +15,7 @@ constexpr int32_t kDirectionCode = 255;
 constexpr double kWidestCone = 2.79252680319; // 160 degrees
 
 void setDirection(GsDistantLight&, const ZxGeVector3d&) {}
-void setDirection(GsPlacedLight& light, const ZxGeVector3d& direction) {
-    light.target = light.position + direction.normal();
-}
+void setDirection(GsPlacedLight& light, const ZxGeVector3d& direction) { light.direction = direction.normal(); }
 
 /// What all lights have.
 template <typename Host, typename Light>
@@ -76,7 +74,10 @@ public:
     using LightTraits<Host, Light>::LightTraits;
     void setPosition(const ZxGePoint3d& position) override { this->m_light->position = position; }
     ZxGePoint3d position() const override { return this->m_light->position; }
-    void setTargetLocation(const ZxGePoint3d& target) override { this->m_light->target = target; }
+    void setTargetLocation(const ZxGePoint3d& target) override {
+        this->m_light->target = target;
+        this->m_light->direction.reset();
+    }
     ZxGePoint3d targetLocation() const override { return this->m_light->target; }
     void setAttenuation(const ZxGiLightAttenuation& value) override { this->m_light->attenuation = value; }
     void lightAttenuation(ZxGiLightAttenuation& value) const override { value = this->m_light->attenuation; }

@@ -8,6 +8,7 @@
 #include "model/GsLinetypeNode.h"
 #include "model/GsModel.h"
 #include "model/GsNode.h"
+#include "shading/GsViewLighting.h"
 #include "twod/GsFillEdgeLoops.h"
 #include "view/GsView.h"
 
@@ -220,6 +221,7 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
         test(kMaterial, common.material.stamp);
     }
     test(kLights, uncommon.lightSwitch.stamp);
+    test(kBrightness, m_view.lightManager().brightnessStamp());
     test(kLineWeight, m_view.deviceSettings().lineWeightDisplay.stamp, top().linetypeNode.stamp);
     if (model) {
         test(kLineWeight, model->invalidationStamp());

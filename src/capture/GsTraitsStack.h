@@ -150,6 +150,7 @@ public:
         kLineWeightSettings = 0x2000,
         /// With kColor: a colour by layer changes by itself when the layer gets another one.
         kColorFollowsLayer = 0x4000,
+        kBrightness = 0x8000, ///< what the view does to the colours of lights
     };
     /// Those groups of the mask that have changed since the stamp.
     uint32_t changedAttributeGroups(uint32_t mask, uint64_t stamp) const;

@@ -17,6 +17,15 @@ using Common = GsAttributeBundle::CommonAttributes;
 GsLayerAttributes::GsLayerAttributes() = default;
 GsLayerAttributes::~GsLayerAttributes() = default;
 
+void GsLayerAttributes::takeValues(const GsLayerAttributes& other) {
+    colorAttribute = other.colorAttribute;
+    layerLinetypeNode = other.layerLinetypeNode;
+    transparency = other.transparency;
+    lineWeight = other.lineWeight;
+    linetypeId = other.linetypeId;
+    layerFlags = other.layerFlags;
+}
+
 void GsLayerAttributes::findLinetypeNode(GsView& view) {
     GsModel* model = view.walk().model;
     if (layerLinetypeNode) {
@@ -59,8 +68,7 @@ void GsLayerAttributes::applyAttribute(GsDrawable& attribute) {
             transparency.word = GsTransparencyValue::kOpaque;
         break;
     case GsDrawableType::ColorAttribute:
-        colorAttribute =
-            GsAttributeCache::get().colorAttribute(static_cast<GsColorAttribute&>(attribute).value());
+        colorAttribute = GsAttributeCache::get().colorAttribute(static_cast<GsColorAttribute&>(attribute).value());
         break;
     case GsDrawableType::LayerFlagsAttribute:
         layerFlags = static_cast<GsLayerFlagsAttribute&>(attribute).value();
@@ -90,8 +98,8 @@ bool isComplexLinetype(ZxDbObjectId id) {
     for (int i = 0; i < linetype->numDashes() && !complex; ++i)
         complex = !linetype->shapeStyleAt(i).isNull();
     ZxDbDictionary* entries = nullptr;
-    if (!complex && zxdbOpenObject(entries, linetype->extensionDictionary(), ZxDbOpenMode::kForRead) ==
-                        Quor::ErrorStatus::eOk) {
+    if (!complex &&
+        zxdbOpenObject(entries, linetype->extensionDictionary(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
         complex = entries->has(L"EXTLSDEF");
         entries->close();
     }

@@ -22,6 +22,9 @@ public:
     /// Takes up one attribute of the layer; others than a layer has are ignored.
     void applyAttribute(GsDrawable& attribute);
 
+    /// Becomes like the other.
+    void takeValues(const GsLayerAttributes& other);
+
     GsPtr<GsColorAttribute> colorAttribute;
     GsPtr<GsNode> layerLinetypeNode; ///< found at the first draw
     GsTransparencyValue transparency{GsTransparencyValue::kOpaque};

@@ -74,6 +74,12 @@ GsPtr<GsLayerAttributes> GsViewportLayerAttributesContainer::build(GsView& view,
     if (!draw || (!wasOpen && !layer.openDrawable(model, 0)))
         return nullptr;
     m_inProgress = new GsLayerAttributes();
+    const GsLayerAttributes* own = layer.drawableType() == GsDrawableType::LayerNode
+                                       ? static_cast<GsLayerNode&>(layer).layerAttributes()
+                                       : nullptr;
+    // What the viewport doesn't override is the layer's.
+    if (own)
+        m_inProgress->takeValues(*own);
     GsNode* formerNode = std::exchange(draw->node, &layer);
     GsContainer* formerTarget = draw->setTraitsDrawable(this, false);
     callViewportDraw(*layer.drawable(), *draw);
@@ -81,11 +87,8 @@ GsPtr<GsLayerAttributes> GsViewportLayerAttributesContainer::build(GsView& view,
     draw->node = formerNode;
     GsPtr<GsLayerAttributes> attributes = std::exchange(m_inProgress, nullptr);
     attributes->overrideFlags |= GsLayerAttributes::kForViewport;
-    if (layer.drawableType() == GsDrawableType::LayerNode) {
-        const GsLayerAttributes* own = static_cast<GsLayerNode&>(layer).layerAttributes();
-        if ((own ? own->linetypeId : ZxDbObjectId()) != attributes->linetypeId)
-            attributes->overrideFlags |= GsLayerAttributes::kOtherLinetype;
-    }
+    if (own && own->linetypeId != attributes->linetypeId)
+        attributes->overrideFlags |= GsLayerAttributes::kOtherLinetype;
     if (!wasOpen)
         layer.closeDrawable(model);
     return attributes;

@@ -32,14 +32,21 @@ void GsDrawLighting::setDefaultLighting(GraphicScheme* lights, bool on) {
     m_stamp = GsChangeCounter::next();
 }
 
+void GsDrawLighting::setEnvironmentLight(LightInstance* light) {
+    const std::lock_guard lock(m_mutex);
+    if (m_environment.Get() == light)
+        return;
+    m_environment = light;
+    m_stamp = GsChangeCounter::next();
+}
+
 uint64_t GsDrawLighting::stamp() const {
     const std::lock_guard lock(m_mutex);
     return m_stamp;
 }
 
-void GsDrawLighting::updateCamera(GsDrawCamera& camera, bool isLitByImage) {
+void GsDrawLighting::updateCamera(GsDrawCamera& camera) {
     const std::lock_guard lock(m_mutex);
-    m_isLitByImage = isLitByImage;
     if (m_stamp <= m_updateStamp && camera.stamp() <= m_updateStamp)
         return;
     if (m_defaultLights) {
@@ -72,28 +79,35 @@ void GsDrawLighting::updateCamera(GsDrawCamera& camera, bool isLitByImage) {
 
 void GsDrawLighting::rebuildSceneScheme() {
     m_sceneScheme = nullptr;
-    if (m_defaultLightingOn || std::ranges::all_of(m_lights, &Lights::empty))
+    const bool ownLights = !m_defaultLightingOn && !std::ranges::all_of(m_lights, &Lights::empty);
+    if (!ownLights && !m_environment)
         return;
     m_sceneScheme = new GraphicScheme;
-    for (uint32_t type = 0; type < m_lights.size(); ++type)
+    for (uint32_t type = 0; ownLights && type < m_lights.size(); ++type)
         for (const auto& [source, lights] : m_lights[type])
             // What is being moved shines where it is now.
             if (type == kSpriteType || !m_lights[kSpriteType].contains(source))
                 for (const auto& light : lights)
                     m_sceneScheme->AddInstance(light.Get());
-    // The lights that go with the camera fill in what those of the scene leave dark.
-    for (int i = 0; m_cameraScheme && i < m_cameraScheme->Count(); ++i)
+    // The first light's ambient colour is that of the scene. The lights that go with the camera have the view's.
+    const bool hasCameraLights = m_cameraScheme && m_cameraScheme->Count() > 0;
+    if (ownLights)
+        m_sceneScheme->Light(0)->LightProperties().AmbientColor(
+            hasCameraLights ? m_cameraScheme->Light(0)->LightProperties().AmbientColor() : float3(0.3f, 0.3f, 0.3f));
+    // They fill in what those of the scene leave dark.
+    for (int i = 0; hasCameraLights && i < m_cameraScheme->Count(); ++i)
         m_sceneScheme->AddInstance(m_cameraScheme->Light(i));
-    m_sceneScheme->Light(0)->LightProperties().AmbientColor({0.3f, 0.3f, 0.3f});
+    if (m_environment) {
+        m_sceneScheme->AddInstance(m_environment.Get());
+        m_sceneScheme->mBrightness = m_environment->Query1() || m_environment->Query2() ? 0.01f : 0.7f;
+    }
 }
 
 GraphicScheme* GsDrawLighting::graphicSchemeForPane(uint32_t paneKind) const {
     const std::lock_guard lock(m_mutex);
     if (paneKind == 0)
         return m_noLights.Get();
-    if (paneKind == 1 && m_sceneScheme)
-        return m_sceneScheme.Get();
-    return paneKind == 1 && m_isLitByImage ? m_noLights.Get() : m_cameraScheme.Get();
+    return paneKind == 1 && m_sceneScheme ? m_sceneScheme.Get() : m_cameraScheme.Get();
 }
 
 bool GsDrawLighting::hasShadowMaps() const {

@@ -21,9 +21,12 @@ public:
     void addLight(uint32_t renderType, const GsInstanceProducer* source, VYR::Devices::LightInstance* light);
     void removeLight(uint32_t renderType, const GsInstanceProducer* source, VYR::Devices::LightInstance* light);
 
-    /// Draw thread, before each frame. With an image that gives the light, default lights only shine on what isn't part
-    /// of the scene.
-    void updateCamera(GsDrawCamera& camera, bool isLitByImage);
+    /// What shines from all around, as an image does that lights the scene; null without. Other lights give way a
+    /// little. Any thread.
+    void setEnvironmentLight(VYR::Devices::LightInstance* light);
+
+    /// Draw thread, before each frame.
+    void updateCamera(GsDrawCamera& camera);
     /// The default lights, placed relative to the camera, and whether they replace those of the scene.
     void setDefaultLighting(VYR::Devices::GraphicScheme* lights, bool on);
     /// Of the last change of lights.
@@ -49,7 +52,7 @@ private:
     uint64_t m_stamp = 0;
     uint64_t m_updateStamp = 0;
     bool m_defaultLightingOn = true;
-    bool m_isLitByImage = false;
+    VYR::Objects::AutoPtr<VYR::Devices::LightInstance> m_environment;
     Scheme m_defaultLights; ///< relative to the camera
     Scheme m_cameraScheme;  ///< the same in the world
     Scheme m_sceneScheme;   ///< null: the scene has no lights of its own, or they are off

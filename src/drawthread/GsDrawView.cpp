@@ -69,8 +69,7 @@ void GsDrawView::syncChanges(bool forFrame) {
             manager->syncChanges();
     m_sceneStyle.sync();
     if (forFrame)
-        m_lighting.updateCamera(
-            m_camera, std::holds_alternative<GsBackgroundLooks::ImageLight>(m_sceneStyle.current().background));
+        m_lighting.updateCamera(m_camera);
 }
 
 // Camera and rectangles

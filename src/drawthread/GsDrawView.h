@@ -141,8 +141,6 @@ public:
         m_colors.stamp = GsChangeCounter::next();
     }
 
-    /// The view's background isn't an environment any more. Any thread.
-    void dropEnvironmentLight() {}
     /// The background that is shown; written by the main and read by the draw thread, under the lock.
     struct Background {
         std::mutex lock;

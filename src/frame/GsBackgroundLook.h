@@ -40,12 +40,8 @@ struct Sky {
     bool yIsUp = false;
     bool operator==(const Sky&) const = default;
 };
-struct ImageLight {
-    bool operator==(const ImageLight&) const = default;
-};
 } // namespace GsBackgroundLooks
 
 /// Empty: the view has no background of its own.
-using GsBackgroundLook =
-    std::variant<std::monostate, GsBackgroundLooks::Solid, GsBackgroundLooks::Gradient, GsBackgroundLooks::Image,
-                 GsBackgroundLooks::GroundPlane, GsBackgroundLooks::Sky, GsBackgroundLooks::ImageLight>;
+using GsBackgroundLook = std::variant<std::monostate, GsBackgroundLooks::Solid, GsBackgroundLooks::Gradient,
+                                      GsBackgroundLooks::Image, GsBackgroundLooks::GroundPlane, GsBackgroundLooks::Sky>;

@@ -307,7 +307,6 @@ struct SetBackground {
         setExposureParameters(values.fragment, scene.exposure, context.paneColor.Get());
         values.flag(GsName::active, true);
     }
-    void operator()(const GsBackgroundLooks::ImageLight&) { values.flag(GsName::enableBackgroundCapture, false); }
 };
 } // namespace
 

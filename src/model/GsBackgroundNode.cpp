@@ -19,33 +19,29 @@ bool GsBackgroundNode::regenerate(GsView& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
-    if (m_background) {
+    if (m_background)
         readBackground(*object.get(), *m_background);
-        updateSecondary(view);
-    }
     setValid();
     return true;
 }
 
-void GsBackgroundNode::updateSecondary(GsView& view) {
-    if (m_background->backgroundType() != GsBackground::kImageLight)
-        return;
-    auto& environment = static_cast<GsBackgroundIBL2&>(*m_background);
-    environment.secondaryBackground = nullptr;
-    GsModel* model = view.walk().model;
-    ZxGiDrawable* object = environment.displaysImage || environment.secondary.isNull()
-                               ? nullptr
-                               : model->openObject(environment.secondary, 0);
-    if (!object)
-        return;
-    const GsPtr<GsBackgroundNode> node(new GsBackgroundNode(environment.secondary, object->drawableType()));
-    if (node->background() && node->background()->backgroundType() <= GsBackground::kImage)
-        readBackground(*object, *node->background());
-    environment.secondaryBackground = node;
-    model->closeObject(object);
-}
-
 void GsBackgroundNode::applyToView(GsView& view) {
-    if (m_background)
-        m_background->draw(view);
+    if (!m_background)
+        return;
+    if (m_background->backgroundType() == GsBackground::kImageLight) {
+        auto& environment = static_cast<GsBackgroundIBL2&>(*m_background);
+        const ZxDbObjectId id = environment.displaysImage ? ZxDbObjectId() : environment.secondary;
+        GsModel* model = view.walk().model ? view.walk().model : view.mainModel();
+        if (id.isNull() || !model)
+            m_secondary = nullptr;
+        else if (!m_secondary || m_secondary->objectId() != id)
+            m_secondary = getOrCreateBackgroundNode(*model, id);
+        GsBackground* shown = m_secondary ? m_secondary->background() : nullptr;
+        if (shown && shown->backgroundType() > GsBackground::kImage)
+            shown = nullptr;
+        if (shown && !m_secondary->isValid())
+            m_secondary->regenerate(view);
+        environment.secondaryBackground = shown;
+    }
+    m_background->draw(view);
 }

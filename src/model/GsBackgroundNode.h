@@ -23,9 +23,8 @@ protected:
     void applyToView(GsView& view) override;
 
 private:
-    void updateSecondary(GsView& view);
-
     GsPtr<GsBackground> m_background;
+    GsPtr<GsBackgroundNode> m_secondary; ///< shown instead of an image that gives the light
 };
 
 /// The node of a background object, made when there is none; null without an object.

@@ -68,12 +68,15 @@ bool GsLayerNode::regenerate(GsView& view) {
     findNodesOfIds(*view.walk().model);
     setValid();
 
-    if (!complete && Spanlet::global()->config()->perViewportLayers && viewportIdOf(view) != 0) {
+    if (!complete && Spanlet::global()->config()->perViewportLayers) {
         setFlag(kHasViewportValues);
         setFlag(kViewportValuesOnly, (answer & 0x8) != 0);
+        // Also when this view shows no viewport: others find their values missing and ask for them.
         m_viewportAttributes = new GsViewportLayerAttributesContainer;
-        m_viewportAttributes->drawChildren(view, this);
-        view.walk().drawFlags |= GsViewWalk::kLayerExcluded;
+        if (viewportIdOf(view) != 0) {
+            m_viewportAttributes->drawChildren(view, this);
+            view.walk().drawFlags |= GsViewWalk::kLayerExcluded;
+        }
     }
     return true;
 }

@@ -38,6 +38,12 @@ uint32_t mix(uint32_t a, float weightA, uint32_t b, float weightB) {
     return color;
 }
 
+void showColor(GsView& view, uint32_t color) {
+    if (GsDrawView* drawView = view.drawView())
+        drawView->sceneStyle().setSolidBackground(
+            {float(part(color, 16)) / 255, float(part(color, 8)) / 255, float(part(color, 0)) / 255, 1.0f});
+}
+
 } // namespace
 
 GsPtr<GsBackground> GsBackground::create(uint32_t drawableType) {
@@ -60,19 +66,30 @@ GsPtr<GsBackground> GsBackground::create(uint32_t drawableType) {
 }
 
 uint32_t GsBackground::backgroundColor(const GsView& view) const {
-    const GsViewportBlock::Color& color = view.frameColors().background;
-    return 0xFF000000 | uint32_t(color.red) << 16 | uint32_t(color.green) << 8 | color.blue;
+    return 0xFF000000 | (view.gsDevice() ? view.gsDevice()->backgroundColor() : 0);
 }
 
 void GsBackground::draw(GsView& view) {
+    show(view);
+    if (GsDrawView* drawView = view.drawView())
+        drawView->lighting().setEnvironmentLight(light());
+}
+
+void GsBackground::show(GsView& view) {
     if (GsDrawView* drawView = view.drawView())
         drawView->sceneStyle().setBackground(look(view));
 }
 
+void GsBackgroundSolid::show(GsView& view) { showColor(view, color); }
+
 void GsBackgroundSolid::drawColor(GsView& view, uint32_t color) {
+    showColor(view, color);
     if (GsDrawView* drawView = view.drawView())
-        drawView->sceneStyle().setSolidBackground(
-            {float(part(color, 16)) / 255, float(part(color, 8)) / 255, float(part(color, 0)) / 255, 1.0f});
+        drawView->lighting().setEnvironmentLight(nullptr);
+}
+
+uint32_t GsBackgroundGradient::backgroundColor(const GsView&) const {
+    return height > 0 ? middle : mix(top, 0.5f, bottom, 0.5f);
 }
 
 GsBackgroundLook GsBackgroundGradient::look(GsView&) const {
@@ -95,11 +112,11 @@ void GsBackgroundImage::setImageFile(const wchar_t* path) {
     }
 }
 
-void GsBackgroundImage::draw(GsView& view) {
+void GsBackgroundImage::show(GsView& view) {
     if (m_isLoaded)
-        GsBackground::draw(view);
-    else if (const GsDevice* device = view.gsDevice())
-        GsBackgroundSolid::drawColor(view, device->backgroundColor());
+        GsBackground::show(view);
+    else
+        showColor(view, backgroundColor(view));
 }
 
 GsBackgroundLook GsBackgroundImage::look(GsView& view) const {
@@ -112,10 +129,10 @@ GsBackgroundLook GsBackgroundImage::look(GsView& view) const {
         look.scale = {width / w, height / h};
     } else if (w / h > width / height) {
         const float whole = height / h * w;
-        look.offset.x = std::max((whole - width) / whole, 0.0f);
+        look.offset = {std::max((whole - width) / whole, 0.0f), 0};
     } else {
         const float whole = width / w * h;
-        look.offset.y = std::max((whole - height) / whole, 0.0f);
+        look.offset = {0, std::max((whole - height) / whole, 0.0f)};
     }
     return look;
 }
@@ -124,13 +141,15 @@ GsBackgroundLook GsBackgroundGroundPlane::look(GsView& view) const {
     GsBackgroundLooks::GroundPlane look;
     const int32_t height = sizeOnSheet(view)[1];
     const GsViewCamera& camera = view.parameters().camera;
-    const ZxGeVector3d& sight = camera.sightDirection();
+    // Towards the eye. A mirrored camera stands behind the target, and its right is the eye's left.
+    const double way = view.parameters().mirrorMode == 1 ? 1 : -1;
+    const ZxGeVector3d back = camera.sightDirection() * way, sideways = camera.sideDirection() * way;
 
-    // What the upper and the lower corners look at, from a point as far behind the target as the eye is before it.
+    // What the upper and the lower corners look at.
     const double distance = camera.distance();
     const auto cornerHeight = [&](double up, double side) {
         const ZxGeVector3d ray = camera.upDirection() * (up * camera.fieldHeight / 2) +
-                                 camera.sideDirection() * (side * camera.fieldWidth / 2) - sight * distance;
+                                 sideways * (side * camera.fieldWidth / 2) - back * distance;
         return float(ray.z / std::max(ray.length(), 1e-300));
     };
     const auto cornerColor = [&](float z) {
@@ -141,7 +160,7 @@ GsBackgroundLook GsBackgroundGroundPlane::look(GsView& view) const {
     look.cameraBelowGround = upper < lower;
     look.skyTop = cornerColor(upper);
     look.skyBottom = cornerColor(lower);
-    if (sight.z < -0.01 || height <= 0)
+    if (back.z < -0.01 || height <= 0)
         return look;
 
     // The horizon is where the ground's far points lie on the device.
@@ -207,4 +226,22 @@ GsBackgroundLook GsBackgroundSky::look(GsView& view) const {
     look.sunDiskScale = float(sky.sunDiskScale);
     look.sunGlowIntensity = float(sky.sunGlowIntensity);
     return look;
+}
+
+GsBackgroundIBL2::GsBackgroundIBL2() {
+    // As from a bright sky.
+    VYR::Devices::BasicLightValues values;
+    values.Color = values.SpecularColor = {0.5f, 0.5f, 0.5f};
+    m_light = new VYR::Devices::LightInstance(values);
+}
+
+uint32_t GsBackgroundIBL2::backgroundColor(const GsView& view) const {
+    return secondaryBackground ? secondaryBackground->backgroundColor(view) : GsBackground::backgroundColor(view);
+}
+
+void GsBackgroundIBL2::show(GsView& view) {
+    if (secondaryBackground)
+        secondaryBackground->show(view);
+    else
+        showColor(view, backgroundColor(view));
 }

@@ -5,6 +5,8 @@
 #include "frame/GsBackgroundLook.h"
 #include "host/ZxDbObjectId.h"
 #include "host/ZxGiSkyParameters.h"
+#include "render/AutoPtr.h"
+#include "render/Lights.h"
 
 #include <array>
 #include <cstdint>
@@ -20,20 +22,24 @@ public:
     static GsPtr<GsBackground> create(uint32_t drawableType);
 
     virtual uint32_t backgroundType() const = 0;
-    /// As far as one colour can stand for the background: else the view's present one.
+    /// The colour that stands for the background where only one can: that of the device when nothing says more.
     virtual uint32_t backgroundColor(const GsView& view) const;
-    void draw(GsView& view) override;
+    void draw(GsView& view) final;
+    /// The same, but for its light.
+    virtual void show(GsView& view);
 
 protected:
     virtual GsBackgroundLook look(GsView& view) const = 0;
+    /// Null: it only fills the view.
+    virtual VYR::Devices::LightInstance* light() const { return nullptr; }
 };
 
 class GsBackgroundSolid final : public GsBackground {
 public:
     uint32_t backgroundType() const override { return kSolid; }
     uint32_t backgroundColor(const GsView&) const override { return color; }
-    void draw(GsView& view) override { drawColor(view, color); }
-    /// The same without a background object.
+    void show(GsView& view) override;
+    /// For a view without a background object.
     static void drawColor(GsView& view, uint32_t color);
 
     uint32_t color = 0;
@@ -45,6 +51,7 @@ private:
 class GsBackgroundGradient final : public GsBackground {
 public:
     uint32_t backgroundType() const override { return kGradient; }
+    uint32_t backgroundColor(const GsView& view) const override;
 
     uint32_t top = 0, middle = 0, bottom = 0;
     double horizon = 0;
@@ -58,7 +65,7 @@ private:
 class GsBackgroundImage final : public GsBackground {
 public:
     uint32_t backgroundType() const override { return kImage; }
-    void draw(GsView& view) override;
+    void show(GsView& view) override;
     /// A file that doesn't exist leaves the background without an image.
     void setImageFile(const wchar_t* path);
 
@@ -97,18 +104,24 @@ private:
     GsBackgroundLook look(GsView& view) const override;
 };
 
-/// An image all around that also lights the scene of ray-traced pictures.
+/// An image all around that lights the scene. It is seen itself in ray-traced pictures only.
 class GsBackgroundIBL2 final : public GsBackground {
 public:
+    GsBackgroundIBL2();
     uint32_t backgroundType() const override { return kImageLight; }
+    uint32_t backgroundColor(const GsView& view) const override;
+    void show(GsView& view) override;
 
     bool isEnabled = false;
     std::wstring imageName;
     double rotation = 0; ///< degrees
     bool displaysImage = false;
-    ZxDbObjectId secondary;                ///< shown instead of the image
-    GsPtr<GsDrawable> secondaryBackground; ///< the node of that
+    ZxDbObjectId secondary;                  ///< shown instead of the image
+    GsPtr<GsBackground> secondaryBackground; ///< what that is
 
 private:
-    GsBackgroundLook look(GsView&) const override { return GsBackgroundLooks::ImageLight(); }
+    GsBackgroundLook look(GsView&) const override { return GsBackgroundLooks::Solid(); }
+    VYR::Devices::LightInstance* light() const override { return isEnabled ? m_light.Get() : nullptr; }
+
+    VYR::Objects::AutoPtr<VYR::Devices::LightInstance> m_light;
 };

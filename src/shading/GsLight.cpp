@@ -50,11 +50,12 @@ void GsLight::draw(GsView& view) {
     if (model && model->renderType() == GsModel::kHighlight)
         return;
     if (const GsModel* main = view.mainModel(); main && !main->regenSwitch()) {
-        // Lights inside of blocks are switched off.
+        // Lights inside of blocks are switched off. The space that the view shows is none of them.
         ZxArray<ZxGsDrawableLink> path;
         view.traits().collectDrawablePath(path);
-        if (path.length() > 0)
-            return;
+        for (int i = 0; i < path.length(); ++i)
+            if (!static_cast<const GsNode*>(path[i].node)->isRoot())
+                return;
     }
     findOrCreateInstance(view, true);
 }
@@ -101,8 +102,8 @@ void GsLight::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
     }
     light->AddRefCountedAttachment(GsLightInstanceAttach::key(), shadowSettings(*this, shinesAround).Get());
     instance.setLightInstance(light.Get(), GsTraitsStack::kColor | GsTraitsStack::kLayerState |
-                                               GsTraitsStack::kVisualStyle | GsTraitsStack::kTransform |
-                                               GsTraitsStack::kModel);
+                                               GsTraitsStack::kBrightness | GsTraitsStack::kVisualStyle |
+                                               GsTraitsStack::kTransform | GsTraitsStack::kModel);
 }
 
 void GsDistantLight::accept(GsVisitor& visitor) { visitor.visitDistantLight(*this); }
@@ -141,7 +142,7 @@ AutoPtr<PhotometricLight> GsPlacedLight::photometricLight(GsView& view) const {
     GsModel* main = view.mainModel();
     light->LightPosition(toDouble3(toWorld * position),
                          (main ? main->localeStrategy() : GsLocaleStrategy::instance())->strategy());
-    light->LightDirection(unit(toWorld * (target - position)));
+    light->LightDirection(unit(toWorld * aim()));
     light->LightUp(unit(toWorld * up));
     const float3 shown = GsLight::filter(view).color;
     light->LightColor({float(lampColor[0]) * shown.x, float(lampColor[1]) * shown.y, float(lampColor[2]) * shown.z});
@@ -198,7 +199,7 @@ void GsSpotLight::accept(GsVisitor& visitor) { visitor.visitSpotLight(*this); }
 void GsSpotLight::describe(GsView& view, const GsLightFilter& filter, BasicLightValues& values) const {
     GsPlacedLight::describe(view, filter, values);
     values.Kind = VYR::Devices::kSpotLight;
-    values.Direction = unit(modelTransform(view) * (target - position));
+    values.Direction = unit(modelTransform(view) * aim());
     values.SpotCone = {float(hotspot), float(falloff)};
 }
 

@@ -12,6 +12,7 @@
 #include "render/Lights.h"
 
 #include <array>
+#include <optional>
 #include <string>
 
 struct GsLightFilter;
@@ -70,6 +71,8 @@ public:
 
     ZxGePoint3d position;
     ZxGePoint3d target;
+    std::optional<ZxGeVector3d> direction; ///< instead of the target
+    ZxGeVector3d aim() const { return direction ? *direction : target - position; }
     ZxGeVector3d up{1, 0, 0};
     ZxGiLightAttenuation attenuation;
 

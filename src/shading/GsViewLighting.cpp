@@ -129,7 +129,15 @@ bool GsViewLighting::setBrightness(double brightness) {
     if (std::abs(double(m_brightnessScale) - scale) < kSame)
         return false;
     m_brightnessScale = scale;
+    m_brightnessStamp = GsChangeCounter::next();
     return true;
+}
+
+void GsViewLighting::setPhotometric(bool on) noexcept {
+    if (m_photometric == on)
+        return;
+    m_photometric = on;
+    m_brightnessStamp = GsChangeCounter::next();
 }
 
 bool GsViewLighting::setContrastFactor(double factor) {

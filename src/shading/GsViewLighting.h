@@ -61,7 +61,9 @@ public:
     bool setContrastFactor(double factor);
     double brightnessScale() const noexcept { return m_brightnessScale; }
     bool isPhotometric() const noexcept { return m_photometric; }
-    void setPhotometric(bool on) noexcept { m_photometric = on; }
+    void setPhotometric(bool on) noexcept;
+    /// Of the last change of what the view does to the colours of lights.
+    uint64_t brightnessStamp() const noexcept { return m_brightnessStamp; }
     /// Of the last change of the default lights or their switch.
     uint64_t stamp() const noexcept { return m_stamp; }
 
@@ -90,6 +92,7 @@ private:
     float m_ambientScale = 1.0f;
     float m_brightnessScale = 1.0f;
     bool m_photometric = false;
+    uint64_t m_brightnessStamp = 0;
     uint64_t m_stamp = GsChangeCounter::next();
     std::vector<uint32_t> m_kinds{kDefaultLights};
     std::optional<GsDefaultLights> m_defaultLights;

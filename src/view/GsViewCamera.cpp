@@ -24,6 +24,14 @@ ZxGeVector3d unit(const ZxGeVector3d& v) {
     return {result.x, result.y, result.z};
 }
 
+/// Hosts may give any direction that shows upwards, as the z axis for a view from above.
+ZxGeVector3d uprightIn(const ZxGeVector3d& sight, const ZxGeVector3d& up) {
+    const ZxGeVector3d direction = up.normal();
+    const double along = direction.dotProduct(sight);
+    const bool perpendicular = std::abs(along)<1e-10, parallel = std::abs(along)> 1 - 1e-10;
+    return perpendicular || parallel ? direction : (direction - sight * along).normal();
+}
+
 /// Right-handed turn about a unit axis.
 ZxGeVector3d turned(const ZxGeVector3d& v, double angle, const ZxGeVector3d& axis) {
     KV_Matrix matrix;
@@ -70,12 +78,12 @@ void GsViewCamera::refresh(bool force) {
 
 void GsViewCamera::updateDirection(bool force) {
     m_latestStamp = std::max(m_latestStamp, upVector.stamp);
-    if (force || m_up.stamp < upVector.stamp)
-        derive(m_up, upVector.value.normal(), upVector.stamp);
     const uint64_t ends = std::max(position.stamp, target.stamp);
     if (force || m_sight.stamp < ends)
         derive(m_sight, (target.value - position.value).normal(), ends);
-    const uint64_t all = std::max(ends, m_up.stamp);
+    const uint64_t all = std::max(ends, upVector.stamp);
+    if (force || m_up.stamp < all)
+        derive(m_up, uprightIn(m_sight, upVector), all);
     m_latestStamp = std::max(m_latestStamp, all);
     if (force || m_side.stamp < all)
         derive(m_side, unit(m_up.value.crossProduct(m_sight)), all);
@@ -96,9 +104,8 @@ void GsViewCamera::updateProjection(bool force) {
             {position.stamp, target.stamp, orthoRange.stamp, fieldWidth.stamp, fieldHeight.stamp, projection.stamp},
             [&] {
                 KV_Matrix matrix;
-                matrix.writable_double().project(fieldWidth, fieldHeight,
-                                                 distance() * (isPerspective() ? 1.0 : orthoRange.value),
-                                                 isPerspective());
+                matrix.writable_double().project(
+                    fieldWidth, fieldHeight, distance() * (isPerspective() ? 1.0 : orthoRange.value), isPerspective());
                 return matrix;
             });
     rebuild(m_device,

@@ -180,8 +180,6 @@ void GsViewportBlock::drawViewportBackground(GsView& view) {
         if (!backgroundsShown(view))
             return view.hasTransientBackground() && view.applyBackgroundNode();
         if (m_node) {
-            if (GsDrawView* drawView = view.drawView())
-                drawView->dropEnvironmentLight();
             // A sky has no horizon in a parallel view.
             GsBackgroundNode* node = m_node->backgroundNode();
             if (node && (view.isPerspective() || !node->background() ||

@@ -630,6 +630,47 @@ TEST_P(Scene, nestedBlocksResolveColours) {
     EXPECT_EQ(pixel(55, 15), 0xFFFF00u);
 }
 
+TEST_P(Scene, viewportsOverrideWhatTheirLayersShow) {
+    Spanlet::global()->config()->perViewportLayers = true;
+    auto* layer = db.addLayer(L"Plan", ZxCmEntityColor(0xC2FF0000));
+    const ZxDbObjectId plan = db.add(std::make_unique<ZxDbViewport>(), ZxDbObjectId())->objectId();
+    const ZxDbObjectId other = db.add(std::make_unique<ZxDbViewport>(), ZxDbObjectId())->objectId();
+    layer->viewportValues[plan] = layer->values;
+    layer->viewportValues[plan].color = ZxCmEntityColor(0xC200FF00);
+    add(layer->objectId(), script::color(256), rectangle(0, 0, 100, 100));
+    draw(); // the layer is read where there is no viewport
+    EXPECT_EQ(pixel(10, 10), kRed);
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    std::vector<ZxGsView*> views;
+    for (const ZxDbObjectId id : {plan, other}) {
+        ZxGsClientViewInfo info;
+        info.viewportObjectId = id;
+        ZxGsView* each = views.emplace_back(kernel->createView(&info));
+        const int left = id == plan ? 30 : 60;
+        each->setViewport({left, 30, left + 20, 60});
+        each->setView({50, 50, 10}, {50, 50, 0}, {0, 1, 0}, 10, 10, ZxGsView::kParallel);
+        device->add(each);
+        each->add(space, model);
+    }
+    space->close();
+    draw();
+    EXPECT_EQ(pixel(40, 45), kGreen);
+    EXPECT_EQ(pixel(70, 45), kRed);
+    EXPECT_EQ(pixel(10, 10), kRed);
+    layer->viewportValues[plan].color = ZxCmEntityColor(0xC20000FF);
+    layer->changed();
+    draw();
+    EXPECT_EQ(pixel(40, 45), kBlue);
+    EXPECT_EQ(pixel(70, 45), kRed);
+    EXPECT_EQ(pixel(10, 10), kRed);
+    for (ZxGsView* each : views) {
+        device->erase(each);
+        kernel->deleteView(each);
+    }
+    Spanlet::global()->config()->perViewportLayers = false;
+}
+
 TEST_P(Scene, clipPlanesCutInPerspective) {
     view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kPerspective);
     add({}, trueColor(kRed), face(30, 30, 40, 40, 20));

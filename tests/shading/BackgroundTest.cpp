@@ -1,6 +1,7 @@
 #include "Picture.h"
 
 #include "host/ZxGiBackgroundTraits.h"
+#include "host/ZxGiLightTraits.h"
 #include "imaging/PictureFile.h"
 
 #include <filesystem>
@@ -45,45 +46,159 @@ TEST(Backgrounds, solidAndGradientFillTheViewAndFollowChanges) {
     EXPECT_EQ(picture.at(0, 0), 0x1E140Au);
 }
 
-TEST(Backgrounds, imageFillsTheViewAndAMissingOneLeavesTheDevicesColour) {
+TEST(Backgrounds, imagesLieWhereTheirSettingsPutThem) {
     const std::filesystem::path file = std::filesystem::temp_directory_path() / "background-test.png";
-    PictureFile::Picture image;
-    image.width = 2;
-    image.height = 1;
-    image.pixels = {0, 0, 255, 255, 255, 0, 0, 255}; // red, blue
-    ASSERT_TRUE(PictureFile::write(file.string().c_str(), PictureFile::Format::png, image, false));
+    PictureFile::Picture image; // left half red, right half blue, the upper left quarter green
+    image.width = 40;
+    image.height = 20;
+    for (int i = 0; i < 800; ++i) {
+        const bool left = i % 40 < 20, upper = i < 400;
+        image.pixels.insert(image.pixels.end(), {uint8_t(left ? 0 : 255), uint8_t(left && upper ? 255 : 0),
+                                                 uint8_t(left && !upper ? 255 : 0), 255});
+    }
+    ASSERT_TRUE(PictureFile::write(file, PictureFile::Format::png, image, false));
+    constexpr uint32_t kR = 0xFF0000, kG = 0x00FF00, kB = 0x0000FF;
+    struct Case {
+        const char* name;
+        bool fits, keepsAspect, tiles;
+        double offsetX, offsetY, scale;
+        struct {
+            int x, y;
+            uint32_t color;
+        } pixels[5];
+    } cases[] = {
+        {"stretched",
+         true,
+         false,
+         false,
+         0,
+         0,
+         1,
+         {{-45, 45, kG}, {-45, -45, kR}, {-5, 5, kG}, {5, 5, kB}, {45, 0, kB}}},
+        {"cut", true, true, false, 30, 30, 1, {{-45, 45, kG}, {-45, -45, kR}, {-5, 5, kG}, {5, 5, kB}, {45, 0, kB}}},
+        {"centred", false, true, false, 0, 0, 1, {{-15, 5, kG}, {-15, -5, kR}, {15, 5, kB}, {25, 5, 0}, {0, 15, 0}}},
+        {"moved", false, true, false, 20, 10, 1, {{5, 15, kG}, {5, 5, kR}, {35, 15, kB}, {-5, 5, 0}, {5, -5, 0}}},
+        {"scaled", false, true, false, 0, 0, 2, {{-35, 15, kG}, {-35, -15, kR}, {35, 5, kB}, {45, 5, 0}, {0, 25, 0}}},
+        {"tiled", false, true, true, 0, 0, 1, {{-15, 5, kG}, {25, 5, kG}, {-25, 5, kB}, {-15, 25, kG}, {-15, 15, kR}}},
+    };
     Picture picture;
-    std::wstring path = file.wstring();
+    Case* now = cases;
     auto* object =
         picture.background<ZxGiImageBackgroundTraits>(kImageBackground, [&](ZxGiImageBackgroundTraits& traits) {
-            traits.setImageFilename(path.c_str());
-            traits.setFitToScreen(true);
-            traits.setFixedAspectRatio(false);
+            traits.setImageFilename(file.wstring().c_str());
+            traits.setFitToScreen(now->fits);
+            traits.setFixedAspectRatio(now->keepsAspect);
+            traits.setUseTiling(now->tiles);
+            traits.setXOffset(now->offsetX);
+            traits.setYOffset(now->offsetY);
+            traits.setXScale(now->scale);
+            traits.setYScale(now->scale);
         });
     picture.view->setBackground(object->objectId());
-    picture.draw();
-    EXPECT_EQ(picture.at(-45, 0), 0xFF0000u);
-    EXPECT_EQ(picture.at(45, 0), 0x0000FFu);
-    path += L".missing";
-    object->changed();
-    picture.draw();
-    EXPECT_EQ(picture.at(0, 0), 0u);
+    for (Case& each : cases) {
+        now = &each;
+        object->changed();
+        picture.draw();
+        for (const auto& [x, y, color] : each.pixels)
+            EXPECT_EQ(picture.at(x, y), color) << each.name << ' ' << x << ' ' << y;
+    }
     std::filesystem::remove(file);
 }
 
+TEST(Backgrounds, blackAndWhiteChangeWithWhatShows) {
+    const auto image = [](ZxGiImageBackgroundTraits& traits) { traits.setImageFilename(L"/missing.png"); };
+    const auto gradient = [](ZxGiGradientBackgroundTraits& traits) {
+        traits.setColorTop(ZxCmEntityColor(0xC2FFFFFF));
+        traits.setColorBottom(ZxCmEntityColor(0xC2C0C0C0));
+    };
+    for (const uint32_t device : {0xFF000000u, 0xFFFFFFFFu}) {
+        Picture picture;
+        picture.device->setBackgroundColor(device);
+        picture.db.addEntity([](ZxGiWorldDraw& draw) {
+            draw.subEntityTraits().setColor(7);
+            const ZxGePoint3d line[] = {{-40, 0, 0}, {40, 0, 0}};
+            draw.geometry().polylineWithNormal(2, line, nullptr, -1);
+            return true;
+        });
+        // A file that is missing leaves the device's colour.
+        picture.view->setBackground(picture.background<ZxGiImageBackgroundTraits>(kImageBackground, image)->objectId());
+        picture.draw();
+        EXPECT_EQ(picture.at(0, 20), device & 0xFFFFFF);
+        EXPECT_EQ(picture.at(0, 0), ~device & 0xFFFFFF);
+        picture.view->setBackground(
+            picture.background<ZxGiGradientBackgroundTraits>(kGradientBackground, gradient)->objectId());
+        picture.draw();
+        EXPECT_EQ(picture.at(0, 0), 0u);
+    }
+}
+
 TEST(Backgrounds, groundMeetsTheSkyAtTheHorizon) {
+    for (const int mirrorMode : {0, 1}) {
+        Spanlet::global()->config()->mirrorMode = mirrorMode;
+        Picture picture;
+        auto* plane = picture.background<ZxGiGroundPlaneBackgroundTraits>(kGroundPlaneBackground,
+                                                                          [](ZxGiGroundPlaneBackgroundTraits& traits) {
+                                                                              traits.setColor1(kBlue);
+                                                                              traits.setColor2(kBlue);
+                                                                              traits.setColor3(kBlue);
+                                                                              traits.setColor5(kGreen);
+                                                                              traits.setColor6(kGreen);
+                                                                          });
+        picture.view->setBackground(plane->objectId());
+        // The horizon is a quarter below the upper edge when the view goes down by a quarter of its height.
+        struct {
+            double eye;
+            uint32_t upper, middle, lower;
+        } cases[] = {{5, 0x0000FF, 0x0000FF, 0x00FF00}, {30, 0x0000FF, 0x00FF00, 0x00FF00}, {-95, 0xFF, 0xFF, 0xFF}};
+        for (const auto& each : cases) {
+            picture.view->setView({0, -100, each.eye}, {0, 0, 5}, {0, 0, 1}, 100, 100, ZxGsView::kPerspective);
+            picture.draw();
+            EXPECT_EQ(picture.at(0, 45), each.upper) << mirrorMode << ' ' << each.eye;
+            EXPECT_EQ(picture.at(0, 10), each.middle) << mirrorMode << ' ' << each.eye;
+            EXPECT_EQ(picture.at(0, -40), each.lower) << mirrorMode << ' ' << each.eye;
+        }
+    }
+    Spanlet::global()->config()->mirrorMode = 1;
+}
+
+TEST(Backgrounds, imagesThatGiveLightLeaveNothingDark) {
     Picture picture;
-    auto* plane = picture.background<ZxGiGroundPlaneBackgroundTraits>(kGroundPlaneBackground,
-                                                                      [](ZxGiGroundPlaneBackgroundTraits& traits) {
-                                                                          traits.setColor1(kBlue);
-                                                                          traits.setColor2(kBlue);
-                                                                          traits.setColor3(kBlue);
-                                                                          traits.setColor5(kGreen);
-                                                                          traits.setColor6(kGreen);
-                                                                      });
-    picture.view->setBackground(plane->objectId());
-    picture.view->setView({0, -100, 5}, {0, 0, 5}, {0, 0, 1}, 100, 100, ZxGsView::kPerspective);
+    picture.face({{-20, -20, 0}, {20, -20, 0}, {20, 20, 0}, {-20, 20, 0}});
+    auto* behind = picture.background<ZxGiSolidBackgroundTraits>(
+        kSolidBackground, [](ZxGiSolidBackgroundTraits& traits) { traits.setSolidColor(kGreen); });
+    auto* image =
+        picture.background<ZxGiIBLBackgroundTraits>(kImageBasedLightBackground, [&](ZxGiIBLBackgroundTraits& traits) {
+            traits.setEnable(true);
+            traits.setSecondaryBackground(behind->objectId());
+        });
+    picture.view->setBackground(image->objectId());
     picture.draw();
-    EXPECT_EQ(picture.at(0, 40), 0x0000FFu);
-    EXPECT_EQ(picture.at(0, -40), 0x00FF00u);
+    EXPECT_EQ(picture.at(40, 0), 0x00FF00u);
+    const int alone = picture.green(0, 0);
+    EXPECT_GT(alone, 100);
+    picture.light<ZxGiDistantLightTraits>(kDistantLight, [](ZxGiDistantLightTraits& light) {
+        light.setLightDirection({0, 0, -1});
+        light.setIntensity(0.5);
+    });
+    picture.draw();
+    EXPECT_GT(picture.green(0, 0), alone + 30);
+    picture.view->setLightingFlag(true);
+    picture.draw();
+    EXPECT_EQ(picture.green(0, 0), alone);
+}
+
+TEST(Backgrounds, skyIsAboveAndItsGroundBelowTheHorizon) {
+    Picture picture;
+    auto* sky = picture.background<ZxGiSkyBackgroundTraits>(kSkyBackground, [](ZxGiSkyBackgroundTraits& traits) {
+        ZxGiSkyParameters parameters;
+        parameters.groundColor = ZxCmColor(255, 0, 0);
+        traits.setSkyParameters(parameters);
+    });
+    picture.view->setBackground(sky->objectId());
+    picture.view->setView({0, -100, 30}, {0, 0, 5}, {0, 0, 1}, 100, 100, ZxGsView::kPerspective);
+    picture.draw();
+    EXPECT_GT(picture.at(0, 45) & 0xFF, 150u);
+    EXPECT_GT(picture.green(0, 45), 100);
+    EXPECT_EQ(picture.at(0, 10), 0xFF0000u);
+    EXPECT_EQ(picture.at(0, -45), 0xFF0000u);
 }

@@ -1,9 +1,8 @@
 #include "Picture.h"
 
-#include "host/ZxDbViewport.h"
+#include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiLightTraits.h"
-#include "host/ZxGiViewportTraits.h"
 #include "render/Lights.h"
 #include "shading/GsViewLighting.h"
 
@@ -121,18 +120,14 @@ TEST(Lights, viewportBringsItsSunItsLightingAndItsBackground) {
     const ZxDbObject* background = picture.background<ZxGiSolidBackgroundTraits>(
         kSolidBackground, [](auto& traits) { traits.setSolidColor(ZxCmEntityColor(0xC2102030)); });
     bool defaultLights = false;
-    auto viewport = std::make_unique<ZxDbDrawn<ZxDbViewport>>();
-    viewport->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
-        auto& settings = dynamic_cast<ZxGiViewportTraits&>(traits);
+    double brightness = 0, contrast = 0;
+    ZxDbObject* viewportObject = picture.viewport([&](ZxGiViewportTraits& settings) {
         settings.setBackground(background->objectId());
         settings.addLight(sunObject->objectId());
         settings.setDefaultLightingOn(defaultLights);
-        settings.setBrightness(0);
-        settings.setContrast(0);
-        return uint32_t(0);
-    };
-    ZxDbObject* viewportObject = picture.db.add(std::move(viewport), ZxDbObjectId());
-    picture.view->viewport().clientInfo.viewportObjectId = viewportObject->objectId();
+        settings.setBrightness(brightness);
+        settings.setContrast(contrast);
+    });
 
     picture.draw();
     EXPECT_EQ(picture.at(40, 40), 0x102030u);
@@ -146,10 +141,74 @@ TEST(Lights, viewportBringsItsSunItsLightingAndItsBackground) {
     picture.draw();
     EXPECT_NEAR(picture.green(0, 0), 125, 3);
 
+    // Brightness changes all lights, contrast what there is without them.
+    picture.light<ZxGiDistantLightTraits>(kDistantLight, [](ZxGiDistantLightTraits& light) {
+        light.setLightDirection({0, 0, -1});
+        light.setIntensity(0.25);
+    });
+    picture.draw();
+    EXPECT_NEAR(picture.green(0, 0), 125 + 32, 3);
+    brightness = -5;
+    viewportObject->changed();
+    picture.draw();
+    EXPECT_NEAR(picture.green(0, 0), (125 + 32 - 38) / 2 + 38, 3);
+    contrast = 10;
+    viewportObject->changed();
+    picture.draw();
+    EXPECT_NEAR(picture.green(0, 0), (125 + 32 - 38) / 2, 3);
+    brightness = contrast = 0;
+
     defaultLights = true;
     viewportObject->changed();
     picture.draw();
     EXPECT_NEAR(picture.green(0, 0), 125, 3);
+}
+
+TEST(Lights, blocksBringTheirLightsUnlessTheModelLeavesThemOut) {
+    Picture picture;
+    picture.floor();
+    auto* block = picture.db.addBlock(L"Lamp");
+    picture.light<ZxGiSpotLightTraits>(kSpotLight, spotOver(0, 0), {}, block->objectId());
+    picture.db.addEntity([block](ZxGiWorldDraw& draw) {
+        draw.geometry().pushModelTransform(ZxGeMatrix3d::translation({25, 0, 0}));
+        draw.geometry().draw(block);
+        draw.geometry().popModelTransform();
+        return true;
+    });
+    picture.light<ZxGiSpotLightTraits>(kSpotLight, spotOver(-25, 0));
+    picture.draw();
+    EXPECT_GT(picture.green(25, 0), 200);
+    EXPECT_GT(picture.green(-25, 0), 200);
+    EXPECT_LT(picture.green(0, 0), 130);
+    picture.model->setRegenSwitch(0);
+    picture.draw();
+    EXPECT_LT(picture.green(25, 0), 130);
+    EXPECT_GT(picture.green(-25, 0), 200);
+}
+
+TEST(Lights, photometricLightsWeakenWithTheSquareOfTheDistance) {
+    Picture picture;
+    picture.floor();
+    double height = 10;
+    auto* lamp = picture.light<ZxGiPointLightTraits>(kPointLight, [&](ZxGiPointLightTraits& light) {
+        light.setPosition({0, 0, height});
+        light.setPhysicalIntensity(30000);
+        light.setLampColor(1, 0, 0);
+    });
+    picture.model->setViewSwitch(1);
+    for (const bool advanced : {false, true}) {
+        Spanlet::global()->config()->setEntry(L"quor_advancedmaterial", advanced);
+        const auto lightFrom = [&](double z) {
+            height = z;
+            lamp->changed();
+            picture.draw();
+            return int(picture.at(0, 0) >> 16) - picture.green(0, 0);
+        };
+        const int near = lightFrom(10), far = lightFrom(20);
+        EXPECT_GT(far, 5) << advanced;
+        EXPECT_NEAR(near, 4 * far, 6) << advanced;
+    }
+    Spanlet::global()->config()->setEntry(L"quor_advancedmaterial", false);
 }
 
 TEST(Lights, coneMustBeInOrderAndBelowTheWidest) {

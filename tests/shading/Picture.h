@@ -5,8 +5,10 @@
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxDbViewport.h"
 #include "host/ZxGiDrawableTraits.h"
 #include "host/ZxGiSubEntityTraits.h"
+#include "host/ZxGiViewportTraits.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
@@ -26,14 +28,14 @@ public:
 
     explicit Picture(bool threaded = false) : m_kernel(threaded) {
         device = m_kernel->createDevice(&m_window, 0);
-        m_model = m_kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-        m_kernel->setModelForKey(&db, m_model, 0);
+        model = m_kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        m_kernel->setModelForKey(&db, model, 0);
         view = static_cast<GsView*>(m_kernel->createView());
         view->setViewport({0, 0, kSize - 1, kSize - 1});
         device->add(view);
         ZxDbObject* space = nullptr;
         if (zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
-            view->add(space, m_model);
+            view->add(space, model);
             space->close();
         }
         view->setView({0, 0, 100}, {0, 0, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
@@ -42,7 +44,7 @@ public:
     ~Picture() {
         device->erase(view);
         m_kernel->deleteView(view);
-        m_kernel->deleteModel(m_model);
+        m_kernel->deleteModel(model);
         m_kernel->deleteDevice(device);
     }
 
@@ -61,7 +63,8 @@ public:
     void floor() { face({{-50, -50, 0}, {50, -50, 0}, {50, 50, 0}, {-50, 50, 0}}); }
 
     template <typename Traits>
-    ZxDbDrawn<ZxDbLight>* light(uint32_t type, std::function<void(Traits&)> describe, ZxDbObjectId layer = {}) {
+    ZxDbDrawn<ZxDbLight>* light(uint32_t type, std::function<void(Traits&)> describe, ZxDbObjectId layer = {},
+                                ZxDbObjectId block = {}) {
         auto made = std::make_unique<ZxDbDrawn<ZxDbLight>>();
         made->type = type;
         made->onSetAttributes = [entity = made.get(), describe](ZxGiDrawableTraits& traits) {
@@ -73,7 +76,7 @@ public:
             }
             return uint32_t(kEntity);
         };
-        return db.addEntity(std::move(made), layer);
+        return db.addEntity(std::move(made), layer, block);
     }
 
     template <typename Traits>
@@ -85,6 +88,18 @@ public:
             return uint32_t(0);
         };
         return db.add(std::move(made), ZxDbObjectId());
+    }
+
+    /// What the view shows from now on: the settings of a viewport of the drawing.
+    ZxDbObject* viewport(std::function<void(ZxGiViewportTraits&)> describe) {
+        auto made = std::make_unique<ZxDbDrawn<ZxDbViewport>>();
+        made->onSetAttributes = [describe](ZxGiDrawableTraits& traits) {
+            describe(dynamic_cast<ZxGiViewportTraits&>(traits));
+            return uint32_t(0);
+        };
+        ZxDbObject* object = db.add(std::move(made), ZxDbObjectId());
+        view->viewport().clientInfo.viewportObjectId = object->objectId();
+        return object;
     }
 
     void draw() {
@@ -106,11 +121,11 @@ public:
 private:
     GsKernelFixture m_kernel;
     windows::Window m_window{kSize, kSize};
-    ZxGsModel* m_model = nullptr;
     std::vector<uint32_t> m_frame;
 
 public:
     ZxDbDatabase db;
+    ZxGsModel* model = nullptr;
     ZxGsDevice* device = nullptr;
     GsView* view = nullptr;
 };
