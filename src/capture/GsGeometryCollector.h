@@ -175,6 +175,7 @@ public:
     bool polylineInProgress = false; ///< a lightweight polyline, with thickness or without
     bool hasThickness = false;
     bool plinegen = false;
+    bool isFilledArea = false;  ///< the shell drawn now is the inside of a polygon
     bool curvePolyline = false; ///< the next polyline is a whole curve
 
 private:

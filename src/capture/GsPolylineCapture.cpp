@@ -260,7 +260,9 @@ bool GsGeometryCollector::polygon(uint32_t count, const ZxGePoint3d* points) {
         std::vector<int32_t> face(size_t(count) + 1);
         face[0] = int32_t(count);
         std::iota(face.begin() + 1, face.end(), 0);
+        isFilledArea = true;
         const bool stop = shell(count, points, count + 1, face.data(), nullptr, nullptr, nullptr, true);
+        isFilledArea = false;
         // An image has an outline; its area shows in the entity's colour.
         if (!isImage)
             return stop;

@@ -148,7 +148,7 @@ bool GsPrimitiveBatcher::canMerge(Kind kind, const GsDrawable& first, const GsDr
     const uint32_t flagsA = static_cast<const GsTristrip&>(first).tristripFlags;
     const uint32_t flagsB = static_cast<const GsTristrip&>(next).tristripFlags;
     return !(flagsB & (GsTristrip::kHasParameters | GsTristrip::kTextured)) &&
-           ((flagsA ^ flagsB) & (GsTristrip::kWidePolyline | GsTristrip::kWithoutEdges)) == 0;
+           ((flagsA ^ flagsB) & (GsTristrip::kAlwaysFilled | GsTristrip::kWithoutEdges)) == 0;
 }
 
 const KV_Segment_Set_Data& GsPrimitiveBatcher::pointsOf(Kind kind, const GsDrawable& drawable) {

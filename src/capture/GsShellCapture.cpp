@@ -171,8 +171,8 @@ void GsGeometryCollector::addTristrip(KvShellResult& result, std::vector<int64_t
     const GsPtr<GsTristrip> strip(new GsTristrip(result.set, drawFlags));
     if (drawFlags & kNotMerged)
         strip->primitiveFlags |= GsGeometry::kNeverMerged;
-    if (isMesh && widePlineFillMode())
-        strip->tristripFlags |= GsTristrip::kWidePolyline;
+    if (isFilledArea || (isMesh && widePlineFillMode()))
+        strip->tristripFlags |= GsTristrip::kAlwaysFilled;
     if (polylineInProgress || curvePieceKind == kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
     const int64_t marker = entity.currentSelectionMarker();

@@ -73,8 +73,10 @@ bool GsGeometryCollector::polyPolygon(uint32_t count, const uint32_t* positionCo
                 traits().setTrueColor(fillColors[i]);
             if (hasOpacity)
                 traits().setTransparency(fillOpacities[i]);
+            isFilledArea = true;
             shell(uint32_t(all.size()), all.data(), uint32_t(faces.size()), faces.data(), nullptr, nullptr, nullptr,
                   false);
+            isFilledArea = false;
             if (hasOpacity)
                 traits().setTransparency(transparencyBefore);
         }

@@ -102,7 +102,7 @@ GsPtr<GsTristrip> mergeTristrips(const std::vector<GsPtr<GsTristrip>>& tristrips
     merged->selectionFlags = first.selectionFlags;
     merged->selectionWordB = first.selectionWordB;
     merged->selectionWordC = first.selectionWordC;
-    merged->tristripFlags |= first.tristripFlags & (GsTristrip::kWidePolyline | GsTristrip::kWithoutEdges);
+    merged->tristripFlags |= first.tristripFlags & (GsTristrip::kAlwaysFilled | GsTristrip::kWithoutEdges);
     return merged;
 }
 

@@ -10,8 +10,8 @@ public:
     enum TristripFlag : uint32_t {
         kHasParameters = 0x1, ///< texture coordinates of its own
         kColorsPending = 0x2,
-        kTextured = 0x40, ///< texture coordinates have been made
-        kWidePolyline = 0x80,
+        kTextured = 0x40,      ///< texture coordinates have been made
+        kAlwaysFilled = 0x80,  ///< filled polygons and wide polylines: also in styles that hide faces
         kWithoutEdges = 0x100, ///< letters and bands, whatever the visual style shows of faces
     };
 

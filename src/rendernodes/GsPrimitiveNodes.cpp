@@ -62,11 +62,22 @@ AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttri
     return hasNormals ? acquireSurfaceEffect(builder, context, colors) : acquireTexturedSolidEffect(context, colors);
 }
 
-void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, GsAttributeContext& context) {
+/// The edges of a shell, and whether its faces are drawn with them. Null: just the faces.
+AutoPtr<StyleGraph> selectEdgeStyleGraph(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                         const GsTristrip& shell) {
+    const bool isAlwaysFilled = (shell.tristripFlags & GsTristrip::kAlwaysFilled) || context.nodeHasFlag8();
+    if ((shell.tristripFlags & GsTristrip::kWithoutEdges) || (isAlwaysFilled && !context.showsFaces()))
+        return nullptr;
+    return builder.edgeStyles.graphFor(context);
+}
+
+void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, GsAttributeContext& context,
+                          bool hasEdges) {
     applyIntersectionEdgeProperties(target, context);
     applyOccludedEdgeColor(target, context);
     applyRasterizerStateOverride(builder, target, context, context.isWireSolid());
-    if (!context.showsFaces() && !context.nodeHasFlag8())
+    // A pick finds what is drawn.
+    if (!context.showsFaces() && hasEdges)
         target.SetVoidAttachment(GsName::kHiddenFace, 1);
     else if (context.showsFaces() && context.visualStyleData().misc().prop2Mode == 2)
         target.SetVoidAttachment(GsName::kSpecificColor, 1);
@@ -152,9 +163,9 @@ AutoPtr<GeometryNodeDouble> createTristripNode(GsNodeBuilderContext& builder, Gs
     AutoPtr<GeometryNodeDouble> node = newGeometryNodeWithMesh(
         mesh.Get(), context.worldMatrix(), effect.Get(), meshOrigin(shell.segmentSet()), localeStrategyOf(context));
     setNodeStyleId(*node, context);
-    if (!(shell.tristripFlags & GsTristrip::kWithoutEdges))
-        node->Style(builder.edgeStyles.graphFor(context).Get());
-    applyFaceAttachments(builder, *node, context);
+    const AutoPtr<StyleGraph> edges = selectEdgeStyleGraph(builder, context, shell);
+    node->Style(edges.Get());
+    applyFaceAttachments(builder, *node, context, edges);
     node->mFlags |= computeRenderFlags(context, true);
     applyClippingStyleGraph(*node, context);
     setLayerIdAttachment(*node, context.layerId());
@@ -168,12 +179,11 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
         new GsTristripNodeChangePacket(node, owner, mask, localeStrategyOf(context)));
     const AutoPtr<EffectInstance> effect = selectShellEffect(builder, context, shell);
     packet->mesh = buildShellMesh(context, effect.Get(), shell);
+    packet->style = selectEdgeStyleGraph(builder, context, shell);
     if (mask & kAppearance) {
         packet->effect = effect;
-        applyFaceAttachments(builder, packet->attachments, context);
+        applyFaceAttachments(builder, packet->attachments, context, packet->style);
     }
-    if (!(shell.tristripFlags & GsTristrip::kWithoutEdges))
-        packet->style = builder.edgeStyles.graphFor(context);
     fillPacket(*packet, context, node);
     return packet;
 }

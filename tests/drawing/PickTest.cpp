@@ -1,5 +1,8 @@
 #include "drawing/PickFixture.h"
 
+#include "host/ZxDbEntityClasses.h"
+#include "host/ZxGiTextStyle.h"
+
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -47,6 +50,38 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
         draw();
         EXPECT_THAT(entities(point(50, 50, true)), ElementsAre(high, low)) << projection;
     }
+}
+
+TEST_P(Pick, areasAreFilledAndFoundWhereFacesAreHidden) {
+    ZxGiVisualStyle edgesOnly(8);
+    edgesOnly.setTrait(0, 0);
+    edgesOnly.setTrait(7, 2);
+    view->setVisualStyle(edgesOnly);
+    add({}, trueColor(kRed), DrawingFixture::rectangle(10, 10, 30, 30));
+    add({}, trueColor(kRed), [](auto&, auto& geometry) {
+        ZxGiTextStyle style;
+        style.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilySwiss);
+        style.setTextSize(40);
+        geometry.text({36, 10, 0}, {0, 0, 1}, {1, 0, 0}, L"\u2588", -1, true, style);
+    });
+    auto flat = std::make_unique<ScriptedEntity<ZxDbSolid>>();
+    flat->world = {trueColor(kRed), face(70, 10, 90, 30)};
+    db.addEntity(std::move(flat));
+    add({}, trueColor(kRed), face(10, 60, 30, 80));
+    draw();
+    const auto pick = [&](int x, int y) {
+        ZxQorSelectionRequest request;
+        const int32_t rect[] = {x - 1, kSize - y - 1, x + 1, kSize - y + 1};
+        std::copy(std::begin(rect), std::end(rect), request.rect);
+        request.flags[1] = 1;
+        return !select(request, kCrossing).empty();
+    };
+    for (int x : {20, 50, 80}) {
+        EXPECT_EQ(pixel(x, 20), kRed) << x;
+        EXPECT_TRUE(pick(x, 20)) << x;
+    }
+    EXPECT_EQ(pixel(20, 70), kBackground);
+    EXPECT_FALSE(pick(20, 70));
 }
 
 TEST_P(Pick, hiddenLayersAndErasedEntitiesAreNotFound) {
