@@ -146,6 +146,7 @@ private:
                 if (const InParameter* tone = tones->Get(Value(kTones + i)))
                     instance->Parameter(2 + i)->AsTexture(tone->AsTexture());
             instance->Parameter(10)->AsFloatArray(values.data(), static_cast<int>(values.size()));
+            Interpreter.BindDepth(nullptr); // it may have other samples
             Interpreter.BindColor(to);
             StateSetter setter(Interpreter.DrawContext()->VirtualDevice());
             setter.DepthEnable(false);

@@ -207,8 +207,8 @@ void GsPaneSet::draw(GsDrawView& view, float fade) {
     ARenderCamera* camera = view.camera().renderCamera();
     for (const PaneId id : {kMain, kRayTrace})
         if (m_panes[id]->IsEnabled())
-            for (const uint64_t stamp :
-                 {view.camera().stamp(), view.lighting().stamp(), scene.stamp(), GsLayerColorContext::colorStamp()})
+            for (const uint64_t stamp : {view.camera().stamp(), view.lighting().stamp(), scene.stamp(),
+                                         view.frameColors().stamp, GsLayerColorContext::colorStamp()})
                 m_panes[id]->follow(stamp);
 
     for (const AutoPtr<GsGraphicsPane>& pane : m_panes)

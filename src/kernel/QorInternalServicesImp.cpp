@@ -128,9 +128,10 @@ bool QorInternalServicesImp::setWriteDepthBuffer(ZxGsView* view, bool on) {
 }
 
 uint64_t QorInternalServicesImp::swapContextValue(ZxGsView* view, uint64_t value) {
-    const uint64_t before = view ? own(view)->contextValue() : 0;
-    setContextValue(view, value);
-    return before;
+    if (!view)
+        return 0;
+    auto* source = reinterpret_cast<ZxGsContrastRegionSource*>(value);
+    return reinterpret_cast<uint64_t>(own(view)->swapContrastRegionSource(source));
 }
 
 void QorInternalServicesImp::setContextValue(ZxGsView* view, uint64_t value) {

@@ -135,6 +135,28 @@ TEST_P(Scene, screenEffectsComeAndGo) {
     }
 }
 
+TEST_P(Scene, whatLiesOutsideTheContrastRegionIsFilled) {
+    struct : ZxGsContrastRegionSource {
+        void region(ZxGsDCRect& rect, uint8_t rgb[3]) override {
+            rect = {50, 40, 70, 60};
+            std::copy_n(std::array<uint8_t, 3>{255, 0, 0}.begin(), 3, rgb);
+        }
+    } source;
+    QorInternalServices* services = GetQorInternalServicesInstance();
+    const auto given = reinterpret_cast<uint64_t>(static_cast<ZxGsContrastRegionSource*>(&source));
+    EXPECT_EQ(services->swapContextValue(view, given), 0u);
+    for (const ZxGsDCRect& part :
+         {ZxGsDCRect{0, 0, 99, 99}, ZxGsDCRect{40, 20, 99, 79}, ZxGsDCRect{-20, -20, 79, 79}}) {
+        view->setViewport(part);
+        draw();
+        EXPECT_EQ(count(kBackground, 45, 30, 75, 70), 20 * 20) << part.left;
+        EXPECT_EQ(count(kBackground, 50, 40, 69, 59), 20 * 20) << part.left;
+    }
+    EXPECT_EQ(services->swapContextValue(view, 0), given);
+    draw();
+    EXPECT_EQ(count(kRed, 0, 0, 99, 99), 0);
+}
+
 TEST_P(Scene, edgesFollowClippingLayersAndTransparency) {
     ZxGiVisualStyle style(8);
     style.setTrait(7, 2);
