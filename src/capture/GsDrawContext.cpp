@@ -66,6 +66,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     QorViewportDraw viewportDraw(*model, *packet.view());
     worldDraw.node = viewportDraw.node = node.get();
     worldDraw.recordOnly = viewportDraw.recordOnly = true;
+    worldDraw.nesting = viewportDraw.nesting = packet.hasOption(GsRegenPacket::kNested) ? 2 : 1;
 
     bool draws = true;
     if ((packet.requests & GsRegenPacket::kSetAttributes) != 0) {

@@ -12,7 +12,6 @@
 #include "host/ZxGiMapper.h"
 #include "host/ZxGiVertexData.h"
 #include "model/GsHostQueries.h"
-#include "model/GsModel.h"
 #include "twod/GsShellInfoProvider.h"
 #include "twod/buildKvShellData.h"
 #include "view/GsView.h"
@@ -109,10 +108,7 @@ bool GsGeometryCollector::shell(uint32_t count, const ZxGePoint3d* points, uint3
 bool GsGeometryCollector::drawShellSplit(const KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals) {
     QorSubEntityTraitsBase& entity = traits();
     const FaceLook look(shell.faceData);
-    // No material is that of the layer: a null id would leave the last one in force.
-    const ZxDbDatabase* database = model().database();
-    const auto orOfLayer = [&](ZxDbObjectId id) { return id.isNull() && database ? database->byLayerMaterial() : id; };
-    const ZxDbObjectId formerMaterial = orOfLayer(entity.materialId());
+    const ZxDbObjectId formerMaterial = entity.materialId();
     const ZxGiMapper* current = entity.mapper();
     const ZxGiMapper formerMapper = current ? *current : ZxGiMapper::kIdentity;
     ZxDbObjectId material = formerMaterial;
@@ -130,8 +126,8 @@ bool GsGeometryCollector::drawShellSplit(const KvShellSource& shell, const ZxGiE
             ++face;
         } while (at < shell.faceListSize && look.areEqual(first, face));
 
-        if (look.materials && orOfLayer(look.materials[first]) != material)
-            entity.setMaterial(material = orOfLayer(look.materials[first]));
+        if (look.materials && look.materials[first] != material)
+            entity.setMaterial(material = look.materials[first]);
         if (look.mappers && (!current || !(look.mappers[first] == mapper))) {
             mapper = look.mappers[first];
             entity.setMapper(&mapper);

@@ -50,11 +50,13 @@ bool WorldGeometry::symbolWithTransforms(ZxGiSymbol& symbol, uint32_t count, con
 }
 
 bool ViewportGeometry::canDraw(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
+    GsView& view = m_collector.view();
     if (Spanlet::global()->config()->geometrySuppressed || count < least || !points ||
-        GsGlobals::get().pollUserBreak(&m_collector.view()))
+        GsGlobals::get().pollUserBreak(&view))
         return false;
     m_collector.flushOpenFill();
-    return true;
+    // What is recorded shows as soon as its layer does.
+    return m_collector.target() || (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0;
 }
 
 bool ViewportGeometry::drawFigure(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
@@ -63,8 +65,7 @@ bool ViewportGeometry::drawFigure(uint32_t count, const ZxGePoint3d* points, uin
 
 bool ViewportGeometry::drawEye(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
     GsView& view = m_collector.view();
-    if (!canDraw(count, points, least) || GsGlobals::get().pollUserBreak(&view) ||
-        !(view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown))
+    if (!canDraw(count, points, least) || GsGlobals::get().pollUserBreak(&view))
         return false;
     const ZxGeMatrix3d toModel = view.transforms().cachedMatrix(view.parameters()).inverse();
     std::vector<ZxGePoint3d> converted(points, points + count);
@@ -74,9 +75,7 @@ bool ViewportGeometry::drawEye(uint32_t count, const ZxGePoint3d* points, uint32
 }
 
 bool ViewportGeometry::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
-    GsView& view = m_collector.view();
-    if (!canDraw(count, points, least) ||
-        (!m_collector.target() && !(view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown)))
+    if (!canDraw(count, points, least))
         return false;
     m_collector.pushTransform(
         GsPtr<GsViewRelatedAttribute>(new GsPushPositionTransform(GsPushPositionTransform::kDevice, {0, 0, 0})));

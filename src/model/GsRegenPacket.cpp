@@ -91,7 +91,7 @@ GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsView& view) {
         const std::lock_guard lock(regeneration.mutex);
         packet->setOption(GsRegenPacket::kWorldPass, regeneration.worldPass);
         packet->setOption(GsRegenPacket::kViewportPass, regeneration.viewportPass);
-        packet->setOption(GsRegenPacket::kNested, regeneration.nested > 1);
+        packet->setOption(GsRegenPacket::kNested, regeneration.nested > 0);
     }
     if (const GsMarkerOverrideStack* markers = view.traits().markerOverrideStack(false))
         packet->markerOverrides = new GsMarkerOverrideStack(*markers);

@@ -435,8 +435,13 @@ TEST_P(Shapes, entitiesKnowWhereTheyAre) {
     made->world = {trueColor(kRed), script::marker(3), inWorld};
     made->viewport = {trueColor(kGreen), script::marker(4), inEye};
     auto* block = db.addBlock(L"Block");
-    Entity* part = db.addEntity(std::move(made), {}, block->objectId());
+    auto* layer = db.addLayer(L"Layer");
+    layer->setOff(true);
+    Entity* part = db.addEntity(std::move(made), layer->objectId(), block->objectId());
     add({}, script::pushTransform(ZxGeMatrix3d::translation({30, 5, 0})), script::draw(block));
+    draw();
+    EXPECT_EQ(pixel(20, 30), kBackground);
+    layer->setOff(false);
     for (int i = 0; i < 2; ++i) {
         draw();
         EXPECT_EQ(pixel(20, 70), kRed);
