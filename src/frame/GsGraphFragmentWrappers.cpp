@@ -228,6 +228,9 @@ GsMixedGraphFragmentWrapper::GsMixedGraphFragmentWrapper(bool drawOrder, const G
     m_graph->AddGraph(composition.composite->Output(0), false);
     m_graph->Name(GsFragmentsLibrary::graphName(L"MixedGraph", drawOrder, false));
     m_graph->AddKeyword(GsName::SceneDraw);
+    // The pass that finds out whose pixels are whose draws like the others.
+    setFragmentParameterString(*m_graph, GsName::drawAgents, agentChain(GsAgentChain::kFragments, drawOrder));
+    setFragmentParameterBool(*m_graph, GsName::multiThreaded, true);
     if (m_default)
         for (int i = 1; i < m_default->graph()->Outputs()->Count(); ++i)
             m_graph->AddGraph(m_default->graph()->Output(i), false);

@@ -1,6 +1,7 @@
 #include "drawing/DrawingFixture.h"
 
 #include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbGlobals.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxDbViewport.h"
@@ -13,6 +14,7 @@
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiViewportTraits.h"
+#include "host/ZxGiVisualStyleTraits.h"
 #include "host/ZxGsClientViewInfo.h"
 
 #include <numbers>
@@ -133,6 +135,27 @@ TEST_P(Scene, screenEffectsComeAndGo) {
         draw();
         EXPECT_EQ(frame(), before);
     }
+}
+
+TEST_P(Scene, entitiesHaveScreenEffectsOfTheirOwn) {
+    ZxDbGlobals::defaults().setWorkingDatabase(&db);
+    ZxGiVisualStyle tinted;
+    tinted.setTrait(49, true);
+    tinted.setTrait(44, ZxCmColor(255, 128, 0));
+    auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
+    style->attributes = {
+        [&](ZxGiDrawableTraits& traits) { static_cast<ZxGiVisualStyleTraits&>(traits).setStyle(tinted); }};
+    add({}, trueColor(0xFFFFFF), rectangle(10, 10, 50, 50));
+    const auto styled = [id = style->objectId()](ZxGiSubEntityTraits& traits, auto&) { traits.setVisualStyle(id); };
+    Entity* own = add({}, trueColor(0xFFFFFF), styled, rectangle(40, 10, 90, 50, 5));
+    draw();
+    EXPECT_EQ(pixel(20, 30), 0xFFFFFFu);
+    EXPECT_EQ(pixel(45, 30), 0xFF8000u);
+    EXPECT_EQ(pixel(45, 70), kBackground);
+    change(own, [&](Entity& e) { e.world[1] = trueColor(0xFFFFFF); });
+    draw();
+    EXPECT_EQ(pixel(45, 30), 0xFFFFFFu);
+    ZxDbGlobals::defaults().setWorkingDatabase(nullptr);
 }
 
 TEST_P(Scene, whatLiesOutsideTheContrastRegionIsFilled) {

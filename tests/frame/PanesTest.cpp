@@ -113,12 +113,16 @@ TEST(Panes, mixSeveralStylesInOneView) {
     frame.rectangle(Main, 0, 0, 40, 64, 0, kRed);
     frame.rectangle(Main, 20, 0, 64, 64, 10, kGreen)->StyleID(2);
     frame.rectangle(MainOnTop, 0, 50, 64, 64, 20, kBlue);
-    frame.view.panes()->setStyleIdMap(0, {{2, GsVisualStyleEx()}});
+    GsVisualStyleEx tinted;
+    tinted.set(&GsVisualStyleEx::NetData::scene, &GsVisualStyleEx::SceneData::effectFlags,
+               GsVisualStyleEx::kAnyEffect | GsVisualStyleEx::kTint);
+    tinted.setProp44Color(GsColorValue::trueColor(255, 128, 255));
+    frame.view.panes()->setStyleIdMap(0, {{2, tinted}});
     frame.draw();
     EXPECT_EQ(frame.view.panes()->pane(GsPaneSet::kMain)->wrapper()->fragment()->Name()->Text(), L"QUOR_MixedGraph");
     EXPECT_EQ(frame.at(10, 10), kRed);
-    EXPECT_EQ(frame.at(30, 10), kGreen);
-    EXPECT_EQ(frame.at(50, 10), kGreen);
+    EXPECT_EQ(frame.at(30, 10), 0x008000u);
+    EXPECT_EQ(frame.at(50, 10), 0x008000u);
     EXPECT_EQ(frame.at(50, 60), kBlue);
 }
 
