@@ -386,8 +386,11 @@ void GsView::pushDrawState(GsModel* model) {
         m_walk.renditions.push_back(rendition);
         state.rendition = true;
     }
-    if (model->renderType() != ZxGsModel::kSprite && !model->isTransformIdentity()) {
-        pushTransform(toKvMatrix(model->transform()));
+    // A model that has come back to its old place pushes, too: what it shows still stands where it was moved to.
+    if (model->renderType() != ZxGsModel::kSprite && model->transformStamp() != 0) {
+        const KV_Matrix matrix = toKvMatrix(model->transform());
+        pushTransform(matrix);
+        m_traits->bundle().restoreSavedTransform(matrix, model->transformStamp());
         state.transform = true;
     }
     if (model->viewFlag()) {

@@ -187,6 +187,35 @@ TEST_P(View, canBeWrittenToAFile) {
     std::filesystem::remove(path);
 }
 
+TEST_P(View, modelsOfEveryKindShowChangeAndMove) {
+    add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
+    for (auto type :
+         {ZxGsModel::kSprite, ZxGsModel::kDirect, ZxGsModel::kType3, ZxGsModel::kTopDirect, ZxGsModel::kContrast}) {
+        SCOPED_TRACE(int(type));
+        ZxGsModel* own = kernel->createModel(type, nullptr, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        Entity shape;
+        shape.world = {trueColor(kGreen), rectangle(20, 20, 40, 40)};
+        view->add(&shape, own);
+        const auto expect = [&](uint32_t left, uint32_t right, uint32_t above) {
+            draw();
+            EXPECT_EQ(pixel(25, 30), left);
+            EXPECT_EQ(pixel(45, 30), right);
+            EXPECT_EQ(pixel(45, 70), above);
+        };
+        expect(kGreen, kRed, kRed);
+        shape.world = {trueColor(kBlue), rectangle(30, 20, 50, 40)};
+        own->notifyModified(&shape, nullptr, 3);
+        expect(kRed, kBlue, kRed);
+        own->setTransform(ZxGeMatrix3d::translation({0, 40, 0}));
+        expect(kRed, kRed, kBlue);
+        own->setTransform(ZxGeMatrix3d::kIdentity);
+        expect(kRed, kBlue, kRed);
+        view->erase(&shape);
+        expect(kRed, kRed, kRed);
+        kernel->deleteModel(own);
+    }
+}
+
 TEST(OffscreenDevice, showsItsViewsWithoutAnyWindow) {
     GsKernelFixture kernel;
     ZxDbDatabase db;
