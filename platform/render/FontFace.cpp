@@ -162,25 +162,24 @@ public:
 
     std::vector<Placed> Place(const wchar_t* text, int length, bool kerning) override {
         std::lock_guard lock(FontLock());
-        hb_buffer_t* buffer = hb_buffer_create();
         std::vector<std::uint32_t> codes(text, text + length);
-        hb_buffer_add_utf32(buffer, codes.data(), length, 0, length);
-        hb_buffer_guess_segment_properties(buffer);
-        // A character keeps its own place, so that callers can measure and move each.
-        const hb_feature_t features[] = {{HB_TAG('k', 'e', 'r', 'n'), kerning ? 1u : 0u, 0, ~0u},
-                                         {HB_TAG('l', 'i', 'g', 'a'), 0, 0, ~0u}};
-        hb_shape(mShaper, buffer, features, 2);
-        unsigned count = 0;
-        const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
-        const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer, &count);
         std::vector<Placed> placed;
-        const float scale = 1 / static_cast<float>(UnitsPerEm);
-        for (unsigned i = 0; i < count; ++i)
-            placed.push_back({infos[i].codepoint, static_cast<int>(infos[i].cluster),
-                              static_cast<float>(positions[i].x_advance) * scale,
-                              static_cast<float>(positions[i].x_offset) * scale,
-                              static_cast<float>(positions[i].y_offset) * scale});
-        hb_buffer_destroy(buffer);
+        // Each script has its own rules; spaces and the like go with the characters before them.
+        hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
+        const auto scriptAt = [&](int i) {
+            const hb_script_t script = hb_unicode_script(unicode, codes[static_cast<std::size_t>(i)]);
+            return script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED ? HB_SCRIPT_INVALID : script;
+        };
+        for (int start = 0, end = 0; start < length; start = end) {
+            hb_script_t script = scriptAt(start);
+            for (end = start + 1; end < length; ++end)
+                if (const hb_script_t next = scriptAt(end); next != HB_SCRIPT_INVALID && next != script) {
+                    if (script != HB_SCRIPT_INVALID)
+                        break;
+                    script = next;
+                }
+            PlaceRun(codes, start, end - start, kerning, placed);
+        }
         return placed;
     }
 
@@ -190,6 +189,29 @@ public:
     }
 
 private:
+    void PlaceRun(const std::vector<std::uint32_t>& codes, int start, int length, bool kerning,
+                  std::vector<Placed>& placed) {
+        hb_buffer_t* buffer = hb_buffer_create();
+        hb_buffer_add_utf32(buffer, codes.data(), static_cast<int>(codes.size()), static_cast<unsigned>(start), length);
+        hb_buffer_guess_segment_properties(buffer);
+        // Texts come in the order in which they are shown, whatever way their script runs.
+        hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
+        // A character keeps its own place, so that callers can measure and move each.
+        const hb_feature_t features[] = {{HB_TAG('k', 'e', 'r', 'n'), kerning ? 1u : 0u, 0, ~0u},
+                                         {HB_TAG('l', 'i', 'g', 'a'), 0, 0, ~0u}};
+        hb_shape(mShaper, buffer, features, 2);
+        unsigned count = 0;
+        const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
+        const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer, &count);
+        const float scale = 1 / static_cast<float>(UnitsPerEm);
+        for (unsigned i = 0; i < count; ++i)
+            placed.push_back({infos[i].codepoint, static_cast<int>(infos[i].cluster),
+                              static_cast<float>(positions[i].x_advance) * scale,
+                              static_cast<float>(positions[i].x_offset) * scale,
+                              static_cast<float>(positions[i].y_offset) * scale});
+        hb_buffer_destroy(buffer);
+    }
+
     FT_Face mFace;
     hb_font_t* mShaper = nullptr;
     std::unordered_map<std::uint32_t, Shape> mShapes;

@@ -1,11 +1,14 @@
 #include "capture/GsDrawContext.h"
 
 #include "capture/GsMatrixHelpers.h"
+#include "capture/GsGeometryCollector.h"
+#include "capture/GsMarkerOverrideStack.h"
 #include "capture/GsTraitsStack.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "common/GsChangeCounter.h"
+#include "drawables/GsAttributeContainer.h"
 #include "drawables/GsStdContainer.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableTraits.h"
@@ -13,6 +16,7 @@
 #include "model/GsModel.h"
 #include "model/GsNode.h"
 #include "model/GsRegenPacket.h"
+#include "model/GsStdGenericNode.h"
 #include "view/GsView.h"
 
 #include <utility>
@@ -39,6 +43,14 @@ private:
     GsContainer* m_former;
 };
 
+/// What the entity has said about itself before holds again.
+void applyAttributes(const GsStdGenericNode& node, GsView& view) {
+    const GsContainer* attributes = node.worldResults();
+    for (size_t i = 0; attributes && i < attributes->childCount(); ++i)
+        if (GsDrawable* attribute = attributes->childAt(i); attribute && !attribute->isKindOf(GsDrawableType::Light))
+            attribute->draw(view);
+}
+
 } // namespace
 
 void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
@@ -62,16 +74,23 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     GsView& view = *packet.view();
     view.transforms().enter(multiplyKvMatrix(toKvMatrix(packet.modelToWorld), view.parameters().mirrorMatrix()),
                             view.parameters());
+    GsPtr<GsMarkerOverrideStack> formerMarkers = traits.saveMarkerOverrides();
+    traits.restoreMarkerOverrides(packet.markerOverrides);
+    const int32_t formerRolloverOff = walk.rolloverOff;
     QorWorldDraw worldDraw(*model, *packet.view());
     QorViewportDraw viewportDraw(*model, *packet.view());
     worldDraw.node = viewportDraw.node = node.get();
     worldDraw.recordOnly = viewportDraw.recordOnly = true;
     worldDraw.nesting = viewportDraw.nesting = packet.hasOption(GsRegenPacket::kNested) ? 2 : 1;
 
+    if ((packet.requests & GsRegenPacket::kSetAttributes) == 0 && node->isKindOf(GsDrawableType::StdGenericNode))
+        applyAttributes(static_cast<const GsStdGenericNode&>(*node), *packet.view());
     bool draws = true;
     if ((packet.requests & GsRegenPacket::kSetAttributes) != 0) {
         const StreamTarget target(worldDraw, stream.lists[GsRegenStream::kAttributes]);
+        worldDraw.captureTraits().describesEntity = true;
         stream.attributeFlags = drawable.setAttributes(worldDraw.traits);
+        worldDraw.captureTraits().describesEntity = false;
         stream.selectionFlags = worldDraw.traits->selectionFlags();
         worldDraw.captureTraits().buildLightsOfCurrentNode(drawable);
         draws = (stream.attributeFlags & (kInvisible | kUsesNesting)) != kInvisible;
@@ -79,14 +98,21 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
             draws && (stream.attributeFlags & (kRegenTypeDependent | kViewIndependentViewportDraw)) != 0;
         draws = draws && !stream.drawsInPlace;
     }
+    traits.keepEntityMaterial();
+    const auto startEntity = [&, attributes = worldDraw.captureTraits().ownValues()](QorDrawState& draw) {
+        if ((packet.requests & GsRegenPacket::kSetAttributes) != 0)
+            draw.collector().startEntity(attributes);
+    };
     bool wantsViewportDraw = draws && (packet.requests & GsRegenPacket::kViewportDraw) != 0;
     if (draws && (packet.requests & GsRegenPacket::kWorldDraw) != 0) {
+        startEntity(worldDraw);
         const StreamTarget target(worldDraw, stream.lists[GsRegenStream::kWorld]);
         worldDraw.setRegenType(packet.regenType);
         wantsViewportDraw = !drawable.worldDraw(&worldDraw);
     }
     stream.hasViewportDraw = wantsViewportDraw;
     if (wantsViewportDraw) {
+        startEntity(viewportDraw);
         const StreamTarget target(viewportDraw, stream.lists[GsRegenStream::kViewport]);
         stream.viewStamp = packet.view()->parameters().stamp();
         // Shaded and plain display of one viewport look different.
@@ -96,6 +122,8 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     }
     view.transforms().leave();
     traits.pop(rendition);
+    traits.restoreMarkerOverrides(std::move(formerMarkers));
+    walk.rolloverOff = formerRolloverOff;
     walk.model = formerModel;
     walk.adapters = formerAdapters;
 }

@@ -3,11 +3,14 @@
 #include "capture/GsTraitsStack.h"
 #include "capture/QorDrawState.h"
 #include "capture/QorSubEntityTraits.h"
+#include "drawables/GsAttributeCache.h"
+#include "drawables/GsAttributeContainer.h"
 #include "drawables/GsContainer.h"
 #include "drawables/GsFill.h"
 #include "host/Spanlet.h"
 #include "host/ZxGiFill.h"
 #include "kernel/GsGlobals.h"
+#include "model/GsStdGenericNode.h"
 #include "view/GsView.h"
 
 GsGeometryCollector::GsGeometryCollector(QorDrawState& draw) : m_draw(draw), m_pending(*this), m_batcher(draw.view) {}
@@ -30,14 +33,20 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
                              std::exchange(m_openTransforms, 0), std::exchange(m_openClips, 0)});
     m_deviation.node = nullptr;
     traits().batcher = &m_batcher;
-    if (std::exchange(m_recordedNode, currentNode()) != currentNode())
-        traits().setOwnValues({});
+    const GsNode* node = currentNode();
+    if (!node || std::exchange(m_startedNode, nullptr) != node) {
+        const GsContainer* attributes = node && node->isKindOf(GsDrawableType::StdGenericNode)
+                                            ? static_cast<const GsStdGenericNode*>(node)->worldResults()
+                                            : nullptr;
+        traits().setOwnValues(attributes ? QorSubEntityTraitsBase::valuesOf(*attributes)
+                                         : QorSubEntityTraitsBase::OwnValues());
+    }
     return former;
 }
 
-void GsGeometryCollector::startEntity(const QorSubEntityTraitsBase& attributes) {
-    m_recordedNode = currentNode();
-    traits().setOwnValues(attributes.ownValues());
+void GsGeometryCollector::startEntity(const GsOwnTraits& attributes) {
+    m_startedNode = currentNode();
+    traits().setOwnValues(attributes);
 }
 
 void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {

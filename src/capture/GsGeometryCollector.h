@@ -36,6 +36,7 @@ class ZxGiRenderBufferDescription;
 class ZxGiSymbol;
 class ZxGiTextStyle;
 class ZxGiVertexData;
+struct GsOwnTraits;
 struct KvShellResult;
 struct ZxGeMatrix2d;
 template <typename T>
@@ -53,8 +54,8 @@ public:
     GsGeometryCollector(const GsGeometryCollector&) = delete;
 
     // Recording
-    /// An entity begins to draw; so far its traits have the values that its attributes gave them.
-    void startEntity(const QorSubEntityTraitsBase& attributes);
+    /// An entity draws next, with the values that its attributes gave. Otherwise they are taken from its node.
+    void startEntity(const GsOwnTraits& attributes);
     /// What is drawn from here on goes into the container; answers the former one.
     GsContainer* setTraitsDrawable(GsContainer* container, bool drawImmediately);
     void restoreTraitsDrawable(GsContainer* previous);
@@ -202,11 +203,12 @@ private:
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
     bool drawShellSplit(const struct KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals);
     bool drawShellTristrip(const KvShellSource& shell, bool autoNormals);
+    bool drawShellByColor(const KvShellSource& shell, bool autoNormals);
     void addTristrip(KvShellResult& result, std::vector<int64_t> triangleMarkers, bool hasNormals, bool isMesh);
     bool widePlineFillMode() const;
 
     QorDrawState& m_draw;
-    const GsNode* m_recordedNode = nullptr; ///< whose entity the traits' values are
+    const GsNode* m_startedNode = nullptr; ///< whose entity has given the traits' values and draws next
     struct Recording {
         bool drawImmediately;
         int openTransforms;

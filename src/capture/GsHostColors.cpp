@@ -30,6 +30,25 @@ void convert(GsColorValue& out, const Color& color) {
 
 void convertEntityColor(GsColorValue& out, const ZxCmEntityColor& color) { convert(out, color); }
 
+ZxCmEntityColor entityColor(const GsColorValue& color) {
+    ZxCmEntityColor result;
+    switch (color.kind) {
+    case GsColorValue::kByBlock:
+        result.setColorMethod(Method::byBlock);
+        break;
+    case GsColorValue::kByLayer:
+        result.setColorMethod(Method::byLayer);
+        break;
+    case GsColorValue::kIndexed:
+        result.setColorIndex(color.index());
+        break;
+    case GsColorValue::kTrueColor:
+        result.setRGB(color.red(), color.green(), color.blue());
+        break;
+    }
+    return result;
+}
+
 void convertCmColor(GsColorValue& out, const ZxCmColor& color) {
     const bool indexed = color.colorMethod() == Method::index;
     if (indexed && color.colorIndex() == 0)

@@ -9,4 +9,5 @@ class ZxCmEntityColor;
 void convertEntityColor(GsColorValue& out, const ZxCmEntityColor& color);
 /// Unlike the packed form, index 0 means by block and 256 by layer.
 void convertCmColor(GsColorValue& out, const ZxCmColor& color);
+ZxCmEntityColor entityColor(const GsColorValue& color);
 void colorValueToCmColor(const GsColorValue& value, ZxCmColor& out);

@@ -40,12 +40,10 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     m_batcher.flushPrimitiveBatch();
     // The nested entity uses the same traits.
     GsNode* const former = currentNode();
-    const GsNode* const formerRecorded = m_recordedNode;
     const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
     if (!m_draw.recordOnly)
         nested->draw(drawnFor);
     traits().setOwnValues(values);
-    m_recordedNode = formerRecorded;
     if (GsContainer* container = target()) {
         enum Flag : uint32_t { kNeedsNoViewportDraw = 0x4 };
         if (!nested->needsViewportDraw())

@@ -54,6 +54,50 @@ struct FaceLook {
     }
 };
 
+/// Where the colours of faces come from. Those of the layer and the block change with them: they can't be fixed now.
+enum ColorSource : uint8_t { kOwnColor, kLayerColor, kBlockColor, kEntityColor, kColorSources };
+
+ColorSource colorSourceOf(const ZxGiFaceData& faces, size_t face) {
+    const auto ofIndex = [](uint16_t index) {
+        return index == 0 ? kBlockColor : index == 256 ? kLayerColor : kOwnColor;
+    };
+    if (faces.colors())
+        return ofIndex(uint16_t(faces.colors()[face]));
+    const ZxCmEntityColor& color = faces.trueColors()[face];
+    switch (color.colorMethod()) {
+    case ZxCmEntityColor::Method::byLayer:
+        return kLayerColor;
+    case ZxCmEntityColor::Method::byBlock:
+        return kBlockColor;
+    case ZxCmEntityColor::Method::current:
+        return kEntityColor;
+    case ZxCmEntityColor::Method::index:
+        return ofIndex(color.colorIndex());
+    default:
+        return kOwnColor;
+    }
+}
+
+/// A run of packed faces as a shell.
+struct PackedShell {
+    ZxGiFaceData faces;
+    ZxGiVertexData vertices;
+    KvShellSource shell;
+
+    PackedShell(const ShellPacker& packer, const ZxGiVertexData* source) {
+        packer.fillFaceData(faces);
+        packer.fillVertexData(vertices);
+        if (source)
+            vertices.setOrientationFlag(source->orientationFlag());
+        shell = {uint32_t(packer.points.size()),
+                 packer.points.data(),
+                 uint32_t(packer.faceList.size()),
+                 packer.faceList.data(),
+                 &faces,
+                 &vertices};
+    }
+};
+
 /// The marker of each triangle, in the order of the strips.
 std::vector<int64_t> markersOfTriangles(const KvShellResult& result) {
     std::vector<int64_t> markers;
@@ -102,7 +146,45 @@ bool GsGeometryCollector::shell(uint32_t count, const ZxGePoint3d* points, uint3
         if (faces < 2 || !areAlike)
             return drawShellSplit(shell, edgeData, autoNormals);
     }
-    return drawShellTristrip(shell, autoNormals);
+    return drawShellByColor(shell, autoNormals);
+}
+
+bool GsGeometryCollector::drawShellByColor(const KvShellSource& shell, bool autoNormals) {
+    const ZxGiFaceData* faces = shell.faceData;
+    QorSubEntityTraitsBase& entity = traits();
+    const GsOwnTraits own = entity.ownValues();
+    // Layers of single faces have colours of their own.
+    const bool isPlain = !faces || faces->layerIds() || !faces->colors() == !faces->trueColors() ||
+                         own.color.kind == GsColorValue::kNone;
+    uint32_t sources = 0;
+    size_t count = 0;
+    for (uint32_t at = 0; !isPlain && at < shell.faceListSize; at = nextFace(shell, at))
+        sources |= 1u << colorSourceOf(*faces, count++);
+    if (sources <= 1u << kOwnColor)
+        return drawShellTristrip(shell, autoNormals);
+
+    bool stop = false;
+    for (int source = 0; source < kColorSources; ++source) {
+        if (!(sources & 1u << source))
+            continue;
+        ShellPacker packer(int32_t(shell.pointCount), int32_t(shell.faceListSize));
+        for (size_t face = 0; face < count; ++face)
+            if (colorSourceOf(*faces, face) == source)
+                packShellFace(packer, shell.points, shell.faceList, nullptr, faces, shell.vertexData);
+            else
+                skipShellFace(packer, shell.faceList);
+        PackedShell part(packer, shell.vertexData);
+        if (source != kOwnColor) {
+            part.faces.setColors(nullptr);
+            part.faces.setTrueColors(nullptr);
+            entity.setColorValue(source == kLayerColor   ? GsColorValue::byLayer()
+                                 : source == kBlockColor ? GsColorValue::byBlock()
+                                                         : own.color);
+        }
+        stop |= drawShellTristrip(part.shell, autoNormals);
+    }
+    entity.setColorValue(own.color);
+    return stop;
 }
 
 bool GsGeometryCollector::drawShellSplit(const KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals) {
@@ -126,27 +208,18 @@ bool GsGeometryCollector::drawShellSplit(const KvShellSource& shell, const ZxGiE
             ++face;
         } while (at < shell.faceListSize && look.areEqual(first, face));
 
-        if (look.materials && look.materials[first] != material)
-            entity.setMaterial(material = look.materials[first]);
+        // A face without a material has that of the shell.
+        const ZxDbObjectId wanted =
+            look.materials && !look.materials[first].isNull() ? look.materials[first] : formerMaterial;
+        if (wanted != material)
+            entity.setMaterial(material = wanted);
         if (look.mappers && (!current || !(look.mappers[first] == mapper))) {
             mapper = look.mappers[first];
             entity.setMapper(&mapper);
             current = &mapper;
             mapperChanged = true;
         }
-        ZxGiFaceData faceData;
-        ZxGiVertexData vertexData;
-        packer.fillFaceData(faceData);
-        packer.fillVertexData(vertexData);
-        if (shell.vertexData)
-            vertexData.setOrientationFlag(shell.vertexData->orientationFlag());
-        const KvShellSource run{uint32_t(packer.points.size()),
-                                packer.points.data(),
-                                uint32_t(packer.faceList.size()),
-                                packer.faceList.data(),
-                                &faceData,
-                                &vertexData};
-        stop |= drawShellTristrip(run, autoNormals);
+        stop |= drawShellByColor(PackedShell(packer, shell.vertexData).shell, autoNormals);
         packer.reset();
     }
     if (material != formerMaterial)

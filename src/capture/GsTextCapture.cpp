@@ -12,6 +12,8 @@
 #include "host/ZxGiTextStyle.h"
 #include "render/TextLayout.h"
 #include "render/TextUtilities.h"
+#include "twod/itemizeTextScripts.h"
+#include "windows/TextServices.h"
 
 #include <algorithm>
 #include <cmath>
@@ -93,6 +95,9 @@ bool GsGeometryCollector::text(const ZxGePoint3d& position, const ZxGeVector3d& 
 
     if (!(style.loadStyleRec(nullptr) & 1))
         return false;
+    // The renderer places characters as they come.
+    if (std::ranges::any_of(windows::ScriptItemize(string), &windows::ScriptItem::rightToLeft))
+        itemizeTextScripts(string);
     VYR::Text::TextStyle font = renderStyle(style, typeface, bold, italic);
     bool underline = style.isUnderlined(), overline = style.isOverlined();
     std::vector<float> starts;

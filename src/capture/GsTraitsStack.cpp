@@ -171,6 +171,16 @@ GsMarkerOverrideStack* GsTraitsStack::markerOverrideStack(bool create) {
     return m_markers.get();
 }
 
+GsPtr<GsMarkerOverrideStack> GsTraitsStack::saveMarkerOverrides() const {
+    return m_markers && m_markers->size() > 1 ? GsPtr<GsMarkerOverrideStack>(new GsMarkerOverrideStack(*m_markers))
+                                              : nullptr;
+}
+
+void GsTraitsStack::restoreMarkerOverrides(GsPtr<GsMarkerOverrideStack> saved) {
+    if (saved || m_markers)
+        m_markers = std::move(saved);
+}
+
 void GsTraitsStack::copyMaterialToByBlock() {
     GsDrawable* material = bundle().common().material.value;
     if (material && material != bundle().byBlock().byBlockMaterial)
@@ -185,6 +195,8 @@ void GsTraitsStack::copyVisualStyleToByBlock() {
 
 void GsTraitsStack::applyVisualStyle(const GsVisualStyleProps& style, uint64_t stamp) {
     Uncommon& uncommon = bundle().uncommonAttributesForWrite();
+    if (uncommon.attributeStyle.value.misc().viewSwitch5)
+        return;
     updateVisualStyleSlot(uncommon.attributeStyle, style.misc().flags != 0 ? style : uncommon.thirdStyle.value,
                           stampSince(stamp));
 }

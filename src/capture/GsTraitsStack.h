@@ -50,6 +50,7 @@ struct TraitsStateRecord {
     GsStamped<GsNode*> byLayerLinetypeNode;
     GsDrawable* currentDrawable = nullptr;
     uint32_t currentDrawableMode = 2;
+    GsDrawable* entityMaterial = nullptr;
     ZxDbObjectId objectId{};
     bool attachAtOnce = true; ///< off while the parts of a drawable are gathered in its own group
     GsStamped<bool> linetypeGeneration;
@@ -126,11 +127,16 @@ public:
     void setOpenFill(const ZxGiFill* fill);
     GsOpenFill* openFill() noexcept { return m_fill.get(); }
     GsMarkerOverrideStack* markerOverrideStack(bool create);
+    /// What a drawable overrides ends with it: takes the overrides in force (null: none) and brings them back.
+    GsPtr<GsMarkerOverrideStack> saveMarkerOverrides() const;
+    void restoreMarkerOverrides(GsPtr<GsMarkerOverrideStack> saved);
 
     // Attributes
     void copyMaterialToByBlock();
     void copyVisualStyleToByBlock();
-    /// Sets the style unless the present one is locked; a style without a kind is replaced by the base style.
+    /// The entity has said what it is: its material is the one that single parts of it can fall back to.
+    void keepEntityMaterial() { top().entityMaterial = bundle().common().material.value; }
+    /// Sets the style unless the present one is locked; the base style stands in for a style without a kind.
     void applyVisualStyle(const GsVisualStyleProps& style, uint64_t stamp);
     void setCurrentLayer(ZxDbObjectId layer);
 

@@ -8,7 +8,9 @@ class GsLayerNode;
 /// node. Main thread.
 class LayerTraits final : public QorSubEntityTraits {
 public:
-    LayerTraits(GsView& view, GsLayerNode& node) : QorSubEntityTraits(view, nullptr), m_node(node) {}
+    LayerTraits(GsView& view, GsLayerNode& node) : QorSubEntityTraits(view, nullptr), m_node(node) {
+        describesEntity = true;
+    }
 
     void setColor(uint16_t index) override;
     void setTrueColor(const ZxCmEntityColor& color) override;

@@ -105,13 +105,10 @@ void QorSubEntityTraitsBase::setColor(uint16_t index) {
     if (index != m_own.colorIndex)
         flushLinetype();
     m_own.colorIndex = index;
-    GsAttributeCache& cache = GsAttributeCache::get();
-    if (index > 256)
-        return;
-    const GsPtr<GsColorAttribute> color = index == 0     ? cache.colorByBlock
-                                          : index == 256 ? cache.colorByLayer
-                                                         : cache.indexColorAttribute(index);
-    set(*color);
+    if (index <= 256)
+        setColorValue(index == 0     ? GsColorValue::byBlock()
+                      : index == 256 ? GsColorValue::byLayer()
+                                     : GsColorValue::indexed(index));
 }
 
 void QorSubEntityTraitsBase::setTrueColor(const ZxCmEntityColor& color) {
@@ -121,7 +118,39 @@ void QorSubEntityTraitsBase::setTrueColor(const ZxCmEntityColor& color) {
     m_own.trueColor = color;
     GsColorValue value;
     convertEntityColor(value, color);
-    set(*GsAttributeCache::get().colorAttribute(value));
+    setColorValue(value);
+}
+
+void QorSubEntityTraitsBase::setColorValue(const GsColorValue& color) {
+    m_own.color = color;
+    set(*GsAttributeCache::get().colorAttribute(color));
+}
+
+QorSubEntityTraitsBase::OwnValues QorSubEntityTraitsBase::valuesOf(const GsContainer& attributes) {
+    OwnValues values;
+    for (size_t i = 0; i < attributes.childCount(); ++i) {
+        const GsDrawable* attribute = attributes.childAt(i);
+        switch (attribute ? attribute->drawableType() : 0) {
+        case GsDrawableType::ColorAttribute: {
+            values.color = static_cast<const GsColorAttribute*>(attribute)->value();
+            values.colorIndex = values.color.kind == GsColorValue::kByLayer   ? 256
+                                : values.color.kind == GsColorValue::kIndexed ? values.color.index()
+                                                                              : 0;
+            values.trueColor = entityColor(values.color);
+            break;
+        }
+        case GsDrawableType::LineWeight:
+            values.lineWeight = static_cast<const GsLineWeight*>(attribute)->value();
+            break;
+        case GsDrawableType::MaterialNode:
+            values.material = static_cast<const GsNode*>(attribute)->objectId();
+            break;
+        case GsDrawableType::VisualStyleNode:
+            values.visualStyle = static_cast<const GsNode*>(attribute)->objectId();
+            break;
+        }
+    }
+    return values;
 }
 
 void QorSubEntityTraitsBase::setContextualColor(uint32_t color) {
@@ -202,10 +231,26 @@ void QorSubEntityTraitsBase::setNode(GsAttributeNodeKind kind, ZxDbObjectId id) 
         cache.store(kind, id, node.get());
 }
 
+void QorSubEntityTraitsBase::setLayer(ZxDbObjectId id) {
+    if (!id.isNull())
+        m_own.material = {}; // that of the layer holds
+    setNode(kLayerNode, id);
+}
+
+void QorSubEntityTraitsBase::setMaterial(ZxDbObjectId id) {
+    m_own.material = id;
+    setNode(kMaterialNode, id);
+    if (!id.isNull() || describesEntity)
+        return;
+    set(*GsAttributeCache::get().entityMaterial);
+    if (batcher)
+        batcher->forgetAttributes();
+}
+
 void QorSubEntityTraitsBase::setVisualStyle(ZxDbObjectId id) {
     m_own.visualStyle = id;
     if (id.isNull())
-        applyAttributeNode(*GsAttributeCache::get().defaultVisualStyle);
+        applyAttributeNode(*GsVisualStyleNode::defaultNode());
     else
         setNode(kVisualStyleNode, id);
 }
@@ -217,11 +262,17 @@ ZxDbObjectId QorSubEntityTraitsBase::layerId() const {
 
 ZxDbObjectId QorSubEntityTraitsBase::lineTypeId() const {
     const TraitsStateRecord& state = m_view.traits().top();
-    const GsNode* linetype = state.linetypeNode.value;
-    return linetype ? linetype->objectId() : state.objectId; // continuous lines need no node
+    if (const GsNode* linetype = state.linetypeNode.value)
+        return linetype->objectId();
+    // Continuous lines need no node.
+    const ZxDbDatabase* database = m_view.walk().model ? m_view.walk().model->database() : nullptr;
+    return state.objectId.isNull() && database ? database->continuousLinetype() : state.objectId;
 }
 
 ZxDbObjectId QorSubEntityTraitsBase::materialId() const {
+    // Styles that don't show materials keep none in the state.
+    if (!m_own.material.isNull())
+        return m_own.material;
     const GsDrawable* material = m_view.traits().bundle().common().material.value;
     return material && material->isKindOf(GsDrawableType::MaterialNode)
                ? static_cast<const GsNode*>(material)->objectId()
@@ -255,6 +306,8 @@ uint32_t QorSubEntityTraitsBase::linePattern() const {
 }
 
 void QorSubEntityTraitsBase::setFillType(uint32_t type) {
+    if (describesEntity) // what it draws anew for each view must find it, too
+        return set(*makeAttribute<GsFillType>(type));
     m_view.traits().bundle().setUncommon(&Uncommon::fillType, type, GsChangeCounter::next());
 }
 uint32_t QorSubEntityTraitsBase::fillType() const { return m_view.traits().bundle().uncommon().fillType.value; }

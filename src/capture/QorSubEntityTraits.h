@@ -1,6 +1,7 @@
 #pragma once
 
 #include "capture/GsAttributeNodeCache.h"
+#include "common/GsColorValue.h"
 #include "drawables/GsDrawable.h"
 #include "host/ZxGiDrawableTraits.h"
 
@@ -13,6 +14,22 @@ class GsView;
 class QorDrawState;
 class ZxGiMapper;
 
+/// What traits keep besides the view's attribute state. Every entity starts with what it says about itself.
+struct GsOwnTraits {
+    GsColorValue color; ///< as last given, in whatever form
+    uint16_t colorIndex = 0;
+    uint32_t contextualColor = 0;
+    ZxCmEntityColor trueColor;
+    int32_t lineWeight = -3;
+    ZxDbObjectId material, visualStyle, plotStyle;
+    int64_t selectionMarker = 0;
+    int32_t variantValue = 0;
+    bool layerState = false;
+    bool layerSign = false;
+    bool selectionGeom = false;
+    bool hasLight = false;
+};
+
 /// The attributes that an entity sets while it draws for a view. They live in the view's attribute state, where the
 /// getters find them. A change is recorded as an attribute drawable when there is a container to record into; otherwise
 /// it holds at once. Main thread.
@@ -24,7 +41,7 @@ public:
 
     void setColor(uint16_t index) override;
     void setTrueColor(const ZxCmEntityColor& color) override;
-    void setLayer(ZxDbObjectId id) override { setNode(kLayerNode, id); }
+    void setLayer(ZxDbObjectId id) override;
     void setLineType(ZxDbObjectId id) override { setNode(kLinetypeNode, id); }
     void setSelectionMarker(int64_t marker) override;
     void setFillType(uint32_t type) override;
@@ -34,7 +51,8 @@ public:
     void setThickness(double thickness) override;
     void setVisualStyle(ZxDbObjectId id) override;
     void setPlotStyleName(uint32_t type, ZxDbObjectId id) override;
-    void setMaterial(ZxDbObjectId id) override { setNode(kMaterialNode, id); }
+    /// Null: the entity's own again.
+    void setMaterial(ZxDbObjectId id) override;
     void setMapper(const ZxGiMapper* mapper) override;
     void setSectionable(bool on) override;
     Quor::ErrorStatus setDrawFlags(uint32_t flags) override;
@@ -90,28 +108,20 @@ public:
     virtual void setClosedLoop(bool on);
     virtual bool closedLoop() const;
 
-    /// What the view's state doesn't hold. Every entity starts with the defaults.
-    struct OwnValues {
-        uint16_t colorIndex = 0;
-        uint32_t contextualColor = 0;
-        ZxCmEntityColor trueColor;
-        int32_t lineWeight = -3;
-        ZxDbObjectId visualStyle, plotStyle;
-        int64_t selectionMarker = 0;
-        int32_t variantValue = 0;
-        bool layerState = false;
-        bool layerSign = false;
-        bool selectionGeom = false;
-        bool hasLight = false;
-    };
+    using OwnValues = GsOwnTraits;
     const OwnValues& ownValues() const noexcept { return m_own; }
     void setOwnValues(const OwnValues& values) { m_own = values; }
+    /// Those that an entity gave when it said what it is.
+    static OwnValues valuesOf(const GsContainer& attributes);
+    void setColorValue(const GsColorValue& color);
 
     GsView& view() const noexcept { return m_view; }
     /// Of the collector that records what the entity draws; null when none does.
     GsPrimitiveBatcher* batcher = nullptr;
     /// Off: changes hold at once, whatever there is to record into.
     bool recording = true;
+    /// The entity says what it is; it draws later. What it leaves open its layer gives.
+    bool describesEntity = false;
     /// The current layer gives its attributes to what lies on it.
     bool layerState() const noexcept { return m_own.layerState; }
     bool layerSign() const noexcept { return m_own.layerSign; }

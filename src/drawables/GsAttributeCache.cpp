@@ -37,14 +37,17 @@ GsAttributeCache::GsAttributeCache()
       white(new GsColorAttribute(GsColorValue::trueColor(255, 255, 255))), lightSwitch(makeSwitch<GsLightSwitch>()),
       sectionable(makeSwitch<GsSectionableAttribute>()), rolloverSwitch(makeSwitch<GsRolloverHighlightSwitch>()),
       elaborateLinetype(makeSwitch<GsElaborateLinetypeWithVYR>()),
-      linetypeGeneration(makeSwitch<GsLinetypeGeneration>()), closedLoop(makeSwitch<GsClosedLoop>()),
-      selectionFlags{new GsSelectionFlagsAttribute(0), new GsSelectionFlagsAttribute(1)},
+      linetypeGeneration(makeSwitch<GsLinetypeGeneration>()),
+      closedLoop(makeSwitch<GsClosedLoop>()), selectionFlags{new GsSelectionFlagsAttribute(0),
+                                                             new GsSelectionFlagsAttribute(1)},
       defaultVisualStyle(makeDefaultVisualStyle()), nullMapper(new GsNullMapper()),
-      popMarker(new GsPopOverrideGsMarker()), clearMarker(new GsClearOverrideGsMarker()),
-      popTransform(new GsPopTransform()), plotByLayer(new GsPlotAttribute({GsPlotStyleSource::kByLayer})),
+      entityMaterial(new GsEntityMaterial()), popMarker(new GsPopOverrideGsMarker()),
+      clearMarker(new GsClearOverrideGsMarker()), popTransform(new GsPopTransform()),
+      plotByLayer(new GsPlotAttribute({GsPlotStyleSource::kByLayer})),
       plotByBlock(new GsPlotAttribute({GsPlotStyleSource::kByBlock})),
-      plotByColorIndex(new GsPlotAttribute({GsPlotStyleSource::kByColorIndex})), viewportScale(new GsViewportScale(0.0)),
-      m_shadows{new GsShadowAttribute(0), new GsShadowAttribute(1), new GsShadowAttribute(2), new GsShadowAttribute(3)},
+      plotByColorIndex(new GsPlotAttribute({GsPlotStyleSource::kByColorIndex})),
+      viewportScale(new GsViewportScale(0.0)), m_shadows{new GsShadowAttribute(0), new GsShadowAttribute(1),
+                                                         new GsShadowAttribute(2), new GsShadowAttribute(3)},
       m_defaultWeight(new GsLineWeight(GsLineWeightValue::kDefault)),
       m_weightByLayer(new GsLineWeight(GsLineWeightValue::kByLayer)),
       m_weightByBlock(new GsLineWeight(GsLineWeightValue::kByBlock)), m_unitScale(new GsLinetypeScale(1.0)),
@@ -135,8 +138,7 @@ GsPtr<GsColorPalette> GsAttributeCache::colorPalette(const uint32_t* colors, int
     const std::lock_guard lock(m_paletteLock);
     const auto same = [](uint32_t a, uint32_t b) { return ((a ^ b) & 0xFFFFFF) == 0; };
     for (const auto& palette : m_palettes)
-        if (palette->count == count &&
-            (count < 1 || std::equal(colors, colors + count, palette->colors.begin(), same)))
+        if (palette->count == count && (count < 1 || std::equal(colors, colors + count, palette->colors.begin(), same)))
             return palette;
     return m_palettes.emplace_back(new GsColorPalette(colors, count));
 }

@@ -54,6 +54,7 @@ public:
     const std::array<GsPtr<GsSelectionFlagsAttribute>, 2> selectionFlags;
     const GsPtr<GsVisualStyleAttribute> defaultVisualStyle;
     const GsPtr<GsNullMapper> nullMapper;
+    const GsPtr<GsEntityMaterial> entityMaterial;
     const GsPtr<GsPopOverrideGsMarker> popMarker;
     const GsPtr<GsClearOverrideGsMarker> clearMarker;
     const GsPtr<GsPopTransform> popTransform;

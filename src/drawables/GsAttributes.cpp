@@ -56,10 +56,10 @@ struct Walk {
 void applyColor(GsView& view, const GsColorValue& given, uint64_t stamp, bool colorToo) {
     GsAttributeBundle& bundle = view.traits().bundle();
     Resolved<GsColorValue> color{given, stamp};
-    if (given.kind >= GsColorValue::kByLayer && given.kind <= GsColorValue::kTrueColor)
-        bundle.setCommon(&Common::colorMethod, given.kind);
     if (color.value.kind == GsColorValue::kByBlock)
         color.follow(bundle.common().byBlockColor);
+    if (color.value.kind >= GsColorValue::kByLayer && color.value.kind <= GsColorValue::kTrueColor)
+        bundle.setCommon(&Common::colorMethod, color.value.kind);
     if (color.value.kind == GsColorValue::kByLayer)
         color.follow(bundle.common().byLayerColor);
     if (!colorToo)
@@ -200,6 +200,16 @@ void GsNullMapper::draw(GsView& view) {
     GsAttributeBundle& bundle = view.traits().bundle();
     if (bundle.uncommon().mapper != bundle.byBlock().mapper)
         bundle.uncommonAttributesForWrite().mapper = bundle.byBlock().mapper;
+}
+
+void GsFillType::draw(GsView& view) { Walk(view).set(&Uncommon::fillType, m_value); }
+
+void GsEntityMaterial::draw(GsView& view) {
+    const Walk walk(view);
+    GsDrawable* material = walk.traits.top().entityMaterial;
+    walk.bundle.setCommon(&Common::material, material, walk.stamp);
+    if (material)
+        material->draw(view);
 }
 
 void GsDrawFlagsAttribute::draw(GsView& view) {

@@ -92,6 +92,13 @@ public:
     bool isEqual(const GsDrawable* other) const override;
 };
 
+/// Whether polygons and the like are filled.
+class GsFillType final : public GsValueAttribute<uint32_t, GsDrawableType::Attribute> {
+public:
+    using GsValueAttribute::GsValueAttribute;
+    void draw(GsView& view) override;
+};
+
 /// Also switches the collection of an open fill's boundaries on and off.
 class GsDrawFlagsAttribute final : public GsValueAttribute<uint32_t, GsDrawableType::DrawFlagsAttribute> {
 public:
@@ -153,6 +160,12 @@ public:
 
 /// Back to the mapper that things drawn by block have.
 class GsNullMapper final : public GsAttribute {
+public:
+    void draw(GsView& view) override;
+};
+
+/// Back to the material that the entity itself has, after parts of it had others.
+class GsEntityMaterial final : public GsAttribute {
 public:
     void draw(GsView& view) override;
 };

@@ -15,6 +15,11 @@
 #include <cmath>
 
 GsLineAttributes::GsLineAttributes(const ZxGiLineAttributes& other) : m_word(0) {
+    // Plot styles have more weights than the host: its weight wouldn't lead back to the same index.
+    if (const auto* own = dynamic_cast<const GsLineAttributes*>(&other)) {
+        m_word = own->m_word;
+        return;
+    }
     setLineWeight(other.lineWeight());
     setStyle1(other.style1());
     setStyle2(other.style2());
@@ -153,8 +158,7 @@ const GsPlotStyleAttributes* resolvePlotStyle(GsView& view, GsPlotStyleSource& s
     }
     if (policy == 2 || policy == 3) {
         style->useObjectColor = false;
-        const auto grey =
-            uint8_t(color.blue() * 114 / 1000 + color.red() * 299 / 1000 + color.green() * 587 / 1000);
+        const auto grey = uint8_t(color.blue() * 114 / 1000 + color.red() * 299 / 1000 + color.green() * 587 / 1000);
         color.setRGB(grey, grey, grey);
     }
     const int screening = record->screening;

@@ -55,7 +55,7 @@ public:
         uint32_t prop11Pattern = 0;
         uint32_t prop22Value = 0;
         std::array<uint8_t, 4> viewSwitches = {0, 0, 1, 1};
-        uint8_t viewSwitch5 = 0;
+        uint8_t viewSwitch5 = 0; ///< locked: no other style takes its place
         uint32_t prop58Value = 0;
         float prop59Value = 20.0f;
         float prop60Value = 0.0f;

@@ -69,11 +69,13 @@ constexpr uint32_t kMadeForOneDraw = 0x80;
 /// Records what the drawable says about itself into the container.
 uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
     QorSubEntityTraits traits(draw.view, &results);
+    traits.describesEntity = true;
     ZxGiDrawableTraits* former = std::exchange(draw.traits, &traits);
     const uint32_t flags = drawable.setAttributes(&traits);
     draw.traits = former;
+    traits.describesEntity = false;
     traits.buildLightsOfCurrentNode(drawable);
-    draw.collector().startEntity(traits);
+    draw.collector().startEntity(traits.ownValues());
     return flags;
 }
 
@@ -188,6 +190,7 @@ void GsStdGenericNode::drawWorldResults(GsView& view) {
     using Common = GsAttributeBundle::CommonAttributes;
     if (worldResults())
         worldResults()->drawChildren(view, this);
+    view.traits().keepEntityMaterial();
     // On a layer that isn't shown the node's own geometry is hidden; nested nodes may lie on others.
     GsTraitsStack& traits = view.traits();
     const Common& common = traits.bundle().common();

@@ -1,5 +1,6 @@
 #include "model/GsNodeDrawScope.h"
 
+#include "capture/GsMarkerOverrideStack.h"
 #include "capture/GsTraitsStack.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
@@ -12,7 +13,8 @@
 #include <utility>
 
 GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsView& view)
-    : m_node(&node), m_view(view), m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
+    : m_node(&node), m_view(view), m_formerMarkers(view.traits().saveMarkerOverrides()),
+      m_formerRolloverOff(view.walk().rolloverOff), m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
     node.setFlag2(GsNodeFlag2::kDrawing);
     view.traits().pushChildInstance(&node);
     if (const ViewWorldDrawPair* adapters = view.walk().adapters) {
@@ -30,6 +32,8 @@ GsNodeDrawScope::~GsNodeDrawScope() {
     if (GsNodeInstance* instance = traits.currentInstance(); instance && instance->node() == m_node.get())
         instance->attachDeferredLeaves(nullptr);
     popTraitsState(m_view);
+    traits.restoreMarkerOverrides(std::move(m_formerMarkers));
+    m_view.walk().rolloverOff = m_formerRolloverOff;
     if (const ViewWorldDrawPair* adapters = m_view.walk().adapters)
         adapters->worldDraw->node = adapters->viewportDraw->node = m_formerNode;
     traits.popChildInstance();

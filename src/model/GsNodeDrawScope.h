@@ -6,6 +6,7 @@
 #include <cstdint>
 
 class GsDrawable;
+class GsMarkerOverrideStack;
 class GsNode;
 class GsStdGenericNode;
 class GsView;
@@ -28,6 +29,8 @@ private:
     GsPtr<GsStdGenericNode> m_node;
     GsView& m_view;
     GsNode* m_formerNode = nullptr; // of the adapters
+    GsPtr<GsMarkerOverrideStack> m_formerMarkers;
+    int32_t m_formerRolloverOff;
     bool m_outermost;
     bool m_entity = false;
 };

@@ -51,7 +51,10 @@ bool readExtLineStyleDef(const GsGeometryCollector& collector) {
     if (!collector.view().walk().model)
         return false;
     const QorSubEntityTraitsBase& traits = collector.traits();
-    return std::abs(traits.thickness()) > ZxGeContext::gTol.equalPoint || hasExtLineStyleDef(traits.lineTypeId());
+    if (std::abs(traits.thickness()) > ZxGeContext::gTol.equalPoint)
+        return true;
+    const GsNode* linetype = collector.view().traits().top().linetypeNode.value; // none: continuous
+    return linetype && hasExtLineStyleDef(linetype->objectId());
 }
 
 bool PendingLinetypePolyline::Settings::matches(const Settings& other) const {

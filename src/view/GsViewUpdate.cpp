@@ -587,6 +587,17 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
     if (!m_mainModel)
         return;
     m_walk.model = m_mainModel;
+    // What names no style of its own shows the view's.
+    const auto keepBaseStyle = [this] {
+        GsAttributeBundle& bundle = m_traits->bundle();
+        const GsAttributeBundle::UncommonAttributes& held = bundle.uncommon();
+        if (held.thirdStyle.value.isEqual(held.attributeStyle) &&
+            held.extendedStyles[2].value.isEqual(held.extendedStyles[0]))
+            return;
+        GsAttributeBundle::UncommonAttributes& attributes = bundle.uncommonAttributesForWrite();
+        attributes.thirdStyle = attributes.attributeStyle;
+        attributes.extendedStyles[2] = attributes.extendedStyles[0];
+    };
     const GsViewportNode* node = m_viewport.viewportNode();
     if (!node || !node->visualStyleNode()) {
         GsAttributeBundle& bundle = m_traits->bundle();
@@ -614,8 +625,10 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
             apply(standard, m_visualStyleStamp);
         }
     }
+    keepBaseStyle();
     m_viewport.drawViewportNode(*this);
     m_viewport.drawViewportBackground(*this);
+    keepBaseStyle();
     if (GsDrawThread* thread = drawThread(); thread && m_drawView) {
         const GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommon();
         GsVisualStyle style;

@@ -1,9 +1,11 @@
 #include "Picture.h"
+#include "capture/GsLightTraits.h"
 
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiLightTraits.h"
 #include "render/Lights.h"
+#include "shading/GsLight.h"
 #include "shading/GsViewLighting.h"
 
 namespace {
@@ -223,6 +225,22 @@ TEST(Lights, coneMustBeInOrderAndBelowTheWidest) {
     picture.draw();
     EXPECT_EQ(answers, (std::vector<bool>{true, false, false, false}));
     EXPECT_DOUBLE_EQ(hotspot, 0.4);
+}
+
+TEST(Lights, aDirectionHoldsWhereverTheLightIsPut) {
+    const auto traits = GsLightTraits::create(kSpotLight);
+    auto& spot = dynamic_cast<ZxGiSpotLightTraits&>(traits->traits());
+    const auto aim = [&] { return static_cast<GsSpotLight&>(traits->light()).aim(); };
+    spot.setTargetLocation({5, 0, 0});
+    ZxGiShadowParameters direction;
+    direction.extendedShape = 255;
+    direction.extendedRadius = -2;
+    spot.setShadowParameters(direction);
+    spot.setPosition({50, 50, 9});
+    EXPECT_EQ(aim(), ZxGeVector3d(0, 0, -1));
+    EXPECT_TRUE(spot.targetLocation().isEqualTo({5, 0, 0}));
+    spot.setTargetLocation({50, 50, 4});
+    EXPECT_EQ(aim(), ZxGeVector3d(0, 0, -5));
 }
 
 TEST(ViewLighting, brightnessScalesAndStaysWithinItsEnds) {

@@ -1,0 +1,143 @@
+#include "drawing/PickFixture.h"
+
+#include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxGiFaceData.h"
+#include "host/ZxGiTextStyle.h"
+#include "host/ZxGiVisualStyleTraits.h"
+
+namespace {
+
+using Traits = ZxGiSubEntityTraits;
+
+struct TraitsOfEntities : PickFixture {
+    /// Two squares side by side, left and right of x = 50, as one shell.
+    static auto twoFaces(double y, std::function<void(ZxGiFaceData&)> describe) {
+        return [=](Traits&, auto& geometry) {
+            const ZxGePoint3d points[] = {{10, y, 0},      {50, y, 0},      {90, y, 0},
+                                          {10, y + 20, 0}, {50, y + 20, 0}, {90, y + 20, 0}};
+            const int32_t faces[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+            ZxGiFaceData data;
+            describe(data);
+            geometry.shell(6, points, 10, faces, nullptr, &data, nullptr, nullptr, true);
+        };
+    }
+};
+
+} // namespace
+
+TEST_P(TraitsOfEntities, facesFollowTheirLayerAndBlock) {
+    static const ZxCmEntityColor colors[] = {ZxCmEntityColor(0xC0000000), ZxCmEntityColor(0xC1000000)};
+    static const int16_t indices[] = {256, 0};
+    auto* layer = db.addLayer(L"Parts", ZxCmEntityColor(0xC2000000 | kGreen));
+    auto* block = db.addBlock(L"Part");
+    auto part = std::make_unique<Entity>();
+    part->world = {twoFaces(10, [](auto& data) { data.setTrueColors(colors); }),
+                   twoFaces(40, [](auto& data) { data.setColors(indices); }),
+                   DrawingFixture::rectangle(10, 70, 90, 75)};
+    part->setColor(ZxCmEntityColor(0xC2FFFF00));
+    db.addEntity(std::move(part), layer->objectId(), block->objectId());
+    Entity* reference = add({}, trueColor(kRed), script::draw(block));
+    const auto check = [&](uint32_t ofLayer, uint32_t ofBlock) {
+        draw();
+        for (int y : {20, 50}) {
+            EXPECT_EQ(pixel(30, y), ofLayer) << y;
+            EXPECT_EQ(pixel(70, y), ofBlock) << y;
+        }
+        EXPECT_EQ(pixel(50, 72), 0xFFFF00u) << "the entity's own again";
+    };
+    check(kGreen, kRed);
+    layer->setColor(ZxCmEntityColor(0xC2000000 | kBlue));
+    check(kBlue, kRed);
+    change(reference, [&](Entity& entity) { entity.world = {trueColor(0xFF00FF), script::draw(block)}; });
+    check(kBlue, 0xFF00FF);
+}
+
+TEST_P(TraitsOfEntities, overriddenMarkersEndWithTheirEntity) {
+    const auto override = [](Traits& traits, auto&) { traits.pushMarkerOverride(true, 8); };
+    Entity* first = add({}, trueColor(kRed), script::marker(3), override, DrawingFixture::rectangle(10, 10, 40, 90));
+    Entity* second = add({}, trueColor(kGreen), script::marker(5), DrawingFixture::rectangle(60, 10, 90, 90));
+    const auto markerAt = [&](int x) {
+        const std::vector<Hit> hits = point(x, 50);
+        return hits.empty() ? -1 : hits[0].marker;
+    };
+    for (Entity* changed : {first, second, first}) {
+        draw();
+        EXPECT_EQ(markerAt(25), 8);
+        EXPECT_EQ(markerAt(75), 5);
+        change(changed, [](Entity&) {});
+    }
+}
+
+TEST_P(TraitsOfEntities, viewDependentPartsKeepWhatTheEntityIs) {
+    ZxCmEntityColor found;
+    auto entity = std::make_unique<Entity>();
+    entity->flags = kEntity | kViewportDrawPerView;
+    entity->worldComplete = false;
+    entity->setColor(ZxCmEntityColor(0xC2000000 | kGreen));
+    entity->attributes = {[](ZxGiDrawableTraits& traits) { traits.setFillType(kFillNever); }};
+    entity->viewport = {[&](Traits& traits, auto& geometry) {
+        found = traits.trueColor();
+        traits.setTrueColor(ZxCmEntityColor(0xC2000000 | kRed));
+        script::line({10, 10.5, 0}, {90, 10.5, 0})(traits, geometry);
+        traits.setTrueColor(found);
+        script::polygon({{20.5, 20.5, 0}, {80.5, 20.5, 0}, {80.5, 80.5, 0}, {20.5, 80.5, 0}})(traits, geometry);
+    }};
+    db.addEntity(std::move(entity), {});
+    for (double shift : {0, 5, 0}) {
+        SCOPED_TRACE(shift);
+        lookAt({shift, 0, 0});
+        draw();
+        EXPECT_EQ(pixel(50, 10), kRed);
+        EXPECT_EQ(pixel(50, 20), kGreen);
+        EXPECT_EQ(pixel(50, 50), kBackground);
+        EXPECT_EQ(found, ZxCmEntityColor(0xC2000000 | kGreen));
+    }
+}
+
+TEST_P(TraitsOfEntities, stylesAndMaterialsCanBePutBack) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    ZxGiVisualStyle faceless(8);
+    faceless.setTrait(0, 0);
+    faceless.setTrait(7, 2);
+    auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
+    style->attributes = {
+        [&](ZxGiDrawableTraits& traits) { static_cast<ZxGiVisualStyleTraits&>(traits).setStyle(faceless); }};
+    const ZxDbObjectId other = style->objectId();
+    add({}, trueColor(kRed), [=](Traits& traits, auto& geometry) {
+        const ZxDbObjectId former = traits.visualStyle();
+        traits.setVisualStyle(other);
+        face(10, 10, 40, 90)(traits, geometry);
+        traits.setVisualStyle(former);
+        face(60, 10, 90, 90)(traits, geometry);
+    });
+    for (int turn = 0; turn < 2; ++turn) {
+        draw();
+        EXPECT_EQ(pixel(25, 35), kBackground);
+        EXPECT_NE(pixel(75, 35), kBackground);
+        view->invalidate();
+    }
+}
+
+TEST_P(TraitsOfEntities, textsOfBothDirectionsAreShownInReadingOrder) {
+    ZxGiTextStyle letters;
+    letters.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilySwiss);
+    letters.setTextSize(20);
+    const auto shown = [&](const wchar_t* text) {
+        Entity* entity = add({}, trueColor(kRed), [&, text](auto&, auto& geometry) {
+            geometry.text({5, 40, 0}, {0, 0, 1}, {1, 0, 0}, text, -1, false, letters);
+        });
+        draw();
+        const std::vector<uint32_t> picture = frame();
+        db.erase(entity->objectId());
+        return picture;
+    };
+    // A forced direction shows the characters as they stand.
+    const std::vector<uint32_t> expected = shown(L"I\u202D\u05D5\u05D1\u05E9\u202C");
+    EXPECT_EQ(shown(L"I\u05E9\u05D1\u05D5"), expected);
+    EXPECT_NE(shown(L"I"), expected);
+    EXPECT_EQ(shown(L"\u05E9\u05D1\u05D5"), shown(L"\u202D\u05D5\u05D1\u05E9\u202C"));
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, TraitsOfEntities, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
