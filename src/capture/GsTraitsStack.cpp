@@ -222,8 +222,13 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     };
     const bool follows = (mask & kColorFollowsLayer) && common.colorByLayer.value && common.layerId != 0;
     test(kColor, follows ? common.colorByLayer.stamp : common.color.stamp);
+    if (uncommon.layerFade.value < 1 || uncommon.referenceFade.value < 1 ||
+        uncommon.style().value.misc().prop26Value < 1)
+        test(kColor, m_view.frameColors().backgroundStamp);
     test(kLayerState, common.layerState.stamp);
     test(kVisualStyle, uncommon.style().stamp, uncommon.extendedStyle().stamp, m_view.visualStyleStamp());
+    if (uncommon.style().value.hasEdgesInViewColors())
+        test(kVisualStyle, m_view.frameColors().backgroundStamp);
     test(kView, m_view.parameters().stamp());
     if ((mask & kMaterial) && common.material.value) {
         const bool isNode = common.material.value->isKindOf(GsDrawableType::Node);

@@ -185,6 +185,7 @@ public:
 
     struct FrameColors {
         GsViewportBlock::Color background{0xFA, 0x7D, 0xFA, 0xFF};
+        uint64_t backgroundStamp = 0;
         GsStamped<uint32_t> foreground{0xFF000000}; ///< 0xAARRGGBB: black or white, against the background
         GsPtr<GsDrawable> foregroundAttribute;
     };

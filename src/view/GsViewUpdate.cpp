@@ -311,6 +311,8 @@ void GsView::updateFrameColors() {
     if (background == m_colors.background && m_colors.foregroundAttribute)
         return;
     m_colors.background = background;
+    m_colors.backgroundStamp = GsChangeCounter::next();
+    m_pendingUpdate = true; // the walk finds the content that is drawn in these colours, or fades into them
     const bool light = background.red > 128 || background.green > 128 || background.blue > 128;
     const bool changed = m_colors.foreground.set(light ? 0xFF000000 : 0xFFFFFFFF);
     if (changed)

@@ -24,6 +24,58 @@ TEST_P(Picture, colorsComeFromEntityLayerAndBlock) {
     EXPECT_EQ(pixel(15, 25), kBackground);
 }
 
+TEST_P(Picture, contrastingAndFadedColorsFollowTheBackground) {
+    Spanlet::global()->config()->fadeFactor = 0.5;
+    auto* faded = db.addLayer(L"Faded", ZxCmEntityColor(0xC20000FF));
+    faded->values.flags |= ZxDbLayerTableRecord::kFaded;
+    add({}, script::color(7), rectangle(10, 10, 20, 20));
+    add(faded->objectId(), script::color(7), rectangle(30, 10, 40, 20));
+    add(faded->objectId(), trueColor(kRed), rectangle(50, 10, 60, 20));
+    add(faded->objectId(), script::color(256), rectangle(70, 10, 80, 20));
+    // Faces all in colour 7 as the style wants it.
+    ZxGiVisualStyle style(2);
+    for (bool styled : {false, true}) {
+        if (styled) {
+            style.setTrait(0, 1);
+            style.setTrait(2, 3);
+            ZxCmColor seven;
+            seven.setColorIndex(7);
+            style.setTrait(6, seven);
+        }
+        view->setVisualStyle(style);
+        for (uint32_t background : {0x000000u, 0xFFFFFFu}) {
+            device->setBackgroundColor(0xFF000000 | background);
+            draw();
+            const auto expect = [&](int x, uint32_t color) {
+                for (int shift : {0, 8, 16})
+                    EXPECT_NEAR(double(pixel(x, 15) >> shift & 255),
+                                x == 15 ? color >> shift & 255 : ((color >> shift & 255) + (background & 255)) / 2.0, 2)
+                        << x << " on " << background << ", styled " << styled;
+            };
+            const uint32_t contrast = background ^ 0xFFFFFF;
+            expect(15, contrast);
+            expect(35, contrast);
+            expect(55, styled ? contrast : kRed);
+            expect(75, styled ? contrast : kBlue);
+        }
+    }
+    Spanlet::global()->config()->fadeFactor = 1.0;
+}
+
+TEST_P(Picture, patternsStandInForLinetypes) {
+    Entity* entity = add({}, trueColor(kRed), script::line({10, 50.5, 0}, {90, 50.5, 0}));
+    for (uint32_t code : {0, 6}) { // continuous, long dashes
+        change(entity,
+               [=](Entity& e) { e.attributes = {[=](ZxGiDrawableTraits& traits) { traits.setLinePattern(code); }}; });
+        draw();
+        int shown = 0;
+        for (int x = 12; x < 88; ++x)
+            shown += pixel(x, 50) == kRed;
+        EXPECT_EQ(shown == 76, code == 0) << shown;
+        EXPECT_GT(shown, 50);
+    }
+}
+
 TEST_P(Picture, linesLieOnTheirPixels) {
     add({}, trueColor(kRed), script::line({10, 50.5, 0}, {90, 50.5, 0}));
     add({}, trueColor(kGreen), script::line({20.5, 10, 0}, {20.5, 90, 0}));
@@ -38,7 +90,8 @@ TEST_P(Picture, linesLieOnTheirPixels) {
 
 TEST_P(Picture, transparencyLetsThroughWhatLiesBelow) {
     add({}, trueColor(kRed), rectangle(10, 10, 50, 50));
-    add({}, trueColor(kGreen),
+    add(
+        {}, trueColor(kGreen),
         [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); },
         rectangle(30, 30, 70, 70, 1));
     draw();
