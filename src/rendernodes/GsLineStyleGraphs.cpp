@@ -3,6 +3,7 @@
 #include "capture/GsTraitsStack.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "kernel/GsNames.h"
 #include "model/GsLinetypeNode.h"
 #include "render/LineBuffer.h"
 #include "render/LineStyle.h"
@@ -55,8 +56,8 @@ AutoPtr<LineStyle> newLineStyle(const std::vector<double>& dashes, ESymbolWrapMo
     return new LineStyle(std::move(marks), at, mode, mode == WrapScreen);
 }
 
-AutoPtr<StyleGraph> newLineGraph() {
-    AutoPtr<StyleFragment> last;
+/// The first fragment makes the lines; without one the graph gets them.
+AutoPtr<StyleGraph> newLineGraph(AutoPtr<StyleFragment> last = nullptr) {
     for (const wchar_t* name : {L"ToStylizationDataTypeFragment", L"SymbolizationFragment", L"LineWeightFragment"}) {
         AutoPtr<StyleFragment> next = VYR::Objects::ObjModel::Factory().Create<StyleFragment>(Intern(name));
         if (!next)
@@ -105,6 +106,42 @@ AutoPtr<StyleGraph> GsLineStyleGraphs::graphFor(GsAttributeContext& context) {
 AutoPtr<StyleGraph> GsLineStyleGraphs::intersectionGraphFor(GsAttributeContext& context) {
     const auto pattern = linePatternOf(context.intersectionEdgeLinePattern()).dashes;
     return find({.dashes = {pattern.begin(), pattern.end()}, .dashesInPixels = !pattern.empty()});
+}
+
+AutoPtr<StyleGraph> GsLineStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& context) {
+    if (!context.showsHiddenEdges())
+        return nullptr;
+    const GsVisualStyleProps::MiscData& style = context.visualStyleData().misc();
+    const HiddenLook look{
+        .color = context.hasHiddenEdgeColor() ? packColor(context.hiddenEdgeColor(), context.edgeStyleScale()) : 0,
+        .pattern = style.prop11Pattern,
+        .crease = float(style.prop13Angle)};
+    if (const auto known = m_hiddenGraphs.find(look); known != m_hiddenGraphs.end())
+        return known->second;
+    const AutoPtr<StyleFragment> edges =
+        VYR::Objects::ObjModel::Factory().Create<StyleFragment>(GsName::GetEdgeFragment);
+    if (!edges)
+        return nullptr;
+    const bool hasCrease = look.crease < 180;
+    edges->Input(Intern(L"getFeatureEdges"))->AsBool(hasCrease);
+    edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
+    edges->Input(Intern(L"getContours"))->AsBool(context.hasSilhouettes());
+    edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
+    const AutoPtr<StyleGraph> graph = newLineGraph(edges);
+    if (!graph)
+        return nullptr;
+    if (const auto dashes = linePatternOf(look.pattern).dashes; !dashes.empty())
+        graph->Input(StyleParameters::LineStyle)
+            ->AsCountedObject(newLineStyle({dashes.begin(), dashes.end()}, WrapScreen).Get());
+    const AutoPtr<LineStroke> stroke = new LineStroke;
+    stroke->LineColor(look.color);
+    stroke->DeviceWidth(1);
+    graph->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
+    graph->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(look.color != 0);
+    StyleFragment::BuildCacheDependency(graph.Get());
+    if (m_hiddenGraphs.size() >= kMostGraphs)
+        m_hiddenGraphs.clear();
+    return m_hiddenGraphs[look] = graph;
 }
 
 AutoPtr<StyleGraph> GsLineStyleGraphs::find(const Look& look) {

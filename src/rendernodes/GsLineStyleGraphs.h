@@ -20,6 +20,8 @@ public:
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> graphFor(GsAttributeContext& context);
     /// For the lines where faces cut through each other.
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> intersectionGraphFor(GsAttributeContext& context);
+    /// For all edges that something hides, while a view shows them; null when it doesn't.
+    VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> hiddenEdgeGraphFor(GsAttributeContext& context);
 
 private:
     struct Look {
@@ -32,5 +34,13 @@ private:
     };
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> find(const Look& look);
 
+    struct HiddenLook {
+        uint32_t color = 0; ///< 0xAARRGGBB; 0 for that of the edges
+        uint32_t pattern = 0;
+        float crease = 0; ///< least angle between two faces whose edge shows, in degrees
+        auto operator<=>(const HiddenLook&) const = default;
+    };
+
     std::map<Look, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_graphs;
+    std::map<HiddenLook, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_hiddenGraphs;
 };

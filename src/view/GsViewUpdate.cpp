@@ -10,6 +10,7 @@
 #include "drawables/GsPlotStyles.h"
 #include "drawables/GsViewModelEntry.h"
 #include "drawthread/GsDrawCamera.h"
+#include "drawthread/GsDrawSceneStyle.h"
 #include "drawthread/GsDrawThread.h"
 #include "drawthread/GsDrawView.h"
 #include "host/Spanlet.h"
@@ -30,7 +31,10 @@
 #include "model/GsRegenPacket.h"
 #include "model/GsViewportNode.h"
 #include "model/GsVisualStyleNode.h"
+#include "render/StyleGraph.h"
+#include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsChangePacketCollector.h"
+#include "rendernodes/GsNodeBuilderContext.h"
 #include "shading/GsMaterialSet.h"
 #include "shading/GsViewLighting.h"
 #include "threads/GsHighlightThread.h"
@@ -636,6 +640,10 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         GsVisualStyle style;
         style.GsVisualStyleProps::assign(attributes.style());
         thread->setVisualStyle(m_drawView, style, attributes.extendedStyle());
+        GsAttributeContext context(*this);
+        const auto hiddenEdges = nodeBuilderContext(*this).lineStyles.hiddenEdgeGraphFor(context);
+        m_drawView->sceneStyle().edit(
+            [&](GsDrawSceneStyle::Data& data) { data.occludedEdgeStyle = hiddenEdges.Get(); });
     }
     syncDrawCamera(rect);
 }

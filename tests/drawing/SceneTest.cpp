@@ -84,6 +84,24 @@ TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
     EXPECT_GT(green(pixel(30, 30)), 100);
 }
 
+TEST_P(Scene, hiddenEdgesShowInTheirOwnColor) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(10, ZxCmColor(0, 0, 255));
+    add({}, trueColor(kGreen), face(20, 20, 60, 60, 0));
+    add({}, trueColor(kRed), face(40, 10, 80, 80, 10));
+    for (const int faces : {2, 0})
+        for (const int shown : {4, 0}) {
+            style.setTrait(0, faces);
+            style.setTrait(8, shown);
+            view->setVisualStyle(style);
+            draw();
+            const int hidden = count(kBlue, 45, 15, 75, 75), seen = count(kBlue, 0, 0, 35, 99);
+            EXPECT_EQ(hidden > 50, shown != 0) << hidden;
+            EXPECT_EQ(seen, 0);
+        }
+}
+
 TEST_P(Scene, screenEffectsComeAndGo) {
     add({}, trueColor(0x804020), face(20, 20, 80, 60));
     add({}, trueColor(0xFFFFFF), script::line({10, 80.5, 0}, {90, 80.5, 0}));
