@@ -361,10 +361,7 @@ void GsDevice::setFontKerningDisplay(bool on) {
 }
 
 void GsDevice::setLineWeightDisplay(bool on) {
-    if (on != m_lineWeights.display) {
-        m_lineWeights.display = on;
-        m_lineWeights.stamp = GsChangeCounter::next();
-    }
+    m_lineWeights.display = on;
     updateLineWeights();
 }
 
@@ -390,6 +387,7 @@ void GsDevice::updateLineWeights() {
                                                            0.30, 0.35, 0.40, 0.50, 0.53, 0.60, 0.70, 0.80,
                                                            0.90, 1.00, 1.06, 1.20, 1.40, 1.58, 2.00, 2.11};
     const Spanlet::Config& config = *Spanlet::global()->config();
+    const std::array<float, 24> former = m_lineWeightTable;
     if (!m_lineWeights.display) {
         m_lineWeightTable.fill(1);
     } else {
@@ -397,6 +395,9 @@ void GsDevice::updateLineWeights() {
         std::ranges::transform(m_lineWeights.inPixels ? kPixels : kMillimetres, m_lineWeightTable.begin(),
                                [=](float weight) { return float(scale * weight); });
     }
+    if (m_lineWeightTable != former || m_lineWeights.current != config.currentLineWeight)
+        m_lineWeights.stamp = GsChangeCounter::next();
+    m_lineWeights.current = config.currentLineWeight;
     if (GsDrawThread* thread = drawThread())
         thread->syncLineWeightSettings(m_drawDevice, m_lineWeightTable, m_lineWeights.mode, m_lineWeights.display,
                                        ZxGiLineAttrUtils::zxgiLineWeightToIndex(config.currentLineWeight) - 1);

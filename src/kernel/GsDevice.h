@@ -86,13 +86,16 @@ public:
         bool inPixels = true; ///< else in millimetres, times the scale
         double scale = 1.0;
         int32_t mode = 0;
-        uint64_t stamp = 0; ///< of the last change of `display`
+        int32_t current = 0; ///< the host's weight of lines without one
+        uint64_t stamp = 0;  ///< of the last change that lines show
     };
     const LineWeights& lineWeights() const { return m_lineWeights; }
     void setLineWeightDisplay(bool on);
     void setPixelLineWeights(bool on);
     void setLineWeightScale(double scale);
     void setLineWeightMode(int32_t mode);
+    /// After a change of the host's settings for them.
+    void updateLineWeights();
     /// By the host's line-weight index; 0 is "no weight".
     const std::array<float, 24>& lineWeightTable() const { return m_lineWeightTable; }
 
@@ -118,7 +121,6 @@ private:
     void waitForJobs(GsView& view);
     void unlink(GsView& view);
     void releaseDefaultView();
-    void updateLineWeights();
     void refreshViewPalettes();
     void establishPalette(KV_Renderer_Data& renderer);
     void fillPaletteDisplay(KV_Renderer_Data& renderer);

@@ -502,18 +502,20 @@ void GsView::invalidateOnViewChange() {
 
 void GsView::syncDeviceSettings() {
     bool changed = false;
-    if (m_device && m_device->lineWeights().display != m_deviceSettings.lineWeightDisplay) {
-        m_deviceSettings.lineWeightDisplay.set(m_device->lineWeights().display);
-        setInvalid(true);
-        changed = true;
-    }
     const Spanlet::Config& config = *Spanlet::global()->config();
     const double scale = config.pixelLineWeightScale;
     const int32_t weight = config.currentLineWeight;
     if (scale != m_deviceSettings.pixelLineWeightScale || weight != m_deviceSettings.currentLineWeight) {
         m_deviceSettings.pixelLineWeightScale.set(scale);
         m_deviceSettings.currentLineWeight = weight;
+        if (m_device)
+            m_device->updateLineWeights();
         updateLumexWorld();
+    }
+    if (m_device && m_device->lineWeights().stamp > m_deviceSettings.lineWeightDisplay.stamp) {
+        m_deviceSettings.lineWeightDisplay = {m_device->lineWeights().display, m_device->lineWeights().stamp};
+        setInvalid(true);
+        changed = true;
     }
     if (m_contrast.source) {
         ZxGsDCRect rect;

@@ -661,6 +661,27 @@ TEST_P(Shapes, changesOfTraitsShow) {
     expect("dashed", {trueColor(kRed), script::linetype(dashes), line}, 0, 0);
     expect("wide", {trueColor(kGreen), script::linetype(dashes), wide, line}, 0, kGreen);
     expect("wide without gaps", {trueColor(kGreen), wide, line}, kGreen, kGreen);
+    const auto width = [&] {
+        draw();
+        int rows = 0;
+        for (int y = 0; y < kSize; ++y)
+            rows += pixel(15, y) == kGreen;
+        return rows;
+    };
+    const int inPixels = width();
+    GetQorInternalServicesInstance()->setPixelLineWeights(device, false);
+    GetQorInternalServicesInstance()->setLineWeightScale(device, 4);
+    const int scaled = width();
+    GetQorInternalServicesInstance()->setLineWeightScale(device, 10);
+    EXPECT_LT(scaled, inPixels);
+    EXPECT_GT(width(), inPixels);
+    GetQorInternalServicesInstance()->setPixelLineWeights(device, true);
+    EXPECT_EQ(width(), inPixels);
+    expect("default weight", {trueColor(kGreen), [](Traits& t, Geometry&) { t.setLineWeight(-3); }, line}, kGreen, 0);
+    Spanlet::global()->config()->currentLineWeight = 211;
+    EXPECT_EQ(width(), inPixels);
+    Spanlet::global()->config()->currentLineWeight = 25;
+    expect("wide again", {trueColor(kGreen), wide, line}, kGreen, kGreen);
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, false);
     draw();
     EXPECT_EQ(pixel(15, 53), 0u);
