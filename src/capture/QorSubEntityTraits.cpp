@@ -255,6 +255,12 @@ void QorSubEntityTraitsBase::setVisualStyle(ZxDbObjectId id) {
         setNode(kVisualStyleNode, id);
 }
 
+void QorSubEntityTraitsBase::setVisualStyleProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value) {
+    const GsPtr<GsVisualStyleAttribute> change(new GsVisualStyleAttribute);
+    if (change->setProperty(property, operation, value))
+        set(*change);
+}
+
 ZxDbObjectId QorSubEntityTraitsBase::layerId() const {
     const GsNode* layer = m_view.traits().bundle().common().layer.value;
     return layer ? layer->objectId() : ZxDbObjectId(m_view.traits().bundle().common().layerId);
@@ -446,6 +452,12 @@ void QorSubEntityTraitsBase::setClosedLoop(bool on) { set(*GsAttributeCache::get
 bool QorSubEntityTraitsBase::closedLoop() const { return m_view.traits().top().closedLoop.value; }
 
 // Lights
+
+bool QorSubEntityTraitsBase::setLightsOn(bool on) {
+    const bool were = m_view.traits().bundle().uncommon().lightSwitchByte;
+    set(*GsAttributeCache::get().lightSwitch[on]);
+    return were;
+}
 
 void QorSubEntityTraitsBase::addLight(ZxDbObjectId id) { m_own.hasLight = m_own.hasLight || !id.isNull(); }
 

@@ -99,6 +99,10 @@ public:
     /// Of what is drawn next: an override's, or the one set here.
     virtual int64_t currentSelectionMarker() const;
     bool isMarkerOverridden() const;
+    /// Changes one property of the visual style in force.
+    void setVisualStyleProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value);
+    /// Answers whether they were.
+    bool setLightsOn(bool on);
     virtual void setContextualColor(uint32_t color);
     virtual uint32_t contextualColor() const { return m_own.contextualColor; }
     virtual void setElaborateLinetype(bool on);

@@ -7,6 +7,8 @@
 #include "capture/QorWorldDraw.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/ZxArray.h"
+#include "host/ZxGiVariant.h"
+#include "host/ZxGiVisualStyle.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "kernel/GsDevice.h"
 #include "kernel/GsDrawableReactor.h"
@@ -20,6 +22,7 @@
 #include "threads/GsMainThread.h"
 #include "view/GsView.h"
 
+#include <algorithm>
 #include <limits>
 #include <utility>
 
@@ -27,6 +30,11 @@ namespace {
 GsDevice* own(ZxGsDevice* device) { return static_cast<GsDevice*>(device); }
 GsView* own(ZxGsView* view) { return static_cast<GsView*>(view); }
 QorSubEntityTraitsBase* own(ZxGiSubEntityTraits* traits) { return dynamic_cast<QorSubEntityTraitsBase*>(traits); }
+
+void setStyleProperty(ZxGiSubEntityTraits* traits, int32_t property, int32_t operation, const ZxGiVariant& value) {
+    if (QorSubEntityTraitsBase* entity = own(traits))
+        entity->setVisualStyleProperty(uint32_t(property), uint32_t(operation), value);
+}
 
 uint32_t highlightSetting(ZxGsDevice* device, size_t index) {
     return (device ? own(device)->highlightSettings() : GsDevice::HighlightSettings()).values[index];
@@ -102,6 +110,37 @@ bool QorInternalServicesImp::drawPolylinePoints(ZxGiGeometry* geometry, uint32_t
     if (auto* viewport = dynamic_cast<ViewportGeometry*>(geometry))
         return viewport->collector().segmentList(n, points);
     return false;
+}
+
+bool QorInternalServicesImp::setDefaultLightsOn(ZxGiCommonDraw* draw, bool on) {
+    const QorWorldDraw* world = qorWorldDraw(draw);
+    return !world || world->captureTraits().setLightsOn(on);
+}
+
+int32_t QorInternalServicesImp::setVisualStyleColor(ZxGiSubEntityTraits* traits, int32_t property, int32_t operation,
+                                                    double r, double g, double b) {
+    const auto byte = [](double part) { return uint8_t(std::clamp(part, 0.0, 1.0) * 255); };
+    setStyleProperty(traits, property, operation, ZxGiVariant(ZxCmColor(byte(r), byte(g), byte(b))));
+    return 0;
+}
+int32_t QorInternalServicesImp::setVisualStyleDouble(ZxGiSubEntityTraits* traits, int32_t property, int32_t operation,
+                                                     double value) {
+    setStyleProperty(traits, property, operation, ZxGiVariant(value));
+    return 0;
+}
+int32_t QorInternalServicesImp::setVisualStyleInt(ZxGiSubEntityTraits* traits, int32_t property, int32_t operation,
+                                                  int32_t value) {
+    setStyleProperty(traits, property, operation, ZxGiVariant(value));
+    return 0;
+}
+
+int32_t QorInternalServicesImp::copyVisualStyle(ZxGiSubEntityTraits* traits, const ZxGiVisualStyle& style) {
+    if (!traits)
+        return 2;
+    for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
+        if (const int operation = style.operation(property); operation != 0 && operation != -1)
+            setStyleProperty(traits, property, operation, style.trait(property));
+    return 0;
 }
 
 bool QorInternalServicesImp::supportsMarkerOverride(ZxGiSubEntityTraits* traits) { return own(traits) != nullptr; }

@@ -25,6 +25,12 @@ public:
     ZxGsView* viewportDrawContext(ZxGiCommonDraw*) override;
     double deviation(ZxGiCommonDraw*, uint32_t kind, const ZxGePoint3d&, double range[2]) override;
     bool drawPolylinePoints(ZxGiGeometry*, uint32_t n, const ZxGePoint3d*) override;
+    bool setDefaultLightsOn(ZxGiCommonDraw*, bool) override;
+    int32_t setVisualStyleColor(ZxGiSubEntityTraits*, int32_t property, int32_t operation, double r, double g,
+                                double b) override;
+    int32_t setVisualStyleDouble(ZxGiSubEntityTraits*, int32_t property, int32_t operation, double value) override;
+    int32_t setVisualStyleInt(ZxGiSubEntityTraits*, int32_t property, int32_t operation, int32_t value) override;
+    int32_t copyVisualStyle(ZxGiSubEntityTraits*, const ZxGiVisualStyle&) override;
     bool supportsMarkerOverride(ZxGiSubEntityTraits*) override;
     bool pushMarkerOverride(ZxGiSubEntityTraits*, bool, int64_t) override;
     bool popMarkerOverride(ZxGiSubEntityTraits*) override;
@@ -78,7 +84,6 @@ public:
     int32_t forwardInteger(void*, int32_t) override { return {}; }
     int32_t forwardDouble(void*, double) override { return {}; }
     int32_t drawImage(ZxGiCommonDraw*, ZxDbRasterImage*) override { return {}; }
-    bool setDefaultLightsOn(ZxGiCommonDraw*, bool) override { return {}; }
     void setViewKind(void*, int32_t) override {}
     int32_t bridgeQuery(void*) override { return {}; }
     int32_t bridgeSwitch(void*, uint8_t) override { return {}; }
@@ -92,17 +97,6 @@ public:
     void setContextSwitch(ZxGsView*, uint8_t) override {}
     uint32_t runDiagnosticCommand(GsDebugContext&, uint32_t count, const wchar_t* const* words) override { return {}; }
     uint32_t diagnosticCommandTable(const GsDebugCommandInfo*&) override { return {}; }
-    int32_t setVisualStyleColor(ZxGiSubEntityTraits*, int32_t property, int32_t operation, double r, double g,
-                                double b) override {
-        return {};
-    }
-    int32_t setVisualStyleDouble(ZxGiSubEntityTraits*, int32_t property, int32_t operation, double) override {
-        return {};
-    }
-    int32_t setVisualStyleInt(ZxGiSubEntityTraits*, int32_t property, int32_t operation, int32_t) override {
-        return {};
-    }
-    int32_t copyVisualStyle(ZxGiSubEntityTraits*, const ZxGiVisualStyle&) override { return {}; }
     void textExtents(const wchar_t* text, const wchar_t* fontName, uint8_t trueType, const ZxGsTextStyleRecord&,
                      double widthFactor, int32_t mode, int32_t count, ZxGePoint3d* boxA, ZxGePoint3d* boxB,
                      double* advances) override {}

@@ -98,7 +98,7 @@ void GsVisualStyleNode::applyToView(GsView& view) {
     m_style.ex.setProp41Color(resolved(m_style.ex.globalEffect().prop41Color));
     m_style.ex.setProp44Color(resolved(m_style.ex.globalEffect().prop44Color));
     traits.applyVisualStyle(m_style, view.visualStyleStamp());
-    const GsVisualStyleEx& ex = m_style.misc().flags != 0 ? m_style.ex : bundle.uncommon().extendedStyles[2].value;
+    const GsVisualStyleEx& ex = objectId().isNull() ? bundle.uncommon().extendedStyles[2].value : m_style.ex;
     if (!bundle.uncommon().extendedStyles[0].value.isEqual(ex))
         bundle.uncommonAttributesForWrite().extendedStyles[0] = {GsVisualStyleEx(ex), changeStamp()};
 }

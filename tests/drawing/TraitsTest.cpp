@@ -109,12 +109,17 @@ TEST_P(TraitsOfEntities, stylesAndMaterialsCanBePutBack) {
         traits.setVisualStyle(other);
         face(10, 10, 40, 90)(traits, geometry);
         traits.setVisualStyle(former);
-        face(60, 10, 90, 90)(traits, geometry);
+        face(60, 10, 90, 50)(traits, geometry);
+        // Single properties change, too.
+        for (const auto& [property, value] : {std::pair(0, 0), std::pair(7, 2)})
+            GetQorInternalServicesInstance()->setVisualStyleInt(&traits, property, 1, value);
+        face(60, 60, 90, 90)(traits, geometry);
     });
     for (int turn = 0; turn < 2; ++turn) {
         draw();
         EXPECT_EQ(pixel(25, 35), kBackground);
         EXPECT_NE(pixel(75, 35), kBackground);
+        EXPECT_EQ(pixel(75, 70), kBackground);
         view->invalidate();
     }
 }
