@@ -1,8 +1,8 @@
 #include "capture/GsDrawContext.h"
 
-#include "capture/GsMatrixHelpers.h"
 #include "capture/GsGeometryCollector.h"
 #include "capture/GsMarkerOverrideStack.h"
+#include "capture/GsMatrixHelpers.h"
 #include "capture/GsTraitsStack.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
@@ -13,6 +13,7 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableTraits.h"
 #include "host/ZxGiEnums.h"
+#include "model/GsHostQueries.h"
 #include "model/GsModel.h"
 #include "model/GsNode.h"
 #include "model/GsRegenPacket.h"
@@ -58,6 +59,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     GsModel* model = packet.model();
     if (!node || !model)
         return;
+    const ScopedWorkingDatabase database(drawable);
     GsRegenStream& stream = packet.stream();
     stream.entityClass = GsEntityClass::of(drawable);
     stream.changeStamp = GsChangeCounter::next();

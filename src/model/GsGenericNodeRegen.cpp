@@ -68,6 +68,7 @@ constexpr uint32_t kMadeForOneDraw = 0x80;
 
 /// Records what the drawable says about itself into the container.
 uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
+    const ScopedWorkingDatabase database(drawable);
     QorSubEntityTraits traits(draw.view, &results);
     traits.describesEntity = true;
     ZxGiDrawableTraits* former = std::exchange(draw.traits, &traits);

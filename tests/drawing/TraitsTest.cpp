@@ -1,10 +1,14 @@
 #include "drawing/PickFixture.h"
 
+#include "drawables/GsPlotStyles.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiVisualStyleTraits.h"
+#include "kernel/GsRenderer.h"
+#include "older/KV_Plot_Style_Record.h"
+#include "view/GsView.h"
 
 namespace {
 
@@ -142,6 +146,36 @@ TEST_P(TraitsOfEntities, textsOfBothDirectionsAreShownInReadingOrder) {
     EXPECT_EQ(shown(L"I\u05E9\u05D1\u05D5"), expected);
     EXPECT_NE(shown(L"I"), expected);
     EXPECT_EQ(shown(L"\u05E9\u05D1\u05D5"), shown(L"\u202D\u05D5\u05D1\u05E9\u202C"));
+}
+
+TEST_P(TraitsOfEntities, plotStylesReplaceColoursAndWeights) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto styled = [](auto& traits, auto&...) { traits.setPlotStyleName(0, {}); };
+    add({}, script::color(1), styled, script::line({10, 50.5, 0}, {90, 50.5, 0}));
+    auto entity = std::make_unique<Entity>();
+    entity->setColor(ZxCmEntityColor(0xC3000001));
+    entity->attributes = {styled};
+    entity->world = {script::line({10, 20.5, 0}, {90, 20.5, 0})};
+    db.addEntity(std::move(entity), {});
+    auto* shown = static_cast<GsView*>(view);
+    draw();
+    EXPECT_EQ(pixel(50, 50), ZxCmEntityColor::palette[1]);
+    shown->renderer()->plotStyles = true;
+    view->invalidate();
+    draw();
+    ASSERT_TRUE(shown->plotStyles());
+    auto style = std::make_shared<KV_Plot_Style_Record>();
+    style->color = KV_RGB32::from_word(0xFF0000FF);
+    style->own_line_weight = true;
+    style->line_attributes = std::make_shared<GsLineAttributes>(27 | 31 << 10);
+    shown->plotStyles()->records.assign(255, style);
+    model->invalidate(ZxGsModel::kHintAll);
+    view->invalidate();
+    draw();
+    for (int y : {20, 50}) {
+        EXPECT_EQ(pixel(50, y), kBlue);
+        EXPECT_EQ(pixel(50, y + 3), kBlue) << "2.11 mm";
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, TraitsOfEntities, testing::Bool(),
