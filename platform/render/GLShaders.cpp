@@ -160,7 +160,7 @@ struct Light {
 layout(std140, binding = 0) uniform Lights {
     vec4 ambient;
     int count;
-    Light lights[32];
+    Light lights[160];
     mat4 shadowPlaces[4];
     vec4 shadowDepths[4];
 };

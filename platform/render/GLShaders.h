@@ -12,7 +12,7 @@ class StockEffect;
 
 class GLShaders {
 public:
-    static constexpr int kMaxLights = 32, kMaxShadows = 4;
+    static constexpr int kMaxLights = 160, kMaxShadows = 4;
     static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows; // texture units
 
     enum Uniform : int {

@@ -2,13 +2,9 @@
 
 #include "common/GsChangeCounter.h"
 
-void GsDrawSceneStyle::setBackground(const GsBackgroundLook& background) {
-    edit([&](Data& data) { data.background = background; });
-}
-
-void GsDrawSceneStyle::setSolidBackground(const std::array<float, 4>& color) {
+void GsDrawSceneStyle::setBackground(const GsBackgroundLook& background, const std::array<float, 4>& color) {
     edit([&](Data& data) {
-        data.background = GsBackgroundLooks::Solid();
+        data.background = background;
         data.backgroundColor = color;
     });
 }

@@ -47,9 +47,8 @@ public:
         bool operator==(const Data&) const = default;
     };
 
-    /// Main thread. A solid background has a colour: red, green, blue from 0 to 1.
-    void setBackground(const GsBackgroundLook& background);
-    void setSolidBackground(const std::array<float, 4>& color);
+    /// Main thread. The colour shows where the background leaves something free: red, green, blue from 0 to 1.
+    void setBackground(const GsBackgroundLook& background, const std::array<float, 4>& color);
     /// Any other change; the function gets the data to write to.
     template <typename Function>
     void edit(Function function) {

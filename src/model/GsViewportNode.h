@@ -44,8 +44,9 @@ public:
         GsPtr<GsNode> renderEnvironment, renderSettings, sun, sceneStyle;
         ZxCmColor ambientColor{255, 255, 255};
         bool hasAmbientColor = false; ///< else the view's own ambient light holds
-        float brightness = 1.0f;
-        float contrast = 1.0f;
+        // 0 leaves the light as it is.
+        float brightness = 0;
+        float contrast = 0;
         bool defaultLightingOn = false;
         uint32_t defaultLightingType = 1;
         ZxGiPhotographicExposureParameters exposure;

@@ -38,10 +38,10 @@ uint32_t mix(uint32_t a, float weightA, uint32_t b, float weightB) {
     return color;
 }
 
-void showColor(GsView& view, uint32_t color) {
+void showLook(GsView& view, const GsBackgroundLook& look, uint32_t color) {
     if (GsDrawView* drawView = view.drawView())
-        drawView->sceneStyle().setSolidBackground(
-            {float(part(color, 16)) / 255, float(part(color, 8)) / 255, float(part(color, 0)) / 255, 1.0f});
+        drawView->sceneStyle().setBackground(
+            look, {float(part(color, 16)) / 255, float(part(color, 8)) / 255, float(part(color, 0)) / 255, 1.0f});
 }
 
 } // namespace
@@ -75,15 +75,10 @@ void GsBackground::draw(GsView& view) {
         drawView->lighting().setEnvironmentLight(light());
 }
 
-void GsBackground::show(GsView& view) {
-    if (GsDrawView* drawView = view.drawView())
-        drawView->sceneStyle().setBackground(look(view));
-}
-
-void GsBackgroundSolid::show(GsView& view) { showColor(view, color); }
+void GsBackground::show(GsView& view) { showLook(view, look(view), backgroundColor(view)); }
 
 void GsBackgroundSolid::drawColor(GsView& view, uint32_t color) {
-    showColor(view, color);
+    showLook(view, GsBackgroundLooks::Solid(), color);
     if (GsDrawView* drawView = view.drawView())
         drawView->lighting().setEnvironmentLight(nullptr);
 }
@@ -112,14 +107,9 @@ void GsBackgroundImage::setImageFile(const wchar_t* path) {
     }
 }
 
-void GsBackgroundImage::show(GsView& view) {
-    if (m_isLoaded)
-        GsBackground::show(view);
-    else
-        showColor(view, backgroundColor(view));
-}
-
 GsBackgroundLook GsBackgroundImage::look(GsView& view) const {
+    if (!m_isLoaded)
+        return GsBackgroundLooks::Solid();
     GsBackgroundLooks::Image look{m_file, fitToScreen, keepAspect, tiling, {xOffset, yOffset}, {xScale, yScale}};
     const auto [columns, rows] = sizeOnSheet(view);
     if (!fitToScreen || columns <= 0 || rows <= 0)
@@ -243,5 +233,5 @@ void GsBackgroundIBL2::show(GsView& view) {
     if (secondaryBackground)
         secondaryBackground->show(view);
     else
-        showColor(view, backgroundColor(view));
+        GsBackground::show(view);
 }

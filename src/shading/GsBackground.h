@@ -38,7 +38,6 @@ class GsBackgroundSolid final : public GsBackground {
 public:
     uint32_t backgroundType() const override { return kSolid; }
     uint32_t backgroundColor(const GsView&) const override { return color; }
-    void show(GsView& view) override;
     /// For a view without a background object.
     static void drawColor(GsView& view, uint32_t color);
 
@@ -65,7 +64,6 @@ private:
 class GsBackgroundImage final : public GsBackground {
 public:
     uint32_t backgroundType() const override { return kImage; }
-    void show(GsView& view) override;
     /// A file that doesn't exist leaves the background without an image.
     void setImageFile(const wchar_t* path);
 

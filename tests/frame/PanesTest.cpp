@@ -199,13 +199,13 @@ TEST(Panes, fillTheirPartOfTheWindow) {
 TEST(Panes, drawTheBackgroundOfTheirView) {
     Frame frame;
     frame.rectangle(Main, 0, 0, 20, 20, 0, kRed);
-    frame.view.sceneStyle().setSolidBackground({0, 1, 0, 1});
+    frame.view.sceneStyle().setBackground(GsBackgroundLooks::Solid(), {0, 1, 0, 1});
     frame.draw();
     EXPECT_EQ(frame.at(40, 40), kGreen);
     GsBackgroundLooks::Gradient gradient;
     gradient.top = kBlue;
     gradient.bottom = kGreen;
-    frame.view.sceneStyle().setBackground(gradient);
+    frame.view.sceneStyle().setBackground(gradient, {0, 1, 0, 1});
     frame.draw();
     EXPECT_EQ(frame.at(40, 63), kBlue);
     EXPECT_EQ(frame.at(40, 1), kGreen);

@@ -57,7 +57,7 @@ TEST(Backgrounds, imagesLieWhereTheirSettingsPutThem) {
                                                  uint8_t(left && !upper ? 255 : 0), 255});
     }
     ASSERT_TRUE(PictureFile::write(file, PictureFile::Format::png, image, false));
-    constexpr uint32_t kR = 0xFF0000, kG = 0x00FF00, kB = 0x0000FF;
+    constexpr uint32_t kR = 0xFF0000, kG = 0x00FF00, kB = 0x0000FF, kD = 0x101010;
     struct Case {
         const char* name;
         bool fits, keepsAspect, tiles;
@@ -76,12 +76,18 @@ TEST(Backgrounds, imagesLieWhereTheirSettingsPutThem) {
          1,
          {{-45, 45, kG}, {-45, -45, kR}, {-5, 5, kG}, {5, 5, kB}, {45, 0, kB}}},
         {"cut", true, true, false, 30, 30, 1, {{-45, 45, kG}, {-45, -45, kR}, {-5, 5, kG}, {5, 5, kB}, {45, 0, kB}}},
-        {"centred", false, true, false, 0, 0, 1, {{-15, 5, kG}, {-15, -5, kR}, {15, 5, kB}, {25, 5, 0}, {0, 15, 0}}},
-        {"moved", false, true, false, 20, 10, 1, {{5, 15, kG}, {5, 5, kR}, {35, 15, kB}, {-5, 5, 0}, {5, -5, 0}}},
-        {"scaled", false, true, false, 0, 0, 2, {{-35, 15, kG}, {-35, -15, kR}, {35, 5, kB}, {45, 5, 0}, {0, 25, 0}}},
+        {"centred", false, true, false, 0, 0, 1, {{-15, 5, kG}, {-15, -5, kR}, {15, 5, kB}, {25, 5, kD}, {0, 15, kD}}},
+        {"moved", false, true, false, 20, 10, 1, {{5, 15, kG}, {5, 5, kR}, {35, 15, kB}, {-5, 5, kD}, {5, -5, kD}}},
+        {"scaled", false, true, false, 0, 0, 2, {{-35, 15, kG}, {-35, -15, kR}, {35, 5, kB}, {45, 5, kD}, {0, 25, kD}}},
         {"tiled", false, true, true, 0, 0, 1, {{-15, 5, kG}, {25, 5, kG}, {-25, 5, kB}, {-15, 25, kG}, {-15, 15, kR}}},
     };
     Picture picture;
+    // Around the image is the device's colour, whatever was there before.
+    auto* solid = picture.background<ZxGiSolidBackgroundTraits>(
+        kSolidBackground, [](ZxGiSolidBackgroundTraits& traits) { traits.setSolidColor(kRed); });
+    picture.view->setBackground(solid->objectId());
+    picture.draw();
+    picture.device->setBackgroundColor(0xFF101010);
     Case* now = cases;
     auto* object =
         picture.background<ZxGiImageBackgroundTraits>(kImageBackground, [&](ZxGiImageBackgroundTraits& traits) {

@@ -32,6 +32,10 @@ TEST(Lights, defaultLightsShadeWhatHasNoOthers) {
     EXPECT_GT(flat, right);
     EXPECT_GT(left, right + 10);
     EXPECT_GT(right, 38);
+    // A viewport that sets nothing changes nothing.
+    picture.viewport([](ZxGiViewportTraits&) {});
+    picture.draw();
+    EXPECT_EQ(picture.green(-30, 0), flat);
 }
 
 class SceneLights : public testing::TestWithParam<bool> {};
