@@ -155,7 +155,6 @@ constexpr wchar_t kImageInstance[] = L"ImageInstanceAgent";
 constexpr wchar_t kTexture_[] = L"TextureAgent";
 constexpr wchar_t kEdgeBoxes[] = L"IntersectionEdges.BoundingBoxFragment.Agent";
 constexpr wchar_t kEdgeCulling[] = L"IntersectionEdges.CreationFragment.CullingAgent";
-constexpr wchar_t kEdgeGeometry[] = L"IntersectionEdges.CreationFragment.GeometryAgent";
 
 class SwapAgent : public LibraryAgent<SwapAgent> {
 public:
@@ -448,7 +447,6 @@ void AddDrawingAgents(ClassFactory& factory) {
     DrawAgent::Register(factory);
     PassingAgent<kEdgeBoxes>::Register(factory);
     PassingAgent<kEdgeCulling>::Register(factory);
-    PassingAgent<kEdgeGeometry>::Register(factory);
 }
 
 } // namespace VYR::Graphics

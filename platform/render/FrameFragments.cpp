@@ -235,7 +235,7 @@ public:
         In(L"final", kTarget);
         In(L"renderer", kRenderer);
         Out(L"target", kTarget);
-        Out(L"intersectionEdgesValid", kBool)->AsBool(true);
+        Out(L"intersectionEdgesValid", kBool)->AsBool(false);
     }
     bool Run(ScriptInterpreter*) override {
         Output(0)->AsTarget(Input(0)->AsTarget());
@@ -796,21 +796,6 @@ public:
     bool WantsInput(int) override { return false; }
 };
 
-/// Leaves the list of intersection edges empty: no lines where faces meet.
-class IntersectionEdges : public LibraryFragment<IntersectionEdges> {
-public:
-    static constexpr const wchar_t* kName = L"IntersectionEdgesFragmentGraph";
-    IntersectionEdges() {
-        In(L"world", kWorld);
-        In(L"camera", kCamera);
-        In(L"multiThreaded", kBool);
-        In(L"intersectionEdgesWorld", kWorld);
-        In(L"intersectEdgesBoundsAgents", kString);
-        In(L"intersectEdgesAgents", kString);
-    }
-    bool WantsInput(int) override { return false; }
-};
-
 } // namespace
 
 void AddFrameFragments(ClassFactory& factory) {
@@ -820,7 +805,6 @@ void AddFrameFragments(ClassFactory& factory) {
     DepthStencil::Register(factory);
     Evaluate::Register(factory);
     IntersectionEdgesValidity::Register(factory);
-    IntersectionEdges::Register(factory);
     ToneMapping::Register(factory);
     Gradient::Register(factory);
     BackgroundImage::Register(factory);

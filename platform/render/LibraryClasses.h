@@ -14,5 +14,6 @@ void AddPickingAgents(ClassFactory&);
 void AddStyleFragments(ClassFactory&);
 void AddShadeFragments(ClassFactory&);
 void AddFrameFragments(ClassFactory&);
+void AddIntersectionEdges(ClassFactory&);
 
 } // namespace VYR::Graphics

@@ -137,7 +137,6 @@ void GsMainPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& co
 }
 
 void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) {
-    static const UString* const edgesValid = Intern(L"intersectionEdgesValid");
     auto& context = static_cast<GsPaneContext&>(frame);
     const bool showsEdges = context.view->visualStyle().misc().prop8Bit8On && !m_interactiveRender;
     for (size_t i = 0; i < ObjectManagers().size(); ++i) {
@@ -155,13 +154,8 @@ void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) 
             context.view->lighting().updateShadowMaps(interpreter, context.camera.Get(), world,
                                                       context.view->sceneStyle().current().shadowMode);
         DrawWorld(interpreter, context, world);
-        OutParameter* valid = showsEdges ? Fragment()->Output(edgesValid) : nullptr;
-        if (valid && !valid->AsBool()) {
-            buildIntersectionEdges(interpreter, context, world);
-            Invalidate();
-            DrawWorld(interpreter, context, world);
-            valid->AsBool(true);
-        }
+        if (m_drawsMainWorld && showsEdges)
+            drawIntersectionEdges(interpreter, context, world);
         if (m_drawsMainWorld)
             finishToneMapping(interpreter, context, world);
     }
@@ -169,13 +163,40 @@ void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) 
     wrapper()->usePrimaryGraph(true);
 }
 
-void GsMainPane::buildIntersectionEdges(ScriptInterpreter& interpreter, GsPaneContext& context, IWorld* world) {
+void GsMainPane::WorldChanged() {
+    m_worldChanged = true;
+    GsToneMappingPane::WorldChanged();
+}
+
+void GsMainPane::drawIntersectionEdges(ScriptInterpreter& interpreter, GsPaneContext& context, IWorld* world) {
+    static const UString* const edgesValid = Intern(L"intersectionEdgesValid");
+    OutParameter* valid = Fragment() ? Fragment()->Output(edgesValid) : nullptr;
+    if (!valid)
+        return;
+    if (!m_intersectionEdges || std::exchange(m_worldChanged, false) || !valid->AsBool()) {
+        m_intersectionEdges = buildIntersectionEdges(interpreter, context, world);
+        valid->AsBool(true);
+    }
+    if (!m_intersectionEdges || m_intersectionEdges->IsEmpty())
+        return;
+    // Over the scene and within its depth, like the other worlds above it.
+    wrapper()->usePrimaryGraph(false);
+    Fragment(wrapper()->fragment());
+    const bool main = std::exchange(m_drawsMainWorld, false);
+    DrawWorld(interpreter, context, m_intersectionEdges.Get());
+    m_drawsMainWorld = main;
+    wrapper()->usePrimaryGraph(true);
+    Fragment(wrapper()->fragment());
+}
+
+AutoPtr<ARenderList> GsMainPane::buildIntersectionEdges(ScriptInterpreter& interpreter, GsPaneContext& context,
+                                                        IWorld* world) {
     static const UString* const fragmentName = Intern(L"IntersectionEdgesFragmentGraph");
     static const UString* const edgesWorld = Intern(L"intersectionEdgesWorld");
     const AutoPtr<AFragment> builder = GsFragmentsLibrary::createFragment(fragmentName);
     if (!builder)
-        return;
-    const AutoPtr<ARenderList> edges = new ARenderList(m_device, 0);
+        return nullptr;
+    AutoPtr<ARenderList> edges = new ARenderList(m_device, 0);
     setFragmentParameterWorld(*builder, GsName::world, world);
     setFragmentParameterCamera(*builder, GsName::camera, context.camera.Get());
     setFragmentParameterBool(*builder, GsName::multiThreaded, true);
@@ -195,9 +216,11 @@ void GsMainPane::buildIntersectionEdges(ScriptInterpreter& interpreter, GsPaneCo
             if (auto* edge = dynamic_cast<IntersectionEdgeNode*>((*list)[i]); edge && edge->SourceNode()) {
                 const AutoPtr<GsBucketKey> key = new GsBucketKey(edge->SourceNode(), edge->RenderItem());
                 edge->BucketKey(key.Get());
+                edge->EffectInst(dynamic_cast<EffectInstance*>(key->intersectionEdgeEffect.Get()));
                 if (auto* style = dynamic_cast<StyleGraph*>(key->intersectionEdgeStyle.Get()))
                     edge->Style(style);
             }
+    return edges;
 }
 
 void GsMainPane::setGroundEffects(bool on) {

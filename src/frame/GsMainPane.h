@@ -36,6 +36,7 @@ public:
     void Draw(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Tessaro::PaneContext& context) override;
     void SetupParameters(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Tessaro::PaneContext& context,
                          VYR::Objects::IWorld* world) override;
+    void WorldChanged() override;
     void DrawWorlds(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Tessaro::PaneContext& context) override;
     bool updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
                                const GsDrawSceneStyle& scene) override;
@@ -47,12 +48,18 @@ public:
 
 private:
     const VYR::Objects::UString* chooseGraph(const GsVisualStyleProps& props, const GsVisualStyleEx& ex) const;
-    void buildIntersectionEdges(VYR::Graphics::ScriptInterpreter& interpreter, GsPaneContext& context,
-                                VYR::Objects::IWorld* world);
+    VYR::Objects::AutoPtr<VYR::Graphics::ARenderList>
+    buildIntersectionEdges(VYR::Graphics::ScriptInterpreter& interpreter, GsPaneContext& context,
+                           VYR::Objects::IWorld* world);
+    /// Where faces of the scene cut through each other; made anew when the scene has changed.
+    void drawIntersectionEdges(VYR::Graphics::ScriptInterpreter& interpreter, GsPaneContext& context,
+                               VYR::Objects::IWorld* world);
 
     const bool m_drawOrder;
     bool m_groundEffects = false;
     bool m_interactiveRender = false;
     bool m_drawsMainWorld = false;
+    VYR::Objects::AutoPtr<VYR::Graphics::ARenderList> m_intersectionEdges;
+    bool m_worldChanged = false; ///< since these were made
     uint64_t m_wrapperStamp = 0; ///< newest of the styles that the wrapper was made for
 };

@@ -56,7 +56,7 @@ Pane::~Pane() {
 
 void Pane::managerChanged(ARefCounted* pane) {
     if (Pane* changed = InterfaceOf<Pane>(pane))
-        changed->Invalidate();
+        changed->WorldChanged();
 }
 void Pane::deviceChanged(void* pane) { static_cast<Pane*>(pane)->Invalidate(); }
 

@@ -50,6 +50,8 @@ class Pane : public ARefCounted, public AFlags, public NetObjectCountImpl<Pane> 
     virtual bool CachesDepth() const { return Has(kCachesDepth); }
     virtual bool IsValid() const { return Has(kValid); }
     virtual void Invalidate() { Set(kValid, false); }
+    /// The content of one of its worlds is another.
+    virtual void WorldChanged() { Invalidate(); }
     virtual void WorldBox(SBox3& box) const;
     virtual void Draw(ScriptInterpreter& interpreter, PaneContext& context);
     virtual bool IsEmpty() const;

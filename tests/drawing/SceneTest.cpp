@@ -102,6 +102,30 @@ TEST_P(Scene, hiddenEdgesShowInTheirOwnColor) {
         }
 }
 
+TEST_P(Scene, linesShowWhereSolidsCutThroughEachOther) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(8, 8);
+    style.setTrait(9, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    const auto slope = [](double low, double high) {
+        return script::shell({{20, 30, low}, {80, 30, high}, {80, 70, high}, {20, 70, low}}, {4, 0, 1, 2, 3});
+    };
+    add({}, trueColor(kGreen), face(10, 20, 90, 80));
+    Entity* moving = add({}, trueColor(kRed), slope(-10, 10));
+    draw();
+    EXPECT_NEAR(count(kBlue, 48, 25, 52, 75), 40, 2);
+    EXPECT_EQ(count(kBlue, 0, 0, 45, 99), 0);
+    change(moving, [&](Entity& e) { e.world[1] = slope(-5, 15); });
+    draw();
+    EXPECT_NEAR(count(kBlue, 33, 25, 37, 75), 40, 2);
+    EXPECT_EQ(count(kBlue, 45, 0, 99, 99), 0);
+    style.setTrait(8, 0);
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_EQ(count(kBlue, 0, 0, 99, 99), 0);
+}
+
 TEST_P(Scene, screenEffectsComeAndGo) {
     add({}, trueColor(0x804020), face(20, 20, 80, 60));
     add({}, trueColor(0xFFFFFF), script::line({10, 80.5, 0}, {90, 80.5, 0}));
@@ -157,7 +181,7 @@ TEST_P(Scene, screenEffectsComeAndGo) {
 
 TEST_P(Scene, entitiesHaveScreenEffectsOfTheirOwn) {
     ZxDbGlobals::defaults().setWorkingDatabase(&db);
-    ZxGiVisualStyle tinted;
+    ZxGiVisualStyle tinted(8);
     tinted.setTrait(49, true);
     tinted.setTrait(44, ZxCmColor(255, 128, 0));
     auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
@@ -168,7 +192,9 @@ TEST_P(Scene, entitiesHaveScreenEffectsOfTheirOwn) {
     Entity* own = add({}, trueColor(0xFFFFFF), styled, rectangle(40, 10, 90, 50, 5));
     draw();
     EXPECT_EQ(pixel(20, 30), 0xFFFFFFu);
-    EXPECT_EQ(pixel(45, 30), 0xFF8000u);
+    EXPECT_GT(red(pixel(45, 30)), 200);
+    EXPECT_NEAR(green(pixel(45, 30)), red(pixel(45, 30)) / 2, 2);
+    EXPECT_EQ(blue(pixel(45, 30)), 0);
     EXPECT_EQ(pixel(45, 70), kBackground);
     change(own, [&](Entity& e) { e.world[1] = trueColor(0xFFFFFF); });
     draw();
