@@ -222,7 +222,7 @@ private:
     struct {
         const GsNode* node = nullptr;
         uint32_t kind = 0;
-        double fieldHeight = 0, facetResolution = 0, deviation = 0;
+        double fieldHeight = 0, pixelSize = 0, facetResolution = 0, deviation = 0;
     } m_deviation; ///< the last answer and what it was made for
     GsPrimitiveBatcher m_batcher;
 };

@@ -38,12 +38,14 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     // What was drawn before stays before.
     m_pending.tessellateWithLinetype();
     m_batcher.flushPrimitiveBatch();
-    // The nested entity uses the same traits.
+    // The nested entity uses the same traits and has fills of its own.
     GsNode* const former = currentNode();
     const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
+    std::unique_ptr<GsOpenFill> fill = drawnFor.traits().exchangeOpenFill(nullptr);
     if (!m_draw.recordOnly)
         nested->draw(drawnFor);
     traits().setOwnValues(values);
+    drawnFor.traits().exchangeOpenFill(std::move(fill));
     if (GsContainer* container = target()) {
         enum Flag : uint32_t { kNeedsNoViewportDraw = 0x4 };
         if (!nested->needsViewportDraw())
@@ -66,6 +68,7 @@ double GsGeometryCollector::deviation(uint32_t kind, const ZxGePoint3d& point, s
     double result;
     const bool isKnown = !config.reportDeviations && m_deviation.node && m_deviation.node == currentNode() &&
                          m_deviation.kind == kind && m_deviation.fieldHeight == height &&
+                         m_deviation.pixelSize == view().transforms().pixelSize() &&
                          (kind != kFacets || m_deviation.facetResolution == resolution);
     if (isKnown) {
         result = m_deviation.deviation;
@@ -78,7 +81,7 @@ double GsGeometryCollector::deviation(uint32_t kind, const ZxGePoint3d& point, s
             share = percentage > 0 ? 100 / percentage : 0.1;
         }
         result = std::max(view().pixelSizeAt(point) * 0.5 * config.deviationFactor(int(kind)) * share, smallest);
-        m_deviation = {currentNode(), kind, height, resolution, result};
+        m_deviation = {currentNode(), kind, height, view().transforms().pixelSize(), resolution, result};
     }
     if (range) {
         // Memory is never short here.

@@ -126,6 +126,9 @@ public:
     /// Closes the fill that is open and opens a copy of the given one.
     void setOpenFill(const ZxGiFill* fill);
     GsOpenFill* openFill() noexcept { return m_fill.get(); }
+    std::unique_ptr<GsOpenFill> exchangeOpenFill(std::unique_ptr<GsOpenFill> fill) {
+        return std::exchange(m_fill, std::move(fill));
+    }
     GsMarkerOverrideStack* markerOverrideStack(bool create);
     /// What a drawable overrides ends with it: takes the overrides in force (null: none) and brings them back.
     GsPtr<GsMarkerOverrideStack> saveMarkerOverrides() const;

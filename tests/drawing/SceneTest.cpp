@@ -565,8 +565,21 @@ TEST_P(Scene, whatAnEntityLeavesOpenEndsWithIt) {
             loop.append(&side);
         geometry.edge(loop);
     });
+    // Nor what a nested one leaves open, or closes, in the fill of the entity around it.
+    ScriptedEntity<> part;
+    part.world = {[](ZxGiSubEntityTraits& traits, auto&) { traits.setFill(nullptr); }};
+    add({}, trueColor(kGreen), [&](ZxGiSubEntityTraits& traits, auto& geometry) {
+        traits.setFill(&plain);
+        geometry.draw(&part);
+        ZxGeCircArc2d circle({75, 30}, 10);
+        ZxArray<ZxGeCurve2d*> loop;
+        loop.append(&circle);
+        geometry.edge(loop);
+        traits.setFill(nullptr);
+    });
     add({}, trueColor(kGreen), script::line({10, 60.5, 0}, {90, 60.5, 0}));
     draw();
+    EXPECT_EQ(pixel(75, 30), kGreen);
     EXPECT_EQ(pixel(35, 20), kRed);
     EXPECT_EQ(pixel(50, 60), kGreen);
 
