@@ -318,10 +318,7 @@ void GsView::updateFrameColors() {
     m_colors.backgroundStamp = GsChangeCounter::next();
     m_pendingUpdate = true; // the walk finds the content that is drawn in these colours, or fades into them
     const bool light = background.red > 128 || background.green > 128 || background.blue > 128;
-    const bool changed = m_colors.foreground.set(light ? 0xFF000000 : 0xFFFFFFFF);
-    if (changed)
-        m_pendingUpdate = true; // entities with colour 7 follow
-    if (changed || !m_colors.foregroundAttribute)
+    if (m_colors.foreground.set(light ? 0xFF000000 : 0xFFFFFFFF) || !m_colors.foregroundAttribute)
         m_colors.foregroundAttribute =
             GsAttributeCache::get().colorAttribute({GsColorValue::kTrueColor, m_colors.foreground});
     if (!m_drawView)
