@@ -1020,14 +1020,26 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     if (const bool smooth = values.smooth && state.blend && !faces; state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
 
-    if (indices) {
+    const auto draw = [&] {
+        if (!indices) {
+            glDrawArrays(mode, baseVertex, static_cast<GLsizei>(vertexCount));
+            return;
+        }
         if (const bool restart = indices->mCleanFor != 0; state.restart != restart)
             Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = restart);
         const std::size_t offset = indices->mSlice->mOffset;
         glDrawElementsBaseVertex(mode, static_cast<GLsizei>(indices->IndexCount()), GL_UNSIGNED_INT,
                                  reinterpret_cast<const void*>(offset), baseVertex);
+    };
+    if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
+        Switch(GL_CULL_FACE, true);
+        for (const GLenum hidden : {GL_FRONT, GL_BACK}) {
+            glCullFace(hidden);
+            draw();
+        }
+        Switch(GL_CULL_FACE, false);
     } else {
-        glDrawArrays(mode, baseVertex, static_cast<GLsizei>(vertexCount));
+        draw();
     }
     Touched();
 }

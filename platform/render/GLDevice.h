@@ -93,6 +93,8 @@ public:
         mEffect = effect;
         mInstance = instance;
     }
+    // The far sides of faces are drawn before the near ones, through which they are seen.
+    void FarSidesFirst(bool on) { mFarSidesFirst = on; }
     void Draw(ADrawContext& context, const SimpleMesh& mesh);
 
     void Viewport(const SBox2& rectangle);
@@ -149,6 +151,7 @@ private:
     const VertexInput* mLastInput = nullptr;
     std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
     std::unique_ptr<State> mState;
+    bool mFarSidesFirst = false;
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
     GLuint mLights = 0, mEmptyTexture = 0;
     GLuint mSamplers[5][5][2] = {};

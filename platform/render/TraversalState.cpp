@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "render/ADrawContext.h"
+#include "render/AVirtualDevice.h"
 #include "render/AttributeLODList.h"
 #include "render/Billboard.h"
 #include "render/ClassFactory.h"
 #include "render/DrawManager.h"
+#include "render/GLDevice.h"
 #include "render/ItemDrawer.h"
 #include "render/ObjModel.h"
 
@@ -242,8 +244,13 @@ void TraversalStateList::SortByDistance(const ADrawContext& context) {
 
 void TraversalStateList::Draw(ADrawContext& context) {
     ItemDrawer drawer(context);
+    GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr;
+    if (device)
+        device->FarSidesFirst(true);
     for (const AutoPtr<TraversalState>& state : mStates)
         drawer.Draw(*state);
+    if (device)
+        device->FarSidesFirst(false);
     drawer.End();
     DrawManager::Flush(context);
 }

@@ -314,6 +314,27 @@ TEST_P(Scene, solidsWithoutFacesShowEdgesAndSilhouettes) {
     EXPECT_EQ(count(0xFFFF00, 0, 0, 99, 99), 0);
 }
 
+TEST_P(Scene, farSidesOfTranslucentSolidsShowThroughEvenly) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(3, 1);
+    style.setTrait(4, 0.5);
+    view->setVisualStyle(style);
+    std::vector<ZxGePoint3d> corners;
+    for (int i = 0; i < 8; ++i)
+        corners.push_back({i & 1 ? 70.0 : 30.0, i & 2 ? 70.0 : 30.0, i & 4 ? 40.0 : 0.0});
+    add({}, trueColor(kRed), script::shell(corners, {4, 0, 2, 3, 1, 4, 4, 5, 7, 6, 4, 0, 1, 5, 4,
+                                                     4, 2, 6, 7, 3, 4, 0, 4, 6, 2, 4, 1, 3, 7, 5}));
+    draw();
+    // From above only top and bottom are seen: whichever triangle comes first, the top lies over the bottom.
+    EXPECT_GT(red(pixel(35, 50)), 30);
+    for (const auto& [x, y] : {std::pair(50, 35), {65, 50}, {50, 65}})
+        EXPECT_EQ(pixel(x, y), pixel(35, 50)) << x << ", " << y;
+    view->setView({50, -50, 120}, {50, 50, 20}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    for (int x = 36; x < 64; x += 4) // along the top's middle, across its diagonal
+        EXPECT_NEAR(red(pixel(x, 62)), red(pixel(50, 62)), 1) << x;
+}
+
 TEST_P(Scene, clipBoundariesNestMoveAndHaveDepth) {
     const auto clip = [](ZxGePoint2d from, ZxGePoint2d to, double front = 0, double back = 0) {
         return [=](auto&, auto& geometry) {
@@ -766,6 +787,12 @@ TEST_P(Scene, viewportsOverrideWhatTheirLayersShow) {
     EXPECT_EQ(pixel(40, 45), kBlue);
     EXPECT_EQ(pixel(70, 45), kRed);
     EXPECT_EQ(pixel(10, 10), kRed);
+    device->erase(views[0]);
+    draw();
+    EXPECT_EQ(pixel(40, 45), kRed);
+    device->add(views[0]);
+    draw();
+    EXPECT_EQ(pixel(40, 45), kBlue) << "back on the device";
     for (ZxGsView* each : views) {
         device->erase(each);
         kernel->deleteView(each);
