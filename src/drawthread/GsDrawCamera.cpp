@@ -94,8 +94,10 @@ VYR::Devices::ARenderCamera* GsDrawCamera::renderCamera() {
     } else {
         projection = parallelProjection(view, field);
     }
-    projection.m[3][0] += double(m_offsets[0]);
-    projection.m[3][1] += double(m_offsets[1]);
+    // The row that stays the same at every depth once x and y are divided.
+    double* const row = projection.m[m_geometry.perspective ? 2 : 3];
+    row[0] += double(m_offsets[0]);
+    row[1] += double(m_offsets[1]);
 
     const GsLocaleStrategy* strategy =
         m_geometry.localeStrategy ? m_geometry.localeStrategy.get() : GsLocaleStrategy::instance();

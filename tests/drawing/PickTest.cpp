@@ -122,14 +122,16 @@ TEST_P(Pick, viewsLargerThanTheWindowShowAndFindTheirPart) {
     const ZxDbObjectId shown = add({}, script::line({120, 20, 0}, {120, 80, 0}))->objectId();
     add({}, trueColor(kGreen), DrawingFixture::rectangle(165, 40, 175, 60));
     view->setViewport({-50, 0, 149, 99});
-    view->setView({100, 50, 10}, {100, 50, 0}, {0, 1, 0}, 200, 100, ZxGsView::kParallel);
-    draw();
-    EXPECT_EQ(pixel(62, 50), kRed);
-    EXPECT_EQ(pixel(78, 50), kRed);
-    EXPECT_EQ(pixel(58, 50), kBackground);
-    EXPECT_EQ(pixel(82, 50), kBackground);
-    EXPECT_THAT(entities(point(120, 75)), ElementsAre(shown)); // counted from the view's corner
-    EXPECT_THAT(entities(point(70, 75)), IsEmpty());
+    for (auto projection : {ZxGsView::kPerspective, ZxGsView::kParallel}) {
+        view->setView({100, 50, 300}, {100, 50, 0}, {0, 1, 0}, 200, 100, projection);
+        draw();
+        EXPECT_EQ(pixel(62, 50), kRed);
+        EXPECT_EQ(pixel(78, 50), kRed);
+        EXPECT_EQ(pixel(58, 50), kBackground);
+        EXPECT_EQ(pixel(82, 50), kBackground);
+        EXPECT_THAT(entities(point(120, 75)), ElementsAre(shown)); // counted from the view's corner
+        EXPECT_THAT(entities(point(70, 75)), IsEmpty());
+    }
     // The window grows, the view stays.
     window.resize(2 * kSize, kSize);
     device->onSize(2 * kSize, kSize);
