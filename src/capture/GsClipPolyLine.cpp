@@ -7,6 +7,7 @@
 #include "view/GsView.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <utility>
 
@@ -67,9 +68,27 @@ bool appendBoundaryEntities(const GsSectioning& boundary, GsView& view, GsClipSe
         polygon->box.transformBy(&transform);
     }
     clipSet.enabled = true;
+    uint64_t signature = clipSet.signature + 1;
+    const auto sign = [&](double value) {
+        signature = (signature ^ std::bit_cast<uint64_t>(value)) * 0x9E3779B97F4A7C15;
+        signature ^= signature >> 32;
+    };
+    sign(boundary.clipSwitch);
+    for (const ZxGePoint3d& point : polygon->points())
+        for (const double coordinate : {point.x, point.y, point.z})
+            sign(coordinate);
     clipSet.entities.push_back(std::make_unique<ZxGeEntity3d>(std::move(polygon)));
     for (const GsSectioning::Plane* plane : {&boundary.front, &boundary.back})
-        if (plane->enabled)
-            clipSet.entities.push_back(plane->plane.copy());
+        if (plane->enabled) {
+            // The planes lie where the polygon does, also in a block that has been moved.
+            ZxGePlane placed = plane->plane;
+            placed.transformBy(matrix);
+            double a, b, c, d;
+            placed.getCoefficients(a, b, c, d);
+            for (const double coefficient : {a, b, c, d})
+                sign(coefficient);
+            clipSet.entities.push_back(placed.copy());
+        }
+    clipSet.signature = signature ? signature : 1;
     return true;
 }

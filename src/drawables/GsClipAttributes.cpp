@@ -11,7 +11,7 @@ GsClipSet::GsClipSet() = default;
 GsClipSet::GsClipSet(GsClipSet&&) noexcept = default;
 GsClipSet::~GsClipSet() = default;
 
-GsClipSet::GsClipSet(const GsClipSet& other) : enabled(other.enabled) {
+GsClipSet::GsClipSet(const GsClipSet& other) : enabled(other.enabled), signature(other.signature) {
     for (const auto& entity : other.entities)
         if (entity)
             entities.emplace_back(entity->copy());
@@ -19,6 +19,7 @@ GsClipSet::GsClipSet(const GsClipSet& other) : enabled(other.enabled) {
 
 GsClipSet& GsClipSet::operator=(GsClipSet other) noexcept {
     enabled = other.enabled;
+    signature = other.signature;
     std::swap(entities, other.entities);
     return *this;
 }
@@ -26,6 +27,7 @@ GsClipSet& GsClipSet::operator=(GsClipSet other) noexcept {
 void GsClipSet::clear() {
     entities.clear();
     enabled = true;
+    signature = 0;
 }
 
 GsPushClip::GsPushClip(std::unique_ptr<GsSectioning> sectioning) : m_sectioning(std::move(sectioning)) {}

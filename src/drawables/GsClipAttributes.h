@@ -18,6 +18,8 @@ public:
     ~GsClipSet();
 
     bool enabled = false;
+    /// Tells sets that cut differently apart, also when the same boundary has moved; 0 for one that cuts nothing.
+    uint64_t signature = 0;
     std::vector<std::unique_ptr<ZxGeEntity3d>> entities;
 
     /// Enabled and without geometry.

@@ -112,6 +112,7 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
         renderNode = node;
     }
     dependencyMask |= dependencies;
+    clipSignature = view()->walk().clipSignature();
 }
 
 /// What comes later in the scene covers what lies in the same place, in whatever order nodes are built and changed.

@@ -68,7 +68,10 @@ GsInstance* GsInstanceProducer::acquireInstance(GsView& view, bool keepStaleNode
     }
     if (instance->has(GsInstance::kAttached)) {
         staleMask = view.traits().changedAttributeGroups(instance->dependencyMask, instance->stamp);
-        if ((staleMask & GsTraitsStack::kViewSettings) || instance->has(GsInstance::kPassMapped))
+        // Changes in place leave the clipping of a node as it is.
+        const bool clippedAnew =
+            instance->nodeMode() == GsInstance::kGeometryNode && instance->clipSignature != walk.clipSignature();
+        if (clippedAnew || (staleMask & GsTraitsStack::kViewSettings) || instance->has(GsInstance::kPassMapped))
             instance->markStale(false);
         else if (staleMask)
             instance->markStale(keepStaleNode || (walk.mode & GsViewWalk::kUpdateInPlace));

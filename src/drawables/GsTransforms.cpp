@@ -53,10 +53,9 @@ double perPixel(double value, double pixel) { return std::abs(pixel) > 1e-50 ? v
 
 void setBundleTransform(GsView& view, const KV_Matrix& matrix, bool viewDependent) {
     GsAttributeBundle& bundle = view.traits().bundle();
-    uint64_t stamp = viewDependent ? view.parameters().stamp() : view.traits().nodeStamp();
-    if (const GsModel* model = view.walk().model; model && !model->isTransformIdentity())
-        stamp = std::max(stamp, model->transformStamp());
-    bundle.restoreSavedTransform(matrix, stamp);
+    const uint64_t stamp = viewDependent ? view.parameters().stamp() : view.traits().nodeStamp();
+    // What stands in something that has moved has moved, too.
+    bundle.restoreSavedTransform(matrix, std::max(stamp, bundle.lessCommon().transformStamp));
 }
 
 void GsViewRelatedAttribute::addTransformedBounds(GsBounds&, MatrixStack& stack) const { stack.push(m_matrix); }

@@ -189,6 +189,8 @@ public:
 
     /// Links a new child node under its parent's node and tells the views.
     void addChildNode(ZxGiDrawable& drawable, GsNode& parent);
+    /// The child that an entity belongs in front of when it comes back after an erase; null for new entities.
+    GsNode* successorInBlock(ZxDbObjectId entity, const GsNode& parent);
     void applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags);
 
 private:

@@ -144,9 +144,40 @@ void GsModel::addChildNode(ZxGiDrawable& drawable, GsNode& parent) {
     node->addModel(this);
     node->takeObjectId(false);
     addNodeToCache(*node);
+    GsNode* next = successorInBlock(drawable.id(), parent);
     parent.addChild(*node);
-    notifyViewsOfChange(parent, *node, GsChangeRecord::kAdded, nullptr);
+    const bool isLast = !next || !parent.moveChild(*node, next, GsContainer::kBefore);
+    notifyViewsOfChange(parent, *node, isLast ? GsChangeRecord::kAdded : GsChangeRecord::kModified, nullptr);
     markViewsChanged();
+}
+
+GsNode* GsModel::successorInBlock(ZxDbObjectId entity, const GsNode& parent) {
+    const GsContainer* children = parent.isKindOf(GsDrawableType::StdGenericNode)
+                                      ? static_cast<const GsStdGenericNode&>(parent).childContainer()
+                                      : nullptr;
+    size_t count = children ? children->childCount() : 0;
+    const auto nodeAt = [&](size_t index) {
+        GsDrawable* child = children->childAt(index);
+        return child && child->isKindOf(GsDrawableType::Node) ? static_cast<GsNode*>(child) : nullptr;
+    };
+    // Ids grow: only an entity that is older than the last one can belong elsewhere.
+    const GsNode* last = count ? nodeAt(count - 1) : nullptr;
+    if (!last || entity.isNull() || last->objectId() < entity)
+        return nullptr;
+    ZxGiDrawable* block = openObject(parent.objectId(), 0);
+    std::vector<ZxDbObjectId> order;
+    if (isBlockTableRecord(block))
+        order = static_cast<ZxDbBlockTableRecord*>(block)->entityIds();
+    closeObject(block);
+    GsNode* next = nullptr;
+    while (!order.empty() && order.back() != entity) {
+        if (GsNode* child = count ? nodeAt(count - 1) : nullptr; child && child->objectId() == order.back()) {
+            next = child;
+            --count;
+        }
+        order.pop_back();
+    }
+    return order.empty() ? nullptr : next;
 }
 
 void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds) {

@@ -45,7 +45,7 @@ uint32_t faceDependencies(GsAttributeContext& context) {
 template <typename Node, typename MakePacket>
 bool updateInPlace(GsInstance& instance, GsView& view, uint32_t staleMask, MakePacket makePacket) {
     if (!(view.walk().mode & GsViewWalk::kUpdateInPlace) || instance.has(GsInstance::kPassMapped) ||
-        instance.nodeMode() != GsInstance::kGeometryNode)
+        instance.nodeMode() != GsInstance::kGeometryNode || instance.clipSignature != view.walk().clipSignature())
         return false;
     auto* node = dynamic_cast<Node*>(instance.renderNode.Get());
     if (!node)

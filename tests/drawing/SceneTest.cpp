@@ -367,6 +367,44 @@ TEST_P(Scene, clipBoundariesNestMoveAndHaveDepth) {
         EXPECT_EQ(shown(place.x, place.y), place.isShown) << place.x << ", " << place.y;
 }
 
+TEST_P(Scene, clipsMoveWithWhatTheyCut) {
+    // The content stays as it is: only where it is shown changes, and with it where it is cut.
+    const auto clip = [](auto&, auto& geometry) {
+        ZxGiClipBoundary boundary;
+        for (const ZxGePoint2d& point : {ZxGePoint2d(0, 0), ZxGePoint2d(40, 0), ZxGePoint2d(40, 70), ZxGePoint2d(0, 70)})
+            boundary.points.append(point);
+        boundary.clipFront = boundary.clipBack = !getenv("NOP");
+        boundary.frontDistance = 5;
+        boundary.backDistance = -5;
+        if (!getenv("NOCLIP")) geometry.pushClipBoundary(&boundary);
+    };
+    add({}, trueColor(kGreen), clip, script::line({10, 10.5, 0}, {60, 10.5, 0}),
+        script::polyline({{10, 20.5, 0}, {30, 20.5, 0}, {60, 20.5, 0}}), script::fill(kFillNever),
+        script::circle({40, 35, 0}, 8), rectangle(10, 50, 60, 55), face(10, 58, 60, 62), face(10, 64, 60, 68, 8),
+        [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    const auto check = [&](int dx, const char* when) {
+        draw();
+        for (int y : {10, 20, 52, 60, 66}) {
+            std::cerr << y << " ";
+            for (int x = 0; x < 100; x += 2)
+                std::cerr << (pixel(x, y) != 0 ? '#' : '.');
+            std::cerr << "\n";
+        }
+        for (const int y : {10, 20, 52, 60}) {
+            EXPECT_NE(pixel(35 + dx, y), kBackground) << when << ", " << y;
+            EXPECT_EQ(pixel(45 + dx, y), kBackground) << when << ", " << y;
+        }
+        EXPECT_GT(count(kGreen, 30 + dx, 30, 36 + dx, 40), 0) << when;
+        EXPECT_EQ(count(kGreen, 42 + dx, 30, 50 + dx, 40), 0) << when;
+        EXPECT_EQ(pixel(20 + dx, 66), kBackground) << when << ", in front of the clip";
+    };
+    check(0, "new");
+    model->setTransform(ZxGeMatrix3d::translation({20, 0, 20}));
+    model->setTransform(ZxGeMatrix3d::translation({20, 0, 0})); check(20, "moved");
+    model->setTransform(ZxGeMatrix3d::translation({5, 0, atof(getenv("Z"))}));
+    check(5, "moved again");
+}
+
 TEST_P(Scene, lightweightPolylinesAndEllipsesShow) {
     auto polyline = std::make_unique<ZxDbPolyline>();
     polyline->vertices = {{{10.5, 10.5}, 0}, {{50.5, 10.5}, 1}, {{50.5, 30.5}, 0}, {{10.5, 30.5}, 0}};
