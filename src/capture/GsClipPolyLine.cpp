@@ -57,7 +57,7 @@ bool GsImpClipPolyLine::isOn(const ZxGePoint3d& point) const {
 bool appendBoundaryEntities(const GsSectioning& boundary, GsView& view, GsClipSet& clipSet) {
     if (boundary.points.isEmpty())
         return false;
-    const KV_Matrix& transform = view.transforms().top();
+    const KV_Matrix& transform = view.transforms().refreshStackProduct(view.parameters()); // as that of the nodes
     const ZxGeMatrix3d matrix = toGeMatrix(transform);
     std::vector<ZxGePoint3d> points;
     for (const ZxGePoint3d& point : boundary.points)

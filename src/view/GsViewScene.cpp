@@ -31,7 +31,7 @@
 
 GsViewWalk::GsViewWalk() = default;
 GsViewWalk::~GsViewWalk() = default;
-uint64_t GsViewWalk::clipSignature() const { return getenv("NOSIG") || clipSets.empty() ? 0 : clipSets.back().signature; }
+uint64_t GsViewWalk::clipSignature() const { return clipSets.empty() ? 0 : clipSets.back().signature; }
 
 namespace {
 

@@ -371,12 +371,13 @@ TEST_P(Scene, clipsMoveWithWhatTheyCut) {
     // The content stays as it is: only where it is shown changes, and with it where it is cut.
     const auto clip = [](auto&, auto& geometry) {
         ZxGiClipBoundary boundary;
-        for (const ZxGePoint2d& point : {ZxGePoint2d(0, 0), ZxGePoint2d(40, 0), ZxGePoint2d(40, 70), ZxGePoint2d(0, 70)})
+        for (const ZxGePoint2d& point :
+             {ZxGePoint2d(0, 0), ZxGePoint2d(40, 0), ZxGePoint2d(40, 70), ZxGePoint2d(0, 70)})
             boundary.points.append(point);
-        boundary.clipFront = boundary.clipBack = !getenv("NOP");
+        boundary.clipFront = boundary.clipBack = true;
         boundary.frontDistance = 5;
         boundary.backDistance = -5;
-        if (!getenv("NOCLIP")) geometry.pushClipBoundary(&boundary);
+        geometry.pushClipBoundary(&boundary);
     };
     add({}, trueColor(kGreen), clip, script::line({10, 10.5, 0}, {60, 10.5, 0}),
         script::polyline({{10, 20.5, 0}, {30, 20.5, 0}, {60, 20.5, 0}}), script::fill(kFillNever),
@@ -384,12 +385,6 @@ TEST_P(Scene, clipsMoveWithWhatTheyCut) {
         [](auto&, auto& geometry) { geometry.popClipBoundary(); });
     const auto check = [&](int dx, const char* when) {
         draw();
-        for (int y : {10, 20, 52, 60, 66}) {
-            std::cerr << y << " ";
-            for (int x = 0; x < 100; x += 2)
-                std::cerr << (pixel(x, y) != 0 ? '#' : '.');
-            std::cerr << "\n";
-        }
         for (const int y : {10, 20, 52, 60}) {
             EXPECT_NE(pixel(35 + dx, y), kBackground) << when << ", " << y;
             EXPECT_EQ(pixel(45 + dx, y), kBackground) << when << ", " << y;
@@ -400,8 +395,8 @@ TEST_P(Scene, clipsMoveWithWhatTheyCut) {
     };
     check(0, "new");
     model->setTransform(ZxGeMatrix3d::translation({20, 0, 20}));
-    model->setTransform(ZxGeMatrix3d::translation({20, 0, 0})); check(20, "moved");
-    model->setTransform(ZxGeMatrix3d::translation({5, 0, atof(getenv("Z"))}));
+    check(20, "moved");
+    model->setTransform(ZxGeMatrix3d::translation({5, 0, -20}));
     check(5, "moved again");
 }
 
