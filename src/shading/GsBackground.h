@@ -95,6 +95,8 @@ private:
 class GsBackgroundSky final : public GsBackground {
 public:
     uint32_t backgroundType() const override { return kSky; }
+    /// That of the sky near the horizon.
+    uint32_t backgroundColor(const GsView&) const override { return 0xFFC7DBF2; }
 
     ZxGiSkyParameters sky;
 

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 using VYR::Objects::float3;
@@ -150,7 +151,8 @@ bool GsViewLighting::setContrastFactor(double factor) {
 GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
     GsLightFilter filter = light.filter(m_view);
     if (!m_photometric) {
-        filter.color = filter.color * float(std::max(light.intensity, 0.0));
+        constexpr double kMost = std::numeric_limits<float>::max();
+        filter.color = filter.color * (light.intensity > 0 ? float(std::min(light.intensity, kMost)) : 0.0f);
         if (isScaled())
             filter.color = scaled(filter.color, m_brightnessScale);
         return filter;

@@ -131,8 +131,10 @@ void GsViewCamera::updateViewingMatrix(bool force) {
 
 void GsViewCamera::orbit(double angle1, double angle2) {
     if (angle1 != 0) {
-        m_sight.set(turned(m_sight, angle1, m_up).normal());
-        m_side.set(m_up.value.crossProduct(m_sight).normal());
+        // About the host's direction: the horizon stays level.
+        const ZxGeVector3d axis = upVector.value.normal();
+        m_sight.set(turned(m_sight, angle1, axis).normal());
+        m_side.set(axis.crossProduct(m_sight).normal());
     }
     if (angle2 != 0) {
         m_sight.set(turned(m_sight, -angle2, m_side).normal());
