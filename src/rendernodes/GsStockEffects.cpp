@@ -35,6 +35,16 @@ auto recordOf(const Values&... values) {
     return record;
 }
 
+const UString* const kAdvancedMaterial = Intern(L"AdvancedMaterial");
+
+/// The render library makes this one from a description, the others from their effects.
+GsEffect newInstance(AVirtualDevice& device, const UString* effectName) {
+    if (effectName == kAdvancedMaterial)
+        return AdvancedMaterial().ToEffectInstance(&device);
+    IRenderEffect* effect = AcquireEffect(&device, effectName);
+    return effect ? effect->CreateInstance() : nullptr;
+}
+
 EffectInstance* findOrCreateInstance(AVirtualDevice& device, const UString* effectName, const UString* key,
                                      void (*configure)(EffectInstance&, void*), void* argument) {
     // Held until a new instance is complete: nobody may see it before.
@@ -43,8 +53,7 @@ EffectInstance* findOrCreateInstance(AVirtualDevice& device, const UString* effe
     EffectInstanceCache& instances = *device.Caches()->EffectInstances();
     if (EffectInstance* known = instances.Find(key))
         return known;
-    IRenderEffect* effect = AcquireEffect(&device, effectName);
-    const GsEffect made = effect ? effect->CreateInstance() : nullptr;
+    const GsEffect made = newInstance(device, effectName);
     if (!made)
         return nullptr;
     configure(*made, argument);
@@ -182,14 +191,9 @@ GsEffect acquireStockEffect(GsNodeBuilderContext& builder, GsAttributeContext& c
     return acquireBasicMaterialEffect(context, vertexColors);
 }
 
-GsEffect acquireMaterialEffect(GsNodeBuilderContext&, GsAttributeContext& context, uint32_t vertexColors, bool) {
-    if (context.isUnlit() && vertexColors != kNoVertexColors)
-        return acquireVertexColorSolidEffect(context, 0, vertexColors, context.usesDrawOrderZ());
-    return context.isGoochShading() && !context.shaderImage() ? acquireGoochEffect(context, vertexColors)
-                                                              : acquireBasicMaterialEffect(context, vertexColors);
-}
+namespace {
 
-GsEffect acquireBasicMaterialEffect(GsAttributeContext& context, uint32_t vertexColors) {
+GsEffect acquireLitEffect(const UString* effectName, GsAttributeContext& context, uint32_t vertexColors) {
     GsAttributeContext::Lighting light = context.lighting();
     // The effect multiplies it by the surface's colour. That comes from the render node, so that faces of all colours
     // share the effect.
@@ -199,25 +203,38 @@ GsEffect acquireBasicMaterialEffect(GsAttributeContext& context, uint32_t vertex
         light.specular = {1e-6f, 0, 0};
     const Surface surface(context);
     const bool drawOrderZ = context.usesDrawOrderZ();
-    const auto record = recordOf(uint32_t(drawOrderZ) << 16 | vertexColors, light.ambient, light.specular,
-                                 light.emissive, light.shininess, surface.key());
-    return sharedInstance<BasicMaterialEffectInstance>(
-        kBasicMaterial, record, [&](BasicMaterialEffectInstance& effect) {
-            effect.DiffuseColorSource(vertexColors != kNoVertexColors ? 2 : 1);
-            effect.VertexColorAlphaFlag(vertexColors == kVertexColorsAndAlpha);
-            effect.SpecularColor(toFloat3(light.specular));
-            effect.AmbientColor(toFloat3(light.ambient));
-            effect.EmissiveColor(toFloat3(light.emissive));
-            effect.Glossiness(light.shininess);
-            effect.EnvironmentTexture(nullptr);
-            effect.ReflectionBlend(0);
-            effect.UseDrawOrderZ(drawOrderZ);
-            if (const AutoPtr<TextureInstance> texture = surface.instance()) {
-                effect.BaseTexture(texture.Get());
-                effect.BaseTextureAlphaFlag(!surface.image->blend);
-                effect.BaseTextureBlendMode(surface.image->blend);
-            }
-        });
+    const uint32_t code = uint32_t(effectName == kAdvancedMaterial) << 24 | uint32_t(drawOrderZ) << 16 | vertexColors;
+    const auto record = recordOf(code, light.ambient, light.specular, light.emissive, light.shininess, surface.key());
+    return sharedInstance<BasicMaterialEffectInstance>(effectName, record, [&](BasicMaterialEffectInstance& effect) {
+        effect.DiffuseColorSource(vertexColors != kNoVertexColors ? 2 : 1);
+        effect.VertexColorAlphaFlag(vertexColors == kVertexColorsAndAlpha);
+        effect.SpecularColor(toFloat3(light.specular));
+        effect.AmbientColor(toFloat3(light.ambient));
+        effect.EmissiveColor(toFloat3(light.emissive));
+        effect.Glossiness(light.shininess);
+        effect.EnvironmentTexture(nullptr);
+        effect.ReflectionBlend(0);
+        effect.UseDrawOrderZ(drawOrderZ);
+        if (const AutoPtr<TextureInstance> texture = surface.instance()) {
+            effect.BaseTexture(texture.Get());
+            effect.BaseTextureAlphaFlag(!surface.image->blend);
+            effect.BaseTextureBlendMode(surface.image->blend);
+        }
+    });
+}
+
+} // namespace
+
+GsEffect acquireMaterialEffect(GsNodeBuilderContext&, GsAttributeContext& context, uint32_t vertexColors, bool) {
+    if (context.isUnlit() && vertexColors != kNoVertexColors)
+        return acquireVertexColorSolidEffect(context, 0, vertexColors, context.usesDrawOrderZ());
+    if (context.isGoochShading() && !context.shaderImage())
+        return acquireGoochEffect(context, vertexColors);
+    return acquireLitEffect(kAdvancedMaterial, context, vertexColors);
+}
+
+GsEffect acquireBasicMaterialEffect(GsAttributeContext& context, uint32_t vertexColors) {
+    return acquireLitEffect(kBasicMaterial, context, vertexColors);
 }
 
 GsEffect acquireGoochEffect(GsAttributeContext& context, uint32_t vertexColors) {
