@@ -56,7 +56,7 @@ GsDrawSelector::GsDrawSelector(AVirtualDevice* device)
     m_stage->Creator(&SelectionStage::DefaultCreator);
 }
 
-ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data) {
+ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data, const ARenderCamera& camera) {
     using Data = GsSelectionRendererData;
     // Picks count from the viewport's corner, of which only a part may be shown. The last column and row belong to the
     // window.
@@ -84,8 +84,14 @@ ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data) {
     m_polygon->WindowSize(width, height);
     // A closed one comes with its first point at the end again.
     const size_t count = data.points.size() - (fence || data.points.empty() ? 0 : 1);
-    for (size_t i = 0; i < count; ++i)
-        m_polygon->AddPoint({data.points[i].x - m_hidden[0], double(height) - (data.points[i].y - m_hidden[1]), 0});
+    const Matrix4<double> toClip = camera.ViewMatrix() * camera.ProjectionMatrix();
+    for (size_t i = 0; i < count; ++i) {
+        const ZxGePoint3d& point = data.points[i];
+        if (!data.worldPoints)
+            m_polygon->AddPoint({point.x - m_hidden[0], double(height) - (point.y - m_hidden[1]), 0});
+        else if (const double4 clip = toClip.Transform({point.x, point.y, point.z, 1}); clip.w > 0)
+            m_polygon->AddPoint({(1 + clip.x / clip.w) / 2 * width, (1 + clip.y / clip.w) / 2 * height, 0});
+    }
     return m_polygon.Get();
 }
 
@@ -101,7 +107,7 @@ bool GsDrawSelector::containsWorld(ARegion& region, ARenderCamera& camera, IWorl
 void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data,
                             GsTsSelectionDeque& results, ARenderCamera* camera, IWorld* world) {
     m_context.Reset();
-    ARegion* region = prepareRegion(data);
+    ARegion* region = prepareRegion(data, *camera);
     if (data.subWorld)
         world = data.subWorld.Get();
     const bool firstPass = request.worldKind == 1, wholeObjects = !firstPass && request.singleHit;

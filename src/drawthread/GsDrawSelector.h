@@ -28,7 +28,8 @@ public:
                 VYR::Devices::ARenderCamera* camera, VYR::Objects::IWorld* world);
 
 private:
-    VYR::Devices::ARegion* prepareRegion(const GsSelectionRendererData& data);
+    VYR::Devices::ARegion* prepareRegion(const GsSelectionRendererData& data,
+                                         const VYR::Devices::ARenderCamera& camera);
     bool containsWorld(VYR::Devices::ARegion& region, VYR::Devices::ARenderCamera& camera, VYR::Objects::IWorld& world);
 
     VYR::Objects::AutoPtr<VYR::Graphics::SelectionStage> m_stage;

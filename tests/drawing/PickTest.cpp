@@ -26,6 +26,22 @@ TEST_P(Pick, regionsFindWhatTheyShould) {
     const std::vector<int32_t> triangle = {5, 40, 60, 40, 20, 80};
     EXPECT_THAT(entities(polygon(kWindowPolygon, triangle)), ElementsAre(left));
     EXPECT_THAT(entities(polygon(kCrossingPolygon, triangle)), UnorderedElementsAre(left, right));
+
+    // Places in the drawing instead of pixels.
+    lookAt({-20, 10, 0});
+    draw();
+    const ZxGePoint3d corners[] = {{5, 40, 0}, {60, 40, 0}, {20, 80, 0}, {5, 40, 0}};
+    const auto inDrawing = [&](Mode mode, int32_t count) {
+        ZxQorSelectionRequest request;
+        request.worldPoints = 1;
+        request.pointCount = count;
+        request.worldPointArray = corners;
+        return entities(select(request, mode));
+    };
+    EXPECT_THAT(inDrawing(kWindowPolygon, 4), ElementsAre(left));
+    EXPECT_THAT(inDrawing(kCrossingPolygon, 4), UnorderedElementsAre(left, right));
+    EXPECT_THAT(inDrawing(kFence, 3), ElementsAre(right));
+    EXPECT_THAT(inDrawing(kCrossing, 2), IsEmpty()); // corners of a rectangle without height
 }
 
 TEST_P(Pick, partsAnswerTheirMarkers) {
