@@ -315,7 +315,8 @@ public:
         AutoPtr<TraversalState> later;
         auto& items = state.Items();
         for (std::size_t i = 0; i < items.size(); ++i) {
-            if (!items[i])
+            // What only hides does so whatever its opacity.
+            if (!items[i] || (items[i]->Ordinary() && items[i]->Ordinary()->RenderHidden()))
                 continue;
             EffectInstance* effect = context.OverrideEffect() ? context.OverrideEffect() : items[i]->EffectInst();
             if (!effect)
