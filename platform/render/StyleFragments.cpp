@@ -1,7 +1,11 @@
 // The library's style fragments: edges out of faces, lines into strokes, dashes, widths and the clipping polygon.
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
+#include <map>
 #include <memory>
+#include <numbers>
 
 #include "render/ADrawContext.h"
 #include "render/AModel.h"
@@ -313,6 +317,108 @@ public:
     }
 };
 
+/// Common part of the fragments that draw lines as by hand.
+template <class F>
+class SketchFragment : public LibraryStyle<F> {
+public:
+    /// Lengths are in pixels.
+    bool WorksOnScreen() const override { return true; }
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        auto* line = dynamic_cast<LineBufferWrapper*>(entry);
+        if (!line || !line->Lines()) {
+            out.Add(entry);
+            return true;
+        }
+        const AutoPtr<LineBuffer> lines = new LineBuffer;
+        static_cast<F*>(this)->Sketch(context, *line->Lines(), *lines);
+        const AutoPtr<LineBufferWrapper> made = new LineBufferWrapper(lines.Get(), line->Stroke(), line->EffectInst(),
+                                                                      line->WorldMatrix(), line->RenderItem());
+        out.Add(made.Get());
+        return true;
+    }
+
+protected:
+    float Number(const wchar_t* name) const {
+        InParameter* input = const_cast<SketchFragment*>(this)->Input(Intern(name));
+        return !input ? 0 : input->Type() == kInt ? static_cast<float>(input->AsInt()) : input->AsFloat();
+    }
+};
+
+/// Several strokes, each a little beside the line.
+class JitterFragment : public SketchFragment<JitterFragment> {
+public:
+    static constexpr const wchar_t* kName = L"JitterFragment";
+    JitterFragment() {
+        Add(Intern(L"count"), kInt, true);
+        Add(Intern(L"delta"), kFloat, true);
+        Add(Intern(L"seed"), kInt, true);
+    }
+    void Sketch(StyleGraphContext& context, const LineBuffer& lines, LineBuffer& out) const {
+        Matrix4<double> eye;
+        if (context.Context)
+            eye = context.Context->ExactViewMatrix();
+        if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
+            eye = node * eye;
+        double3 axes[3]; // right, up and towards the eye
+        for (int i = 0; i < 3; ++i)
+            axes[i] = Normalize(double3(eye.m[0][i], eye.m[1][i], eye.m[2][i]));
+        const double size = Number(L"delta") / 2 * Sys::StyleEngine()->PixelSize();
+        const auto seed = static_cast<std::uint64_t>(Number(L"seed"));
+        for (int stroke = 0; stroke < static_cast<int>(Number(L"count")); ++stroke)
+            for (int c = 0; c <= lines.CurrentContour(); ++c) {
+                const std::vector<double3>& points = lines.Contour(c);
+                for (std::size_t i = 0; i < points.size(); ++i) {
+                    // Lines that meet in a place still do: it alone decides.
+                    std::uint64_t chance = seed + static_cast<std::uint64_t>(stroke) * 0x9E3779B97F4A7C15u;
+                    for (int axis = 0; axis < 3; ++axis)
+                        chance = (chance ^ std::bit_cast<std::uint64_t>(points[i][axis] + 0.0)) * 0x9FB21C651E98DF25u,
+                        chance ^= chance >> 32;
+                    const auto part = [&](int shift) {
+                        return static_cast<double>(chance >> shift & 1023) / 511.5 - 1;
+                    };
+                    const double3 place =
+                        stroke ? points[i] + (axes[0] * part(0) + axes[1] * part(10) + axes[2]) * size : points[i];
+                    i ? out.LineTo(place) : out.MoveTo(place);
+                }
+            }
+    }
+};
+
+/// Lines go on a little beyond their ends.
+class LineExtensionFragment : public SketchFragment<LineExtensionFragment> {
+public:
+    static constexpr const wchar_t* kName = L"LineExtensionFragment";
+    LineExtensionFragment() {
+        for (const wchar_t* name : {L"extMin", L"extMax", L"visLength", L"curvatureMin", L"viewCosMin"})
+            Add(Intern(name), kFloat, true);
+    }
+    void Sketch(StyleGraphContext&, const LineBuffer& lines, LineBuffer& out) const {
+        const double size = Number(L"extMax") * Sys::StyleEngine()->PixelSize();
+        const double smooth = std::cos(Number(L"curvatureMin") * std::numbers::pi / 180);
+        using Place = std::array<double, 3>;
+        const auto key = [](const double3& p) { return Place{p.x + 0.0, p.y + 0.0, p.z + 0.0}; };
+        std::multimap<Place, double3> ways; // away from each place
+        const auto forEach = [&](const auto& function) {
+            for (int c = 0; c <= lines.CurrentContour(); ++c)
+                for (std::size_t i = 1; i < lines.Contour(c).size(); ++i)
+                    if (const double3 a = lines.Contour(c)[i - 1], b = lines.Contour(c)[i]; !(a == b))
+                        function(a, b, Normalize(b - a));
+        };
+        forEach([&](const double3& a, const double3& b, const double3& way) {
+            ways.emplace(key(a), way);
+            ways.emplace(key(b), way * -1.0);
+        });
+        const auto goesOn = [&](const double3& place, const double3& back) {
+            const auto [first, last] = ways.equal_range(key(place));
+            return std::any_of(first, last, [&](const auto& entry) { return Dot(entry.second, back) < smooth; });
+        };
+        forEach([&](const double3& a, const double3& b, const double3& way) {
+            out.MoveTo(goesOn(a, way) ? a : a - way * size);
+            out.LineTo(goesOn(b, way * -1.0) ? b : b + way * size);
+        });
+    }
+};
+
 /// Fragments whose looks are left out: lines pass them unchanged. Their inputs exist, so that graphs can set them.
 struct Port {
     const wchar_t* Name;
@@ -330,17 +436,9 @@ public:
 constexpr wchar_t kToScreen[] = L"ModelToScreenLineFragment";
 constexpr wchar_t kToScreenCached[] = L"CacheableModelToScreenLineFragment";
 constexpr wchar_t kToModel[] = L"ScreenToModelLineFragment";
-constexpr wchar_t kJitter[] = L"JitterFragment";
-constexpr wchar_t kExtension[] = L"LineExtensionFragment";
 constexpr wchar_t kSausage[] = L"SausageFragment";
 constexpr wchar_t kWiggle[] = L"WiggleFragment";
 constexpr Port kNone[] = {{L"", 0}};
-constexpr Port kJitterPorts[] = {{L"count", kInt}, {L"delta", kFloat}, {L"seed", kInt}};
-constexpr Port kExtensionPorts[] = {{L"extMin", kFloat},
-                                    {L"extMax", kFloat},
-                                    {L"visLength", kFloat},
-                                    {L"curvatureMin", kFloat},
-                                    {L"viewCosMin", kFloat}};
 constexpr Port kSausagePorts[] = {{L"texture", kTexture},
                                   {L"isNDCPoint", kBool},
                                   {L"lineWeight", kFloat},
@@ -412,8 +510,8 @@ void AddStyleFragments(ClassFactory& factory) {
     PassingStyle<kToScreen, kNone, 0>::Register(factory);
     PassingStyle<kToScreenCached, kNone, 0>::Register(factory);
     PassingStyle<kToModel, kNone, 0>::Register(factory);
-    PassingStyle<kJitter, kJitterPorts, 3>::Register(factory);
-    PassingStyle<kExtension, kExtensionPorts, 5>::Register(factory);
+    JitterFragment::Register(factory);
+    LineExtensionFragment::Register(factory);
     PassingStyle<kSausage, kSausagePorts, 5>::Register(factory);
     PassingStyle<kWiggle, kWigglePorts, 8>::Register(factory);
     ClippingGeometryFragment::Register(factory);

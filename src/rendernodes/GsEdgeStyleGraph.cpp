@@ -12,6 +12,8 @@
 using namespace VYR::Graphics;
 using VYR::Objects::ARefCounted;
 using VYR::Objects::AutoPtr;
+using VYR::Objects::Intern;
+using VYR::Objects::UString;
 
 namespace {
 
@@ -42,28 +44,25 @@ class HiddenFaceFragment final : public StyleFragment {
     }
 };
 
-/// Takes edges out of faces and draws them with a pen of their own.
-AutoPtr<StyleFragment> newEdges(bool contours, float crease, uint32_t color, float width) {
-    VYR::Objects::ClassFactory& factory = VYR::Objects::ObjModel::Factory();
-    const AutoPtr<StyleFragment> edges = factory.Create<StyleFragment>(GsName::GetEdgeFragment);
-    const AutoPtr<StyleFragment> weight = factory.Create<StyleFragment>(VYR::Objects::Intern(L"LineWeightFragment"));
-    if (!edges || !weight)
-        return nullptr;
-    // Set here and not on the graph, which may hold two of them.
-    const bool hasCrease = !contours && crease < kNoCrease;
-    edges->Input(VYR::Objects::Intern(L"getFeatureEdges"))->AsBool(hasCrease);
-    edges->Input(VYR::Objects::Intern(L"includeHangingEdges"))->AsBool(hasCrease);
-    edges->Input(VYR::Objects::Intern(L"getContours"))->AsBool(contours);
-    edges->Input(VYR::Objects::Intern(L"creaseAngle"))->AsFloat(hasCrease ? crease : -1);
-    const AutoPtr<LineStroke> stroke = new LineStroke;
-    stroke->LineColor(color);
-    stroke->LineWeight(width);
-    weight->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
-    weight->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(true);
-    VYR::Devices::FragmentGraph::Connect(edges->Output(StyleFragment::OutputCacheID),
-                                         weight->Input(StyleFragment::InputCacheID));
-    return weight;
-}
+/// Fragments one behind the other, with their inputs set: a graph may hold several of a kind.
+class Chain {
+public:
+    StyleFragment* add(const UString* name) {
+        const AutoPtr<StyleFragment> next = VYR::Objects::ObjModel::Factory().Create<StyleFragment>(name);
+        if (next && m_last)
+            VYR::Devices::FragmentGraph::Connect(m_last->Output(StyleFragment::OutputCacheID),
+                                                 next->Input(StyleFragment::InputCacheID));
+        m_last = next;
+        return next.Get();
+    }
+    void appendTo(StyleGraph& graph) const {
+        if (m_last)
+            graph.AddGraph(m_last->Output(StyleFragment::OutputCacheID));
+    }
+
+private:
+    AutoPtr<StyleFragment> m_last;
+};
 
 bool hasFacetEdges(const GsAttributeContext& context) {
     return context.visualStyleData().misc().flags & GsVisualStyleProps::kFacetEdges;
@@ -88,6 +87,10 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
     }
     if (look.silhouettes)
         look.silhouette = {packColor(context.silhouetteColor(), opacity), float(context.silhouetteWidth()) * 0.5f};
+    if (context.edgeModifier1())
+        look.strokes = context.edgeModifierAmountA() + 1;
+    if (context.edgeModifierByte())
+        look.overhang = context.edgeModifierValue() * 0.65f;
     if (const auto known = m_graphs.find(look); known != m_graphs.end())
         return known->second;
     if (m_graphs.size() >= kMostGraphs)
@@ -102,6 +105,47 @@ bool GsEdgeStyleGraphs::edgesShowLayerColor(GsAttributeContext& context) {
     return context.isColorByLayer();
 }
 
+void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, bool contours) {
+    const Pen& pen = contours ? look.silhouette : look.edge;
+    Chain chain;
+    if (StyleFragment* edges = chain.add(GsName::GetEdgeFragment)) {
+        const bool hasCrease = !contours && look.crease < kNoCrease;
+        edges->Input(Intern(L"getFeatureEdges"))->AsBool(hasCrease);
+        edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
+        edges->Input(Intern(L"getContours"))->AsBool(contours);
+        edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
+    }
+    // Silhouettes of round bodies have no corners.
+    const float overhang = contours ? 0 : look.overhang;
+    const bool sketched = look.strokes > 1 || overhang > 0;
+    if (sketched)
+        chain.add(Intern(L"ToStylizationDataTypeFragment"));
+    if (look.strokes > 1)
+        if (StyleFragment* jitter = chain.add(Intern(L"JitterFragment"))) {
+            jitter->Input(Intern(L"count"))->AsInt(int(look.strokes));
+            jitter->Input(Intern(L"delta"))->AsFloat(2.0f * float(look.strokes));
+        }
+    if (overhang > 0)
+        if (StyleFragment* extension = chain.add(Intern(L"LineExtensionFragment"))) {
+            extension->Input(Intern(L"extMin"))->AsFloat(overhang);
+            extension->Input(Intern(L"extMax"))->AsFloat(overhang);
+            extension->Input(Intern(L"curvatureMin"))->AsFloat(135);
+        }
+    const AutoPtr<LineStroke> stroke = new LineStroke;
+    stroke->LineColor(pen.color);
+    stroke->LineWeight(pen.width);
+    const auto setPen = [&](StyleFragment* fragment) {
+        if (!fragment)
+            return;
+        fragment->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
+        fragment->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(true);
+    };
+    if (sketched)
+        setPen(chain.add(Intern(L"SymbolizationFragment")));
+    setPen(chain.add(Intern(L"LineWeightFragment")));
+    chain.appendTo(graph);
+}
+
 AutoPtr<StyleGraph> GsEdgeStyleGraphs::make(const Look& look) {
     AutoPtr<StyleGraph> graph = new StyleGraph;
     // The faces come first, so that edges lie on those that face the viewer squarely.
@@ -111,14 +155,10 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::make(const Look& look) {
                                                 : static_cast<StyleFragment*>(new HiddenFaceFragment);
         graph->AddGraph(rest->Output(StyleFragment::OutputCacheID));
     }
-    const auto add = [&](bool contours, const Pen& pen) {
-        if (const AutoPtr<StyleFragment> lines = newEdges(contours, look.crease, pen.color, pen.width))
-            graph->AddGraph(lines->Output(StyleFragment::OutputCacheID));
-    };
     if (look.edges)
-        add(false, look.edge);
+        addLines(*graph, look, false);
     if (look.silhouettes)
-        add(true, look.silhouette);
+        addLines(*graph, look, true);
     graph->AddKeyword(StyleGraphs::SuperClassID);
     graph->Name(GsName::ExtractEdgesFragment);
     StyleFragment::BuildCacheDependency(graph.Get());

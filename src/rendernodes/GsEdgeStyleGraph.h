@@ -27,8 +27,11 @@ private:
         bool edges = false, silhouettes = false;
         float crease = 0; ///< least angle between two faces whose edge shows, in degrees
         Pen edge, silhouette;
+        uint32_t strokes = 1; ///< more than one for edges drawn as by hand
+        float overhang = 0;   ///< how far edges go on beyond corners, in pixels
         auto operator<=>(const Look&) const = default;
     };
+    static void addLines(VYR::Graphics::StyleGraph& graph, const Look& look, bool contours);
     static VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> make(const Look& look);
 
     std::map<Look, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_graphs;

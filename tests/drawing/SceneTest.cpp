@@ -224,6 +224,27 @@ TEST_P(Scene, whatLiesOutsideTheContrastRegionIsFilled) {
     EXPECT_EQ(count(kRed, 0, 0, 99, 99), 0);
 }
 
+TEST_P(Scene, edgesCanBeSketched) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(15, ZxCmColor(0, 0, 255));
+    add({}, trueColor(kRed), face(30, 30, 70, 70));
+    const auto drawn = [&](int modifiers) {
+        style.setTrait(14, 8 | modifiers);
+        view->setVisualStyle(style);
+        draw();
+        return count(kBlue, 0, 0, 99, 99);
+    };
+    style.setTrait(18, 20); // how far edges go on
+    style.setTrait(19, 3);  // how much they jitter
+    const int plain = drawn(0);
+    EXPECT_EQ(count(kBlue, 0, 28, 26, 32), 0);
+    EXPECT_GE(drawn(1), plain + 8 * 10);
+    EXPECT_GE(count(kBlue, 0, 28, 26, 32), 5);
+    EXPECT_GE(drawn(2), plain * 3 / 2);
+    EXPECT_EQ(drawn(0), plain);
+}
+
 TEST_P(Scene, edgesFollowClippingLayersAndTransparency) {
     ZxGiVisualStyle style(8);
     style.setTrait(7, 2);
