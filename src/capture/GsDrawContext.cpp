@@ -108,6 +108,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     bool wantsViewportDraw = draws && (packet.requests & GsRegenPacket::kViewportDraw) != 0;
     if (draws && (packet.requests & GsRegenPacket::kWorldDraw) != 0) {
         startEntity(worldDraw);
+        const TraitsRecordScope former(traits);
         const StreamTarget target(worldDraw, stream.lists[GsRegenStream::kWorld]);
         worldDraw.setRegenType(packet.regenType);
         wantsViewportDraw = !drawable.worldDraw(&worldDraw);

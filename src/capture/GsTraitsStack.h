@@ -9,6 +9,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class GsFillEdgeLoops;
@@ -187,6 +188,25 @@ private:
 void pushTraitsState(GsView& view);
 void popTraitsState(GsView& view);
 void applyTraitsState(GsView& view);
+
+/// What is drawn within the scope changes nothing for what follows: an entity's parts for the world and those for the
+/// view both begin with what the entity says about itself, also when only one of them is drawn anew.
+class TraitsRecordScope {
+public:
+    explicit TraitsRecordScope(GsTraitsStack& stack, bool isNeeded = true) : m_stack(stack) {
+        if (isNeeded)
+            m_former.emplace(stack.top());
+    }
+    ~TraitsRecordScope() {
+        if (m_former)
+            m_stack.top() = std::move(*m_former);
+    }
+    TraitsRecordScope(const TraitsRecordScope&) = delete;
+
+private:
+    GsTraitsStack& m_stack;
+    std::optional<TraitsStateRecord> m_former;
+};
 
 /// Steps up from a child instance at the end of a scope.
 class InstanceStackGuard {

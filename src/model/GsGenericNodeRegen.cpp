@@ -120,8 +120,12 @@ void GsStdGenericNode::regenerateNow(GsView& view) {
     const uint32_t formerType = worldDraw.regenType();
     if (hasFlag(GsNodeFlag::kRegenEveryDraw))
         worldDraw.setRegenType(3);
-    const bool recorded = recordGeometry(view, *drawable);
-    worldDraw.setRegenType(formerType);
+    bool recorded;
+    {
+        const TraitsRecordScope traits(view.traits());
+        recorded = recordGeometry(view, *drawable);
+        worldDraw.setRegenType(formerType);
+    }
     if (!recorded) {
         releaseResults();
         return;
@@ -333,10 +337,7 @@ void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet, GsNodeDrawSc
         drawWorldResults(view);
         if (hasFlag(GsNodeFlag::kEntity))
             scope.enterEntity();
-        if (GsContainer* container = childContainer())
-            container->drawChildren(view, this);
-        else if (children())
-            children()->draw(view);
+        drawWorldChildren(view);
         consumeViewportList(view, packet);
         computeBounds();
         return;
@@ -360,11 +361,8 @@ void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet, GsNodeDrawSc
     for (const GsPtr<GsDrawable>& drawable : stream.lists[GsRegenStream::kWorld].items)
         container->addChild(drawable.get());
     finishChildren(view, std::move(container));
-    if (GsContainer* drawn = childContainer())
-        drawn->drawChildren(view, this);
-    else
-        children()->draw(view);
     setHasViewportDraw(stream.hasViewportDraw);
+    drawWorldChildren(view);
     if (hasViewportDraw())
         consumeViewportList(view, packet);
     computeBounds();

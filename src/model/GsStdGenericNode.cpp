@@ -354,12 +354,17 @@ void GsStdGenericNode::replayResults(GsView& view) {
     if (!worldResults())
         rebuildWorldResults(view);
     drawWorldResults(view);
+    drawWorldChildren(view);
+    if (hasViewportDraw())
+        drawViewportResults(view);
+}
+
+void GsStdGenericNode::drawWorldChildren(GsView& view) {
+    const TraitsRecordScope traits(view.traits(), hasViewportDraw());
     if (GsContainer* container = childContainer())
         container->drawChildren(view, this);
     else if (children())
         children()->draw(view);
-    if (hasViewportDraw())
-        drawViewportResults(view);
 }
 
 void GsStdGenericNode::drawViewportResults(GsView& view) {

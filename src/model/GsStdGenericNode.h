@@ -76,6 +76,7 @@ protected:
 private:
     class OpenScope;
 
+    void drawWorldChildren(GsView& view);
     void regenerateOrDraw(GsView& view);
     void computeBounds();
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
