@@ -344,6 +344,31 @@ protected:
     }
 };
 
+/// Strokes beside a line come so much nearer than they lie away from it, lest the faces there hide them.
+constexpr double kLift = 3;
+
+/// Directions in the node's own space: right, up and towards the eye.
+std::array<double3, 3> EyeAxes(const StyleGraphContext& context) {
+    Matrix4<double> eye;
+    if (context.Context)
+        eye = context.Context->ExactViewMatrix();
+    if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
+        eye = node * eye;
+    std::array<double3, 3> axes;
+    for (int i = 0; i < 3; ++i)
+        axes[i] = Normalize(double3(eye.m[0][i], eye.m[1][i], eye.m[2][i]));
+    return axes;
+}
+
+/// A number that depends on a place and nothing else.
+std::uint64_t Chance(const double3& place, std::uint64_t seed) {
+    for (int axis = 0; axis < 3; ++axis) {
+        seed = (seed ^ std::bit_cast<std::uint64_t>(place[axis] + 0.0)) * 0x9FB21C651E98DF25u;
+        seed ^= seed >> 32;
+    }
+    return seed;
+}
+
 /// Several strokes, each a little beside the line.
 class JitterFragment : public SketchFragment<JitterFragment> {
 public:
@@ -354,14 +379,7 @@ public:
         Add(Intern(L"seed"), kInt, true);
     }
     void Sketch(StyleGraphContext& context, const LineBuffer& lines, LineBuffer& out) const {
-        Matrix4<double> eye;
-        if (context.Context)
-            eye = context.Context->ExactViewMatrix();
-        if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
-            eye = node * eye;
-        double3 axes[3]; // right, up and towards the eye
-        for (int i = 0; i < 3; ++i)
-            axes[i] = Normalize(double3(eye.m[0][i], eye.m[1][i], eye.m[2][i]));
+        const auto axes = EyeAxes(context);
         const double size = Number(L"delta") / 2 * Sys::StyleEngine()->PixelSize();
         const auto seed = static_cast<std::uint64_t>(Number(L"seed"));
         for (int stroke = 0; stroke < static_cast<int>(Number(L"count")); ++stroke)
@@ -369,15 +387,14 @@ public:
                 const std::vector<double3>& points = lines.Contour(c);
                 for (std::size_t i = 0; i < points.size(); ++i) {
                     // Lines that meet in a place still do: it alone decides.
-                    std::uint64_t chance = seed + static_cast<std::uint64_t>(stroke) * 0x9E3779B97F4A7C15u;
-                    for (int axis = 0; axis < 3; ++axis)
-                        chance = (chance ^ std::bit_cast<std::uint64_t>(points[i][axis] + 0.0)) * 0x9FB21C651E98DF25u,
-                        chance ^= chance >> 32;
+                    const std::uint64_t chance =
+                        Chance(points[i], seed + static_cast<std::uint64_t>(stroke) * 0x9E3779B97F4A7C15u);
                     const auto part = [&](int shift) {
                         return static_cast<double>(chance >> shift & 1023) / 511.5 - 1;
                     };
                     const double3 place =
-                        stroke ? points[i] + (axes[0] * part(0) + axes[1] * part(10) + axes[2]) * size : points[i];
+                        stroke ? points[i] + (axes[0] * part(0) + axes[1] * part(10) + axes[2] * kLift) * size
+                               : points[i];
                     i ? out.LineTo(place) : out.MoveTo(place);
                 }
             }
@@ -419,6 +436,45 @@ public:
     }
 };
 
+/// Lines swing about their course and meet where they did.
+class WiggleFragment : public SketchFragment<WiggleFragment> {
+public:
+    static constexpr const wchar_t* kName = L"WiggleFragment";
+    WiggleFragment() {
+        for (const wchar_t* name :
+             {L"displacement", L"sketch", L"traceFreq", L"sketchFreq", L"decay", L"lacunarity", L"DPI"})
+            Add(Intern(name), kFloat, true);
+        Add(Intern(L"seed"), kInt, true);
+    }
+    void Sketch(StyleGraphContext& context, const LineBuffer& lines, LineBuffer& out) const {
+        constexpr double kMostSteps = 400;
+        const double3 eye = EyeAxes(context)[2];
+        const double pixel = Sys::StyleEngine()->PixelSize(), turn = 2 * std::numbers::pi;
+        const double swing = Number(L"displacement") / 4 * pixel, rate = Number(L"traceFreq") / 4;
+        for (int c = 0; c <= lines.CurrentContour(); ++c) {
+            const std::vector<double3>& points = lines.Contour(c);
+            for (std::size_t i = 0; i < points.size(); ++i) {
+                if (i == 0) {
+                    out.MoveTo(points[0]);
+                    continue;
+                }
+                const double3 a = points[i - 1], way = points[i] - a, side = Cross(eye, way);
+                const double length = Length(way) / pixel, waves = length * rate;
+                const int steps = side == double3() ? 1 : static_cast<int>(std::clamp(waves * 8, 1.0, kMostSteps));
+                const double phase = static_cast<double>(Chance(a + points[i], 0) & 1023) / 1023;
+                for (int k = 1; k < steps; ++k) {
+                    const double t = static_cast<double>(k) / steps;
+                    const double away = std::sin(turn * (waves * t + phase)) + std::sin(turn * 2.3 * waves * t) / 2;
+                    out.LineTo(a + way * t +
+                               (Normalize(side) * away + eye * kLift) *
+                                   (swing * std::sqrt(std::sin(std::numbers::pi * t))));
+                }
+                out.LineTo(points[i]);
+            }
+        }
+    }
+};
+
 /// Fragments whose looks are left out: lines pass them unchanged. Their inputs exist, so that graphs can set them.
 struct Port {
     const wchar_t* Name;
@@ -437,16 +493,12 @@ constexpr wchar_t kToScreen[] = L"ModelToScreenLineFragment";
 constexpr wchar_t kToScreenCached[] = L"CacheableModelToScreenLineFragment";
 constexpr wchar_t kToModel[] = L"ScreenToModelLineFragment";
 constexpr wchar_t kSausage[] = L"SausageFragment";
-constexpr wchar_t kWiggle[] = L"WiggleFragment";
 constexpr Port kNone[] = {{L"", 0}};
 constexpr Port kSausagePorts[] = {{L"texture", kTexture},
                                   {L"isNDCPoint", kBool},
                                   {L"lineWeight", kFloat},
                                   {L"strokeColor", kFloat3},
                                   {L"strokeOpacity", kFloat}};
-constexpr Port kWigglePorts[] = {{L"displacement", kFloat}, {L"sketch", kFloat}, {L"traceFreq", kFloat},
-                                 {L"sketchFreq", kFloat},   {L"decay", kFloat},  {L"lacunarity", kFloat},
-                                 {L"DPI", kFloat},          {L"seed", kInt}};
 
 class ClippingGeometryFragment : public LibraryStyle<ClippingGeometryFragment> {
 public:
@@ -513,7 +565,7 @@ void AddStyleFragments(ClassFactory& factory) {
     JitterFragment::Register(factory);
     LineExtensionFragment::Register(factory);
     PassingStyle<kSausage, kSausagePorts, 5>::Register(factory);
-    PassingStyle<kWiggle, kWigglePorts, 8>::Register(factory);
+    WiggleFragment::Register(factory);
     ClippingGeometryFragment::Register(factory);
 }
 

@@ -44,26 +44,6 @@ class HiddenFaceFragment final : public StyleFragment {
     }
 };
 
-/// Fragments one behind the other, with their inputs set: a graph may hold several of a kind.
-class Chain {
-public:
-    StyleFragment* add(const UString* name) {
-        const AutoPtr<StyleFragment> next = VYR::Objects::ObjModel::Factory().Create<StyleFragment>(name);
-        if (next && m_last)
-            VYR::Devices::FragmentGraph::Connect(m_last->Output(StyleFragment::OutputCacheID),
-                                                 next->Input(StyleFragment::InputCacheID));
-        m_last = next;
-        return next.Get();
-    }
-    void appendTo(StyleGraph& graph) const {
-        if (m_last)
-            graph.AddGraph(m_last->Output(StyleFragment::OutputCacheID));
-    }
-
-private:
-    AutoPtr<StyleFragment> m_last;
-};
-
 bool hasFacetEdges(const GsAttributeContext& context) {
     return context.visualStyleData().misc().flags & GsVisualStyleProps::kFacetEdges;
 }
@@ -87,10 +67,7 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
     }
     if (look.silhouettes)
         look.silhouette = {packColor(context.silhouetteColor(), opacity), float(context.silhouetteWidth()) * 0.5f};
-    if (context.edgeModifier1())
-        look.strokes = context.edgeModifierAmountA() + 1;
-    if (context.edgeModifierByte())
-        look.overhang = context.edgeModifierValue() * 0.65f;
+    look.sketch = GsSketch::of(context);
     if (const auto known = m_graphs.find(look); known != m_graphs.end())
         return known->second;
     if (m_graphs.size() >= kMostGraphs)
@@ -107,30 +84,21 @@ bool GsEdgeStyleGraphs::edgesShowLayerColor(GsAttributeContext& context) {
 
 void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, bool contours) {
     const Pen& pen = contours ? look.silhouette : look.edge;
-    Chain chain;
-    if (StyleFragment* edges = chain.add(GsName::GetEdgeFragment)) {
+    GsStyleChain chain;
+    if (StyleFragment* edges = chain.add(L"GetEdgeFragment")) {
         const bool hasCrease = !contours && look.crease < kNoCrease;
         edges->Input(Intern(L"getFeatureEdges"))->AsBool(hasCrease);
         edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
         edges->Input(Intern(L"getContours"))->AsBool(contours);
         edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
     }
-    // Silhouettes of round bodies have no corners.
-    const float overhang = contours ? 0 : look.overhang;
-    const bool sketched = look.strokes > 1 || overhang > 0;
-    if (sketched)
-        chain.add(Intern(L"ToStylizationDataTypeFragment"));
-    if (look.strokes > 1)
-        if (StyleFragment* jitter = chain.add(Intern(L"JitterFragment"))) {
-            jitter->Input(Intern(L"count"))->AsInt(int(look.strokes));
-            jitter->Input(Intern(L"delta"))->AsFloat(2.0f * float(look.strokes));
-        }
-    if (overhang > 0)
-        if (StyleFragment* extension = chain.add(Intern(L"LineExtensionFragment"))) {
-            extension->Input(Intern(L"extMin"))->AsFloat(overhang);
-            extension->Input(Intern(L"extMax"))->AsFloat(overhang);
-            extension->Input(Intern(L"curvatureMin"))->AsFloat(135);
-        }
+    GsSketch sketch = look.sketch;
+    if (contours)
+        sketch.overhang = 0; // silhouettes of round bodies have no corners
+    if (!sketch.isPlain()) {
+        chain.add(L"ToStylizationDataTypeFragment");
+        chain.add(sketch);
+    }
     const AutoPtr<LineStroke> stroke = new LineStroke;
     stroke->LineColor(pen.color);
     stroke->LineWeight(pen.width);
@@ -140,9 +108,9 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, bool conto
         fragment->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
         fragment->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(true);
     };
-    if (sketched)
-        setPen(chain.add(Intern(L"SymbolizationFragment")));
-    setPen(chain.add(Intern(L"LineWeightFragment")));
+    if (!sketch.isPlain())
+        setPen(chain.add(L"SymbolizationFragment"));
+    setPen(chain.add(L"LineWeightFragment"));
     chain.appendTo(graph);
 }
 

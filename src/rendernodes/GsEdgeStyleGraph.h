@@ -2,6 +2,7 @@
 
 #include "render/AutoPtr.h"
 #include "render/StyleGraph.h"
+#include "rendernodes/GsStyleChain.h"
 
 #include <map>
 
@@ -27,8 +28,7 @@ private:
         bool edges = false, silhouettes = false;
         float crease = 0; ///< least angle between two faces whose edge shows, in degrees
         Pen edge, silhouette;
-        uint32_t strokes = 1; ///< more than one for edges drawn as by hand
-        float overhang = 0;   ///< how far edges go on beyond corners, in pixels
+        GsSketch sketch;
         auto operator<=>(const Look&) const = default;
     };
     static void addLines(VYR::Graphics::StyleGraph& graph, const Look& look, bool contours);

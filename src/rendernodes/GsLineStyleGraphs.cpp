@@ -56,19 +56,15 @@ AutoPtr<LineStyle> newLineStyle(const std::vector<double>& dashes, ESymbolWrapMo
     return new LineStyle(std::move(marks), at, mode, mode == WrapScreen);
 }
 
-/// The first fragment makes the lines; without one the graph gets them.
-AutoPtr<StyleGraph> newLineGraph(AutoPtr<StyleFragment> last = nullptr) {
-    for (const wchar_t* name : {L"ToStylizationDataTypeFragment", L"SymbolizationFragment", L"LineWeightFragment"}) {
-        AutoPtr<StyleFragment> next = VYR::Objects::ObjModel::Factory().Create<StyleFragment>(Intern(name));
-        if (!next)
-            return nullptr;
-        if (last)
-            VYR::Devices::FragmentGraph::Connect(last->Output(StyleFragment::OutputCacheID),
-                                                 next->Input(StyleFragment::InputCacheID));
-        last = next;
-    }
+/// The chain makes the lines; when it is empty, the graph gets them.
+AutoPtr<StyleGraph> newLineGraph(GsStyleChain chain = {}, const GsSketch& sketch = {}) {
+    chain.add(L"ToStylizationDataTypeFragment");
+    chain.add(sketch);
+    chain.add(L"SymbolizationFragment");
+    chain.add(L"LineWeightFragment");
     AutoPtr<StyleGraph> graph = new StyleGraph;
-    graph->AddGraph(last->Output(StyleFragment::OutputCacheID));
+    if (!chain.appendTo(*graph))
+        return nullptr;
     graph->AddKeyword(StyleGraphs::SuperClassID);
     return graph;
 }
@@ -100,6 +96,7 @@ AutoPtr<StyleGraph> GsLineStyleGraphs::graphFor(GsAttributeContext& context) {
         look.cap = strokeCap(context.plotStyleLineCap());
         look.join = strokeJoin(context.plotStyleLineJoin());
     }
+    look.sketch = GsSketch::of(context);
     return find(look);
 }
 
@@ -118,8 +115,8 @@ AutoPtr<StyleGraph> GsLineStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& co
         .crease = float(style.prop13Angle)};
     if (const auto known = m_hiddenGraphs.find(look); known != m_hiddenGraphs.end())
         return known->second;
-    const AutoPtr<StyleFragment> edges =
-        VYR::Objects::ObjModel::Factory().Create<StyleFragment>(GsName::GetEdgeFragment);
+    GsStyleChain chain;
+    StyleFragment* edges = chain.add(L"GetEdgeFragment");
     if (!edges)
         return nullptr;
     const bool hasCrease = look.crease < 180;
@@ -127,7 +124,7 @@ AutoPtr<StyleGraph> GsLineStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& co
     edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
     edges->Input(Intern(L"getContours"))->AsBool(context.hasSilhouettes());
     edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
-    const AutoPtr<StyleGraph> graph = newLineGraph(edges);
+    const AutoPtr<StyleGraph> graph = newLineGraph(chain);
     if (!graph)
         return nullptr;
     if (const auto dashes = linePatternOf(look.pattern).dashes; !dashes.empty())
@@ -145,11 +142,11 @@ AutoPtr<StyleGraph> GsLineStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& co
 }
 
 AutoPtr<StyleGraph> GsLineStyleGraphs::find(const Look& look) {
-    if (look.dashes.empty() && look.width <= 1)
+    if (look.dashes.empty() && look.width <= 1 && look.sketch.isPlain())
         return nullptr;
     if (const auto known = m_graphs.find(look); known != m_graphs.end())
         return known->second;
-    AutoPtr<StyleGraph> graph = newLineGraph();
+    AutoPtr<StyleGraph> graph = newLineGraph({}, look.sketch);
     if (!graph)
         return nullptr;
     if (!look.dashes.empty()) {

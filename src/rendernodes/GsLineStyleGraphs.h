@@ -1,6 +1,7 @@
 #pragma once
 
 #include "render/AutoPtr.h"
+#include "rendernodes/GsStyleChain.h"
 
 #include <map>
 #include <vector>
@@ -30,6 +31,7 @@ private:
         bool runsOn = false; ///< the dashes go on round corners
         float width = 0;     ///< in pixels
         int cap = 0, join = 0;
+        GsSketch sketch;
         auto operator<=>(const Look&) const = default;
     };
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> find(const Look& look);

@@ -242,6 +242,12 @@ TEST_P(Scene, edgesCanBeSketched) {
     EXPECT_GE(drawn(1), plain + 8 * 10);
     EXPECT_GE(count(kBlue, 0, 28, 26, 32), 5);
     EXPECT_GE(drawn(2), plain * 3 / 2);
+    const auto straight = [&] { return count(kBlue, 35, 29, 65, 30); };
+    drawn(0);
+    const int whole = straight();
+    style.setTrait(53, 3); // how much they wiggle
+    drawn(0x100);
+    EXPECT_LT(straight(), whole * 2 / 3);
     EXPECT_EQ(drawn(0), plain);
 }
 
