@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
+#include <utility>
 
 #include "render/ADrawContext.h"
 #include "render/GeometryNode.h"
@@ -24,9 +24,35 @@ namespace {
 struct Triangle {
     std::array<double3, 3> Corners;
     SBox3 Box;
-    ARenderNode* Node;
 };
-using Triangles = std::vector<Triangle>;
+
+/// The faces of one node; its triangles are read when it comes near another.
+struct Part {
+    AutoPtr<ARenderNode> Node;
+    std::vector<std::pair<AutoPtr<SimpleMesh>, Matrix4<double>>> Meshes;
+    SBox3 Box;
+    std::vector<Triangle> Triangles;
+
+    void Read() {
+        for (const auto& entry : std::exchange(Meshes, {})) {
+            const SimpleMesh* mesh = entry.first.Get();
+            const Matrix4<double>& place = entry.second;
+            const Devices::MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
+            if (reader)
+                reader.Triangles(mesh->PrimitiveType(), [&](std::uint32_t, auto a, auto b, auto c) {
+                    Triangle triangle;
+                    std::size_t corner = 0;
+                    for (const std::uint32_t vertex : {a, b, c}) {
+                        triangle.Corners[corner] = place.TransformPoint(double3(reader.Position(vertex)));
+                        triangle.Box.IncludePoint(triangle.Corners[corner++]);
+                    }
+                    Triangles.push_back(triangle);
+                    return true;
+                });
+        }
+    }
+};
+using Parts = std::vector<Part>;
 
 const UString* CollectorKey() {
     static const UString* const key = Intern(L"IntersectionEdgesCollector");
@@ -37,47 +63,42 @@ class GeometryAgent : public LibraryAgent<GeometryAgent> {
 public:
     static constexpr const wchar_t* kName = L"IntersectionEdges.CreationFragment.GeometryAgent";
     bool BeginPass(ADrawContext& context, IWorld*, bool) override {
-        mTriangles = context.PointerAttachment<Triangles>(CollectorKey());
+        mParts = context.PointerAttachment<Parts>(CollectorKey());
         return false;
     }
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
         static const UString* const wanted = Intern(L"IntersectionEdgeProperties");
         ARenderNode* node = state.RenderNode();
-        if (!mTriangles || !node || !node->HasAttachment(wanted))
+        if (!mParts || !node || !node->HasAttachment(wanted))
             return Continue;
         Matrix4<double> matrix;
         if (!state.FullMatrix(matrix))
             matrix = Matrix4<double>();
+        Part part{node, {}, {}, {}};
         for (const AutoPtr<IRenderItem>& item : state.Items()) {
             auto* mesh = item ? InterfaceOf<SimpleMesh>(item->RenderGeometry()) : nullptr;
-            if (!mesh)
+            if (!mesh || !mesh->ModelBox())
                 continue;
             const Matrix4<double> place =
                 item->WorldMatrix() ? Matrix4<double>(static_cast<const ADevMatrix&>(*item->WorldMatrix())) * matrix
                                     : matrix;
-            const Devices::MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
-            if (reader)
-                reader.Triangles(mesh->PrimitiveType(), [&](std::uint32_t, auto a, auto b, auto c) {
-                    Triangle triangle{{}, {}, node};
-                    int corner = 0;
-                    for (const std::uint32_t vertex : {a, b, c}) {
-                        const double3 point = place.TransformPoint(double3(reader.Position(vertex)));
-                        triangle.Corners[static_cast<std::size_t>(corner++)] = point;
-                        triangle.Box.IncludePoint(point);
-                    }
-                    mTriangles->push_back(triangle);
-                    return true;
-                });
+            SBox3 box(mesh->ModelBox());
+            box.TransformAndRebox(place);
+            part.Box.IncludeBox(box);
+            part.Meshes.emplace_back(mesh, place);
         }
+        if (!part.Meshes.empty())
+            mParts->push_back(std::move(part));
         return Continue;
     }
 
 private:
-    Triangles* mTriangles = nullptr;
+    Parts* mParts = nullptr;
 };
 
 bool Meet(const SBox3& a, const SBox3& b) {
-    return a.mMin.y <= b.mMax.y && b.mMin.y <= a.mMax.y && a.mMin.z <= b.mMax.z && b.mMin.z <= a.mMax.z;
+    return a.mMin.x <= b.mMax.x && b.mMin.x <= a.mMax.x && a.mMin.y <= b.mMax.y && b.mMin.y <= a.mMax.y &&
+           a.mMin.z <= b.mMax.z && b.mMin.z <= a.mMax.z;
 }
 
 /// Where two triangles cut through each other; false when they only touch in a point, share a corner or lie in a plane.
@@ -132,6 +153,31 @@ bool Cut(const Triangle& first, const Triangle& second, double3& from, double3& 
     return true;
 }
 
+void CutParts(Part& first, Part& second, MeshMaker& lines) {
+    // Only what reaches into the other's box can cut it.
+    const auto within = [](Part& part, const SBox3& box) {
+        part.Read();
+        std::vector<const Triangle*> found;
+        for (const Triangle& triangle : part.Triangles)
+            if (Meet(triangle.Box, box))
+                found.push_back(&triangle);
+        return found;
+    };
+    const std::vector<const Triangle*> ours = within(first, second.Box);
+    std::vector<const Triangle*> theirs = within(second, first.Box);
+    std::ranges::sort(theirs, {}, [](const Triangle* triangle) { return triangle->Box.mMin.x; });
+    for (const Triangle* a : ours)
+        for (const Triangle* b : theirs) {
+            if (b->Box.mMin.x > a->Box.mMax.x)
+                break;
+            double3 from, to;
+            if (!Meet(a->Box, b->Box) || !Cut(*a, *b, from, to))
+                continue;
+            lines.Points.push_back(from);
+            lines.Points.push_back(to);
+        }
+}
+
 class IntersectionEdges : public LibraryFragment<IntersectionEdges> {
 public:
     static constexpr const wchar_t* kName = L"IntersectionEdgesFragmentGraph";
@@ -148,29 +194,24 @@ public:
         if (!interpreter || !interpreter->DrawContext() || !world || !edges)
             return false;
         ADrawContext& context = *interpreter->DrawContext();
-        Triangles triangles;
+        Parts parts;
         const AutoPtr<ScriptPipeRenderer> collector = new ScriptPipeRenderer;
         collector->AgentChain(Input(5)->AsString());
-        context.AddVoidAttachment(CollectorKey(), &triangles);
+        context.AddVoidAttachment(CollectorKey(), &parts);
         collector->Render(context, world, Input(1)->AsCamera());
         context.RemoveAttachment(CollectorKey());
 
-        std::ranges::sort(triangles, {}, [](const Triangle& triangle) { return triangle.Box.mMin.x; });
-        std::map<ARenderNode*, MeshMaker> lines;
-        for (std::size_t i = 0; i < triangles.size(); ++i)
-            for (std::size_t j = i + 1; j < triangles.size() && triangles[j].Box.mMin.x <= triangles[i].Box.mMax.x;
-                 ++j) {
-                double3 from, to;
-                if (!Meet(triangles[i].Box, triangles[j].Box) || !Cut(triangles[i], triangles[j], from, to))
-                    continue;
-                MeshMaker& maker = lines[triangles[i].Node];
-                maker.Points.push_back(from);
-                maker.Points.push_back(to);
-            }
-        for (const auto& [node, maker] : lines) {
-            const double3 origin = maker.ChooseOrigin();
-            AutoPtr<IntersectionEdgeNode> edge = new IntersectionEdgeNode(node);
-            edge->RenderGeometry(maker.Make(context.VirtualDevice(), kLineList, origin).Get(), origin);
+        std::ranges::sort(parts, {}, [](const Part& part) { return part.Box.mMin.x; });
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            MeshMaker lines;
+            for (std::size_t j = i + 1; j < parts.size() && parts[j].Box.mMin.x <= parts[i].Box.mMax.x; ++j)
+                if (Meet(parts[i].Box, parts[j].Box))
+                    CutParts(parts[i], parts[j], lines);
+            if (lines.Points.empty())
+                continue;
+            const double3 origin = lines.ChooseOrigin();
+            AutoPtr<IntersectionEdgeNode> edge = new IntersectionEdgeNode(parts[i].Node.Get());
+            edge->RenderGeometry(lines.Make(context.VirtualDevice(), kLineList, origin).Get(), origin);
             edges->Add(edge.Get());
         }
         return true;

@@ -139,6 +139,8 @@ void GsMainPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& co
 void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) {
     auto& context = static_cast<GsPaneContext&>(frame);
     const bool showsEdges = context.view->visualStyle().misc().prop8Bit8On && !m_interactiveRender;
+    if (!showsEdges)
+        m_intersectionEdges = nullptr;
     for (size_t i = 0; i < ObjectManagers().size(); ++i) {
         IWorld* world = ObjectManagers()[i]->World();
         if (!world)
