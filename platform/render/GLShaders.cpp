@@ -262,7 +262,9 @@ vec4 Changed(ivec2 place) {
     vec3 c = clamp(colour.rgb, 0.0, 1.0);
     if (uExtra[0].y > 0.0)
         c = floor(c * uExtra[0].y + 0.5) / uExtra[0].y;
-    if (uExtra[0].z > 0.0) {
+    // The background stays as it is.
+    vec3 paper = uExtra[3].w > 1.0 ? texelFetch(uAdded, place, 0).rgb : uExtra[5].rgb;
+    if (uExtra[0].z > 0.0 && (uExtra[3].w == 0.0 || distance(colour.rgb, paper) > 0.004)) {
         // Eight drawings of a tone, the lightest first; each pixel shows the two next to its own. Without drawings the
         // darker tones get the wider lines.
         vec2 turned = mat2(cos(uExtra[3].x), sin(uExtra[3].x), -sin(uExtra[3].x), cos(uExtra[3].x)) * vec2(place);

@@ -126,7 +126,16 @@ public:
             scene = painter.Spread(scene, taps->AsFloatArray(), 0, false);
         if (mRadius > 0)
             scene = painter.Spread(scene, Bell(mRadius), 0, false);
-        painter.Draw(final, scene, nullptr, Colors(), this);
+        std::vector<float> colors = Colors();
+        ATarget* background = nullptr;
+        if (static const UString* const key = Intern(L"BackgroundAttachment");
+            Get(kScale) && interpreter->DrawContext()->HasAttachment(key)) {
+            const float4& color = interpreter->DrawContext()->BackgroundColor();
+            background = dynamic_cast<ATarget*>(interpreter->DrawContext()->RefCountedAttachment(key));
+            colors[15] = background ? 2 : 1;
+            colors.insert(colors.end(), {color.x, color.y, color.z, color.w});
+        }
+        painter.Draw(final, scene, background, colors, this);
         return true;
     }
 

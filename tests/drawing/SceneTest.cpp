@@ -177,6 +177,14 @@ TEST_P(Scene, screenEffectsComeAndGo) {
         draw();
         EXPECT_EQ(frame(), before);
     }
+    ZxGiVisualStyle sketched = style;
+    sketched.setTrait(34, true);
+    sketched.setTrait(41, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(sketched);
+    draw();
+    EXPECT_GT(count(kBlue, 20, 20, 79, 59), 300);
+    EXPECT_GT(count(0x804020, 20, 20, 79, 59), 300);
+    EXPECT_EQ(count(kBlue, 0, 62, 99, 99), 0) << "the background";
 }
 
 TEST_P(Scene, entitiesHaveScreenEffectsOfTheirOwn) {
