@@ -225,6 +225,7 @@ GsPtr<GsContainer> GsGeometryModifierSet::regenerate(GsView& view, GsNode& node)
     content->setInheritedFlag(inheritedFlag());
     {
         const ScopedWorkingDatabase database(*node.drawable());
+        const TraitsRecordScope traits(view.traits()); // the content is drawn afterwards
         const uint32_t type = m_parameterKind == 4 ? 4 : 2;
         const auto drawInto = [&](auto& adapter, auto call) {
             const uint32_t adapterType = adapter.regenType();
@@ -232,7 +233,9 @@ GsPtr<GsContainer> GsGeometryModifierSet::regenerate(GsView& view, GsNode& node)
             adapter.setRegenType(type);
             view.traits().bundle().setCommon(&GsAttributeBundle::CommonAttributes::regenType, type);
             GsContainer* former = adapter.setTraitsDrawable(content.get(), false);
+            const bool recordedOnly = std::exchange(adapter.recordOnly, true);
             call(*node.drawable(), adapter);
+            adapter.recordOnly = recordedOnly;
             adapter.restoreTraitsDrawable(former);
             adapter.setRegenType(adapterType);
             view.traits().bundle().setCommon(&GsAttributeBundle::CommonAttributes::regenType, bundleType);

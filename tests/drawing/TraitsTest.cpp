@@ -3,6 +3,7 @@
 #include "drawables/GsPlotStyles.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiVisualStyleTraits.h"
@@ -55,6 +56,25 @@ TEST_P(TraitsOfEntities, facesFollowTheirLayerAndBlock) {
     check(kBlue, kRed);
     change(reference, [&](Entity& entity) { entity.world = {trueColor(0xFF00FF), script::draw(block)}; });
     check(kBlue, 0xFF00FF);
+}
+
+TEST_P(TraitsOfEntities, partsDontDependOnWhatIsAroundThem) {
+    auto* block = db.addBlock(L"Part");
+    auto part = std::make_unique<Entity>();
+    part->world = {trueColor(kGreen), script::polygon({{10.5, 10.5, 0}, {40.5, 10.5, 0}, {40.5, 40.5, 0}}),
+                   script::linetype(db.addLinetype(L"DASHED", {5, -5})->objectId()),
+                   script::line({10, 60.5, 0}, {90, 60.5, 0})};
+    db.addEntity(std::move(part), {}, block->objectId());
+    add(
+        {}, script::fill(kFillNever), [](Traits& traits, auto&) { traits.setThickness(5); }, script::draw(block));
+    draw();
+    const std::vector<uint32_t> first = frame();
+    EXPECT_EQ(pixel(35, 20), kGreen) << "filled";
+    lookAt({3, 2, 0});
+    draw();
+    lookAt({0, 0, 0});
+    draw();
+    EXPECT_EQ(frame(), first);
 }
 
 TEST_P(TraitsOfEntities, overriddenMarkersEndWithTheirEntity) {
