@@ -160,8 +160,8 @@ public:
     const KV_Shader& shader() const { return m_rendition.shader(); }
     float materialFactorA() const;
     float materialFactorB() const;
-    /// 1 while the diagnostics want the whole environment's light.
-    float environmentDiffuse() const;
+    /// How much of the environment's light reaches surfaces.
+    float environmentDiffuse() const { return 0.8f; }
     veltrane::platform::assets::IAssetInstance* materialAsset() const;
     /// The material drawable in force, or null.
     GsDrawable* material() const;

@@ -198,5 +198,47 @@ TEST_P(TraitsOfEntities, plotStylesReplaceColoursAndWeights) {
     }
 }
 
+TEST_P(TraitsOfEntities, plotStylesShapeEndsCornersAndDashes) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    auto* shown = static_cast<GsView*>(view);
+    shown->renderer()->plotStyles = true;
+    add(
+        {}, script::color(1), [](auto& traits, auto&...) { traits.setPlotStyleName(0, {}); },
+        script::polyline({{20.5, 70.5, 0}, {20.5, 20.5, 0}, {70.5, 20.5, 0}}));
+    draw();
+    ASSERT_TRUE(shown->plotStyles());
+    const uint32_t color = kBlue;
+    const auto drawn = [&](uint32_t cap, uint32_t join, uint32_t linetype) {
+        auto lines = std::make_shared<GsLineAttributes>(27);
+        lines->setStyle1(cap);
+        lines->setStyle2(join);
+        lines->setLinetype(linetype);
+        auto style = std::make_shared<KV_Plot_Style_Record>();
+        style->color = KV_RGB32::from_word(0xFF0000FF);
+        style->own_line_weight = true;
+        style->line_attributes = lines;
+        shown->plotStyles()->records.assign(255, style);
+        shown->plotStyles()->resolved.clear();
+        model->invalidate(ZxGsModel::kHintAll);
+        view->invalidate();
+        draw();
+    };
+    int half = 0;
+    drawn(0, 0, 31);
+    while (pixel(50, 20 + half + 1) == color)
+        ++half;
+    ASSERT_GE(half, 3);
+    EXPECT_EQ(pixel(21 - half, 21 - half), color) << "miter";
+    EXPECT_EQ(pixel(73, 20), kBackground) << "flat end";
+    drawn(1, 1, 31);
+    EXPECT_EQ(pixel(21 - half, 21 - half), kBackground) << "bevel";
+    EXPECT_EQ(pixel(73, 20), color) << "square end";
+    drawn(0, 0, 7); // short dashes with long gaps
+    int gaps = 0;
+    for (int x = 30; x < 70; ++x)
+        gaps += pixel(x, 20) == kBackground;
+    EXPECT_GT(gaps, 10);
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, TraitsOfEntities, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
