@@ -17,7 +17,7 @@ void ZxGeArc::sampleParams(double from, double to, double radius, double deviati
         const double step = 4 * std::asin(std::sqrt(std::min(deviation / (2 * std::abs(radius)), 0.5)));
         chords = std::ceil(std::max(sweep / step, 8 * sweep / (2 * pi)) - 1e-9);
     }
-    const int count = std::isfinite(sweep) ? int(std::clamp(chords, 1.0, most)) : 1;
+    const int count = std::isfinite(sweep) && !std::isnan(chords) ? int(std::clamp(chords, 1.0, most)) : 1;
     params.clear();
     params.reserve(count + 1);
     for (int i = 0; i < count; ++i)

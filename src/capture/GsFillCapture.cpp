@@ -131,6 +131,10 @@ void GsGeometryCollector::drawFill(const ZxGiFill& fill, const GsFillEdgeLoops& 
         for (size_t i = 0; i < ring.size(); ++i)
             edges.push_back({ring[i], ring[(i + 1) % ring.size()]});
     }
+    // An area without a place: half of it would be worse than none.
+    const auto isFinite = [](const Edge& edge) { return std::abs(edge.from.x) < 1e30 && std::abs(edge.from.y) < 1e30; };
+    if (!std::ranges::all_of(edges, isFinite))
+        return;
     if (const auto* pattern = dynamic_cast<const ZxGiHatchPattern*>(&fill)) {
         std::vector<ZxGePoint3d> lines;
         for (const ZxGiHatchPatternDefinition& family : pattern->patternLines())
