@@ -203,7 +203,6 @@ private:
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
     bool drawShellSplit(const struct KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals);
     bool drawShellTristrip(const KvShellSource& shell, bool autoNormals);
-    bool drawShellByColor(const KvShellSource& shell, bool autoNormals);
     void addTristrip(KvShellResult& result, std::vector<int64_t> triangleMarkers, bool hasNormals, bool isMesh);
     bool widePlineFillMode() const;
 

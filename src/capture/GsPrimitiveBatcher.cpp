@@ -147,7 +147,7 @@ bool GsPrimitiveBatcher::canMerge(Kind kind, const GsDrawable& first, const GsDr
         return setA.vertex_parameters().empty();
     const uint32_t flagsA = static_cast<const GsTristrip&>(first).tristripFlags;
     const uint32_t flagsB = static_cast<const GsTristrip&>(next).tristripFlags;
-    return !(flagsB & (GsTristrip::kHasParameters | GsTristrip::kTextured)) &&
+    return !(flagsB & GsTristrip::kNeverMergedFlags) &&
            ((flagsA ^ flagsB) & (GsTristrip::kAlwaysFilled | GsTristrip::kWithoutEdges)) == 0;
 }
 
@@ -185,7 +185,7 @@ void GsPrimitiveBatcher::flushPrimitiveBatch() {
         pending[kTristrips], compareTristripsForMerge,
         [&](const GsTristrip& strip) {
             return !neverMerges(strip) &&
-                   !(strip.tristripFlags & (GsTristrip::kHasParameters | GsTristrip::kTextured)) &&
+                   !(strip.tristripFlags & GsTristrip::kNeverMergedFlags) &&
                    strip.segmentSet()->point_count() <= kMostPoints;
         },
         mergeTristrips, output);

@@ -54,30 +54,6 @@ struct FaceLook {
     }
 };
 
-/// Where the colours of faces come from. Those of the layer and the block change with them: they can't be fixed now.
-enum ColorSource : uint8_t { kOwnColor, kLayerColor, kBlockColor, kEntityColor, kColorSources };
-
-ColorSource colorSourceOf(const ZxGiFaceData& faces, size_t face) {
-    const auto ofIndex = [](uint16_t index) {
-        return index == 0 ? kBlockColor : index == 256 ? kLayerColor : kOwnColor;
-    };
-    if (faces.colors())
-        return ofIndex(uint16_t(faces.colors()[face]));
-    const ZxCmEntityColor& color = faces.trueColors()[face];
-    switch (color.colorMethod()) {
-    case ZxCmEntityColor::Method::byLayer:
-        return kLayerColor;
-    case ZxCmEntityColor::Method::byBlock:
-        return kBlockColor;
-    case ZxCmEntityColor::Method::current:
-        return kEntityColor;
-    case ZxCmEntityColor::Method::index:
-        return ofIndex(color.colorIndex());
-    default:
-        return kOwnColor;
-    }
-}
-
 /// A run of packed faces as a shell.
 struct PackedShell {
     ZxGiFaceData faces;
@@ -146,45 +122,7 @@ bool GsGeometryCollector::shell(uint32_t count, const ZxGePoint3d* points, uint3
         if (faces < 2 || !areAlike)
             return drawShellSplit(shell, edgeData, autoNormals);
     }
-    return drawShellByColor(shell, autoNormals);
-}
-
-bool GsGeometryCollector::drawShellByColor(const KvShellSource& shell, bool autoNormals) {
-    const ZxGiFaceData* faces = shell.faceData;
-    QorSubEntityTraitsBase& entity = traits();
-    const GsOwnTraits own = entity.ownValues();
-    // Layers of single faces have colours of their own.
-    const bool isPlain = !faces || faces->layerIds() || !faces->colors() == !faces->trueColors() ||
-                         own.color.kind == GsColorValue::kNone;
-    uint32_t sources = 0;
-    size_t count = 0;
-    for (uint32_t at = 0; !isPlain && at < shell.faceListSize; at = nextFace(shell, at))
-        sources |= 1u << colorSourceOf(*faces, count++);
-    if (sources <= 1u << kOwnColor)
-        return drawShellTristrip(shell, autoNormals);
-
-    bool stop = false;
-    for (int source = 0; source < kColorSources; ++source) {
-        if (!(sources & 1u << source))
-            continue;
-        ShellPacker packer(int32_t(shell.pointCount), int32_t(shell.faceListSize));
-        for (size_t face = 0; face < count; ++face)
-            if (colorSourceOf(*faces, face) == source)
-                packShellFace(packer, shell.points, shell.faceList, nullptr, faces, shell.vertexData);
-            else
-                skipShellFace(packer, shell.faceList);
-        PackedShell part(packer, shell.vertexData);
-        if (source != kOwnColor) {
-            part.faces.setColors(nullptr);
-            part.faces.setTrueColors(nullptr);
-            entity.setColorValue(source == kLayerColor   ? GsColorValue::byLayer()
-                                 : source == kBlockColor ? GsColorValue::byBlock()
-                                                         : own.color);
-        }
-        stop |= drawShellTristrip(part.shell, autoNormals);
-    }
-    entity.setColorValue(own.color);
-    return stop;
+    return drawShellTristrip(shell, autoNormals);
 }
 
 bool GsGeometryCollector::drawShellSplit(const KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals) {
@@ -219,7 +157,7 @@ bool GsGeometryCollector::drawShellSplit(const KvShellSource& shell, const ZxGiE
             current = &mapper;
             mapperChanged = true;
         }
-        stop |= drawShellByColor(PackedShell(packer, shell.vertexData).shell, autoNormals);
+        stop |= drawShellTristrip(PackedShell(packer, shell.vertexData).shell, autoNormals);
         packer.reset();
     }
     if (material != formerMaterial)
@@ -244,6 +182,7 @@ void GsGeometryCollector::addTristrip(KvShellResult& result, std::vector<int64_t
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
     if (polylineInProgress || curvePieceKind == kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
+    strip->setColorSpecs(std::move(result.vertexColors), std::move(result.faceColors));
     const int64_t marker = entity.currentSelectionMarker();
     const auto differs = [marker](int64_t own) { return own != marker; };
     if (target() && !entity.isMarkerOverridden() && std::ranges::any_of(triangleMarkers, differs))

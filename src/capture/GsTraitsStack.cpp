@@ -225,6 +225,8 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     if (uncommon.layerFade.value < 1 || uncommon.referenceFade.value < 1 ||
         uncommon.style().value.misc().prop26Value < 1)
         test(kColor, m_view.frameColors().backgroundStamp);
+    if (mask & kPartColors)
+        test(kColor, common.byLayerColor.stamp, common.byBlockColor.stamp, m_view.frameColors().backgroundStamp);
     test(kLayerState, common.layerState.stamp);
     test(kVisualStyle, uncommon.style().stamp, uncommon.extendedStyle().stamp, m_view.visualStyleStamp());
     if (uncommon.style().value.hasEdgesInViewColors())

@@ -161,6 +161,8 @@ public:
         /// With kColor: a colour by layer changes by itself when the layer gets another one.
         kColorFollowsLayer = 0x4000,
         kBrightness = 0x8000, ///< what the view does to the colours of lights
+        /// With kColor: parts of the primitive have colours by layer, by block or by the background.
+        kPartColors = 0x10000,
     };
     /// Those groups of the mask that have changed since the stamp.
     uint32_t changedAttributeGroups(uint32_t mask, uint64_t stamp) const;

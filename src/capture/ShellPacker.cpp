@@ -123,15 +123,3 @@ void packShellFace(ShellPacker& packer, const ZxGePoint3d* points, const int32_t
         packer.faceIndex += entry >= 0; // holes have no entries of their own
     } while (!packer.isAtEnd() && faceList[packer.readPosition] < 0);
 }
-
-void skipShellFace(ShellPacker& packer, const int32_t* faceList) {
-    do {
-        if (packer.isAtEnd())
-            return;
-        const int32_t entry = faceList[packer.readPosition++];
-        const int64_t count = std::abs(int64_t(entry));
-        packer.readPosition = int32_t(std::min<int64_t>(packer.readPosition + count, packer.faceListLength));
-        packer.edgeIndex += int32_t(count);
-        packer.faceIndex += entry >= 0;
-    } while (!packer.isAtEnd() && faceList[packer.readPosition] < 0);
-}

@@ -60,5 +60,3 @@ public:
 /// loop that names a point which isn't there is left out.
 void packShellFace(ShellPacker& packer, const ZxGePoint3d* points, const int32_t* faceList, const ZxGiEdgeData* edges,
                    const ZxGiFaceData* faces, const ZxGiVertexData* vertices);
-/// Passes over one face and its holes.
-void skipShellFace(ShellPacker& packer, const int32_t* faceList);

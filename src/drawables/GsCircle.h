@@ -9,13 +9,16 @@
 class GsCircle final : public GsGeometry {
 public:
     GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled, uint32_t drawFlags);
+    /// Through three points.
+    GsCircle(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3, bool filled);
 
     void draw(GsView& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::Circle; }
     std::string className() const override { return "GsCircle"; }
     void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
-    bool canTransformBy(const KV_Matrix&) const override { return true; }
+    /// What isn't round afterwards is no circle.
+    bool canTransformBy(const KV_Matrix& matrix) const override;
     void computeBounds(GsBounds& bounds) const override;
     void transformBy(const KV_Matrix& matrix) override;
 

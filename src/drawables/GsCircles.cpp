@@ -30,6 +30,7 @@ GsBounds toBounds(const VYR::Objects::SBox3& box) {
 /// Sector and chord; any other arc of the host is open.
 int toArcType(uint32_t host) { return host == 1 || host == 2 ? int(host) : 0; }
 
+bool keepsRound(const KV_Matrix& matrix) { return toGeMatrix(matrix).isUniScaledOrtho(); }
 bool changesNothing(const KV_Matrix& matrix) { return !matrix || matrix->flags() == 0; }
 
 AutoPtr<Circle<double>> newCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled) {
@@ -54,6 +55,11 @@ GsCircle::GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d&
                    uint32_t drawFlags)
     : GsGeometry(drawFlags), m_curve(newCircle(centre, radius, normal, filled)) {}
 
+GsCircle::GsCircle(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3, bool filled)
+    : m_curve(new Circle<double>(toDouble3(p1), toDouble3(p2), toDouble3(p3))) {
+    m_curve->Fillable(filled);
+}
+
 void GsCircle::draw(GsView& view) { drawLine(view); }
 void GsCircle::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
@@ -62,6 +68,7 @@ void GsCircle::buildRenderNode(GsView& view, GsInstance& instance, uint32_t stal
 bool GsCircle::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
 }
+bool GsCircle::canTransformBy(const KV_Matrix& matrix) const { return keepsRound(matrix); }
 void GsCircle::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
 
 void GsCircle::transformBy(const KV_Matrix& matrix) {
@@ -83,6 +90,11 @@ GsCircularArc::GsCircularArc(const ZxGePoint3d& centre, const ZxGePoint3d& start
     : GsGeometry(drawFlags),
       m_curve(newCircularArc(centre, start, normal, toArcType(arcType), radius, startAngle, endAngle, filled)) {}
 
+GsCircularArc::GsCircularArc(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3, bool filled)
+    : m_curve(new CircleArc<double>(toDouble3(p1), toDouble3(p2), toDouble3(p3))) {
+    m_curve->Fillable(filled);
+}
+
 void GsCircularArc::draw(GsView& view) { drawLine(view); }
 void GsCircularArc::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
@@ -91,6 +103,7 @@ void GsCircularArc::buildRenderNode(GsView& view, GsInstance& instance, uint32_t
 bool GsCircularArc::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
 }
+bool GsCircularArc::canTransformBy(const KV_Matrix& matrix) const { return keepsRound(matrix); }
 void GsCircularArc::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
 
 void GsCircularArc::transformBy(const KV_Matrix& matrix) {

@@ -11,13 +11,16 @@ public:
     /// The type is the host's; angles count from the start point.
     GsCircularArc(const ZxGePoint3d& centre, const ZxGePoint3d& start, const ZxGeVector3d& normal, uint32_t arcType,
                   double radius, double startAngle, double endAngle, bool filled, uint32_t drawFlags);
+    /// Through three points.
+    GsCircularArc(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3, bool filled);
 
     void draw(GsView& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::CircularArc; }
     std::string className() const override { return "GsCircularArc"; }
     void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
-    bool canTransformBy(const KV_Matrix&) const override { return true; }
+    /// What isn't round afterwards is no circle.
+    bool canTransformBy(const KV_Matrix& matrix) const override;
     void computeBounds(GsBounds& bounds) const override;
     void transformBy(const KV_Matrix& matrix) override;
 

@@ -79,31 +79,19 @@ GsInstance* GsInstanceProducer::acquireInstance(GsView& view, bool keepStaleNode
     return instance->has(GsInstance::kAttached) ? nullptr : instance;
 }
 
-namespace {
-/// The node instance counts, not the group of leaves within it: that one may change.
-struct ByOwner {
-    bool operator()(const GsInstance* a, const GsNodeInstance* b) const {
-        return std::less<const GsNodeInstance*>()(a->resolvedOwner(), b);
-    }
-    bool operator()(const GsNodeInstance* a, const GsInstance* b) const {
-        return std::less<const GsNodeInstance*>()(a, b->resolvedOwner());
-    }
-};
-} // namespace
+const GsNodeInstance* GsInstanceProducer::ByOwner::ownerOf(const GsInstance* instance) {
+    return instance->resolvedOwner();
+}
 
 GsInstance* GsInstanceProducer::findInstance(const GsNodeInstance* owner) const {
-    const auto found = std::lower_bound(m_instances.begin(), m_instances.end(), owner, ByOwner());
+    const auto found = m_instances.lower_bound(owner);
     return found != m_instances.end() && (*found)->resolvedOwner() == owner ? *found : nullptr;
 }
 
-void GsInstanceProducer::insertInstance(GsInstance* instance) {
-    const GsNodeInstance* owner = instance->resolvedOwner();
-    m_instances.insert(std::upper_bound(m_instances.begin(), m_instances.end(), owner, ByOwner()), instance);
-}
+void GsInstanceProducer::insertInstance(GsInstance* instance) { m_instances.insert(instance); }
 
 void GsInstanceProducer::eraseInstance(const GsInstance* instance) {
-    const GsNodeInstance* owner = instance->resolvedOwner();
-    const auto [first, last] = std::equal_range(m_instances.begin(), m_instances.end(), owner, ByOwner());
+    const auto [first, last] = m_instances.equal_range(instance->resolvedOwner());
     if (const auto found = std::find(first, last, instance); found != last)
         m_instances.erase(found);
 }

@@ -2,7 +2,8 @@
 
 #include "drawables/GsDrawable.h"
 
-#include <vector>
+#include <functional>
+#include <set>
 
 class GsNodeInstance;
 
@@ -28,7 +29,19 @@ public:
     GsInstance* findInstance(const GsNodeInstance* owner) const;
     void insertInstance(GsInstance* instance);
     void eraseInstance(const GsInstance* instance);
-    const std::vector<GsInstance*>& instances() const noexcept { return m_instances; }
+    /// Orders instances by the address of the node instance that they belong to, whichever group of its leaves they sit
+    /// in: that one may change.
+    struct ByOwner {
+        using is_transparent = void;
+        static const GsNodeInstance* ownerOf(const GsInstance* instance);
+        static const GsNodeInstance* ownerOf(const GsNodeInstance* owner) { return owner; }
+        template <typename A, typename B>
+        bool operator()(const A* a, const B* b) const {
+            return std::less<const GsNodeInstance*>()(ownerOf(a), ownerOf(b));
+        }
+    };
+    using Instances = std::multiset<GsInstance*, ByOwner>;
+    const Instances& instances() const noexcept { return m_instances; }
 
     /// Faces and text; they share a choice of worlds.
     static bool isFaceOrTextKind(const GsInstanceProducer& producer);
@@ -38,6 +51,5 @@ protected:
     void resetInstances();
 
 private:
-    /// Ordered by the address of the owner, equal ones by age. Few as a rule, so a plain array serves.
-    std::vector<GsInstance*> m_instances;
+    Instances m_instances;
 };

@@ -1,6 +1,18 @@
 #include "drawables/GsTraversalRequest.h"
 
 #include "capture/GsMatrixHelpers.h"
+#include "view/GsView.h"
+
+void GsTraversalRequest::begin(GsModel& model) {
+    clearTransforms();
+    depth = 0;
+    view->traverseForHost(*this, model);
+}
+
+void GsTraversalRequest::clearTransforms() {
+    transforms.assign(1, ZxGeMatrix3d::kIdentity);
+    isIdentity = true;
+}
 
 void GsTraversalRequest::pushTransform(const KV_Matrix& matrix) {
     transforms.push_back(transforms.back() * toGeMatrix(matrix));

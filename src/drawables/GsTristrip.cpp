@@ -1,9 +1,14 @@
 #include "drawables/GsTristrip.h"
 
+#include "capture/GsColorResolution.h"
+#include "capture/GsTraitsStack.h"
+#include "drawables/GsInstance.h"
 #include "drawables/KvPointSets.h"
 #include "drawables/appendTristripPoints.h"
+#include "drawables/fadeColors.h"
 #include "model/GsVisitor.h"
 #include "render/SimpleMesh.h"
+#include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsRenderNodeBuilders.h"
 #include "view/GsView.h"
 
@@ -25,10 +30,54 @@ void GsTristrip::draw(GsView& view) {
 
 void GsTristrip::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
     const GsSelectionWordGuard words(view, *this);
+    resolveColors(view);
     buildTristripRenderNode(instance, view, *this, staleMask);
+    if (tristripFlags & kFollowingColors)
+        instance.dependencyMask |= GsTraitsStack::kPartColors;
 }
 
 void GsTristrip::accept(GsVisitor& visitor) { visitor.visitTristrip(*this); }
+
+void GsTristrip::setColorSpecs(std::vector<GsColorValue> vertices, std::vector<GsColorValue> faces) {
+    m_colors.reset();
+    const bool follow = !vertices.empty() || !faces.empty();
+    tristripFlags = follow ? tristripFlags | kFollowingColors : tristripFlags & ~uint32_t(kFollowingColors);
+    if (follow)
+        m_colors.reset(new ChangingColors{{std::move(vertices), {}}, {std::move(faces), {}}});
+}
+
+void GsTristrip::resolveColors(GsView& view) {
+    if (!m_points || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
+        return;
+    const GsAttributeContext context(view);
+    const float fade = context.faceOpacity();
+    if (!m_colors && (fade <= 0 || fade >= 1))
+        return;
+    if (!m_colors)
+        m_colors = std::make_unique<ChangingColors>();
+    const auto resolve = [&](OwnColors& own, std::span<const KV_RGB32> present) {
+        if (own.recorded.empty())
+            own.recorded.assign(present.begin(), present.end());
+        std::vector<KV_RGB32> colors = own.recorded;
+        if (own.specs.size() == colors.size())
+            for (size_t i = 0; i < colors.size(); ++i)
+                if (own.specs[i].follows()) {
+                    const uint8_t alpha = colors[i].alpha; // tells invisible faces
+                    colors[i] = KV_RGB32::from_word(resolveColor(view, own.specs[i]));
+                    colors[i].alpha = alpha;
+                }
+        fadeColors(colors, fade, context.backgroundColor());
+        return colors;
+    };
+    const std::vector<KV_RGB32> vertices = resolve(m_colors->vertices, m_points->vertex_colors());
+    const std::vector<KV_RGB32> faces = resolve(m_colors->faces, m_points->segment_colors());
+    if (std::ranges::equal(vertices, m_points->vertex_colors()) && std::ranges::equal(faces, m_points->segment_colors()))
+        return;
+    KV_Segment_Set_Data& set = m_points.writable();
+    std::ranges::copy(vertices, set.vertex_colors().begin());
+    std::ranges::copy(faces, set.segment_colors().begin());
+    m_meshes.releaseAll();
+}
 
 int64_t GsTristrip::gsMarker(int32_t index) const {
     return index >= 0 && size_t(index) < m_markers.size() ? m_markers[size_t(index)] : selectionMarker;

@@ -1,19 +1,25 @@
 #pragma once
 
+#include "common/GsColorValue.h"
 #include "drawables/GsGeometry.h"
 #include "drawables/GsResourceCache.h"
 #include "older/KV_Segment_Set.h"
+
+#include <memory>
 
 /// Triangles in strips, with a marker for each triangle or one for all. Main thread.
 class GsTristrip final : public GsGeometry {
 public:
     enum TristripFlag : uint32_t {
         kHasParameters = 0x1, ///< texture coordinates of its own
-        kColorsPending = 0x2,
+        kFollowingColors = 0x4, ///< vertices or faces have colours by layer, by block or by the background
         kTextured = 0x40,      ///< texture coordinates have been made
         kAlwaysFilled = 0x80,  ///< filled polygons and wide polylines: also in styles that hide faces
         kWithoutEdges = 0x100, ///< letters and bands, whatever the visual style shows of faces
     };
+
+    /// What belongs to the single strip.
+    static constexpr uint32_t kNeverMergedFlags = kHasParameters | kFollowingColors | kTextured;
 
     GsTristrip(KV_Segment_Set points, uint32_t drawFlags);
     ~GsTristrip() override;
@@ -32,6 +38,11 @@ public:
     void computeBounds(GsBounds& bounds) const override;
     void transformBy(const KV_Matrix& matrix) override;
 
+    /// What the colours of vertices and faces stand for, each none or one for every colour of the point set.
+    void setColorSpecs(std::vector<GsColorValue> vertices, std::vector<GsColorValue> faces);
+    /// Gives vertices and faces the colours that hold where the view draws now, faded as the style says.
+    void resolveColors(GsView& view);
+
     void setFaceMarkers(std::vector<int64_t> markers) { m_markers = std::move(markers); }
     const std::vector<int64_t>& faceMarkers() const noexcept { return m_markers; }
     const KV_Segment_Set& segmentSet() const noexcept { return m_points; }
@@ -39,12 +50,22 @@ public:
     void makeConnectivity();
     GsResourceCache<VYR::Devices::IRenderGeom>& meshCache() noexcept { return m_meshes; }
 
-    uint32_t tristripFlags = kColorsPending;
+    uint32_t tristripFlags = 0;
 
 private:
+    /// Colours that don't stay as they were recorded.
+    struct OwnColors {
+        std::vector<GsColorValue> specs; ///< none: all are fixed
+        std::vector<KV_RGB32> recorded;
+    };
+    struct ChangingColors {
+        OwnColors vertices, faces;
+    };
+
     GsResourceCache<VYR::Devices::IRenderGeom> m_meshes;
     KV_Segment_Set m_points;
     std::vector<int64_t> m_markers;
+    std::unique_ptr<ChangingColors> m_colors; ///< null as long as the colours are what was recorded
 };
 
 /// Tristrips that don't order before each other may be merged.

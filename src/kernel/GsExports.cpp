@@ -1,5 +1,6 @@
 #include "kernel/GsExports.h"
 
+#include "drawables/GsTraversalRequest.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/ZxArray.h"
 #include "kernel/GsDevice.h"
@@ -40,6 +41,18 @@ bool RemoveQorModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor) {
 }
 
 void GsAddFrameCallback(GsFrameCallback callback) { services().addFrameCallback(callback); }
+void GsTraverseTraverse(ZxGsView* view, void* user, GsTraverseEnter enter, GsTraverseLeave leave, uint32_t flags,
+                        ZxGsModel* model) {
+    if (!view || !enter || !leave || !model)
+        return;
+    GsTraversalRequest request;
+    request.view = static_cast<GsView*>(view);
+    request.userValue = user;
+    request.enter = enter;
+    request.leave = leave;
+    request.flags = flags;
+    request.begin(*static_cast<GsModel*>(model));
+}
 void GsRemoveFrameCallback(GsFrameCallback callback) { services().removeFrameCallback(callback); }
 
 void GsDebuggerCapture(ZxGsDevice* hostDevice) {

@@ -20,6 +20,9 @@ void GsRemoveModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
 bool AddQorModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
 bool RemoveQorModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
 void GsAddFrameCallback(GsFrameCallback callback);
+/// Tells the host about everything that the view shows of the model, with its place.
+void GsTraverseTraverse(ZxGsView* view, void* user, GsTraverseEnter enter, GsTraverseLeave leave, uint32_t flags,
+                        ZxGsModel* model);
 void GsRemoveFrameCallback(GsFrameCallback callback);
 
 void GsDebuggerCapture(ZxGsDevice* device);

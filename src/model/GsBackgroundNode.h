@@ -12,6 +12,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::BackgroundNode; }
     std::string className() const override { return "GsBackgroundNode"; }
     void accept(GsVisitor& visitor) override;
+    void traverse(GsTraversalRequest& request, uint8_t inside) override { reportTo(request, inside); }
     bool regenerate(GsView& view) override;
     /// The views draw it again in any case.
     void invalidateSelf(uint32_t) override { clearValid(); }

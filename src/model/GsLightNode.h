@@ -13,6 +13,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::LightNode; }
     std::string className() const override { return "GsLightNode"; }
     void accept(GsVisitor& visitor) override;
+    void traverse(GsTraversalRequest& request, uint8_t inside) override { reportTo(request, inside); }
     bool regenerate(GsView& view) override;
     void invalidateSelf(uint32_t mode) override;
 

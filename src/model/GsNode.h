@@ -129,6 +129,10 @@ public:
 protected:
     explicit GsNode(std::unique_ptr<GsNodeImp> imp);
 
+    /// Tells a host that walks the scene about the node and what is in it, when the view shows it.
+    void reportTo(GsTraversalRequest& request, uint8_t inside);
+    virtual void traverseContent(GsTraversalRequest&, uint8_t) {}
+
     GsNodeImp& imp() const noexcept { return *m_imp; }
 
 private:

@@ -79,36 +79,8 @@ void GsStdNode::detach() {
 
 void GsStdNode::accept(GsVisitor& visitor) { visitor.visitStdNode(*this); }
 
-void GsStdNode::traverse(GsTraversalRequest& request, uint8_t inside) {
-    GsView& view = *request.view;
-    const uint32_t layerState = view.traits().bundle().common().layerState.value;
-    if (!isValid() || hasFlag(GsNodeFlag::kInvisible) || (layerState & GsAttributeBundle::kShown2) == 0)
-        return;
-    const GsBounds box = bounds();
-    const int place = view.testBounds(box);
-    if (place == 1)
-        return;
-    if (place == 0)
-        inside = 1;
-    pushTraitsState(view);
-    if (hasFlag(GsNodeFlag::kUsesNesting))
-        applyTraitsState(view);
-
-    enum Flag : uint32_t { kNeedsViewportDraw = 2, kWordIsId = 4 };
-    const bool isId = hasFlag(GsNodeFlag::kHeldById) && !hasFlag(GsNodeFlag::kOpen);
-    const uint32_t flags = (needsViewportDraw() ? kNeedsViewportDraw : 0u) | inside | (isId ? kWordIsId : 0u);
-    ZxDbExtents extents;
-    if (!box.isEmpty())
-        extents.set({box.min[0], box.min[1], box.min[2]}, {box.max[0], box.max[1], box.max[2]});
-    if (!request.isIdentity)
-        extents.transformBy(request.transforms.back());
-    const uint64_t word = drawableWord();
-    ++request.depth;
-    request.enter(request.userValue, word, extents, flags);
+void GsStdNode::traverseContent(GsTraversalRequest& request, uint8_t inside) {
     traverseResults(request, inside);
     if (hasViewportDraw())
         traverseViewportResults(request);
-    request.leave(request.userValue, word);
-    --request.depth;
-    popTraitsState(view);
 }

@@ -31,7 +31,7 @@ public:
     virtual void traverseResults(GsTraversalRequest&, uint8_t) {}
     virtual void traverseViewportResults(GsTraversalRequest&) {}
 
-    void traverse(GsTraversalRequest& request, uint8_t inside) override;
+    void traverse(GsTraversalRequest& request, uint8_t inside) override { reportTo(request, inside); }
     uint32_t drawableType() const noexcept override { return GsDrawableType::StdNode; }
     std::string className() const override { return "GsStdNode"; }
     void accept(GsVisitor& visitor) override;
@@ -44,6 +44,7 @@ public:
     void dropPackets();
 
 protected:
+    void traverseContent(GsTraversalRequest& request, uint8_t inside) override;
     /// A node around the drawable itself, or around the id of a drawable that is opened when needed.
     explicit GsStdNode(ZxGiDrawable* drawable);
     explicit GsStdNode(ZxDbObjectId id);

@@ -85,6 +85,11 @@ GsColorValue ColorSourceResolver::colorKind(size_t entry) const {
     return value;
 }
 
+void ColorSourceResolver::keepFollowing(std::vector<GsColorValue>& colors) {
+    if (std::ranges::none_of(colors, &GsColorValue::follows))
+        colors = {};
+}
+
 bool ColorSourceResolver::isByLayer(size_t entry) const {
     if (m_indices)
         return m_indices[entry] == 256;

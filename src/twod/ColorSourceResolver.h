@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <vector>
 
 class GsView;
 class ZxCmEntityColor;
@@ -21,6 +22,8 @@ public:
     KV_RGB32 resolveSourceColor(size_t entry) const;
     GsColorValue colorKind(size_t entry) const;
     bool isByLayer(size_t entry) const;
+    /// Lets go of colours that always stay what they are.
+    static void keepFollowing(std::vector<GsColorValue>& colors);
     /// After the current layer has changed.
     void refreshByLayer();
 

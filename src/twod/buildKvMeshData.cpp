@@ -145,9 +145,12 @@ KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsView* view, bool compu
         set.set_segment_colors(triangles);
         for (size_t cell = 0; cell < grid.cells(); ++cell)
             set.segment_colors()[2 * cell] = set.segment_colors()[2 * cell + 1] = colors.resolveSourceColor(cell);
-    } else if (hasColors) {
+    }
+    if (hasColors) {
         for (size_t cell = 0; cell < grid.cells(); ++cell)
             result.faceColors.insert(result.faceColors.end(), 2, colors.colorKind(cell));
+        if (view)
+            ColorSourceResolver::keepFollowing(result.faceColors);
     }
     std::vector<ZxGeVector3d> cellNormals;
     if (!faces.normals() && (computeNormals || vertices.normals()))

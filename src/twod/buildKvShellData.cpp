@@ -207,7 +207,8 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsView* view, GsShell
         }
         if (view && resolver.hasColors())
             colors.push_back(resolver.resolveSourceColor(entry));
-        else if (!view)
+        // Faces on layers of their own have the colours of these.
+        if (!view || (resolver.hasColors() && !faces.layerIds()))
             result.faceColors.push_back(resolver.colorKind(entry));
         allByLayer = allByLayer && resolver.isByLayer(entry);
         if (faces.selectionMarkers())
@@ -255,6 +256,8 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsView* view, GsShell
     }
     updateWindingFlag(set);
     setVertexAttributes(set, result, vertices, shell.pointCount, view);
+    if (view)
+        ColorSourceResolver::keepFollowing(result.faceColors);
     return result;
 }
 

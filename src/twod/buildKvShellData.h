@@ -43,7 +43,8 @@ struct KvShellResult {
     int32_t loopCount = 0; ///< loops that became segments
     int32_t faceListLength = 0;
     std::vector<int64_t> markers; ///< one a segment, when the faces have any
-    /// Colours that wait for a view; filled when there is none.
+    /// As the host gave them: when there is no view to tell the colours, or some follow the layer, the block or the
+    /// background.
     std::vector<GsColorValue> faceColors, vertexColors;
 };
 

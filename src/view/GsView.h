@@ -39,6 +39,7 @@ class ZxDbDocument;
 class ZxDbDocumentAccess;
 struct GsCameraDependentRecord;
 struct GsPlotStyleTable;
+struct GsTraversalRequest;
 struct GsViewportSnapshot;
 struct ZxQorSelectionRequest;
 
@@ -206,6 +207,8 @@ public:
     // Scene walk.
     /// Whether the running walk must stop here.
     bool shouldStopDrawing();
+    /// Leads the request through a model that the view shows; what isn't drawn yet is left out.
+    void traverseForHost(GsTraversalRequest& request, GsModel& model);
     void pushDrawState(GsModel* model);
     void popDrawState(GsModel* model);
     /// Pushes a model transform. A drawable whose transform depends on the camera is remembered with it, to be drawn

@@ -3,6 +3,7 @@
 #include "capture/GsMatrixHelpers.h"
 #include "capture/GsTraitsStack.h"
 #include "drawables/GsClipAttributes.h"
+#include "drawables/GsTraversalRequest.h"
 #include "drawables/GsViewModelEntry.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/PerfLog.h"
@@ -129,6 +130,26 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     m_recordCameraDependent = false;
     m_pendingCameraDependent.reset();
     return aborted;
+}
+
+void GsView::traverseForHost(GsTraversalRequest& request, GsModel& model) {
+    const auto& entries = m_entries[model.renderType()];
+    const auto entry = std::ranges::find_if(entries, [&](const auto& e) { return e->model.get() == &model; });
+    ZxDbDocument* document = nullptr;
+    bool opened = false;
+    if (entry == entries.end() || m_drawing || !beginHostAccess(document, opened))
+        return;
+    const GsPtr<GsNode> node = (*entry)->node;
+    GsModel* const former = m_walk.model;
+    enterModel(&model);
+    useDatabaseOf(&model);
+    pushDrawState(&model);
+    if (node)
+        node->traverse(request, 0);
+    popDrawState(&model);
+    enterModel(former);
+    m_walk.adapters = nullptr;
+    endHostAccess(document, opened);
 }
 
 /// How fine the main model's curves have to be follows from the size of the drawing.

@@ -73,9 +73,9 @@ TEST_F(Instances, keepLeavesAndChildrenInOrder) {
     std::vector<GsInstanceProducer*> producers;
     place->forEachLeaf([&](GsInstance* leaf) { producers.push_back(leaf->producer); });
     EXPECT_EQ(producers, (std::vector<GsInstanceProducer*>{before.get(), after.get()}));
-    EXPECT_EQ(before->findInstance(place), before->instances().front());
-    EXPECT_EQ(place->firstChildItem()->leafBefore(), before->instances().front());
-    EXPECT_EQ(place->firstChildItem()->leafAfter(), after->instances().front());
+    EXPECT_EQ(before->findInstance(place), *before->instances().begin());
+    EXPECT_EQ(place->firstChildItem()->leafBefore(), *before->instances().begin());
+    EXPECT_EQ(place->firstChildItem()->leafAfter(), *after->instances().begin());
 }
 
 TEST_F(Instances, areBuiltOnceAndAgainWhenAttributesChange) {
@@ -116,7 +116,7 @@ TEST_F(Instances, replayIntoTheWorld) {
     traits().pushChildInstance(nodes[0].get());
     line->draw(view);
     traits().popChildInstance();
-    EXPECT_EQ(GsInstance::instanceOfRenderNode(line->instances().front()->renderNode.Get()), line->instances().front());
+    EXPECT_EQ(GsInstance::instanceOfRenderNode((*line->instances().begin())->renderNode.Get()), *line->instances().begin());
 
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderList> world = new VYR::Graphics::ARenderList();
     World target(world.Get());

@@ -1,3 +1,6 @@
+#include "capture/GsMatrixHelpers.h"
+#include "drawables/GsCircle.h"
+#include "drawables/GsCircularArc.h"
 #include "drawables/GsFacetEdgeFilter.h"
 #include "drawables/GsLinestrip.h"
 #include "drawables/GsPolyline.h"
@@ -87,4 +90,20 @@ TEST(Primitives, edgesThatLieOnOthersAreLeftOut) {
     KV_Segment_Set edges = makePolylinePointSet(4, points.data());
     removeDuplicateSegments(edges);
     EXPECT_THAT(list(edges), ElementsAre(0, 1, 0, ~2, ~1));
+}
+
+TEST(Primitives, circlesStayRoundWhenTheyAreMoved) {
+    const GsPtr<GsCircle> circle(new GsCircle({2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, true));
+    const GsPtr<GsCircularArc> arc(new GsCircularArc({2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, false));
+    const KV_Matrix larger = toKvMatrix(ZxGeMatrix3d::scaling(3, 3, 3)), wider = toKvMatrix(ZxGeMatrix3d::scaling(2, 1, 1));
+    for (GsGeometry* curve : {static_cast<GsGeometry*>(circle.get()), static_cast<GsGeometry*>(arc.get())}) {
+        curve->selectionMarker = 5;
+        EXPECT_FALSE(curve->canTransformBy(wider));
+        ASSERT_TRUE(curve->canTransformBy(larger));
+        curve->transformBy(larger);
+        EXPECT_NEAR(curve->bounds().max[0], 6, 1e-6);
+        EXPECT_NEAR(curve->bounds().max[1], 6, 1e-6);
+        EXPECT_EQ(curve->selectionMarker, 5);
+    }
+    EXPECT_TRUE(circle->curve().Fillable());
 }

@@ -623,6 +623,43 @@ TEST_P(Shapes, facesAreShadedAndPickedInEveryStyle) {
     }
 }
 
+TEST_P(Shapes, facesFollowTheirLayerAndBlock) {
+    auto* layer = db.addLayer(L"Faces", ZxCmEntityColor(0xC2000000 | kGreen));
+    auto* block = db.addBlock(L"Faces");
+    auto made = std::make_unique<Entity>();
+    made->world = {[](Traits&, Geometry& geometry) {
+        // By layer, by block, red.
+        static const int16_t colors[] = {256, 0, 1};
+        std::vector<ZxGePoint3d> points;
+        std::vector<int32_t> faces;
+        for (int face = 0; face < 3; ++face) {
+            faces.push_back(4);
+            for (const ZxGePoint3d& corner : square(10 + 30 * face, 10, 30 + 30 * face, 30)) {
+                faces.push_back(int32_t(points.size()));
+                points.push_back(corner);
+            }
+        }
+        ZxGiFaceData data;
+        data.setColors(colors);
+        geometry.shell(12, points.data(), 15, faces.data(), nullptr, &data, nullptr, nullptr, true);
+    }};
+    db.addEntity(std::move(made), layer->objectId(), block->objectId());
+    for (const auto& [color, y] : {std::pair(kBlue, 0), {0xFFFF00u, 50}})
+        add({}, trueColor(color), script::pushTransform(ZxGeMatrix3d::translation({0, double(y), 0})),
+            script::draw(block), script::popTransform());
+    const auto expect = [&](uint32_t ofLayer) {
+        draw();
+        EXPECT_EQ(pixel(20, 20), ofLayer);
+        EXPECT_EQ(pixel(20, 70), ofLayer);
+        EXPECT_EQ(pixel(50, 20), kBlue);
+        EXPECT_EQ(pixel(50, 70), 0xFFFF00u);
+        EXPECT_EQ(pixel(80, 20), kRed);
+    };
+    expect(kGreen);
+    layer->setColor(ZxCmEntityColor(0xC2FF00FF));
+    expect(0xFF00FF);
+}
+
 TEST_P(Shapes, manyPartsKeepTheirMarkersAndPlaces) {
     std::vector<Step> lines, faces;
     for (int i = 0; i < 900; ++i) {

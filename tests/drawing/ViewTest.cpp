@@ -6,6 +6,7 @@
 #include "host/ZxQorSelectionData.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/Image.h"
+#include "kernel/GsExports.h"
 #include "kernel/GsGlobals.h"
 #include "view/GsSceneFile.h"
 #include "view/GsView.h"
@@ -114,6 +115,54 @@ TEST_P(View, eachViewHasItsOwnDrawingOfWhatDependsOnIt) {
     }
     device->erase(right);
     kernel->deleteView(right);
+}
+
+TEST_P(View, leadsTheHostThroughTheScene) {
+    auto* off = db.addLayer(L"Off");
+    off->setOff(true);
+    auto* block = db.addBlock(L"Block");
+    auto part = std::make_unique<Entity>();
+    part->world = {rectangle(0, 0, 10, 10)};
+    const ZxDbObjectId partId = db.addEntity(std::move(part), {}, block->objectId())->objectId();
+    const ZxDbObjectId reference =
+        add({}, script::pushTransform(ZxGeMatrix3d::translation({50, 40, 0})), script::draw(block),
+            script::popTransform())
+            ->objectId();
+    add(off->objectId(), rectangle(0, 0, 10, 10));
+    add({}, rectangle(500, 0, 510, 10)); // out of sight
+    const ZxDbObjectId plain = band(80)->objectId();
+    draw();
+    struct Visit {
+        uint64_t word;
+        size_t depth;
+        double x, y;
+    };
+    struct Visits {
+        std::vector<Visit> all;
+        size_t depth = 0;
+    } visits;
+    for (int walk = 0; walk < 2; ++walk) {
+        visits = {};
+        GsTraverseTraverse(
+            view, &visits,
+            [](void* user, uint64_t word, const ZxDbExtents& extents, uint32_t flags) {
+                auto& seen = *static_cast<Visits*>(user);
+                EXPECT_TRUE(flags & 4) << "by id";
+                seen.all.push_back({word, seen.depth++, extents.minPoint().x, extents.minPoint().y});
+            },
+            [](void* user, uint64_t) { --static_cast<Visits*>(user)->depth; }, 0, model);
+        EXPECT_EQ(visits.depth, 0u);
+        const std::vector<std::tuple<uint64_t, size_t, double, double>> expected = {
+            {reference.value(), 1, 50, 40}, {block->objectId().value(), 2, 50, 40}, {partId.value(), 3, 50, 40},
+            {plain.value(), 1, 10, 80}};
+        std::vector<std::tuple<uint64_t, size_t, double, double>> seen;
+        for (const Visit& visit : visits.all)
+            if (visit.depth > 0)
+                seen.emplace_back(visit.word, visit.depth, visit.x, visit.y);
+        EXPECT_EQ(seen, expected);
+    }
+    draw();
+    EXPECT_EQ(pixel(50, 85), kRed);
 }
 
 TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
