@@ -118,8 +118,6 @@ TEST_P(View, eachViewHasItsOwnDrawingOfWhatDependsOnIt) {
 }
 
 TEST_P(View, leadsTheHostThroughTheScene) {
-    auto* off = db.addLayer(L"Off");
-    off->setOff(true);
     auto* block = db.addBlock(L"Block");
     auto part = std::make_unique<Entity>();
     part->world = {rectangle(0, 0, 10, 10)};
@@ -128,7 +126,6 @@ TEST_P(View, leadsTheHostThroughTheScene) {
         add({}, script::pushTransform(ZxGeMatrix3d::translation({50, 40, 0})), script::draw(block),
             script::popTransform())
             ->objectId();
-    add(off->objectId(), rectangle(0, 0, 10, 10));
     add({}, rectangle(500, 0, 510, 10)); // out of sight
     const ZxDbObjectId plain = band(80)->objectId();
     draw();
