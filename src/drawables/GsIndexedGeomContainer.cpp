@@ -19,6 +19,7 @@ GsStdGenericNode* genericNode(const GsDrawable* drawable) {
 GsIndexedGeomContainer::GsIndexedGeomContainer(GsStdContainer& source) {
     m_bounds = source.bounds();
     m_flags = source.flags();
+    m_hasNodes = source.hasNodes();
     setInheritedFlag(source.inheritedFlag());
     m_children = source.takeChildren();
     for (size_t i = 0; i < m_children.items.size(); ++i)
@@ -56,6 +57,7 @@ void GsIndexedGeomContainer::removeHoles() {
 
 void GsIndexedGeomContainer::addChild(GsDrawable* child) {
     removeHoles();
+    noteNode(*child);
     if (GsStdGenericNode* node = genericNode(child); node && node->containerIndex == GsStdGenericNode::kNotPlaced)
         node->containerIndex = int32_t(m_children.items.size());
     m_children.append(child);

@@ -13,9 +13,28 @@ void GsListContainer::removeChild(GsDrawable* child) {
 }
 
 void GsContainerWithBounds::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
-    GsBounds own = m_bounds;
+    GsBounds own = this->bounds();
     own.transformBy(&stack.top());
     bounds.add(own);
+}
+
+void GsContainerWithBounds::measure(const GsDrawable& child, GsBounds& bounds, std::unique_ptr<MatrixStack>& stack) {
+    if (!stack && (child.isKindOf(GsDrawableType::ViewRelatedAttribute) ||
+                   child.isKindOf(GsDrawableType::ModifyTransform)))
+        stack = std::make_unique<MatrixStack>();
+    if (stack)
+        child.addTransformedBounds(bounds, *stack);
+    else
+        child.addBounds(bounds);
+}
+
+GsBounds GsContainerWithBounds::boundsOfChildren() const {
+    GsBounds box;
+    std::unique_ptr<MatrixStack> stack;
+    for (const auto& child : m_children.items)
+        if (child)
+            measure(*child, box, stack);
+    return box;
 }
 
 void GsContainerWithBounds::accept(GsVisitor& visitor) { visitor.visitContainerWithBounds(*this); }

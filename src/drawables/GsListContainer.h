@@ -3,6 +3,8 @@
 #include "drawables/GsChildArray.h"
 #include "drawables/GsContainer.h"
 
+#include <memory>
+
 /// Base of the containers that hold their children in one list. Main thread.
 class GsListContainer : public GsContainer {
 public:
@@ -32,8 +34,8 @@ protected:
 class GsContainerWithBounds : public GsListContainer {
 public:
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
-    void addBounds(GsBounds& bounds) const override { bounds.add(m_bounds); }
-    GsBounds bounds() const override { return m_bounds; }
+    void addBounds(GsBounds& bounds) const override { bounds.add(this->bounds()); }
+    GsBounds bounds() const override { return m_hasNodes ? boundsOfChildren() : m_bounds; }
     uint32_t drawableType() const noexcept override { return GsDrawableType::ContainerWithBounds; }
     std::string className() const override { return "GsContainerWithBounds"; }
     void accept(GsVisitor& visitor) override;
@@ -47,6 +49,14 @@ public:
     bool testFlags(uint32_t bits) const override { return (m_flags & bits) != 0; }
 
 protected:
-    GsBounds m_bounds;
+    /// Adds the child's box through the transforms before it; the first one of these makes the stack.
+    static void measure(const GsDrawable& child, GsBounds& bounds, std::unique_ptr<MatrixStack>& stack);
+    void noteNode(const GsDrawable& child) { m_hasNodes = m_hasNodes || child.isKindOf(GsDrawableType::StdNode); }
+
+    GsBounds m_bounds; ///< holds as long as the children can't change by themselves
     uint32_t m_flags = 0;
+    bool m_hasNodes = false;
+
+private:
+    GsBounds boundsOfChildren() const;
 };

@@ -5,6 +5,7 @@
 GsOptimizedGeomContainer::GsOptimizedGeomContainer(GsStdContainer& source) {
     m_bounds = source.bounds();
     m_flags = source.flags();
+    m_hasNodes = source.hasNodes();
     setInheritedFlag(source.inheritedFlag());
     m_children = source.takeChildren();
 }

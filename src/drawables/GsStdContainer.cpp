@@ -64,18 +64,9 @@ void GsStdContainer::reset() {
     GsContainer::reset();
 }
 
-void GsStdContainer::measure(const GsDrawable& child) {
-    if (!m_matrixStack &&
-        (child.isKindOf(GsDrawableType::ViewRelatedAttribute) || child.isKindOf(GsDrawableType::ModifyTransform)))
-        m_matrixStack = std::make_unique<MatrixStack>();
-    if (m_matrixStack)
-        child.addTransformedBounds(m_bounds, *m_matrixStack);
-    else
-        child.addBounds(m_bounds);
-}
-
 void GsStdContainer::addChild(GsDrawable* child) {
-    measure(*child);
+    noteNode(*child);
+    measure(*child, m_bounds, m_matrixStack);
     m_children.append(child);
 }
 
@@ -92,11 +83,12 @@ void GsStdContainer::removeChild(GsDrawable* child) {
     m_bounds.clear();
     m_matrixStack.reset();
     for (const auto& kept : m_children.items)
-        measure(*kept);
+        measure(*kept, m_bounds, m_matrixStack);
 }
 
 void GsStdContainer::removeAllChildren() {
     m_bounds.clear();
+    m_hasNodes = false;
     m_matrixStack.reset();
     m_children.clear();
 }

@@ -34,12 +34,11 @@ public:
     const GsViewRecord* viewRecord() const override { return m_viewRecord.get(); }
 
     uint32_t flags() const noexcept { return m_flags; }
+    bool hasNodes() const noexcept { return m_hasNodes; }
     /// Hands the children over to the container's optimised form.
     GsChildArray takeChildren();
 
 private:
-    void measure(const GsDrawable& child);
-
     /// Made by the first transform among the children; from then on each child is measured through it.
     std::unique_ptr<MatrixStack> m_matrixStack;
     double m_parameterValue = 0.0;

@@ -5,6 +5,7 @@
 #include "capture/QorWorldDraw.h"
 #include "drawables/GsNodeInstance.h"
 #include "drawables/GsRegenTypesContainer.h"
+#include "drawables/MatrixStack.h"
 #include "host/Spanlet.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGiDrawable.h"
@@ -89,15 +90,17 @@ void GsStdGenericNode::addChild(GsNode& node) {
         invalidateSelf(0);
     } else if (GsContainer* container = childContainer()) {
         container->addChild(&node);
-        m_bounds.add(node.bounds());
+        setFlag2(GsNodeFlag2::kBoundsStale);
     }
 }
 
 void GsStdGenericNode::removeChild(GsNode& node) {
     if (hasFlag2(GsNodeFlag2::kDrawing))
         invalidateSelf(0);
-    else if (GsContainer* container = childContainer())
+    else if (GsContainer* container = childContainer()) {
         container->removeChild(&node);
+        setFlag2(GsNodeFlag2::kBoundsStale);
+    }
 }
 
 bool GsStdGenericNode::moveChild(GsNode& node, GsNode* anchor, uint32_t position) {
@@ -157,24 +160,39 @@ GsDrawable* GsStdGenericNode::findChildByType(uint32_t code) const {
 }
 
 void GsStdGenericNode::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
-    if (children())
-        children()->addTransformedBounds(bounds, stack);
-    if (viewportResults())
-        viewportResults()->addTransformedBounds(bounds, stack);
+    GsBounds own = this->bounds();
+    own.transformBy(&stack.top());
+    bounds.add(own);
 }
 
-void GsStdGenericNode::addBounds(GsBounds& bounds) const {
-    if (children())
-        children()->addBounds(bounds);
-    if (viewportResults())
-        viewportResults()->addBounds(bounds);
+void GsStdGenericNode::addBounds(GsBounds& bounds) const { bounds.add(this->bounds()); }
+
+GsBounds GsStdGenericNode::bounds() const {
+    if (hasFlag2(GsNodeFlag2::kBoundsStale))
+        const_cast<GsStdGenericNode*>(this)->computeBounds();
+    return m_bounds;
 }
 
 void GsStdGenericNode::computeBounds() {
-    m_bounds.clear();
-    if (isValid())
-        addBounds(m_bounds);
     setFlag2(GsNodeFlag2::kBoundsStale, false);
+    const GsBounds former = m_bounds;
+    m_bounds.clear();
+    if (isValid() && children())
+        children()->addBounds(m_bounds);
+    if (isValid() && viewportResults())
+        viewportResults()->addBounds(m_bounds);
+    if (!(m_bounds == former))
+        outdateBoundsOfParents();
+}
+
+void GsStdGenericNode::outdateBoundsOfParents() {
+    for (const GsNodeInstance* instance : imp().instances) {
+        GsNode* parent = instance->parent() ? instance->parent()->node() : nullptr;
+        if (!parent || parent->hasFlag2(GsNodeFlag2::kBoundsStale) || !parent->isKindOf(GsDrawableType::StdGenericNode))
+            continue;
+        parent->setFlag2(GsNodeFlag2::kBoundsStale);
+        static_cast<GsStdGenericNode*>(parent)->outdateBoundsOfParents();
+    }
 }
 
 // Invalidation

@@ -59,7 +59,7 @@ public:
     void draw(GsView& view) override;
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     void addBounds(GsBounds& bounds) const override;
-    GsBounds bounds() const override { return m_bounds; }
+    GsBounds bounds() const override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::StdGenericNode; }
     std::string className() const override { return "GsStdGenericNode"; }
     void accept(GsVisitor& visitor) override;
@@ -79,6 +79,8 @@ private:
     void drawWorldChildren(GsView& view);
     void regenerateOrDraw(GsView& view);
     void computeBounds();
+    /// The nodes that this one is part of have to measure anew.
+    void outdateBoundsOfParents();
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
     bool applyAttributeFlags(uint32_t attributeFlags, GsView& view);
     void setEntityClass(const GsEntityClass& entityClass);
@@ -94,5 +96,5 @@ private:
     void consume(GsView& view, GsRegenPacket& packet, GsNodeDrawScope& scope);
     void consumeViewportList(GsView& view, const GsRegenPacket& packet);
 
-    GsBounds m_bounds; // of all results
+    GsBounds m_bounds; // of all results; up to date unless flagged
 };

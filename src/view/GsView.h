@@ -431,7 +431,6 @@ private:
         bool contained = false;
     };
     std::array<Containment, GsViewInvalidation::kRenderTypes> m_containment;
-    std::array<GsBounds, GsViewInvalidation::kRenderTypes> m_bounds;
 
     // Settings.
     enum class ViewportMode { kNone, kRectangle, kPoints };

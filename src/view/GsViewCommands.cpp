@@ -206,11 +206,10 @@ bool GsView::extentsInView(const ZxGePoint3d& a, const ZxGePoint3d& b) {
 bool GsView::bounds(ZxGsModel::RenderType renderType, ZxDbExtents& extents) {
     if (uint32_t(renderType) >= GsViewInvalidation::kRenderTypes)
         return false;
-    GsBounds box = m_bounds[renderType];
-    if (box.isEmpty())
-        for (const auto& entry : m_entries[renderType])
-            if (entry->node)
-                entry->node->addBounds(box);
+    GsBounds box;
+    for (const auto& entry : m_entries[renderType])
+        if (entry->node)
+            entry->node->addBounds(box);
     if (box.isEmpty())
         for (const auto& entry : m_entries[renderType])
             box.add(entry->model->cache().bounds());

@@ -103,7 +103,6 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         m_walk.mainWalkRunning = true;
         refreshViewingTolerance();
         m_walk.materialRefreshCount = 0;
-        m_bounds[renderType].clear();
         if (m_drawView && m_device && m_device->kind() != GsDevice::kOffscreen)
             PerfLog_WriteWqsMainThreadParameteredEvent(
                 "%s, reason: %d", "TraverseMain",
@@ -122,8 +121,6 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         m_renderer->traverse([&](GsView& view) { node->draw(view); });
     m_walk.mainWalkRunning = false;
     consolidateNodes(*this);
-    if (node)
-        node->addBounds(m_bounds[renderType]);
     const bool aborted = shouldStopDrawing();
     popDrawState(model);
     m_walk.mode &= ~GsViewWalk::kMainRoot;
@@ -230,7 +227,6 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
     });
     if (current)
         popDrawState(current);
-    m_bounds[renderType].add(box);
     widen(accumulated, isMeasured && !aborted
                            ? projectBoundsToView(*this, box)
                            : moved(m_viewport.rect, -m_viewport.rect.value.left, -m_viewport.rect.value.bottom));

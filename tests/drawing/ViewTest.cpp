@@ -162,6 +162,34 @@ TEST_P(View, leadsTheHostThroughTheScene) {
     EXPECT_EQ(pixel(50, 85), kRed);
 }
 
+TEST_P(View, knowsTheBoxAroundWhatItShows) {
+    auto* block = db.addBlock(L"Block");
+    auto made = std::make_unique<Entity>();
+    made->world = {rectangle(0, 0, 10, 10)};
+    Entity* part = db.addEntity(std::move(made), {}, block->objectId());
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({50, 40, 0})), script::draw(block), script::popTransform());
+    const auto expect = [&](const char* what, double x0, double y0, double x1, double y1) {
+        SCOPED_TRACE(what);
+        draw();
+        for (const bool walked : {false, true}) {
+            ZxDbExtents box;
+            ASSERT_TRUE(static_cast<GsView*>(view)->bounds(ZxGsModel::kMain, box));
+            EXPECT_EQ(std::tuple(box.minPoint().x, box.minPoint().y, box.maxPoint().x, box.maxPoint().y),
+                      std::tuple(x0, y0, x1, y1))
+                << walked;
+            model->invalidate(ZxGsModel::kHintViews);
+            draw();
+        }
+    };
+    expect("a block", 50, 40, 60, 50);
+    change(part, [](Entity& e) { e.world = {rectangle(0, 0, 20, 5)}; });
+    expect("its part has changed", 50, 40, 70, 45);
+    Entity* far = add({}, rectangle(80, 80, 90, 90));
+    expect("an entity was added", 50, 40, 90, 90);
+    db.erase(far->objectId());
+    expect("and erased", 50, 40, 70, 45);
+}
+
 TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
     auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
     view->eraseAll();
