@@ -1,5 +1,6 @@
 #include "frame/GsFrameStatistics.h"
 
+#include "diagnostics/GsPerformanceCounters.h"
 #include "render/ObjModel.h"
 #include "render/Sys.h"
 
@@ -24,13 +25,32 @@ std::wstring GsFrameStatistics::text(uint32_t level) const {
         return text;
     using namespace VYR::Objects;
     const AMemoryQueryHandler* machine = VYR::Devices::Sys::mMemoryQueryHandler;
+    const std::wstring batches = this->batches(level);
     if (!machine)
-        return text + L"\nMemory statistics unavailable";
+        return text + L"\nMemory statistics unavailable" + batches;
     const AMemoryMonitor& monitor = ObjModel::MemoryMonitor();
-    const auto percent = [](uint64_t part, uint64_t whole) { return whole ? 100.0 * double(part) / double(whole) : 0.0; };
+    const auto percent = [](uint64_t part, uint64_t whole) {
+        return whole ? 100.0 * double(part) / double(whole) : 0.0;
+    };
     const uint64_t system = machine->TotalSystemMemory(), device = machine->TotalDeviceMemory(0);
     std::swprintf(line, std::size(line), L"\nCPU %.2f%%(%.2g%%) | GPU %.2f%%(%.2g%%)",
                   percent(monitor.GetUsedSystemMemory(), system), percent(monitor.SystemMemoryLimit(), system),
                   percent(monitor.GetUsedDeviceMemory(), device), percent(monitor.DeviceMemoryLimit(), device));
-    return text + line;
+    return text + line + batches;
+}
+
+std::wstring GsFrameStatistics::batches(uint32_t level) const {
+    std::wstring text;
+    wchar_t line[96];
+    if (level >= 3) {
+        std::swprintf(line, std::size(line), L"\nAverage batch size = %.0f\nPeak batch size = %d",
+                      performanceCounters.averageBatch.load(), performanceCounters.peakBatch.load());
+        text += line;
+    }
+    if (level >= 4) {
+        text += L"\nTicks:";
+        for (const int ticks : m_ticks)
+            text += L" " + std::to_wstring(ticks);
+    }
+    return text;
 }

@@ -14,7 +14,10 @@ public:
     std::wstring text(uint32_t level) const;
 
 private:
+    std::wstring batches(uint32_t level) const;
+
     std::array<double, 16> m_rates{}; ///< a ring
     double m_sum5 = 0, m_sum15 = 0;
     uint32_t m_frames = 0;
+    std::array<int32_t, 4> m_ticks{}; ///< free for measuring parts of a frame
 };

@@ -1,5 +1,6 @@
 #include "frame/GsPaneSet.h"
 
+#include "diagnostics/GsPerformanceCounters.h"
 #include "drawthread/GsDrawDevice.h"
 #include "drawthread/GsDrawLighting.h"
 #include "drawthread/GsDrawSceneStyle.h"
@@ -147,12 +148,36 @@ std::wstring GsPaneSet::versionText() const {
 
 void GsPaneSet::drawStatistics() {
     constexpr uint32_t kVersionLevel = 4;
-    if (m_statisticsLevel == 0 && !m_hud[kRates] && !m_hud[kVersion])
+    if (m_statisticsLevel == 0 && !hasHud())
         return;
     const bool showsRates = m_statisticsLevel > 0, showsVersion = m_statisticsLevel >= kVersionLevel;
     updateHudSlot(kVersion, showsVersion, VYR::Tessaro::HudNode::kBottom,
                   showsVersion ? versionText() : std::wstring());
     updateHudSlot(kRates, showsRates, 0, showsRates ? m_statistics.text(m_statisticsLevel) : std::wstring());
+
+    using VYR::Tessaro::HudNode;
+    GsPerfTimer& total = performanceCounters.timers[GsPerformanceCounters::kTotal];
+    if (showsVersion)
+        accumulatePerfTimer(total);
+    const bool isNew = !m_hud[kCounters];
+    updateHudSlot(kCounters, showsVersion, HudNode::kMiddle | HudNode::kRight,
+                  showsVersion ? performanceCounters.text() : std::wstring());
+    if (!showsVersion)
+        return;
+    if (isNew && m_hud[kCounters]) {
+        VYR::Text::TextStyle style;
+        style.FontName = L"Courier New";
+        style.Height = 10;
+        style.Weight = 400;
+        style.Color = {1, 1, 0.75f, 1};
+        m_hud[kCounters]->Style(style);
+    }
+    if (performanceCounters.timing)
+        total.start = perfTicks();
+}
+
+bool GsPaneSet::hasHud() const {
+    return std::ranges::any_of(m_hud, [](const auto& node) { return node.Get() != nullptr; });
 }
 
 void GsPaneSet::updateHudSlot(HudSlot slot, bool shown, uint32_t placement, const std::wstring& text) {
@@ -165,7 +190,7 @@ void GsPaneSet::updateHudSlot(HudSlot slot, bool shown, uint32_t placement, cons
         manager->renderManager()->RemoveNode(node.Get());
         manager->syncChanges();
         node = nullptr;
-        if (!m_hud[kRates] && !m_hud[kVersion])
+        if (!hasHud())
             m_list->Remove(pane);
         return;
     }

@@ -63,7 +63,7 @@ public:
     /// Sub-worlds of the sprites moved.
     void spriteTransformChanged();
 
-    /// Overlay with frame rates; 0 is off. From level 4 on with the versions of system and device.
+    /// Overlay with frame rates; 0 is off. From level 4 on with the versions of system and device and with counters.
     void setStatisticsLevel(uint32_t level) { m_statisticsLevel = level; }
 
     /// May be null.
@@ -71,9 +71,10 @@ public:
     VYR::Tessaro::PaneList& list() { return *m_list; }
 
 private:
-    enum HudSlot { kRates, kVersion, kHudSlots };
+    enum HudSlot { kRates, kVersion, kCounters, kHudSlots };
     GsMainPane* mainPane() const;
     void drawStatistics();
+    bool hasHud() const;
     /// Shows or hides a block of the overlay.
     void updateHudSlot(HudSlot slot, bool shown, uint32_t placement, const std::wstring& text);
     std::wstring versionText() const;

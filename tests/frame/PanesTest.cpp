@@ -1,5 +1,6 @@
 #include "Frame.h"
 
+#include "diagnostics/GsPerformanceCounters.h"
 #include "frame/GsFragmentsLibrary.h"
 #include "frame/GsGraphicsPane.h"
 #include "older/KV_Contour_Set.h"
@@ -258,6 +259,13 @@ TEST(Panes, showFrameRatesOnDemand) {
     EXPECT_GT(plate, 500);
     EXPECT_GT(text, 30);
     EXPECT_EQ(frame.at(10, 20), kRed);
+    performanceCounters.timing = true;
+    frame.view.panes()->setStatisticsLevel(4);
+    frame.draw();
+    frame.draw();
+    EXPECT_EQ(performanceCounters.timers[GsPerformanceCounters::kTotal].calls, 1u);
+    EXPECT_TRUE(performanceCounters.text().starts_with(L"GS Counters\n\n             total: "));
+    performanceCounters.timing = false;
     frame.view.panes()->setStatisticsLevel(0);
     frame.draw();
     EXPECT_EQ(frame.at(10, 55), kRed);
