@@ -29,6 +29,9 @@ TEST(ViewportAnswers, followTheCamera) {
     EXPECT_NEAR(low.x, perspectiveLow.x, 1e-9);
     EXPECT_NEAR(high.y, perspectiveHigh.y, 1e-9);
 
+    view.clientViewInfo()->viewKind = 0x10003;
+    EXPECT_EQ(viewport.windowId(), 3);
+
     ZxGeMatrix3d toEye, toModel;
     viewport.getModelToEyeTransform(toEye);
     viewport.getEyeToModelTransform(toModel);
