@@ -221,7 +221,7 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
             changed |= group;
     };
     const bool follows = (mask & kColorFollowsLayer) && common.colorByLayer.value && common.layerId != 0;
-    test(kColor, follows ? common.colorByLayer.stamp : common.color.stamp);
+    test(kColor, follows ? common.colorByLayer.stamp : common.color.stamp, common.transparency.stamp);
     if (uncommon.layerFade.value < 1 || uncommon.referenceFade.value < 1 ||
         uncommon.style().value.misc().prop26Value < 1)
         test(kColor, m_view.frameColors().backgroundStamp);
@@ -241,7 +241,8 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     }
     test(kLights, uncommon.lightSwitch.stamp);
     test(kBrightness, m_view.lightManager().brightnessStamp());
-    test(kLineWeight, m_view.deviceSettings().lineWeightDisplay.stamp, top().linetypeNode.stamp);
+    test(kLineWeight, common.lineWeight.stamp, m_view.deviceSettings().lineWeightDisplay.stamp,
+         top().linetypeNode.stamp);
     if (model) {
         test(kLineWeight, model->invalidationStamp());
         // A scale changes nothing about a line without gaps.

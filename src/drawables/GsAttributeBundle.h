@@ -167,13 +167,14 @@ public:
     ByBlockAttributes& writableByBlock() { return m_byBlock.edit(); }
     ByLayerAttributes& writableByLayer() { return m_byLayer.edit(); }
 
-    /// Writes a field when the value differs; answers whether it did.
+    /// Writes a field when the value differs; answers whether it did. An equal value may still be news for what is
+    /// drawn with it: there the stamp follows.
     template <typename T>
     bool setCommon(GsStamped<T> CommonAttributes::*field, const std::type_identity_t<T>& value, uint64_t stamp) {
-        if ((common().*field).value == value)
-            return false;
-        editCommon().*field = {value, stamp};
-        return true;
+        const bool differs = !((common().*field).value == value);
+        if (differs || (common().*field).stamp < stamp)
+            editCommon().*field = {value, stamp};
+        return differs;
     }
     template <typename T>
     bool setCommon(T CommonAttributes::*field, const std::type_identity_t<T>& value) {

@@ -46,8 +46,8 @@ void GsLayerAttributes::draw(GsView& view) {
     GsStamped<GsNode*>& linetype = traits.top().byLayerLinetypeNode;
     if (linetype.value != layerLinetypeNode.get())
         linetype = {layerLinetypeNode.get(), stamp};
-    else if (linetype.value && linetype.value->changeStamp() > linetype.stamp)
-        linetype.stamp = std::max(stamp, linetype.value->changeStamp());
+    else
+        linetype.stamp = std::max({linetype.stamp, stamp, linetype.value ? linetype.value->changeStamp() : 0});
     if (colorAttribute) {
         const GsColorValue& color = colorAttribute->value();
         bundle.setCommon(&Common::byLayerColor, color, stamp);

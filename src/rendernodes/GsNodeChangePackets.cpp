@@ -41,15 +41,18 @@ StyleGraph* clippingGraph(StyleGraph* style) {
     return dynamic_cast<StyleGraph*>(style->Part(StyleGraphs::ClippingGeometryGraph));
 }
 
-AutoPtr<StyleGraph> behindClipping(StyleGraph& clipping, StyleGraph& style) {
+/// The same chain as that of a new node: a style with one result is cut after it, so that dashes stay where they are.
+AutoPtr<StyleGraph> joinedWithClipping(StyleGraph& clipping, StyleGraph& style) {
     // Copies: the node may be drawn with its present style until the packet is applied.
     const AutoPtr<StyleGraph> clip = clipping.Clone(), copy = style.Clone();
     if (auto* fed = clip->Input(StyleFragment::InputCacheID))
         fed->Source(nullptr); // by the former style
-    FragmentGraph::Connect(clip->Output(StyleFragment::OutputCacheID), copy->Input(StyleFragment::InputCacheID));
+    const bool cutsFirst = copy->Outputs()->Count() > 1;
+    StyleGraph &first = cutsFirst ? *clip : *copy, &last = cutsFirst ? *copy : *clip;
+    FragmentGraph::Connect(first.Output(StyleFragment::OutputCacheID), last.Input(StyleFragment::InputCacheID));
     AutoPtr<StyleGraph> all = new StyleGraph;
-    for (int i = 0; i < copy->Outputs()->Count(); ++i)
-        all->AddGraph(copy->Output(i));
+    for (int i = 0; i < last.Outputs()->Count(); ++i)
+        all->AddGraph(last.Output(i));
     all->AddKeyword(StyleGraphs::SuperClassID);
     StyleFragment::BuildCacheDependency(all.Get());
     return all;
@@ -158,7 +161,7 @@ uint32_t GsNodeChangePacket::syncStyle(ChangePacket& packet) const {
     if (present == style.Get() || (!style && clipping == present))
         return 0;
     if (clipping)
-        packet.NewStyleGraph(style ? behindClipping(*clipping, *style).Get() : clipping);
+        packet.NewStyleGraph(style ? joinedWithClipping(*clipping, *style).Get() : clipping);
     else
         packet.NewStyleGraph(style.Get());
     return StyleGraphChange;

@@ -17,8 +17,10 @@ TEST_F(AttributeState, copiesShareUntilWritten) {
     GsAttributeBundle second = first;
     EXPECT_TRUE(second.sharesCommon(first));
     const uint64_t stamp = first.commonStamp();
-    EXPECT_FALSE(second.setCommon(&Common::thickness, 1.0, 5));
+    EXPECT_FALSE(second.setCommon(&Common::thickness, 1.0, 0));
     EXPECT_TRUE(second.sharesCommon(first));
+    EXPECT_FALSE(second.setCommon(&Common::thickness, 1.0, 4));
+    EXPECT_EQ(second.common().thickness.stamp, 4u) << "the same, but set anew";
     EXPECT_TRUE(second.setCommon(&Common::thickness, 2.0, 5));
     EXPECT_EQ(first.common().thickness.value, 1.0);
     EXPECT_EQ(first.commonStamp(), stamp);
@@ -107,7 +109,9 @@ TEST_F(AttributeState, layerFlagsHide) {
 }
 
 TEST_F(AttributeState, visualStylesChangeInPart) {
-    const auto& style = [&]() -> const GsVisualStyleProps& { return traits().bundle().uncommon().attributeStyle.value; };
+    const auto& style = [&]() -> const GsVisualStyleProps& {
+        return traits().bundle().uncommon().attributeStyle.value;
+    };
     const GsPtr<GsVisualStyleAttribute> attribute = new GsVisualStyleAttribute();
     EXPECT_TRUE(attribute->setProperty(7, 1, ZxGiVariant(2)));
     EXPECT_TRUE(attribute->setProperty(14, 3, ZxGiVariant(0x102)));

@@ -274,8 +274,11 @@ struct EditedDrawing : DrawingFixture {
             draw();
             const std::vector<uint32_t> shown = frame(), expected = newPicture();
             const auto [a, b] = std::ranges::mismatch(shown, expected);
-            if (a == shown.end())
+            if (a == shown.end()) {
+                if (i % 5 == 0)
+                    model->invalidate(ZxGsModel::kHintAll); // all entities draw themselves anew with the next picture
                 continue;
+            }
             std::ostringstream where;
             where << std::hex << *a << " for " << *b << std::dec << " at " << (a - shown.begin()) % kSize << ", "
                   << kSize - 1 - (a - shown.begin()) / kSize;

@@ -418,8 +418,13 @@ TEST_P(Scene, clipsMoveWithWhatTheyCut) {
         script::polyline({{10, 20.5, 0}, {30, 20.5, 0}, {60, 20.5, 0}}), script::fill(kFillNever),
         script::circle({40, 35, 0}, 8), rectangle(10, 50, 60, 55), face(10, 58, 60, 62), face(10, 64, 60, 68, 8),
         [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    add({}, trueColor(kGreen), clip, script::linetype(db.addLinetype(L"Dashes", {4, -2})->objectId()),
+        script::line({10, 5.5, 0}, {60, 5.5, 0}), [](auto&, auto& geometry) { geometry.popClipBoundary(); });
     const auto check = [&](int dx, const char* when) {
         draw();
+        EXPECT_GT(count(kGreen, 30 + dx, 5, 39 + dx, 5), 4) << when;
+        EXPECT_LT(count(kGreen, 30 + dx, 5, 39 + dx, 5), 9) << when;
+        EXPECT_EQ(count(kGreen, 41 + dx, 5, 60 + dx, 5), 0) << when << ", dashes";
         for (const int y : {10, 20, 52, 60}) {
             EXPECT_NE(pixel(35 + dx, y), kBackground) << when << ", " << y;
             EXPECT_EQ(pixel(45 + dx, y), kBackground) << when << ", " << y;
