@@ -263,6 +263,8 @@ void GsDevice::onSize(int32_t width, int32_t height) {
     }
     if (GsDrawThread* thread = drawThread())
         thread->setDeviceSize(m_drawDevice, width, height);
+    if (m_lineWeights.mode > 0)
+        updateLineWeights();
 }
 
 std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect& rect, uint32_t format,
@@ -395,9 +397,13 @@ void GsDevice::updateLineWeights() {
         std::ranges::transform(m_lineWeights.inPixels ? kPixels : kMillimetres, m_lineWeightTable.begin(),
                                [=](float weight) { return float(scale * weight); });
     }
-    if (m_lineWeightTable != former || m_lineWeights.current != config.currentLineWeight)
+    const double pixels = (double(m_maxX) + 1) * (double(m_maxY) + 1);
+    const double share = pixels < m_lineWeights.mode ? pixels / m_lineWeights.mode : 1.0;
+    if (m_lineWeightTable != former || m_lineWeights.current != config.currentLineWeight ||
+        m_lineWeights.share != share)
         m_lineWeights.stamp = GsChangeCounter::next();
     m_lineWeights.current = config.currentLineWeight;
+    m_lineWeights.share = share;
     if (GsDrawThread* thread = drawThread())
         thread->syncLineWeightSettings(m_drawDevice, m_lineWeightTable, m_lineWeights.mode, m_lineWeights.display,
                                        ZxGiLineAttrUtils::zxgiLineWeightToIndex(config.currentLineWeight) - 1);

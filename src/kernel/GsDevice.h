@@ -85,7 +85,8 @@ public:
         bool display = false;
         bool inPixels = true; ///< else in millimetres, times the scale
         double scale = 1.0;
-        int32_t mode = 0;
+        int32_t mode = 0;    ///< devices of fewer pixels draw thinner lines; 0: all draw the same
+        double share = 1.0;  ///< of their width that lines have for it
         int32_t current = 0; ///< the host's weight of lines without one
         uint64_t stamp = 0;  ///< of the last change that lines show
     };

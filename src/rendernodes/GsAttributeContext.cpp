@@ -263,7 +263,8 @@ float GsAttributeContext::lineWeightPixels() const {
         // The host counts the steps of the table from one.
         const int step = zxgiLineWeightToIndex(weight.weight) - 1;
         const bool known = device() && step >= 0 && size_t(step) < device()->lineWeightTable().size();
-        weight.weight = known ? int32_t(device()->lineWeightTable()[size_t(step)] + 0.5f) : 0;
+        weight.weight =
+            known ? int32_t(device()->lineWeightTable()[size_t(step)] * device()->lineWeights().share + 0.5) : 0;
     }
     return weight.weight > 1 ? float(weight.weight) : 0.0f;
 }

@@ -714,6 +714,9 @@ TEST_P(Shapes, changesOfTraitsShow) {
     EXPECT_GT(width(), inPixels);
     GetQorInternalServicesInstance()->setPixelLineWeights(device, true);
     EXPECT_EQ(width(), inPixels);
+    GetQorInternalServicesInstance()->setLineWeightMode(device, 2 * kSize * kSize);
+    EXPECT_EQ(width(), (inPixels + 1) / 2);
+    GetQorInternalServicesInstance()->setLineWeightMode(device, 0);
     expect("default weight", {trueColor(kGreen), [](Traits& t, Geometry&) { t.setLineWeight(-3); }, line}, kGreen, 0);
     Spanlet::global()->config()->currentLineWeight = 211;
     EXPECT_EQ(width(), inPixels);
