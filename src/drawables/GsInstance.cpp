@@ -30,7 +30,7 @@ using VYR::Objects::AutoPtr;
 namespace {
 
 const VYR::Objects::UString* const instanceKey = VYR::Objects::Intern(L"GsInstanceAttachment");
-enum World : uint32_t { kMainWorld = 0, kDirectWorld = 3, kBackgroundWorld = 19, kTransientWorld = 21 };
+enum World : uint32_t { kMainWorld = 0, kDirectWorld = 3, kTransientWorld = 21 };
 constexpr uint32_t selfMadePacket = 0x8000;
 constexpr uint32_t drawnWhileInteractive = 0x8; // render flag
 
@@ -267,25 +267,6 @@ void GsInstance::removeFromWorld(bool nodePacket) {
                               from = producer] { drawView->lighting().removeLight(type, from, light.Get()); });
         }
     }
-    if (worldType() == kBackgroundWorld)
-        setCurrentBackground(false);
-}
-
-void GsInstance::setCurrentBackground(bool current) {
-    GsDrawView* drawView = view()->drawView();
-    if (!drawView)
-        return;
-    GsInstance* former;
-    {
-        const std::lock_guard lock(drawView->background.lock);
-        former = drawView->background.current;
-        if ((former == this) == current)
-            return;
-        drawView->background.current = current ? this : nullptr;
-        drawView->background.stamp = GsChangeCounter::next();
-    }
-    if (current && former)
-        former->markStale(false);
 }
 
 void GsInstance::attachToWorld() {
@@ -354,8 +335,6 @@ void GsInstance::enterWorld() {
         view->drawView()->lighting().addLight(model ? model->renderType() : GsModel::kMain, producer,
                                               lightInstance.Get());
     }
-    if (worldType() == kBackgroundWorld)
-        setCurrentBackground(true);
 }
 
 void GsInstance::readdToParentGroup() {

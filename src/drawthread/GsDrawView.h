@@ -24,7 +24,6 @@
 class GsClipSet;
 class GsDrawDevice;
 class GsDrawSelector;
-class GsInstance;
 class GsPaneSet;
 class GsSelectionRendererData;
 class GsTsSelectionDeque;
@@ -140,14 +139,6 @@ public:
         m_colors.contrastRect = rect;
         m_colors.stamp = GsChangeCounter::next();
     }
-
-    /// The background that is shown; written by the main and read by the draw thread, under the lock.
-    struct Background {
-        std::mutex lock;
-        GsInstance* current = nullptr;
-        uint64_t stamp = 0;
-    };
-    Background background;
 
 private:
     friend class GsDrawDevice; // draws the frame and runs the fades

@@ -13,7 +13,7 @@ struct GsLightInstanceAttach : VYR::Objects::ARefCounted {
     uint32_t shadowMapSize = 256;
     uint32_t shadowType = 0; ///< 0 sharp, 1 sampled over the light's area, 2 soft
     bool isAreaSampled = false;
-    uint32_t samples = 0;
+    uint32_t softness = 0;
 
     static const VYR::Objects::UString* key() {
         static const VYR::Objects::UString* const name = VYR::Objects::Intern(L"LightInstanceAttach");

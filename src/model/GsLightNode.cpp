@@ -43,6 +43,8 @@ bool GsLightNode::regenerate(GsView& view) {
 void GsLightNode::applyToView(GsView& view) {
     if (!m_light)
         return;
+    if (const auto* sun = dynamic_cast<const GsDistantLight*>(m_light.get()))
+        view.lightManager().setDaylight(sun->isOn && sun->sky.skyIlluminationOn);
     GsTraitsStack& traits = view.traits();
     const bool hasInstances = traits.currentInstance() != nullptr;
     if (hasInstances)

@@ -39,7 +39,7 @@ AutoPtr<GsLightInstanceAttach> shadowSettings(const GsLight& light, bool shinesA
     settings->shadowMapSize = light.shadowMapSize();
     settings->shadowType = light.isSunLight() ? 2 : type == 0 || shinesAround ? 0 : type == 2 ? 1 : 2;
     settings->isAreaSampled = type == 2;
-    settings->samples = light.shadows.samples;
+    settings->softness = light.shadows.softness;
     return settings;
 }
 

@@ -141,6 +141,15 @@ void GsViewLighting::setPhotometric(bool on) noexcept {
     m_brightnessStamp = GsChangeCounter::next();
 }
 
+void GsViewLighting::setDaylight(bool on) {
+    if (m_daylight == on)
+        return;
+    m_daylight = on;
+    m_brightnessStamp = GsChangeCounter::next();
+    if (m_photometric)
+        m_view.invalidateAll();
+}
+
 bool GsViewLighting::setContrastFactor(double factor) {
     if (std::abs(double(m_ambientScale) - float(factor)) < kSame)
         return false;
@@ -168,15 +177,15 @@ GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
     }
     for (int i = 0; i < 3; ++i)
         filter.color[i] *= float(light.lampColor[size_t(i)] * factor);
-    filter.color = scaled(filter.color, photometricScale(light.physicalIntensity, false));
+    filter.color = scaled(filter.color, photometricScale(light.physicalIntensity, m_daylight));
     return filter;
 }
 
-float GsViewLighting::photometricScale(double intensity, bool exposed) {
+float GsViewLighting::photometricScale(double intensity, bool daylight) {
     if (!(intensity > 0))
         return 0;
     // A photograph: the film's answer to the light that a shutter and an aperture let in.
-    const double stops = exposed ? 4.0 : 2.0;
+    const double stops = daylight ? 4.0 : 2.0;
     const double exposure = std::pow(10.0, -2.725 - stops + 2.0) * 5.5;
     const double luminance = float(intensity / kReferenceIntensity) * 477.4648f;
     return float(exposure * 3 * luminance / (2 + exposure * std::numbers::pi * luminance));

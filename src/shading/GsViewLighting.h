@@ -62,6 +62,8 @@ public:
     double brightnessScale() const noexcept { return m_brightnessScale; }
     bool isPhotometric() const noexcept { return m_photometric; }
     void setPhotometric(bool on) noexcept;
+    /// A photograph under an open sky is exposed for daylight: photometric lights show fainter.
+    void setDaylight(bool on);
     /// Of the last change of what the view does to the colours of lights.
     uint64_t brightnessStamp() const noexcept { return m_brightnessStamp; }
     /// Of the last change of the default lights or their switch.
@@ -76,7 +78,7 @@ public:
 
     GsLightFilter lightFilterFor(const GsLight& light) const;
     /// How brightly a photometric light shows in the picture.
-    static float photometricScale(double intensity, bool exposed);
+    static float photometricScale(double intensity, bool daylight);
 
     /// None before the first pass on a device.
     const std::optional<GsDefaultLights>& defaultLights() const noexcept { return m_defaultLights; }
@@ -92,6 +94,7 @@ private:
     float m_ambientScale = 1.0f;
     float m_brightnessScale = 1.0f;
     bool m_photometric = false;
+    bool m_daylight = false;
     uint64_t m_brightnessStamp = 0;
     uint64_t m_stamp = GsChangeCounter::next();
     std::vector<uint32_t> m_kinds{kDefaultLights};

@@ -9,6 +9,7 @@
 #include "model/GsNodeRegistry.h"
 #include "model/GsViewportNode.h"
 #include "shading/GsBackground.h"
+#include "shading/GsViewLighting.h"
 #include "view/GsView.h"
 #include "view/GsViewStampTable.h"
 
@@ -198,6 +199,8 @@ void GsViewportBlock::drawViewportBackground(GsView& view) {
     const GsRenderer* renderer = view.renderer();
     if (((renderer && renderer->backgroundDisabled) || !drawBackground()) && view.gsDevice())
         GsBackgroundSolid::drawColor(view, view.gsDevice()->backgroundColor());
+    if (!m_node || !m_node->sunNode())
+        view.lightManager().setDaylight(false);
     if (!m_node)
         return;
     const auto draw = [&](GsNode* node) {

@@ -215,6 +215,33 @@ TEST(Lights, photometricLightsWeakenWithTheSquareOfTheDistance) {
         EXPECT_NEAR(near, 4 * far, 6) << advanced;
     }
     Spanlet::global()->config()->setEntry(L"quor_advancedmaterial", false);
+
+    // By day lamps are fainter.
+    height = 10;
+    lamp->changed();
+    const auto light = [&] {
+        picture.draw();
+        return int(picture.at(0, 0) >> 16) - picture.green(0, 0);
+    };
+    bool day = true;
+    auto sun = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+    sun->type = kDistantLight;
+    sun->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        auto& light = dynamic_cast<ZxGiDistantLightTraits&>(traits);
+        ZxGiSkyParameters sky;
+        sky.skyIlluminationOn = day;
+        light.setSkyParameters(sky);
+        light.setLightDirection({0, 0, 1});
+        return uint32_t(0);
+    };
+    ZxDbObject* sunObject = picture.db.add(std::move(sun), ZxDbObjectId());
+    const int night = light();
+    picture.viewport([&](ZxGiViewportTraits& settings) { settings.addLight(sunObject->objectId()); });
+    picture.view->invalidate();
+    EXPECT_NEAR(light(), night * 0.62, 2);
+    day = false;
+    sunObject->changed();
+    EXPECT_EQ(light(), night);
 }
 
 TEST(Lights, coneMustBeInOrderAndBelowTheWidest) {
