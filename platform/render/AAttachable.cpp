@@ -51,6 +51,11 @@ void AAttachable::Put(const Entry& entry) {
 }
 
 void AAttachable::SetVoidAttachment(const UString* key, std::intptr_t value) {
+    // The key isn't written again: others may look for theirs meanwhile, while a value has one user.
+    if (auto* old = const_cast<Entry*>(Find(key)); old && old->kind == Kind::Plain) {
+        old->plain = value;
+        return;
+    }
     Entry entry{key, Kind::Plain, {}};
     entry.plain = value;
     Put(entry);
