@@ -37,6 +37,7 @@ public:
     VYR::Devices::GraphicScheme* graphicSchemeForPane(uint32_t paneKind) const;
     /// Whether a light has a shadow map.
     bool hasShadowMaps() const;
+    /// Before the scene is drawn. Nothing to do while no scene style asks for shadows: hosts have no way to.
     void updateShadowMaps(VYR::Graphics::ScriptInterpreter&, VYR::Devices::ARenderCamera*, VYR::Objects::IWorld*,
                           uint32_t shadowMode) {}
 
