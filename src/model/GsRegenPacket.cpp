@@ -47,7 +47,8 @@ GsRegenPacket::~GsRegenPacket() {
         return;
     // Nodes and their drawables end on the main thread only.
     mainThread->post("GsRegenPacket::~GsRegenPacket",
-                     [node = std::move(m_node), stream = std::move(m_stream), markers = std::move(markerOverrides)] {});
+                     [node = std::move(m_node), stream = std::move(m_stream), markers = std::move(markerOverrides),
+                      linetype = std::move(byBlockLinetype)] {});
 }
 
 void GsRegenPacket::setState(State state) noexcept {
@@ -95,6 +96,7 @@ GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsView& view) {
     }
     if (const GsMarkerOverrideStack* markers = view.traits().markerOverrideStack(false))
         packet->markerOverrides = new GsMarkerOverrideStack(*markers);
+    packet->byBlockLinetype = view.traits().top().byBlockLinetypeNode.value;
     packet->modelToWorld = view.transforms().refreshedStackProduct(view.parameters());
     packet->drawFlags = view.traits().bundle().common().drawPassFlags;
     return packet;

@@ -130,7 +130,8 @@ public:
     bool storedFlag = false; // of the model
     uint32_t drawFlags = 0;  // the walk's draw flags when the packet was made
     GsPtr<GsMarkerOverrideStack> markerOverrides;
-    ZxGeMatrix3d modelToWorld; // where the walk met the node
+    GsPtr<GsNode> byBlockLinetype; ///< of the place where the walk met the node; null: continuous
+    ZxGeMatrix3d modelToWorld;     // where the walk met the node
 
 private:
     std::atomic<uint32_t> m_word;

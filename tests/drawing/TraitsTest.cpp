@@ -61,15 +61,19 @@ TEST_P(TraitsOfEntities, facesFollowTheirLayerAndBlock) {
 TEST_P(TraitsOfEntities, partsDontDependOnWhatIsAroundThem) {
     auto* block = db.addBlock(L"Part");
     auto part = std::make_unique<Entity>();
-    part->world = {trueColor(kGreen), script::polygon({{10.5, 10.5, 0}, {40.5, 10.5, 0}, {40.5, 40.5, 0}}),
-                   script::linetype(db.addLinetype(L"DASHED", {5, -5})->objectId()),
-                   script::line({10, 60.5, 0}, {90, 60.5, 0})};
+    const auto thick = [](Traits& traits, auto&) { traits.setThickness(5); };
+    part->world = {trueColor(kGreen), script::polygon({{10.5, 10.5, 0}, {40.5, 10.5, 0}, {40.5, 40.5, 0}}), thick,
+                   script::linetype(db.byBlockLinetype()), script::line({10, 60.5, 0}, {90, 60.5, 0})};
     db.addEntity(std::move(part), {}, block->objectId());
-    add(
-        {}, script::fill(kFillNever), [](Traits& traits, auto&) { traits.setThickness(5); }, script::draw(block));
+    add({}, script::fill(kFillNever), thick, script::linetype(db.addLinetype(L"DASHED", {5, -5})->objectId()),
+        script::draw(block));
     draw();
     const std::vector<uint32_t> first = frame();
     EXPECT_EQ(pixel(35, 20), kGreen) << "filled";
+    int gaps = 0;
+    for (int x = 15; x < 85; ++x)
+        gaps += pixel(x, 60) == kBackground;
+    EXPECT_NEAR(gaps, 35, 10) << "dashes of the block";
     lookAt({3, 2, 0});
     draw();
     lookAt({0, 0, 0});
