@@ -2,7 +2,9 @@
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
+#include "drawables/GsGradient.h"
 #include "host/ZxGeCurve2d.h"
+#include "host/ZxGiGradientFill.h"
 #include "host/ZxGiHatchPattern.h"
 #include "twod/GsFillEdgeLoops.h"
 
@@ -105,6 +107,16 @@ void addFaces(const std::vector<Edge>& edges, std::vector<ZxGePoint3d>& points, 
     }
 }
 
+GsGradient gradientOf(const ZxGiGradientFill& fill) {
+    GsGradient gradient{
+        .kind = fill.gradientType(), .shift = float(fill.gradientShift()), .angle = fill.gradientAngle()};
+    for (const ZxCmColor& color : fill.gradientColors())
+        if (gradient.colorCount < gradient.colors.size())
+            gradient.colors[gradient.colorCount++] = {color.red() / 255.0f, color.green() / 255.0f,
+                                                      color.blue() / 255.0f};
+    return gradient;
+}
+
 } // namespace
 
 void GsGeometryCollector::drawFill(const ZxGiFill& fill, const GsFillEdgeLoops& loops) {
@@ -149,7 +161,10 @@ void GsGeometryCollector::drawFill(const ZxGiFill& fill, const GsFillEdgeLoops& 
     if (faces.empty())
         return;
     const CurvePieceKind kind = std::exchange(curvePieceKind, kGlyph);
+    if (const auto* gradient = dynamic_cast<const ZxGiGradientFill*>(&fill))
+        m_gradient = std::make_shared<const GsGradient>(gradientOf(*gradient));
     shell(uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), nullptr, nullptr, nullptr,
           false);
+    m_gradient = nullptr;
     curvePieceKind = kind;
 }

@@ -36,6 +36,7 @@ class ZxGiRenderBufferDescription;
 class ZxGiSymbol;
 class ZxGiTextStyle;
 class ZxGiVertexData;
+struct GsGradient;
 struct GsOwnTraits;
 struct KvShellResult;
 struct ZxGeMatrix2d;
@@ -207,7 +208,8 @@ private:
     bool widePlineFillMode() const;
 
     QorDrawState& m_draw;
-    const GsNode* m_startedNode = nullptr; ///< whose entity has given the traits' values and draws next
+    std::shared_ptr<const GsGradient> m_gradient; ///< of the fill drawn now
+    const GsNode* m_startedNode = nullptr;        ///< whose entity has given the traits' values and draws next
     struct Recording {
         bool drawImmediately;
         int openTransforms;

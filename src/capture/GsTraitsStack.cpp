@@ -197,8 +197,7 @@ void GsTraitsStack::applyVisualStyle(const GsVisualStyleProps& style, uint64_t s
     Uncommon& uncommon = bundle().uncommonAttributesForWrite();
     if (uncommon.attributeStyle.value.misc().viewSwitch5)
         return;
-    updateVisualStyleSlot(uncommon.attributeStyle, style.misc().flags != 0 ? style : uncommon.thirdStyle.value,
-                          stampSince(stamp));
+    updateVisualStyleSlot(uncommon.attributeStyle, style, stampSince(stamp));
 }
 
 void GsTraitsStack::setCurrentLayer(ZxDbObjectId layer) {

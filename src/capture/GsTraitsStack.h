@@ -140,7 +140,7 @@ public:
     void copyVisualStyleToByBlock();
     /// The entity has said what it is: its material is the one that single parts of it can fall back to.
     void keepEntityMaterial() { top().entityMaterial = bundle().common().material.value; }
-    /// Sets the style unless the present one is locked; the base style stands in for a style without a kind.
+    /// Sets the style unless the present one is locked.
     void applyVisualStyle(const GsVisualStyleProps& style, uint64_t stamp);
     void setCurrentLayer(ZxDbObjectId layer);
 

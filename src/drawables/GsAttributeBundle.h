@@ -99,7 +99,7 @@ public:
 
         GsStamped<GsVisualStyleProps> attributeStyle; ///< what attributes and traits set
         GsStamped<GsVisualStyleProps> appliedStyle;   ///< the style that content drawn by block takes
-        GsStamped<GsVisualStyleProps> thirdStyle;     ///< serves in place of a style without a kind
+        GsStamped<GsVisualStyleProps> thirdStyle;     ///< the view's, for what names none
         GsStamped<GsVisualStyleProps> overrideStyle;  ///< the view's own style for a node
         bool useOverrideStyle = false;
         std::array<GsStamped<GsVisualStyleEx>, 4> extendedStyles;

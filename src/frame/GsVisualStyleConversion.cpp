@@ -71,6 +71,11 @@ void setFaces(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
     props.writableMiscDataNewIncarnation();
     const int model = style.trait(0).asInt();
     setFaceModel(props, model);
+    if (model == 4) {
+        props.setFlags(GsVisualStyleProps::kFacesShown); // that carry the stripes
+        for (const int property : {58, 59, 60, 61, 62})
+            props.setProperty(uint32_t(property), 1, style.trait(property));
+    }
     const int level = style.trait(1).asInt();
     if (level >= 0 && level <= 3)
         props.setProp1Level(uint32_t(level));

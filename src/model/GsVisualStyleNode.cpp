@@ -97,8 +97,10 @@ void GsVisualStyleNode::applyToView(GsView& view) {
     m_style.setProp6Color(resolved(m_style.misc().prop6Color));
     m_style.ex.setProp41Color(resolved(m_style.ex.globalEffect().prop41Color));
     m_style.ex.setProp44Color(resolved(m_style.ex.globalEffect().prop44Color));
-    traits.applyVisualStyle(m_style, view.visualStyleStamp());
-    const GsVisualStyleEx& ex = objectId().isNull() ? bundle.uncommon().extendedStyles[2].value : m_style.ex;
+    const bool isViews = objectId().isNull();
+    const GsVisualStyleProps props = isViews ? bundle.uncommon().thirdStyle.value : m_style;
+    traits.applyVisualStyle(props, view.visualStyleStamp());
+    const GsVisualStyleEx& ex = isViews ? bundle.uncommon().extendedStyles[2].value : m_style.ex;
     if (!bundle.uncommon().extendedStyles[0].value.isEqual(ex))
         bundle.uncommonAttributesForWrite().extendedStyles[0] = {GsVisualStyleEx(ex), changeStamp()};
 }

@@ -52,7 +52,7 @@ bool showsEdges(const GsAttributeContext& context) { return hasFacetEdges(contex
 } // namespace
 
 AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
-    Look look{.edges = showsEdges(context), .silhouettes = context.hasSilhouettes()};
+    Look look{.edges = showsEdges(context), .silhouettes = context.hasSilhouettes(), .halo = context.haloGap() >= 1};
     if ((!look.edges && !look.silhouettes) || context.isHighlighted())
         return nullptr;
     const GsVisualStyleProps::MiscData& style = context.visualStyleData().misc();
@@ -123,9 +123,11 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::make(const Look& look) {
                                                 : static_cast<StyleFragment*>(new HiddenFaceFragment);
         graph->AddGraph(rest->Output(StyleFragment::OutputCacheID));
     }
+    if (look.silhouettes && look.halo)
+        addLines(*graph, look, true); // below the body's own edges
     if (look.edges)
         addLines(*graph, look, false);
-    if (look.silhouettes)
+    if (look.silhouettes && !look.halo)
         addLines(*graph, look, true);
     graph->AddKeyword(StyleGraphs::SuperClassID);
     graph->Name(GsName::ExtractEdgesFragment);

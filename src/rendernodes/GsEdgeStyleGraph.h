@@ -26,7 +26,8 @@ private:
     struct Look {
         enum Faces { kShown, kHiding, kGone } faces = kShown;
         bool edges = false, silhouettes = false;
-        float crease = 0; ///< least angle between two faces whose edge shows, in degrees
+        bool halo = false; ///< the silhouettes are a gap around the body, in the colour of the background
+        float crease = 0;  ///< least angle between two faces whose edge shows, in degrees
         Pen edge, silhouette;
         GsSketch sketch;
         auto operator<=>(const Look&) const = default;

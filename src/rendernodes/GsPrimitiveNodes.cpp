@@ -47,15 +47,20 @@ AutoPtr<GeometryNodeDouble> createLineNode(GsNodeBuilderContext& builder, GsAttr
     return node;
 }
 
-/// A style without shading shows the colours as they are.
+/// A style without shading shows the colours as they are; stripes need no light.
 AutoPtr<EffectInstance> acquireSurfaceEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                              uint32_t colors) {
-    return context.visualStyleData().misc().prop1Level != 0 ? acquireStockEffect(builder, context, colors, false)
-                                                            : acquireTexturedSolidEffect(context, colors);
+    return context.visualStyleData().misc().prop1Level != 0 || context.isZebraShading()
+               ? acquireStockEffect(builder, context, colors, false)
+               : acquireTexturedSolidEffect(context, colors);
 }
 
 AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                           const GsTristrip& shell) {
+    if (shell.gradient && !context.isInteractiveRender())
+        return acquireGradientEffect(*shell.gradient, context.faceOpacity(), context.usesDrawOrderZ(),
+                                     context.backgroundColor(), context.visualStyleData().misc().prop2Mode == 2,
+                                     context.opacity());
     const KV_Segment_Set& points = shell.segmentSet();
     const uint32_t colors = context.isInteractiveRender() ? uint32_t(kNoVertexColors) : vertexAlphaKind(points);
     const bool hasNormals = points && !(points->vertex_normals().empty() && points->segment_normals().empty());

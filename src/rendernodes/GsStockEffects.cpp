@@ -1,6 +1,7 @@
 #include "rendernodes/GsStockEffects.h"
 
 #include "common/GsRecentAnswers.h"
+#include "drawables/GsGradient.h"
 #include "frame/GsRecordKey.h"
 #include "host/Spanlet.h"
 #include "kernel/GsGlobals.h"
@@ -93,7 +94,6 @@ const UString* const kGooch = Intern(L"Stock_Gooch");
 const UString* const kZebra = Intern(L"Stock_Zebra");
 
 float3 toFloat3(const GsRgb& color) { return {color[0], color[1], color[2]}; }
-float4 toFloat4(const GsRgb& color) { return {color[0], color[1], color[2], 1.0f}; }
 
 /// Wide lines are antialiased for their width.
 float keyWidth(const GsAttributeContext& context, bool antialiased) {
@@ -270,7 +270,7 @@ GsEffect acquireZebraEffect(GsAttributeContext& context) {
 // Gradients
 
 GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool drawOrderZ, const GsRgb& fadeColor,
-                               bool useFadeColor) {
+                               bool useFadeColor, float opacity) {
     static constexpr struct {
         uint8_t type;
         bool inverted;
@@ -283,10 +283,10 @@ GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool dr
     blendColor(factor, fadeColor, second);
 
     const uint32_t code = uint32_t(drawOrderZ) << 16 | uint32_t(kind.inverted) << 8 | kind.type;
-    const auto record = recordOf(code, first, second, gradient.shift, gradient.angle);
+    const auto record = recordOf(code, first, second, opacity, gradient.shift, gradient.angle);
     return sharedInstance<GradientEffectInstance>(kGradient, record, [&](GradientEffectInstance& effect) {
-        effect.Color1(toFloat4(first));
-        effect.Color2(toFloat4(second));
+        effect.Color1({toFloat3(first), opacity});
+        effect.Color2({toFloat3(second), opacity});
         effect.Type(kind.type);
         effect.InvertFlag(kind.inverted);
         effect.UseDrawOrderZ(drawOrderZ);

@@ -9,6 +9,7 @@
 class GsAttributeContext;
 class KV_Shared_Image;
 class KV_Texture;
+struct GsGradient;
 struct GsNodeBuilderContext;
 
 // Effect instances of the render library for what the attribute context says. Equal settings share one instance, and a
@@ -41,16 +42,9 @@ GsEffect acquireBasicMaterialEffect(GsAttributeContext& context, uint32_t vertex
 GsEffect acquireGoochEffect(GsAttributeContext& context, uint32_t vertexColors);
 GsEffect acquireZebraEffect(GsAttributeContext& context);
 
-/// Colours between the first two of a fill. With a factor between 0 and 1 both fade towards the other colour.
-struct GsGradient {
-    uint32_t kind = 0; ///< as the host counts them, 0 to 8
-    uint32_t colorCount = 0;
-    std::array<GsRgb, 2> colors = {};
-    float shift = 0;
-    double angle = 0;
-};
+/// With a factor between 0 and 1 both colours fade towards the other colour.
 GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool drawOrderZ, const GsRgb& fadeColor,
-                               bool useFadeColor);
+                               bool useFadeColor, float opacity);
 
 /// First pass of highlighted lines, and highlighted faces. Null when the view's way of highlighting needs none.
 GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool secondPass);

@@ -72,7 +72,8 @@ TEST(VisualStyleConversion, facesFollowTheDevicesAbilities) {
     struct Case {
         int model, featureLevel;
         uint32_t flag, expected;
-    } cases[] = {{0, 30, 0, 1}, {1, 30, 1, 0}, {2, 30, 1, 0}, {3, 30, 1, 0}, {4, 29, 1, 0}, {4, 30, 0, 3}, {9, 30, 0, 1}};
+    } cases[] = {{0, 30, 0, 1}, {1, 30, 1, 0}, {2, 30, 1, 0}, {3, 30, 1, 0},
+                 {4, 29, 1, 0}, {4, 30, 1, 3}, {9, 30, 0, 1}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.model);
         bridge.hardwareInfo.featureLevel = c.featureLevel;
@@ -125,7 +126,8 @@ TEST(VisualStyleConversion, effectsNeedACapableDevice) {
         bridge.hardwareInfo.featureLevel = featureLevel;
         GsVisualStyleEx ex;
         ex.setFromVisualStyle(host);
-        EXPECT_EQ(ex.scene().effectFlags, featureLevel == 30 ? GsVisualStyleEx::kSketch | GsVisualStyleEx::kAnyEffect : 0u);
+        EXPECT_EQ(ex.scene().effectFlags,
+                  featureLevel == 30 ? GsVisualStyleEx::kSketch | GsVisualStyleEx::kAnyEffect : 0u);
         EXPECT_EQ(ex.globalEffect().prop40Value, featureLevel == 30 ? 2 : 0);
     }
     bridge.hardwareInfo.featureLevel = level;

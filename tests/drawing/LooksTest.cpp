@@ -1,0 +1,108 @@
+#include "drawing/DrawingFixture.h"
+
+#include "host/ZxGeLineSeg2d.h"
+#include "host/ZxGiGradientFill.h"
+#include "host/ZxGiVisualStyleTraits.h"
+
+#include <numbers>
+
+namespace {
+
+struct Looks : DrawingFixture {
+    static int red(uint32_t c) { return int(c >> 16 & 255); }
+    static int blue(uint32_t c) { return int(c & 255); }
+    int count(uint32_t color) const {
+        const std::vector<uint32_t> picture = frame();
+        return int(std::ranges::count_if(picture, [=](uint32_t c) { return (c & 0xFFFFFF) == color; }));
+    }
+};
+
+} // namespace
+
+TEST_P(Looks, stylesWithStripesShowThem) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(0, 4);
+    style.setTrait(59, 7.0);
+    style.setTrait(61, ZxCmColor(255, 0, 0));
+    style.setTrait(62, ZxCmColor(0, 0, 255));
+    const auto shown = [&] { return std::pair(count(kRed), count(kBlue)); };
+    add({}, trueColor(kGreen), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 40); });
+    for (const int level : {2, 0}) {
+        style.setTrait(1, level);
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_GT(shown().first, 300) << level;
+        EXPECT_GT(shown().second, 300) << level;
+    }
+}
+
+TEST_P(Looks, plainWireframesAreStylesToo) {
+    auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
+    style->attributes = {
+        [](ZxGiDrawableTraits& traits) { static_cast<ZxGiVisualStyleTraits&>(traits).setStyle(ZxGiVisualStyle(2)); }};
+    const auto plain = [id = style->objectId()](ZxGiSubEntityTraits& traits, auto&) { traits.setVisualStyle(id); };
+    add({}, trueColor(kGreen), face(10, 10, 40, 40));
+    add({}, trueColor(kGreen), plain, face(60, 10, 90, 40));
+    ZxGiVisualStyle red(8);
+    red.setTrait(2, 3);
+    red.setTrait(6, ZxCmColor(255, 0, 0));
+    view->setVisualStyle(red);
+    draw();
+    EXPECT_GT(Looks::red(pixel(25, 25)), 200);
+    EXPECT_EQ(pixel(75, 25), kGreen) << "the entity's own style";
+    view->setVisualStyleId(style->objectId());
+    draw();
+    EXPECT_EQ(pixel(25, 25), kGreen) << "the view's new style";
+}
+
+TEST_P(Looks, halosLeaveGapsAroundTheEdgesOfBodies) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(14, 0x18);
+    style.setTrait(15, ZxCmColor(0, 0, 255));
+    style.setTrait(22, 20);
+    view->setVisualStyle(style);
+    add({}, trueColor(kGreen), script::line({0, 50.5, -5}, {99, 50.5, -5}));
+    add({}, trueColor(kRed), face(40, 20, 80, 80));
+    draw();
+    EXPECT_EQ(pixel(30, 50), kGreen);
+    EXPECT_EQ(pixel(37, 50), kBackground);
+    EXPECT_TRUE(pixel(39, 50) == kBlue || pixel(40, 50) == kBlue);
+}
+
+TEST_P(Looks, gradientsRunThroughTheirColors) {
+    const auto area = [](uint32_t kind, double angle, uint8_t alpha) {
+        return [=](ZxGiSubEntityTraits& traits, auto& geometry) {
+            ZxGiGradientFill fill;
+            ZxArray<ZxCmColor> colors;
+            colors.append(ZxCmColor(255, 0, 0));
+            colors.append(ZxCmColor(0, 0, 255));
+            fill.setGradient(kind, angle, 0, colors);
+            traits.setTransparency(ZxCmTransparency(0x02000000 | alpha));
+            traits.setFill(&fill);
+            const std::vector<ZxGePoint2d> p = {{20, 20}, {80, 20}, {80, 80}, {20, 80}};
+            ZxGeLineSeg2d sides[] = {{p[0], p[1]}, {p[1], p[2]}, {p[2], p[3]}, {p[3], p[0]}};
+            ZxArray<ZxGeCurve2d*> loop;
+            for (ZxGeLineSeg2d& side : sides)
+                loop.append(&side);
+            geometry.edge(loop);
+            traits.setFill(nullptr);
+        };
+    };
+    Entity* entity = add({}, trueColor(kGreen), area(0, 0, 255));
+    draw();
+    EXPECT_GT(red(pixel(22, 50)), 230);
+    EXPECT_NEAR(red(pixel(50, 50)), 127, 8);
+    EXPECT_GT(blue(pixel(77, 50)), 230);
+    change(entity, [&](Entity& e) { e.world = {area(0, std::numbers::pi / 2, 255)}; });
+    draw();
+    EXPECT_NEAR(red(pixel(22, 50)), 127, 8);
+    EXPECT_GT(red(pixel(50, 22)) + blue(pixel(50, 22)), 230);
+    EXPECT_GT(std::abs(red(pixel(50, 22)) - red(pixel(50, 77))), 200);
+    change(entity, [&](Entity& e) { e.world = {area(0, 0, 128)}; });
+    draw();
+    EXPECT_NEAR(red(pixel(22, 50)), 123, 8);
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, Looks, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
