@@ -4,6 +4,7 @@
 #include "drawthread/GsDrawSceneStyle.h"
 #include "drawthread/GsDrawThread.h"
 #include "drawthread/GsDrawView.h"
+#include "drawthread/GsLayerFilter.h"
 #include "frame/FragmentParameters.h"
 #include "frame/GsBucketKey.h"
 #include "frame/GsExposureParameters.h"
@@ -139,8 +140,10 @@ void GsMainPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& co
 void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) {
     auto& context = static_cast<GsPaneContext&>(frame);
     const bool showsEdges = context.view->visualStyle().misc().prop8Bit8On && !m_interactiveRender;
-    if (!showsEdges)
+    if (!showsEdges) {
         m_intersectionEdges = nullptr;
+        m_edgeSearch = nullptr;
+    }
     for (size_t i = 0; i < ObjectManagers().size(); ++i) {
         IWorld* world = ObjectManagers()[i]->World();
         if (!world)
@@ -175,7 +178,8 @@ void GsMainPane::drawIntersectionEdges(ScriptInterpreter& interpreter, GsPaneCon
     OutParameter* valid = Fragment() ? Fragment()->Output(edgesValid) : nullptr;
     if (!valid)
         return;
-    if (!m_intersectionEdges || std::exchange(m_worldChanged, false) || !valid->AsBool()) {
+    const bool filtersChanged = std::exchange(m_searchedLayers, layerFilterStamp()) != layerFilterStamp();
+    if (std::exchange(m_worldChanged, false) || filtersChanged || !m_intersectionEdges || !valid->AsBool()) {
         m_intersectionEdges = buildIntersectionEdges(interpreter, context, world);
         valid->AsBool(true);
     }
@@ -195,7 +199,9 @@ AutoPtr<ARenderList> GsMainPane::buildIntersectionEdges(ScriptInterpreter& inter
                                                         IWorld* world) {
     static const UString* const fragmentName = Intern(L"IntersectionEdgesFragmentGraph");
     static const UString* const edgesWorld = Intern(L"intersectionEdgesWorld");
-    const AutoPtr<AFragment> builder = GsFragmentsLibrary::createFragment(fragmentName);
+    if (!m_edgeSearch)
+        m_edgeSearch = GsFragmentsLibrary::createFragment(fragmentName);
+    AFragment* const builder = m_edgeSearch.Get();
     if (!builder)
         return nullptr;
     AutoPtr<ARenderList> edges = new ARenderList(m_device, 0);
@@ -207,10 +213,12 @@ AutoPtr<ARenderList> GsMainPane::buildIntersectionEdges(ScriptInterpreter& inter
                                L"DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,SwapAgent,FacesOnlyAgent,"
                                L"IntersectionEdges.BoundingBoxFragment.Agent");
     setFragmentParameterString(*builder, Intern(L"intersectEdgesAgents"),
-                               L"DrawFilterAgent,RealizeBoxAgent,IntersectionEdges.CreationFragment.CullingAgent,"
+                               L"GsLayerFilterAgent,DrawFilterAgent,RealizeBoxAgent,"
+                               L"IntersectionEdges.CreationFragment.CullingAgent,"
                                L"LODAgent,SwapAgent,FacesOnlyAgent,"
                                L"IntersectionEdges.CreationFragment.GeometryAgent");
-    interpreter.RenderFragment(builder.Get());
+    interpreter.RenderFragment(builder);
+    setFragmentParameterWorld(*builder, GsName::world, nullptr);
     setFragmentParameterWorld(*builder, edgesWorld, nullptr);
     // The edges are drawn as the nodes that they belong to ask for.
     for (const ListOfNodes* list : {&edges->CulledItems(), &edges->NonCulledItems()})
@@ -255,15 +263,22 @@ const UString* GsMainPane::chooseGraph(const GsVisualStyleProps& props, const Gs
 
 bool GsMainPane::updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
                                        const GsDrawSceneStyle& scene) {
+    // Each view has its own, and its panes are drawn next.
+    const GsDrawSceneStyle::Data& sceneData = scene.current();
+    if (sceneData.shadowMode != GsDrawSceneStyle::kNoShadows)
+        frameOptions.sceneShadowsSuppressed = sceneData.shadowMode == GsDrawSceneStyle::kGroundShadow;
     if (m_interactiveRender && !wrapper()) {
         makeWrapper(GsPaneWrapperKind::Main, GsName::QUOR_DepthOnlyFragment, nullptr, props, ex, scene,
                     m_groundEffects);
         return true;
     }
-    const uint64_t newest = std::max({props.stamp(), ex.stamp(), scene.stamp()});
-    if (m_interactiveRender || (wrapper() && m_wrapperStamp >= newest && !m_styleIdMapChanged))
+    // Backgrounds may change with every move of the camera: they are values of the graph, not parts of it.
+    const uint64_t newest = std::max(props.stamp(), ex.stamp());
+    if (m_interactiveRender || (wrapper() && m_wrapperStamp >= newest && !m_styleIdMapChanged &&
+                                m_ambientOcclusion == sceneData.ambientOcclusion))
         return false;
     m_styleIdMapChanged = false;
+    m_ambientOcclusion = sceneData.ambientOcclusion;
     m_wrapperStamp = newest;
     discardWrapper();
     const bool transparency = frameOptions.orderIndependentTransparency;
@@ -272,8 +287,5 @@ bool GsMainPane::updateFragmentWrapper(const GsVisualStyleProps& props, const Gs
         if (!wrapper())
             makeWrapper(GsPaneWrapperKind::Main, graph, graphName(L"DynamicStdGraph", m_drawOrder, transparency), props,
                         ex, scene, m_groundEffects);
-    const uint32_t shadowMode = scene.current().shadowMode;
-    if (shadowMode == 1 || shadowMode == 2)
-        frameOptions.sceneShadowsSuppressed = shadowMode == 1;
     return true;
 }

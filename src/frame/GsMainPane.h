@@ -59,7 +59,10 @@ private:
     bool m_groundEffects = false;
     bool m_interactiveRender = false;
     bool m_drawsMainWorld = false;
+    bool m_ambientOcclusion = false; ///< of the wrapper's graph
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderList> m_intersectionEdges;
-    bool m_worldChanged = false; ///< since these were made
-    uint64_t m_wrapperStamp = 0; ///< newest of the styles that the wrapper was made for
+    VYR::Objects::AutoPtr<VYR::Devices::AFragment> m_edgeSearch; ///< remembers what it found
+    bool m_worldChanged = false;                                 ///< since these were made
+    uint64_t m_searchedLayers = 0;                               ///< stamp of the layers hidden then
+    uint64_t m_wrapperStamp = 0;                                 ///< newest of the styles that the wrapper was made for
 };

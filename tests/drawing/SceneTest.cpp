@@ -18,6 +18,7 @@
 #include "host/ZxGsClientViewInfo.h"
 
 #include <numbers>
+#include <random>
 
 namespace {
 
@@ -120,10 +121,43 @@ TEST_P(Scene, linesShowWhereSolidsCutThroughEachOther) {
     draw();
     EXPECT_NEAR(count(kBlue, 33, 25, 37, 75), 40, 2);
     EXPECT_EQ(count(kBlue, 45, 0, 99, 99), 0);
-    style.setTrait(8, 0);
-    view->setVisualStyle(style);
+    ZxGiVisualStyle without = style;
+    without.setTrait(8, 0);
+    view->setVisualStyle(without);
     draw();
     EXPECT_EQ(count(kBlue, 0, 0, 99, 99), 0);
+
+    // What is found step by step is what a search of the whole scene finds.
+    auto* layer = db.addLayer(L"Layer", ZxCmEntityColor(0xC200FF00));
+    std::mt19937 random(1);
+    const auto number = [&](int below) { return double(random() % below); };
+    const auto leaning = [&] {
+        const double x = number(70), y = number(70), low = number(20) - 10, high = number(20) - 10;
+        return script::shell({{x, y, low}, {x + 30, y, high}, {x + 30, y + 30, high}, {x, y + 30, low}},
+                             {4, 0, 1, 2, 3});
+    };
+    std::vector<Entity*> solids;
+    for (int i = 0; i < 8; ++i)
+        solids.push_back(add(i % 4 ? ZxDbObjectId() : layer->objectId(), trueColor(kGreen), leaning()));
+    int most = 0;
+    for (int step = 0; step < 12; ++step) {
+        view->setVisualStyle(style);
+        draw();
+        change(solids[step % solids.size()], [&](Entity& e) { e.world[1] = leaning(); });
+        if (step % 3 == 2)
+            layer->setOff(!layer->isOff());
+        if (step == 6)
+            db.erase(solids[1]->objectId());
+        draw();
+        const std::vector<uint32_t> found = frame();
+        most = std::max(most, count(kBlue, 0, 0, 99, 99));
+        view->setVisualStyle(without);
+        draw();
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_EQ(found, frame()) << step;
+    }
+    EXPECT_GT(most, 50);
 }
 
 TEST_P(Scene, screenEffectsComeAndGo) {

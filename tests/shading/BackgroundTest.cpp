@@ -195,16 +195,24 @@ TEST(Backgrounds, imagesThatGiveLightLeaveNothingDark) {
 
 TEST(Backgrounds, skyIsAboveAndItsGroundBelowTheHorizon) {
     Picture picture;
-    auto* sky = picture.background<ZxGiSkyBackgroundTraits>(kSkyBackground, [](ZxGiSkyBackgroundTraits& traits) {
-        ZxGiSkyParameters parameters;
-        parameters.groundColor = ZxCmColor(255, 0, 0);
-        traits.setSkyParameters(parameters);
-    });
+    ZxGiSkyParameters parameters;
+    parameters.groundColor = ZxCmColor(255, 0, 0);
+    const auto parametersOf = [&](ZxGiSkyBackgroundTraits& traits) { traits.setSkyParameters(parameters); };
+    auto* sky = picture.background<ZxGiSkyBackgroundTraits>(kSkyBackground, parametersOf);
     picture.view->setBackground(sky->objectId());
     picture.view->setView({0, -100, 30}, {0, 0, 5}, {0, 0, 1}, 100, 100, ZxGsView::kPerspective);
     picture.draw();
     EXPECT_GT(picture.at(0, 45) & 0xFF, 150u);
     EXPECT_GT(picture.green(0, 45), 100);
     EXPECT_EQ(picture.at(0, 10), 0xFF0000u);
+    EXPECT_EQ(picture.at(0, -45), 0xFF0000u);
+
+    const int clear = picture.green(0, 45);
+    parameters.haze = 10;
+    parameters.saturation = 0;
+    picture.view->setBackground(picture.background<ZxGiSkyBackgroundTraits>(kSkyBackground, parametersOf)->objectId());
+    picture.draw();
+    EXPECT_GT(picture.green(0, 45), clear);
+    EXPECT_NEAR(picture.at(0, 45) & 0xFF, picture.green(0, 45), 1);
     EXPECT_EQ(picture.at(0, -45), 0xFF0000u);
 }
