@@ -104,6 +104,8 @@ bool GsDrawSelector::containsWorld(ARegion& region, ARenderCamera& camera, IWorl
     return box.IsBounded() && region.TestBox(box) == 2;
 }
 
+void GsDrawSelector::setClippingPlanes(APlaneSetBase* planes) { m_stage->DrawContext()->ClippingPlanes(planes); }
+
 void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data,
                             GsTsSelectionDeque& results, ARenderCamera* camera, IWorld* world) {
     m_context.Reset();
@@ -113,7 +115,8 @@ void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelect
     const bool firstPass = request.worldKind == 1, wholeObjects = !firstPass && request.singleHit;
 
     if (auto* selection = InterfaceOf<GsSelectionWorld>(world);
-        wholeObjects && selection && !selection->hasFlaggedNode() && containsWorld(*region, *camera, *world)) {
+        wholeObjects && selection && !selection->hasFlaggedNode() && !m_stage->DrawContext()->ClippingPlanes() &&
+        containsWorld(*region, *camera, *world)) {
         ListOfNodes nodes;
         selection->appendNodes(nodes);
         for (int i = 0; i < nodes.Count(); ++i)
@@ -170,5 +173,6 @@ void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData&
     if (!m_selector)
         m_selector = std::make_unique<GsDrawSelector>(device);
     m_selector->setWindow(m_visibleRegion, {m_visibleRegion[0] - m_viewport[0], m_visibleRegion[1] - m_viewport[1]});
+    m_selector->setClippingPlanes(m_clippingPlanes.Get());
     m_selector->select(request, data, results, camera.renderCamera(), world);
 }

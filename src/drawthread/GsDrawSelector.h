@@ -23,6 +23,8 @@ public:
         m_window = window;
         m_hidden = hidden;
     }
+    /// What the planes cut away isn't found; null: all is there.
+    void setClippingPlanes(VYR::Objects::APlaneSetBase* planes);
     /// Hits go into the deque as they are found, or all together, the nearest first. The end always does.
     void select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data, GsTsSelectionDeque& results,
                 VYR::Devices::ARenderCamera* camera, VYR::Objects::IWorld* world);

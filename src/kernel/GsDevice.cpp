@@ -426,9 +426,13 @@ bool GsDevice::setBackgroundColor(uint32_t abgr) {
 uint32_t GsDevice::getBackgroundColor() const { return swapRedAndBlue(m_backgroundColor); }
 
 void GsDevice::setLogicalPalette(const uint32_t* colors, int32_t count) {
+    const auto former = m_logicalColors;
     m_logicalColors = GsAttributeCache::get().colorPalette(colors, std::clamp(count, 0, 256))->colors;
     postLogicalPalette();
     refreshViewPalettes();
+    if (m_logicalColors != former)
+        for (GsView* view : m_views)
+            view->invalidateAllModels(); // what was drawn has the former colours in it
 }
 
 void GsDevice::postLogicalPalette() {

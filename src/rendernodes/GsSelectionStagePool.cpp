@@ -33,6 +33,7 @@ GsSelectionStage::GsSelectionStage(SelectionStage& running) : SelectionStage(run
     own[selectionInput]->AsPointer(&m_selection);
     own[hitsInput]->AsPointer(&hits);
     Ordered(running.Ordered());
+    DrawContext()->ClippingPlanes(running.DrawContext()->ClippingPlanes());
 }
 
 void GsSelectionStage::search(IWorld* world, const SelectionContext& pick) {

@@ -113,6 +113,21 @@ TEST_P(Pick, hiddenLayersAndErasedEntitiesAreNotFound) {
     EXPECT_THAT(entities(point(50, 80)), IsEmpty());
 }
 
+TEST_P(Pick, whatTheViewCutsAwayIsNotFound) {
+    const ZxDbObjectId high = add({}, face(20, 20, 60, 60, 30))->objectId();
+    const ZxDbObjectId middle = add({}, face(40, 40, 80, 80, 0))->objectId();
+    draw();
+    EXPECT_THAT(entities(point(50, 50, true)), ElementsAre(high, middle));
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(10);
+    draw();
+    EXPECT_THAT(entities(point(50, 50, true)), ElementsAre(middle));
+    EXPECT_THAT(entities(rectangle(kCrossing, 1, 1, 99, 99, true)), ElementsAre(middle));
+    view->setFrontClipOn(false);
+    draw();
+    EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99, true)), UnorderedElementsAre(high, middle));
+}
+
 TEST_P(Pick, endlessLinesAreFoundAtAnyElevation) {
     const ZxDbObjectId low = add({}, [](auto&, auto& geometry) {
                                  geometry.xline({20, 30, -500}, {21, 30, -500});

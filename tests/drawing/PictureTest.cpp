@@ -62,6 +62,51 @@ TEST_P(Picture, contrastingAndFadedColorsFollowTheBackground) {
     Spanlet::global()->config()->fadeFactor = 1.0;
 }
 
+TEST_P(Picture, indexedColorsFollowThePaletteOfTheirDevice) {
+    auto* layer = db.addLayer(L"Indexed", ZxCmEntityColor(0xC3000005));
+    auto* block = db.addBlock(L"Block");
+    auto content = std::make_unique<Entity>();
+    content->world = {script::color(5), rectangle(30, 10, 40, 20)};
+    db.addEntity(std::move(content), {}, block->objectId());
+    add({}, script::color(5), rectangle(10, 10, 20, 20));
+    add({}, script::draw(block));
+    add(layer->objectId(), script::color(256), rectangle(50, 10, 60, 20));
+    add({}, script::color(5), script::line({70, 15.5, 0}, {80, 15.5, 0}));
+    const auto expect = [&](uint32_t color, const char* when) {
+        draw();
+        for (int x : {15, 35, 55, 75})
+            EXPECT_EQ(pixel(x, 15), color) << x << " " << when;
+    };
+    expect(kBlue, "at first");
+    std::array<uint32_t, 256> palette;
+    palette.fill(0xFF000000 | kGreen);
+    device->setLogicalPalette(palette.data(), int32_t(palette.size()));
+    expect(kGreen, "with another palette");
+
+    // The same model in a window of its own colours.
+    windows::Window window2(kSize, kSize);
+    ZxGsDevice* device2 = kernel->createDevice(&window2, 0);
+    palette.fill(0xFF000000 | kRed);
+    device2->setLogicalPalette(palette.data(), int32_t(palette.size()));
+    ZxGsView* view2 = kernel->createView();
+    view2->setViewport({0, 0, kSize - 1, kSize - 1});
+    device2->add(view2);
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    view2->add(space, model);
+    space->close();
+    view2->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    device2->update(nullptr, false);
+    int width = 0, height = 0;
+    const std::vector<uint32_t> frame2 = window2.frame(width, height);
+    for (int x : {15, 35, 55, 75})
+        EXPECT_EQ(frame2[size_t(height - 1 - 15) * width + x] & 0xFFFFFF, kRed) << x;
+    expect(kGreen, "beside another window");
+    device2->erase(view2);
+    kernel->deleteView(view2);
+    kernel->deleteDevice(device2);
+}
+
 TEST_P(Picture, patternsStandInForLinetypes) {
     Entity* entity = add({}, trueColor(kRed), script::line({10, 50.5, 0}, {90, 50.5, 0}));
     for (uint32_t code : {0, 6}) { // continuous, long dashes
