@@ -160,7 +160,7 @@ void GsGeometryCollector::drawFill(const ZxGiFill& fill, const GsFillEdgeLoops& 
     addFaces(edges, points, faces);
     if (faces.empty())
         return;
-    const CurvePieceKind kind = std::exchange(curvePieceKind, kGlyph);
+    const CurvePieceKind kind = std::exchange(curvePieceKind, kFill);
     if (const auto* gradient = dynamic_cast<const ZxGiGradientFill*>(&fill))
         m_gradient = std::make_shared<const GsGradient>(gradientOf(*gradient));
     shell(uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), nullptr, nullptr, nullptr,

@@ -147,8 +147,7 @@ bool GsPrimitiveBatcher::canMerge(Kind kind, const GsDrawable& first, const GsDr
         return setA.vertex_parameters().empty();
     const uint32_t flagsA = static_cast<const GsTristrip&>(first).tristripFlags;
     const uint32_t flagsB = static_cast<const GsTristrip&>(next).tristripFlags;
-    return !(flagsB & GsTristrip::kNeverMergedFlags) &&
-           ((flagsA ^ flagsB) & (GsTristrip::kAlwaysFilled | GsTristrip::kWithoutEdges)) == 0;
+    return !(flagsB & GsTristrip::kNeverMergedFlags) && ((flagsA ^ flagsB) & GsTristrip::kDrawnAlikeFlags) == 0;
 }
 
 const KV_Segment_Set_Data& GsPrimitiveBatcher::pointsOf(Kind kind, const GsDrawable& drawable) {
@@ -184,8 +183,7 @@ void GsPrimitiveBatcher::flushPrimitiveBatch() {
     mergeGroups<GsTristrip>(
         pending[kTristrips], compareTristripsForMerge,
         [&](const GsTristrip& strip) {
-            return !neverMerges(strip) &&
-                   !(strip.tristripFlags & GsTristrip::kNeverMergedFlags) &&
+            return !neverMerges(strip) && !(strip.tristripFlags & GsTristrip::kNeverMergedFlags) &&
                    strip.segmentSet()->point_count() <= kMostPoints;
         },
         mergeTristrips, output);

@@ -184,8 +184,10 @@ void GsGeometryCollector::addTristrip(KvShellResult& result, std::vector<int64_t
     }
     if (isFilledArea || (isMesh && widePlineFillMode()))
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
-    if (polylineInProgress || curvePieceKind == kGlyph)
+    if (polylineInProgress || curvePieceKind == kGlyph || curvePieceKind == kFill)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
+    if (curvePieceKind == kGlyph)
+        strip->tristripFlags |= GsTristrip::kLetters;
     strip->setColorSpecs(std::move(result.vertexColors), std::move(result.faceColors));
     const int64_t marker = entity.currentSelectionMarker();
     const auto differs = [marker](int64_t own) { return own != marker; };

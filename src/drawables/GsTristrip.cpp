@@ -71,7 +71,8 @@ void GsTristrip::resolveColors(GsView& view) {
     };
     const std::vector<KV_RGB32> vertices = resolve(m_colors->vertices, m_points->vertex_colors());
     const std::vector<KV_RGB32> faces = resolve(m_colors->faces, m_points->segment_colors());
-    if (std::ranges::equal(vertices, m_points->vertex_colors()) && std::ranges::equal(faces, m_points->segment_colors()))
+    if (std::ranges::equal(vertices, m_points->vertex_colors()) &&
+        std::ranges::equal(faces, m_points->segment_colors()))
         return;
     KV_Segment_Set_Data& set = m_points.writable();
     std::ranges::copy(vertices, set.vertex_colors().begin());
@@ -151,7 +152,7 @@ GsPtr<GsTristrip> mergeTristrips(const std::vector<GsPtr<GsTristrip>>& tristrips
     merged->selectionFlags = first.selectionFlags;
     merged->selectionWordB = first.selectionWordB;
     merged->selectionWordC = first.selectionWordC;
-    merged->tristripFlags |= first.tristripFlags & (GsTristrip::kAlwaysFilled | GsTristrip::kWithoutEdges);
+    merged->tristripFlags |= first.tristripFlags & GsTristrip::kDrawnAlikeFlags;
     return merged;
 }
 

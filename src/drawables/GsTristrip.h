@@ -13,13 +13,16 @@ struct GsGradient;
 class GsTristrip final : public GsGeometry {
 public:
     enum TristripFlag : uint32_t {
-        kHasParameters = 0x1, ///< texture coordinates of its own
+        kHasParameters = 0x1,   ///< texture coordinates of its own
         kFollowingColors = 0x4, ///< vertices or faces have colours by layer, by block or by the background
-        kTextured = 0x40,      ///< texture coordinates have been made
-        kAlwaysFilled = 0x80,  ///< filled polygons and wide polylines: also in styles that hide faces
-        kWithoutEdges = 0x100, ///< letters and bands, whatever the visual style shows of faces
+        kTextured = 0x40,       ///< texture coordinates have been made
+        kAlwaysFilled = 0x80,   ///< filled polygons and wide polylines: also in styles that hide faces
+        kWithoutEdges = 0x100,  ///< letters and bands, whatever the visual style shows of faces
+        kLetters = 0x200,       ///< not lit either
     };
 
+    /// What only strips that are drawn alike share.
+    static constexpr uint32_t kDrawnAlikeFlags = kAlwaysFilled | kWithoutEdges | kLetters;
     /// What belongs to the single strip.
     static constexpr uint32_t kNeverMergedFlags = kHasParameters | kFollowingColors | kTextured;
 

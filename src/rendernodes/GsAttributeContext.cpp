@@ -104,6 +104,8 @@ GsRgb GsAttributeContext::faceColor() {
     const GsColorValue& mono = style().prop6Color;
     switch (const uint32_t mode = style().prop2Mode) {
     case 2: {
+        if (!facesTakeBackgroundColor())
+            break;
         color = backgroundColor();
         const uint32_t argb = packColor(color, 1.0f);
         note(GsColorValue::trueColor(uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb)));
@@ -166,7 +168,8 @@ float GsAttributeContext::faceOpacity() const {
 
 float GsAttributeContext::shadedOpacity() {
     const GsModel* model = m_view.walk().model;
-    const bool opaqueFaces = model && model->renderType() == ZxGsModel::kContrast && model->orderValue() == 3;
+    const bool opaqueFaces =
+        m_areas == kLetters || (model && model->renderType() == ZxGsModel::kContrast && model->orderValue() == 3);
     const float result = opacity() * (opaqueFaces ? 1.0f : style().prop4Factor);
     return showsMaterials() ? result * lighting().opacity : result;
 }

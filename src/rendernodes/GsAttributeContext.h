@@ -45,6 +45,12 @@ public:
     /// Palette index of the last colour, or 0xFFFFFFFF.
     uint32_t overrideColorIndex() const;
 
+    /// Areas that no edges surround would vanish in styles that give faces the background's colour, so they keep
+    /// theirs. Letters are never seen through, either, unless the entity is.
+    enum Areas { kFaces, kWithoutEdges, kLetters };
+    void setAreas(Areas areas) { m_areas = areas; }
+    bool facesTakeBackgroundColor() const { return style().prop2Mode == 2 && m_areas == kFaces; }
+
     bool colorIsUnset() const { return isEdgePrimitive() ? edgeColorIsUnset() : entityColorIsUnset(); }
     bool edgeColorIsUnset() const { return style().prop15SecondColor.kind == GsColorValue::kNone; }
     bool entityColorIsUnset() const { return common().color.value.kind == GsColorValue::kNone; }
@@ -249,5 +255,6 @@ private:
     GsView& m_view;
     const GsRendition m_rendition; ///< in force when the context was made
     GsColorMix m_mix;
+    Areas m_areas = kFaces;
     VYR::Objects::Matrix4<double> m_worldMatrix;
 };

@@ -59,8 +59,9 @@ AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttri
                                           const GsTristrip& shell) {
     if (shell.gradient && !context.isInteractiveRender())
         return acquireGradientEffect(*shell.gradient, context.faceOpacity(), context.usesDrawOrderZ(),
-                                     context.backgroundColor(), context.visualStyleData().misc().prop2Mode == 2,
-                                     context.opacity());
+                                     context.backgroundColor(), context.facesTakeBackgroundColor(), context.opacity());
+    if (shell.tristripFlags & GsTristrip::kLetters)
+        return acquireVertexColorSolidEffect(context, 0, kNoVertexColors, context.usesDrawOrderZ());
     const KV_Segment_Set& points = shell.segmentSet();
     const uint32_t colors = context.isInteractiveRender() ? uint32_t(kNoVertexColors) : vertexAlphaKind(points);
     const bool hasNormals = points && !(points->vertex_normals().empty() && points->segment_normals().empty());
@@ -84,7 +85,7 @@ void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, Gs
     // A pick finds what is drawn.
     if (!context.showsFaces() && hasEdges)
         target.SetVoidAttachment(GsName::kHiddenFace, 1);
-    else if (context.showsFaces() && context.visualStyleData().misc().prop2Mode == 2)
+    else if (context.showsFaces() && context.facesTakeBackgroundColor())
         target.SetVoidAttachment(GsName::kSpecificColor, 1);
 }
 

@@ -83,6 +83,7 @@ template <typename Node, typename Model>
 void buildFillableCurve(GsInstance& instance, GsView& view, Model& model) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
+    context.setAreas(GsAttributeContext::kWithoutEdges);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const AutoPtr<Node> node = newStyledNode<Node>(context, model);
     applyIntersectionEdgeProperties(*node, context);
@@ -110,6 +111,7 @@ void buildRoundCurve(GsInstance& instance, GsView& view, Model& model, uint32_t 
                      Create create) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
+    context.setAreas(GsAttributeContext::kWithoutEdges);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const auto makePacket = [&](ALineNode<double>* node, ARenderNode* owner, uint32_t mask) {
         return makeCurveChangePacket(builder, context, kLineCurve | kLineUpdate, node, owner, model.Fillable(), mask);
@@ -150,6 +152,9 @@ void buildLinestripRenderNode(GsInstance& instance, GsView& view, GsLinestrip& l
 
 void buildTristripRenderNode(GsInstance& instance, GsView& view, GsTristrip& shell, uint32_t staleMask) {
     GsAttributeContext context(view);
+    if (shell.tristripFlags & GsTristrip::kWithoutEdges)
+        context.setAreas(shell.tristripFlags & GsTristrip::kLetters ? GsAttributeContext::kLetters
+                                                                    : GsAttributeContext::kWithoutEdges);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
         return makeTristripChangePacket(builder, context, node, owner, shell, mask);

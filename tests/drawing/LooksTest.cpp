@@ -1,7 +1,9 @@
 #include "drawing/DrawingFixture.h"
 
+#include "host/ZxDbPolyline.h"
 #include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiGradientFill.h"
+#include "host/ZxGiTextStyle.h"
 #include "host/ZxGiVisualStyleTraits.h"
 
 #include <numbers>
@@ -68,6 +70,44 @@ TEST_P(Looks, halosLeaveGapsAroundTheEdgesOfBodies) {
     EXPECT_EQ(pixel(30, 50), kGreen);
     EXPECT_EQ(pixel(37, 50), kBackground);
     EXPECT_TRUE(pixel(39, 50) == kBlue || pixel(40, 50) == kBlue);
+}
+
+TEST_P(Looks, whatHasNoEdgesShowsInEveryStyle) {
+    ZxGiTextStyle letters;
+    letters.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilySwiss);
+    letters.setTextSize(40);
+    add({}, trueColor(kGreen), [&](auto&, auto& geometry) {
+        geometry.text({10, 60, 0}, {0, 0, 1}, {1, 0, 0}, L"II", -1, false, letters);
+    });
+    add({}, trueColor(kRed), script::fill(kFillAlways), script::circle({20, 20, 0}, 10));
+    auto band = std::make_unique<ZxDbPolyline>();
+    band->vertices = {{{40, 20}, 0, 10, 10}, {{90, 20}, 0, 10, 10}};
+    db.addEntity(std::move(band), db.addLayer(L"Blue", ZxCmEntityColor(0xC20000FF))->objectId());
+    const ZxGePoint3d middle(50, 50, 0);
+    for (const int tilt : {0, 60}) {
+        view->setView(middle + ZxGeVector3d(tilt, 0, 100), middle, ZxGeVector3d(0, 1, 0), kSize, kSize,
+                      ZxGsView::kParallel);
+        for (const auto& [property, value] : {std::pair(2, 1), {2, 2}, {0, 0}, {0, 1}}) {
+            SCOPED_TRACE(std::to_string(tilt) + " " + std::to_string(property) + " " + std::to_string(value));
+            ZxGiVisualStyle style(8);
+            style.setTrait(7, 2);
+            style.setTrait(property, value);
+            view->setVisualStyle(style);
+            draw();
+            EXPECT_GT(count(kGreen), 100) << "letters are not shaded";
+            const std::vector<uint32_t> picture = frame();
+            const auto seen = [&](int shift) {
+                return std::ranges::count_if(picture, [=](uint32_t c) { return (c >> shift & 255) > 100; });
+            };
+            EXPECT_GT(seen(16), 100) << "disc";
+            EXPECT_GT(seen(0), 100) << "band";
+            style.setTrait(3, 1);
+            style.setTrait(4, 0.5);
+            view->setVisualStyle(style);
+            draw();
+            EXPECT_GT(count(kGreen), 100) << "letters are not seen through";
+        }
+    }
 }
 
 TEST_P(Looks, gradientsRunThroughTheirColors) {
