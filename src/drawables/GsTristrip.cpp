@@ -110,7 +110,10 @@ void GsTristrip::transformBy(const KV_Matrix& matrix) {
 }
 
 void GsTristrip::makeConnectivity() {
-    if (m_points && m_points->connectivity().empty())
+    if (const auto* strips = dynamic_cast<const KV_Complex_Segment_Set_Data*>(m_points.get())) {
+        if (strips->strip_lengths.empty())
+            static_cast<KV_Complex_Segment_Set_Data&>(m_points.writable()).set_natural_connectivity();
+    } else if (m_points && m_points->connectivity().empty())
         m_points.writable().set_natural_connectivity(2);
 }
 

@@ -81,49 +81,105 @@ size_t segmentIndexCount(const KV_Vertex_Set_Data& set, int startVertices) {
     return size_t(largest + 1);
 }
 
-AutoPtr<IRenderGeom> buildFaceMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
-    DevCacheManager* const cacheManager = caches();
-    shell.makeConnectivity();
-    const KV_Segment_Set points = shell.segmentSet();
-    if (!cacheManager || !points || points->connectivity().empty())
-        return nullptr;
-    const KV_Segment_Set_Data& set = *points.get();
-    const size_t vertices = size_t(set.point_count()), faces = segmentIndexCount(set, 2);
+/// What there is besides the positions, each null when it isn't complete.
+struct Channels {
+    const float* vertexNormals = nullptr;
+    const float* faceNormals = nullptr;
+    const uint32_t* vertexColors = nullptr;
+    const uint32_t* faceColors = nullptr;
+    GsTextureSet texture;
+};
 
-    GsFaceMeshDescriptor d;
-    setPositions(d, set);
+/// Puts what is wanted of it into the descriptor. Answers the vertex format.
+uint32_t setVertexSetChannels(GsTriangleMeshDescriptor& d, const Channels& channels, GsAttributeContext& context,
+                              EffectInstance* effect) {
     uint32_t format = kPosition;
-    const float* vertexNormals = channel<float>(set.vertex_normals(), vertices);
-    const float* faceNormals = channel<float>(set.segment_normals(), faces);
-    if (vertexNormals || faceNormals) {
+    if (channels.vertexNormals || channels.faceNormals) {
         format |= kNormal;
         d.content |= GsMeshDescriptor::kNormals;
-        d.faceNormals = faceNormals; // the winding goes by them as well
-        if (vertexNormals && !(faceNormals && context.isFaceted()))
-            d.vertexNormals = vertexNormals;
+        d.faceNormals = channels.faceNormals; // the winding goes by them as well
+        if (channels.vertexNormals && !(channels.faceNormals && context.isFaceted()))
+            d.vertexNormals = channels.vertexNormals;
         else
             ++d.perFaceArrays;
     }
-    const uint32_t* vertexColors = channel<uint32_t>(set.vertex_colors(), vertices);
-    const uint32_t* faceColors = channel<uint32_t>(set.segment_colors(), faces);
-    if ((vertexColors || faceColors) && !context.isInteractiveRender()) {
+    if ((channels.vertexColors || channels.faceColors) && !context.isInteractiveRender()) {
         format |= kColorWord;
         d.content |= GsMeshDescriptor::kColors;
-        d.vertexColors = vertexColors;
-        if (!vertexColors) {
-            d.faceColors = faceColors;
+        d.vertexColors = channels.vertexColors;
+        if (!channels.vertexColors) {
+            d.faceColors = channels.faceColors;
             ++d.perFaceArrays;
         }
     }
     if (context.needsTextureCoordinates(effect)) {
         format |= kTexCoord1;
-        const size_t stride = size_t(std::max(set.parameter_stride, 1));
-        d.textures[0] = {channel<float>(set.vertex_parameters(), vertices ? (vertices - 1) * stride + 1 : 0), 2,
-                         int32_t(stride)};
+        d.textures[0] = channels.texture;
     }
-    GsMeshBuilder builder(*cacheManager, format, kTriangleList);
+    return format;
+}
+
+AutoPtr<IRenderGeom> buildVertexSetMesh(GsAttributeContext& context, EffectInstance* effect,
+                                        const KV_Segment_Set_Data& set) {
+    if (set.connectivity().empty())
+        return nullptr;
+    const size_t vertices = size_t(set.point_count()), faces = segmentIndexCount(set, 2);
+    const size_t stride = size_t(std::max(set.parameter_stride, 1));
+    GsFaceMeshDescriptor d;
+    setPositions(d, set);
+    const uint32_t format = setVertexSetChannels(
+        d,
+        {channel<float>(set.vertex_normals(), vertices),
+         channel<float>(set.segment_normals(), faces),
+         channel<uint32_t>(set.vertex_colors(), vertices),
+         channel<uint32_t>(set.segment_colors(), faces),
+         {channel<float>(set.vertex_parameters(), vertices ? (vertices - 1) * stride + 1 : 0), 2, int32_t(stride)}},
+        context, effect);
+    GsMeshBuilder builder(*caches(), format, kTriangleList);
     d.builder = &builder;
     builder.buildFaceTriangles(d);
+    return builder.finish(true);
+}
+
+/// Null unless every strip vertex has an entry that the array holds.
+const int32_t* soundMap(const std::vector<int32_t>& map, size_t arraySize, size_t stripVertices, size_t stride = 1) {
+    const auto isHeld = [&](int32_t entry) { return entry >= 0 && size_t(entry) * stride < arraySize; };
+    return !map.empty() && map.size() >= stripVertices && std::ranges::all_of(map, isHeld) ? map.data() : nullptr;
+}
+
+AutoPtr<IRenderGeom> buildSegmentSetMesh(GsAttributeContext& context, EffectInstance* effect,
+                                         const KV_Complex_Segment_Set_Data& set) {
+    size_t vertices = 0;
+    for (const int32_t length : set.strip_lengths)
+        vertices += size_t(std::max(length, 0));
+    GsStripMeshDescriptor d;
+    setPositions(d, set);
+    d.list = soundMap(set.position_map, size_t(set.point_count()), vertices);
+    if (!d.list || vertices == 0)
+        return nullptr;
+    d.vertexCount = int32_t(vertices);
+    d.stripCount = int32_t(set.strip_lengths.size());
+    d.stripLengths = set.strip_lengths.data();
+    d.vertexNormalMap = soundMap(set.vertex_normal_map, set.vertex_normals().size(), vertices);
+    d.faceNormalMap = soundMap(set.segment_normal_map, set.segment_normals().size(), vertices);
+    d.vertexColorMap = soundMap(set.vertex_color_map, set.vertex_colors().size(), vertices);
+    d.faceColorMap = soundMap(set.segment_color_map, set.segment_colors().size(), vertices);
+    const int32_t stride = std::max(set.parameter_stride, 1);
+    d.textureMaps[0] = soundMap(set.parameter_map, set.vertex_parameters().size(), vertices, size_t(stride));
+    Channels channels;
+    if (d.vertexNormalMap)
+        channels.vertexNormals = channel<float>(set.vertex_normals(), 0);
+    if (d.faceNormalMap)
+        channels.faceNormals = channel<float>(set.segment_normals(), 0);
+    if (d.vertexColorMap)
+        channels.vertexColors = channel<uint32_t>(set.vertex_colors(), 0);
+    if (d.faceColorMap)
+        channels.faceColors = channel<uint32_t>(set.segment_colors(), 0);
+    channels.texture = {d.textureMaps[0] ? channel<float>(set.vertex_parameters(), 0) : nullptr, 2, stride};
+    const uint32_t format = setVertexSetChannels(d, channels, context, effect);
+    GsMeshBuilder builder(*caches(), format, kTriangleList);
+    d.builder = &builder;
+    builder.buildStripTriangles(d);
     return builder.finish(true);
 }
 
@@ -187,6 +243,13 @@ uint64_t shellMeshKey(GsAttributeContext& context, EffectInstance* effect) {
 }
 
 AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
-    return findOrBuild(shell.meshCache(), shellMeshKey(context, effect),
-                       [&] { return buildFaceMesh(context, effect, shell); });
+    return findOrBuild(shell.meshCache(), shellMeshKey(context, effect), [&]() -> AutoPtr<IRenderGeom> {
+        shell.makeConnectivity();
+        const KV_Segment_Set points = shell.segmentSet();
+        if (!caches() || !points)
+            return nullptr;
+        const auto* strips = dynamic_cast<const KV_Complex_Segment_Set_Data*>(points.get());
+        return strips ? buildSegmentSetMesh(context, effect, *strips)
+                      : buildVertexSetMesh(context, effect, *points.get());
+    });
 }

@@ -130,19 +130,23 @@ uint32_t vertexAlphaKind(const KV_Segment_Set& points) {
                : kVertexColorsAndAlpha;
 }
 
+uint32_t vertexColorsOf(GsAttributeContext&, const GsPolyline& polyline) { return vertexAlphaKind(polyline.points()); }
+uint32_t vertexColorsOf(GsAttributeContext& context, const GsLinestrip& linestrip) {
+    return context.hasPlotStyle() ? uint32_t(kNoVertexColors) : vertexAlphaKind(linestrip.points());
+}
+
 AutoPtr<GeometryNodeDouble> createPolylineNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                uint32_t lineOptions, GsPolyline& polyline) {
     const AutoPtr<EffectInstance> effect =
-        acquireLineEffect(builder, context, lineOptions, vertexAlphaKind(polyline.points()), context.colorIsUnset());
+        acquireLineEffect(builder, context, lineOptions, vertexColorsOf(context, polyline), context.colorIsUnset());
     return createLineNode(builder, context, lineOptions, polyline.points(), effect.Get(),
                           getPolylineMesh(effect.Get(), polyline).Get());
 }
 
 AutoPtr<GeometryNodeDouble> createLinestripNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                 uint32_t lineOptions, GsLinestrip& linestrip) {
-    const uint32_t colors = context.hasPlotStyle() ? uint32_t(kNoVertexColors) : vertexAlphaKind(linestrip.points());
     const AutoPtr<EffectInstance> effect =
-        acquireLineEffect(builder, context, lineOptions, colors, context.colorIsUnset());
+        acquireLineEffect(builder, context, lineOptions, vertexColorsOf(context, linestrip), context.colorIsUnset());
     return createLineNode(builder, context, lineOptions, linestrip.points(), effect.Get(),
                           getLinestripMesh(effect.Get(), linestrip).Get());
 }

@@ -27,6 +27,9 @@ class CircleArcNode;
 
 /// Whether a point set has colours of its own (GsVertexColors).
 uint32_t vertexAlphaKind(const KV_Segment_Set& points);
+/// The same for what is drawn of it; a plot style has the last word on linestrips.
+uint32_t vertexColorsOf(GsAttributeContext& context, const GsPolyline& polyline);
+uint32_t vertexColorsOf(GsAttributeContext& context, const GsLinestrip& linestrip);
 
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createPolylineNode(GsNodeBuilderContext& builder,
                                                                             GsAttributeContext& context,
@@ -40,9 +43,8 @@ GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder
                                                    VYR::Graphics::ARenderNode* owner, uint32_t vertexColors,
                                                    uint32_t mask);
 
-VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createTristripNode(GsNodeBuilderContext& builder,
-                                                                            GsAttributeContext& context,
-                                                                            GsTristrip& shell);
+VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>
+createTristripNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsTristrip& shell);
 GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                            VYR::Graphics::GeometryNode* node,
                                                            VYR::Graphics::ARenderNode* owner, GsTristrip& shell,
@@ -58,10 +60,9 @@ VYR::Objects::AutoPtr<VYR::Graphics::CircleNode<double>> createCircleNode(GsNode
                                                                           GsAttributeContext& context,
                                                                           uint32_t lineOptions,
                                                                           VYR::Objects::Circle<double>& model);
-VYR::Objects::AutoPtr<VYR::Graphics::CircleArcNode<double>> createCircularArcNode(GsNodeBuilderContext& builder,
-                                                                                  GsAttributeContext& context,
-                                                                                  uint32_t lineOptions,
-                                                                                  VYR::Objects::CircleArc<double>& model);
+VYR::Objects::AutoPtr<VYR::Graphics::CircleArcNode<double>>
+createCircularArcNode(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t lineOptions,
+                      VYR::Objects::CircleArc<double>& model);
 GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                      uint32_t lineOptions, VYR::Graphics::ALineNode<double>* node,
                                                      VYR::Graphics::ARenderNode* owner, bool filled, uint32_t mask);

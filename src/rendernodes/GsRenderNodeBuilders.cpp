@@ -123,12 +123,12 @@ void buildRoundCurve(GsInstance& instance, GsView& view, Model& model, uint32_t 
 }
 
 template <typename Primitive, typename Create>
-void buildLines(GsInstance& instance, GsView& view, Primitive& primitive, uint32_t vertexColors, uint32_t staleMask,
-                Create create) {
+void buildLines(GsInstance& instance, GsView& view, Primitive& primitive, uint32_t staleMask, Create create) {
     GsAttributeContext context(view);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
-        return makeLineChangePacket(builder, context, kLineUpdate, node, owner, vertexColors, mask);
+        return makeLineChangePacket(builder, context, kLineUpdate, node, owner, vertexColorsOf(context, primitive),
+                                    mask);
     };
     if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
         instance.setRenderNode(create(builder, context, 0, primitive).Get(), kLineDependencies);
@@ -144,10 +144,10 @@ GsLinetypeGenerationGuard::GsLinetypeGenerationGuard(GsView& view, bool on)
 GsLinetypeGenerationGuard::~GsLinetypeGenerationGuard() { m_view.traits().top().linetypeGeneration.value = m_saved; }
 
 void buildPolylineRenderNode(GsInstance& instance, GsView& view, GsPolyline& polyline, uint32_t staleMask) {
-    buildLines(instance, view, polyline, vertexAlphaKind(polyline.points()), staleMask, createPolylineNode);
+    buildLines(instance, view, polyline, staleMask, createPolylineNode);
 }
 void buildLinestripRenderNode(GsInstance& instance, GsView& view, GsLinestrip& linestrip, uint32_t staleMask) {
-    buildLines(instance, view, linestrip, vertexAlphaKind(linestrip.points()), staleMask, createLinestripNode);
+    buildLines(instance, view, linestrip, staleMask, createLinestripNode);
 }
 
 void buildTristripRenderNode(GsInstance& instance, GsView& view, GsTristrip& shell, uint32_t staleMask) {

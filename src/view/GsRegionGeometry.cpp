@@ -14,9 +14,7 @@ constexpr float kClose = 1e-6f;
 bool isClose(float a, float b) { return std::abs(a - b) < kClose; }
 bool isClose(Point a, Point b) { return isClose(a.x, b.x) && isClose(a.y, b.y); }
 
-float heightAt(Point a, Point b, float x) {
-    return a.x == b.x ? a.y : a.y + (b.y - a.y) * ((x - a.x) / (b.x - a.x));
-}
+float heightAt(Point a, Point b, float x) { return a.x == b.x ? a.y : a.y + (b.y - a.y) * ((x - a.x) / (b.x - a.x)); }
 Point crossingAtX(Point a, Point b, float x) { return {x, heightAt(a, b, x)}; }
 Point crossingAtY(Point a, Point b, float y) {
     return {a.y == b.y ? a.x : a.x + (b.x - a.x) * ((y - a.y) / (b.y - a.y)), y};
@@ -215,7 +213,7 @@ std::optional<Point> segmentCrossing(Point a, Point b, Point c, Point d) {
     return std::nullopt;
 }
 
-std::optional<Coordinates> intersectTriangle(const Polygon& polygon, Point a, Point b, Point c, bool aInside) {
+std::optional<Coordinates> crossTriangle(const Polygon& polygon, Point a, Point b, Point c) {
     const auto [minX, maxX] = std::minmax({a.x, b.x, c.x});
     const auto [minY, maxY] = std::minmax({a.y, b.y, c.y});
     const Rectangle& box = polygon.box;
@@ -228,12 +226,10 @@ std::optional<Coordinates> intersectTriangle(const Polygon& polygon, Point a, Po
                 return true;
         return false;
     });
-    if (crossing)
-        return triangleCoordinates(a, b, c, *crossing);
-    return polygon.closed && aInside ? std::optional(Coordinates{0, 0}) : std::nullopt;
+    return crossing ? std::optional(triangleCoordinates(a, b, c, *crossing)) : std::nullopt;
 }
 
-std::optional<float> intersectEdge(const Polygon& polygon, Point a, Point b, bool aInside) {
+std::optional<float> crossEdge(const Polygon& polygon, Point a, Point b) {
     const Rectangle& box = polygon.box;
     if (std::min(a.x, b.x) > box.maxX + kClose || std::min(a.y, b.y) > box.maxY + kClose ||
         std::max(a.x, b.x) < box.minX - kClose || std::max(a.y, b.y) < box.minY - kClose)
@@ -242,7 +238,7 @@ std::optional<float> intersectEdge(const Polygon& polygon, Point a, Point b, boo
     forEachEdge(polygon,
                 [&](Point from, Point to) { return (crossing = segmentCrossing(from, to, a, b)).has_value(); });
     if (!crossing)
-        return polygon.closed && aInside ? std::optional(0.0f) : std::nullopt;
+        return std::nullopt;
     if (a.x != b.x)
         return (crossing->x - a.x) / (b.x - a.x);
     return a.y != b.y ? (crossing->y - a.y) / (b.y - a.y) : 0.0f;

@@ -1,14 +1,14 @@
 #pragma once
 
+#include "render/Vec.h"
+
 #include <optional>
 #include <span>
 
 /// Where triangles and edges in window coordinates meet a selection region. Plain arithmetic, any thread.
 namespace GsRegionGeometry {
 
-struct Point {
-    float x = 0, y = 0;
-};
+using Point = VYR::Objects::Vec2<float>;
 /// Of P in the triangle (A, B, C): P = A + s (B - A) + t (C - A).
 struct Coordinates {
     float s = 0, t = 0;
@@ -28,9 +28,10 @@ std::optional<Coordinates> intersectTriangle(const Rectangle& rectangle, Point a
 /// Answers the parameter along a-b.
 std::optional<float> intersectEdge(const Rectangle& rectangle, Point a, Point b);
 
-// A polygon reports the first crossing in the order of its edges. `aInside`: whether a lies in the region.
-std::optional<Coordinates> intersectTriangle(const Polygon& polygon, Point a, Point b, Point c, bool aInside);
-std::optional<float> intersectEdge(const Polygon& polygon, Point a, Point b, bool aInside);
+// Where the polygon's edges, in their order, first cross a triangle or an edge. What lies in the polygon as a whole
+// crosses none.
+std::optional<Coordinates> crossTriangle(const Polygon& polygon, Point a, Point b, Point c);
+std::optional<float> crossEdge(const Polygon& polygon, Point a, Point b);
 
 std::optional<Point> segmentCrossing(Point a, Point b, Point c, Point d);
 

@@ -4,7 +4,6 @@
 #include "view/GsRegionGeometry.h"
 
 #include <bit>
-#include <vector>
 
 using namespace VYR::Devices;
 namespace Region = GsRegionGeometry;
@@ -23,14 +22,6 @@ bool answer(const std::optional<float>& found, float& parameter) {
     if (found)
         parameter = *found;
     return found.has_value();
-}
-
-std::vector<Region::Point> points(const std::vector<float2>& vertices) {
-    std::vector<Region::Point> result;
-    result.reserve(vertices.size());
-    for (const float2& v : vertices)
-        result.push_back({v.x, v.y});
-    return result;
 }
 
 } // namespace
@@ -61,20 +52,28 @@ void GsPolygonRegion::Initialize(ADrawContext& context) {
 bool GsPolygonRegion::TestTriangleIntersect(const float4& a, const float4& b, const float4& c,
                                             SelectionContext& selection, VYR::Graphics::TraversalState& state, float&,
                                             float2& coordinates) {
-    const std::vector<Region::Point> vertices = points(mVertices);
-    const bool inside = mClosed && TestVertexIn(a, selection, state);
-    return answer(Region::intersectTriangle(Region::Polygon{vertices, mClosed != 0, rectangle(mBox)}, point(a),
-                                            point(b), point(c), inside),
-                  coordinates);
+    const Region::Polygon polygon{mVertices, mClosed != 0, rectangle(mBox)};
+    if (answer(Region::crossTriangle(polygon, point(a), point(b), point(c)), coordinates))
+        return true;
+    if (!mClosed)
+        return false;
+    if (TestVertexIn(a, selection, state)) {
+        coordinates = {0, 0};
+        return true;
+    }
+    // The polygon may lie in the triangle.
+    return HitTest::PointInTriangle(Centre(), a, b, c) &&
+           answer(Region::triangleCoordinates(point(a), point(b), point(c), Centre()), coordinates);
 }
 
 bool GsPolygonRegion::TestEdgeIntersect(const float4& a, const float4& b, SelectionContext& selection,
                                         VYR::Graphics::TraversalState& state, float&, float& parameter) {
-    const std::vector<Region::Point> vertices = points(mVertices);
-    const bool inside = mClosed && TestVertexIn(a, selection, state);
-    return answer(
-        Region::intersectEdge(Region::Polygon{vertices, mClosed != 0, rectangle(mBox)}, point(a), point(b), inside),
-        parameter);
+    if (answer(Region::crossEdge({mVertices, mClosed != 0, rectangle(mBox)}, point(a), point(b)), parameter))
+        return true;
+    if (!mClosed || !TestVertexIn(a, selection, state))
+        return false;
+    parameter = 0;
+    return true;
 }
 
 float3 GsPolygonRegion::GetIntersectionPoint(IRenderGeom* geometry) { return meshIntersectionPoint(geometry); }
@@ -83,8 +82,7 @@ float3 meshIntersectionPoint(IRenderGeom* geometry) {
     constexpr float3 kNone{-1, -1, -1};
     const auto* mesh = dynamic_cast<SimpleMesh*>(geometry);
     AVertexBuffer* vertices = mesh ? mesh->VertexBuffer() : nullptr;
-    const VertexField* place =
-        vertices && vertices->VertexFormat() ? vertices->VertexFormat()->Field(0) : nullptr;
+    const VertexField* place = vertices && vertices->VertexFormat() ? vertices->VertexFormat()->Field(0) : nullptr;
     if (!place || vertices->VertexCount() == 0)
         return kNone;
     AIndexBuffer* indices = mesh->IndexBuffer();

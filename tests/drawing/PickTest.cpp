@@ -44,6 +44,15 @@ TEST_P(Pick, regionsFindWhatTheyShould) {
     EXPECT_THAT(inDrawing(kCrossing, 2), IsEmpty()); // corners of a rectangle without height
 }
 
+TEST_P(Pick, areasAreFoundFromTheirInside) {
+    const ZxDbObjectId area = add({}, DrawingFixture::rectangle(10, 10, 90, 90))->objectId();
+    draw();
+    const std::vector<int32_t> triangle = {40, 30, 50, 30, 45, 35};
+    EXPECT_THAT(entities(rectangle(kCrossing, 40, 30, 50, 35)), ElementsAre(area));
+    EXPECT_THAT(entities(polygon(kCrossingPolygon, triangle)), ElementsAre(area));
+    EXPECT_THAT(entities(polygon(kWindowPolygon, triangle)), IsEmpty());
+}
+
 TEST_P(Pick, partsAnswerTheirMarkers) {
     const ZxDbObjectId entity = add({}, script::marker(7), script::line({10, 20, 0}, {90, 20, 0}), script::marker(9),
                                     script::line({10, 80, 0}, {90, 80, 0}))

@@ -3,6 +3,7 @@
 #include "drawables/DrawableFixture.h"
 #include "drawables/GsAttributes.h"
 #include "drawables/GsClipAttributes.h"
+#include "drawables/GsTristrip.h"
 #include "frame/GsLayerColorContext.h"
 #include "host/ZxGePlane.h"
 #include "kernel/GsNames.h"
@@ -10,6 +11,7 @@
 #include "render/AVirtualDevice.h"
 #include "render/CurveNodes.h"
 #include "render/GeometryNode.h"
+#include "render/SimpleMesh.h"
 #include "render/StockEffects.h"
 #include "render/StyleGraph.h"
 #include "render/Sys.h"
@@ -17,6 +19,7 @@
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsClippingStyleGraph.h"
 #include "rendernodes/GsLineNodeAttributes.h"
+#include "rendernodes/GsMeshConstruction.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
 #include "rendernodes/GsNodeStyleId.h"
@@ -27,6 +30,7 @@ namespace {
 using Color = GsColorValue;
 using Common = GsAttributeBundle::CommonAttributes;
 using Style = GsVisualStyleProps;
+using VYR::Devices::SimpleMesh;
 using VYR::Devices::SolidEffectInstance;
 using VYR::Graphics::GeometryNodeDouble;
 using VYR::Objects::AutoPtr;
@@ -219,6 +223,22 @@ TEST_F(NodeAttributes, facesAreLitWithoutAMaterial) {
     EXPECT_TRUE(dynamic_cast<VYR::Devices::GoochEffectInstance*>(face()->EffectInst()));
     style([](Style::MiscData& data) { data.prop0Model = 3; });
     EXPECT_TRUE(dynamic_cast<VYR::Devices::ZebraEffectInstance*>(face()->EffectInst()));
+}
+
+TEST_F(NodeAttributes, shellsKeepTheirMeshWhetherOfFacesOrOfStrips) {
+    const KV_Point_D points[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}};
+    const KV_RGB32 colors[] = {{1, 0, 0, 255}, {2, 0, 0, 255}};
+    for (KV_Segment_Set_Data* set : std::initializer_list<KV_Segment_Set_Data*>{
+             new KV_Segment_Set_Data(4, points), new KV_Complex_Segment_Set_Data(4, points)}) {
+        set->set_segment_colors(2, colors);
+        const GsPtr<GsTristrip> shell(new GsTristrip(KV_Segment_Set(set), 0));
+        GsAttributeContext context(view);
+        const auto mesh = buildShellMesh(context, nullptr, *shell);
+        ASSERT_TRUE(mesh);
+        EXPECT_EQ(static_cast<SimpleMesh&>(*mesh).IndexBuffer()->IndexCount(), 6u);
+        EXPECT_EQ(static_cast<SimpleMesh&>(*mesh).VertexBuffer()->VertexCount(), 6u); // each face has its colour
+        EXPECT_EQ(buildShellMesh(context, nullptr, *shell), mesh);
+    }
 }
 
 TEST_F(NodeAttributes, effectsEndWithTheirDevice) {

@@ -73,19 +73,16 @@ TEST(GsRegionGeometry, EdgesAnswerWhereTheyEnterARectangle) {
     }
 }
 
-TEST(GsRegionGeometry, OnlyClosedPolygonsHoldWhatDoesNotTouchTheirEdges) {
+TEST(GsRegionGeometry, PolygonsAnswerWhereTheirEdgesCross) {
     const std::array<Point, 4> square{Point{0, 0}, Point{10, 0}, Point{10, 10}, Point{0, 10}};
     const Polygon closed{square, true, {0, 0, 10, 10}};
     const Polygon fence{square, false, {0, 0, 10, 10}};
-    const Point a{4, 4}, b{6, 4}, c{5, 6};
-    EXPECT_TRUE(intersectTriangle(closed, a, b, c, true));
-    EXPECT_FALSE(intersectTriangle(fence, a, b, c, true));
-    EXPECT_EQ(intersectEdge(closed, a, b, true), 0.0f);
-    EXPECT_FALSE(intersectEdge(fence, a, b, true));
+    EXPECT_FALSE(crossTriangle(closed, {4, 4}, {6, 4}, {5, 6}));
+    EXPECT_FALSE(crossEdge(closed, {4, 4}, {6, 4}));
     // The left side closes the polygon; a fence lacks it.
-    EXPECT_EQ(intersectEdge(closed, {-5, 5}, {5, 5}, false), 0.5f);
-    EXPECT_FALSE(intersectEdge(fence, {-5, 5}, {5, 5}, false));
-    const auto crossed = intersectTriangle(fence, {5, -5}, {5, 5}, {20, 30}, false);
+    EXPECT_EQ(crossEdge(closed, {-5, 5}, {5, 5}), 0.5f);
+    EXPECT_FALSE(crossEdge(fence, {-5, 5}, {5, 5}));
+    const auto crossed = crossTriangle(fence, {5, -5}, {5, 5}, {20, 30});
     ASSERT_TRUE(crossed);
     EXPECT_NEAR(crossed->s, 0.5, 1e-5);
     EXPECT_NEAR(crossed->t, 0, 1e-5);
