@@ -35,8 +35,18 @@ const std::vector<std::wstring> kFull{L"SelectionFilterAgent",
                                       L"SwapAgent",
                                       L"SWPickAgent"};
 
-/// A drawable without anything on a visible layer can't be picked.
-bool isShown(ARenderNode* node) { return !InterfaceOf<GsDrawableRenderNode>(node) || hasChildOnUnfilteredLayer(node); }
+/// A drawable can be picked by any of its parts that is there for picks and on a visible layer.
+bool canBePicked(ARenderNode* node) {
+    if (node->mFlags & NotSelectable)
+        return false;
+    if (!node->IsCell() && !InterfaceOf<GsDrawableRenderNode>(node))
+        return !isOnFilteredLayer(node);
+    const IteratorPtr parts = node->GetIterator(AllNodes);
+    while (ARenderNode* part = parts ? parts->Next() : nullptr)
+        if (canBePicked(part))
+            return true;
+    return false;
+}
 
 bool isStopped(SelectionCBData& data) { return static_cast<GsTsSelectionDeque*>(data.Data)->isStopped(); }
 
@@ -120,7 +130,7 @@ void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelect
         ListOfNodes nodes;
         selection->appendNodes(nodes);
         for (int i = 0; i < nodes.Count(); ++i)
-            if (!(nodes[i]->mFlags & NotSelectable) && isShown(nodes[i]))
+            if (canBePicked(nodes[i]))
                 results.intersections.Add(new GFXItemIntersection(nodes[i]));
         results.push({nullptr, nullptr, GsSelectionResult::kFinishedWithList});
         return;

@@ -205,9 +205,11 @@ void GsStdGenericNode::drawWorldResults(GsView& view) {
         return;
     const uint32_t state = (common.layerState.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 |
                            GsAttributeBundle::kHidden;
+    // The layer may have been hidden since the node last changed.
+    const uint64_t stamp = std::max(traits.nodeStamp(), common.layerState.stamp);
     if (notShown)
         traits.bundle().setCommon(&Common::layerLocked, true);
-    traits.bundle().setCommon(&Common::layerState, state, traits.nodeStamp());
+    traits.bundle().setCommon(&Common::layerState, state, stamp);
 }
 
 void GsStdGenericNode::rebuildWorldResults(GsView& view) {

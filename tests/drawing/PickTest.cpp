@@ -115,6 +115,13 @@ TEST_P(Pick, hiddenLayersAndErasedEntitiesAreNotFound) {
     const ZxDbObjectId erased = add({}, script::line({10, 80, 0}, {90, 80, 0}))->objectId();
     draw();
     EXPECT_EQ(point(50, 20).size(), 1u);
+    const auto all = [&] { return entities(rectangle(kWindow, 1, 1, 99, 99, true)); };
+    EXPECT_EQ(all().size(), 2u);
+    view->excludeLayer(layer->objectId());
+    model->invalidate(ZxGsModel::kHintLayers);
+    draw();
+    EXPECT_THAT(all(), ElementsAre(erased));
+    view->includeLayer(layer->objectId());
     layer->setOff(true);
     db.erase(erased);
     draw();

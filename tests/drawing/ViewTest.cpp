@@ -117,15 +117,47 @@ TEST_P(View, eachViewHasItsOwnDrawingOfWhatDependsOnIt) {
     kernel->deleteView(right);
 }
 
+TEST_P(View, layersCanBeHiddenInOneViewOnly) {
+    ZxGsView* right = kernel->createView();
+    view->setViewport({0, 0, kSize / 2 - 1, kSize - 1});
+    right->setViewport({kSize / 2, 0, kSize - 1, kSize - 1});
+    device->add(right);
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    right->add(space, model);
+    space->close();
+    for (ZxGsView* each : {view, right})
+        each->setView({25, 50, 100}, {25, 50, 0}, {0, 1, 0}, 50, 100, ZxGsView::kParallel);
+    const ZxDbObjectId layer = db.addLayer(L"Layer")->objectId();
+    add(layer, trueColor(kRed), script::line({5, 20.5, 0}, {45, 20.5, 0}));
+    add(layer, trueColor(kRed), rectangle(5, 40, 45, 60));
+    const auto expect = [&](uint32_t onTheLeft) {
+        model->invalidate(ZxGsModel::kHintLayers);
+        draw();
+        for (int y : {20, 50}) {
+            EXPECT_EQ(pixel(25, y), onTheLeft) << y;
+            EXPECT_EQ(pixel(75, y), kRed) << y;
+        }
+    };
+    expect(kRed);
+    for (int i = 0; i < 2; ++i) {
+        view->excludeLayer(layer);
+        expect(kBackground);
+        view->includeLayer(layer);
+        expect(kRed);
+    }
+    device->erase(right);
+    kernel->deleteView(right);
+}
+
 TEST_P(View, leadsTheHostThroughTheScene) {
     auto* block = db.addBlock(L"Block");
     auto part = std::make_unique<Entity>();
     part->world = {rectangle(0, 0, 10, 10)};
     const ZxDbObjectId partId = db.addEntity(std::move(part), {}, block->objectId())->objectId();
-    const ZxDbObjectId reference =
-        add({}, script::pushTransform(ZxGeMatrix3d::translation({50, 40, 0})), script::draw(block),
-            script::popTransform())
-            ->objectId();
+    const ZxDbObjectId reference = add({}, script::pushTransform(ZxGeMatrix3d::translation({50, 40, 0})),
+                                       script::draw(block), script::popTransform())
+                                       ->objectId();
     add({}, rectangle(500, 0, 510, 10)); // out of sight
     const ZxDbObjectId plain = band(80)->objectId();
     draw();
@@ -150,7 +182,9 @@ TEST_P(View, leadsTheHostThroughTheScene) {
             [](void* user, uint64_t) { --static_cast<Visits*>(user)->depth; }, 0, model);
         EXPECT_EQ(visits.depth, 0u);
         const std::vector<std::tuple<uint64_t, size_t, double, double>> expected = {
-            {reference.value(), 1, 50, 40}, {block->objectId().value(), 2, 50, 40}, {partId.value(), 3, 50, 40},
+            {reference.value(), 1, 50, 40},
+            {block->objectId().value(), 2, 50, 40},
+            {partId.value(), 3, 50, 40},
             {plain.value(), 1, 10, 80}};
         std::vector<std::tuple<uint64_t, size_t, double, double>> seen;
         for (const Visit& visit : visits.all)
