@@ -112,6 +112,10 @@ AutoPtr<ATarget> TargetCache::Make(int width, int height, EFormat format, int sa
 AutoPtr<ASwapChain> TargetCache::AcquirePresentableTarget(HWND window, int width, int height, EFormat format,
                                                           int samples, bool, bool, bool) {
     std::lock_guard lock(mMutex);
+    // Windows that were closed need nothing any more.
+    std::erase_if(mWindows, [&](const auto& entry) {
+        return entry.first != window && entry.second && entry.second->RefCount() == 1;
+    });
     AutoPtr<ASwapChain>& chain = mWindows[window];
     if (chain && window && chain->Width() == width && chain->Height() == height && chain->Format() == format &&
         chain->MultisampleType() == samples && !mFailure.Fails())
@@ -132,8 +136,13 @@ AutoPtr<ATarget> TargetCache::AcquireTarget(int width, int height, EFormat forma
             return target;
         }
         // Free ones of other values would only take up memory after a change of size.
-        if (mTargets.size() > 32)
-            std::erase_if(mTargets, [](const AutoPtr<ATarget>& t) { return t->mFree && t->RefCount() == 1; });
+        constexpr std::int64_t kMostFreePixels = 1 << 26;
+        const auto isFree = [](const AutoPtr<ATarget>& t) { return t->mFree && t->RefCount() == 1; };
+        std::int64_t freePixels = 0;
+        for (const AutoPtr<ATarget>& t : mTargets)
+            freePixels += isFree(t) ? std::int64_t(t->Width()) * t->Height() * t->MultisampleType() : 0;
+        if (mTargets.size() > 32 || freePixels > kMostFreePixels)
+            std::erase_if(mTargets, isFree);
         if (AutoPtr<ATarget> target = Make(width, height, format, samples)) {
             mTargets.push_back(target);
             return target;

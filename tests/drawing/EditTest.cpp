@@ -179,7 +179,7 @@ struct EditedDrawing : DrawingFixture {
             return told.str();
         case 8:
         case 9:
-            style = below(5);
+            style = below(10);
             dressView(*view);
             told << ", visual style " << style;
             return told.str();
@@ -229,6 +229,18 @@ struct EditedDrawing : DrawingFixture {
             look.setTrait(7, style == 4 ? 1 : 2); // edges
         if (style == 3)
             look.setTrait(0, 0); // without faces
+        if (style == 5 || style == 6)
+            look.setTrait(8, style == 5 ? 8 : 8 | 4); // lines between solids, hidden edges
+        if (style == 7)
+            look.setTrait(8, 2); // silhouettes
+        if (style == 8) {
+            look.setTrait(14, 0x10 | 8); // gaps
+            look.setTrait(22, 10);
+        }
+        if (style == 9) {
+            look.setTrait(49, true); // tint
+            look.setTrait(44, ZxCmColor(255, 128, 0));
+        }
         to.setVisualStyle(look);
         const double field = double(kSize) / zoom;
         to.setView({50, 50.0 - tilt, 100}, {50, 50, 0}, {0, 1, 0}, field, field, ZxGsView::kParallel);

@@ -370,6 +370,22 @@ TEST(Target, IsHandedOutAgainOnlyWhenGivenBack) {
     EXPECT_EQ(targets.AcquireTarget(32, 32, 58, 1).Get(), seen);
 }
 
+TEST(Target, MemoryIsBoundedWhenSizesAndWindowsChange) {
+    Canvas canvas;
+    TargetCache& targets = *canvas.device->Caches()->Targets();
+    const int before = canvas.colour->CurObjectCount();
+    for (int i = 0; i < 12; ++i)
+        targets.AcquireTarget(4000 + i, 4000, 52, 1)->ReleaseToCache();
+    EXPECT_LE(canvas.colour->CurObjectCount() - before, 6);
+    const int sized = canvas.colour->CurObjectCount();
+    for (int i = 0; i < 5; ++i) {
+        windows::Window window(64, 64), next(64, 64);
+        targets.AcquirePresentableTarget(&window, 64, 64, 52, 1);
+        targets.AcquirePresentableTarget(&next, 64, 64, 52, 1);
+    }
+    EXPECT_LE(canvas.colour->CurObjectCount() - sized, 1);
+}
+
 TEST(Query, CountsVisibleSamples) {
     Canvas canvas;
     const auto visible = [&](float z) {
