@@ -49,30 +49,32 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
         places[v] = place->second;
     }
     std::unordered_map<std::uint64_t, std::uint32_t> found;
-    reader.Triangles(mesh->PrimitiveType(), [&](std::uint32_t, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-        const std::uint32_t corners[3] = {places[a], places[b], places[c]};
-        if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0])
+    reader.Triangles(
+        mesh->PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+            const std::uint32_t corners[3] = {places[a], places[b], places[c]};
+            if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0])
+                return true;
+            const float3 *p = edges->mPlaces.data(),
+                         normal = Cross(p[corners[1]] - p[corners[0]], p[corners[2]] - p[corners[0]]);
+            const auto face = static_cast<std::uint32_t>(edges->mFaces.size());
+            edges->mFaces.push_back({number, {corners[0], corners[1], corners[2]}, Normalize(normal)});
+            for (int i = 0; i < 3; ++i) {
+                const std::uint32_t from = corners[i], to = corners[(i + 1) % 3];
+                const std::uint64_t pair = std::uint64_t(std::min(from, to)) << 32 | std::max(from, to);
+                const auto [edge, fresh] = found.try_emplace(pair, static_cast<std::uint32_t>(edges->mEdges.size()));
+                if (fresh)
+                    edges->mEdges.push_back({from, to, face, kNone});
+                else if (edges->mEdges[edge->second].Second == kNone)
+                    edges->mEdges[edge->second].Second = face;
+            }
             return true;
-        const float3 *p = edges->mPlaces.data(),
-                     normal = Cross(p[corners[1]] - p[corners[0]], p[corners[2]] - p[corners[0]]);
-        const auto face = static_cast<std::uint32_t>(edges->mFaces.size());
-        edges->mFaces.push_back({{corners[0], corners[1], corners[2]}, Normalize(normal)});
-        for (int i = 0; i < 3; ++i) {
-            const std::uint32_t from = corners[i], to = corners[(i + 1) % 3];
-            const std::uint64_t pair = std::uint64_t(std::min(from, to)) << 32 | std::max(from, to);
-            const auto [edge, fresh] = found.try_emplace(pair, static_cast<std::uint32_t>(edges->mEdges.size()));
-            if (fresh)
-                edges->mEdges.push_back({from, to, face, kNone});
-            else if (edges->mEdges[edge->second].Second == kNone)
-                edges->mEdges[edge->second].Second = face;
-        }
-        return true;
-    });
+        });
     mesh->SetRefCountedAttachment(key, edges.Get());
     return edges.Get();
 }
 
-std::vector<double3> MeshEdges::Extract(const Wanted& wanted, const Matrix4<double>& toClip) const {
+std::vector<double3> MeshEdges::Extract(const Wanted& wanted, const Matrix4<double>& toClip,
+                                        std::vector<std::uint32_t>& triangles) const {
     // The sign tells which side of a face the eye sees, in parallel and central views alike.
     std::vector<signed char> sides;
     if (wanted.Contours) {
@@ -98,10 +100,23 @@ std::vector<double3> MeshEdges::Extract(const Wanted& wanted, const Matrix4<doub
             take = wanted.Features && together < (wanted.CreaseAngle >= 0 ? limit - 1e-6f : 0.9999f);
             take = take || (wanted.Contours && sides[edge.First] != sides[edge.Second]);
         }
-        if (take)
-            ends.insert(ends.end(), {double3(mPlaces[edge.A]), double3(mPlaces[edge.B])});
+        if (!take)
+            continue;
+        ends.insert(ends.end(), {double3(mPlaces[edge.A]), double3(mPlaces[edge.B])});
+        triangles.push_back(mFaces[edge.First].Number);
     }
     return ends;
+}
+
+static const UString* const theTriangles = Intern(L"EdgeTriangles");
+
+EdgeTriangles* EdgeTriangles::Of(const SimpleMesh& lines) {
+    return static_cast<EdgeTriangles*>(lines.RefCountedAttachment(theTriangles));
+}
+void EdgeTriangles::Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles) {
+    const AutoPtr<EdgeTriangles> own = new EdgeTriangles;
+    own->mTriangles = std::move(triangles);
+    lines.SetRefCountedAttachment(theTriangles, own.Get());
 }
 
 } // namespace VYR::Graphics

@@ -18,6 +18,7 @@ public:
         std::uint32_t First = kNone, Second = kNone; ///< faces
     };
     struct Face {
+        std::uint32_t Number; ///< of the triangle in its mesh
         std::uint32_t Corners[3];
         float3 Normal;
     };
@@ -29,13 +30,28 @@ public:
 
     /// Those of the mesh, or null when it has no faces to read.
     static MeshEdges* Of(IRenderGeom*);
-    /// Ends of the wanted edges, two points each. Contours are those for the view that the matrix (mesh to clip) gives.
-    std::vector<double3> Extract(const Wanted&, const Matrix4<double>& toClip) const;
+    /// Ends of the wanted edges, two points each, and the triangle that each edge belongs to. Contours are those for
+    /// the view that the matrix (mesh to clip) gives.
+    std::vector<double3> Extract(const Wanted&, const Matrix4<double>& toClip,
+                                 std::vector<std::uint32_t>& triangles) const;
 
 private:
     std::vector<float3> mPlaces;
     std::vector<Face> mFaces;
     std::vector<Edge> mEdges;
+};
+
+/// Kept with lines that are edges of a mesh: the triangle of each, so that picks name the face.
+class EdgeTriangles : public ARefCounted {
+public:
+    static EdgeTriangles* Of(const SimpleMesh& lines);
+    static void Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles);
+    std::uint32_t At(std::uint32_t line) const {
+        return line < mTriangles.size() ? mTriangles[line] : MeshEdges::kNone;
+    }
+
+private:
+    std::vector<std::uint32_t> mTriangles;
 };
 
 } // namespace VYR::Graphics

@@ -41,7 +41,7 @@ public:
 
     Graphics::ARenderNode* HitNode() const;
     std::uint32_t Index() const { return mIndex; }           // segment or vertex
-    std::uint32_t FacetIndex() const { return mFacetIndex; } // triangle
+    std::uint32_t FacetIndex() const { return mFacetIndex; } // triangle; ~0: none
     std::uint32_t HitType() const { return mHitType; }
     std::int64_t HitID() const { return mHitID; }
     double3 Point() const { return mPoint; } // before the node's matrix

@@ -5,6 +5,7 @@
 #include "render/AVirtualDevice.h"
 #include "render/Caches.h"
 #include "render/GLDevice.h"
+#include "render/MeshEdges.h"
 #include "render/MeshReader.h"
 #include "render/SceneFlags.h"
 #include "render/TraversalState.h"
@@ -399,10 +400,12 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
             return picker.Line(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), place);
         });
     };
-    if (PrimitiveType() <= kLineStrip)
-        mesh.Segments(PrimitiveType(),
-                      [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) { return test(number, 0, a, b); });
-    else
+    if (PrimitiveType() <= kLineStrip) {
+        const auto* triangles = Graphics::EdgeTriangles::Of(*this);
+        mesh.Segments(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
+            return test(number, triangles ? triangles->At(number) : Graphics::MeshEdges::kNone, a, b);
+        });
+    } else
         mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
             return test(number * 3, number, a, b) && test(number * 3 + 1, number, b, c) &&
                    test(number * 3 + 2, number, c, a);

@@ -105,12 +105,14 @@ public:
                 toClip = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * toClip;
         }
         MeshMaker maker;
+        std::vector<std::uint32_t> triangles;
         maker.Points = edges->Extract(
-            {Flag(theFeatures), Flag(theHanging), Flag(theContours), Input(theCrease)->AsFloat()}, toClip);
+            {Flag(theFeatures), Flag(theHanging), Flag(theContours), Input(theCrease)->AsFloat()}, toClip, triangles);
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
         AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
         if (!mesh)
             return true;
+        EdgeTriangles::Attach(*mesh, std::move(triangles));
         AutoPtr<Devices::RenderItem> line = new Devices::RenderItem(*item);
         line->RenderGeometry(mesh.Get());
         // Lines aren't lit: they take the colour from outside.

@@ -102,7 +102,13 @@ public:
 /// Also switches the collection of an open fill's boundaries on and off.
 class GsDrawFlagsAttribute final : public GsValueAttribute<uint32_t, GsDrawableType::DrawFlagsAttribute> {
 public:
-    enum Flag : uint32_t { kNoLineWeight = 0x20, kFillBoundaryOn = 0x100, kFillBoundaryOff = 0x200 };
+    enum Flag : uint32_t {
+        kFacesAsEdge = 0x8,  ///< faces that stand for a line
+        kFacesAsFill = 0x10, ///< faces that fill an area
+        kNoLineWeight = 0x20,
+        kFillBoundaryOn = 0x100,
+        kFillBoundaryOff = 0x200,
+    };
     using GsValueAttribute::GsValueAttribute;
     void draw(GsView& view) override;
 };

@@ -2,6 +2,7 @@
 
 #include "capture/GsColorResolution.h"
 #include "capture/GsTraitsStack.h"
+#include "drawables/GsAttributes.h"
 #include "drawables/GsInstance.h"
 #include "drawables/KvPointSets.h"
 #include "drawables/appendTristripPoints.h"
@@ -14,6 +15,23 @@
 
 #include <algorithm>
 #include <tuple>
+
+namespace {
+
+/// Lines and areas that the host hands over as faces keep their own colours, whatever the style makes of faces. The
+/// state ends with the build.
+void showPlainly(GsView& view, uint32_t drawFlags) {
+    GsAttributeBundle& bundle = view.traits().bundle();
+    const GsVisualStyleProps::MiscData& style = bundle.uncommon().style().value.misc();
+    const uint32_t model = (drawFlags & GsDrawFlagsAttribute::kFacesAsEdge) && bundle.uncommon().lightSwitch.value != 0;
+    if (style.prop2Mode == 1 && style.prop0Model == model)
+        return;
+    GsVisualStyleProps& own = bundle.uncommonAttributesForWrite().style().value;
+    own.setProp2Mode(1);
+    own.setProp0Model(model);
+}
+
+} // namespace
 
 GsTristrip::GsTristrip(KV_Segment_Set points, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_meshes(0.2f), m_points(std::move(points)) {
@@ -30,6 +48,8 @@ void GsTristrip::draw(GsView& view) {
 
 void GsTristrip::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
     const GsSelectionWordGuard words(view, *this);
+    if (drawFlags & (GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill))
+        showPlainly(view, drawFlags);
     resolveColors(view);
     buildTristripRenderNode(instance, view, *this, staleMask);
     if (tristripFlags & kFollowingColors)

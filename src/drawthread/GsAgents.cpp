@@ -258,6 +258,7 @@ public:
     }
 };
 
+/// Picks find the edges of faces that aren't shown, but not their insides. Follows the agent that makes the items.
 class GsHiddenFaceFilterAgent : public NodeAgent<GsHiddenFaceFilterAgent> {
 public:
     static constexpr const wchar_t* kName = L"GsHiddenFaceFilterAgent";
@@ -266,7 +267,15 @@ public:
         if (!node)
             return Continue;
         node->RealizeAttributes(context, state);
-        return node->VoidAttachment(GsName::kHiddenFace) ? Drop : Continue;
+        if (!node->VoidAttachment(GsName::kHiddenFace))
+            return Continue;
+        bool isAnythingLeft = false;
+        for (auto& item : state.Items()) {
+            if (item && item->Ordinary() && item->Ordinary()->RenderHidden())
+                item = nullptr;
+            isAnythingLeft = isAnythingLeft || item;
+        }
+        return isAnythingLeft ? Continue : Drop;
     }
 };
 

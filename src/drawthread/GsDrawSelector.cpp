@@ -25,15 +25,10 @@ const std::vector<std::wstring> kFirstPass{L"SelectionFilterAgent", L"RealizeBox
 const std::vector<std::wstring> kLayers{
     L"SelectionFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent", L"GsLayerAndClippingAgent",
     L"EntityAgent",          L"SelectionLODAgent", L"SwapAgent",          L"SWPickAgent"};
-const std::vector<std::wstring> kFull{L"SelectionFilterAgent",
-                                      L"GsHiddenFaceFilterAgent",
-                                      L"RealizeBoxAgent",
-                                      L"RegionCullingAgent",
-                                      L"GsLayerAndClippingAgent",
-                                      L"EntityAgent",
-                                      L"SelectionLODAgent",
-                                      L"SwapAgent",
-                                      L"SWPickAgent"};
+const std::vector<std::wstring> kFull{
+    L"SelectionFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent", L"GsLayerAndClippingAgent",
+    L"EntityAgent",          L"SelectionLODAgent", L"SwapAgent",          L"GsHiddenFaceFilterAgent",
+    L"SWPickAgent"};
 
 /// A drawable can be picked by any of its parts that is there for picks and on a visible layer.
 bool canBePicked(ARenderNode* node) {

@@ -15,12 +15,12 @@ const UString* const hitsInput = Intern(L"Intersection List");
 const UString* const agentsInput = Intern(L"List of Agent Strings");
 
 std::vector<KString> agentNames(const GsSelectionStagePool::Settings& settings) {
-    std::vector<KString> names{L"GsLayerFilterAgent"};
+    std::vector<KString> names{
+        L"GsLayerFilterAgent",      L"RealizeBoxAgent", L"SelectionFilterAgent", L"RegionCullingAgent",
+        L"GsLayerAndClippingAgent", L"EntityAgent",     L"SelectionLODAgent",    L"SwapAgent"};
     if (!settings.hardwarePick && !settings.noHiddenFaceFilter)
         names.push_back(L"GsHiddenFaceFilterAgent");
-    names.insert(names.end(), {L"RealizeBoxAgent", L"SelectionFilterAgent", L"RegionCullingAgent",
-                               L"GsLayerAndClippingAgent", L"EntityAgent", L"SelectionLODAgent", L"SwapAgent",
-                               settings.hardwarePick ? L"HWPickAgent" : L"SWPickAgent"});
+    names.push_back(settings.hardwarePick ? L"HWPickAgent" : L"SWPickAgent");
     return names;
 }
 

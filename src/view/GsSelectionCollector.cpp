@@ -1,5 +1,6 @@
 #include "view/GsSelectionCollector.h"
 
+#include "drawables/GsAttributes.h"
 #include "drawables/GsGeometry.h"
 #include "drawables/GsInstance.h"
 #include "drawables/GsNodeInstance.h"
@@ -59,13 +60,14 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         // The entity as a whole.
     } else if (type & VYR::Graphics::Facet) {
         marker = byId ? 0 : markerOf(intersection.FacetIndex());
-        constexpr uint32_t kDrawnAsEdge = 0x8; // of a strip's draw flags
         const bool isEdge = m_geometry && m_geometry->drawableType() == GsDrawableType::Tristrip &&
-                            (m_geometry->drawFlags & kDrawnAsEdge);
+                            (m_geometry->drawFlags & GsDrawFlagsAttribute::kFacesAsEdge);
         kind = isEdge ? GsSelectionData::kEdge : GsSelectionData::kFace;
         subKind = isEdge ? 1 : 2;
     } else if (type & VYR::Graphics::Edge) {
-        marker = byId ? 0 : markerOf(intersection.Index());
+        // Lines along the faces of a shell belong to a face.
+        const bool isOfFace = m_geometry && m_geometry->drawableType() == GsDrawableType::Tristrip;
+        marker = byId ? 0 : markerOf(isOfFace ? intersection.FacetIndex() : intersection.Index());
         kind = GsSelectionData::kEdge;
     } else if (type & VYR::Graphics::Vertex) {
         marker = byId ? 0 : markerOf(intersection.Index());

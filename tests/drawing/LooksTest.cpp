@@ -57,6 +57,24 @@ TEST_P(Looks, plainWireframesAreStylesToo) {
     EXPECT_EQ(pixel(25, 25), kGreen) << "the view's new style";
 }
 
+TEST_P(Looks, facesThatStandForFillsAndLinesKeepTheirColors) {
+    ZxGiVisualStyle red(8);
+    red.setTrait(2, 3);
+    red.setTrait(6, ZxCmColor(255, 0, 0));
+    view->setVisualStyle(red);
+    const auto flags = [](uint32_t value) {
+        return [value](ZxGiSubEntityTraits& traits, auto&) { traits.setDrawFlags(value); };
+    };
+    add({}, trueColor(kBlue), flags(0), face(0, 10, 30, 40), flags(0x8), face(35, 10, 65, 40), flags(0x10),
+        face(70, 10, 100, 40));
+    draw();
+    EXPECT_GT(Looks::red(pixel(15, 25)), 200);
+    for (int x : {50, 85}) {
+        EXPECT_EQ(Looks::red(pixel(x, 25)), 0) << x;
+        EXPECT_GT(blue(pixel(x, 25)), 200) << x;
+    }
+}
+
 TEST_P(Looks, halosLeaveGapsAroundTheEdgesOfBodies) {
     ZxGiVisualStyle style(8);
     style.setTrait(7, 2);

@@ -1,6 +1,7 @@
 #include "drawing/PickFixture.h"
 
 #include "host/ZxDbEntityClasses.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiTextStyle.h"
 
 #include <gmock/gmock.h>
@@ -107,6 +108,30 @@ TEST_P(Pick, areasAreFilledAndFoundWhereFacesAreHidden) {
     }
     EXPECT_EQ(pixel(20, 70), kBackground);
     EXPECT_FALSE(pick(20, 70));
+    EXPECT_TRUE(pick(10, 70)); // its edge
+}
+
+TEST_P(Pick, edgesNameTheirFaces) {
+    add({}, [](auto&, auto& geometry) {
+        const ZxGePoint3d points[] = {{10, 10, 0}, {50, 10, 0}, {90, 10, 0}, {10, 50, 0}, {50, 50, 0}, {90, 50, 0}};
+        const int64_t markers[] = {11, 12};
+        ZxGiFaceData faces;
+        faces.setSelectionMarkers(markers);
+        geometry.mesh(2, 3, points, nullptr, &faces, nullptr, true);
+    });
+    for (bool showsFaces : {false, true}) {
+        ZxGiVisualStyle style(8);
+        style.setTrait(0, showsFaces ? 2 : 0);
+        style.setTrait(7, 2);
+        view->setVisualStyle(style);
+        draw();
+        for (const auto& [x, marker] : {std::pair(10, 11), std::pair(90, 12)}) {
+            const std::vector<Hit> hits = point(x, 30);
+            EXPECT_FALSE(hits.empty());
+            for (const Hit& hit : hits)
+                EXPECT_EQ(hit.marker, marker) << x << showsFaces;
+        }
+    }
 }
 
 TEST_P(Pick, hiddenLayersAndErasedEntitiesAreNotFound) {
