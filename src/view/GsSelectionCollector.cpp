@@ -11,12 +11,34 @@
 #include "model/GsNode.h"
 #include "render/SceneFlags.h"
 #include "render/SelectionContext.h"
+#include "render/SimpleMesh.h"
 #include "rendernodes/GsDrawableRenderNode.h"
 #include "view/GsSelectionData.h"
 #include "view/GsView.h"
 
 using namespace VYR::Devices;
 using VYR::Graphics::ARenderNode;
+
+namespace {
+
+/// How many points, lines or triangles a mesh has.
+size_t partCount(const IRenderGeom* mesh) {
+    const auto elements = size_t(mesh ? std::max(mesh->ElementCount(), 0) : 0);
+    switch (mesh ? mesh->PrimitiveType() : 0) {
+    case kLineList:
+        return elements / 2;
+    case kLineStrip:
+        return elements - 1;
+    case kTriangleList:
+        return elements / 3;
+    case kTriangleStrip:
+        return elements - 2;
+    default:
+        return elements;
+    }
+}
+
+} // namespace
 
 void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t index) {
     m_renderNode = renderNode;
@@ -110,9 +132,10 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         return true;
     }
     std::vector<int32_t> segments;
-    m_geometry->segmentsForMarkers({marker}, segments);
-    if (segments.size() < 2)
+    const bool isPart = m_geometry->segmentsForMarkers({marker}, segments);
+    const size_t total = isPart ? segments.size() : partCount(intersection.Geometry());
+    if (total < 2)
         return true;
-    m_pending[key] = {1, segments.size()};
+    m_pending[key] = {1, total};
     return false;
 }

@@ -54,6 +54,15 @@ TEST_P(Pick, areasAreFoundFromTheirInside) {
     EXPECT_THAT(entities(polygon(kWindowPolygon, triangle)), IsEmpty());
 }
 
+TEST_P(Pick, windowsWantAllPiecesOfALineInside) {
+    const ZxDbObjectId bent = add({}, script::polyline({{20, 20, 0}, {40, 20, 0}, {40, 80, 0}}))->objectId();
+    const ZxDbObjectId ring = add({}, script::fill(kFillNever), script::circle({70, 30, 0}, 15))->objectId();
+    draw();
+    EXPECT_THAT(entities(rectangle(kWindow, 10, 10, 75, 50)), IsEmpty());
+    EXPECT_THAT(entities(rectangle(kWindow, 10, 10, 90, 50)), ElementsAre(ring));
+    EXPECT_THAT(entities(rectangle(kWindow, 10, 10, 90, 90)), UnorderedElementsAre(bent, ring));
+}
+
 TEST_P(Pick, partsAnswerTheirMarkers) {
     const ZxDbObjectId entity = add({}, script::marker(7), script::line({10, 20, 0}, {90, 20, 0}), script::marker(9),
                                     script::line({10, 80, 0}, {90, 80, 0}))
