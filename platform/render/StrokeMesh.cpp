@@ -9,15 +9,14 @@
 
 namespace VYR::Graphics {
 
-StrokeMesh::StrokeMesh(AVertexBuffer* vertices, const float box[6], IRenderGeom* line)
-    : SimpleMesh(kTriangleList, vertices, nullptr, box), mLine(line) {}
-StrokeMesh::~StrokeMesh() = default;
+StyledLineMesh::StyledLineMesh(const SimpleMesh& mesh, IRenderGeom* line) : SimpleMesh(mesh), mLine(line) {}
+StyledLineMesh::~StyledLineMesh() = default;
 
-bool StrokeMesh::SelectTest(ADrawContext& context, SelectionContext& selection, TraversalState& state, ARegion* region,
-                            IRegionBuilder* builder, const ADevMatrix* world, IIntersectionList& hits) {
-    return (mLine ? mLine.Get() : static_cast<IRenderGeom*>(this)) != this
-               ? mLine->SelectTest(context, selection, state, region, builder, world, hits)
-               : SimpleMesh::SelectTest(context, selection, state, region, builder, world, hits);
+bool StyledLineMesh::SelectTest(ADrawContext& context, SelectionContext& selection, TraversalState& state,
+                                ARegion* region, IRegionBuilder* builder, const ADevMatrix* world,
+                                IIntersectionList& hits) {
+    return mLine ? mLine->SelectTest(context, selection, state, region, builder, world, hits)
+                 : SimpleMesh::SelectTest(context, selection, state, region, builder, world, hits);
 }
 
 namespace {
@@ -132,7 +131,7 @@ AutoPtr<StrokeMesh> StrokeMesh::Make(AVirtualDevice* device, const LineBuffer& l
     VertexBufferBuilder builder(0, format.Get());
     builder.AddFloats(strokes.Words().data(), static_cast<std::uint32_t>(strokes.Words().size()));
     AutoPtr<AVertexBuffer> vertices = builder.ToVertexBuffer(device);
-    return vertices ? new StrokeMesh(vertices.Get(), box, line) : nullptr;
+    return vertices ? new StrokeMesh(SimpleMesh(kTriangleList, vertices.Get(), nullptr, box), line) : nullptr;
 }
 
 } // namespace VYR::Graphics

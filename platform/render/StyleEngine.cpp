@@ -83,7 +83,9 @@ AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, Shar
         AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
         if (!mesh)
             return nullptr;
-        item->RenderGeometry(mesh.Get());
+        IRenderGeom* former = source ? source->RenderGeometry() : nullptr;
+        const bool wasLine = former && (former->PrimitiveType() == kLineList || former->PrimitiveType() == kLineStrip);
+        item->RenderGeometry(wasLine ? new StyledLineMesh(*mesh, former) : mesh.Get());
     }
     return item.Get();
 }

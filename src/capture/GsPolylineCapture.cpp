@@ -134,6 +134,27 @@ private:
     bool m_endsWithArc = false;     // the run
 };
 
+bool hasArcs(const CapturedPolyline& polyline) {
+    const uint8_t* flags = polyline.arcFlags;
+    return flags && std::any_of(flags, flags + polyline.count - 1, [](uint8_t flag) { return flag != 0; });
+}
+
+/// All points of the polyline, those along its arcs as well.
+std::vector<ZxGePoint3d> pointsWithArcs(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline) {
+    if (!hasArcs(polyline))
+        return {polyline.points, polyline.points + polyline.count};
+    CapturedPolyline whole{polyline.count, polyline.points};
+    whole.arcFlags = polyline.arcFlags;
+    whole.endToEnd = true;
+    std::vector<GsPtr<GsPolyline>> pieces;
+    ArcPolylineBuilder(draw, whole, 0, pieces).build();
+    std::vector<ZxGePoint3d> points;
+    for (const GsPtr<GsPolyline>& piece : pieces)
+        for (const KV_Point_D& point : piece->points()->double_points())
+            points.emplace_back(point.x, point.y, point.z);
+    return points;
+}
+
 } // namespace
 
 bool GsGeometryCollector::settleLinetypeDecision() {
@@ -200,12 +221,16 @@ void GsGeometryCollector::emitExtrudedPolyline(const CapturedPolyline& polyline)
     const double thickness = traits().thickness();
     if (std::abs(thickness) >= ZxGeContext::gTol.equalPoint) {
         const ZxGeVector3d offset = (polyline.normal ? *polyline.normal : ZxGeVector3d::kZAxis) * thickness;
-        std::vector<ZxGePoint3d> rows(polyline.points, polyline.points + polyline.count);
-        for (uint32_t i = 0; i < polyline.count; ++i)
-            rows.push_back(polyline.points[i] + offset);
-        mesh(2, polyline.count, rows.data(), nullptr, nullptr, nullptr, true);
+        const auto raisedBy = [&offset](const ZxGePoint3d& point) { return point + offset; };
+        std::vector<ZxGePoint3d> rows = pointsWithArcs(draw(), polyline);
+        const size_t count = rows.size();
+        rows.resize(2 * count);
+        std::transform(rows.begin(), rows.begin() + ptrdiff_t(count), rows.begin() + ptrdiff_t(count), raisedBy);
+        mesh(2, uint32_t(count), rows.data(), nullptr, nullptr, nullptr, true);
+        rows.resize(polyline.count);
+        std::transform(polyline.points, polyline.points + polyline.count, rows.begin(), raisedBy);
         CapturedPolyline raised = polyline;
-        raised.points = rows.data() + polyline.count;
+        raised.points = rows.data();
         emitPolylinePieces(raised);
     }
     emitPolylinePieces(polyline);
@@ -224,8 +249,7 @@ void GsGeometryCollector::emitPolylinePieces(const CapturedPolyline& polyline) {
     };
 
     const uint32_t count = polyline.count;
-    if (polyline.arcFlags &&
-        std::any_of(polyline.arcFlags, polyline.arcFlags + count - 1, [](uint8_t f) { return f; })) {
+    if (hasArcs(polyline)) {
         std::vector<GsPtr<GsPolyline>> pieces;
         ArcPolylineBuilder(draw(), polyline, drawFlags, pieces).build();
         for (GsPtr<GsPolyline>& piece : pieces)

@@ -218,12 +218,17 @@ bool GsGeometryCollector::mesh(uint32_t rows, uint32_t columns, const ZxGePoint3
     if (rows < 2 || columns < 2 || uint64_t(rows) * columns > most || !points ||
         !areFinite(points, size_t(rows) * columns) || !beginPrimitive())
         return false;
+    const size_t cells = size_t(rows - 1) * (columns - 1);
+    const uint8_t* visibility = faceData ? faceData->visibility() : nullptr;
+    if (visibility && std::none_of(visibility, visibility + cells, [](uint8_t visible) { return visible; }))
+        return false;
     KvShellResult result =
         buildKvMeshData({rows, columns, points, edgeData, faceData, vertexData}, &view(), autoNormals);
     std::vector<int64_t> markers;
     if (const int64_t* cellMarkers = faceData ? faceData->selectionMarkers() : nullptr)
-        for (size_t cell = 0; cell < size_t(rows - 1) * (columns - 1); ++cell)
-            markers.insert(markers.end(), 2, cellMarkers[cell]);
+        for (size_t cell = 0; cell < cells; ++cell)
+            if (!visibility || visibility[cell])
+                markers.insert(markers.end(), 2, cellMarkers[cell]);
     const bool hasNormals = (faceData && faceData->normals()) || (vertexData && vertexData->normals());
     addTristrip(result, std::move(markers), hasNormals, true);
     return false;

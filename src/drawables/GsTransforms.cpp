@@ -39,6 +39,14 @@ struct Rectangle {
     }
     double width() const { return x1 - x0 + 1; }
     double height() const { return y1 - y0 + 1; }
+    /// The rectangle's sides are the view's edges, where a line isn't seen any more. This moves them by a quarter of a
+    /// pixel: lines along them are seen, and faces between them still cover every pixel.
+    ZxGeMatrix3d intoOutermostPixels() const {
+        const ZxGePoint3d middle((x0 + x1) / 2, (y0 + y1) / 2, 0);
+        return ZxGeMatrix3d::translation({middle.x, middle.y, 0}) *
+               ZxGeMatrix3d::scaling(1 - 0.5 / std::max(width(), 1.0), 1 - 0.5 / std::max(height(), 1.0), 1) *
+               ZxGeMatrix3d::translation({-middle.x, -middle.y, 0});
+    }
 };
 
 /// Where the latest position push of any view put things: a later one may count from there. Main thread.
@@ -160,7 +168,8 @@ bool GsPushPositionTransform::updateForView(GsView& view) {
     } else {
         const ZxGeMatrix3d toDevice = view.transforms().worldToDevice(view.parameters(), true);
         const ZxGeMatrix3d toWorld = toDevice.inverse(view.parameters().tolerance);
-        const ZxGeMatrix3d device = toWorld * ZxGeMatrix3d::translation({0, 0, 0.1}); // just in front of the rest
+        const ZxGeMatrix3d inFront = toWorld * ZxGeMatrix3d::translation({0, 0, 0.1}); // just in front of the rest
+        const ZxGeMatrix3d device = inFront * rect.intoOutermostPixels();
         if (m_mode == kViewport) {
             const double size = std::min(rect.x1 - rect.x0, rect.y1 - rect.y0);
             matrix = device * ZxGeMatrix3d::translation({rect.x0, rect.y0, 0}) *
@@ -171,7 +180,7 @@ bool GsPushPositionTransform::updateForView(GsView& view) {
             const double depth = (toDevice * view.target()).z;
             matrix = at(toWorld * ZxGePoint3d{m_position.x - rect.x0, m_position.y - rect.y0, depth});
         } else {
-            matrix = device * at(toDevice * (lastPosition() * ZxGePoint3d{0, 0, 0}));
+            matrix = inFront * at(toDevice * (lastPosition() * ZxGePoint3d{0, 0, 0}));
         }
     }
     lastPosition() = matrix;

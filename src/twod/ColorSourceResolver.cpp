@@ -13,10 +13,8 @@ namespace {
 constexpr KV_RGB32 white = KV_RGB32::from_word(kDeviceWhite);
 }
 
-ColorSourceResolver::ColorSourceResolver(GsView* view, const int16_t* indices, const ZxCmEntityColor* colors,
-                                         const uint8_t* visibility)
-    : m_view(view), m_indices(indices), m_colors(colors), m_visibility(visibility), m_byBlock(white), m_byLayer(white),
-      m_default(white) {
+ColorSourceResolver::ColorSourceResolver(GsView* view, const int16_t* indices, const ZxCmEntityColor* colors)
+    : m_view(view), m_indices(indices), m_colors(colors), m_byBlock(white), m_byLayer(white), m_default(white) {
     if (!view)
         return;
     const GsAttributeBundle::CommonAttributes& common = view->traits().bundle().common();
@@ -40,36 +38,25 @@ KV_RGB32 ColorSourceResolver::indexColor(uint32_t index) const {
 }
 
 KV_RGB32 ColorSourceResolver::resolveSourceColor(size_t entry) const {
-    KV_RGB32 color = white;
-    if (m_indices && !m_colors) {
-        color = indexColor(uint16_t(m_indices[entry]));
-    } else if (m_colors && !m_indices) {
-        const ZxCmEntityColor& given = m_colors[entry];
-        switch (given.colorMethod()) {
-        case ZxCmEntityColor::Method::byLayer:
-            color = m_byLayer;
-            break;
-        case ZxCmEntityColor::Method::byBlock:
-            color = m_byBlock;
-            break;
-        case ZxCmEntityColor::Method::trueColor:
-            color = {given.blue(), given.green(), given.red(), 255};
-            break;
-        case ZxCmEntityColor::Method::index:
-            color = indexColor(given.colorIndex());
-            break;
-        case ZxCmEntityColor::Method::current:
-            color = m_default;
-            break;
-        default:
-            break;
-        }
-    } else if (m_visibility) {
-        color = m_default;
+    if (m_indices)
+        return indexColor(uint16_t(m_indices[entry]));
+    if (!m_colors)
+        return white;
+    const ZxCmEntityColor& given = m_colors[entry];
+    switch (given.colorMethod()) {
+    case ZxCmEntityColor::Method::byLayer:
+        return m_byLayer;
+    case ZxCmEntityColor::Method::byBlock:
+        return m_byBlock;
+    case ZxCmEntityColor::Method::trueColor:
+        return {given.blue(), given.green(), given.red(), 255};
+    case ZxCmEntityColor::Method::index:
+        return indexColor(given.colorIndex());
+    case ZxCmEntityColor::Method::current:
+        return m_default;
+    default:
+        return white;
     }
-    if (m_visibility && m_visibility[entry] == 0)
-        color.alpha = 0;
-    return color;
 }
 
 GsColorValue ColorSourceResolver::colorKind(size_t entry) const {

@@ -14,11 +14,11 @@ class ZxCmEntityColor;
 /// and the view's attributes. Main thread.
 class ColorSourceResolver {
 public:
-    /// Any array may be null; without a view only the kinds of the colours can be told.
-    ColorSourceResolver(GsView* view, const int16_t* indices, const ZxCmEntityColor* colors, const uint8_t* visibility);
+    /// Either array may be null; the indices hold when both are given. Without a view only the kinds of the colours can
+    /// be told.
+    ColorSourceResolver(GsView* view, const int16_t* indices, const ZxCmEntityColor* colors);
 
     bool hasColors() const { return m_indices || m_colors; }
-    /// An invisible part's colour is transparent.
     KV_RGB32 resolveSourceColor(size_t entry) const;
     GsColorValue colorKind(size_t entry) const;
     bool isByLayer(size_t entry) const;
@@ -33,6 +33,5 @@ private:
     GsView* m_view;
     const int16_t* m_indices;
     const ZxCmEntityColor* m_colors;
-    const uint8_t* m_visibility;
     KV_RGB32 m_byBlock, m_byLayer, m_default;
 };

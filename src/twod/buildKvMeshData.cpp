@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -83,24 +85,34 @@ void computeMeshVertexNormals(const Grid& grid, const std::vector<ZxGeVector3d>&
         set.vertex_normals()[vertex] = toKvPoint(unitOrZero(sums[group[vertex]]));
 }
 
-void setGridConnectivity(const Grid& grid, KV_Segment_Set_Data& set) {
-    set.set_connectivity(int((grid.rows - 1) * (4 * grid.columns - 2)));
-    int32_t* word = set.connectivity().data();
-    int32_t triangle = 0;
+/// A strip for each pair of rows; it is interrupted by hidden cells.
+void setGridConnectivity(const Grid& grid, const uint8_t* visibility, KV_Segment_Set_Data& set) {
+    std::vector<int32_t> strips;
+    strips.reserve((grid.rows - 1) * (4 * grid.columns - 2));
     const int32_t columns = int32_t(grid.columns);
+    int32_t cell = 0;
     for (int32_t row = 0; row + 1 < int32_t(grid.rows); ++row) {
         const int32_t upper = row * columns, lower = upper + columns;
-        *word++ = upper;
-        *word++ = lower;
-        for (int32_t j = 1; j < columns; ++j) {
-            *word++ = upper + j;
-            *word++ = triangle++;
-            *word++ = lower + j;
-            *word++ = triangle++;
+        bool isOpen = false;
+        const auto close = [&] {
+            if (std::exchange(isOpen, false))
+                strips[strips.size() - 2] = ~strips[strips.size() - 2];
+        };
+        for (int32_t j = 1; j < columns; ++j, ++cell) {
+            if (visibility && !visibility[cell]) {
+                close();
+                continue;
+            }
+            if (!std::exchange(isOpen, true))
+                strips.insert(strips.end(), {upper + j - 1, lower + j - 1});
+            strips.insert(strips.end(), {upper + j, 2 * cell, lower + j, 2 * cell + 1});
         }
-        word[-2] = ~word[-2];
+        close();
     }
-    word[-1] = ~word[-1];
+    if (strips.empty())
+        return;
+    strips.back() = ~strips.back();
+    set.set_connectivity(int(strips.size()), strips.data());
 }
 
 } // namespace
@@ -131,22 +143,21 @@ KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsView* view, bool compu
         std::transform(vertices.normals(), vertices.normals() + count, set.vertex_normals().begin(), toKvPoint);
     };
 
-    const ColorSourceResolver colors(view, faces.colors(), faces.trueColors(), faces.visibility());
-    const bool hasColors = colors.hasColors() || faces.visibility();
+    const ColorSourceResolver colors(view, faces.colors(), faces.trueColors());
     // A ribbon with nothing but normals is one strip as it stands.
-    if (grid.columns == 2 && faces.normals() && vertices.normals() && !mesh.edgeData && !hasColors &&
-        !vertices.trueColors() && !vertices.mappingCoords(0)) {
+    if (grid.columns == 2 && faces.normals() && vertices.normals() && !mesh.edgeData && !colors.hasColors() &&
+        !faces.visibility() && !vertices.trueColors() && !vertices.mappingCoords(0)) {
         setSegmentNormals(faces.normals());
         setGivenVertexNormals();
         return result;
     }
 
-    if (hasColors && view) {
+    if (colors.hasColors() && view) {
         set.set_segment_colors(triangles);
         for (size_t cell = 0; cell < grid.cells(); ++cell)
             set.segment_colors()[2 * cell] = set.segment_colors()[2 * cell + 1] = colors.resolveSourceColor(cell);
     }
-    if (hasColors) {
+    if (colors.hasColors()) {
         for (size_t cell = 0; cell < grid.cells(); ++cell)
             result.faceColors.insert(result.faceColors.end(), 2, colors.colorKind(cell));
         if (view)
@@ -164,6 +175,6 @@ KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsView* view, bool compu
     else if (computeNormals)
         computeMeshVertexNormals(grid, cellNormals, set);
     setVertexAttributes(set, result, vertices, count, view);
-    setGridConnectivity(grid, set);
+    setGridConnectivity(grid, faces.visibility(), set);
     return result;
 }

@@ -186,7 +186,7 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsView* view, GsShell
 
     KvShellResult result;
     LayerScope layers(view ? provider : nullptr, faces.layerIds());
-    ColorSourceResolver resolver(view, faces.colors(), faces.trueColors(), nullptr);
+    ColorSourceResolver resolver(view, faces.colors(), faces.trueColors());
     bool allByLayer = faces.layerIds() && resolver.hasColors();
     StripBuilder strips(shell.pointCount, shell.faceListSize);
     FaceTriangulator face(shell, strips);
@@ -265,7 +265,7 @@ KV_Segment_Set buildKvShellEdges(const KvShellSource& shell, const ZxGiEdgeData*
                                  GsShellInfoProviderBase* provider, std::vector<GsColorValue>& colors) {
     const ZxGiEdgeData noEdgeData;
     const ZxGiEdgeData& data = edges ? *edges : noEdgeData;
-    const ColorSourceResolver resolver(nullptr, data.colors(), data.trueColors(), nullptr);
+    const ColorSourceResolver resolver(nullptr, data.colors(), data.trueColors());
     LayerScope layers(provider, data.layerIds());
 
     std::vector<int32_t> lines;

@@ -118,7 +118,7 @@ void setVertexAttributes(KV_Segment_Set_Data& set, KvShellResult& result, const 
     }
     if (!vertices.trueColors())
         return;
-    const ColorSourceResolver resolver(view, nullptr, vertices.trueColors(), nullptr);
+    const ColorSourceResolver resolver(view, nullptr, vertices.trueColors());
     for (size_t i = 0; i < count; ++i)
         result.vertexColors.push_back(resolver.colorKind(i));
     result.vertexColors.resize(size_t(set.point_count()), {GsColorValue::kTrueColor, 0xFF000000});

@@ -789,6 +789,44 @@ TEST_P(Scene, deviceCoordinatesStayWhereverTheCameraLooks) {
     EXPECT_EQ(pixel(85, 85), kGreen);
 }
 
+TEST_P(Scene, deviceCoordinatesReachTheOutermostPixels) {
+    bool filled = false;
+    auto* entity = add({});
+    change(entity, [&](Entity& e) {
+        e.worldComplete = false;
+        e.viewport = {[&](ZxGiSubEntityTraits& traits, ZxGiViewportGeometry& geometry) {
+            ZxGsDCRect rect;
+            view->getViewport(rect);
+            const double x0 = rect.left, y0 = rect.bottom, x1 = rect.right, y1 = rect.top;
+            const ZxGePoint3d frame[] = {{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}, {x0, y0, 0}};
+            traits.setTrueColor(ZxCmEntityColor(0xC2FF0000));
+            traits.setFillType(filled ? kFillAlways : kFillNever);
+            if (filled)
+                geometry.polygonDc(4, frame);
+            else
+                geometry.polylineDc(5, frame);
+        }};
+    });
+    const ZxGsDCRect whole{0, 0, kSize - 1, kSize - 1}, part{20, 10, 69, 79};
+    for (const ZxGsDCRect& rect : {whole, part}) {
+        view->setViewport(rect);
+        for (const bool fill : {false, true}) {
+            filled = fill;
+            entity->changed();
+            draw();
+            const int x0 = rect.left, y0 = rect.bottom, x1 = rect.right, y1 = rect.top;
+            int missing = 0;
+            for (int x = x0; x <= x1; ++x)
+                missing += (pixel(x, y0) != kRed) + (pixel(x, y1) != kRed);
+            for (int y = y0; y <= y1; ++y)
+                missing += (pixel(x0, y) != kRed) + (pixel(x1, y) != kRed);
+            EXPECT_EQ(missing, 0) << "filled " << fill;
+            EXPECT_EQ(pixel(x0 + 1, y0 + 1), fill ? kRed : kBackground);
+            EXPECT_EQ(pixel(x1 - 1, y1 - 1), fill ? kRed : kBackground);
+        }
+    }
+}
+
 TEST_P(Scene, windowAndClipRegionChange) {
     add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
     draw();

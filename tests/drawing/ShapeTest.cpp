@@ -207,6 +207,12 @@ TEST_P(Shapes, facesWithTheirData) {
         {"indices of faces",
          {script::marker(6), twoFaces([](auto&, auto& f, auto&) { f.setColors(indices); })},
          {{30, 30, kGreen, 6}, {70, 30, kBlue, 6}}},
+        {"both colours and indices of faces",
+         {script::marker(6), twoFaces([](auto&, auto& f, auto&) {
+              f.setColors(indices);
+              f.setTrueColors(byLayer);
+          })},
+         {{30, 30, kGreen, 6}, {70, 30, kBlue, 6}}},
         {"markers of faces",
          {twoFaces([](auto&, auto& f, auto&) { f.setSelectionMarkers(markers); })},
          {{30, 30, kRed, 11}, {70, 30, kRed, 12}}},
@@ -243,6 +249,19 @@ TEST_P(Shapes, facesWithTheirData) {
              g.mesh(2, 3, points, nullptr, &faces, nullptr, true);
          }},
          {{30, 30, kGreen, 11}, {70, 30, kBlue, 12}}},
+        {"hidden cells of a mesh",
+         {script::line({10, 30.5, 0}, {50, 30.5, 0}),
+          [](Traits&, Geometry& g) {
+              const ZxGePoint3d points[] = {{10, 10, 1}, {50, 10, 1}, {90, 10, 1},
+                                            {10, 50, 1}, {50, 50, 1}, {90, 50, 1}};
+              ZxGiFaceData faces;
+              faces.setSelectionMarkers(markers);
+              faces.setVisibility(visible);
+              g.mesh(2, 3, points, nullptr, &faces, nullptr, true);
+              faces.setVisibility(noneVisible);
+              g.mesh(2, 3, points, nullptr, &faces, nullptr, true);
+          }},
+         {{30, 20, 0, kNothing}, {30, 30, kRed, 0}, {70, 30, kRed, 12}}},
         {"merged shells with and without colours",
          {script::marker(1), script::shell(square(10, 60, 30, 80), {4, 0, 1, 2, 3}), script::marker(6),
           twoFaces([](auto&, auto& f, auto&) { f.setTrueColors(colors); }), script::marker(2),
@@ -292,7 +311,11 @@ TEST_P(Shapes, traits) {
          {{50, 10, kGreen, 1}}},
         {"dashes",
          {script::marker(1), script::linetype(dashes, 1), line, script::linetype(dashes, 2), lineAt(30)},
-         {{15, 10, kRed, 1}, {25, 10, 0, kNotAsked}, {35, 10, kRed, 1}, {25, 30, kRed, 1}, {40, 30, 0, kNotAsked}}},
+         {{15, 10, kRed, 1}, {25, 10, 0, 1}, {35, 10, kRed, 1}, {25, 30, kRed, 1}, {40, 30, 0, kNotAsked}}},
+        {"segments of dashed lines",
+         {script::linetype(dashes),
+          script::polyline({{10, 10.5, 0}, {50.5, 10.5, 0}, {50.5, 50.5, 0}, {10, 50.5, 0}}, 5)},
+         {{15, 10, kRed, 5}, {50, 15, kRed, 6}, {50, 35, kRed, 6}, {45, 50, kRed, 7}}},
         {"only to be picked",
          {script::marker(1), [](Traits& t, Geometry&) { t.setSelectionGeom(true); }, line,
           script::shell(square(10, 40, 90, 80), {4, 0, 1, 2, 3}),
@@ -310,6 +333,18 @@ TEST_P(Shapes, traits) {
               g.polylineWithNormal(2, p, &y, -1);
           }},
          {{50, 20, kRed, 1}, {50, 35, 0, kNothing}}},
+        {"thickness of curves",
+         {script::marker(1), [](Traits& t, Geometry&) { t.setThickness(20); },
+          [](Traits&, Geometry& g) {
+              const ZxGeVector3d y(0, 1, 0);
+              g.circle({50, 70, 0}, 20, y);
+              const ZxGePoint3d p[] = {{20, 20, 0}, {50, 50, 0}, {80, 20, 0}, {90, 20, 0}};
+              const uint8_t arcs[] = {0, 1, 0, 0};
+              ZxGiPolyline line(4, p, &y, -1);
+              line.setPerVertexArcFlags(arcs);
+              g.polyline(line);
+          }},
+         {{35, 80, kRed, 1}, {32, 55, kRed, 1}, {32, 38, 0, kNothing}}},
         {"transparent",
          {script::marker(1), half, script::shell(square(10, 10, 90, 90), {4, 0, 1, 2, 3})},
          {{50, 50, 0x800000, 1}}},
