@@ -51,8 +51,9 @@ void Viewport::getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRi
     camera.refresh();
     const KV_Matrix toDevice = multiplyKvMatrix(camera.projectionMatrix().value, camera.deviceMatrix().value);
     const ZxGeMatrix3d toEye = toGeMatrix(toDevice).inverse();
-    const ZxGePoint3d low = toEye * ZxGePoint3d(rect.left, rect.bottom, 0);
-    const ZxGePoint3d high = toEye * ZxGePoint3d(rect.right, rect.top, 0);
+    // The camera knows the viewport's size, not its place in the device.
+    const ZxGePoint3d low = toEye * ZxGePoint3d(0, 0, 0);
+    const ZxGePoint3d high = toEye * ZxGePoint3d(double(rect.right) - rect.left, double(rect.top) - rect.bottom, 0);
     lowerLeft = {low.x, low.y};
     upperRight = {high.x, high.y};
 }

@@ -178,7 +178,7 @@ bool GsPushPositionTransform::updateForView(GsView& view) {
             matrix = device;
         } else if (m_mode == kPixelsAtTarget) {
             const double depth = (toDevice * view.target()).z;
-            matrix = at(toWorld * ZxGePoint3d{m_position.x - rect.x0, m_position.y - rect.y0, depth});
+            matrix = at(toWorld * ZxGePoint3d{m_position.x, m_position.y, depth});
         } else {
             matrix = inFront * at(toDevice * (lastPosition() * ZxGePoint3d{0, 0, 0}));
         }

@@ -29,6 +29,11 @@ TEST(ViewportAnswers, followTheCamera) {
     EXPECT_NEAR(low.x, perspectiveLow.x, 1e-9);
     EXPECT_NEAR(high.y, perspectiveHigh.y, 1e-9);
 
+    view.setViewport({30, 20, 129, 69});
+    viewport.getViewportDcCorners(perspectiveLow, perspectiveHigh);
+    EXPECT_NEAR(low.x, perspectiveLow.x, 1e-9);
+    EXPECT_NEAR(high.y, perspectiveHigh.y, 1e-9);
+
     view.clientViewInfo()->viewKind = 0x10003;
     EXPECT_EQ(viewport.windowId(), 3);
 

@@ -805,6 +805,12 @@ TEST_P(Scene, deviceCoordinatesReachTheOutermostPixels) {
                 geometry.polygonDc(4, frame);
             else
                 geometry.polylineDc(5, frame);
+            constexpr uint32_t fromPixel = 3;
+            geometry.pushPositionTransform(fromPixel, {40.5, 30.5, 0});
+            const ZxGePoint3d line[] = {{-4, 0, 0}, {4, 0, 0}};
+            traits.setTrueColor(ZxCmEntityColor(0xC200FF00));
+            geometry.polylineWithNormal(2, line, nullptr, -1);
+            geometry.popModelTransform();
         }};
     });
     const ZxGsDCRect whole{0, 0, kSize - 1, kSize - 1}, part{20, 10, 69, 79};
@@ -821,6 +827,8 @@ TEST_P(Scene, deviceCoordinatesReachTheOutermostPixels) {
             for (int y = y0; y <= y1; ++y)
                 missing += (pixel(x0, y) != kRed) + (pixel(x1, y) != kRed);
             EXPECT_EQ(missing, 0) << "filled " << fill;
+            if (!fill)
+                EXPECT_EQ(pixel(40, 30), kGreen);
             EXPECT_EQ(pixel(x0 + 1, y0 + 1), fill ? kRed : kBackground);
             EXPECT_EQ(pixel(x1 - 1, y1 - 1), fill ? kRed : kBackground);
         }
