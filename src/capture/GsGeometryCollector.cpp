@@ -6,11 +6,12 @@
 #include "drawables/GsAttributeCache.h"
 #include "drawables/GsAttributeContainer.h"
 #include "drawables/GsContainer.h"
-#include "drawables/GsFill.h"
+#include "drawables/GsGeometry.h"
 #include "host/Spanlet.h"
 #include "host/ZxGiFill.h"
 #include "kernel/GsGlobals.h"
 #include "model/GsStdGenericNode.h"
+#include "twod/GsFillEdgeLoops.h"
 #include "view/GsView.h"
 
 GsGeometryCollector::GsGeometryCollector(QorDrawState& draw) : m_draw(draw), m_pending(*this), m_batcher(draw.view) {}
@@ -122,21 +123,5 @@ void GsGeometryCollector::flushOpenFill() {
         return;
     const GsPtr<GsFillEdgeLoops> loops = open->loops;
     open->loops = new GsFillEdgeLoops();
-    GsPtr<GsFillData> data = GsFillData::create(*open->fill, loops);
-    if (!data) {
-        drawFill(*open->fill, *loops);
-        return;
-    }
-    const GsBounds box = data->bounds();
-    const ZxGePoint3d centre((box.min[0] + box.max[0]) / 2, (box.min[1] + box.max[1]) / 2,
-                             (box.min[2] + box.max[2]) / 2);
-    constexpr uint32_t kCurves = 1;
-    data->deviation = deviation(kCurves, view().transforms().cachedMatrix(view().parameters()) * centre);
-    if (Spanlet::global()->config()->reportDeviations && target())
-        target()->setParameter(kCurves, data->deviation);
-    const GsPtr<GsFill> fill(new GsFill(std::move(data), traits().drawFlags()));
-    if (target())
-        m_batcher.addDrawableBatched(fill);
-    else if (isShown())
-        fill->draw(view());
+    drawFill(*open->fill, *loops);
 }
