@@ -4,7 +4,9 @@
 #include "drawables/GsFacetEdgeFilter.h"
 #include "drawables/GsLinestrip.h"
 
-/// The edges of a shell. The visual style decides whether all of them are drawn, or only the sharp ones. Main thread.
+/// The edges of a shell as lines of their own. The visual style decides whether all of them are drawn, or only the
+/// sharp ones. Shells captured from hosts don't need it: GsEdgeStyleGraphs draws their edges from their faces. Main
+/// thread.
 class GsLinestripFacetEdges final : public GsLinestrip {
 public:
     GsLinestripFacetEdges(KV_Segment_Set points, std::vector<float> cosines, uint32_t drawFlags);
