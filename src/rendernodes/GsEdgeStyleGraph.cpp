@@ -1,5 +1,6 @@
 #include "rendernodes/GsEdgeStyleGraph.h"
 
+#include "capture/GsTraitsStack.h"
 #include "kernel/GsNames.h"
 #include "render/ClassFactory.h"
 #include "render/LineBuffer.h"
@@ -75,11 +76,12 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
     return m_graphs[look] = make(look);
 }
 
-bool GsEdgeStyleGraphs::edgesShowLayerColor(GsAttributeContext& context) {
+uint32_t GsEdgeStyleGraphs::dependencies(GsAttributeContext& context) {
+    static_assert(kVaryingDependencies == (GsTraitsStack::kLineWeight | GsTraitsStack::kColorFollowsLayer));
     if (!showsEdges(context))
-        return false;
+        return GsTraitsStack::kColorFollowsLayer;
     context.edgeColor();
-    return context.isColorByLayer();
+    return GsTraitsStack::kLineWeight | (context.isColorByLayer() ? 0u : +GsTraitsStack::kColorFollowsLayer);
 }
 
 void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, bool contours) {

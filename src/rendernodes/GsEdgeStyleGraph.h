@@ -14,8 +14,10 @@ class GsEdgeStyleGraphs {
 public:
     /// Null when the visual style in force shows neither. Solids without faces always show their edges.
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> graphFor(GsAttributeContext& context);
-    /// Edges in the colour of their layer have to be made anew when the layer gets another one.
-    static bool edgesShowLayerColor(GsAttributeContext& context);
+    /// Which of kVaryingDependencies (GsTraitsStack::AttributeGroup) a shell has for its edges: their width, and their
+    /// colour, which doesn't follow a layer by itself.
+    static uint32_t dependencies(GsAttributeContext& context);
+    static constexpr uint32_t kVaryingDependencies = 0x4040;
 
 private:
     struct Pen {

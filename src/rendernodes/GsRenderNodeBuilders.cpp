@@ -161,10 +161,8 @@ void buildTristripRenderNode(GsInstance& instance, GsView& view, GsTristrip& she
     };
     if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
         instance.setRenderNode(createTristripNode(builder, context, shell).Get(), faceDependencies(context));
-    if (GsEdgeStyleGraphs::edgesShowLayerColor(context))
-        instance.dependencyMask &= ~uint32_t(GsTraitsStack::kColorFollowsLayer);
-    else
-        instance.dependencyMask |= GsTraitsStack::kColorFollowsLayer;
+    instance.dependencyMask =
+        (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
 }
 
 void buildPointRenderNode(GsInstance& instance, GsView& view, Point<double>& point) {

@@ -90,6 +90,24 @@ TEST_P(Looks, halosLeaveGapsAroundTheEdgesOfBodies) {
     EXPECT_TRUE(pixel(39, 50) == kBlue || pixel(40, 50) == kBlue);
 }
 
+TEST_P(Looks, edgesTakeTheWeightOfLines) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(14, 8);
+    style.setTrait(15, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    const auto heavy = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(100); };
+    Entity* entity = add({}, trueColor(kRed), heavy, face(30, 30, 70, 70));
+    draw();
+    const int thin = count(kBlue);
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    draw();
+    EXPECT_GT(count(kBlue), 2 * thin);
+    change(entity, [](Entity& e) { e.world.erase(e.world.begin() + 1); });
+    draw();
+    EXPECT_EQ(count(kBlue), thin);
+}
+
 TEST_P(Looks, whatHasNoEdgesShowsInEveryStyle) {
     ZxGiTextStyle letters;
     letters.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilySwiss);
