@@ -96,10 +96,14 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool, bool, uint32_t n, const Z
         const double share = step > 0 ? (length - at[next - 1]) / step : 0;
         return points[next - 1] + (points[next] - points[next - 1]) * share;
     };
+    // Each segment may have a marker of its own: the geometry is told when the dashes come to the next one.
+    uint32_t segment = 1;
     std::vector<ZxGePoint3d> dash;
     pattern.cut(total, [&](double begin, double end) {
         dash.clear();
         dash.push_back(pointAt(begin));
+        for (; segment + 1 < n && at[segment] <= begin; ++segment)
+            geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
         for (uint32_t i = next; i < n && at[i] < end; ++i)
             if (at[i] > begin)
                 dash.push_back(points[i]);

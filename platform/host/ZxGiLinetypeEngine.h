@@ -4,10 +4,15 @@
 #include "host/ErrorStatus.h"
 #include "host/Forward.h"
 
+#include <cstdint>
+
 class ZxGiLinetypeEngine {
 public:
     ZxGiLinetypeEngine() = default;
     ~ZxGiLinetypeEngine() = default;
+
+    /// Stands for the points of a polyline: nothing is drawn, but what follows belongs to the chain's next segment.
+    static const ZxGePoint3d* nextMarker() { return reinterpret_cast<const ZxGePoint3d*>(~uintptr_t(0)); }
 
     /// A chain in world coordinates; the pattern runs on across its vertices. The normal may be null.
     Quor::ErrorStatus tessellate(bool planeKind, bool pieceFlag, uint32_t n, const ZxGePoint3d* points,

@@ -13,6 +13,7 @@
 #include "host/ZxGiCommonDraw.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGiGeometry.h"
+#include "host/ZxGiLinetypeEngine.h"
 #include "host/ZxGiPolyline.h"
 #include "kernel/GsGlobals.h"
 #include "model/GsNode.h"
@@ -31,9 +32,6 @@ bool areFinite(const ZxGePoint3d* points, size_t count) {
         return std::abs(p.x) < 1e30 && std::abs(p.y) < 1e30 && std::abs(p.z) < 1e30;
     });
 }
-
-/// The host's sign for "go on with the next segment's marker" in place of points.
-const ZxGePoint3d* const kNextMarker = reinterpret_cast<const ZxGePoint3d*>(~uintptr_t(0));
 
 /// The drawables of a polyline some of whose vertices lie on arcs.
 class ArcPolylineBuilder {
@@ -174,7 +172,7 @@ bool GsGeometryCollector::drawPolyline(CapturedPolyline polyline) {
     if (Spanlet::global()->config()->geometrySuppressed)
         return false;
     flushOpenFill();
-    if (polyline.points == kNextMarker) {
+    if (polyline.points == ZxGiLinetypeEngine::nextMarker()) {
         m_pending.dropMarker();
         return false;
     }

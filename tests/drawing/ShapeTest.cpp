@@ -565,6 +565,10 @@ TEST_P(Shapes, linetypesWithShapesShow) {
             }
         }
     };
+    check({{"markers of segments",
+            {script::linetype(fence->objectId()),
+             script::polyline({{10, 10.5, 0}, {50.5, 10.5, 0}, {50.5, 35, 0}, {10, 35.5, 0}}, 5)},
+            {{15, 10, kRed, 5}, {50, 33, kRed, 6}, {30, 35, kRed, 7}}}});
     auto* own = add({}, script::linetype(fence->objectId()), line(10), hatch);
     auto* byLayer = add(layer->objectId(), script::linetype(db.byLayerLinetype()), line(20), line(30));
     expectDashes("from the start", {10, 20, 30, 70});

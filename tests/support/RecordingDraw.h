@@ -5,6 +5,7 @@
 #include "host/ZxCmTransparency.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGiDrawableTraits.h"
+#include "host/ZxGiLinetypeEngine.h"
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
 
@@ -150,6 +151,8 @@ public:
     }
     bool polyline(const ZxGiPolyline&) override { return record("polyline"); }
     bool polylineWithNormal(uint32_t n, const ZxGePoint3d* points, const ZxGeVector3d*, int64_t) override {
+        if (points == ZxGiLinetypeEngine::nextMarker())
+            return false;
         polylines.emplace_back(points, points + n);
         return record("polylineWithNormal");
     }
