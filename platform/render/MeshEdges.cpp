@@ -118,5 +118,9 @@ void EdgeTriangles::Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangl
     own->mTriangles = std::move(triangles);
     lines.SetRefCountedAttachment(theTriangles, own.Get());
 }
+void EdgeTriangles::Share(const SimpleMesh& lines, SimpleMesh& pieces) {
+    if (EdgeTriangles* own = Of(lines))
+        pieces.SetRefCountedAttachment(theTriangles, own);
+}
 
 } // namespace VYR::Graphics

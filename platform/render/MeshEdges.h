@@ -46,6 +46,8 @@ class EdgeTriangles : public ARefCounted {
 public:
     static EdgeTriangles* Of(const SimpleMesh& lines);
     static void Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles);
+    /// Pieces of lines keep them.
+    static void Share(const SimpleMesh& lines, SimpleMesh& pieces);
     std::uint32_t At(std::uint32_t line) const {
         return line < mTriangles.size() ? mTriangles[line] : MeshEdges::kNone;
     }

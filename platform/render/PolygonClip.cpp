@@ -8,6 +8,7 @@
 #include "render/BufferBuilders.h"
 #include "render/Image.h"
 #include "render/Matrix4.h"
+#include "render/MeshEdges.h"
 
 namespace VYR::Graphics {
 
@@ -178,14 +179,17 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         return cutter.Read(std::min(index, vertices->VertexCount() - 1));
     };
 
+    std::vector<std::uint32_t> originals; // of each piece
     std::uint32_t type = kPointList;
     const int source = mesh->PrimitiveType();
     if (vertices->VertexCount() == 0)
         return geometry;
     if (source == int(kPointList)) {
         for (std::uint32_t i = 0; i < count; ++i)
-            if (const Vertex point = vertex(i); Inside(point.Place.x, point.Place.y))
+            if (const Vertex point = vertex(i); Inside(point.Place.x, point.Place.y)) {
                 cutter.Write(point);
+                originals.push_back(mesh->Original(indices ? indices->At(i) : i));
+            }
     } else if (source <= int(kLineStrip)) {
         type = kLineList;
         const std::uint32_t step = source == int(kLineList) ? 2 : 1;
@@ -204,6 +208,7 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
                     continue;
                 cutter.Write(cutter.Between(a, b, cuts[k - 1]));
                 cutter.Write(cutter.Between(a, b, cuts[k]));
+                originals.push_back(mesh->Original(i / step));
             }
         }
     } else {
@@ -227,9 +232,11 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
                     }
                     left = std::move(kept);
                 }
-                for (std::size_t k = 2; k < left.size(); ++k)
+                for (std::size_t k = 2; k < left.size(); ++k) {
                     for (const Vertex* corner : {&left[0], &left[k - 1], &left[k]})
                         cutter.Write(*corner);
+                    originals.push_back(mesh->Original(strip ? i : i / 3));
+                }
             }
         }
     }
@@ -240,7 +247,12 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     AutoPtr<AVertexBuffer> buffer = builder.ToVertexBuffer(device);
     if (!buffer)
         return nullptr;
-    return new SimpleMesh(type, buffer.Get(), nullptr, mesh->ModelBox());
+    AutoPtr<SimpleMesh> left = new SimpleMesh(type, buffer.Get(), nullptr, mesh->ModelBox());
+    left->PiecesOf(std::move(originals));
+    EdgeTriangles::Share(*mesh, *left);
+    if (mesh->PickedAs())
+        left->PickedAs(Cut(mesh->PickedAs(), world, device).Get());
+    return left.Get();
 }
 
 } // namespace VYR::Graphics

@@ -39,6 +39,32 @@ int SimpleMesh::ElementCount() const {
     return static_cast<int>(VertexCount());
 }
 
+void SimpleMesh::PiecesOf(std::vector<std::uint32_t> originals) {
+    mOriginals = std::make_shared<const std::vector<std::uint32_t>>(std::move(originals));
+}
+
+std::uint32_t SimpleMesh::PrimitiveCount() const {
+    if (mOriginals) {
+        std::uint32_t count = 0;
+        for (std::size_t i = 0; i < mOriginals->size(); ++i)
+            count += i == 0 || (*mOriginals)[i] != (*mOriginals)[i - 1];
+        return count;
+    }
+    const auto elements = static_cast<std::uint32_t>(ElementCount());
+    switch (PrimitiveType()) {
+    case kLineList:
+        return elements / 2;
+    case kTriangleList:
+        return elements / 3;
+    case kLineStrip:
+        return std::max(elements, 1u) - 1;
+    case kTriangleStrip:
+        return std::max(elements, 2u) - 2;
+    default:
+        return elements;
+    }
+}
+
 void SimpleMesh::Draw(ADrawContext& context) {
     if (mRequired) {
         ComputeMissingVertexData(mRequired);
@@ -254,34 +280,43 @@ public:
     bool Stopped() const { return mContext.Abort(); }
     bool Reported() const { return mReported; }
 
-    // Primitives one after the other, `test(place)` each; whole items are reported once, by their first hit.
+    // Primitives one after the other, `test(place)` each. Those of one index are pieces of one: a hit of any, or all of
+    // them inside. Whole items are reported once, by their first hit.
     template <class Test>
     bool Next(std::uint32_t type, std::uint32_t index, std::uint32_t facet, Test test) {
         if (Stopped())
             return false;
+        if (!Whole() && mTested > 0 && mFirst.index != index && !ReportPieces())
+            return false;
         double3 place;
         const bool hit = test(place);
         ++mTested;
-        if (!Whole())
-            return !hit || Report(type, index, facet, place);
-        if (hit && mHitCount++ == 0) {
+        if (!Whole() && mTested == 1)
+            mFirst.index = index;
+        if (hit && mHitCount++ == 0)
             mFirst = {type, index, facet, place};
-            return mSelection.Kind == 1; // the others must lie inside too
-        }
-        return hit || mSelection.Kind != 1;
+        return !Whole() || hit == (mSelection.Kind == 1); // whole items: the others must lie inside, too
     }
-    // After all primitives of a whole item.
+    // After all primitives.
     void Judge() {
-        if (!Whole() || Stopped() || mTested == 0)
+        if (Stopped() || mTested == 0)
             return;
-        const bool hit = mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0;
-        if (hit)
+        if (!Whole())
+            ReportPieces();
+        else if (IsHit())
             Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
         else if (mSelection.OnMiss)
             Report(Graphics::NotHit, 0, 0, {});
     }
 
 private:
+    bool IsHit() const { return mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0; }
+    // Those tested so far; true when the walk goes on.
+    bool ReportPieces() {
+        const bool hit = IsHit();
+        mTested = mHitCount = 0;
+        return !hit || Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
+    }
     float4 Window(const Corner& corner) const { return mRegion.ToWindow(corner.clip); }
 
     void Cut(bool closed) {
@@ -345,6 +380,8 @@ private:
 bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                             ARegion* region, IRegionBuilder* builder, const ADevMatrix* world,
                             IIntersectionList& hits) {
+    if (mPicked)
+        return mPicked->SelectTest(context, selection, state, region, builder, world, hits);
     AutoPtr<ARegion> held = region ? region : context.Region();
     if (!held && builder)
         held = builder->Make(context, selection);
@@ -380,7 +417,8 @@ bool SimpleMesh::CollectFacets(ADrawContext& context, SelectionContext& selectio
         return false;
     Picker picker(context, selection, state, *region, world, hits, *this);
     mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-        return picker.Next(Graphics::Facet, number, number, [&](double3& place) {
+        const std::uint32_t own = Original(number);
+        return picker.Next(Graphics::Facet, own, own, [&](double3& place) {
             return picker.Face(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), picker.At(mesh.Position(c)),
                                place);
         });
@@ -403,7 +441,8 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
     if (PrimitiveType() <= kLineStrip) {
         const auto* triangles = Graphics::EdgeTriangles::Of(*this);
         mesh.Segments(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
-            return test(number, triangles ? triangles->At(number) : Graphics::MeshEdges::kNone, a, b);
+            const std::uint32_t own = Original(number);
+            return test(own, triangles ? triangles->At(own) : Graphics::MeshEdges::kNone, a, b);
         });
     } else
         mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
@@ -426,7 +465,7 @@ bool SimpleMesh::CollectVertices(ADrawContext& context, SelectionContext& select
         if (vertex >= mesh.VertexCount() || seen[vertex])
             continue;
         seen[vertex] = true;
-        const bool more = picker.Next(Graphics::Vertex, vertex, 0, [&](double3& place) {
+        const bool more = picker.Next(Graphics::Vertex, Original(vertex), 0, [&](double3& place) {
             const Corner corner = picker.At(mesh.Position(vertex));
             place = corner.place;
             return picker.Dot(corner);

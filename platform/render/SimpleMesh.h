@@ -78,6 +78,19 @@ public:
     void ModelBox(const float box[6]);
     const float* ModelBox() const { return mHasBox ? mBox : nullptr; }
 
+    // Picks test another geometry in place of this one: the line itself for its dashes or its width.
+    void PickedAs(IRenderGeom* geometry) { mPicked = geometry; }
+    IRenderGeom* PickedAs() const { return mPicked; }
+
+    // For a mesh that was cut: which primitive of the whole each of its own was part of, ascending. Picks answer with
+    // these numbers.
+    void PiecesOf(std::vector<std::uint32_t> originals);
+    std::uint32_t Original(std::uint32_t primitive) const {
+        return mOriginals && primitive < mOriginals->size() ? (*mOriginals)[primitive] : primitive;
+    }
+    // Points, lines or triangles; pieces of one count once.
+    std::uint32_t PrimitiveCount() const;
+
     // Adds absent fields as a further stream: normals from the triangles, depth 0, colour white, texture pairs 0.
     void ComputeMissingVertexData(AVertexFormat* format, int = 0);
 
@@ -94,6 +107,8 @@ private:
     bool mHasBox = false;
     float mBox[6] = {};
     AutoPtr<AVertexFormat> mRequired;
+    AutoPtr<IRenderGeom> mPicked;
+    std::shared_ptr<const std::vector<std::uint32_t>> mOriginals;
 };
 
 // Drawn in one go.

@@ -9,16 +9,6 @@
 
 namespace VYR::Graphics {
 
-StyledLineMesh::StyledLineMesh(const SimpleMesh& mesh, IRenderGeom* line) : SimpleMesh(mesh), mLine(line) {}
-StyledLineMesh::~StyledLineMesh() = default;
-
-bool StyledLineMesh::SelectTest(ADrawContext& context, SelectionContext& selection, TraversalState& state,
-                                ARegion* region, IRegionBuilder* builder, const ADevMatrix* world,
-                                IIntersectionList& hits) {
-    return mLine ? mLine->SelectTest(context, selection, state, region, builder, world, hits)
-                 : SimpleMesh::SelectTest(context, selection, state, region, builder, world, hits);
-}
-
 namespace {
 
 /// A vertex: place on the line, direction of the line there, and how far to go across and along it in pixels.
@@ -68,8 +58,7 @@ private:
 
 } // namespace
 
-AutoPtr<StrokeMesh> StrokeMesh::Make(AVirtualDevice* device, const LineBuffer& lines, const LineStroke& stroke,
-                                     IRenderGeom* line) {
+AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice* device, const LineBuffer& lines, const LineStroke& stroke) {
     const auto half = static_cast<float>(stroke.LineWeight() / 2);
     const int round = half < 2 ? 6 : half < 6 ? 10 : 18;
     Strokes strokes(half);
@@ -131,7 +120,7 @@ AutoPtr<StrokeMesh> StrokeMesh::Make(AVirtualDevice* device, const LineBuffer& l
     VertexBufferBuilder builder(0, format.Get());
     builder.AddFloats(strokes.Words().data(), static_cast<std::uint32_t>(strokes.Words().size()));
     AutoPtr<AVertexBuffer> vertices = builder.ToVertexBuffer(device);
-    return vertices ? new StrokeMesh(SimpleMesh(kTriangleList, vertices.Get(), nullptr, box), line) : nullptr;
+    return vertices ? new SimpleMesh(kTriangleList, vertices.Get(), nullptr, box) : nullptr;
 }
 
 } // namespace VYR::Graphics

@@ -67,11 +67,12 @@ AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, Shar
 
     const LineStroke* stroke = line->Stroke();
     AVirtualDevice* device = DeviceOf(effect);
+    IRenderGeom* const drawn = source ? source->RenderGeometry() : nullptr;
     if (stroke && stroke->LineWeight() > 1.0) {
-        AutoPtr<StrokeMesh> mesh =
-            StrokeMesh::Make(device, *line->Lines(), *stroke, source ? source->RenderGeometry() : nullptr);
+        AutoPtr<SimpleMesh> mesh = MakeStrokeMesh(device, *line->Lines(), *stroke);
         if (!mesh)
             return nullptr;
+        mesh->PickedAs(drawn);
         item->RenderGeometry(mesh.Get());
     } else if (!line->IsPlain() || !item->RenderGeometry()) {
         MeshMaker maker;
@@ -83,9 +84,8 @@ AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, Shar
         AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
         if (!mesh)
             return nullptr;
-        IRenderGeom* former = source ? source->RenderGeometry() : nullptr;
-        const bool wasLine = former && (former->PrimitiveType() == kLineList || former->PrimitiveType() == kLineStrip);
-        item->RenderGeometry(wasLine ? new StyledLineMesh(*mesh, former) : mesh.Get());
+        mesh->PickedAs(drawn);
+        item->RenderGeometry(mesh.Get());
     }
     return item.Get();
 }

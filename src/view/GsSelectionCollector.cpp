@@ -19,27 +19,6 @@
 using namespace VYR::Devices;
 using VYR::Graphics::ARenderNode;
 
-namespace {
-
-/// How many points, lines or triangles a mesh has.
-size_t partCount(const IRenderGeom* mesh) {
-    const auto elements = size_t(mesh ? std::max(mesh->ElementCount(), 0) : 0);
-    switch (mesh ? mesh->PrimitiveType() : 0) {
-    case kLineList:
-        return elements / 2;
-    case kLineStrip:
-        return elements - 1;
-    case kTriangleList:
-        return elements / 3;
-    case kTriangleStrip:
-        return elements - 2;
-    default:
-        return elements;
-    }
-}
-
-} // namespace
-
 void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t index) {
     m_renderNode = renderNode;
     m_valid = false;
@@ -133,7 +112,8 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     }
     std::vector<int32_t> segments;
     const bool isPart = m_geometry->segmentsForMarkers({marker}, segments);
-    const size_t total = isPart ? segments.size() : partCount(intersection.Geometry());
+    const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
+    const size_t total = isPart ? segments.size() : mesh ? mesh->PrimitiveCount() : 1;
     if (total < 2)
         return true;
     m_pending[key] = {1, total};

@@ -1,6 +1,8 @@
 #include "drawing/PickFixture.h"
 
 #include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiTextStyle.h"
 
@@ -74,6 +76,29 @@ TEST_P(Pick, partsAnswerTheirMarkers) {
         EXPECT_EQ(hits[0].entity, entity);
         EXPECT_EQ(hits[0].marker, marker);
     }
+}
+
+TEST_P(Pick, dashedAndClippedLinesAnswerTheirSegments) {
+    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {4, -3})->objectId();
+    const auto clip = [](auto&, auto& geometry) {
+        ZxGiClipBoundary boundary;
+        for (const ZxGePoint2d& corner : {ZxGePoint2d(30, 0), ZxGePoint2d(99, 0), ZxGePoint2d(99, 99), ZxGePoint2d(30, 99)})
+            boundary.points.append(corner);
+        geometry.pushClipBoundary(&boundary);
+    };
+    add({}, clip, script::linetype(dashes), script::polyline({{5, 10, 0}, {20, 10, 0}, {80, 10, 0}, {80, 80, 0}}, 100),
+        [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    draw();
+    const auto markers = [&](Mode mode, int x0, int y0, int x1, int y1) {
+        std::vector<int64_t> found;
+        for (const Hit& hit : rectangle(mode, x0, y0, x1, y1))
+            found.push_back(hit.marker);
+        return found;
+    };
+    EXPECT_THAT(markers(kCrossing, 2, 5, 25, 15), IsEmpty());
+    EXPECT_THAT(markers(kCrossing, 40, 5, 60, 15), ElementsAre(101));
+    EXPECT_THAT(markers(kCrossing, 75, 40, 85, 60), ElementsAre(102));
+    EXPECT_THAT(markers(kWindow, 25, 5, 90, 60), ElementsAre(101));
 }
 
 TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
