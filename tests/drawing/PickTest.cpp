@@ -82,7 +82,8 @@ TEST_P(Pick, dashedAndClippedLinesAnswerTheirSegments) {
     const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {4, -3})->objectId();
     const auto clip = [](auto&, auto& geometry) {
         ZxGiClipBoundary boundary;
-        for (const ZxGePoint2d& corner : {ZxGePoint2d(30, 0), ZxGePoint2d(99, 0), ZxGePoint2d(99, 99), ZxGePoint2d(30, 99)})
+        for (const ZxGePoint2d& corner :
+             {ZxGePoint2d(30, 0), ZxGePoint2d(99, 0), ZxGePoint2d(99, 99), ZxGePoint2d(30, 99)})
             boundary.points.append(corner);
         geometry.pushClipBoundary(&boundary);
     };
@@ -99,6 +100,49 @@ TEST_P(Pick, dashedAndClippedLinesAnswerTheirSegments) {
     EXPECT_THAT(markers(kCrossing, 40, 5, 60, 15), ElementsAre(101));
     EXPECT_THAT(markers(kCrossing, 75, 40, 85, 60), ElementsAre(102));
     EXPECT_THAT(markers(kWindow, 25, 5, 90, 60), ElementsAre(101));
+}
+
+TEST_P(Pick, pathsLeadIntoBlocksAndLimitPicks) {
+    ZxDbBlockTableRecord* block = db.addBlock(L"Part");
+    auto line = std::make_unique<Entity>();
+    line->world = {script::line({0, 0, 0}, {40, 0, 0})};
+    Entity* inner = db.addEntity(std::move(line), ZxDbObjectId(), block->objectId());
+    Entity* insert = add({}, script::pushTransform(ZxGeMatrix3d::translation({10, 20, 0})), script::draw(block),
+                         script::popTransform());
+    add({}, script::line({20, 10, 0}, {20, 40, 0}));
+    draw();
+
+    using Paths = std::vector<std::vector<ZxDbObjectId>>;
+    Paths found;
+    ZxQorSelectionRequest request;
+    request.mode = kCrossing;
+    const int32_t rect[] = {5, kSize - 45, 60, kSize - 5};
+    std::copy(std::begin(rect), std::end(rect), request.rect);
+    request.context = &found;
+    request.hit = [](void* context, ZxQorSelectionData* data, GsSelectionHit*) {
+        std::vector<ZxDbObjectId> path;
+        for (int i = 0; i < data->drawablePath().length(); ++i)
+            path.push_back(data->drawablePath()[i].id);
+        static_cast<Paths*>(context)->push_back(path);
+        return false;
+    };
+    const auto pickBelow = [&](ZxGiDrawable* second) {
+        ZxDbBlockTableRecord* space = nullptr;
+        EXPECT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+        ZxArray<ZxGsDrawableLink> path;
+        path.append({space->objectId(), space});
+        path.append({{}, second});
+        request.path = &path;
+        found.clear();
+        const bool done = GetQorInternalServicesInstance()->select(view, request);
+        space->close();
+        return done;
+    };
+    EXPECT_TRUE(pickBelow(insert));
+    EXPECT_THAT(found,
+                ElementsAre(ElementsAre(db.modelSpace(), insert->objectId(), block->objectId(), inner->objectId())));
+    EXPECT_FALSE(pickBelow(inner)); // stands in the block, not in the space
+    EXPECT_THAT(found, IsEmpty());
 }
 
 TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
