@@ -75,16 +75,14 @@ void GsTraitsStack::applyTraitsState() {
         });
     };
 
-    if (bundle.common().material.value)
-        setByBlock(&ByBlock::byBlockMaterial, bundle.common().material.value);
+    copyMaterialToByBlock();
     setByBlock(&ByBlock::mapper, bundle.uncommon().mapper);
     uint32_t pass = bundle.common().drawPassFlags;
     if (pass & 1)
         pass |= 2;
     bundle.setCommon(&Common::drawPassFlags, pass == 4 ? 0 : pass);
     setByBlock(&ByBlock::byBlockNode, top().byBlockNodeSource);
-    if (bundle.common().visualStyleNode.value)
-        setByBlock(&ByBlock::byBlockVisualStyle, bundle.common().visualStyleNode.value);
+    copyVisualStyleToByBlock();
 
     followCommon(&Common::color, &Common::byBlockColor);
     const GsStamped<GsLineWeightValue> weight{{bundle.common().lineWeight.value.weight},
@@ -107,10 +105,12 @@ void GsTraitsStack::applyTraitsState() {
     followCommon(&Common::plotStyle, &Common::byBlockPlotStyle);
 }
 
-void GsTraitsStack::beginInstanceStack(GsNodeInstance* root, GsDrawable* key, size_t index) {
+void GsTraitsStack::beginInstanceStack(GsNodeInstance* root, GsDrawable* key, GsNodeInstance* after) {
     m_instances.clear();
-    if (root)
-        m_instances.push_back({root, key, index});
+    if (root && after)
+        m_instances.push_back({root, key, 1, 0, after});
+    else if (root)
+        m_instances.push_back({root, key});
 }
 
 GsNodeInstance* GsTraitsStack::pushChildInstance(GsDrawable* key) {
@@ -197,7 +197,7 @@ void GsTraitsStack::applyVisualStyle(const GsVisualStyleProps& style, uint64_t s
     Uncommon& uncommon = bundle().uncommonAttributesForWrite();
     if (uncommon.attributeStyle.value.misc().viewSwitch5)
         return;
-    updateVisualStyleSlot(uncommon.attributeStyle, style, stampSince(stamp));
+    updateVisualStyleSlot(uncommon.attributeStyle, style, std::max(stamp, nodeStamp()));
 }
 
 void GsTraitsStack::setCurrentLayer(ZxDbObjectId layer) {

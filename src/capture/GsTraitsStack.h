@@ -105,10 +105,10 @@ public:
 
     /// When the node being drawn last changed its attributes; 0 when no node is being drawn.
     uint64_t nodeStamp() const;
-    uint64_t stampSince(uint64_t stamp) const { return std::max(stamp, nodeStamp()); }
 
     // Instances
-    void beginInstanceStack(GsNodeInstance* root, GsDrawable* key, size_t index);
+    /// The walk begins below the root, behind one of its children (null: at the first).
+    void beginInstanceStack(GsNodeInstance* root, GsDrawable* key, GsNodeInstance* after = nullptr);
     /// Steps down to the instance of a child that is about to be drawn. Null when the walk has no instances.
     GsNodeInstance* pushChildInstance(GsDrawable* key);
     /// Steps up again; instances of children that weren't visited go.
@@ -155,7 +155,6 @@ public:
         kLineWeight = 0x40,
         kTransform = 0x200,
         kSection = 0x400,
-        kViewSettings = 0x800,
         kModel = 0x1000,
         kLineWeightSettings = 0x2000,
         /// With kColor: a colour by layer changes by itself when the layer gets another one.

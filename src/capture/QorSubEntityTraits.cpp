@@ -118,7 +118,8 @@ void QorSubEntityTraitsBase::setTrueColor(const ZxCmEntityColor& color) {
     m_own.trueColor = color;
     GsColorValue value;
     convertEntityColor(value, color);
-    setColorValue(value);
+    const bool isByBlock = value.kind == GsColorValue::kIndexed && value.index() == 0;
+    setColorValue(isByBlock ? GsColorValue::byBlock() : value);
 }
 
 void QorSubEntityTraitsBase::setColorValue(const GsColorValue& color) {

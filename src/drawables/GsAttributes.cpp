@@ -1,10 +1,10 @@
 #include "drawables/GsAttributes.h"
 
+#include "capture/GsHostColors.h"
 #include "capture/GsMarkerOverrideStack.h"
 #include "capture/GsTraitsStack.h"
 #include "drawables/GsPlotStyles.h"
 #include "host/Spanlet.h"
-#include "host/ZxGiLineAttrUtils.h"
 #include "host/ZxGiVariant.h"
 #include "host/ZxGiVisualStyle.h"
 #include "kernel/GsRenderer.h"
@@ -303,44 +303,6 @@ void GsXRefAttribute::draw(GsView& view) {
         Walk(view).set(&Uncommon::referenceFade, factor);
 }
 
-namespace {
-/// The weight of a step in a plot style's own table, which has three steps more than the host's.
-int plotLineWeight(uint32_t index) {
-    switch (index) {
-    case 4:
-        return 9;
-    case 13:
-        return 50;
-    case 17:
-        return 70;
-    case 25:
-        return 158;
-    case 26:
-        return 200;
-    case 27:
-        return 211;
-    }
-    if (index == 0 || index > 27)
-        return 0;
-    return zxgiIndexToLineWeight(int(index) - (index > 17) - (index > 13) - (index > 4));
-}
-
-GsColorValue toColorValue(const ZxCmEntityColor& color) {
-    switch (color.colorMethod()) {
-    case ZxCmEntityColor::Method::byLayer:
-        return GsColorValue::byLayer();
-    case ZxCmEntityColor::Method::byBlock:
-        return GsColorValue::byBlock();
-    case ZxCmEntityColor::Method::trueColor:
-        return GsColorValue::trueColor(color.red(), color.green(), color.blue());
-    case ZxCmEntityColor::Method::index:
-        return GsColorValue::indexed(std::min<uint16_t>(color.colorIndex(), 255));
-    default:
-        return GsColorValue::none();
-    }
-}
-} // namespace
-
 void GsPlotAttribute::draw(GsView& view) {
     if (!view.renderer() || !view.renderer()->plotStyles)
         return;
@@ -356,7 +318,9 @@ void GsPlotAttribute::draw(GsView& view) {
     if (!style)
         return;
     walk.bundle.setCommon(&Common::plotStyle, style, stamp);
-    applyColor(view, toColorValue(style->color), stamp, !style->useObjectColor);
+    GsColorValue color;
+    convertEntityColor(color, style->color);
+    applyColor(view, color, stamp, !style->useObjectColor);
 
     const ZxGiLineAttributes* lines = style->lineAttributes();
     if (!lines)
@@ -366,8 +330,7 @@ void GsPlotAttribute::draw(GsView& view) {
         walk.traits.top().linetypeNode = {nullptr, stamp};
     const GsStamped<bool>& shown = view.deviceSettings().lineWeightDisplay;
     if (!style->useObjectLineWeight && shown.value) {
-        const uint32_t index = static_cast<const GsLineAttributes*>(lines)->lineWeightIndex();
-        walk.bundle.setCommon(&Common::lineWeight, {plotLineWeight(index)}, std::max(stamp, shown.stamp));
+        walk.bundle.setCommon(&Common::lineWeight, {lines->lineWeight()}, std::max(stamp, shown.stamp));
     }
 }
 

@@ -4,7 +4,4 @@
 
 void GsContainer::accept(GsVisitor& visitor) { visitor.visitContainer(*this); }
 
-void GsContainer::reset() {
-    m_inheritedFlag = false;
-    m_tag = -1;
-}
+void GsContainer::reset() { m_inheritedFlag = false; }

@@ -78,11 +78,7 @@ public:
 
     /// Handed on to every container that is made from this one.
     bool inheritedFlag() const noexcept { return m_inheritedFlag; }
-    /// A word for the owner's use, -1 when unset.
-    int64_t tag() const noexcept { return m_tag; }
-    void setTag(int64_t tag) noexcept { m_tag = tag; }
 
 private:
     bool m_inheritedFlag = false;
-    int64_t m_tag = -1;
 };

@@ -50,8 +50,11 @@ void GsIndexedGeomContainer::renumber(size_t from) {
 
 void GsIndexedGeomContainer::removeHoles() {
     if (!m_children.hasHoles)
+        m_holes = 0;
+    if (m_holes * 8 <= m_children.items.size())
         return;
     m_children.removeHoles();
+    m_holes = 0;
     renumber(0);
 }
 
@@ -69,6 +72,7 @@ void GsIndexedGeomContainer::removeChild(GsDrawable* child) {
         return;
     const GsPtr<GsDrawable> removed = std::move(m_children.items[index]);
     m_children.hasHoles = true;
+    ++m_holes;
     if (GsStdGenericNode* node = genericNode(child); node && node->containerIndex != GsStdGenericNode::kNeverIndexed)
         node->containerIndex = GsStdGenericNode::kNotPlaced;
 }
@@ -76,6 +80,7 @@ void GsIndexedGeomContainer::removeChild(GsDrawable* child) {
 void GsIndexedGeomContainer::moveTo(size_t from, size_t to) {
     GsPtr<GsDrawable> child = std::move(m_children.items[from]);
     m_children.hasHoles = true;
+    ++m_holes;
     m_children.items.insert(m_children.items.begin() + to, std::move(child));
     renumber(to);
 }

@@ -3,7 +3,8 @@
 #include "drawables/GsStdContainer.h"
 
 /// Finished content of a main model: generic scene nodes among the children know their place, so that one of very many
-/// is found, taken out or moved at once. What is taken out leaves a hole until the next addition. Main thread.
+/// is found, taken out or moved at once. What is taken out leaves a hole; additions remove the holes when there are
+/// enough of them to be worth the way through all children. Main thread.
 class GsIndexedGeomContainer : public GsContainerWithBounds {
 public:
     /// Takes over the source's children.
@@ -26,4 +27,6 @@ private:
     void removeHoles();
     void renumber(size_t from);
     void moveTo(size_t from, size_t to);
+
+    size_t m_holes = 0;
 };

@@ -71,7 +71,7 @@ GsInstance* GsInstanceProducer::acquireInstance(GsView& view, bool keepStaleNode
         // Changes in place leave the clipping of a node as it is.
         const bool clippedAnew =
             instance->nodeMode() == GsInstance::kGeometryNode && instance->clipSignature != walk.clipSignature();
-        if (clippedAnew || (staleMask & GsTraitsStack::kViewSettings) || instance->has(GsInstance::kPassMapped))
+        if (clippedAnew || instance->has(GsInstance::kPassMapped))
             instance->markStale(false);
         else if (staleMask)
             instance->markStale(keepStaleNode || (walk.mode & GsViewWalk::kUpdateInPlace));

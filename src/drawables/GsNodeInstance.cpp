@@ -146,29 +146,32 @@ GsNodeInstance& GsNodeInstance::insertChildAfter(GsNodeInstance* after, std::uni
     return *added;
 }
 
-size_t GsNodeInstance::placeOfChild(GsNode& node) {
-    size_t place = 0;
-    for (const GsNodeInstance* child = firstChildItem(); child; child = child->nextChildItem(), ++place)
-        if (child->m_node == &node)
-            return place;
-    const GsNode* own = m_node;
-    const GsContainer* order = own && own->isKindOf(GsDrawableType::StdGenericNode)
-                                   ? static_cast<const GsStdGenericNode*>(own)->childContainer()
+GsNodeInstance* GsNodeInstance::lastChildItem() const {
+    return m_lastChild && m_lastChild->has(kGroupItem) ? m_lastChild->prevChildItem() : m_lastChild;
+}
+
+GsNodeInstance* GsNodeInstance::childBefore(GsNode& node) {
+    if (const GsNodeInstance* own = node.findInstance(*this))
+        return own->prevChildItem();
+    // Not shown so far: it comes behind the nearest one in front of it that is.
+    const GsContainer* order = m_node && m_node->isKindOf(GsDrawableType::StdGenericNode)
+                                   ? static_cast<const GsStdGenericNode*>(m_node)->childContainer()
                                    : nullptr;
-    GsNodeInstance* next = firstChildItem();
-    size_t before = 0;
-    for (size_t i = 0; order && next && i < order->childCount(); ++i) {
-        const GsDrawable* sibling = order->childAt(i);
-        if (sibling == &node) {
-            link(next->m_prevSibling, new GsNodeInstance(&node, this, kFillCopy));
-            return before;
-        }
-        if (sibling == next->m_node) {
-            next = next->nextChildItem();
-            ++before;
-        }
-    }
-    return place;
+    size_t place = node.isKindOf(GsDrawableType::StdGenericNode)
+                       ? size_t(static_cast<const GsStdGenericNode&>(node).containerIndex)
+                       : 0;
+    if (!order || !order->containsChild(&node))
+        return lastChildItem();
+    if (order->childAt(place) != &node)
+        for (place = 0; order->childAt(place) != &node;)
+            ++place;
+    while (place-- > 0)
+        if (const GsDrawable* sibling = order->childAt(place); sibling && sibling->isKindOf(GsDrawableType::Node))
+            if (GsNodeInstance* shown = static_cast<const GsNode*>(sibling)->findInstance(*this))
+                return shown;
+    if (GsNodeInstance* first = firstChildItem())
+        link(first->m_prevSibling, new GsNodeInstance(&node, this, kFillCopy));
+    return nullptr;
 }
 
 std::unique_ptr<GsNodeInstance> GsNodeInstance::unlinkChild(GsNodeInstance& child) {
@@ -197,6 +200,13 @@ GsNodeInstance* GsNodeInstance::nextChildItem() const {
     while (next && next->has(kGroupItem))
         next = next->m_nextSibling;
     return next;
+}
+
+GsNodeInstance* GsNodeInstance::prevChildItem() const {
+    GsNodeInstance* before = m_prevSibling;
+    while (before && before->has(kGroupItem))
+        before = before->m_prevSibling;
+    return before;
 }
 
 size_t GsNodeInstance::childCount() const {

@@ -70,17 +70,17 @@ public:
     void removeChildren();
     GsNodeInstance& appendChild(std::unique_ptr<GsNodeInstance> child);
     GsNodeInstance& insertChildAfter(GsNodeInstance* after, std::unique_ptr<GsNodeInstance> child);
-    /// The child's place among the others, as the children of this node's scene node stand. Makes the instance, too,
-    /// unless it comes last.
-    size_t placeOfChild(GsNode& child);
+    /// The child behind which that of the given node stands, in the order of the scene node's own children; null when
+    /// it comes first. There it also makes the instance when it has to.
+    GsNodeInstance* childBefore(GsNode& node);
+    GsNodeInstance* lastChildItem() const;
     /// Takes the child out of the list and hands it over.
     std::unique_ptr<GsNodeInstance> unlinkChild(GsNodeInstance& child);
     size_t childCount() const;
     GsNodeInstance* firstChildItem() const;
-    /// The next sibling that stands for a scene node.
+    /// The next and the previous sibling that stands for a scene node.
     GsNodeInstance* nextChildItem() const;
-    GsNodeInstance* prevSibling() const noexcept { return m_prevSibling; }
-    GsNodeInstance* nextSibling() const noexcept { return m_nextSibling; }
+    GsNodeInstance* prevChildItem() const;
 
     // Leaves
     /// Takes the leaf over.
@@ -130,7 +130,6 @@ public:
 private:
     void makeRenderNode();
     void ensureChildList();
-    void ensureLeafList();
     void link(GsNodeInstance* after, GsNodeInstance* child);
     void dropChild(GsNodeInstance& child, bool leavesStale);
     void copyLeaves(GsNodeInstance& copy, GsView& view, const GsMarkerList* markers, bool leavesOnly);

@@ -14,8 +14,31 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+/// The weight of a step in a plot style's own table, which has three steps more than the host's.
+int plotLineWeight(uint32_t index) {
+    switch (index) {
+    case 4:
+        return 9;
+    case 13:
+        return 50;
+    case 17:
+        return 70;
+    case 25:
+        return 158;
+    case 26:
+        return 200;
+    case 27:
+        return 211;
+    }
+    if (index == 0 || index > 27)
+        return 0;
+    return zxgiIndexToLineWeight(int(index) - (index > 17) - (index > 13) - (index > 4));
+}
+} // namespace
+
 GsLineAttributes::GsLineAttributes(const ZxGiLineAttributes& other) : m_word(0) {
-    // Plot styles have more weights than the host: its weight wouldn't lead back to the same index.
+    // Some steps share a weight, which wouldn't lead back to the same one.
     if (const auto* own = dynamic_cast<const GsLineAttributes*>(&other)) {
         m_word = own->m_word;
         return;
@@ -30,8 +53,16 @@ GsLineAttributes::GsLineAttributes(const ZxGiLineAttributes& other) : m_word(0) 
     setSwitch26(other.switch26());
 }
 
-int GsLineAttributes::lineWeight() const { return zxgiIndexToLineWeight(int(lineWeightIndex())); }
-void GsLineAttributes::setLineWeight(int weight) { put(0, 5, uint32_t(zxgiLineWeightToIndex(weight))); }
+int GsLineAttributes::lineWeight() const { return plotLineWeight(get(0, 5)); }
+
+void GsLineAttributes::setLineWeight(int weight) {
+    // The steps up to the host's own one aren't wider.
+    uint32_t index = uint32_t(zxgiLineWeightToIndex(weight));
+    const int nearest = zxgiIndexToLineWeight(int(index));
+    while (plotLineWeight(index) < nearest)
+        ++index;
+    put(0, 5, index);
+}
 
 GsPlotStyleAttributes::GsPlotStyleAttributes() { lineAttributes(); }
 

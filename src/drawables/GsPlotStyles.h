@@ -39,8 +39,6 @@ public:
     void reset() override { put(0, 8, 0); }
     std::unique_ptr<ZxGiLineAttributes> clone() const override { return std::make_unique<GsLineAttributes>(m_word); }
 
-    uint32_t lineWeightIndex() const { return get(0, 5); }
-
 private:
     uint32_t get(int bit, int width) const { return m_word >> bit & ((1u << width) - 1); }
     void put(int bit, int width, uint32_t value) {

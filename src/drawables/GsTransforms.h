@@ -41,7 +41,6 @@ public:
     bool isPlainTransform() const override { return true; }
     /// Follows its matrix with another one.
     void transformBy(const KV_Matrix& matrix);
-    void setMatrix(const KV_Matrix& matrix) { m_matrix = matrix; }
 };
 
 /// Puts the origin to a place given in the world, the viewport or pixels.

@@ -84,6 +84,7 @@ void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* p
     Spanlet::global()->noteResetBegin();
     waitForQueueEmpty();
     flushPendingInstances();
+    setImmediateInstanceRelease(true);
     const std::vector<GsDevice*>& devices = GsGlobals::get().devices;
     for (GsDevice* device : devices)
         for (GsDrawView* drawView : drawViewsOf(device))
@@ -118,6 +119,7 @@ void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* p
                     hostView->setInvalid(true);
             }
     });
+    setImmediateInstanceRelease(false);
     Spanlet::global()->noteResetEnd();
 }
 

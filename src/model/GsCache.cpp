@@ -64,6 +64,14 @@ void GsCache::invalidate(GsNode::InvalidationHint hint, void* argument, GsModel*
     });
 }
 
+void GsCache::dropResultsFor(const GsView& view) {
+    m_imp->forEach([&](GsNode* node) {
+        if (node->isKindOf(GsDrawableType::StdGenericNode))
+            static_cast<GsStdGenericNode*>(node)->dropResultsFor(view);
+        return true;
+    });
+}
+
 int32_t GsCache::invalidateReferents(const GsDrawable& drawable) {
     int32_t count = 0;
     m_imp->forEach([&](GsNode* node) {

@@ -45,6 +45,8 @@ public:
     void invalidate(GsNode::InvalidationHint hint, void* argument, GsModel* model);
     /// Invalidates every node whose results name the drawable; answers how many.
     int32_t invalidateReferents(const GsDrawable& drawable);
+    /// A view lets go of the model: what entities drew for it goes.
+    void dropResultsFor(const GsView& view);
     void getNodeRefs(std::vector<GsNode*>& nodes);
     GsBounds bounds();
 

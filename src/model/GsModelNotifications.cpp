@@ -73,10 +73,9 @@ ZxGsDCRect projectBoundsToView(GsView& view, const GsBounds& bounds) {
         device.add(point.x, point.y, point.z);
     }
     const ZxGsDCRect& origin = view.viewport().rect;
-    const ZxGsDCRect rect{toPixel(float(device.min[0] - kMargin - origin.left)),
-                          toPixel(float(device.min[1] - kMargin - origin.bottom)),
-                          toPixel(float(device.max[0] + kMargin - origin.left)),
-                          toPixel(float(device.max[1] + kMargin - origin.bottom))};
+    const ZxGsDCRect rect{
+        toPixel(float(device.min[0] - kMargin - origin.left)), toPixel(float(device.min[1] - kMargin - origin.bottom)),
+        toPixel(float(device.max[0] + kMargin - origin.left)), toPixel(float(device.max[1] + kMargin - origin.bottom))};
     return intersection(rect, whole);
 }
 
@@ -156,12 +155,15 @@ GsNode* GsModel::successorInBlock(ZxDbObjectId entity, const GsNode& parent) {
                                       ? static_cast<const GsStdGenericNode&>(parent).childContainer()
                                       : nullptr;
     size_t count = children ? children->childCount() : 0;
-    const auto nodeAt = [&](size_t index) {
-        GsDrawable* child = children->childAt(index);
+    /// The last one among the first children; erased ones may have left holes.
+    const auto lastNode = [&]() -> GsNode* {
+        while (count > 0 && !children->childAt(count - 1))
+            --count;
+        GsDrawable* child = count > 0 ? children->childAt(count - 1) : nullptr;
         return child && child->isKindOf(GsDrawableType::Node) ? static_cast<GsNode*>(child) : nullptr;
     };
     // Ids grow: only an entity that is older than the last one can belong elsewhere.
-    const GsNode* last = count ? nodeAt(count - 1) : nullptr;
+    const GsNode* last = lastNode();
     if (!last || entity.isNull() || last->objectId() < entity)
         return nullptr;
     ZxGiDrawable* block = openObject(parent.objectId(), 0);
@@ -171,7 +173,7 @@ GsNode* GsModel::successorInBlock(ZxDbObjectId entity, const GsNode& parent) {
     closeObject(block);
     GsNode* next = nullptr;
     while (!order.empty() && order.back() != entity) {
-        if (GsNode* child = count ? nodeAt(count - 1) : nullptr; child && child->objectId() == order.back()) {
+        if (GsNode* child = lastNode(); child && child->objectId() == order.back()) {
             next = child;
             --count;
         }

@@ -48,10 +48,7 @@ void forgetInWalk(GsNodeInstance& instance) {
     for (GsInstanceStackEntry& entry : instance.view()->traits().instances()) {
         if (entry.lastChild != &instance)
             continue;
-        GsNodeInstance* before = instance.prevSibling();
-        while (before && before->has(GsNodeInstance::kGroupItem))
-            before = before->prevSibling();
-        entry.lastChild = before;
+        entry.lastChild = instance.prevChildItem();
         entry.lastIndex = --entry.visited - 1;
     }
 }
@@ -240,6 +237,13 @@ void GsNode::releaseInstances() {
 GsNodeInstance* GsNode::findInstance(const GsView& view) const {
     for (GsNodeInstance* instance : m_imp->instances)
         if (instance->view() == &view)
+            return instance;
+    return nullptr;
+}
+
+GsNodeInstance* GsNode::findInstance(const GsNodeInstance& parent) const {
+    for (GsNodeInstance* instance : m_imp->instances)
+        if (instance->parent() == &parent)
             return instance;
     return nullptr;
 }

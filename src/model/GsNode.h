@@ -114,6 +114,8 @@ public:
     /// Ends all instances; the views make new ones when they draw the node again.
     void releaseInstances();
     GsNodeInstance* findInstance(const GsView& view) const;
+    /// The one below an instance of the parent node.
+    GsNodeInstance* findInstance(const GsNodeInstance& parent) const;
     /// The instance whose own path through the nodes is the given one (root first); any instance for an empty path.
     GsNodeInstance* findInstanceForPath(const GsView& view, const std::vector<GsNode*>& path) const;
 

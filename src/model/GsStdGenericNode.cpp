@@ -276,6 +276,12 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
     return changed;
 }
 
+void GsStdGenericNode::dropResultsFor(const GsView& view) {
+    for (GsContainer* results : {childContainer(), static_cast<GsContainer*>(viewportResults())})
+        if (results)
+            results->invalidateRegenType(ZxGsModel::kHintPerView, &view);
+}
+
 void GsStdGenericNode::invalidateForNodeHint(InvalidationHint hint, void* argument) {
     if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kViewportDrawPerView))
         invalidateForHint(ZxGsModel::kHintPerView, argument);

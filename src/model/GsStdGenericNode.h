@@ -48,6 +48,8 @@ public:
     void acceptViewportResults(GsVisitor& visitor);
 
     virtual void invalidateForViewHint(InvalidationHint hint, void* argument, GsModel* model);
+    /// Drops what the entity drew for one view.
+    void dropResultsFor(const GsView& view);
     /// Asks the entity to draw itself into new results, at once.
     virtual void regenerateNow(GsView& view);
     /// Takes what finished packets brought and issues new ones for what is out of date.

@@ -223,8 +223,10 @@ void GsView::removeEntry(uint32_t renderType, size_t index) {
     model->eraseRoot(entry->drawable);
     const bool stillShown =
         std::any_of(entries.begin(), entries.end(), [&](const auto& other) { return other->model == model; });
-    if (!stillShown)
+    if (!stillShown) {
+        model->cache().dropResultsFor(*this);
         forgetModel(model);
+    }
     m_walk.entry = nullptr;
     m_walk.adapters = nullptr;
     m_containment[renderType] = {};

@@ -115,7 +115,7 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
             return false;
     }
     useDatabaseOf(model);
-    m_traits->beginInstanceStack(entry.root->root(), nullptr, 0);
+    m_traits->beginInstanceStack(entry.root->root(), nullptr);
     pushDrawState(model);
     if (node)
         m_renderer->traverse([&](GsView& view) { node->draw(view); });
@@ -197,13 +197,13 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         }
         // The walk starts at the parent's instance, at the place of the changed child.
         GsNodeInstance* parent = nullptr;
-        size_t place = 0;
+        GsNodeInstance* before = nullptr;
         if (change->parent && change->parent->isKindOf(GsDrawableType::StdNode))
             parent = change->parent->findInstance(*this);
         if (parent)
-            place =
-                change->detail == GsChangeRecord::kAdded ? parent->childCount() : parent->placeOfChild(*change->node);
-        m_traits->beginInstanceStack(parent, change->parent, place);
+            before =
+                change->detail == GsChangeRecord::kAdded ? parent->lastChildItem() : parent->childBefore(*change->node);
+        m_traits->beginInstanceStack(parent, change->parent, before);
         setCurrentDrawable(change->parent);
 
         GsNode* node = change->node;

@@ -132,7 +132,7 @@ void GsView::startHostPhotometry() {
 
 /// The walk starts at the view's own root, with a new frame number.
 void GsView::beginFrame() {
-    m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr, 0);
+    m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr);
     m_frameStamp = ++GsGlobals::get().frameCounter;
 }
 
@@ -198,7 +198,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     if (!beginHostAccess(document, opened))
         return;
     globals.notifyFrameCallbacks(this, true);
-    m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr, 0);
+    m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr);
     drawn = relativeTo(drawn, view);
     for (ZxGsDCRect& rect : rects)
         rect = relativeTo(rect, view);

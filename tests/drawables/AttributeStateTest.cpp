@@ -1,9 +1,11 @@
 #include "DrawableFixture.h"
 
 #include "drawables/GsAttributeCache.h"
+#include "drawables/GsPlotStyles.h"
 #include "drawables/GsTransforms.h"
 #include "frame/GsPartialVisualStyle.h"
 #include "host/ZxGeMatrix3d.h"
+#include "host/ZxGiLineAttrUtils.h"
 #include "host/ZxGiVariant.h"
 
 namespace {
@@ -93,6 +95,16 @@ TEST_F(AttributeState, lineWeightsCountOnlyWhereShown) {
     GsPtr<GsDrawable>(new GsDrawFlagsAttribute(GsDrawFlagsAttribute::kNoLineWeight))->draw(view);
     weight->draw(view);
     EXPECT_EQ(common().lineWeight.value.weight, 0);
+}
+
+TEST_F(AttributeState, plotStylesKeepTheWeightThatIsSet) {
+    GsLineAttributes lines;
+    for (int step = 1; step <= 24; ++step) {
+        lines.setLineWeight(zxgiIndexToLineWeight(step));
+        EXPECT_EQ(lines.lineWeight(), zxgiIndexToLineWeight(step));
+    }
+    for (const auto& [word, weight] : {std::pair(0u, 0), {12u, 40}, {13u, 50}, {14u, 50}, {27u, 211}, {28u, 0}})
+        EXPECT_EQ(GsLineAttributes(word).lineWeight(), weight);
 }
 
 TEST_F(AttributeState, layerFlagsHide) {

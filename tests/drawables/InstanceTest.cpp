@@ -29,7 +29,7 @@ protected:
     }
     ~Instances() override { flushPendingInstances(); }
 
-    void beginWalk() { traits().beginInstanceStack(entry.root(), nullptr, 0); }
+    void beginWalk() { traits().beginInstanceStack(entry.root(), nullptr); }
     /// Visits the children with these numbers under the present place.
     std::vector<GsNodeInstance*> visit(const std::vector<int>& children) {
         std::vector<GsNodeInstance*> visited;

@@ -14,7 +14,21 @@ namespace {
 /// A drawing of nested blocks that is edited at random, as a host's user does all day. What a seed does follows from
 /// the seed and the drawing alone.
 struct EditedDrawing : DrawingFixture {
-    enum Kind { kLine, kPolyline, kCircle, kArc, kDisc, kEllipse, kPolygon, kFace, kBox, kText, kInsert, kKinds };
+    enum Kind {
+        kLine,
+        kPolyline,
+        kCircle,
+        kArc,
+        kDisc,
+        kEllipse,
+        kPolygon,
+        kFace,
+        kBox,
+        kText,
+        kMark,
+        kInsert,
+        kKinds
+    };
     static constexpr uint32_t kAdd = 0x80000000; ///< a seed that adds an entity
     static constexpr int kSpace = -1;            ///< instead of a block's number
     struct Look {
@@ -123,6 +137,18 @@ struct EditedDrawing : DrawingFixture {
                 ZxGiTextStyle style;
                 style.setTextSize(s / 2);
                 geometry.text({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, L"Ab7", -1, false, style);
+            });
+            break;
+        case kMark: // as large in every view, and turned to the eye
+            draws([s, isPlaced = look.size % 2 == 0](auto&, auto& geometry) {
+                if (isPlaced)
+                    geometry.pushPositionTransform(0, {s + 20, s + 30, 0});
+                geometry.pushScaleTransform(2, {s, s, 1});
+                geometry.pushOrientationTransform(1);
+                const ZxGePoint3d corners[] = {{0, 0, 0}, {1, 0, 0}, {0.5, 0.5, 0}, {0, 0, 0}};
+                geometry.polylineWithNormal(4, corners, nullptr, -1);
+                for (int i = isPlaced ? 0 : 1; i < 3; ++i)
+                    geometry.popModelTransform();
             });
             break;
         default:

@@ -142,6 +142,28 @@ TEST_P(Lifecycle, laterEntitiesStayOnTopOfEarlierOnes) {
     }
 }
 
+TEST_P(Lifecycle, erasedEntitiesComeBackToTheirPlaces) {
+    std::vector<ZxDbObjectId> ids;
+    for (uint32_t color = 1; color <= 12; ++color) {
+        auto disc = std::make_unique<Entity>();
+        disc->setColor(ZxCmEntityColor(0xC3000000 | color));
+        disc->world = {rectangle(20, 20, 80, 80)};
+        ids.push_back(db.addEntity(std::move(disc), {})->objectId());
+    }
+    const auto expectOnTop = [&](size_t color) {
+        draw();
+        EXPECT_EQ(pixel(50, 50), ZxCmEntityColor::palette[color]);
+    };
+    expectOnTop(12);
+    for (size_t place : {4, 11, 10})
+        db.erase(ids[place]);
+    db.erase(ids[4], false);
+    expectOnTop(10);
+    db.erase(ids[11], false);
+    db.erase(ids[10], false);
+    expectOnTop(12);
+}
+
 TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {
     Entity* viewport = add({}, trueColor(kRed), rectangle(30, 10, 40, 20));
     change(viewport, [](Entity& e) {

@@ -150,6 +150,32 @@ TEST_P(View, layersCanBeHiddenInOneViewOnly) {
     kernel->deleteView(right);
 }
 
+TEST_P(View, takesWhatWasDrawnForItAlong) {
+    const auto color = std::make_shared<uint32_t>(kRed);
+    auto entity = std::make_unique<Entity>();
+    entity->worldComplete = false;
+    entity->viewport = {[=](ZxGiSubEntityTraits& traits, auto& geometry) {
+        trueColor (*color)(traits, geometry);
+        rectangle(0, 0, 100, 100)(traits, geometry);
+    }};
+    db.addEntity(std::move(entity));
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    for (const uint32_t shown : {kRed, kGreen, kBlue}) { // likely all in the same place of memory
+        *color = shown;
+        ZxGsView* next = kernel->createView();
+        next->setViewport({0, 0, kSize - 1, kSize - 1});
+        next->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 100, 100, ZxGsView::kParallel);
+        device->add(next);
+        next->add(space, model);
+        draw();
+        EXPECT_EQ(pixel(50, 50), shown);
+        device->erase(next);
+        kernel->deleteView(next);
+    }
+    space->close();
+}
+
 TEST_P(View, leadsTheHostThroughTheScene) {
     auto* block = db.addBlock(L"Block");
     auto part = std::make_unique<Entity>();

@@ -44,9 +44,9 @@ struct ModelScene {
         walk.model = model;
         walk.entry = &entry;
         walk.adapters = model->findViewEntry(shown);
-        shown.traits().beginInstanceStack(entry.root->root(), node.get(), 0);
+        shown.traits().beginInstanceStack(entry.root->root(), node.get());
         node->draw(shown);
-        shown.traits().beginInstanceStack(nullptr, nullptr, 0);
+        shown.traits().beginInstanceStack(nullptr, nullptr);
         walk.model = nullptr;
         walk.entry = nullptr;
         walk.adapters = nullptr;
