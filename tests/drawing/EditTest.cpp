@@ -164,7 +164,7 @@ struct EditedDrawing : DrawingFixture {
     std::string edit(uint32_t seed) {
         random.seed(seed);
         std::ostringstream told;
-        const int what = seed & kAdd || items.empty() ? 0 : below(28);
+        const int what = seed & kAdd || items.empty() ? 0 : below(31);
         if (what < 2) {
             const int place = std::max(below(6) - 3, kSpace);
             const Look look = someLook(place);
@@ -216,6 +216,19 @@ struct EditedDrawing : DrawingFixture {
             dressView(*view);
             told << ", zoom " << zoom << " tilt " << tilt;
             return told.str();
+        case 28:
+        case 29:
+            hidden = hidden == &layer ? nullptr : &layer;
+            view->clearExcludedLayers();
+            hideLayer(*view);
+            model->invalidate(ZxGsModel::kHintLayers);
+            told << ", hidden in the view: " << (hidden != nullptr);
+            return told.str();
+        case 30:
+            shift = below(200);
+            setPalette(*device);
+            told << ", palette " << shift;
+            return told.str();
         }
         Item& item = items[random() % 1000 * items.size() / 1000];
         told << ", entity " << &item - items.data();
@@ -249,6 +262,18 @@ struct EditedDrawing : DrawingFixture {
         return told.str();
     }
 
+    void hideLayer(ZxGsView& in) const {
+        if (hidden)
+            in.excludeLayer(hidden->objectId());
+    }
+
+    void setPalette(ZxGsDevice& of) const {
+        std::array<uint32_t, 256> palette;
+        for (size_t i = 0; i < palette.size(); ++i)
+            palette[i] = 0xFF000000 | ZxCmEntityColor::palette[(i + size_t(shift)) % palette.size()];
+        of.setLogicalPalette(palette.data(), int32_t(palette.size()));
+    }
+
     void dressView(ZxGsView& to) const {
         ZxGiVisualStyle look(style == 0 ? 2 : 8);
         if (style >= 2)
@@ -277,10 +302,7 @@ struct EditedDrawing : DrawingFixture {
         windows::Window other(kSize, kSize);
         ZxGsDevice* newDevice = kernel->createDevice(&other, 0);
         newDevice->setBackgroundColor(0xFF000000);
-        std::array<uint32_t, 256> palette;
-        for (size_t i = 0; i < palette.size(); ++i)
-            palette[i] = 0xFF000000 | ZxCmEntityColor::palette[i];
-        newDevice->setLogicalPalette(palette.data(), int32_t(palette.size()));
+        setPalette(*newDevice);
         ZxGsModel* newModel = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
         ZxGsView* newView = kernel->createView();
         newView->setViewport({0, 0, kSize - 1, kSize - 1});
@@ -290,6 +312,7 @@ struct EditedDrawing : DrawingFixture {
         newView->add(space, newModel);
         space->close();
         dressView(*newView);
+        hideLayer(*newView);
         newDevice->update(nullptr, false);
         int width = 0, height = 0;
         std::vector<uint32_t> picture = other.frame(width, height);
@@ -332,7 +355,8 @@ struct EditedDrawing : DrawingFixture {
     std::vector<ZxDbBlockTableRecord*> blocks;
     std::vector<Item> items;
     ZxDbObjectId dashes;
-    int style = 0, zoom = 1, tilt = 0;
+    const ZxDbLayerTableRecord* hidden = nullptr; ///< in the view only
+    int style = 0, zoom = 1, tilt = 0, shift = 0;
 };
 
 std::vector<uint32_t> seedsOf(uint32_t sequence) {
