@@ -55,6 +55,16 @@ ZxGeMatrix3d& lastPosition() {
     return matrix;
 }
 
+/// Device coordinates around a place, just in front of it. They are parallel to the screen: what is drawn in them has
+/// no perspective of its own, so no more than a place and three axes is needed.
+ZxGeMatrix3d deviceFrame(const ZxGeMatrix3d& toWorld, const ZxGePoint3d& place) {
+    const ZxGePoint3d front = place + ZxGeVector3d(0, 0, 0.1), origin = toWorld * front;
+    const auto axis = [&](const ZxGeVector3d& step) { return toWorld * (front + step) - origin; };
+    ZxGeMatrix3d frame;
+    frame.setCoordSystem(origin, axis({1, 0, 0}), axis({0, 1, 0}), axis({0, 0, 1}));
+    return frame;
+}
+
 double perPixel(double value, double pixel) { return std::abs(pixel) > 1e-50 ? value / pixel : 1.0; }
 
 } // namespace
@@ -168,8 +178,7 @@ bool GsPushPositionTransform::updateForView(GsView& view) {
     } else {
         const ZxGeMatrix3d toDevice = view.transforms().worldToDevice(view.parameters(), true);
         const ZxGeMatrix3d toWorld = toDevice.inverse(view.parameters().tolerance);
-        const ZxGeMatrix3d inFront = toWorld * ZxGeMatrix3d::translation({0, 0, 0.1}); // just in front of the rest
-        const ZxGeMatrix3d device = inFront * rect.intoOutermostPixels();
+        const ZxGeMatrix3d device = deviceFrame(toWorld, {0, 0, 0}) * rect.intoOutermostPixels();
         if (m_mode == kViewport) {
             const double size = std::min(rect.x1 - rect.x0, rect.y1 - rect.y0);
             matrix = device * ZxGeMatrix3d::translation({rect.x0, rect.y0, 0}) *
@@ -180,7 +189,7 @@ bool GsPushPositionTransform::updateForView(GsView& view) {
             const double depth = (toDevice * view.target()).z;
             matrix = at(toWorld * ZxGePoint3d{m_position.x, m_position.y, depth});
         } else {
-            matrix = inFront * at(toDevice * (lastPosition() * ZxGePoint3d{0, 0, 0}));
+            matrix = deviceFrame(toWorld, toDevice * (lastPosition() * ZxGePoint3d{0, 0, 0}));
         }
     }
     lastPosition() = matrix;

@@ -816,7 +816,9 @@ TEST_P(Scene, deviceCoordinatesReachTheOutermostPixels) {
     const ZxGsDCRect whole{0, 0, kSize - 1, kSize - 1}, part{20, 10, 69, 79};
     for (const ZxGsDCRect& rect : {whole, part}) {
         view->setViewport(rect);
-        for (const bool fill : {false, true}) {
+        for (const auto& [projection, fill] :
+             {std::pair(ZxGsView::kParallel, false), {ZxGsView::kPerspective, false}, {ZxGsView::kParallel, true}}) {
+            view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, projection);
             filled = fill;
             entity->changed();
             draw();
