@@ -309,6 +309,10 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
     if (!childNode || !parentNode || !parentNode->canHaveChildren() || (anchor && !anchorNode) ||
         !parentNode->moveChild(*childNode, anchorNode, mode))
         return;
+    // The views then find the instances of all others where they look for them, and keep them.
+    childNode->releaseInstances();
+    if (mode == kSwap && anchorNode)
+        anchorNode->releaseInstances();
     if (childNode->isValid())
         refreshViews(true);
     if (mode == kSwap && anchor)

@@ -164,6 +164,40 @@ TEST_P(Lifecycle, erasedEntitiesComeBackToTheirPlaces) {
     expectOnTop(12);
 }
 
+TEST_P(Lifecycle, entitiesMoveInTheDrawingOrder) {
+    Entity* red = add({}, trueColor(kRed), rectangle(20, 20, 80, 80));
+    Entity* green = add({}, trueColor(kGreen), rectangle(20, 20, 80, 60));
+    Entity* blue = add({}, trueColor(kBlue), rectangle(20, 20, 60, 80));
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    constexpr uint32_t before = 0, after = 1, swapped = 2;
+    struct {
+        const char* what;
+        Entity *moved, *anchor;
+        uint32_t mode;
+        uint32_t bottomLeft, bottomRight, topLeft; // covered by all, by red and green, by red and blue
+    } const cases[] = {
+        {"to the front", red, nullptr, after, kRed, kRed, kRed},
+        {"behind the next", red, blue, before, kBlue, kRed, kBlue},
+        {"to the back", red, nullptr, before, kBlue, kGreen, kBlue},
+        {"above another", red, green, after, kBlue, kRed, kBlue},
+        {"exchanged", green, blue, swapped, kGreen, kGreen, kRed},
+    };
+    draw();
+    for (const auto& c : cases) {
+        model->reorderChild(c.moved, c.anchor, space, c.mode);
+        for (const bool changed : {false, true}) {
+            if (changed)
+                change(c.moved, [](Entity&) {});
+            draw();
+            EXPECT_EQ(pixel(30, 30), c.bottomLeft) << c.what << changed;
+            EXPECT_EQ(pixel(70, 30), c.bottomRight) << c.what << changed;
+            EXPECT_EQ(pixel(30, 70), c.topLeft) << c.what << changed;
+        }
+    }
+    space->close();
+}
+
 TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {
     Entity* viewport = add({}, trueColor(kRed), rectangle(30, 10, 40, 20));
     change(viewport, [](Entity& e) {
