@@ -3,6 +3,7 @@
 #include "drawables/GsElliptical.h"
 
 #include "capture/GsMatrixHelpers.h"
+#include "drawables/renderModels.h"
 #include "host/ZxGeCircArc3d.h"
 #include "rendernodes/GsRenderNodeBuilders.h"
 #include "view/GsView.h"
@@ -21,17 +22,10 @@ double3 toDouble3(const ZxGeVector3d& v) { return {v.x, v.y, v.z}; }
 ZxGePoint3d toPoint(const double3& v) { return {v.x, v.y, v.z}; }
 ZxGeVector3d toVector(const double3& v) { return {v.x, v.y, v.z}; }
 
-GsBounds toBounds(const VYR::Objects::SBox3& box) {
-    if (box.IsEmpty())
-        return {};
-    return {{box.mMin.x, box.mMin.y, box.mMin.z}, {box.mMax.x, box.mMax.y, box.mMax.z}};
-}
-
 /// Sector and chord; any other arc of the host is open.
 int toArcType(uint32_t host) { return host == 1 || host == 2 ? int(host) : 0; }
 
 bool keepsRound(const KV_Matrix& matrix) { return toGeMatrix(matrix).isUniScaledOrtho(); }
-bool changesNothing(const KV_Matrix& matrix) { return !matrix || matrix->flags() == 0; }
 
 AutoPtr<Circle<double>> newCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled) {
     AutoPtr<Circle<double>> circle(new Circle<double>(toDouble3(centre), radius, toDouble3(normal)));

@@ -2,27 +2,14 @@
 #include "drawables/GsPolypoint.h"
 
 #include "drawables/GsInstance.h"
+#include "drawables/renderModels.h"
 #include "model/GsVisitor.h"
-#include "older/KV_Matrix.h"
 #include "rendernodes/GsRenderNodeBuilders.h"
 #include "view/GsRenderMatrices.h"
 
 #include <algorithm>
 
 using VYR::Objects::double3;
-using VYR::Objects::SBox3;
-
-namespace {
-
-GsBounds toBounds(const SBox3& box) {
-    if (box.IsEmpty())
-        return {};
-    return {{box.mMin.x, box.mMin.y, box.mMin.z}, {box.mMax.x, box.mMax.y, box.mMax.z}};
-}
-
-bool changesNothing(const KV_Matrix& matrix) { return !matrix || matrix->flags() == 0; }
-
-} // namespace
 
 GsPoint::GsPoint(const ZxGePoint3d& point, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_point(new VYR::Objects::Point<double>(double3(point.x, point.y, point.z))) {}
@@ -81,8 +68,7 @@ GsPtr<GsDrawable> GsPolypoint::cloneForSubHighlight(const GsMarkerList& markers)
     }
     if (chosen.empty())
         return nullptr;
-    const GsPtr<GsPolypoint> part(
-        new GsPolypoint(uint32_t(chosen.size()), positions.data(), chosen.data(), drawFlags));
+    const GsPtr<GsPolypoint> part(new GsPolypoint(uint32_t(chosen.size()), positions.data(), chosen.data(), drawFlags));
     part->pointWord = pointWord;
     return part.get();
 }
