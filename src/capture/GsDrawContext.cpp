@@ -72,6 +72,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     GsTraitsStack& traits = packet.view()->traits();
     GsRendition rendition;
     traits.push(rendition);
+    traits.startEntity(node->changeStamp());
     traits.top().byBlockLinetypeNode.value = packet.byBlockLinetype.get();
     // Entities may ask where they are; the walk that met this one may be over.
     GsView& view = *packet.view();

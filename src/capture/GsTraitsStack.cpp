@@ -55,6 +55,15 @@ uint64_t GsTraitsStack::nodeStamp() const {
                                                                 : 0;
 }
 
+void GsTraitsStack::startEntity(uint64_t stamp) {
+    bundle().setUncommon(&Uncommon::fillType, 1, stamp);
+    bundle().setCommon(&Common::thickness, 0.0, stamp);
+    bundle().setCommon(&Common::elaborateLinetype, true, stamp);
+    for (GsStamped<bool>* isSet : {&top().linetypeGeneration, &top().closedLoop})
+        if (isSet->value)
+            *isSet = {false, stamp};
+}
+
 void GsTraitsStack::applyTraitsState() {
     GsAttributeBundle& bundle = this->bundle();
     const uint64_t stamp = nodeStamp();
@@ -140,6 +149,11 @@ void GsTraitsStack::popChildInstance() {
     if (GsInstanceMap* map = top().instanceMap)
         map->entries.insert_or_assign(entry.key, entry);
     m_instances.pop_back();
+}
+
+void GsTraitsStack::keepChildInstance(GsDrawable* key) {
+    if (pushChildInstance(key))
+        m_instances.pop_back();
 }
 
 void GsTraitsStack::saveTransform() {

@@ -113,6 +113,8 @@ public:
     GsNodeInstance* pushChildInstance(GsDrawable* key);
     /// Steps up again; instances of children that weren't visited go.
     void popChildInstance();
+    /// Passes a child that can't be drawn yet: what it showed so far stays, in its place.
+    void keepChildInstance(GsDrawable* key);
     GsNodeInstance* currentInstance() const noexcept {
         return m_instances.empty() ? nullptr : m_instances.back().instance;
     }
@@ -138,6 +140,8 @@ public:
     // Attributes
     void copyMaterialToByBlock();
     void copyVisualStyleToByBlock();
+    /// An entity begins. What it records serves wherever it is drawn: it must not depend on the one around it.
+    void startEntity(uint64_t stamp);
     /// The entity has said what it is: its material is the one that single parts of it can fall back to.
     void keepEntityMaterial() { top().entityMaterial = bundle().common().material.value; }
     /// Sets the style unless the present one is locked.

@@ -143,6 +143,18 @@ QorSubEntityTraitsBase::OwnValues QorSubEntityTraitsBase::valuesOf(const GsConta
         case GsDrawableType::LineWeight:
             values.lineWeight = static_cast<const GsLineWeight*>(attribute)->value();
             break;
+        case GsDrawableType::Transparency:
+            values.transparency.word = static_cast<const GsTransparency*>(attribute)->value().word;
+            break;
+        case GsDrawableType::DrawFlagsAttribute:
+            values.drawFlags = static_cast<const GsDrawFlagsAttribute*>(attribute)->value();
+            break;
+        case GsDrawableType::LayerNode:
+            values.layer = static_cast<const GsNode*>(attribute)->objectId();
+            break;
+        case GsDrawableType::LinetypeNode:
+            values.linetype = static_cast<const GsNode*>(attribute)->objectId();
+            break;
         case GsDrawableType::MaterialNode:
             values.material = static_cast<const GsNode*>(attribute)->objectId();
             break;
@@ -164,14 +176,11 @@ void QorSubEntityTraitsBase::setContextualColor(uint32_t color) {
 }
 
 void QorSubEntityTraitsBase::setTransparency(const ZxCmTransparency& transparency) {
+    m_own.transparency = transparency;
     closePendingFill();
     if (recordingTarget())
         flushLinetype();
     set(*GsAttributeCache::get().transparencyAttribute(GsTransparencyValue{transparency.word}));
-}
-
-ZxCmTransparency QorSubEntityTraitsBase::transparency() const {
-    return ZxCmTransparency(m_view.traits().bundle().common().transparency.value.word);
 }
 
 // Nodes of layers, linetypes, materials and visual styles
@@ -233,9 +242,17 @@ void QorSubEntityTraitsBase::setNode(GsAttributeNodeKind kind, ZxDbObjectId id) 
 }
 
 void QorSubEntityTraitsBase::setLayer(ZxDbObjectId id) {
-    if (!id.isNull())
+    if (!id.isNull()) {
+        m_own.layer = id;
         m_own.material = {}; // that of the layer holds
+    }
     setNode(kLayerNode, id);
+}
+
+void QorSubEntityTraitsBase::setLineType(ZxDbObjectId id) {
+    if (!id.isNull())
+        m_own.linetype = id;
+    setNode(kLinetypeNode, id);
 }
 
 void QorSubEntityTraitsBase::setMaterial(ZxDbObjectId id) {
@@ -262,12 +279,19 @@ void QorSubEntityTraitsBase::setVisualStyleProperty(uint32_t property, uint32_t 
         set(*change);
 }
 
+// Entities put back what they have read here. In a block that must stay by block, not become what the block is drawn
+// with just now: it serves for all inserts.
+
 ZxDbObjectId QorSubEntityTraitsBase::layerId() const {
+    if (!m_own.layer.isNull())
+        return m_own.layer;
     const GsNode* layer = m_view.traits().bundle().common().layer.value;
     return layer ? layer->objectId() : ZxDbObjectId(m_view.traits().bundle().common().layerId);
 }
 
 ZxDbObjectId QorSubEntityTraitsBase::lineTypeId() const {
+    if (!m_own.linetype.isNull())
+        return m_own.linetype;
     const TraitsStateRecord& state = m_view.traits().top();
     if (const GsNode* linetype = state.linetypeNode.value)
         return linetype->objectId();
@@ -341,10 +365,10 @@ void QorSubEntityTraitsBase::setSectionable(bool on) { set(*GsAttributeCache::ge
 bool QorSubEntityTraitsBase::sectionable() const { return m_view.traits().bundle().lessCommon().sectionable.value; }
 
 Quor::ErrorStatus QorSubEntityTraitsBase::setDrawFlags(uint32_t flags) {
+    m_own.drawFlags = flags;
     set(*makeAttribute<GsDrawFlagsAttribute>(flags));
     return Quor::ErrorStatus::eOk;
 }
-uint32_t QorSubEntityTraitsBase::drawFlags() const { return m_view.traits().bundle().uncommon().drawFlags.value; }
 
 Quor::ErrorStatus QorSubEntityTraitsBase::setShadowFlags(uint32_t flags) {
     set(*GsAttributeCache::get().shadowAttribute(flags));

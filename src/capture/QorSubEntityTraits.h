@@ -21,9 +21,11 @@ struct GsOwnTraits {
     uint32_t contextualColor = 0;
     ZxCmEntityColor trueColor;
     int32_t lineWeight = -3;
-    ZxDbObjectId material, visualStyle, plotStyle;
+    ZxDbObjectId layer, linetype, material, visualStyle, plotStyle;
+    ZxCmTransparency transparency;
     int64_t selectionMarker = 0;
     int32_t variantValue = 0;
+    uint32_t drawFlags = 0;
     bool layerState = false;
     bool layerSign = false;
     bool selectionGeom = false;
@@ -42,7 +44,7 @@ public:
     void setColor(uint16_t index) override;
     void setTrueColor(const ZxCmEntityColor& color) override;
     void setLayer(ZxDbObjectId id) override;
-    void setLineType(ZxDbObjectId id) override { setNode(kLinetypeNode, id); }
+    void setLineType(ZxDbObjectId id) override;
     void setSelectionMarker(int64_t marker) override;
     void setFillType(uint32_t type) override;
     void setLineWeight2(int32_t weight) override { setLineWeight(weight); }
@@ -73,10 +75,10 @@ public:
     ZxDbObjectId materialId() const override;
     const ZxGiMapper* mapper() const override;
     bool sectionable() const override;
-    uint32_t drawFlags() const override;
+    uint32_t drawFlags() const override { return m_own.drawFlags; }
     uint32_t shadowFlags() const override;
     bool selectionGeom() const override { return m_own.selectionGeom; }
-    ZxCmTransparency transparency() const override;
+    ZxCmTransparency transparency() const override { return m_own.transparency; }
     const ZxGiFill* fill() const override;
     bool pushMarkerOverride(bool active, int64_t marker) override;
     bool popMarkerOverride() override;

@@ -162,6 +162,9 @@ GsViewRecord::GsViewRecord(GsView& view) : view(&view) {
     view.traits().collectDrawablePath(links);
     for (int i = 0; i < links.length(); ++i)
         path.push_back(static_cast<GsNode*>(links[i].node));
+    // The node that is drawn counts as a place only once it has its content, which may be in the making.
+    if (!path.empty() && path.back() == record.currentDrawable)
+        path.pop_back();
 }
 
 bool GsViewRecord::isSamePlace(const GsViewRecord& other) const {

@@ -6,8 +6,8 @@
 
 class GsTessellationSet;
 
-/// Content that was drawn for a certain deviation from the true shape, with the range of deviations that it serves. Main
-/// thread.
+/// Content that was drawn for a certain deviation from the true shape, with the range of deviations that it serves.
+/// Main thread.
 class GsTessellation : public GsListContainer {
 public:
     GsTessellation() = default;
@@ -92,15 +92,15 @@ struct GsViewRecord {
     /// The same place in the same view, whatever the settings.
     bool isSamePlace(const GsViewRecord& other) const;
 
-    std::vector<GsNode*> path; ///< from the top of the scene; not held
+    std::vector<GsNode*> path; ///< from the top of the scene to what is around the drawn node; not held
     uint64_t ownerId = 0;
     double width = 0.0;
     const GsView* view = nullptr;
     float deviation = -1.0f; ///< size of a pixel; negative when the view doesn't ask for it
 };
 
-/// Content that depends on the view: each place of each view gets its own, made when it is first drawn and again when the
-/// pixels' size has changed noticeably. Main thread.
+/// Content that depends on the view: each place of each view gets its own, made when it is first drawn and again when
+/// the pixels' size has changed noticeably. Main thread.
 class GsGeometryModifierSet final : public GsTessellationSet {
 public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::GeometryModifierSet; }

@@ -308,10 +308,15 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
         isValid() ? drawResults(view) : regenerateNow(view);
         return;
     }
-    GsNodeDrawScope scope(*this, view);
     GsPtr<GsRegenPacket> finished;
-    while (!packets().empty() && pruneFinishedRegenPackets(packets(), finished))
+    if (!pruneFinishedRegenPackets(packets(), finished)) {
+        view.traits().keepChildInstance(this);
+        return;
+    }
+    GsNodeDrawScope scope(*this, view);
+    do
         consume(view, *finished, scope);
+    while (pruneFinishedRegenPackets(packets(), finished));
 }
 
 void GsStdGenericNode::queueNodeRegen(GsView& view, uint32_t kind) {

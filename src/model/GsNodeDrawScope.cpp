@@ -23,10 +23,7 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsView& view)
     }
     pushTraitsState(view);
     view.setCurrentDrawable(&node);
-    // What is recorded serves wherever the entity is drawn: it must not depend on the one around it.
-    GsAttributeBundle& bundle = view.traits().bundle();
-    bundle.setUncommon(&GsAttributeBundle::UncommonAttributes::fillType, 1, node.changeStamp());
-    bundle.setCommon(&GsAttributeBundle::CommonAttributes::thickness, 0.0, node.changeStamp());
+    view.traits().startEntity(node.changeStamp());
 }
 
 GsNodeDrawScope::~GsNodeDrawScope() {

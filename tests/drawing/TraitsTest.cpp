@@ -244,5 +244,79 @@ TEST_P(TraitsOfEntities, plotStylesShapeEndsCornersAndDashes) {
     EXPECT_GT(gaps, 10);
 }
 
+TEST_P(TraitsOfEntities, whatTheyPutBackStaysByBlock) {
+    auto* dashes = db.addLinetype(L"DASHED", {5, -5});
+    auto* block = db.addBlock(L"Part");
+    auto part = std::make_unique<Entity>();
+    part->world = {[](Traits& traits, auto& geometry) {
+        const auto linetype = traits.lineTypeId();
+        const auto transparency = traits.transparency();
+        traits.setLineType(linetype);
+        traits.setTransparency(transparency);
+        script::line({10, 20.5, 0}, {90, 20.5, 0})(traits, geometry);
+    }};
+    part->setLinetypeId(db.byBlockLinetype());
+    db.addEntity(std::move(part), {}, block->objectId());
+    add({}, script::linetype(dashes->objectId()), script::draw(block));
+    add({}, script::linetype(db.continuousLinetype()), script::pushTransform(ZxGeMatrix3d::translation({0, 30, 0})),
+        script::draw(block), script::popTransform());
+    draw();
+    const auto gaps = [&](int y) {
+        int count = 0;
+        for (int x = 12; x < 88; ++x)
+            count += pixel(x, y) == kBackground;
+        return count;
+    };
+    EXPECT_GT(gaps(20), 20);
+    EXPECT_EQ(gaps(50), 0);
+}
+
+/// Dashes of extruded lines are cut for the view that shows them.
+TEST_P(TraitsOfEntities, extrudedDashesStayAsTheyAreWhenTheViewMoves) {
+    auto* dashes = db.addLinetype(L"DASHED", {5, -5});
+    const auto extruded = [](Traits& traits, auto&) { traits.setThickness(5); };
+    const auto faint = [](Traits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    auto* block = db.addBlock(L"Part");
+    auto part = std::make_unique<Entity>();
+    part->world = {faint, extruded, script::line({10, 20.5, 0}, {90, 20.5, 0})};
+    part->setLinetypeId(dashes->objectId());
+    db.addEntity(std::move(part), {}, block->objectId());
+    auto flat = std::make_unique<Entity>();
+    flat->world = {script::line({10, 60.5, 0}, {90, 60.5, 0})};
+    flat->setLinetypeId(dashes->objectId());
+    db.addEntity(std::move(flat), {}, block->objectId());
+    add({}, extruded, script::linetype(dashes->objectId()), script::line({10, 40.5, 0}, {90, 40.5, 0}),
+        script::draw(block));
+    draw();
+    const std::vector<uint32_t> first = frame();
+    EXPECT_NE(pixel(12, 60), kBackground);
+    EXPECT_EQ(pixel(17, 60), kBackground) << "not extruded, whatever is around it";
+    lookAt({3, 2, 0});
+    draw();
+    lookAt({0, 0, 0});
+    draw();
+    EXPECT_EQ(frame(), first);
+}
+
+TEST_P(TraitsOfEntities, theOrderStaysWhenContentForTheViewIsDrawnAnew) {
+    auto* block = db.addBlock(L"Part");
+    auto part = std::make_unique<Entity>();
+    part->world = {trueColor(kRed), DrawingFixture::rectangle(10, 10, 60, 60)};
+    db.addEntity(std::move(part), {}, block->objectId());
+    auto entity = std::make_unique<Entity>();
+    entity->world = {script::draw(block), trueColor(kGreen), DrawingFixture::rectangle(40, 40, 90, 90)};
+    entity->viewport = {trueColor(kBlue), script::line({5, 5.5, 0}, {95, 5.5, 0})};
+    entity->worldComplete = false;
+    entity->flags |= kViewportDrawPerView;
+    db.addEntity(std::move(entity), {});
+    for (double x : {0, 3, 0}) {
+        lookAt({x, 0, 0});
+        draw();
+        EXPECT_EQ(pixel(20, 20), kRed);
+        EXPECT_EQ(pixel(50, 50), kGreen);
+        EXPECT_EQ(pixel(50, 5), kBlue);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, TraitsOfEntities, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
