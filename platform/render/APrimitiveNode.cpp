@@ -99,7 +99,10 @@ AutoPtr<IRenderGeom> ALineNode<T>::Sample(ADrawContext& context, TraversalState&
         else
             maker.Indices.clear();
     }
-    return maker.Make(context.VirtualDevice(), type, origin);
+    AutoPtr<SimpleMesh> mesh = maker.Make(context.VirtualDevice(), type, origin);
+    if (mesh)
+        mesh->IsOneShape(true);
+    return mesh.Get();
 }
 
 template class ALineNode<double>;

@@ -249,6 +249,7 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         return nullptr;
     AutoPtr<SimpleMesh> left = new SimpleMesh(type, buffer.Get(), nullptr, mesh->ModelBox());
     left->PiecesOf(std::move(originals));
+    left->IsOneShape(mesh->IsOneShape());
     EdgeTriangles::Share(*mesh, *left);
     if (mesh->PickedAs())
         left->PickedAs(Cut(mesh->PickedAs(), world, device).Get());

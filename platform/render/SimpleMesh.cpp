@@ -43,7 +43,13 @@ void SimpleMesh::PiecesOf(std::vector<std::uint32_t> originals) {
     mOriginals = std::make_shared<const std::vector<std::uint32_t>>(std::move(originals));
 }
 
+std::uint32_t SimpleMesh::PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const {
+    return mOneShape && selection.Kind == 1 ? 0 : Original(primitive);
+}
+
 std::uint32_t SimpleMesh::PrimitiveCount() const {
+    if (mOneShape)
+        return 1;
     if (mOriginals) {
         std::uint32_t count = 0;
         for (std::size_t i = 0; i < mOriginals->size(); ++i)
@@ -288,6 +294,8 @@ public:
             return false;
         if (!Whole() && mTested > 0 && mFirst.index != index && !ReportPieces())
             return false;
+        if (!Whole() && mTested > 0 && (mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0))
+            return true; // decided by the pieces before
         double3 place;
         const bool hit = test(place);
         ++mTested;
@@ -417,7 +425,7 @@ bool SimpleMesh::CollectFacets(ADrawContext& context, SelectionContext& selectio
         return false;
     Picker picker(context, selection, state, *region, world, hits, *this);
     mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-        const std::uint32_t own = Original(number);
+        const std::uint32_t own = PickedNumber(number, selection);
         return picker.Next(Graphics::Facet, own, own, [&](double3& place) {
             return picker.Face(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), picker.At(mesh.Position(c)),
                                place);
@@ -441,7 +449,7 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
     if (PrimitiveType() <= kLineStrip) {
         const auto* triangles = Graphics::EdgeTriangles::Of(*this);
         mesh.Segments(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
-            const std::uint32_t own = Original(number);
+            const std::uint32_t own = PickedNumber(number, selection);
             return test(own, triangles ? triangles->At(own) : Graphics::MeshEdges::kNone, a, b);
         });
     } else

@@ -88,7 +88,10 @@ public:
     std::uint32_t Original(std::uint32_t primitive) const {
         return mOriginals && primitive < mOriginals->size() ? (*mOriginals)[primitive] : primitive;
     }
-    // Points, lines or triangles; pieces of one count once.
+    // A curve: picks of the inside tell of it as a whole.
+    void IsOneShape(bool one) { mOneShape = one; }
+    bool IsOneShape() const { return mOneShape; }
+    // What picks of the inside tell of at most: points, lines or triangles. Pieces of one count once.
     std::uint32_t PrimitiveCount() const;
 
     // Adds absent fields as a further stream: normals from the triangles, depth 0, colour white, texture pairs 0.
@@ -103,8 +106,10 @@ public:
                          ARegion* region, const ADevMatrix* world, IIntersectionList& hits);
 
 private:
+    std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
+
     std::uint32_t mType;
-    bool mHasBox = false;
+    bool mHasBox = false, mOneShape = false;
     float mBox[6] = {};
     AutoPtr<AVertexFormat> mRequired;
     AutoPtr<IRenderGeom> mPicked;
