@@ -27,11 +27,14 @@ namespace {
 /// Collects what a draw records, for one list of a packet's stream.
 class StreamTarget {
 public:
-    StreamTarget(QorDrawState& draw, GsRegenStream::Drawables& list)
-        : m_draw(draw), m_list(list), m_container(GsStdContainer::acquire()),
+    StreamTarget(QorDrawState& draw, GsRegenStream& stream, GsRegenStream::List list)
+        : m_draw(draw), m_stream(stream), m_list(stream.lists[list]), m_container(GsStdContainer::acquire()),
           m_former(draw.setTraitsDrawable(m_container.get(), false)) {}
     ~StreamTarget() {
         m_draw.restoreTraitsDrawable(m_former);
+        // Dashes that the host has cut fit one place of one view, which only a walk can find again.
+        if (m_container->testFlags(GsContainer::kAsModifierSet))
+            m_stream.drawsInPlace = true;
         for (size_t i = 0; i < m_container->childCount(); ++i)
             m_list.items.emplace_back(m_container->childAt(i));
     }
@@ -39,6 +42,7 @@ public:
 
 private:
     QorDrawState& m_draw;
+    GsRegenStream& m_stream;
     GsRegenStream::Drawables& m_list;
     GsPtr<GsStdContainer> m_container;
     GsContainer* m_former;
@@ -91,7 +95,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         applyAttributes(static_cast<const GsStdGenericNode&>(*node), *packet.view());
     bool draws = true;
     if ((packet.requests & GsRegenPacket::kSetAttributes) != 0) {
-        const StreamTarget target(worldDraw, stream.lists[GsRegenStream::kAttributes]);
+        const StreamTarget target(worldDraw, stream, GsRegenStream::kAttributes);
         worldDraw.captureTraits().describesEntity = true;
         stream.attributeFlags = drawable.setAttributes(worldDraw.traits);
         worldDraw.captureTraits().describesEntity = false;
@@ -111,20 +115,23 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     if (draws && (packet.requests & GsRegenPacket::kWorldDraw) != 0) {
         startEntity(worldDraw);
         const TraitsRecordScope former(traits);
-        const StreamTarget target(worldDraw, stream.lists[GsRegenStream::kWorld]);
+        const StreamTarget target(worldDraw, stream, GsRegenStream::kWorld);
         worldDraw.setRegenType(packet.regenType);
         wantsViewportDraw = !drawable.worldDraw(&worldDraw);
     }
     stream.hasViewportDraw = wantsViewportDraw;
     if (wantsViewportDraw) {
         startEntity(viewportDraw);
-        const StreamTarget target(viewportDraw, stream.lists[GsRegenStream::kViewport]);
+        const StreamTarget target(viewportDraw, stream, GsRegenStream::kViewport);
         stream.viewStamp = packet.view()->parameters().stamp();
         // Shaded and plain display of one viewport look different.
-        stream.drawsInPlace = (drawable.viewportDrawLogicalFlags(&viewportDraw) & 0x40) != 0;
+        stream.drawsInPlace |= (drawable.viewportDrawLogicalFlags(&viewportDraw) & 0x40) != 0;
         if (!stream.drawsInPlace)
             drawable.viewportDraw(&viewportDraw);
     }
+    // Whether the host cuts dashes inside a block depends on the linetype that the insert gives.
+    if (packet.hasOption(GsRegenPacket::kNested) && node->hasFlag2(GsNodeFlag2::kRefreshScaleDependent))
+        stream.drawsInPlace = true;
     view.transforms().leave();
     traits.pop(rendition);
     traits.restoreMarkerOverrides(std::move(formerMarkers));

@@ -15,6 +15,7 @@
 #include "view/GsView.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -230,6 +231,7 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsView& view, GsNode& nod
     const bool viewportPending = std::exchange(viewportDraw->noViewportDraw, false);
 
     const ScopedWorkingDatabase database(entity);
+    std::optional<TraitsRecordScope> traits(std::in_place, view.traits());
     GsPtr<GsStdContainer> first = GsStdContainer::acquire();
     first->setInheritedFlag(inheritedFlag());
     drawPass(*first, worldDrawToo, true);
@@ -258,5 +260,6 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsView& view, GsNode& nod
     result->compactAttributes();
     const uint32_t options =
         node.isKindOf(GsDrawableType::StdNode) && node.hasFlag(oneTessellation) ? uint32_t(kNoTessellationSet) : 0u;
+    traits.reset(); // what is cut for the view is found again by the traits that it began with
     return result->optimized(&view, options, &node);
 }

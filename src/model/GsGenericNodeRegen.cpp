@@ -25,6 +25,7 @@
 #include "view/GsView.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 /// Has the node's drawable open, marks the node as regenerating, and tells the host; all of it ends with the scope,
@@ -117,16 +118,7 @@ void GsStdGenericNode::regenerateNow(GsView& view) {
     if (hasFlag(GsNodeFlag::kEntity))
         scope.enterEntity();
 
-    const uint32_t formerType = worldDraw.regenType();
-    if (hasFlag(GsNodeFlag::kRegenEveryDraw))
-        worldDraw.setRegenType(3);
-    bool recorded;
-    {
-        const TraitsRecordScope traits(view.traits());
-        recorded = recordGeometry(view, *drawable);
-        worldDraw.setRegenType(formerType);
-    }
-    if (!recorded) {
+    if (!recordGeometry(view, *drawable)) {
         releaseResults();
         return;
     }
@@ -237,6 +229,10 @@ bool GsStdGenericNode::recordGeometry(GsView& view, ZxGiDrawable& drawable) {
         return true;
     }
 
+    std::optional<TraitsRecordScope> traits(std::in_place, view.traits());
+    const uint32_t formerType = worldDraw.regenType();
+    if (hasFlag(GsNodeFlag::kRegenEveryDraw))
+        worldDraw.setRegenType(3);
     worldDraw.noViewportDraw = false;
     bool complete = false;
     GsPtr<GsContainer> container;
@@ -253,6 +249,8 @@ bool GsStdGenericNode::recordGeometry(GsView& view, ZxGiDrawable& drawable) {
         complete = callWorldDraw(drawable, worldDraw);
         worldDraw.restoreTraitsDrawable(former);
     }
+    worldDraw.setRegenType(formerType);
+    traits.reset(); // what is cut for the view is found again by the traits that it began with
     setNeedsViewportDraw(!worldDraw.noViewportDraw && !viewportDrawSuppressed());
     setHasViewportDraw(!complete);
     if (worldDraw.regenAbort())

@@ -43,7 +43,8 @@ public:
     uint64_t viewStamp = 0;      // of the view's parameters when the viewport draw ran
     uint32_t attributeFlags = 0; // what the entity's setAttributes answered
     GsEntityClass entityClass;
-    bool drawsInPlace = false; // not all was drawn: the entity has several looks, which only a walk can ask for
+    bool drawsInPlace =
+        false; // the entity has several looks, which only a walk can ask for; what was recorded is dropped
     bool boundsValid = false;
     bool hasViewportDraw = false; // the entity draws for each viewport, perhaps nothing for this one
     GsBounds bounds;

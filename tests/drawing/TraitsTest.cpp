@@ -271,6 +271,22 @@ TEST_P(TraitsOfEntities, whatTheyPutBackStaysByBlock) {
     EXPECT_EQ(gaps(50), 0);
 }
 
+TEST_P(TraitsOfEntities, extrudedLinesOfBlocksTakeTheLinetypeOfEachInsert) {
+    auto* block = db.addBlock(L"Part");
+    auto part = std::make_unique<Entity>();
+    part->world = {[](Traits& traits, auto&) { traits.setThickness(5); }, script::line({10, 20.5, 0}, {90, 20.5, 0})};
+    part->setLinetypeId(db.byBlockLinetype());
+    db.addEntity(std::move(part), {}, block->objectId());
+    add({}, script::linetype(db.addLinetype(L"DASHED", {5, -5})->objectId()), script::draw(block));
+    add({}, script::linetype(db.continuousLinetype()), script::pushTransform(ZxGeMatrix3d::translation({0, 30, 0})),
+        script::draw(block), script::popTransform());
+    draw();
+    EXPECT_NE(pixel(12, 20), kBackground);
+    EXPECT_EQ(pixel(17, 20), kBackground);
+    EXPECT_NE(pixel(12, 50), kBackground);
+    EXPECT_NE(pixel(17, 50), kBackground);
+}
+
 /// Dashes of extruded lines are cut for the view that shows them.
 TEST_P(TraitsOfEntities, extrudedDashesStayAsTheyAreWhenTheViewMoves) {
     auto* dashes = db.addLinetype(L"DASHED", {5, -5});
