@@ -28,8 +28,13 @@ GsViewportDrawContainer::Key keyFor(const GsView& view, const GsNode* node) {
     GsViewportDrawContainer::Key key{view.ownerView() ? view.ownerView() : &view, {}};
     if (node && node->hasFlag(GsNodeFlag::kViewportDrawPerBlock))
         for (const TraitsStateRecord& record : const_cast<GsView&>(view).traits().records())
-            if (record.currentDrawable && record.currentDrawable->isKindOf(GsDrawableType::Node))
-                key.path.push_back(static_cast<const GsNode*>(record.currentDrawable));
+            if (record.currentDrawable && record.currentDrawable->isKindOf(GsDrawableType::Node)) {
+                const auto* step = static_cast<const GsNode*>(record.currentDrawable);
+                const ZxDbObjectId id = step->objectId();
+                const uint64_t name = id.isNull() ? reinterpret_cast<uintptr_t>(step) : id.value();
+                if (key.path.empty() || key.path.back() != name) // some walks push a node's record twice
+                    key.path.push_back(name);
+            }
     return key;
 }
 
@@ -45,7 +50,7 @@ bool GsViewportDrawContainer::Key::operator<(const Key& other) const noexcept {
         return std::less<>()(view, other.view);
     if (path.size() != other.path.size())
         return path.size() < other.path.size();
-    return std::lexicographical_compare(path.begin(), path.end(), other.path.begin(), other.path.end(), std::less<>());
+    return path < other.path;
 }
 
 void GsViewportDrawContainer::accept(GsVisitor& visitor) { visitor.visitViewportDrawContainer(*this); }

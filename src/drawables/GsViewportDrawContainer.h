@@ -7,10 +7,11 @@
 /// What an entity draws for each viewport; made when a view first draws it there. Main thread.
 class GsViewportDrawContainer : public GsContainer {
 public:
-    /// Names a viewport and, for nodes that draw differently in each place, the way that leads to them.
+    /// Names a viewport and, for nodes that draw differently in each place, the way that leads to them: object ids,
+    /// since the memory of an erased insert's node may get another one. Nodes without id stand for themselves.
     struct Key {
         const GsView* view = nullptr;
-        std::vector<const GsNode*> path;
+        std::vector<uint64_t> path;
 
         bool operator<(const Key& other) const noexcept;
     };

@@ -288,7 +288,8 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
     const GsModel* model = view.walk().model;
     const bool all = !isValid();
     bool viewportOnly = false;
-    if (!all && hasViewportDraw() && model && model->renderType() != ZxGsModel::kHighlight)
+    if (!all && hasViewportDraw() && !hasFlag(GsNodeFlag::kViewportDrawPerBlock) && model &&
+        model->renderType() != ZxGsModel::kHighlight)
         viewportOnly = !viewportResultsForWrite().regenerateIfStale(view, this);
     if (!all && !viewportOnly) {
         drawResults(view);
@@ -374,6 +375,11 @@ void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet, GsNodeDrawSc
 }
 
 void GsStdGenericNode::consumeViewportList(GsView& view, const GsRegenPacket& packet) {
+    // A packet doesn't know the insert that it was made for: such parts are drawn in place, for each insert.
+    if (hasFlag(GsNodeFlag::kViewportDrawPerBlock)) {
+        drawViewportResults(view);
+        return;
+    }
     const GsPtr<GsViewportDrawContainer> results(&viewportResultsForWrite());
     // The view that asked isn't always the one that draws first, and may be gone.
     const GsModel* model = view.walk().model;

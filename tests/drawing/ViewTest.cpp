@@ -176,6 +176,33 @@ TEST_P(View, takesWhatWasDrawnForItAlong) {
     space->close();
 }
 
+TEST_P(View, partsOfBlocksCanDrawDifferentlyInEachInsert) {
+    const auto color = std::make_shared<uint32_t>(kRed);
+    auto* block = db.addBlock(L"Block");
+    auto part = std::make_unique<Entity>();
+    part->flags = kEntity | kViewportDrawPerBlock;
+    part->worldComplete = false;
+    part->viewport = {[=](ZxGiSubEntityTraits& traits, auto& geometry) {
+        trueColor (*color)(traits, geometry);
+        rectangle(0, 0, 20, 20)(traits, geometry);
+    }};
+    db.addEntity(std::move(part), {}, block->objectId());
+    const auto insertAt = [&](double x) {
+        return add({}, script::pushTransform(ZxGeMatrix3d::translation({x, 0, 0})), script::draw(block),
+                   script::popTransform());
+    };
+    insertAt(10);
+    draw();
+    for (const uint32_t next : {kGreen, kBlue}) {
+        *color = next;
+        Entity* second = insertAt(50);
+        draw();
+        EXPECT_EQ(pixel(20, 10), kRed);
+        EXPECT_EQ(pixel(60, 10), next);
+        db.erase(second->objectId());
+    }
+}
+
 TEST_P(View, leadsTheHostThroughTheScene) {
     auto* block = db.addBlock(L"Block");
     auto part = std::make_unique<Entity>();
