@@ -161,8 +161,10 @@ bool GsGeometryCollector::settleLinetypeDecision() {
     GsNode* node = currentNode();
     const bool engine = (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || readExtLineStyleDef(*this);
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
-    if (traits().elaborateLinetype() == engine)
-        traits().setElaborateLinetype(!engine);
+    // Where nothing is cut now, another insert of the block may still have dashes.
+    const bool cuts = engine && view().traits().top().linetypeNode.value;
+    if (traits().elaborateLinetype() == cuts)
+        traits().setElaborateLinetype(!cuts);
     if (engine && node)
         node->setFlag2(GsNodeFlag2::kRefreshScaleDependent);
     return engine;

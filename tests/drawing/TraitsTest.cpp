@@ -277,14 +277,15 @@ TEST_P(TraitsOfEntities, extrudedLinesOfBlocksTakeTheLinetypeOfEachInsert) {
     part->world = {[](Traits& traits, auto&) { traits.setThickness(5); }, script::line({10, 20.5, 0}, {90, 20.5, 0})};
     part->setLinetypeId(db.byBlockLinetype());
     db.addEntity(std::move(part), {}, block->objectId());
-    add({}, script::linetype(db.addLinetype(L"DASHED", {5, -5})->objectId()), script::draw(block));
-    add({}, script::linetype(db.continuousLinetype()), script::pushTransform(ZxGeMatrix3d::translation({0, 30, 0})),
-        script::draw(block), script::popTransform());
+    const ZxDbObjectId dashed = db.addLinetype(L"DASHED", {5, -5})->objectId(), continuous = db.continuousLinetype();
+    for (const auto& [y, linetype] : {std::pair(0, continuous), {30, dashed}, {60, continuous}})
+        add({}, script::linetype(linetype), script::pushTransform(ZxGeMatrix3d::translation({0, double(y), 0})),
+            script::draw(block), script::popTransform());
     draw();
-    EXPECT_NE(pixel(12, 20), kBackground);
-    EXPECT_EQ(pixel(17, 20), kBackground);
-    EXPECT_NE(pixel(12, 50), kBackground);
-    EXPECT_NE(pixel(17, 50), kBackground);
+    for (int y : {20, 50, 80}) {
+        EXPECT_NE(pixel(12, y), kBackground) << y;
+        EXPECT_EQ(pixel(17, y) == kBackground, y == 50) << y;
+    }
 }
 
 /// Dashes of extruded lines are cut for the view that shows them.
