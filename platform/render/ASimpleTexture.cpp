@@ -70,7 +70,7 @@ void ASwapChain::Present() {
     if (mWindow) {
         std::vector<std::uint32_t> frame(static_cast<std::size_t>(Width()) * static_cast<std::size_t>(Height()));
         if (device->ReadFrame(*this, frame.data()))
-            mWindow->present(frame.data(), Width(), Height());
+            windows::Window::present(mWindow, frame.data(), Width(), Height());
     }
     device->Leave();
 }

@@ -3,6 +3,7 @@
 #include "windows/DeviceContext.h"
 
 #include <algorithm>
+#include <set>
 
 namespace windows {
 namespace {
@@ -26,12 +27,42 @@ private:
     int m_bitsPerPixel;
     bool m_palette;
 };
+
+struct OpenWindows {
+    std::mutex mutex;
+    std::set<HWND> windows;
+};
+OpenWindows& openWindows() {
+    static OpenWindows all;
+    return all;
+}
 } // namespace
 
 Window::Window(int width, int height, int bitsPerPixel, bool palette)
     : m_width(std::max(width, 0)), m_height(std::max(height, 0)),
-      m_context(std::make_unique<WindowContext>(bitsPerPixel, palette)) {}
-Window::~Window() = default;
+      m_context(std::make_unique<WindowContext>(bitsPerPixel, palette)) {
+    std::lock_guard lock(openWindows().mutex);
+    openWindows().windows.insert(this);
+}
+Window::~Window() {
+    std::lock_guard lock(openWindows().mutex);
+    openWindows().windows.erase(this);
+}
+
+bool Window::isOpen(HWND window) {
+    std::lock_guard lock(openWindows().mutex);
+    return openWindows().windows.contains(window);
+}
+void Window::invalidate(HWND window) {
+    std::lock_guard lock(openWindows().mutex);
+    if (openWindows().windows.contains(window))
+        window->invalidate();
+}
+void Window::present(HWND window, const uint32_t* pixels, int width, int height) {
+    std::lock_guard lock(openWindows().mutex);
+    if (openWindows().windows.contains(window))
+        window->present(pixels, width, height);
+}
 
 int Window::clientWidth() const {
     std::lock_guard lock(m_mutex);

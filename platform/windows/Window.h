@@ -28,6 +28,11 @@ public:
     void resize(int width, int height);
     /// The window's own context: it tells depth and palette and draws nothing.
     HDC deviceContext() { return m_context.get(); }
+    /// Whether there still is such a window: users close them while a device draws into them. Any thread.
+    static bool isOpen(HWND window);
+    /// Does nothing when the window is closed.
+    static void invalidate(HWND window);
+    static void present(HWND window, const uint32_t* pixels, int width, int height);
     /// Asks for a repaint of the whole client area; requests are counted.
     void invalidate();
     int invalidations() const;

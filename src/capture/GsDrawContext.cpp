@@ -97,7 +97,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     if ((packet.requests & GsRegenPacket::kSetAttributes) != 0) {
         const StreamTarget target(worldDraw, stream, GsRegenStream::kAttributes);
         worldDraw.captureTraits().describesEntity = true;
-        stream.attributeFlags = drawable.setAttributes(worldDraw.traits);
+        stream.attributeFlags = callSetAttributes(drawable, *worldDraw.traits);
         worldDraw.captureTraits().describesEntity = false;
         stream.selectionFlags = worldDraw.traits->selectionFlags();
         worldDraw.captureTraits().buildLightsOfCurrentNode(drawable);
@@ -117,7 +117,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         const TraitsRecordScope former(traits);
         const StreamTarget target(worldDraw, stream, GsRegenStream::kWorld);
         worldDraw.setRegenType(packet.regenType);
-        wantsViewportDraw = !drawable.worldDraw(&worldDraw);
+        wantsViewportDraw = !callWorldDraw(drawable, worldDraw);
     }
     stream.hasViewportDraw = wantsViewportDraw;
     if (wantsViewportDraw) {
@@ -125,9 +125,9 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         const StreamTarget target(viewportDraw, stream, GsRegenStream::kViewport);
         stream.viewStamp = packet.view()->parameters().stamp();
         // Shaded and plain display of one viewport look different.
-        stream.drawsInPlace |= (drawable.viewportDrawLogicalFlags(&viewportDraw) & 0x40) != 0;
+        stream.drawsInPlace |= (callViewportDrawLogicalFlags(drawable, viewportDraw) & 0x40) != 0;
         if (!stream.drawsInPlace)
-            drawable.viewportDraw(&viewportDraw);
+            callViewportDraw(drawable, viewportDraw);
     }
     // Whether the host cuts dashes inside a block depends on the linetype that the insert gives.
     if (packet.hasOption(GsRegenPacket::kNested) && node->hasFlag2(GsNodeFlag2::kRefreshScaleDependent))

@@ -214,7 +214,7 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsView& view, GsNode& nod
         adapter.node = formerNode;
     };
     bool worldPass = drawFlags & drawTwice;
-    bool viewportPass = entity.viewportDrawLogicalFlags(viewportDraw) & drawTwice;
+    bool viewportPass = callViewportDrawLogicalFlags(entity, *viewportDraw) & drawTwice;
     const auto drawPass = [&](GsStdContainer& target, bool world, bool viewport) {
         bool complete = false;
         if (world)

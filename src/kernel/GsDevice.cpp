@@ -484,7 +484,7 @@ void GsDevice::establishPalette(KV_Renderer_Data& renderer) {
         } else {
             fillPaletteFromTable();
         }
-    } else {
+    } else if (windows::Window::isOpen(m_window)) {
         const windows::DeviceContext& context = *m_window->deviceContext();
         m_paletteDisplay = context.hasPalette() || context.bitsPerPixel() == 8;
         m_palette = {};

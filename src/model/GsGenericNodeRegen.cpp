@@ -73,7 +73,7 @@ uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContaine
     QorSubEntityTraits traits(draw.view, &results);
     traits.describesEntity = true;
     ZxGiDrawableTraits* former = std::exchange(draw.traits, &traits);
-    const uint32_t flags = drawable.setAttributes(&traits);
+    const uint32_t flags = callSetAttributes(drawable, traits);
     draw.traits = former;
     traits.describesEntity = false;
     traits.buildLightsOfCurrentNode(drawable);

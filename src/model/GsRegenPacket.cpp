@@ -120,15 +120,32 @@ void markBoundsStale(const ZxGiDrawable& drawable) {
         node->setFlag2(GsNodeFlag2::kBoundsStale);
 }
 
+template <typename Answer, typename Call>
+Answer askHost(Answer otherwise, Call&& call) {
+    try {
+        return call();
+    } catch (...) {
+        return otherwise;
+    }
+}
+
 } // namespace
 
+uint32_t callSetAttributes(ZxGiDrawable& drawable, ZxGiDrawableTraits& traits) {
+    return askHost(0u, [&] { return drawable.setAttributes(&traits); });
+}
+
+uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, QorViewportDraw& draw) {
+    return askHost(0u, [&] { return drawable.viewportDrawLogicalFlags(&draw); });
+}
+
 bool callWorldDraw(ZxGiDrawable& drawable, QorWorldDraw& draw) {
-    const bool complete = drawable.worldDraw(&draw);
+    const bool complete = askHost(true, [&] { return drawable.worldDraw(&draw); });
     markBoundsStale(drawable);
     return complete;
 }
 
 void callViewportDraw(ZxGiDrawable& drawable, QorViewportDraw& draw) {
-    drawable.viewportDraw(&draw);
+    askHost(0, [&] { return drawable.viewportDraw(&draw), 0; });
     markBoundsStale(drawable);
 }

@@ -21,6 +21,7 @@ class QorViewportDraw;
 class QorWorldDraw;
 class ZxDbDatabase;
 class ZxGiDrawable;
+class ZxGiDrawableTraits;
 
 /// Leads to a model as long as it lives. Counted on any thread, followed on the main thread.
 struct GsModelHandle : GsRefCounted {
@@ -150,6 +151,13 @@ private:
 GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsView& view);
 /// Hands the packet to the regen thread, or straight to the main thread. Main thread.
 void dispatchRegenPacket(GsRegenPacket& packet);
-/// Lets a drawable draw itself; true when it needs no viewport draw. Main thread.
+
+// What a drawable is asked. Drawables come from anywhere: one that throws ends its own drawing and nobody else's. Main
+// thread.
+
+/// The drawable's flags; none when it throws.
+uint32_t callSetAttributes(ZxGiDrawable& drawable, ZxGiDrawableTraits& traits);
+/// Lets a drawable draw itself; true when it needs no viewport draw.
 bool callWorldDraw(ZxGiDrawable& drawable, QorWorldDraw& draw);
+uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, QorViewportDraw& draw);
 void callViewportDraw(ZxGiDrawable& drawable, QorViewportDraw& draw);

@@ -46,11 +46,11 @@ void repaint(const GsRegenPacket& packet) {
     if (view && view->ownerView())
         view = view->ownerView();
     GsDevice* device = view ? view->gsDevice() : nullptr;
-    if (!device || !device->window())
+    if (!device)
         return;
     // Nobody waits for what an asynchronous update has queued: the host is asked to update again.
     if (asked || (packet.view()->jobsInFlight() == 0 && view->hasRegenerated() && !device->isUpdating()))
-        device->window()->invalidate();
+        windows::Window::invalidate(device->window());
 }
 
 void finish(GsRegenPacket& packet, bool finished) {

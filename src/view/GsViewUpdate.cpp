@@ -407,8 +407,8 @@ void GsView::finishLastPacket() {
     if (packet->state() == GsRegenPacket::kFinished && packet->model())
         packet->model()->refreshViews(true);
     const GsView* view = packet->view()->ownerView() ? packet->view()->ownerView() : packet->view();
-    if (view->gsDevice() && view->gsDevice()->window())
-        view->gsDevice()->window()->invalidate();
+    if (view->gsDevice())
+        windows::Window::invalidate(view->gsDevice()->window());
 }
 
 void GsView::refreshPlotStyleTable() {

@@ -7,6 +7,7 @@
 #include "view/GsView.h"
 
 #include <chrono>
+#include <stdexcept>
 
 /// Work is under way while the host changes its mind.
 class Lifecycle : public DrawingFixture {
@@ -117,6 +118,52 @@ TEST_P(Lifecycle, devicesShrinkToOnePixelAndComeBack) {
         draw();
         EXPECT_EQ(shown(), kRows * kRows) << round;
     }
+}
+
+TEST_P(Lifecycle, windowsAreClosedUnderTheirDevices) {
+    fill();
+    auto closing = std::make_unique<windows::Window>(kSize, kSize);
+    ZxGsDevice* other = kernel->createDevice(closing.get(), 0);
+    ZxGsView* shared = kernel->createView();
+    shared->setViewport({0, 0, kSize - 1, kSize - 1});
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    shared->add(space, model);
+    space->close();
+    other->add(shared);
+    other->updateAsynchronously(nullptr);
+    closing.reset();
+    GetQorInternalServicesInstance()->runMainThreadRequests(0);
+    other->update(nullptr, false);
+    kernel->deleteDevice(other);
+    kernel->deleteView(shared);
+    draw();
+    EXPECT_EQ(shown(), kRows * kRows);
+}
+
+TEST_P(Lifecycle, entitiesThatThrowLeaveTheRestAlone) {
+    const auto fail = [](auto&&...) { throw std::runtime_error("broken"); };
+    Entity* inWorld = add({}, trueColor(kRed), rectangle(0, 0, 10, 10), fail);
+    Entity* inAttributes = add({}, trueColor(kRed), rectangle(20, 0, 30, 10));
+    inAttributes->attributes = {fail};
+    Entity* inViewport = add({}, trueColor(kRed), rectangle(40, 0, 50, 10));
+    inViewport->worldComplete = false;
+    inViewport->viewport = {fail};
+    auto* block = db.addBlock(L"Block");
+    auto nested = std::make_unique<Entity>();
+    nested->world = {fail};
+    db.addEntity(std::move(nested), {}, block->objectId());
+    add({}, trueColor(kBlue), script::draw(block), rectangle(60, 0, 70, 10));
+    for (int round = 0; round < 2; ++round) {
+        draw();
+        EXPECT_EQ(pixel(45, 5), kRed);
+        EXPECT_EQ(pixel(65, 5), kBlue);
+    }
+    change(inWorld, [](Entity& e) { e.world.pop_back(); });
+    change(inAttributes, [](Entity& e) { e.attributes.clear(); });
+    draw();
+    EXPECT_EQ(pixel(5, 5), kRed);
+    EXPECT_EQ(pixel(25, 5), kRed);
 }
 
 TEST_P(Lifecycle, laterEntitiesStayOnTopOfEarlierOnes) {
