@@ -67,6 +67,15 @@ constexpr uint32_t kNeedsNoViewportDraw = 0x4 | GsContainer::kAsModifierSet;
 constexpr uint32_t kPartialInvalidation = 0x10;
 constexpr uint32_t kMadeForOneDraw = 0x80;
 
+/// What is found while the node draws belongs to the view's model, and so must the node: when the model goes, it is
+/// told that its results are incomplete.
+void joinModel(GsNode& node, GsModel* model) {
+    if (!model || node.hasModel(model))
+        return;
+    node.addModel(model);
+    model->addNodeToCache(node);
+}
+
 /// Records what the drawable says about itself into the container.
 uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
     const ScopedWorkingDatabase database(drawable);
@@ -102,6 +111,7 @@ void GsStdGenericNode::regenerateNow(GsView& view) {
     if (isBlockTableRecord(drawable))
         applyTraitsState(view);
 
+    joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
     const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
@@ -322,6 +332,7 @@ void GsStdGenericNode::queueNodeRegen(GsView& view, uint32_t kind) {
     const GsPtr<GsRegenPacket> packet = makeRegenPacket(*this, view);
     if (!packet)
         return;
+    joinModel(*this, packet->model());
     Spanlet::global()->noteRegeneration();
     packet->kind = kind;
     packet->requests = kind == GsRegenPacket::kAllResults

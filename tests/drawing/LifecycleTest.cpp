@@ -141,6 +141,31 @@ TEST_P(Lifecycle, windowsAreClosedUnderTheirDevices) {
     EXPECT_EQ(shown(), kRows * kRows);
 }
 
+TEST_P(Lifecycle, whatAModelFoundFirstOutlivesIt) {
+    fill();
+    windows::Window otherWindow(kSize, kSize);
+    ZxGsDevice* otherDevice = kernel->createDevice(&otherWindow, 0);
+    ZxGsModel* otherModel = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsView* other = kernel->createView();
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    other->setViewport({0, 0, kSize - 1, kSize - 1});
+    other->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    other->add(space, otherModel);
+    space->close();
+    otherDevice->add(other);
+
+    // With threads one model may find the rows, the other one their cells.
+    otherDevice->updateAsynchronously(nullptr);
+    device->updateAsynchronously(nullptr);
+    otherDevice->update(nullptr, false);
+    kernel->deleteDevice(otherDevice);
+    kernel->deleteView(other);
+    kernel->deleteModel(otherModel);
+    draw();
+    EXPECT_EQ(shown(), kRows * kRows);
+}
+
 TEST_P(Lifecycle, entitiesThatThrowLeaveTheRestAlone) {
     const auto fail = [](auto&&...) { throw std::runtime_error("broken"); };
     Entity* inWorld = add({}, trueColor(kRed), rectangle(0, 0, 10, 10), fail);
