@@ -25,6 +25,9 @@ public:
     void Add(ARefCounted* object, bool temporary);
     void Clear() { mEntries.clear(); }
     void ClearTemporary();
+    /// Names the camera that the results of a style graph hold for; 0: any.
+    std::uint64_t ViewStamp() const { return mViewStamp; }
+    void ViewStamp(std::uint64_t stamp) { mViewStamp = stamp; }
 
 private:
     struct Record {
@@ -33,6 +36,7 @@ private:
         bool Temporary;
     };
     int mLevel;
+    std::uint64_t mViewStamp = 0;
     std::vector<Record> mEntries;
 };
 
@@ -66,8 +70,6 @@ class AttributeLODList : public ARefCounted {
     CacheContainer* GraphOutput(const UString* dataId, const UString* outputId, int level, std::uint64_t graph);
     /// An empty container, found first by those who don't tell the graph.
     CacheContainer* NewGraphOutput(const UString* dataId, const UString* outputId, int level, std::uint64_t graph);
-    /// Stamp of the camera for which view-dependent results were made.
-    std::uint64_t& ViewStamp() { return mViewStamp; }
 
 private:
     CacheContainer* Find(const UString* dataId, const UString* outputId, int level) const;
@@ -79,7 +81,6 @@ private:
         std::unique_ptr<CacheContainer> Container;
     };
     std::vector<Slot> mSlots;
-    std::uint64_t mViewStamp = 0;
 };
 
 } // namespace VYR::Graphics

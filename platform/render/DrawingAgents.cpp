@@ -208,20 +208,25 @@ private:
     }
 
     void Stylise(ADrawContext& context, TraversalState& state, AttributeLODList& attributes, StyleGraph& style) {
-        const bool stale = style.IsViewDependent() && attributes.ViewStamp() != mView;
+        const std::uint64_t view = style.IsViewDependent() ? mView : 0;
+        const auto output = [&](const UString* id) {
+            return attributes.GraphOutput(state.DataID(), id, state.Level(), style.Serial());
+        };
         state.StyleWord() = 1;
         for (const StyleGraph::Pass& pass : style.Passes()) {
-            bool missing = stale;
-            for (const UString* id : pass.OutputIDs)
-                missing = missing || !attributes.GraphOutput(state.DataID(), id, state.Level(), style.Serial());
-            if (missing)
+            const bool current = std::ranges::all_of(pass.OutputIDs, [&](const UString* id) {
+                const CacheContainer* made = output(id);
+                return made && made->ViewStamp() == view;
+            });
+            if (!current)
                 style.Interpret(pass, {&context, &state, &attributes, state.Level(), 0});
-            for (const UString* id : pass.OutputIDs)
-                Take(state, attributes.GraphOutput(state.DataID(), id, state.Level(), style.Serial()));
+            for (const UString* id : pass.OutputIDs) {
+                if (CacheContainer* made = output(id))
+                    made->ViewStamp(view);
+                Take(state, output(id));
+            }
         }
         state.StyleWord() = 0;
-        if (stale)
-            attributes.ViewStamp() = mView;
     }
 
     /// Differs for views that differ.

@@ -359,6 +359,7 @@ std::array<double3, 3> EyeAxes(const StyleGraphContext& context) {
     std::array<double3, 3> axes;
     for (int i = 0; i < 3; ++i)
         axes[i] = Normalize(double3(eye.m[0][i], eye.m[1][i], eye.m[2][i]));
+    axes[2] = axes[2] * -1.0; // cameras look along their third axis
     return axes;
 }
 

@@ -27,17 +27,30 @@ ZxGeVector3d sideOf(const Band& band, const ZxGeVector3d& normal) {
     return normal.crossProduct(band.to - band.from).normal();
 }
 
-/// How far the left corner lies from the centre line's end where two bands meet; without a usable neighbour the band
-/// ends squarely.
-ZxGeVector3d cornerAt(const ZxGeVector3d& side, double half, const Band* next, double nextHalf,
-                      const ZxGeVector3d& normal) {
-    if (next && std::abs(half - nextHalf) <= ZxGeContext::gTol.equalPoint) {
-        const ZxGeVector3d other = sideOf(*next, normal);
-        // Bands that nearly turn back would have an endless spike.
-        if (const double together = 1 + side.dotProduct(other); together > 0.1)
-            return (side + other) * (half / together);
-    }
-    return side * half;
+/// The corners of a band's end, seen from the centre line.
+struct Corners {
+    ZxGeVector3d left, right;
+};
+
+/// Where two bands meet they share their corners; without a usable neighbour the band ends squarely.
+Corners cornersAt(const Band& band, bool atEnd, const Band* next, const ZxGeVector3d& normal) {
+    const ZxGeVector3d side = sideOf(band, normal);
+    const double half = atEnd ? band.toHalf : band.fromHalf;
+    const Corners square{side * half, side * -half};
+    if (!next || std::abs(half - (atEnd ? next->fromHalf : next->toHalf)) > ZxGeContext::gTol.equalPoint)
+        return square;
+    const ZxGeVector3d other = sideOf(*next, normal);
+    // Bands that nearly turn back would have an endless spike.
+    const double together = 1 + side.dotProduct(other);
+    if (together <= 0.1)
+        return square;
+    const ZxGeVector3d corner = (side + other) * (half / together);
+    // The inner corner lies back along both bands. Where one is too short for that, they overlap there instead.
+    const ZxGeVector3d way = band.to - band.from, nextWay = next->to - next->from;
+    const double back = corner.dotProduct(way.normal());
+    if (std::abs(back) <= std::min(way.length(), nextWay.length()) / 2)
+        return {corner, corner * -1.0};
+    return (back < 0) == atEnd ? Corners{square.left, corner * -1.0} : Corners{corner, square.right};
 }
 
 /// Points of one segment, from its start to its end; empty when the host has none.
@@ -129,7 +142,10 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     }
     drawRun();
 
-    const auto follows = [&](const Band& band, const Band& next) { return band.to.isEqualTo(next.from); };
+    // Far from the origin a vertex is only nearly the same for an arc and a line.
+    const auto follows = [&](const Band& band, const Band& next) {
+        return (next.from - band.to).length() <= std::max(tolerance, band.toHalf * 1e-3);
+    };
     for (size_t first = 0, last; first < bands.size(); first = last) {
         std::vector<ZxGePoint3d> corners;
         std::vector<int32_t> faces;
@@ -137,13 +153,11 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
             const Band& band = bands[last];
             const Band& before = bands[(last + bands.size() - 1) % bands.size()];
             const Band& after = bands[(last + 1) % bands.size()];
-            const ZxGeVector3d side = sideOf(band, normal);
-            const ZxGeVector3d a =
-                cornerAt(side, band.fromHalf, follows(before, band) ? &before : nullptr, before.toHalf, normal);
-            const ZxGeVector3d b =
-                cornerAt(side, band.toHalf, follows(band, after) ? &after : nullptr, after.fromHalf, normal);
+            const Corners a = cornersAt(band, false, follows(before, band) ? &before : nullptr, normal);
+            const Corners b = cornersAt(band, true, follows(band, after) ? &after : nullptr, normal);
             const auto base = int32_t(corners.size());
-            corners.insert(corners.end(), {band.from - a, band.to - b, band.to + b, band.from + a});
+            corners.insert(corners.end(),
+                           {band.from + a.right, band.to + b.right, band.to + b.left, band.from + a.left});
             faces.insert(faces.end(), {4, base, base + 1, base + 2, base + 3});
         }
         traits().setSelectionMarker(bands[first].marker);

@@ -293,6 +293,38 @@ TEST_P(Scene, edgesCanBeSketched) {
     EXPECT_EQ(drawn(0), plain);
 }
 
+TEST_P(Scene, sketchedEdgesAreNotHiddenByTheirOwnFaces) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(15, ZxCmColor(0, 0, 255));
+    style.setTrait(14, 8 | 0x100);
+    style.setTrait(53, 3);
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), // a roof
+        script::shell({{10, 20, 0}, {90, 20, 0}, {90, 50, 45}, {10, 50, 45}, {90, 80, 0}, {10, 80, 0}},
+                      {4, 0, 1, 2, 3, 4, 3, 2, 4, 5}));
+    draw();
+    int gaps = 0;
+    for (int x = 15; x < 85; ++x)
+        gaps += count(kBlue, x, 44, x, 56) == 0;
+    EXPECT_EQ(gaps, 0);
+}
+
+TEST_P(Scene, obscuredSilhouettesFollowTheCamera) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(8, 4 | 2);
+    style.setTrait(10, ZxCmColor(0, 0, 255));
+    style.setTrait(13, 60.0);
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 40); });
+    for (int turn = 0; turn < 3; ++turn) {
+        draw();
+        EXPECT_EQ(count(kBlue, 30, 30, 70, 70), 0) << turn;
+        view->orbitCamera(0.6, 0.2);
+    }
+}
+
 TEST_P(Scene, edgesFollowClippingLayersAndTransparency) {
     ZxGiVisualStyle style(8);
     style.setTrait(7, 2);
@@ -501,6 +533,17 @@ TEST_P(Scene, lightweightPolylinesAndEllipsesShow) {
     for (const auto& [x, y] : {std::pair(95, 40), {65, 40}, {80, 45}, {80, 35}, {80, 70}})
         EXPECT_TRUE(near(x, y, kBlue)) << x << ", " << y;
     EXPECT_FALSE(near(80, 60, kBlue)) << "half an ellipse";
+}
+
+TEST_P(Scene, wideArcsHaveNoGapsBeforeCorners) {
+    const ZxGePoint3d corner(4500110, 5400066, 0);
+    view->setView(corner + ZxGeVector3d(0, 0, 100), corner, {0, 1, 0}, 10, 10, ZxGsView::kParallel);
+    auto wide = std::make_unique<ZxDbPolyline>();
+    wide->vertices = {
+        {{corner.x - 50, corner.y - 20}, 0.3, 8, 8}, {{corner.x, corner.y}, 0, 8, 8}, {{corner.x + 50, corner.y}, 0}};
+    db.addEntity(std::move(wide), db.addLayer(L"Green", ZxCmEntityColor(0xC200FF00))->objectId());
+    draw();
+    EXPECT_EQ(count(kGreen, 25, 25, 55, 55), 31 * 31);
 }
 
 TEST_P(Scene, textsShow) {
