@@ -200,10 +200,8 @@ public:
 
     /// Changes on every write to the part.
     uint64_t commonStamp() const noexcept { return m_common.stamp(); }
-    uint64_t lessCommonStamp() const noexcept { return m_lessCommon.stamp(); }
     uint64_t uncommonStamp() const noexcept { return m_uncommon.stamp(); }
     uint64_t byBlockStamp() const noexcept { return m_byBlock.stamp(); }
-    uint64_t byLayerStamp() const noexcept { return m_byLayer.stamp(); }
     bool sharesCommon(const GsAttributeBundle& other) const noexcept { return m_common.sharesWith(other.m_common); }
 
     /// Takes over the other's state; a part's stamp is renewed only when its contents really differ.

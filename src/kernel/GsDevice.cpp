@@ -349,10 +349,7 @@ bool GsDevice::isInteractiveRenderActive() const {
 // Text and line weights
 
 void GsDevice::setFontKerningDisplay(bool on) {
-    if (on != m_fontKerning) {
-        m_fontKerning = on;
-        m_fontKerningStamp = GsChangeCounter::next();
-    }
+    m_fontKerning = on;
     if (GsDrawThread* thread = drawThread())
         thread->setFontKerningDisplay(m_drawDevice, on);
     for (GsView* view : m_views)

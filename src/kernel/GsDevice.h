@@ -107,7 +107,6 @@ public:
     };
     HighlightSettings& highlightSettings() { return m_highlightSettings; }
     bool fontKerning() const { return m_fontKerning; }
-    uint64_t fontKerningStamp() const { return m_fontKerningStamp; }
 
     /// Renderer that draws 2D content into snapshots while `renderInto2DFrameBuffer` is on.
     KV_Handle<KV_Renderer_Data> frameBufferRenderer;
@@ -151,7 +150,6 @@ private:
     std::array<float, 24> m_lineWeightTable{};
     HighlightSettings m_highlightSettings;
     bool m_fontKerning = true;
-    uint64_t m_fontKerningStamp = 0;
     ZxGsRenderProgressMonitor* m_monitor = nullptr; ///< of the interactive render
     bool m_updateSuspended = false;
     bool m_updating = false;

@@ -74,7 +74,5 @@ void GsRenderer::traverse(const std::function<void(GsView&)>& walk) {
     const GsGlobals& globals = GsGlobals::get();
     if (!(globals.stageMask & 1) || !globals.traversalSwitch || !m_view)
         return;
-    m_inTraverse = true;
     walk(*m_view);
-    m_inTraverse = false;
 }

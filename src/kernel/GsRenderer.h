@@ -73,7 +73,6 @@ public:
     const GsDeviceRenderer& device() const { return m_device; }
     const ZxGsDCRect& rectangle() const { return m_device.rectangle(); }
     bool isInPass() const { return m_inPass; }
-    bool isInTraverse() const { return m_inTraverse; }
 
     // Written and read by the view's update.
     bool rendersImage = false;
@@ -87,5 +86,4 @@ private:
     GsView* m_view = nullptr;
     GsDeviceRenderer m_device;
     bool m_inPass = false;
-    bool m_inTraverse = false;
 };

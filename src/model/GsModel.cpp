@@ -260,7 +260,6 @@ void GsModel::setTransform(const ZxGeMatrix3d& matrix) {
     if (matrix.isEqualTo(m_transform))
         return;
     m_transform = matrix;
-    m_transformIsIdentity = matrix.isEqualTo(ZxGeMatrix3d::kIdentity);
     m_transformStamp = GsChangeCounter::next();
     refreshViews(m_renderType != kSprite);
 }

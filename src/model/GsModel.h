@@ -167,7 +167,6 @@ public:
     GsNode* backgroundNode() const { return m_backgroundNode.get(); }
     const GsSectioning& section() const { return *m_section; }
     GsPartialVisualStyle* objectVisualStyleOverride(ZxDbObjectId id) const;
-    bool isTransformIdentity() const { return m_transformIsIdentity; }
     uint64_t transformStamp() const { return m_transformStamp; }
     uint64_t viewSwitchStamp() const { return m_viewSwitchStamp; }
     uint64_t refreshScaleStamp() const { return m_refreshScaleStamp; }
@@ -228,7 +227,6 @@ private:
     uint32_t m_viewMode = 2;
     std::vector<std::unique_ptr<ViewWorldDrawPair>> m_views; // in attach order
     ZxGeMatrix3d m_transform;
-    bool m_transformIsIdentity = true;
     uint8_t m_viewFlag = 0;
     ZxDbDatabase* m_database;
     ZxGsOpenDrawable m_open;

@@ -122,9 +122,6 @@ public:
     /// Whether a regeneration is under way on other threads, or done and not yet taken over.
     virtual bool isAwaitingResults() const { return false; }
 
-    /// The node whose merged geometry holds this node's own; null while nodes aren't merged.
-    GsNode* groupLeader() const { return nullptr; }
-
     /// The matrix that maps the unit cube onto a box around the node's triangle strips.
     bool fitTristrips(ZxGeMatrix3d& box) const;
 

@@ -4,9 +4,10 @@
 
 class GsNodeInstance;
 
-/// The group of all that a view shows of a scene node in one place: what picking finds. Its world holds the render nodes
-/// of the drawables and the groups of nested scene nodes; a group with anything in it stands in the world of its parent,
-/// the topmost one's is the view's world of selections. Made and marked on the main thread, the rest is the draw thread's.
+/// The group of all that a view shows of a scene node in one place: what picking finds. Its world holds the render
+/// nodes of the drawables and the groups of nested scene nodes; a group with anything in it stands in the world of its
+/// parent, the topmost one's is the view's world of selections. Made and marked on the main thread, the rest is the
+/// draw thread's.
 class GsDrawableRenderNode : public VYR::Graphics::GroupNode {
     VYR_INTERFACE(GsDrawableRenderNode, VYR::Graphics::GroupNode, L"GsDrawableRenderNode")
     enum Mark : uint32_t {
@@ -30,8 +31,6 @@ class GsDrawableRenderNode : public VYR::Graphics::GroupNode {
     /// False when nothing has changed.
     bool addToSelectionWorld(VYR::Graphics::ARenderNode* child);
     bool removeFromSelectionWorld(VYR::Graphics::ARenderNode* child);
-    /// Children that are clipped by their style.
-    int32_t clippedChildCount() const noexcept { return m_clippedChildren; }
 
     using GroupNode::WorldBox;
     VYR::Objects::SBox3 WorldBox() override;

@@ -56,7 +56,6 @@ public:
     // The parts that others read and write directly.
     GsViewParameters& parameters() noexcept { return m_parameters; }
     const GsViewParameters& parameters() const noexcept { return m_parameters; }
-    const GsViewParameters& drawnParameters() const noexcept { return m_drawnParameters; }
     GsViewTransforms& transforms() noexcept { return m_transforms; }
     GsViewportBlock& viewport() noexcept { return m_viewport; }
     const GsViewportBlock& viewport() const noexcept { return m_viewport; }
@@ -65,7 +64,6 @@ public:
     /// Attribute records and node instances of the walk; its top record is the current attribute state.
     GsTraitsStack& traits() noexcept { return *m_traits; }
     GsViewLighting& lightManager() noexcept { return *m_lighting; }
-    GsMaterialSet& materialSet() noexcept { return *m_materials; }
     GsChangePacketCollector& packets() noexcept { return *m_packets; }
     /// What regenerations on other threads read; guarded by its own lock.
     GsViewportSnapshot& snapshot() noexcept { return *m_snapshot; }
@@ -180,7 +178,6 @@ public:
     bool isDrawable() const;
     bool isPrimaryDrawable() const;
     bool isDrawing() const noexcept { return m_drawing; }
-    bool hasPhotometricContent() const noexcept { return m_transientContent; }
     void rebuildLights();
     bool select(ZxQorSelectionRequest& request);
 

@@ -40,7 +40,6 @@ public:
     void update(const GsViewParameters& parameters);
     /// Size of one device pixel in units of the current model.
     double pixelSize() const noexcept { return m_pixelSizes.back(); }
-    size_t pixelSizeDepth() const noexcept { return m_pixelSizes.size(); }
     /// Duplicates the pixel size for a pushed transform.
     void pushTop();
     void popPixelSize();
@@ -56,7 +55,6 @@ public:
     void resetStack(const KV_Matrix& base);
 
     void markProjectionDirty() noexcept { m_projectionDirty = true; }
-    bool isProjectionDirty() const noexcept { return m_projectionDirty; }
 
     /// Maps the area that is drawn into the view's rectangle: offset, then scale.
     struct SubRectangle {
