@@ -1,12 +1,6 @@
 // Draws many small line nodes through the agents and the same vertices from one plain OpenGL buffer. The scene should
 // cost at most half as much again as the buffer, and ten times the nodes ten times the time.
-#include <benchmark/benchmark.h>
-#include <epoxy/egl.h>
-#include <epoxy/gl.h>
-
-#include <cmath>
-#include <random>
-
+#include "PlainPicture.h"
 #include "render/ADrawContext.h"
 #include "render/ARenderCamera.h"
 #include "render/ARenderList.h"
@@ -18,6 +12,11 @@
 #include "render/StockEffects.h"
 #include "render/Sys.h"
 #include "render/VYRGlobals.h"
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <random>
 
 using namespace VYR::Graphics;
 
@@ -102,66 +101,24 @@ void Scene(benchmark::State& state) {
 
 void Plain(benchmark::State& state) {
     Device()->LeaveThread();
-    EGLDisplay display = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
-    eglInitialize(display, nullptr, nullptr);
-    eglBindAPI(EGL_OPENGL_API);
-    const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 4, EGL_CONTEXT_MINOR_VERSION, 5, EGL_NONE};
-    EGLContext context = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, version);
-    if (!eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context)) {
+    PlainPicture picture(kWidth, kHeight);
+    if (!picture.isThere()) {
         state.SkipWithError("no OpenGL");
         return;
     }
-    const char* const texts[] = {
-        "#version 450 core\nlayout(location=0) in vec3 p; layout(location=0) uniform mat4 m;"
-        "void main() { gl_Position = m * vec4(p, 1.0); }",
-        "#version 450 core\nlayout(location=1) uniform vec4 c; out vec4 o; void main() { o = c; }"};
-    const GLuint program = glCreateProgram();
-    for (int i = 0; i < 2; ++i) {
-        const GLuint shader = glCreateShader(i ? GL_FRAGMENT_SHADER : GL_VERTEX_SHADER);
-        glShaderSource(shader, 1, &texts[i], nullptr);
-        glCompileShader(shader);
-        glAttachShader(program, shader);
-    }
-    glLinkProgram(program);
     std::mt19937 random(1);
-    std::vector<float> words;
+    std::vector<float> vertices;
     for (int i = 0; i < state.range(0); ++i)
         for (const double3& p : Walk(random))
-            words.insert(words.end(), {float(p.x), float(p.y), 0});
-    GLuint buffer, array, framebuffer, color, depth;
-    glCreateBuffers(1, &buffer);
-    glNamedBufferStorage(buffer, static_cast<GLsizeiptr>(words.size() * 4), words.data(), 0);
-    glGenVertexArrays(1, &array);
-    glBindVertexArray(array);
-    glBindBuffer(GL_ARRAY_BUFFER, buffer);
-    glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, 0, nullptr);
-    glEnableVertexAttribArray(0);
-    glCreateTextures(GL_TEXTURE_2D, 1, &color);
-    glTextureStorage2D(color, 1, GL_RGBA8, kWidth, kHeight);
-    glCreateRenderbuffers(1, &depth);
-    glNamedRenderbufferStorage(depth, GL_DEPTH32F_STENCIL8, kWidth, kHeight);
-    glCreateFramebuffers(1, &framebuffer);
-    glNamedFramebufferTexture(framebuffer, GL_COLOR_ATTACHMENT0, color, 0);
-    glNamedFramebufferRenderbuffer(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, depth);
-    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    glViewport(0, 0, kWidth, kHeight);
-    glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_LEQUAL);
-    glUseProgram(program);
-    const float matrix[16] = {2.0f / kWidth, 0, 0, 0, 0, 2.0f / kHeight, 0, 0, 0, 0, 1, 0, -1, -1, 0, 1};
-    glUniformMatrix4fv(0, 1, GL_FALSE, matrix);
-    glUniform4f(1, 1, 0, 0.5f, 1);
-    std::vector<std::uint8_t> pixels(std::size_t(kWidth) * kHeight * 4);
+            vertices.insert(vertices.end(), {float(p.x), float(p.y), 0});
+    picture.setVertices(vertices);
+    picture.place(2.0f / kWidth, 2.0f / kHeight, -1, -1);
     const auto frame = [&] {
-        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-        glDrawArrays(GL_LINES, 0, static_cast<GLsizei>(words.size() / 3));
-        glReadPixels(0, 0, kWidth, kHeight, GL_BGRA, GL_UNSIGNED_BYTE, pixels.data());
+        picture.draw([&] { glDrawArrays(GL_LINES, 0, static_cast<GLsizei>(vertices.size() / 3)); });
     };
     frame();
     for (auto _ : state)
         frame();
-    eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    eglDestroyContext(display, context);
 }
 
 BENCHMARK(Plain)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);

@@ -14,6 +14,13 @@
 #include <map>
 #include <string>
 
+inline void showModelSpace(ZxDbDatabase& db, ZxGsView* in, ZxGsModel* as) {
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    in->add(space, as);
+    space->close();
+}
+
 /// A drawing in a window, used as a host would: every change goes through the database, every answer is a pixel. The
 /// view looks down on a field of kSize units, one a pixel, whose lower left corner is the origin. The parameter
 /// switches threading.
@@ -32,10 +39,7 @@ protected:
         kernel->setModelForKey(&db, model, 0);
         view->setViewport({0, 0, kSize - 1, kSize - 1});
         device->add(view);
-        ZxDbBlockTableRecord* space = nullptr;
-        EXPECT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
-        view->add(space, model);
-        space->close();
+        showModelSpace(db, view, model);
         lookAt({0, 0, 0});
     }
     ~DrawingFixture() override {

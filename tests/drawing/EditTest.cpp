@@ -307,10 +307,7 @@ struct EditedDrawing : DrawingFixture {
         ZxGsView* newView = kernel->createView();
         newView->setViewport({0, 0, kSize - 1, kSize - 1});
         newDevice->add(newView);
-        ZxDbBlockTableRecord* space = nullptr;
-        EXPECT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
-        newView->add(space, newModel);
-        space->close();
+        showModelSpace(db, newView, newModel);
         dressView(*newView);
         hideLayer(*newView);
         newDevice->update(nullptr, false);

@@ -126,10 +126,7 @@ TEST_P(Lifecycle, windowsAreClosedUnderTheirDevices) {
     ZxGsDevice* other = kernel->createDevice(closing.get(), 0);
     ZxGsView* shared = kernel->createView();
     shared->setViewport({0, 0, kSize - 1, kSize - 1});
-    ZxDbBlockTableRecord* space = nullptr;
-    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
-    shared->add(space, model);
-    space->close();
+    showModelSpace(db, shared, model);
     other->add(shared);
     other->updateAsynchronously(nullptr);
     closing.reset();
@@ -356,10 +353,7 @@ TEST(Kernel, startsAgainAndAgain) {
         view->setViewport({0, 0, 39, 39});
         view->setView({0, 0, 10}, {0, 0, 0}, {0, 1, 0}, 40, 40, ZxGsView::kParallel);
         device->add(view);
-        ZxDbBlockTableRecord* space = nullptr;
-        ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
-        view->add(space, model);
-        space->close();
+        showModelSpace(db, view, model);
         device->update(nullptr, round == 3); // the last one goes with its work undone
         int width = 0, height = 0;
         const std::vector<uint32_t> frame = window.frame(width, height);

@@ -156,12 +156,7 @@ TEST_P(Looks, gradientsRunThroughTheirColors) {
             fill.setGradient(kind, angle, 0, colors);
             traits.setTransparency(ZxCmTransparency(0x02000000 | alpha));
             traits.setFill(&fill);
-            const std::vector<ZxGePoint2d> p = {{20, 20}, {80, 20}, {80, 80}, {20, 80}};
-            ZxGeLineSeg2d sides[] = {{p[0], p[1]}, {p[1], p[2]}, {p[2], p[3]}, {p[3], p[0]}};
-            ZxArray<ZxGeCurve2d*> loop;
-            for (ZxGeLineSeg2d& side : sides)
-                loop.append(&side);
-            geometry.edge(loop);
+            script::boundary({{20, 20}, {80, 20}, {80, 80}, {20, 80}})(traits, geometry);
             traits.setFill(nullptr);
         };
     };

@@ -91,10 +91,7 @@ TEST_P(Picture, indexedColorsFollowThePaletteOfTheirDevice) {
     ZxGsView* view2 = kernel->createView();
     view2->setViewport({0, 0, kSize - 1, kSize - 1});
     device2->add(view2);
-    ZxDbBlockTableRecord* space = nullptr;
-    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
-    view2->add(space, model);
-    space->close();
+    showModelSpace(db, view2, model);
     view2->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
     device2->update(nullptr, false);
     int width = 0, height = 0;

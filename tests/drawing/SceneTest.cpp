@@ -730,11 +730,7 @@ TEST_P(Scene, whatAnEntityLeavesOpenEndsWithIt) {
     const ZxGiFill plain;
     auto* filled = add({}, trueColor(kRed), [&](ZxGiSubEntityTraits& traits, auto& geometry) {
         traits.setFill(&plain);
-        ZxGeLineSeg2d sides[] = {{{10, 10}, {40, 10}}, {{40, 10}, {40, 40}}, {{40, 40}, {10, 10}}};
-        ZxArray<ZxGeCurve2d*> loop;
-        for (ZxGeLineSeg2d& side : sides)
-            loop.append(&side);
-        geometry.edge(loop);
+        script::boundary({{10, 10}, {40, 10}, {40, 40}})(traits, geometry);
     });
     // Nor what a nested one leaves open, or closes, in the fill of the entity around it.
     ScriptedEntity<> part;

@@ -544,12 +544,7 @@ TEST_P(Shapes, linetypesWithShapesShow) {
         families.append(ZxGiHatchPatternDefinition(0, 0, 0.5, 0, 10));
         pattern.setPatternLines(families);
         traits.setFill(&pattern);
-        const std::vector<ZxGePoint2d> p = {{10, 65}, {90, 65}, {90, 75}, {10, 75}};
-        ZxGeLineSeg2d sides[] = {{p[0], p[1]}, {p[1], p[2]}, {p[2], p[3]}, {p[3], p[0]}};
-        ZxArray<ZxGeCurve2d*> loop;
-        for (ZxGeLineSeg2d& side : sides)
-            loop.append(&side);
-        geometry.edge(loop);
+        script::boundary({{10, 65}, {90, 65}, {90, 75}, {10, 75}})(traits, geometry);
         traits.setFill(nullptr);
     };
     const auto seen = [&](int y) {

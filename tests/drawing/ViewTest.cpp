@@ -73,10 +73,7 @@ TEST_P(View, eachViewHasItsOwnDrawingOfWhatDependsOnIt) {
     view->setViewport({0, 0, kSize / 2 - 1, kSize - 1});
     right->setViewport({kSize / 2, 0, kSize - 1, kSize - 1});
     device->add(right);
-    ZxDbBlockTableRecord* space = nullptr;
-    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
-    right->add(space, model);
-    space->close();
+    showModelSpace(db, right, model);
     const auto look = [](ZxGsView* at, double x) {
         at->setView({x, 50, 100}, {x, 50, 0}, {0, 1, 0}, 50, 100, ZxGsView::kParallel);
     };
@@ -122,10 +119,7 @@ TEST_P(View, layersCanBeHiddenInOneViewOnly) {
     view->setViewport({0, 0, kSize / 2 - 1, kSize - 1});
     right->setViewport({kSize / 2, 0, kSize - 1, kSize - 1});
     device->add(right);
-    ZxDbBlockTableRecord* space = nullptr;
-    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
-    right->add(space, model);
-    space->close();
+    showModelSpace(db, right, model);
     for (ZxGsView* each : {view, right})
         each->setView({25, 50, 100}, {25, 50, 0}, {0, 1, 0}, 50, 100, ZxGsView::kParallel);
     const ZxDbObjectId layer = db.addLayer(L"Layer")->objectId();
@@ -281,10 +275,7 @@ TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
     auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
     view->eraseAll();
     view->setVisualStyleId(style->objectId());
-    ZxDbBlockTableRecord* space = nullptr;
-    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
-    view->add(space, model);
-    space->close();
+    showModelSpace(db, view, model);
     EXPECT_EQ(style->attributeCalls, 0);
     draw();
     EXPECT_GT(style->attributeCalls, 0);

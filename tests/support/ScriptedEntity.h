@@ -2,6 +2,7 @@
 
 #include "host/ZxDbDatabase.h"
 #include "host/ZxGeContext.h"
+#include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiDrawableTraits.h"
 #include "host/ZxGiViewportDraw.h"
 #include "host/ZxGiViewportGeometry.h"
@@ -110,6 +111,18 @@ inline auto polygon(std::vector<ZxGePoint3d> points) {
 }
 inline auto circle(ZxGePoint3d centre, double radius, ZxGeVector3d normal = ZxGeVector3d::kZAxis) {
     return [=](ZxGiSubEntityTraits&, auto& geometry) { geometry.circle(centre, radius, normal); };
+}
+/// The straight sides of an area that is filled.
+inline auto boundary(std::vector<ZxGePoint2d> corners) {
+    return [=](ZxGiSubEntityTraits&, auto& geometry) {
+        std::vector<ZxGeLineSeg2d> sides;
+        for (size_t i = 0; i < corners.size(); ++i)
+            sides.emplace_back(corners[i], corners[(i + 1) % corners.size()]);
+        ZxArray<ZxGeCurve2d*> loop;
+        for (ZxGeLineSeg2d& side : sides)
+            loop.append(&side);
+        geometry.edge(loop);
+    };
 }
 inline auto mesh(uint32_t rows, uint32_t columns, std::vector<ZxGePoint3d> points) {
     return [=](ZxGiSubEntityTraits&, auto& geometry) {
