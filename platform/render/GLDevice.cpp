@@ -23,6 +23,9 @@ constexpr std::uint32_t kPageSize = 4u << 20;
 constexpr int kTextureUnits = 10;
 // Depth that one step of an item's bias moves it towards the eye.
 constexpr float kBiasStep = 1.0f / 65536;
+// Of the slope of an area: more than what rounded corners make of it.
+constexpr float kLayerStep = 1.0f / 64;
+constexpr int kMostLayers = 48;
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -94,7 +97,8 @@ struct GLDevice::State {
     int cull = kCullNone;
     bool blend = false;
     GLenum blendFactors[4] = {GL_ONE, GL_ZERO, GL_ONE, GL_ZERO};
-    bool colour = true, wire = false, offset = false, smooth = false, restart = false;
+    bool colour = true, wire = false, smooth = false, restart = false;
+    float offset = 0;
     bool scissor = false;
     int scissorBox[4] = {0, 0, 0, 0};
     int planes = 0;
@@ -192,7 +196,6 @@ bool GLDevice::Open() {
     glEnable(GL_PROGRAM_POINT_SIZE);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glPolygonOffset(1, 0);
     glCreateFramebuffers(1, &mDrawFramebuffer);
     glCreateFramebuffers(1, &mReadFramebuffer);
     glCreateFramebuffers(1, &mCopyFramebuffer);
@@ -564,6 +567,8 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
         const float value[4] = {colour.x, colour.y, colour.z, colour.w};
         glClearNamedFramebufferfv(mDrawFramebuffer, GL_COLOR, 0, value);
     }
+    if (flags & kClearDepth)
+        mLayers.Clear();
     if ((flags & (kClearDepth | kClearStencil)) && mDepth) {
         if (!state.depthWrite)
             glDepthMask(state.depthWrite = true);
@@ -726,7 +731,7 @@ GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
     return program.get();
 }
 
-void GLDevice::ApplyStates(AVirtualDevice& device, bool faces, bool parallel) {
+void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) {
     State& state = *mState;
     const ADepthStencilState& depth = device.CurrentDepthStencil();
     if (state.depthTest != depth.DepthTest)
@@ -750,8 +755,11 @@ void GLDevice::ApplyStates(AVirtualDevice& device, bool faces, bool parallel) {
     if (const bool clamp = parallel || !raster.DepthClip; state.clamp != clamp)
         Switch(GL_DEPTH_CLAMP, state.clamp = clamp);
     // Tilted faces give way a little, so that the edges on them stay whole.
-    if (state.offset != faces)
-        Switch(GL_POLYGON_OFFSET_FILL, state.offset = faces);
+    if (state.offset != offset) {
+        if ((state.offset != 0) != (offset != 0))
+            Switch(GL_POLYGON_OFFSET_FILL, offset != 0);
+        glPolygonOffset(state.offset = offset, 0);
+    }
 
     SBox2 box;
     const bool scissor = device.Scissor(box);
@@ -885,6 +893,31 @@ bool GLDevice::BindLights(ADrawContext& context) {
     return state.shadowCount > 0;
 }
 
+/// How the depth changes to the right and upwards over the plan in which a wide line lies: its breadth lies there, too.
+/// Zero for lines that leave the plan.
+static float2 PlanSlope(const float box[6], const Matrix4<double>& toClip) {
+    const double size = std::max(box[3] - box[0], box[4] - box[1]);
+    if (!(size > 0) || box[5] - box[2] > size * 1e-6)
+        return {};
+    const auto place = [&](double right, double up) {
+        const double p[4] = {box[0] + right, box[1] + up, box[2], 1};
+        double4 clip;
+        for (int row = 0; row < 4; ++row)
+            clip = clip + double4(toClip.m[row][0], toClip.m[row][1], toClip.m[row][2], toClip.m[row][3]) * p[row];
+        return clip;
+    };
+    const double4 a = place(0, 0), b = place(size, 0), c = place(0, size);
+    if (!(a.w > 0 && b.w > 0 && c.w > 0))
+        return {};
+    const double3 o(a.x / a.w, a.y / a.w, a.z / a.w);
+    const double3 u = double3(b.x / b.w, b.y / b.w, b.z / b.w) - o, v = double3(c.x / c.w, c.y / c.w, c.z / c.w) - o;
+    const double area = u.x * v.y - u.y * v.x;
+    // Seen from the side, the plan is no more than a line.
+    if (std::abs(area) < 0.05 * Length(u) * Length(v))
+        return {};
+    return {static_cast<float>((u.z * v.y - v.z * u.y) / area), static_cast<float>((v.z * u.x - u.z * v.x) / area)};
+}
+
 void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     AVertexBuffer* vertices = mesh.VertexBuffer();
     AIndexBuffer* indices = mesh.IndexBuffer();
@@ -973,13 +1006,15 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         glUseProgram(state.program = program.name);
 
     const Matrix4<double> world = context.ExactWorldMatrix();
-    program.Set(GLShaders::kClip, ADevMatrix(world * context.ExactViewProjection()));
+    const Matrix4<double> toClip = world * context.ExactViewProjection();
+    program.Set(GLShaders::kClip, ADevMatrix(toClip));
     program.Set(GLShaders::kColour, values.colour);
     program.Set(GLShaders::kDepth, {values.ordered ? context.DrawOrderZ() : 0,
                                     static_cast<float>(context.Bias()) * kBiasStep, values.pointSize, 0});
     if (input.fields >> 6 & 1) {
         const SBox2 view = device->Viewport();
-        program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, 0, 0});
+        const float2 slope = mesh.ModelBox() ? PlanSlope(mesh.ModelBox(), toClip) : float2();
+        program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, slope.x, slope.y});
     }
     if (values.flags & GLShaders::kNeedsView) {
         const Matrix4<double> view = world * context.ExactViewMatrix();
@@ -1016,7 +1051,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
 
     const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
     const Matrix4<double>& projection = context.ExactProjectionMatrix();
-    ApplyStates(*device, faces && !values.ordered, projection.m[2][3] == 0);
+    float offset = faces && !values.ordered ? 1 : 0;
+    // Plain areas in one plane lie over each other in the order in which they are drawn.
+    if (offset != 0 && !(values.flags & GLShaders::kLit) && mesh.ModelBox())
+        offset -= kLayerStep * static_cast<float>(std::min(mLayers.Add(mesh.ModelBox(), toClip) + 1, kMostLayers));
+    ApplyStates(*device, offset, projection.m[2][3] == 0);
     if (const bool smooth = values.smooth && state.blend && !faces; state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
 

@@ -4,6 +4,7 @@
 
 #include "render/ADrawContext.h"
 #include "render/ASimpleTexture.h"
+#include "render/AreaLayers.h"
 #include "render/DeviceStates.h"
 #include "render/SimpleMesh.h"
 
@@ -130,7 +131,8 @@ private:
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType);
     const VertexInput* Input(AVertexBuffer& buffer);
     Program* FindProgram(std::uint64_t key);
-    void ApplyStates(AVirtualDevice& device, bool faces, bool parallel);
+    // The offset is in slopes of the faces drawn.
+    void ApplyStates(AVirtualDevice& device, float offset, bool parallel);
     void BindTexture(int unit, TextureInstance* texture);
     // Answers whether any of them has a shadow map.
     bool BindLights(ADrawContext& context);
@@ -151,6 +153,7 @@ private:
     const VertexInput* mLastInput = nullptr;
     std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
     std::unique_ptr<State> mState;
+    AreaLayers mLayers;
     bool mFarSidesFirst = false;
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
     GLuint mLights = 0, mEmptyTexture = 0;

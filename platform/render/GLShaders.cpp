@@ -70,7 +70,8 @@ void main() {
     vec2 along = (next.xy * gl_Position.w - gl_Position.xy * next.w) * uWindow.xy;
     if (dot(along, along) > 0.0) {
         along = normalize(along);
-        gl_Position.xy += (vec2(-along.y, along.x) * inStroke.w + along * inAlong) * 2.0 / uWindow.xy * gl_Position.w;
+        vec2 aside = (vec2(-along.y, along.x) * inStroke.w + along * inAlong) * 2.0 / uWindow.xy;
+        gl_Position.xyz += vec3(aside, dot(aside, uWindow.zw)) * gl_Position.w;
     }
 #endif
 #ifdef ORDER

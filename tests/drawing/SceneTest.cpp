@@ -293,6 +293,28 @@ TEST_P(Scene, edgesCanBeSketched) {
     EXPECT_EQ(drawn(0), plain);
 }
 
+TEST_P(Scene, areasAndWideLinesInOnePlaneKeepTheirOrderInTiltedViews) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    Entity* below[] = {add({}, trueColor(kRed), script::polygon({{5, 12, 0}, {93, 7, 0}, {96, 91, 0}, {2, 88, 0}})),
+                       add({}, trueColor(kGreen), script::polygon({{11, 21, 0}, {83, 17, 0}, {87, 80, 0}}))};
+    add({}, trueColor(kBlue), script::polygon({{40, 25, 0}, {75, 22, 0}, {70, 40, 0}}));
+    add(
+        {}, trueColor(kBlue), [](auto& traits, auto&) { traits.setLineWeight(211); },
+        script::line({10, 30, 0}, {80, 65, 0}));
+    for (const ZxGeVector3d& way : {ZxGeVector3d(0, 0, 100), ZxGeVector3d(30, -70, 60), ZxGeVector3d(-80, 10, 50)}) {
+        const ZxGePoint3d middle(50, 50, 0);
+        view->setView(middle + way, middle, {0.01, 1, 0}, 110, 110, ZxGsView::kParallel);
+        const auto blue = [&](bool areAlone) {
+            for (Entity* area : below)
+                db.erase(area->objectId(), areAlone);
+            draw();
+            return count(kBlue, 0, 0, 99, 99);
+        };
+        const int alone = blue(true);
+        EXPECT_EQ(blue(false), alone) << "from " << way.x;
+    }
+}
+
 TEST_P(Scene, sketchedEdgesAreNotHiddenByTheirOwnFaces) {
     ZxGiVisualStyle style(8);
     style.setTrait(7, 2);
