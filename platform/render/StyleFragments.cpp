@@ -74,6 +74,20 @@ VYR_NAME(theBound, L"bound");
 VYR_NAME(theInvert, L"invert");
 #undef VYR_NAME
 
+/// Directions in the node's own space: right, up and towards the eye.
+std::array<double3, 3> EyeAxes(const StyleGraphContext& context) {
+    Matrix4<double> eye;
+    if (context.Context)
+        eye = context.Context->ExactViewMatrix();
+    if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
+        eye = node * eye;
+    std::array<double3, 3> axes;
+    for (int i = 0; i < 3; ++i)
+        axes[i] = Normalize(double3(eye.m[0][i], eye.m[1][i], eye.m[2][i]));
+    axes[2] = axes[2] * -1.0; // cameras look along their third axis
+    return axes;
+}
+
 class GetEdgeFragment : public LibraryStyle<GetEdgeFragment> {
 public:
     static constexpr const wchar_t* kName = L"GetEdgeFragment";
@@ -108,6 +122,11 @@ public:
         std::vector<std::uint32_t> triangles;
         maker.Points = edges->Extract(
             {Flag(theFeatures), Flag(theHanging), Flag(theContours), Input(theCrease)->AsFloat()}, toClip, triangles);
+        if (const double bias = Flag(theContours) ? Input(theContourBias)->AsFloat() : 0; bias != 0) {
+            const double3 back = EyeAxes(context)[2] * (-bias * Sys::StyleEngine()->PixelSize());
+            for (double3& point : maker.Points)
+                point = point + back;
+        }
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
         AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
         if (!mesh)
@@ -348,20 +367,6 @@ protected:
 
 /// Strokes beside a line come so much nearer than they lie away from it, lest the faces there hide them.
 constexpr double kLift = 3;
-
-/// Directions in the node's own space: right, up and towards the eye.
-std::array<double3, 3> EyeAxes(const StyleGraphContext& context) {
-    Matrix4<double> eye;
-    if (context.Context)
-        eye = context.Context->ExactViewMatrix();
-    if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
-        eye = node * eye;
-    std::array<double3, 3> axes;
-    for (int i = 0; i < 3; ++i)
-        axes[i] = Normalize(double3(eye.m[0][i], eye.m[1][i], eye.m[2][i]));
-    axes[2] = axes[2] * -1.0; // cameras look along their third axis
-    return axes;
-}
 
 /// A number that depends on a place and nothing else.
 std::uint64_t Chance(const double3& place, std::uint64_t seed) {

@@ -93,6 +93,8 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, bool conto
         edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
         edges->Input(Intern(L"getContours"))->AsBool(contours);
         edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
+        // A gap is cut into what lies behind the body, not into the body.
+        edges->Input(Intern(L"contourDepthBias"))->AsFloat(contours && look.halo ? pen.width / 2 : 0);
     }
     GsSketch sketch = look.sketch;
     if (contours)

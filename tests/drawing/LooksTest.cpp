@@ -83,11 +83,14 @@ TEST_P(Looks, halosLeaveGapsAroundTheEdgesOfBodies) {
     style.setTrait(22, 20);
     view->setVisualStyle(style);
     add({}, trueColor(kGreen), script::line({0, 50.5, -5}, {99, 50.5, -5}));
-    add({}, trueColor(kRed), face(40, 20, 80, 80));
+    add({}, trueColor(kRed), // falls to the right
+        script::shell({{40, 20, 0}, {80, 20, -15}, {80, 80, -15}, {40, 80, 0}}, {4, 0, 1, 2, 3}));
     draw();
     EXPECT_EQ(pixel(30, 50), kGreen);
     EXPECT_EQ(pixel(37, 50), kBackground);
     EXPECT_TRUE(pixel(39, 50) == kBlue || pixel(40, 50) == kBlue);
+    for (int x = 42; x < 78; ++x)
+        EXPECT_GT(red(pixel(x, 30)), 100) << x;
 }
 
 TEST_P(Looks, edgesTakeTheWeightOfLines) {
