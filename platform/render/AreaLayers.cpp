@@ -27,7 +27,8 @@ int AreaLayers::Add(const float box[6], const Matrix4<double>& toClip) {
             high[axis] = std::max(high[axis], isBehind ? 1 : place[axis] / place[3]);
         }
     }
-    if (high[2] - low[2] < kSameDepth)
+    const bool isOutside = low[0] >= 1 || low[1] >= 1 || high[0] <= -1 || high[1] <= -1; // or nowhere
+    if (isOutside || high[2] - low[2] < kSameDepth)
         return 0;
     const auto cell = [](double at) { return static_cast<int>(std::clamp((at + 1) / 2, 0.0, 0.999) * kCells); };
     const int left = cell(low[0]), right = cell(high[0]), bottom = cell(low[1]), top = cell(high[1]);
