@@ -35,6 +35,10 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     nested->addModel(&model());
     model().addNodeToCache(*nested);
 
+    const bool isPart = nested->isKindOf(GsDrawableType::StdGenericNode) && !nested->hasFlag(GsNodeFlag::kHeldById);
+    if (isPart)
+        nested->setFlag2(GsNodeFlag2::kPart);
+
     // What was drawn before stays before.
     m_pending.tessellateWithLinetype();
     m_batcher.flushPrimitiveBatch();
@@ -44,6 +48,8 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     std::unique_ptr<GsOpenFill> fill = drawnFor.traits().exchangeOpenFill(nullptr);
     if (!m_draw.recordOnly)
         nested->draw(drawnFor);
+    else if (isPart && !static_cast<GsStdGenericNode&>(*nested).recordForWalk(drawnFor) && target())
+        target()->setFlags(GsContainer::kAsModifierSet);
     traits().setOwnValues(values);
     drawnFor.traits().exchangeOpenFill(std::move(fill));
     if (GsContainer* container = target()) {

@@ -328,6 +328,12 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
     while (pruneFinishedRegenPackets(packets(), finished));
 }
 
+bool GsStdGenericNode::recordForWalk(GsView& view) {
+    if (!isValid() && packets().empty() && !hasFlag(GsNodeFlag::kRegenerating))
+        queueNodeRegen(view, GsRegenPacket::kAllResults);
+    return std::ranges::none_of(packets(), [](const auto& packet) { return packet->stream().drawsInPlace; });
+}
+
 void GsStdGenericNode::queueNodeRegen(GsView& view, uint32_t kind) {
     const GsPtr<GsRegenPacket> packet = makeRegenPacket(*this, view);
     if (!packet)

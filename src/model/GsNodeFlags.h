@@ -54,5 +54,6 @@ enum Flag : uint32_t {
     kKeepOpen = 0x10000,         // the drawable is never closed
     kDrawing = 0x100000,         // the node is on the way of a draw walk: its results must stay
     kInvalidateLater = 0x200000, // it was invalidated meanwhile
+    kPart = 0x400000,            // another entity draws it, perhaps only for as long as that draw takes
 };
 } // namespace GsNodeFlag2

@@ -197,6 +197,23 @@ void GsStdGenericNode::outdateBoundsOfParents() {
 
 // Invalidation
 
+bool GsStdGenericNode::outlivesDrawable() const {
+    return hasFlag2(GsNodeFlag2::kPart) && !drawableWord() && !hasFlag(GsNodeFlag::kDetached);
+}
+
+void GsStdGenericNode::detachDrawable() {
+    // What an entity drew with the help of a short-lived drawable stays until the entity itself draws again.
+    if (hasFlag2(GsNodeFlag2::kPart) && !hasFlag(GsNodeFlag::kErased))
+        GsNode::detach();
+    else
+        detach();
+}
+
+void GsStdGenericNode::invalidateSelf(uint32_t mode) {
+    if (!outlivesDrawable())
+        GsStdNode::invalidateSelf(mode);
+}
+
 void GsStdGenericNode::detach() {
     setFlag(GsNodeFlag::kDetached);
     GsStdNode::detach();
@@ -223,6 +240,8 @@ bool GsStdGenericNode::invalidateForModelHint(uint32_t hint, void* argument, boo
 }
 
 bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
+    if (outlivesDrawable())
+        return false;
     struct Rule {
         uint32_t hint;
         bool concerned;

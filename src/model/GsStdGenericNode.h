@@ -32,6 +32,8 @@ public:
     bool referencesDrawable(const GsDrawable& drawable) const override;
     GsDrawable* findChildByType(uint32_t code) const override;
     void detach() override;
+    void detachDrawable() override;
+    void invalidateSelf(uint32_t mode) override;
     bool regenerate(GsView& view) override;
     void setHasViewportDraw(bool on) override;
     void releaseResults() override;
@@ -54,6 +56,9 @@ public:
     virtual void regenerateNow(GsView& view);
     /// Takes what finished packets brought and issues new ones for what is out of date.
     virtual void regenerateByPacket(GsView& view);
+    /// Lets a drawable draw now, for the next walk: it may be gone by then.
+    /// False when only a walk can draw it.
+    bool recordForWalk(GsView& view);
     virtual void drawResults(GsView& view);
     virtual void replayResults(GsView& view);
     virtual void drawViewportResults(GsView& view);
@@ -78,6 +83,8 @@ protected:
 private:
     class OpenScope;
 
+    /// The drawable is gone, what it drew isn't.
+    bool outlivesDrawable() const;
     void drawWorldChildren(GsView& view);
     void regenerateOrDraw(GsView& view);
     void computeBounds();

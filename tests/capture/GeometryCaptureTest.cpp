@@ -84,7 +84,7 @@ TEST(GeometryCapture, recordsWhatTheEntityDraws) {
          "GsThickness\nGsLinestrip 0,0 0,0,2 | 1,0 1,0,2\n"},
         {"a line with thickness is a band with two edges",
          {thickness(2), script::line({0, 0, 0}, {1, 0, 0})},
-         "GsThickness\nGsElaborateLinetypeWithVYR\nGsTristrip (0,0 0,0,2 1,0) (0,0,2 1,0 1,0,2)\n"
+         "GsThickness\nGsTristrip (0,0 0,0,2 1,0) (0,0,2 1,0 1,0,2)\n"
          "GsLinestrip 0,0,2 1,0,2 | 0,0 1,0\n"},
         {"transforms end the run before them; a pop too many changes nothing",
          {script::pushTransform(ZxGeMatrix3d::translation({5, 0, 0})),

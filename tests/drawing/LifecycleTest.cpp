@@ -188,6 +188,30 @@ TEST_P(Lifecycle, entitiesThatThrowLeaveTheRestAlone) {
     EXPECT_EQ(pixel(25, 5), kRed);
 }
 
+TEST_P(Lifecycle, entitiesDrawPartsThatLiveOnlyAsLongAsTheDraw) {
+    Entity* entity = add({}, trueColor(kRed), [](auto&, auto& geometry) {
+        for (const double x : {10.0, 50.0}) {
+            ScriptedEntity<> inner, part;
+            inner.world = {trueColor(kRed), rectangle(x, 10, x + 10, 30)};
+            part.world = {script::draw(&inner), trueColor(kRed), rectangle(x + 20, 10, x + 30, 30)};
+            geometry.draw(&part);
+        }
+    });
+    const std::function<void()> changes[] = {[] {},
+                                             [&] {
+                                                 lookAt({1, 1, 0});
+                                             },
+                                             [&] { change(entity, [](Entity&) {}); },
+                                             [&] { model->invalidate(ZxGsModel::kHintHatches); },
+                                             [&] { model->invalidate(ZxGsModel::kHintAll); }};
+    for (const auto& change : changes) {
+        change();
+        draw();
+        for (const int x : {15, 35, 55, 75})
+            EXPECT_EQ(pixel(x, 20), kRed) << x << " after change " << &change - changes;
+    }
+}
+
 TEST_P(Lifecycle, laterEntitiesStayOnTopOfEarlierOnes) {
     auto* block = db.addBlock(L"Block");
     auto content = std::make_unique<Entity>();
