@@ -21,14 +21,31 @@ public:
         m_stamp = GsChangeCounter::next();
         return value;
     }
+    /// The same, but the stamp is only taken when somebody asks for it. For handles that one thread uses.
+    T& editAndStampLater() {
+        m_stamp = kDue;
+        return editUnstamped();
+    }
     T& editUnstamped() {
         if (m_part->refCount() > 1)
             m_part = new Part(m_part->value);
         return m_part->value;
     }
 
-    uint64_t stamp() const noexcept { return m_stamp; }
-    void setStamp(uint64_t stamp) noexcept { m_stamp = stamp; }
+    /// Takes over the other's value; the stamp is renewed only when it really differs.
+    void assignValue(const GsCopyOnWrite& other) {
+        if (sharesWith(other))
+            return;
+        const uint64_t stamp = *this == other ? m_stamp : kDue;
+        *this = other;
+        m_stamp = stamp;
+    }
+
+    uint64_t stamp() const noexcept {
+        if (m_stamp == kDue)
+            m_stamp = GsChangeCounter::next();
+        return m_stamp;
+    }
     bool isShared() const noexcept { return m_part->refCount() > 1; }
     /// True when both hold the very same value object; equal values may live apart.
     bool sharesWith(const GsCopyOnWrite& other) const noexcept { return m_part == other.m_part; }
@@ -49,6 +66,8 @@ private:
         return part;
     }
 
-    uint64_t m_stamp = 0;
+    static constexpr uint64_t kDue = ~0ull;
+
+    mutable uint64_t m_stamp = 0;
     GsPtr<Part> m_part;
 };

@@ -12,15 +12,6 @@ bool sameExtension(const GsStamped<GsVisualStyleEx>& a, const GsStamped<GsVisual
     return a.value.isEqual(b.value);
 }
 
-template <typename T>
-void assignPart(GsCopyOnWrite<T>& target, const GsCopyOnWrite<T>& source) {
-    if (target.sharesWith(source))
-        return;
-    const uint64_t stamp = target == source ? target.stamp() : GsChangeCounter::next();
-    target = source;
-    target.setStamp(stamp);
-}
-
 } // namespace
 
 bool GsAttributeBundle::LessCommonAttributes::operator==(const LessCommonAttributes& other) const {
@@ -57,11 +48,11 @@ GsAttributeBundle GsAttributeBundle::forWalk() {
 }
 
 void GsAttributeBundle::assign(const GsAttributeBundle& other) {
-    assignPart(m_common, other.m_common);
-    assignPart(m_lessCommon, other.m_lessCommon);
-    assignPart(m_uncommon, other.m_uncommon);
-    assignPart(m_byBlock, other.m_byBlock);
-    assignPart(m_byLayer, other.m_byLayer);
+    m_common.assignValue(other.m_common);
+    m_lessCommon.assignValue(other.m_lessCommon);
+    m_uncommon.assignValue(other.m_uncommon);
+    m_byBlock.assignValue(other.m_byBlock);
+    m_byLayer.assignValue(other.m_byLayer);
 }
 
 void GsAttributeBundle::restoreSavedTransform(const KV_Matrix& transform, uint64_t stamp) {

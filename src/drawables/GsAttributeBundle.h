@@ -159,13 +159,13 @@ public:
     const ByBlockAttributes& byBlock() const noexcept { return *m_byBlock; }
     const ByLayerAttributes& byLayer() const noexcept { return *m_byLayer; }
 
-    /// A part for writing. Compare first: every call takes a new stamp and may copy the part. The answer holds until
+    /// A part for writing. Compare first: every call renews the stamp and may copy the part. The answer holds until
     /// the bundle is copied.
-    CommonAttributes& editCommon() { return m_common.edit(); }
-    LessCommonAttributes& writableLessCommon() { return m_lessCommon.edit(); }
-    UncommonAttributes& uncommonAttributesForWrite() { return m_uncommon.edit(); }
-    ByBlockAttributes& writableByBlock() { return m_byBlock.edit(); }
-    ByLayerAttributes& writableByLayer() { return m_byLayer.edit(); }
+    CommonAttributes& editCommon() { return m_common.editAndStampLater(); }
+    LessCommonAttributes& writableLessCommon() { return m_lessCommon.editAndStampLater(); }
+    UncommonAttributes& uncommonAttributesForWrite() { return m_uncommon.editAndStampLater(); }
+    ByBlockAttributes& writableByBlock() { return m_byBlock.editAndStampLater(); }
+    ByLayerAttributes& writableByLayer() { return m_byLayer.editAndStampLater(); }
 
     /// Writes a field when the value differs; answers whether it did. An equal value may still be news for what is
     /// drawn with it: there the stamp follows.
