@@ -85,8 +85,8 @@ struct Attribute {
     bool integer;
 };
 // Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false}, {1, 1, false},    {2, 2, false},  {7, 3, false},
-                                     {5, 4, false}, {0x202, 5, true}, {12, 6, false}, {13, 7, false}};
+constexpr Attribute kAttributes[] = {{0, 0, false},    {1, 1, false},  {2, 2, false},  {7, 3, false}, {5, 4, false},
+                                     {0x202, 5, true}, {12, 6, false}, {13, 7, false}, {14, 8, false}};
 
 } // namespace
 

@@ -39,6 +39,9 @@ layout(location = 7) in float inAlong; // pixels along the line
 #else
 const float inAlong = 0.0;
 #endif
+#ifdef STROKE_ACROSS
+layout(location = 8) in vec3 inAcross; // to the other side of a band
+#endif
 layout(location = 0) uniform mat4 uClip;
 layout(location = 1) uniform mat4 uView;
 layout(location = 2) uniform mat4 uNormals;
@@ -70,7 +73,18 @@ void main() {
     vec2 along = (next.xy * gl_Position.w - gl_Position.xy * next.w) * uWindow.xy;
     if (dot(along, along) > 0.0) {
         along = normalize(along);
-        vec2 aside = (vec2(-along.y, along.x) * inStroke.w + along * inAlong) * 2.0 / uWindow.xy;
+        vec2 left = vec2(-along.y, along.x);
+        float across = inStroke.w;
+#ifdef STROKE_ACROSS
+        // A band has its own width and grows only by what it lacks.
+        vec4 over = uClip * vec4(inAcross, 0.0);
+        vec2 way = (over.xy * gl_Position.w - gl_Position.xy * over.w) * uWindow.xy * 0.5;
+        float width = dot(way, left) / (gl_Position.w * (gl_Position.w + over.w));
+        if (abs(width) > 0.01) // else it is seen from its edge
+            across = -sign(width) * abs(across);
+        across *= max(1.0 - abs(width / (2.0 * inStroke.w)), 0.0);
+#endif
+        vec2 aside = (left * across + along * inAlong) * 2.0 / uWindow.xy;
         gl_Position.xyz += vec3(aside, dot(aside, uWindow.zw)) * gl_Position.w;
     }
 #endif
@@ -399,7 +413,7 @@ constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", 
                                       "IMAGE", "COPY",     "WHITE",    "SOLID", "STYLE", "SCREEN"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
-                        kStrokeField = 64, kStrokeEndField = 128;
+                        kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -449,18 +463,18 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
         fields &= ~kColourField;
     if (!(flags & kVertexOrder))
         fields &= ~kOrderField;
-    return static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 24 |
-           (fields & 0xFF) << 16 | flags;
+    return static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
+           (fields & 0xFFF) << 16 | flags;
 }
 
 std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     const auto kind = static_cast<Kind>(key >> 32);
     const auto flags = static_cast<std::uint32_t>(key & 0xFFFF);
-    const auto fields = static_cast<std::uint32_t>(key >> 16 & 0xFF);
+    const auto fields = static_cast<std::uint32_t>(key >> 16 & 0xFFF);
     std::string text = "#version 450 core\n";
     const auto define = [&](const char* name) { text += std::string("#define ") + name + "\n"; };
     define(kKindNames[static_cast<int>(kind)]);
-    text += "#define PLANES " + std::to_string(key >> 24 & 0xFF) + "\n";
+    text += "#define PLANES " + std::to_string(key >> 28 & 0xF) + "\n";
     for (auto [flag, name] :
          {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
           Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
@@ -470,7 +484,7 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     for (auto [field, name] :
          {Define{kNormalField, "NORMAL"}, Define{kPairField, "PAIR"}, Define{kColourField, "COLOUR"},
           Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kStrokeField, "STROKE"},
-          Define{kStrokeEndField, "STROKE_END"}})
+          Define{kStrokeEndField, "STROKE_END"}, Define{kStrokeAcrossField, "STROKE_ACROSS"}})
         if (fields & field)
             define(name);
     if (fields & (kColourField | kOverrideField))

@@ -168,7 +168,7 @@ public:
     bool ownerDraw2d(const ZxGePoint3d& p1, const ZxGePoint3d& p2, OwnerDraw* content);
 
     /// What the pieces drawn now belong to.
-    enum CurvePieceKind : uint32_t { kOrdinary = 0, kCurve = 1, kGlyph = 2, kFill = 3 };
+    enum CurvePieceKind : uint32_t { kOrdinary = 0, kCurve = 1, kGlyph = 2, kFill = 3, kBand = 4 };
     CurvePieceKind curvePieceKind = kOrdinary;
     enum LinetypeDecision : uint32_t { kUndecided = 0, kRenderLibrary = 1, kHostEngine = 2 };
     LinetypeDecision linetypeDecision = kUndecided;

@@ -146,6 +146,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     const auto follows = [&](const Band& band, const Band& next) {
         return (next.from - band.to).length() <= std::max(tolerance, band.toHalf * 1e-3);
     };
+    const CurvePieceKind kind = std::exchange(curvePieceKind, kBand);
     for (size_t first = 0, last; first < bands.size(); first = last) {
         std::vector<ZxGePoint3d> corners;
         std::vector<int32_t> faces;
@@ -164,6 +165,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
         shell(uint32_t(corners.size()), corners.data(), uint32_t(faces.size()), faces.data(), nullptr, nullptr, nullptr,
               false);
     }
+    curvePieceKind = kind;
 
     m_pending.tessellateWithLinetype();
     if (changesThickness)

@@ -186,6 +186,9 @@ void GsGeometryCollector::addTristrip(KvShellResult& result, std::vector<int64_t
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
     if (polylineInProgress || curvePieceKind == kGlyph || curvePieceKind == kFill)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
+    // Areas that cross themselves have further points.
+    if (curvePieceKind == kBand && result.set->point_count() == result.loopCount * 4)
+        strip->tristripFlags |= GsTristrip::kBands;
     if (curvePieceKind == kGlyph)
         strip->tristripFlags |= GsTristrip::kLetters;
     strip->setColorSpecs(std::move(result.vertexColors), std::move(result.faceColors));

@@ -19,10 +19,11 @@ public:
         kAlwaysFilled = 0x80,   ///< filled polygons and wide polylines: also in styles that hide faces
         kWithoutEdges = 0x100,  ///< letters and bands, whatever the visual style shows of faces
         kLetters = 0x200,       ///< not lit either
+        kBands = 0x400,         ///< four points each (right, right, left, left), never narrower than a pixel
     };
 
     /// What only strips that are drawn alike share.
-    static constexpr uint32_t kDrawnAlikeFlags = kAlwaysFilled | kWithoutEdges | kLetters;
+    static constexpr uint32_t kDrawnAlikeFlags = kAlwaysFilled | kWithoutEdges | kLetters | kBands;
     /// What belongs to the single strip.
     static constexpr uint32_t kNeverMergedFlags = kHasParameters | kFollowingColors | kTextured;
 

@@ -11,6 +11,7 @@
 #include "render/Caches.h"
 #include "render/IRenderEffect.h"
 #include "render/SimpleMesh.h"
+#include "render/StrokeMesh.h"
 #include "render/UString.h"
 #include "render/VertexFormat.h"
 #include "rendernodes/GsAttributeContext.h"
@@ -119,8 +120,17 @@ uint32_t setVertexSetChannels(GsTriangleMeshDescriptor& d, const Channels& chann
     return format;
 }
 
+AutoPtr<AVertexFormat> bandFormat(uint32_t bits) {
+    FormatCache& formats = *caches()->Formats();
+    const AutoPtr<AVertexFormat> plain = formats.Acquire(bits);
+    std::vector<VertexField> fields = plain->Fields();
+    fields.emplace_back(3, VYR::Graphics::kStrokeUsage, plain->VertexSize(), 0);
+    fields.emplace_back(2, VYR::Graphics::kStrokeAcrossUsage, plain->VertexSize() + 4, 0);
+    return formats.Acquire(fields);
+}
+
 AutoPtr<IRenderGeom> buildVertexSetMesh(GsAttributeContext& context, EffectInstance* effect,
-                                        const KV_Segment_Set_Data& set) {
+                                        const KV_Segment_Set_Data& set, bool areBands) {
     if (set.connectivity().empty())
         return nullptr;
     const size_t vertices = size_t(set.point_count()), faces = segmentIndexCount(set, 2);
@@ -135,7 +145,9 @@ AutoPtr<IRenderGeom> buildVertexSetMesh(GsAttributeContext& context, EffectInsta
          channel<uint32_t>(set.segment_colors(), faces),
          {channel<float>(set.vertex_parameters(), vertices ? (vertices - 1) * stride + 1 : 0), 2, int32_t(stride)}},
         context, effect);
-    GsMeshBuilder builder(*caches(), format, kTriangleList);
+    d.areBands = areBands;
+    const AutoPtr<AVertexFormat> fields = areBands ? bandFormat(format) : caches()->Formats()->Acquire(format);
+    GsMeshBuilder builder(*caches(), *fields, kTriangleList);
     d.builder = &builder;
     builder.buildFaceTriangles(d);
     return builder.finish(true);
@@ -250,6 +262,6 @@ AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance*
             return nullptr;
         const auto* strips = dynamic_cast<const KV_Complex_Segment_Set_Data*>(points.get());
         return strips ? buildSegmentSetMesh(context, effect, *strips)
-                      : buildVertexSetMesh(context, effect, *points.get());
+                      : buildVertexSetMesh(context, effect, *points.get(), shell.tristripFlags & GsTristrip::kBands);
     });
 }

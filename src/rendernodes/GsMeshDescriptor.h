@@ -10,8 +10,8 @@ struct GsMeshDescriptor;
 /// edges) or of a strip vertex (strips).
 using GsVertexWriter = void (*)(GsMeshDescriptor&, int32_t index);
 
-/// What a mesh is made of: borrowed arrays of a drawable. Filled by whoever builds a mesh, on its stack; every array must
-/// be long enough for the indices of the connectivity. Colours are 32-bit words stored as they are.
+/// What a mesh is made of: borrowed arrays of a drawable. Filled by whoever builds a mesh, on its stack; every array
+/// must be long enough for the indices of the connectivity. Colours are 32-bit words stored as they are.
 struct GsMeshDescriptor {
     enum Content : uint32_t { kPositions = 0x2, kNormals = 0x10, kColors = 0x40 };
 
@@ -34,8 +34,8 @@ struct GsMeshDescriptor {
     GsVertexWriter writer = nullptr;
 };
 
-/// Chains of edges. The edge list holds, chain by chain, the first vertex and then pairs (next vertex, attribute of the edge);
-/// the last vertex of a chain and the last attribute of the list are stored complemented.
+/// Chains of edges. The edge list holds, chain by chain, the first vertex and then pairs (next vertex, attribute of the
+/// edge); the last vertex of a chain and the last attribute of the list are stored complemented.
 struct GsEdgeMeshDescriptor : GsMeshDescriptor {
     const uint32_t* edgeColors = nullptr; ///< by edge attribute; every edge then has vertices of its own
     const uint32_t* edgeVertexColors = nullptr;
@@ -61,8 +61,8 @@ struct GsTriangleMeshDescriptor : GsMeshDescriptor {
     int32_t currentFace = -1;
 };
 
-/// Faces cut into strips. The strip list holds, strip by strip, three vertices and the face of their triangle, then pairs (next
-/// vertex, face); the last vertex of a strip and the last face of the list are stored complemented.
+/// Faces cut into strips. The strip list holds, strip by strip, three vertices and the face of their triangle, then
+/// pairs (next vertex, face); the last vertex of a strip and the last face of the list are stored complemented.
 struct GsFaceMeshDescriptor : GsTriangleMeshDescriptor {
     bool testEveryTriangle = false;
     /// Colour overrides, one entry a written vertex.
@@ -72,6 +72,10 @@ struct GsFaceMeshDescriptor : GsTriangleMeshDescriptor {
     /// The same faces, each as a count followed by its vertices; used with the overrides.
     uint32_t faceListLength = 0;
     const int32_t* faceList = nullptr;
+
+    /// For the corners of bands: writes what any face has.
+    GsVertexWriter faceWriter = nullptr;
+    bool areBands = false; ///< see GsTristrip::kBands
 
     bool alternating = false;
     int32_t overrideCount = 0;
@@ -91,5 +95,5 @@ struct GsStripMeshDescriptor : GsTriangleMeshDescriptor {
 
 /// The writer for what a descriptor holds; null without positions.
 GsVertexWriter pickEdgeVertexWriter(const GsEdgeMeshDescriptor& descriptor);
-GsVertexWriter pickFaceVertexWriter(const GsFaceMeshDescriptor& descriptor);
+GsVertexWriter pickFaceVertexWriter(GsFaceMeshDescriptor& descriptor);
 GsVertexWriter pickStripVertexWriter(const GsStripMeshDescriptor& descriptor);

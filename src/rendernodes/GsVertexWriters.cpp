@@ -83,11 +83,26 @@ void writeTriangleVertex(GsMeshDescriptor& base, int32_t index) {
     }
     if constexpr ((Key & kOverrides) != 0) {
         const int32_t count = d.overrideCount++;
-        builder.appendWord(d.overrideColors         ? d.overrideColors[count]
-                           : d.overrideFlags[count] ? d.overrideDefault
-                                                    : 0);
+        builder.appendWord(d.overrideColors ? d.overrideColors[count] : d.overrideFlags[count] ? d.overrideDefault : 0);
         builder.appendWord(0);
     }
+}
+
+/// Adds what keeps a band visible: its direction, the least half width in pixels, and the way to its other side.
+void writeBandVertex(GsMeshDescriptor& base, int32_t vertex) {
+    auto& d = static_cast<GsFaceMeshDescriptor&>(base);
+    d.faceWriter(d, vertex);
+    const int32_t first = vertex & ~3, corner = vertex & 3;
+    const auto at = [&](int32_t point, int axis) {
+        const size_t place = size_t(point) * 3 + size_t(axis);
+        return d.singlePrecision ? double(d.singlePositions[place]) : d.doublePositions[place];
+    };
+    for (int axis = 0; axis < 3; ++axis)
+        d.builder->appendFloat(
+            float(at(first + 1, axis) - at(first, axis) + at(first + 2, axis) - at(first + 3, axis)));
+    d.builder->appendFloat(corner < 2 ? -0.5f : 0.5f);
+    for (int axis = 0; axis < 3; ++axis)
+        d.builder->appendFloat(float(at(first + 3 - corner, axis) - at(vertex, axis)));
 }
 
 template <unsigned Key>
@@ -127,26 +142,27 @@ bool hasTextures(const GsTriangleMeshDescriptor& d) {
 
 } // namespace
 
-GsVertexWriter pickFaceVertexWriter(const GsFaceMeshDescriptor& d) {
+GsVertexWriter pickFaceVertexWriter(GsFaceMeshDescriptor& d) {
     if (!(d.content & GsMeshDescriptor::kPositions))
         return nullptr;
-    return faceWriterTable[(d.singlePrecision ? 0u : +kDouble) |
-                           source(d, GsMeshDescriptor::kNormals, d.vertexNormals, d.faceNormals) << kNormalShift |
-                           source(d, GsMeshDescriptor::kColors, d.vertexColors, d.faceColors) << kColorShift |
-                           (hasTextures(d) ? +kTextures : 0u) | (d.overrideFlags || d.overrideColors ? +kOverrides : 0u)];
+    d.faceWriter =
+        faceWriterTable[(d.singlePrecision ? 0u : +kDouble) |
+                        source(d, GsMeshDescriptor::kNormals, d.vertexNormals, d.faceNormals) << kNormalShift |
+                        source(d, GsMeshDescriptor::kColors, d.vertexColors, d.faceColors) << kColorShift |
+                        (hasTextures(d) ? +kTextures : 0u) | (d.overrideFlags || d.overrideColors ? +kOverrides : 0u)];
+    return d.areBands ? writeBandVertex : d.faceWriter;
 }
 
 GsVertexWriter pickStripVertexWriter(const GsStripMeshDescriptor& d) {
     if (!(d.content & GsMeshDescriptor::kPositions))
         return nullptr;
-    return stripWriterTable[(d.singlePrecision ? 0u : +kDouble) |
-                            source(d, GsMeshDescriptor::kNormals, d.vertexNormals && d.vertexNormalMap,
-                                   d.faceNormals && d.faceNormalMap)
-                                << kNormalShift |
-                            source(d, GsMeshDescriptor::kColors, d.vertexColors && d.vertexColorMap,
-                                   d.faceColors && d.faceColorMap)
-                                << kColorShift |
-                            (hasTextures(d) ? +kTextures : 0u)];
+    return stripWriterTable
+        [(d.singlePrecision ? 0u : +kDouble) |
+         source(d, GsMeshDescriptor::kNormals, d.vertexNormals && d.vertexNormalMap, d.faceNormals && d.faceNormalMap)
+             << kNormalShift |
+         source(d, GsMeshDescriptor::kColors, d.vertexColors && d.vertexColorMap, d.faceColors && d.faceColorMap)
+             << kColorShift |
+         (hasTextures(d) ? +kTextures : 0u)];
 }
 
 GsVertexWriter pickEdgeVertexWriter(const GsEdgeMeshDescriptor& d) {

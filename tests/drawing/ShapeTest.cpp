@@ -1,6 +1,7 @@
 #include "drawing/PickFixture.h"
 
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbPolyline.h"
 #include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
@@ -528,6 +529,40 @@ TEST_P(Shapes, blocksPassOnTheirTraits) {
          {"dashes of curves",
           {script::marker(1), script::linetype(dashes), script::circle({50.5, 50.5, 0}, 40)},
           {{90, 53, kRed, kNotAsked}, {89, 65, 0, kNotAsked}, {50, 50, 0, kNothing}}}});
+}
+
+TEST_P(Shapes, widePolylinesNeverGetTooNarrowToSee) {
+    const auto rows = [&](int x) {
+        int seen = 0;
+        for (int y = 0; y < kSize; ++y)
+            seen += pixel(x, y) == kRed;
+        return seen;
+    };
+    auto* layer = db.addLayer(L"Roads", ZxCmEntityColor(0xC2000000 | kRed));
+    for (const double width : {0.001, 0.3, 3.0})
+        for (const double y : {10.0, 10.02, 10.7}) {
+            SCOPED_TRACE(testing::Message() << width << " wide at " << y);
+            auto road = std::make_unique<ZxDbPolyline>();
+            road->vertices = {{{5, y}, 0, width, width}, {{50, y}, 0, width, width}, {{95, y + 30}, 0}};
+            const ZxDbObjectId id = db.addEntity(std::move(road), layer->objectId())->objectId();
+            draw();
+            const int level = width > 1 ? 3 : 1;
+            for (int x = 10; x < 90; ++x) {
+                EXPECT_GE(rows(x), level) << x;
+                EXPECT_LE(rows(x), x < 45 ? level : level + 1) << x;
+            }
+            const std::vector<Hit> first = point(30, 10), second = point(80, int(y) + 20);
+            EXPECT_EQ(first.empty() ? kNothing : first[0].marker, 1);
+            EXPECT_EQ(second.empty() ? kNothing : second[0].marker, 2);
+
+            // From the front the band is seen from its edge.
+            view->setView({50, -100, 0}, {50, 0, 0}, up, kSize, kSize, ZxGsView::kParallel);
+            draw();
+            for (int x = 10; x < 90; ++x)
+                EXPECT_EQ(rows(x), 1) << x << " from the front";
+            lookAt({0, 0, 0});
+            db.erase(id);
+        }
 }
 
 TEST_P(Shapes, linetypesWithShapesShow) {
