@@ -39,6 +39,8 @@ const UString* standardGraphName(bool drawOrder, bool transparency);
 
 // Graphs around a graph. They belong to the caller; without their parts the base graph comes back.
 
+/// Draws the scene as the ground mirrors it, with inputs of its own.
+AutoPtr<AFragment> makeReflectionMap();
 /// Ground shadow and planar reflection behind the base. Without a map a new one is made.
 AutoPtr<AFragment> buildGroundEffectsBranch(AFragment* base, bool drawOrder, AFragment* reflectionMap);
 /// Visible and occluded edges over the base.

@@ -102,19 +102,24 @@ void loadTexture(AFragment& graph, const UString* name, const wchar_t* file, boo
 }
 } // namespace
 
+AutoPtr<AFragment> makeReflectionMap() {
+    AutoPtr<AFragment> map = createFragment(GsName::VE_PlanarReflection_Map);
+    if (!map)
+        return map;
+    const std::pair<const UString*, const UString*> kNames[] = {
+        {GsName::simpleDrawAgents, GsName::reflectionDrawAgents},
+        {GsName::DistanceEnabled, GsName::PlanarReflectionDistanceEnabled},
+        {GsName::DistanceRange, GsName::PlanarReflectionDistanceRange},
+        {GsName::Plane, GsName::PlanarReflectionPlane}};
+    for (const auto& [from, to] : kNames)
+        if (InParameter* input = map->Input(from))
+            input->Name(to);
+    return map;
+}
+
 AutoPtr<AFragment> buildGroundEffectsBranch(AFragment* base, bool drawOrder, AFragment* reflectionMap) {
     const AutoPtr<AFragment> effects = createFragment(groundEffectsGraphName(drawOrder));
-    AutoPtr<AFragment> map = reflectionMap;
-    if (!map && (map = createFragment(GsName::VE_PlanarReflection_Map))) {
-        const std::pair<const UString*, const UString*> kNames[] = {
-            {GsName::simpleDrawAgents, GsName::reflectionDrawAgents},
-            {GsName::DistanceEnabled, GsName::PlanarReflectionDistanceEnabled},
-            {GsName::DistanceRange, GsName::PlanarReflectionDistanceRange},
-            {GsName::Plane, GsName::PlanarReflectionPlane}};
-        for (const auto& [from, to] : kNames)
-            if (InParameter* input = map->Input(from))
-                input->Name(to);
-    }
+    const AutoPtr<AFragment> map = reflectionMap ? AutoPtr<AFragment>(reflectionMap) : makeReflectionMap();
     if (!base || !effects || !map)
         return base;
     setFragmentParameterString(*map, GsName::reflectionDrawAgents, agentChain(GsAgentChain::kGroundEffects, drawOrder));

@@ -28,21 +28,6 @@ void markOwn(AFragment& graph, const UString* name, bool notSharable) {
         input->IsNotSharableParam(notSharable);
 }
 
-AutoPtr<AFragment> makeReflectionMap() {
-    AutoPtr<AFragment> map = GsFragmentsLibrary::createFragment(GsName::VE_PlanarReflection_Map);
-    if (!map)
-        return map;
-    const std::pair<const UString*, const UString*> kNames[] = {
-        {GsName::simpleDrawAgents, GsName::reflectionDrawAgents},
-        {GsName::DistanceEnabled, GsName::PlanarReflectionDistanceEnabled},
-        {GsName::DistanceRange, GsName::PlanarReflectionDistanceRange},
-        {GsName::Plane, GsName::PlanarReflectionPlane}};
-    for (const auto& [from, to] : kNames)
-        if (InParameter* input = map->Input(from))
-            input->Name(to);
-    return map;
-}
-
 /// Finds out whose style owns a pixel and takes it from that style's picture.
 struct Composition {
     AutoPtr<AFragment> ids = GsFragmentsLibrary::createFragment(GsName::NPR_StyleIDPass);
@@ -62,7 +47,7 @@ struct Composition {
 /// The composition of all styles over the mirrored scene.
 AutoPtr<AFragment> buildReflectionGraph(bool drawOrder, const GsFragmentStyles& styles) {
     Composition composition;
-    const AutoPtr<AFragment> map = makeReflectionMap();
+    const AutoPtr<AFragment> map = GsFragmentsLibrary::makeReflectionMap();
     if (!composition || !map)
         return nullptr;
     std::vector<std::unique_ptr<GsUberGraphFragmentWrapper>> wrappers;
@@ -73,7 +58,8 @@ AutoPtr<AFragment> buildReflectionGraph(bool drawOrder, const GsFragmentStyles& 
     };
     add(styles.ex, map.Get(), 0, L"QUOR_defGraph");
     for (const auto& [id, style] : styles.byId) {
-        add(style, makeReflectionMap().Get(), id, L"QUOR_Reflection_selGraph" + std::to_wstring(id));
+        add(style, GsFragmentsLibrary::makeReflectionMap().Get(), id,
+            L"QUOR_Reflection_selGraph" + std::to_wstring(id));
         ScriptFragmentHelper::SetFinalToNULL(wrappers.back()->graph());
     }
     ScriptFragmentHelper::SetFinalToNULL(wrappers.front()->graph());

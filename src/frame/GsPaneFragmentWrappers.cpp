@@ -90,6 +90,22 @@ void readOverrides(AFragment& fragment, const wchar_t* path) {
         return true;
     });
 }
+
+/// What highlighted entities and those under the cursor have in common.
+void setMarkedLook(Values& values, const GsPaneContext& context) {
+    const bool hides = hidesOccluded(context);
+    values.number(GsName::clearFlag, 0);
+    values.flag(GsName::useLines, true);
+    values.flag(GsName::useHiddenLines, false);
+    values.flag(GsName::useBase, true);
+    values.flag(GsName::useGlow, false);
+    values.flag(GsName::lineGeometryOnTop, !(context.view->visualStyle().misc().flags & 0x8));
+    values.flag(GsName::drawHiddenFace, !hides);
+    values.flag(GsName::hideOccluded, hides);
+    values.flag(GsName::EnableTextNPR, true);
+    values.number(GsName::haloWidth, 1);
+    values.number(GsName::linesWidth, 1);
+}
 } // namespace
 
 bool GsPaneFragmentWrapper::setupParameters(GsPaneContext& context) {
@@ -138,19 +154,8 @@ bool GsContrastPaneFragmentWrapper::applyToPane(GsPaneContext& context) {
 
 bool GsHighlightPaneFragmentWrapper::applyToPane(GsPaneContext& context) {
     Values values{*fragment()};
-    const bool hides = hidesOccluded(context);
-    values.number(GsName::clearFlag, 0);
-    values.flag(GsName::useLines, true);
-    values.flag(GsName::useHiddenLines, false);
+    setMarkedLook(values, context);
     values.flag(GsName::useHalo, true);
-    values.flag(GsName::useBase, true);
-    values.flag(GsName::useGlow, false);
-    values.flag(GsName::lineGeometryOnTop, !(context.view->visualStyle().misc().flags & 0x8));
-    values.flag(GsName::drawHiddenFace, !hides);
-    values.flag(GsName::hideOccluded, hides);
-    values.flag(GsName::EnableTextNPR, true);
-    values.number(GsName::haloWidth, 1);
-    values.number(GsName::linesWidth, 1);
     values.color(GsName::lineColor, kStrongColor);
     values.color(GsName::baseColor, kWeakColor);
     values.color(GsName::backFaceColor, kWeakColor);
@@ -161,19 +166,8 @@ bool GsHighlightPaneFragmentWrapper::applyToPane(GsPaneContext& context) {
 
 bool GsRolloverPaneFragmentWrapper::applyToPane(GsPaneContext& context) {
     Values values{*fragment()};
-    const bool hides = hidesOccluded(context);
-    values.number(GsName::clearFlag, 0);
+    setMarkedLook(values, context);
     values.flag(GsName::useVertices, true);
-    values.flag(GsName::useLines, true);
-    values.flag(GsName::useHiddenLines, false);
-    values.flag(GsName::useBase, true);
-    values.flag(GsName::useGlow, false);
-    values.flag(GsName::lineGeometryOnTop, !(context.view->visualStyle().misc().flags & 0x8));
-    values.flag(GsName::drawHiddenFace, !hides);
-    values.flag(GsName::hideOccluded, hides);
-    values.flag(GsName::EnableTextNPR, true);
-    values.number(GsName::haloWidth, 1);
-    values.number(GsName::linesWidth, 1);
     values.number(GsName::verticesSize, 5);
     // The colour that stands out from the background.
     const uint32_t foreground = context.view->foregroundColor();
