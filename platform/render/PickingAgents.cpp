@@ -63,7 +63,8 @@ struct Pick {
             const ARenderNode* hitNode = Hits.Item(i)->HitNode();
             const bool below = hitNode && hitNode != state.RenderNode() && hitNode->WorldMatrix(node);
             const double4 place(Hits.Item(i)->Point(), 1);
-            const double4 p = below ? context.ExactViewProjection().Transform(node.Transform(place)) : toClip.Transform(place);
+            const double4 p =
+                below ? context.ExactViewProjection().Transform(node.Transform(place)) : toClip.Transform(place);
             Depths.push_back(p.w != 0 ? p.z / p.w : 0);
         }
     }

@@ -21,7 +21,7 @@ protected:
         Name<T>* Model() const { return mModel.Get(); }                                                                \
                                                                                                                        \
     protected:                                                                                                         \
-        AutoPtr<IRenderGeom> Sample(ADrawContext& context, TraversalState&, double3& origin) override {                        \
+        AutoPtr<IRenderGeom> Sample(ADrawContext& context, TraversalState&, double3& origin) override {                \
             return SampleSolid(context, mModel.Get(), origin);                                                         \
         }                                                                                                              \
         SBox3 ModelBox() const override { return mModel ? mModel->ModelBox() : SBox3(); }                              \

@@ -290,8 +290,8 @@ IteratorPtr ASpatialCell::Find(const Test& test) {
 IteratorPtr ASpatialCell::InOrder(std::vector<int> entries) const {
     if (mLateCount > 0) {
         const auto before = [&](int a, int b) { return mEntries[a].Order < mEntries[b].Order; };
-        const auto late = std::stable_partition(entries.begin(), entries.end(),
-                                                [&](int entry) { return !mEntries[entry].Late; });
+        const auto late =
+            std::stable_partition(entries.begin(), entries.end(), [&](int entry) { return !mEntries[entry].Late; });
         std::stable_sort(late, entries.end(), before);
         std::inplace_merge(entries.begin(), late, entries.end(), before);
     }

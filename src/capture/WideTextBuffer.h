@@ -1,10 +1,11 @@
 #pragma once
 
 #include <cstddef>
-#include <new>
 #include <memory>
+#include <new>
 
-/// The text argument of a text call: the caller's characters, or a copy that ends with a zero. Short copies need no heap.
+/// The text argument of a text call: the caller's characters, or a copy that ends with a zero. Short copies need no
+/// heap.
 class WideTextBuffer {
 public:
     /// A length of -1 measures the text; below -1 the text is borrowed and has -length - 1 characters.

@@ -24,7 +24,8 @@ struct GsColorValue {
     constexpr uint8_t blue() const { return uint8_t(value >> 16); }
     constexpr uint8_t alpha() const { return uint8_t(value >> 24); }
 
-    /// Whether what it stands for may change: also for 7, which contrasts with the background. None is the entity's own.
+    /// Whether what it stands for may change: also for 7, which contrasts with the background. None is the entity's
+    /// own.
     constexpr bool follows() const { return kind < kIndexed || (kind == kIndexed && index() == 7); }
 
     /// The value counts for indexed and true colours only.

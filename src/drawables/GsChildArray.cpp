@@ -68,7 +68,9 @@ bool GsChildArray::move(GsNode& node, GsNode* anchor, uint32_t mode) {
         return false;
     if (mode > GsContainer::kAfter)
         return true;
-    ptrdiff_t to = mode == GsContainer::kBefore ? std::max<ptrdiff_t>(at, 0) : anchor ? at + 1 : ptrdiff_t(items.size());
+    ptrdiff_t to = mode == GsContainer::kBefore ? std::max<ptrdiff_t>(at, 0)
+                   : anchor                     ? at + 1
+                                                : ptrdiff_t(items.size());
     const auto begin = items.begin();
     if (to > from)
         std::rotate(begin + from, begin + from + 1, begin + to);

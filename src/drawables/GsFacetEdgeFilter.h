@@ -4,8 +4,8 @@
 
 #include <vector>
 
-/// The edges between the faces of a shell, and which of them show at a crease angle: those whose faces meet at that angle
-/// or a sharper one. Member of GsLinestripFacetEdges, main thread.
+/// The edges between the faces of a shell, and which of them show at a crease angle: those whose faces meet at that
+/// angle or a sharper one. Member of GsLinestripFacetEdges, main thread.
 class GsFacetEdgeFilter {
 public:
     /// One cosine of the angle between the faces' normals for each segment index of the edges.

@@ -39,8 +39,8 @@ ConcatenatedPointSet concatenatePointSetsWithAttributes(const std::vector<KV_Seg
 /// Just some segments or triangles, by their numbers in the list; each gets vertices of its own.
 KV_Segment_Set subsetOfPointSet(const KV_Segment_Set& set, int startVertices, std::span<const int32_t> numbers);
 
-/// Leaves the lines that the function wants, called with the two vertices and the segment index of each; an empty set when
-/// it wants none. Answers how many are left.
+/// Leaves the lines that the function wants, called with the two vertices and the segment index of each; an empty set
+/// when it wants none. Answers how many are left.
 size_t filterSegments(KV_Segment_Set& set, const std::function<bool(int32_t, int32_t, int32_t)>& wants);
 /// Leaves one of the lines that have the same ends, whichever way they run.
 void removeDuplicateSegments(KV_Segment_Set& set);

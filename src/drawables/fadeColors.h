@@ -5,8 +5,8 @@
 #include <array>
 #include <span>
 
-/// Fades own colours towards the background, by a factor between 0 and 1 (all background, none); they become opaque. Does
-/// nothing at the ends of the range.
+/// Fades own colours towards the background, by a factor between 0 and 1 (all background, none); they become opaque.
+/// Does nothing at the ends of the range.
 inline void fadeColors(std::span<KV_RGB32> colors, float factor, const std::array<float, 3>& background) {
     if (factor <= 0 || factor >= 1)
         return;
@@ -14,5 +14,6 @@ inline void fadeColors(std::span<KV_RGB32> colors, float factor, const std::arra
         return uint8_t((float(own) / 255 * factor + (1 - factor) * other) * 255);
     };
     for (KV_RGB32& color : colors)
-        color = {fade(color.blue, background[2]), fade(color.green, background[1]), fade(color.red, background[0]), 255};
+        color = {fade(color.blue, background[2]), fade(color.green, background[1]), fade(color.red, background[0]),
+                 255};
 }

@@ -45,12 +45,13 @@ void HudNode::Style(const Text::TextStyle& style) {
 void HudNode::addBacking() {
     const bool dark = m_placement == kMiddle;
     const float low = dark ? 0.2f : 0.5f, high = dark ? 0.6f : 1.0f, alpha = dark ? 1.0f : 0.5f;
-    const float vertices[] = {0,       0,        0, low,  low,  high, alpha, 0,       m_height, 0, high, high, high, alpha,
-                              m_width, 0,        0, low,  low,  high, alpha, m_width, m_height, 0, high, high, high, alpha};
+    const float vertices[] = {0,       0, 0, low, low, high, alpha, 0,       m_height, 0, high, high, high, alpha,
+                              m_width, 0, 0, low, low, high, alpha, m_width, m_height, 0, high, high, high, alpha};
     constexpr uint16_t kIndices[] = {2, 1, 0, 1, 2, 3};
     DevCacheManager& caches = *m_device->Caches();
     const AutoPtr<AVertexFormat> format = caches.Formats()->Acquire(kPosition | kColor);
-    const AutoPtr<AVertexBuffer> points = caches.Buffers()->Acquire(format.Get(), 4, uint32_t(std::size(vertices)), vertices);
+    const AutoPtr<AVertexBuffer> points =
+        caches.Buffers()->Acquire(format.Get(), 4, uint32_t(std::size(vertices)), vertices);
     const AutoPtr<AIndexBuffer> indices = caches.Buffers()->Acquire(uint32_t(std::size(kIndices)), 0, true, kIndices);
     IRenderEffect* effect = caches.Effects()->Find(Intern(L"Stock_Solid"));
     if (!points || !indices || !effect)

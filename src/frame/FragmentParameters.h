@@ -5,8 +5,8 @@
 
 #include <string>
 
-/// Values for the named inputs of fragments. A name that the fragment lacks is ignored, so that one set of values serves
-/// fragments and graphs that have only some of the inputs. For the thread that owns the fragment.
+/// Values for the named inputs of fragments. A name that the fragment lacks is ignored, so that one set of values
+/// serves fragments and graphs that have only some of the inputs. For the thread that owns the fragment.
 void setFragmentParameterString(VYR::Devices::AFragment& fragment, const VYR::Objects::UString* name,
                                 const std::wstring& value);
 void setFragmentParameterBool(VYR::Devices::AFragment& fragment, const VYR::Objects::UString* name, bool value);
@@ -29,7 +29,8 @@ void setFragmentParameterFloatArray(VYR::Devices::AFragment& fragment, const VYR
                                     const float* values, int count, bool notSharable);
 
 /// Adds an input or output of an EParameterType to a fragment that is being built in code; the fragment owns it.
-VYR::Devices::InParameter* newInParameter(VYR::Devices::AFragment& fragment, const VYR::Objects::UString* name, int type);
+VYR::Devices::InParameter* newInParameter(VYR::Devices::AFragment& fragment, const VYR::Objects::UString* name,
+                                          int type);
 VYR::Devices::OutParameter* newOutParameter(VYR::Devices::AFragment& fragment, const VYR::Objects::UString* name,
                                             int type);
 

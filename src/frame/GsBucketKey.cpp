@@ -46,8 +46,8 @@ uint64_t GsBucketKey::HashCode() const {
     const auto extended = [](uint32_t value) { return uint64_t(int64_t(int32_t(value))); };
     const auto address = [](const auto& pointer) { return uint64_t(reinterpret_cast<uintptr_t>(pointer.Get())); };
     for (uint64_t value : {extended(objectColor.value) ^ address(rasterizerOverride), uint64_t(objectColor.present),
-                           address(intersectionEdgeEffect), address(intersectionEdgeStyle), layerId, address(layerColor),
-                           uint64_t(occludedEdgeColor.present), extended(occludedEdgeColor.value)})
+                           address(intersectionEdgeEffect), address(intersectionEdgeStyle), layerId,
+                           address(layerColor), uint64_t(occludedEdgeColor.present), extended(occludedEdgeColor.value)})
         hash = hash * 37 + value;
     return hash;
 }

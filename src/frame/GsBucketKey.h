@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-/// What a render item is drawn with besides effect and style graph: items that differ in any of it are never merged, and
-/// agents read it back from here. Made from a node's attachments; draw thread.
+/// What a render item is drawn with besides effect and style graph: items that differ in any of it are never merged,
+/// and agents read it back from here. Made from a node's attachments; draw thread.
 class GsBucketKey final : public VYR::Graphics::BaseBucketKey {
     VYR_INTERFACE(GsBucketKey, BaseBucketKey, L"GsBucketKey")
     GsBucketKey() = default;

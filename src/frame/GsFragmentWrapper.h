@@ -64,8 +64,7 @@ std::unique_ptr<IGsFragmentWrapper> createGraphFragmentWrapper(const VYR::Object
                                                                const GsFragmentStyles& styles, bool groundEffects,
                                                                bool mainPane);
 /// A pane's wrapper around the graph of that name. The secondary graph, of main panes only, may be null.
-std::unique_ptr<IGsFragmentWrapper> createPaneFragmentWrapper(GsPaneWrapperKind kind,
-                                                              const VYR::Objects::UString* name,
+std::unique_ptr<IGsFragmentWrapper> createPaneFragmentWrapper(GsPaneWrapperKind kind, const VYR::Objects::UString* name,
                                                               const VYR::Objects::UString* secondaryName,
                                                               const GsFragmentStyles& styles, bool groundEffects);
 

@@ -56,7 +56,7 @@ private:
 
     const bool m_hasOwnCamera;
     std::optional<GsDrawCamera> m_camera;
-    uint64_t m_cameraStamp = 0; ///< of the view's camera that it was copied from
+    uint64_t m_cameraStamp = 0;                                      ///< of the view's camera that it was copied from
     VYR::Objects::AutoPtr<VYR::Devices::ARenderCamera> m_viewCamera; ///< of the context, while the pane draws
 };
 

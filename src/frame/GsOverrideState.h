@@ -3,8 +3,8 @@
 #include "render/ARefCounted.h"
 #include "render/AutoPtr.h"
 
-/// A device state that render nodes carry to replace the view's own. One object for each distinct state; shared by the nodes,
-/// read on the draw thread.
+/// A device state that render nodes carry to replace the view's own. One object for each distinct state; shared by the
+/// nodes, read on the draw thread.
 template <typename State>
 class GsOverrideState final : public VYR::Objects::ARefCounted,
                               public VYR::Objects::NetObjectCountImpl<GsOverrideState<State>> {

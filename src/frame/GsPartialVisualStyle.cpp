@@ -68,7 +68,8 @@ bool GsPartialVisualStyle::Node::operator==(const Node& other) const {
 }
 
 void GsPartialVisualStyle::setProperty(Kind kind, const Value& value, Combine combine) {
-    const auto place = std::find_if(m_nodes.begin(), m_nodes.end(), [&](const Node& node) { return node.kind <= kind; });
+    const auto place =
+        std::find_if(m_nodes.begin(), m_nodes.end(), [&](const Node& node) { return node.kind <= kind; });
     if (place != m_nodes.end() && place->kind == kind)
         *place = {kind, value, combine};
     else

@@ -10,8 +10,8 @@
 
 class GsVisualStyleProps;
 
-/// A few properties of a visual style that an object overrides, each with a value of its own or with one worked out from
-/// the style in force. Drawn, they change the style of what follows. Filled before it is shared; main thread.
+/// A few properties of a visual style that an object overrides, each with a value of its own or with one worked out
+/// from the style in force. Drawn, they change the style of what follows. Filled before it is shared; main thread.
 class GsPartialVisualStyle : public GsDrawable {
 public:
     enum Kind : uint32_t {

@@ -103,8 +103,12 @@ class GroundPlaneFragment : public AProcFragment {
     bool Run(ScriptInterpreter* interpreter) override {
         IWorld* world = Input(4)->AsWorld();
         const bool enabled = Input(5)->AsBool();
-        const State state = {Input(0)->AsInt(),  Input(1)->AsDouble(), Input(2)->AsDouble(),
-                             Input(3)->AsBool(), enabled,              world,
+        const State state = {Input(0)->AsInt(),
+                             Input(1)->AsDouble(),
+                             Input(2)->AsDouble(),
+                             Input(3)->AsBool(),
+                             enabled,
+                             world,
                              world ? world->WorldBoxInvalidateCount() : 0};
         if (Output(0)->AsWorld() && state == m_built)
             return true;
@@ -135,9 +139,8 @@ class GroundPlaneFragment : public AProcFragment {
         const double4 equation(normal, -Dot(normal, origin));
 
         const AutoPtr<ARenderList> list = new ARenderList;
-        const AutoPtr<BoundedPlane<float>> plane =
-            new BoundedPlane<float>(float3(origin), float3(first * (2 * size)), float3(second * (2 * size)),
-                                    float3(normal));
+        const AutoPtr<BoundedPlane<float>> plane = new BoundedPlane<float>(float3(origin), float3(first * (2 * size)),
+                                                                           float3(second * (2 * size)), float3(normal));
         const AutoPtr<BoundedPlaneNode<float>> node = new BoundedPlaneNode<float>(plane.Get());
         node->mFlags |= 0x08000000;
         if (Input(6)->AsBool())

@@ -12,7 +12,9 @@ using namespace VYR::Graphics;
 
 namespace {
 
-PersistentObjectManager* renderManager(GsObjectManager* manager) { return manager ? manager->renderManager() : nullptr; }
+PersistentObjectManager* renderManager(GsObjectManager* manager) {
+    return manager ? manager->renderManager() : nullptr;
+}
 
 /// Changes a sub-world through its group node. False when the world has no sub-worlds.
 bool changeSubWorld(GsObjectManager& manager, int64_t key, uint32_t flag,
@@ -82,7 +84,8 @@ void GsZDepthChangePacketWrapper::apply(GsObjectManager* manager, const GsChange
     target->ChangeNode(packet.Get());
 }
 
-GsRenderOrderChangePacketWrapper::GsRenderOrderChangePacketWrapper(ARenderNode* node, ARenderNode* reference, bool after)
+GsRenderOrderChangePacketWrapper::GsRenderOrderChangePacketWrapper(ARenderNode* node, ARenderNode* reference,
+                                                                   bool after)
     : m_node(node), m_reference(reference), m_after(after) {}
 GsRenderOrderChangePacketWrapper::~GsRenderOrderChangePacketWrapper() = default;
 void GsRenderOrderChangePacketWrapper::apply(GsObjectManager* manager, const GsChangePacketEntry&) {

@@ -39,7 +39,8 @@ void GsChangePacketQueue::pushRemoveNode(uint32_t worldType, int64_t key, VYR::G
     m_removeCount += worldType == 0;
 }
 
-void GsChangePacketQueue::pushChildChange(bool add, VYR::Graphics::GroupNode* group, VYR::Graphics::ARenderNode* child) {
+void GsChangePacketQueue::pushChildChange(bool add, VYR::Graphics::GroupNode* group,
+                                          VYR::Graphics::ARenderNode* child) {
     VYR::Objects::AutoPtr<VYR::Graphics::GroupChangePacket> packet = m_lastGroupPacket;
     const bool isNew = !packet || packet->Node() != group;
     if (isNew)

@@ -63,8 +63,8 @@ void forEachStripTriangle(const int32_t* list, Triangle triangle) {
     }
 }
 
-/// Answers whether the triangle faces against its normal. Once a triangle of measurable size was tested, the rest of the strip
-/// alternates, which also keeps strips consistent that have no normals.
+/// Answers whether the triangle faces against its normal. Once a triangle of measurable size was tested, the rest of
+/// the strip alternates, which also keeps strips consistent that have no normals.
 bool faceTriangleNeedsSwap(GsFaceMeshDescriptor& d, int32_t c, int32_t a, int32_t b) {
     const Vector n = cross(difference(d, a, b), difference(d, b, c));
     if (!d.testEveryTriangle)

@@ -13,6 +13,5 @@ void GsIntersectEdgeProps::attach(VYR::Objects::AAttachable& item, VYR::Devices:
         props->style = style;
         return;
     }
-    item.AddDeleteAttachment(GsName::IntersectionEdgeProperties,
-                             std::make_unique<GsIntersectEdgeProps>(effect, style));
+    item.AddDeleteAttachment(GsName::IntersectionEdgeProperties, std::make_unique<GsIntersectEdgeProps>(effect, style));
 }

@@ -5,8 +5,8 @@
 #include "render/IRenderEffect.h"
 #include "render/StyleGraph.h"
 
-/// How the edges are drawn where a render node cuts through others: an attachment of the node. Written while the node is
-/// built, read on the draw thread.
+/// How the edges are drawn where a render node cuts through others: an attachment of the node. Written while the node
+/// is built, read on the draw thread.
 class GsIntersectEdgeProps final : public VYR::Objects::IDelete {
 public:
     GsIntersectEdgeProps(VYR::Devices::EffectInstance* effect, VYR::Graphics::StyleGraph* style)

@@ -12,8 +12,8 @@ struct GsEdgeMeshDescriptor;
 struct GsFaceMeshDescriptor;
 struct GsStripMeshDescriptor;
 
-/// One mesh while it is being made: vertex format, buffers sized in one go, a write cursor for vertices and indices, and
-/// the bounding box of what was written. Lives on the stack of the thread that builds render nodes, for one mesh.
+/// One mesh while it is being made: vertex format, buffers sized in one go, a write cursor for vertices and indices,
+/// and the bounding box of what was written. Lives on the stack of the thread that builds render nodes, for one mesh.
 class GsMeshBuilder {
 public:
     /// One stream in the format of the EVertexFormat bits.

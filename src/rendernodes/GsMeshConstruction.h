@@ -18,9 +18,8 @@ VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getPolylineMesh(VYR::Devices::E
                                                                  GsPolyline& polyline);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getLinestripMesh(VYR::Devices::EffectInstance* effect,
                                                                   GsLinestrip& linestrip);
-VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildShellMesh(GsAttributeContext& context,
-                                                                VYR::Devices::EffectInstance* effect,
-                                                                GsTristrip& shell);
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
+buildShellMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsTristrip& shell);
 /// Where a shell keeps the mesh for these attributes.
 uint64_t shellMeshKey(GsAttributeContext& context, VYR::Devices::EffectInstance* effect);
 

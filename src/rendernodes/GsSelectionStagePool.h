@@ -26,8 +26,8 @@ private:
 
 class GsPooledSelectionStage;
 
-/// The stages that drawables are searched with. The pick that runs on the draw thread opens the pool and closes it again;
-/// the threads of the pick take stages out and give them back.
+/// The stages that drawables are searched with. The pick that runs on the draw thread opens the pool and closes it
+/// again; the threads of the pick take stages out and give them back.
 class GsSelectionStagePool {
 public:
     struct Settings {

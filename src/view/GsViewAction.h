@@ -1,7 +1,7 @@
 #pragma once
 
-/// Work that a model leaves for a view's next draw. Posted from any thread, run on the main thread; must not post to the
-/// same view while it runs.
+/// Work that a model leaves for a view's next draw. Posted from any thread, run on the main thread; must not post to
+/// the same view while it runs.
 class GsViewAction {
 public:
     virtual ~GsViewAction() = default;

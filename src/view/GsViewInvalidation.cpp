@@ -46,6 +46,5 @@ void widen(ZxGsDCRect& rect, const ZxGsDCRect& by) noexcept {
 }
 
 ZxGsDCRect moved(const ZxGsDCRect& rect, int32_t dx, int32_t dy) noexcept {
-    return isEmpty(rect) ? ZxGsDCRect()
-                         : ZxGsDCRect{rect.left + dx, rect.bottom + dy, rect.right + dx, rect.top + dy};
+    return isEmpty(rect) ? ZxGsDCRect() : ZxGsDCRect{rect.left + dx, rect.bottom + dy, rect.right + dx, rect.top + dy};
 }

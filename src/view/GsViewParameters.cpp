@@ -173,8 +173,8 @@ void GsViewParameters::updateMatrices(bool force) {
 }
 
 uint64_t GsViewParameters::updateStamp() {
-    m_stamp = std::max({m_stamp, camera.latestStamp(), mirrorMode.stamp, frontClipDistance.stamp, backClipDistance.stamp,
-                        frontClipOn.stamp, backClipOn.stamp, deviceClipBox.stamp});
+    m_stamp = std::max({m_stamp, camera.latestStamp(), mirrorMode.stamp, frontClipDistance.stamp,
+                        backClipDistance.stamp, frontClipOn.stamp, backClipOn.stamp, deviceClipBox.stamp});
     return m_stamp;
 }
 
@@ -183,8 +183,8 @@ ZxGeMatrix3d GsViewParameters::projectionMatrix() const { return toGeMatrix(came
 void GsViewParameters::setDeviceClipBox(const ZxGsDCRect& rect, const KV_Matrix& deviceMatrix, double frontDepth,
                                         double backDepth) {
     const GsBounds depths({0, 0, frontDepth}, {0, 0, backDepth});
-    GsBounds box = transformBoxByMatrix(
-        depths, toGeMatrix(multiplyKvMatrix(camera.projectionMatrix().value, deviceMatrix)));
+    GsBounds box =
+        transformBoxByMatrix(depths, toGeMatrix(multiplyKvMatrix(camera.projectionMatrix().value, deviceMatrix)));
     box.min[0] = rect.left;
     box.max[0] = rect.right;
     box.min[1] = rect.bottom;

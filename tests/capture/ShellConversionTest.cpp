@@ -38,8 +38,8 @@ std::vector<Triangle> trianglesOf(std::span<const int32_t> strips) {
     return triangles;
 }
 
-const std::vector<ZxGePoint3d> squareInSquare = {{0, 0, 0},  {10, 0, 0}, {10, 10, 0}, {0, 10, 0},
-                                                 {3, 3, 0},  {3, 6, 0},  {6, 6, 0},   {6, 3, 0}};
+const std::vector<ZxGePoint3d> squareInSquare = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0},
+                                                 {3, 3, 0}, {3, 6, 0},  {6, 6, 0},   {6, 3, 0}};
 
 KvShellResult convert(const std::vector<ZxGePoint3d>& points, const std::vector<int32_t>& faces,
                       const ZxGiFaceData* data = nullptr) {
@@ -101,8 +101,7 @@ TEST(ShellConversion, findsTheDataOfEachFace) {
     ZxGiFaceData data;
     data.setSelectionMarkers(markers);
     data.setVisibility(visibility);
-    const KvShellResult shell =
-        convert(squareInSquare, {2, 0, 1, 4, 0, 1, 2, 3, -4, 4, 5, 6, 7, 3, 0, 1, 2}, &data);
+    const KvShellResult shell = convert(squareInSquare, {2, 0, 1, 4, 0, 1, 2, 3, -4, 4, 5, 6, 7, 3, 0, 1, 2}, &data);
     EXPECT_THAT(shell.markers, ElementsAre(20, 20, 30));
     EXPECT_DOUBLE_EQ(areaOf(shell.set), 91);
 }
@@ -115,10 +114,10 @@ TEST(ShellConversion, readsNothingBeyondBadFaceLists) {
     };
     for (const Case& c : std::vector<Case>{
              {{4, 0, 1, 2, 3}, 100, true},
-             {{4, 0, 1, 2, 3, 4, 0, 1}, 100, false},        // runs past the end
-             {{3, 0, 1, 8, 4, 0, 1, 2, 3}, 100, false},     // no such point
-             {{3, 0, 1, -2, 4, 0, 1, 2, 3}, 100, false},    //
-             {{3, 0, 1, 8, -4, 4, 5, 6, 7}, 0, false},      // a hole in nothing
+             {{4, 0, 1, 2, 3, 4, 0, 1}, 100, false},     // runs past the end
+             {{3, 0, 1, 8, 4, 0, 1, 2, 3}, 100, false},  // no such point
+             {{3, 0, 1, -2, 4, 0, 1, 2, 3}, 100, false}, //
+             {{3, 0, 1, 8, -4, 4, 5, 6, 7}, 0, false},   // a hole in nothing
              {{INT32_MIN, 0, 1}, 0, false},
              {{0, 3, 0, 1, 2}, 50, false},
              {{3, 1, 1, 2}, 0, true},

@@ -6,9 +6,7 @@
 TEST(SubEntityTraits, everyChangeIsRecordedAndAnswered) {
     Recording recording;
     ZxGiDrawableTraits& traits = *recording.worldDraw.traits;
-    const auto recorded = [&](auto&& change) {
-        return recording.record({[&](auto&, auto&) { change(); }});
-    };
+    const auto recorded = [&](auto&& change) { return recording.record({[&](auto&, auto&) { change(); }}); };
     EXPECT_EQ(recorded([&] { traits.setColor(7); }), "GsColorAttribute 3:7\n");
     EXPECT_EQ(traits.color(), 7);
     EXPECT_EQ(recorded([&] { traits.setColor(0); }), "GsColorAttribute 1:0\n");

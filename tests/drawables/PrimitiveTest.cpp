@@ -95,7 +95,8 @@ TEST(Primitives, edgesThatLieOnOthersAreLeftOut) {
 TEST(Primitives, circlesStayRoundWhenTheyAreMoved) {
     const GsPtr<GsCircle> circle(new GsCircle({2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, true));
     const GsPtr<GsCircularArc> arc(new GsCircularArc({2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, false));
-    const KV_Matrix larger = toKvMatrix(ZxGeMatrix3d::scaling(3, 3, 3)), wider = toKvMatrix(ZxGeMatrix3d::scaling(2, 1, 1));
+    const KV_Matrix larger = toKvMatrix(ZxGeMatrix3d::scaling(3, 3, 3)),
+                    wider = toKvMatrix(ZxGeMatrix3d::scaling(2, 1, 1));
     for (GsGeometry* curve : {static_cast<GsGeometry*>(circle.get()), static_cast<GsGeometry*>(arc.get())}) {
         curve->selectionMarker = 5;
         EXPECT_FALSE(curve->canTransformBy(wider));

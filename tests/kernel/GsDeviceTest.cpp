@@ -138,8 +138,8 @@ TEST(VirtualDevice, FollowsTheHostsSettingsAndFallsBack) {
         const wchar_t* name;
         bool hardwareAfterwards;
     };
-    for (const Case& test : {Case{4, false, L"GL", true}, Case{4, true, L"swDx11", false},
-                             Case{10, false, L"swDx11", false}}) {
+    for (const Case& test :
+         {Case{4, false, L"GL", true}, Case{4, true, L"swDx11", false}, Case{10, false, L"swDx11", false}}) {
         config = before;
         config.hardwareInfo.preferredDeviceKind = test.preferred;
         GsKernelFixture kernel;

@@ -86,7 +86,8 @@ TEST_P(AttributeNodes, whatAnEntitySetBeforeItsLayerStays) {
 TEST_P(AttributeNodes, partialVisualStylesKeepTheRest) {
     auto* object = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), db.modelSpace());
     ZxGiVisualStyle style(8);
-    object->attributes = {[&](ZxGiDrawableTraits& traits) { dynamic_cast<ZxGiVisualStyleTraits&>(traits).setStyle(style); }};
+    object->attributes = {
+        [&](ZxGiDrawableTraits& traits) { dynamic_cast<ZxGiVisualStyleTraits&>(traits).setStyle(style); }};
     const GsPtr<GsVisualStyleNode> styleNode = getOrCreateVisualStyleNode(*model, object->objectId());
     ASSERT_TRUE(styleNode);
     const auto drawStyle = [&] {

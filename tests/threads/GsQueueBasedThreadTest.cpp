@@ -39,7 +39,7 @@ TEST(RequestQueue, ServesLanesAndKeysInOrder) {
         std::vector<Post> posts; // the id is the position
         std::vector<int> served;
     };
-    const std::vector<Post> twelve = {{3, 2}, {3, 5}, {3, 7}, {3, 255}, {3, 255}, {3, 255},
+    const std::vector<Post> twelve = {{3, 2},   {3, 5},   {3, 7},   {3, 255}, {3, 255}, {3, 255},
                                       {3, 255}, {3, 255}, {3, 255}, {3, 255}, {3, 255}, {3, 255}};
     auto withOneMore = [&](uint8_t key) {
         auto posts = twelve;
@@ -88,7 +88,8 @@ TEST_F(Threads, WithoutThreadingEverythingRunsInPlace) {
     worker.post("post", [&] { ++runs; });
     EXPECT_EQ(runs, 1);
     EXPECT_EQ(worker.send("send", [&] { return ++runs; }), 2);
-    worker.post("forced", [&] { ++runs; }, 3, 255, true);
+    worker.post(
+        "forced", [&] { ++runs; }, 3, 255, true);
     EXPECT_EQ(runs, 2);
     // What another thread posts waits until this thread is served.
     std::thread([&] { worker.post("foreign", [&] { ++runs; }); }).join();
@@ -103,9 +104,11 @@ TEST_F(Threads, TheHeadOfTheLanesOvertakesWhatWaits) {
     std::vector<int> order;
     worker.send("fill", [&] {
         for (int priority : {4, 3, 2, 1, 0})
-            worker.post("entry", [&order, priority] { order.push_back(priority); }, priority);
+            worker.post(
+                "entry", [&order, priority] { order.push_back(priority); }, priority);
     });
-    worker.send("after all", [] {}, 4);
+    worker.send(
+        "after all", [] {}, 4);
     EXPECT_EQ(order, (std::vector{0, 1, 2, 3, 4}));
 }
 
@@ -140,8 +143,10 @@ TEST_F(Threads, ThreadsThatSendToEachOtherServeEachOther) {
         if (i % 16 == 0)
             a.send("main waits", toMain);
     }
-    a.send("a is done", [] {}, 4);
-    b.send("b is done", [] {}, 4);
+    a.send(
+        "a is done", [] {}, 4);
+    b.send(
+        "b is done", [] {}, 4);
     while (sum < 1000 + 32)
         main.serveOne();
     EXPECT_EQ(sum, 1032);
@@ -163,7 +168,8 @@ TEST_F(Threads, StoppingDropsWhatWaitsAndFreesItsSenders) {
             std::this_thread::yield();
         for (int i = 0; i < 50; ++i)
             worker.post("waits", [&, alive] { ++ran; });
-        worker.post("urgent", [&, alive] { ran += 1000; }, 0);
+        worker.post(
+            "urgent", [&, alive] { ran += 1000; }, 0);
         for (int i = 0; i < 4; ++i)
             senders.emplace_back([&] { answers += worker.send("send", [&] { return 1; }) == 0; });
         std::this_thread::sleep_for(std::chrono::milliseconds(20)); // let the senders queue

@@ -1,6 +1,6 @@
-#include "render/ASolid.h"
 #include "render/AAttachable.h"
 #include "render/AParameter.h"
+#include "render/ASolid.h"
 #include "render/Caches.h"
 #include "render/ClassFactory.h"
 #include "render/Curve.h"
@@ -180,10 +180,10 @@ void ExpectBox(const SBox3& box, const double3& min, const double3& max) {
 TEST(Curves, HaveExactBoxesAndSamples) {
     constexpr double pi = std::numbers::pi;
     ExpectBox(AutoPtr<Curve<double>>(new Circle<double>({1, 2, 3}, 2, {0, 0, 1}))->ModelBox(), {-1, 0, 3}, {3, 4, 3});
-    ExpectBox(AutoPtr<Curve<double>>(new CircleArc<double>({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 1, 0, 0.75 * pi))->ModelBox(),
-              {-std::sqrt(0.5), 0, 0}, {1, 1, 0});
-    ExpectBox(AutoPtr<Curve<double>>(
-                  new EllipseArc<double>({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 3, 1, pi / 2, 1.5 * pi, 0))
+    ExpectBox(
+        AutoPtr<Curve<double>>(new CircleArc<double>({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 1, 0, 0.75 * pi))->ModelBox(),
+        {-std::sqrt(0.5), 0, 0}, {1, 1, 0});
+    ExpectBox(AutoPtr<Curve<double>>(new EllipseArc<double>({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 3, 1, pi / 2, 1.5 * pi, 0))
                   ->ModelBox(),
               {-3, -1, 0}, {0, 1, 0});
 
@@ -217,8 +217,8 @@ TEST(Curves, HaveExactBoxesAndSamples) {
     EXPECT_NEAR(Length(points.front() - points.back()), 0, 1e-12);
     ExpectBox(periodic->ModelBox(), {2 - 11. / 6, 2 - 11. / 6, 0}, {2 + 11. / 6, 2 + 11. / 6, 0});
     points.clear();
-    ASSERT_TRUE(AutoPtr<Curve<double>>(new NurbsCurve<double>(3, 4, square, 3, round, false, nullptr, 0))
-                    ->Tessellate(points));
+    ASSERT_TRUE(
+        AutoPtr<Curve<double>>(new NurbsCurve<double>(3, 4, square, 3, round, false, nullptr, 0))->Tessellate(points));
     EXPECT_EQ(points.size(), 4u);
 }
 

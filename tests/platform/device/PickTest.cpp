@@ -149,9 +149,8 @@ TEST(Pick, WhatIsClippedOrBehindTheEyeIsNotFound) {
     pick.context->ClippingPlanes(nullptr);
 
     using Matrix = Matrix4<double>;
-    AutoPtr<ARenderCamera> eye =
-        new ARenderCamera(Matrix::ComputeViewMatrix<double>({0, 0, 10}, {0, 0, -1}, {0, 1, 0}), nullptr,
-                          Matrix::ComputeFOVProjection<double>(1.5, 1, 1, 100));
+    AutoPtr<ARenderCamera> eye = new ARenderCamera(Matrix::ComputeViewMatrix<double>({0, 0, 10}, {0, 0, -1}, {0, 1, 0}),
+                                                   nullptr, Matrix::ComputeFOVProjection<double>(1.5, 1, 1, 100));
     eye->Activate(*pick.context);
     const auto region = pick.Rectangle(0, 0, 100, 100);
     EXPECT_EQ(pick.Hits(Mesh(kLineList, {0, 0, 0, 0, 1, 20}), region).size(), 1u);

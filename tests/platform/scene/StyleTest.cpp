@@ -21,7 +21,8 @@ AutoPtr<StyleGraph> Chain(std::vector<const wchar_t*> names) {
         AutoPtr<AFragment> next = ObjModel::Factory().Create<AFragment>(Name(name));
         EXPECT_TRUE(next);
         if (last)
-            FragmentGraph::Connect(last->Output(StyleFragment::OutputCacheID), next->Input(StyleFragment::InputCacheID));
+            FragmentGraph::Connect(last->Output(StyleFragment::OutputCacheID),
+                                   next->Input(StyleFragment::InputCacheID));
         last = next;
     }
     AutoPtr<StyleGraph> graph = new StyleGraph;
@@ -51,7 +52,8 @@ TEST(Style, DashesAndWidthsFollowTheLine) {
     ASSERT_TRUE(style);
     EXPECT_EQ(cache.Acquire(&dashed, 1, 1, WrapWorld, false), style.Get());
 
-    AutoPtr<StyleGraph> graph = Chain({L"ToStylizationDataTypeFragment", L"SymbolizationFragment", L"LineWeightFragment"});
+    AutoPtr<StyleGraph> graph =
+        Chain({L"ToStylizationDataTypeFragment", L"SymbolizationFragment", L"LineWeightFragment"});
     graph->Input(StyleParameters::LineStyle)->AsCountedObject(style.Get());
     AutoPtr<GeometryNodeDouble> line = scene.Add(kLineStrip, {{5, 20.5, 0}, {55, 20.5, 0}}, scene.Solid(kRed).Get());
     line->Style(graph.Get());
@@ -75,11 +77,20 @@ TEST(Style, DashesAndWidthsFollowTheLine) {
 TEST(Style, EdgesOfFaces) {
     Scene scene;
     // Two squares in one plane and one that stands up from them.
-    AutoPtr<GeometryNodeDouble> faces =
-        scene.Add(kTriangleList,
-                  {{10.5, 10.5, 0}, {30.5, 10.5, 0}, {30.5, 30.5, 0}, {10.5, 10.5, 0}, {30.5, 30.5, 0}, {10.5, 30.5, 0},
-                   {30.5, 10.5, 0}, {50.5, 10.5, 20}, {50.5, 30.5, 20}, {30.5, 10.5, 0}, {50.5, 30.5, 20}, {30.5, 30.5, 0}},
-                  scene.Solid(kRed).Get());
+    AutoPtr<GeometryNodeDouble> faces = scene.Add(kTriangleList,
+                                                  {{10.5, 10.5, 0},
+                                                   {30.5, 10.5, 0},
+                                                   {30.5, 30.5, 0},
+                                                   {10.5, 10.5, 0},
+                                                   {30.5, 30.5, 0},
+                                                   {10.5, 30.5, 0},
+                                                   {30.5, 10.5, 0},
+                                                   {50.5, 10.5, 20},
+                                                   {50.5, 30.5, 20},
+                                                   {30.5, 10.5, 0},
+                                                   {50.5, 30.5, 20},
+                                                   {30.5, 30.5, 0}},
+                                                  scene.Solid(kRed).Get());
     AutoPtr<StyleGraph> graph = Chain({L"GetEdgeFragment", L"LineWeightFragment"});
     graph->Input(Name(L"GetEdgeFragment_creaseAngle"))->AsFloat(20);
     graph->Input(Name(L"GetEdgeFragment_includeHangingEdges"))->AsBool(false);
@@ -100,8 +111,8 @@ TEST(Style, ClippingPolygonCutsInsideAndOutside) {
     Scene scene({1e5, 1e5, 0});
     const auto at = [&](double x, double y) { return scene.corner + double3(x, y, 0); };
     // An L: its notch lies at the upper right.
-    AutoPtr<ClipPolyline<double>> polygon = new ClipPolyline<double>(
-        {at(10, 10), at(50, 10), at(50, 30), at(30, 30), at(30, 50), at(10, 50), at(10, 10)});
+    AutoPtr<ClipPolyline<double>> polygon =
+        new ClipPolyline<double>({at(10, 10), at(50, 10), at(50, 30), at(30, 30), at(30, 50), at(10, 50), at(10, 10)});
     AutoPtr<GeometryNodeDouble> faces = scene.Rectangle(0, 0, 60, 60, 0, scene.Solid(kRed).Get());
     AutoPtr<GeometryNodeDouble> line = scene.Add(kLineStrip, {{0, 62.5, 1}, {62, 0.5, 1}}, scene.Solid(kBlue).Get());
     for (const bool invert : {false, true}) {
