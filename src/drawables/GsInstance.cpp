@@ -115,25 +115,57 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
     clipSignature = view()->walk().clipSignature();
 }
 
+/// The next one that has a place.
+GsInstance* GsInstance::nextInScene() const {
+    GsInstance* leaf = nextLeaf ? nextLeaf : owner->leafAfter();
+    while (leaf && leaf->sceneOrder == 0)
+        leaf = leaf->nextLeaf ? leaf->nextLeaf : leaf->owner->leafAfter();
+    return leaf;
+}
+
+constexpr double kSceneGap = 1 << 20; // room for what is entered between two later
+
 /// What comes later in the scene covers what lies in the same place, in whatever order nodes are built and changed.
 void GsInstance::takePlaceInScene() {
     constexpr double kEnd = std::numeric_limits<double>::infinity();
-    constexpr double kGap = 1 << 20; // room for what is entered between two later
     const GsInstance* before = this;
     do
         before = before->prevLeaf ? before->prevLeaf : before->owner->leafBefore();
     while (before && before->sceneOrder == 0);
     GsViewWalk::SceneOrder& latest = view()->walk().sceneOrder;
     if (!before || before->sceneOrder != latest.order) { // else there is still nothing between it and the next
-        const GsInstance* after = this;
-        do
-            after = after->nextLeaf ? after->nextLeaf : after->owner->leafAfter();
-        while (after && after->sceneOrder == 0);
+        const GsInstance* after = nextInScene();
         latest.next = after ? after->sceneOrder : kEnd;
     }
-    const double from = before ? before->sceneOrder : latest.next == kEnd ? 0 : latest.next - 2 * kGap;
-    sceneOrder = from + (latest.next == kEnd ? kGap : std::min(1.0, (latest.next - from) / 256));
+    const double from = before ? before->sceneOrder : latest.next == kEnd ? 0 : latest.next - 2 * kSceneGap;
+    if (latest.next - from < 1)
+        latest.next = makeRoomAfter(from);
+    sceneOrder = from + (latest.next == kEnd ? kSceneGap : std::min(1.0, (latest.next - from) / 256));
     latest.order = sceneOrder;
+}
+
+/// Spreads the next few that stand too close to each other, and answers the first one's new place.
+double GsInstance::makeRoomAfter(double order) {
+    constexpr double kSpread = 16;
+    std::vector<GsInstance*> close;
+    GsInstance* next = nextInScene();
+    for (; next && next->sceneOrder - order < kSpread * double(close.size() + 2); next = next->nextInScene())
+        close.push_back(next);
+    const double parts = double(close.size() + 1);
+    const double step = next ? (next->sceneOrder - order) / parts : kSceneGap;
+    double place = order;
+    for (GsInstance* instance : close) {
+        instance->sceneOrder = place += step;
+        if (instance->nodeMode() != kGeometryNode || !instance->renderNode)
+            continue;
+        // A node that waits for its update is in the world, too; one that has just been built isn't yet.
+        if (instance->has(kAttachDeferred) || instance->has(kHandedToCollector) || instance->has(kOwnedByParent))
+            VYR::Graphics::ASpatialCell::SetOrder(*instance->renderNode, place);
+        else
+            view()->packets().pushPacket(kMainWorld, int64_t(instance->state()),
+                                         new GsSceneOrderPacket(instance->renderNode.Get(), place));
+    }
+    return order + step;
 }
 
 void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t dependencies) {

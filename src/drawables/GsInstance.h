@@ -93,6 +93,8 @@ private:
     void findNeighbours(VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& before,
                         VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& after) const;
     void takePlaceInScene();
+    GsInstance* nextInScene() const;
+    double makeRoomAfter(double order);
 
     uint32_t m_flags;
 };

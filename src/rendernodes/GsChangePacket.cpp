@@ -7,6 +7,7 @@
 #include "render/GroupNode.h"
 #include "render/IWorld.h"
 #include "render/PersistentObjectManager.h"
+#include "render/SpatialCells.h"
 
 using namespace VYR::Graphics;
 
@@ -53,6 +54,17 @@ void GsRemoveNodePacket::apply(GsObjectManager* manager, const GsChangePacketEnt
     if (target &&
         !changeSubWorld(*manager, entry.worldKey, 0x20000000, &GroupChangePacket::ChildToRemove, m_node.Get()))
         target->RemoveNode(m_node.Get());
+}
+
+GsSceneOrderPacket::GsSceneOrderPacket(ARenderNode* node, double order) : m_node(node), m_order(order) {}
+GsSceneOrderPacket::~GsSceneOrderPacket() = default;
+void GsSceneOrderPacket::apply(GsObjectManager* manager, const GsChangePacketEntry&) {
+    PersistentObjectManager* target = renderManager(manager);
+    if (!target)
+        return;
+    target->RemoveNode(m_node.Get());
+    ASpatialCell::SetOrder(*m_node, m_order); // the world reads it when the node is added
+    target->AddNode(m_node.Get());
 }
 
 void GsClearWorldPacket::apply(GsObjectManager* manager, const GsChangePacketEntry&) {

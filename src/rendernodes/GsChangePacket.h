@@ -36,6 +36,7 @@ public:
         kHatchNode = 14,
         kTextNode = 15,
         kRenderOrder = 16,
+        kSceneOrder = 17,
     };
 
     virtual void apply(GsObjectManager* manager, const GsChangePacketEntry& entry) = 0;
@@ -74,6 +75,19 @@ public:
 
 private:
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_node;
+};
+
+/// Gives a node that is in the main world another place among what covers each other.
+class GsSceneOrderPacket : public GsChangePacket {
+public:
+    GsSceneOrderPacket(VYR::Graphics::ARenderNode* node, double order);
+    ~GsSceneOrderPacket() override;
+    void apply(GsObjectManager* manager, const GsChangePacketEntry& entry) override;
+    Kind kind() const noexcept override { return kSceneOrder; }
+
+private:
+    VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_node;
+    double m_order;
 };
 
 /// Empties a world.

@@ -212,6 +212,22 @@ TEST_P(Lifecycle, entitiesDrawPartsThatLiveOnlyAsLongAsTheDraw) {
     }
 }
 
+TEST_P(Lifecycle, entitiesBroughtBackOneByOneTakeTheirPlaces) {
+    std::vector<Entity*> entities;
+    for (int i = 0; i < 20; ++i)
+        entities.push_back(add({}, trueColor(0x010101u * uint32_t(i + 100)), rectangle(10 + i, 10, 90, 90)));
+    draw();
+    for (int i = 1; i < 19; ++i)
+        db.erase(entities[size_t(i)]->objectId());
+    draw();
+    for (int i = 18; i > 0; --i) {
+        db.erase(entities[size_t(i)]->objectId(), false);
+        draw();
+    }
+    for (int i = 0; i < 20; ++i)
+        EXPECT_EQ(pixel(10 + i, 50), 0x010101u * uint32_t(i + 100)) << i;
+}
+
 TEST_P(Lifecycle, laterEntitiesStayOnTopOfEarlierOnes) {
     auto* block = db.addBlock(L"Block");
     auto content = std::make_unique<Entity>();
