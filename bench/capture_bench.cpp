@@ -2,7 +2,7 @@
 // times as much memory.
 
 #include "capture/QorWorldDraw.h"
-#include "drawables/GsStdContainer.h"
+#include "drawables/containers/GsStdContainer.h"
 #include "host/ZxGiWorldGeometry.h"
 #include "model/GsModel.h"
 #include "view/GsView.h"

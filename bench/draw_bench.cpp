@@ -1,9 +1,9 @@
 // Frames and picks of a large drawing: 100,000 small faces in a square, of which the window shows all or a corner.
 #include "drawthread/DrawFixture.h"
 
+#include "frame/GsSelectionRendererData.h"
+#include "frame/GsTsSelectionDeque.h"
 #include "host/ZxQorSelectionRequest.h"
-#include "view/GsSelectionRendererData.h"
-#include "view/GsTsSelectionDeque.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,12 +1,12 @@
 // A million line segments of one mesh, through the render library and through plain OpenGL.
 #include "PlainPicture.h"
-#include "render/ADrawContext.h"
-#include "render/AVirtualDevice.h"
-#include "render/BufferBuilders.h"
-#include "render/Caches.h"
-#include "render/SimpleMesh.h"
-#include "render/StockEffects.h"
-#include "render/Sys.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/BufferBuilders.h"
+#include "render/device/Caches.h"
+#include "render/device/Sys.h"
+#include "render/effects/StockEffects.h"
+#include "render/meshes/SimpleMesh.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,7 +1,5 @@
 // What an entity costs from its first draw over a change to its end, in drawings of growing size.
 
-#include "capture/GsTraitsStack.h"
-#include "drawables/GsViewModelEntry.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxGiWorldDraw.h"
@@ -9,7 +7,9 @@
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "kernel/GsExports.h"
 #include "model/GsModel.h"
-#include "model/GsNodeRegistry.h"
+#include "scene/GsNodeRegistry.h"
+#include "scene/GsViewModelEntry.h"
+#include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 
 #include <benchmark/benchmark.h>

@@ -1,17 +1,17 @@
 // Draws many small line nodes through the agents and the same vertices from one plain OpenGL buffer. The scene should
 // cost at most half as much again as the buffer, and ten times the nodes ten times the time.
 #include "PlainPicture.h"
-#include "render/ADrawContext.h"
-#include "render/ARenderCamera.h"
-#include "render/ARenderList.h"
-#include "render/AVirtualDevice.h"
-#include "render/Caches.h"
-#include "render/GeometryNode.h"
-#include "render/MeshMaker.h"
-#include "render/ScriptPipeRenderer.h"
-#include "render/StockEffects.h"
-#include "render/Sys.h"
-#include "render/VYRGlobals.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/ARenderCamera.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/Sys.h"
+#include "render/effects/StockEffects.h"
+#include "render/fragments/ScriptPipeRenderer.h"
+#include "render/fragments/VYRGlobals.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/scene/ARenderList.h"
+#include "render/scene/GeometryNode.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "capture/GsPrimitiveBatcher.h"
+#include "capture/geometry/PendingLinetypePolyline.h"
 #include "host/ZxGeMatrix3d.h"
 #include "older/KV_Matrix.h"
-#include "twod/PendingLinetypePolyline.h"
 
 #include <utility>
 

@@ -1,13 +1,13 @@
 #include "capture/GsPrimitiveBatcher.h"
 
-#include "capture/GsTraitsStack.h"
-#include "drawables/GsContainer.h"
-#include "drawables/GsLinestrip.h"
-#include "drawables/GsPoint.h"
-#include "drawables/GsPolyline.h"
-#include "drawables/GsPolypoint.h"
-#include "drawables/GsTristrip.h"
-#include "model/GsLinetypeNode.h"
+#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsPoint.h"
+#include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsPolypoint.h"
+#include "drawables/primitives/GsTristrip.h"
+#include "scene/GsContainer.h"
+#include "scene/GsLinetypeNode.h"
+#include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 
 #include <map>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drawables/GsDrawable.h"
+#include "scene/GsDrawable.h"
 
 class GsContainer;
 class GsView;

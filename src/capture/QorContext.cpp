@@ -1,6 +1,6 @@
 #include "capture/QorContext.h"
 
-#include "kernel/GsGlobals.h"
+#include "common/GsGlobals.h"
 #include "kernel/GsGraphicsKernel.h"
 #include "model/GsModel.h"
 #include "view/GsView.h"

@@ -1,15 +1,15 @@
-#include "capture/GsTraitsStack.h"
 #include "capture/QorContext.h"
 #include "capture/QorGeometry.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "capture/Viewport.h"
+#include "scene/state/GsTraitsStack.h"
 
-#include "drawables/GsContainer.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbDatabase.h"
 #include "model/GsModel.h"
+#include "scene/GsContainer.h"
 #include "view/GsView.h"
 
 #include <optional>

@@ -1,11 +1,11 @@
 #include "capture/QorGeometry.h"
 
-#include "capture/GsTraitsStack.h"
 #include "capture/QorSubEntityTraits.h"
-#include "drawables/GsTransforms.h"
+#include "common/GsGlobals.h"
+#include "drawables/attributes/GsTransforms.h"
 #include "host/Spanlet.h"
-#include "kernel/GsGlobals.h"
-#include "twod/GsFillEdgeLoops.h"
+#include "scene/state/GsFillEdgeLoops.h"
+#include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 
 #include <vector>

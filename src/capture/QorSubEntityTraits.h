@@ -1,9 +1,9 @@
 #pragma once
 
-#include "capture/GsAttributeNodeCache.h"
 #include "common/GsColorValue.h"
-#include "drawables/GsDrawable.h"
 #include "host/ZxGiDrawableTraits.h"
+#include "scene/GsAttributeNodeCache.h"
+#include "scene/GsDrawable.h"
 
 #include <memory>
 

@@ -1,6 +1,6 @@
 #include "capture/Viewport.h"
 
-#include "capture/GsMatrixHelpers.h"
+#include "common/GsMatrixHelpers.h"
 #include "host/ZxGePoint2d.h"
 #include "view/GsView.h"
 

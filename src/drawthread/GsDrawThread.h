@@ -1,8 +1,8 @@
 #pragma once
 
 #include "common/GsPtr.h"
-#include "render/AutoPtr.h"
 #include "render/Forward.h"
+#include "render/objects/AutoPtr.h"
 #include "threads/GsQueueBasedThread.h"
 
 #include <array>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/Vec.h"
+#include "render/geometry/Vec.h"
 
 #include <atomic>
 

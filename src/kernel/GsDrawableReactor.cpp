@@ -1,12 +1,12 @@
 #include "kernel/GsDrawableReactor.h"
 
+#include "common/GsGlobals.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
-#include "kernel/GsGlobals.h"
 #include "kernel/GsGraphicsKernel.h"
 #include "model/GsModel.h"
-#include "model/GsNode.h"
-#include "model/GsNodeRegistry.h"
+#include "scene/GsNode.h"
+#include "scene/GsNodeRegistry.h"
 
 namespace {
 ZxGsModel* modelOf(const ZxDbDatabase* database) {

@@ -1,14 +1,14 @@
 #include "kernel/GsExports.h"
 
-#include "drawables/GsTraversalRequest.h"
+#include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/ZxArray.h"
-#include "kernel/GsDevice.h"
-#include "kernel/GsGlobals.h"
 #include "kernel/GsGraphicsKernel.h"
 #include "kernel/GsStartup.h"
 #include "kernel/QorInternalServicesImp.h"
 #include "model/GsModel.h"
+#include "scene/GsTraversalRequest.h"
+#include "view/GsDevice.h"
 #include "view/GsView.h"
 
 namespace {

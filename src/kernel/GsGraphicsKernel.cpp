@@ -2,18 +2,18 @@
 
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
+#include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
-#include "drawthread/GsDrawView.h"
+#include "frame/GsDrawView.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiViewportGeometry.h"
 #include "host/ZxGiWorldGeometry.h"
 #include "host/ZxGsKernelReactor.h"
-#include "kernel/GsDevice.h"
-#include "kernel/GsGlobals.h"
-#include "kernel/GsRasterImageRegistry.h"
 #include "kernel/GsStartup.h"
 #include "kernel/QorInternalServicesImp.h"
 #include "model/GsModel.h"
+#include "shading/GsRasterImageRegistry.h"
+#include "view/GsDevice.h"
 #include "view/GsView.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "drawables/GsBounds.h"
+#include "common/GsBounds.h"
 #include "host/ZxGsModel.h"
-#include "model/GsNode.h"
+#include "scene/GsNode.h"
 
 #include <cstdint>
 #include <functional>

@@ -1,9 +1,9 @@
 #include "model/GsEntityClass.h"
 
+#include "common/GsHostQueries.h"
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbImage.h"
-#include "model/GsHostQueries.h"
-#include "model/GsNodeFlags.h"
+#include "scene/GsNodeFlags.h"
 
 #include <utility>
 

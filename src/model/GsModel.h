@@ -2,15 +2,15 @@
 
 #include "common/GsPtr.h"
 #include "common/GsRefCounted.h"
-#include "frame/GsVisualStyle.h"
 #include "host/ZxDbObjectId.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGsModelCallbacks.h"
 #include "host/ZxQorIntModel.h"
 #include "model/GsCache.h"
-#include "model/GsChangeRecord.h"
-#include "model/GsRegenPacket.h"
-#include "model/GsViewIdSets.h"
+#include "model/regeneration/GsRegenPacket.h"
+#include "scene/GsChangeRecord.h"
+#include "scene/GsViewIdSets.h"
+#include "styles/GsVisualStyle.h"
 
 #include <cstdint>
 #include <functional>

@@ -1,12 +1,12 @@
 #include "model/GsNodeDrawScope.h"
 
-#include "capture/GsMarkerOverrideStack.h"
-#include "capture/GsTraitsStack.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
-#include "drawables/GsNodeInstance.h"
 #include "model/GsModel.h"
 #include "model/GsStdGenericNode.h"
+#include "scene/GsNodeInstance.h"
+#include "scene/state/GsMarkerOverrideStack.h"
+#include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 
 #include <mutex>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "common/GsBounds.h"
 #include "common/GsPtr.h"
-#include "drawables/GsBounds.h"
 
 #include <cstdint>
 

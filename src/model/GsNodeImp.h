@@ -3,10 +3,10 @@
 #include "common/GsChangeCounter.h"
 #include "common/GsPointerSet.h"
 #include "common/GsPtr.h"
-#include "drawables/GsAttributeContainer.h"
-#include "drawables/GsViewportDrawContainer.h"
-#include "model/GsNode.h"
-#include "model/GsRegenPacket.h"
+#include "drawables/containers/GsAttributeContainer.h"
+#include "model/regeneration/GsRegenPacket.h"
+#include "model/regeneration/GsViewportDrawContainer.h"
+#include "scene/GsNode.h"
 
 #include <cstdint>
 #include <vector>

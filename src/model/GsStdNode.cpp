@@ -1,13 +1,13 @@
 #include "model/GsStdNode.h"
 
-#include "capture/GsTraitsStack.h"
-#include "drawables/GsNodeInstance.h"
-#include "drawables/GsTraversalRequest.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
 #include "model/GsNodeImp.h"
-#include "model/GsVisitor.h"
+#include "scene/GsNodeInstance.h"
+#include "scene/GsTraversalRequest.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 
 #include <utility>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/GsNode.h"
+#include "scene/GsNode.h"
 
 class GsRegenPacket;
 class GsStdNodeImp;

@@ -1,7 +1,7 @@
 #include "model/GsVisitorBounds.h"
 
-#include "drawables/GsRegenTypesContainer.h"
 #include "model/GsStdGenericNode.h"
+#include "model/regeneration/GsRegenTypesContainer.h"
 
 void GsVisitorBounds::visitNode(GsNode& node) {
     if (!node.isValid()) {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "drawables/GsBounds.h"
-#include "model/GsVisitor.h"
+#include "common/GsBounds.h"
+#include "scene/GsVisitor.h"
 
 #include <cstdint>
 

@@ -1,8 +1,8 @@
 #include "model/fitOrientedBox.h"
 
-#include "drawables/appendTristripPoints.h"
+#include "drawables/primitives/appendTristripPoints.h"
 #include "host/ZxGeMatrix3d.h"
-#include "model/GsNode.h"
+#include "scene/GsNode.h"
 
 #include <algorithm>
 #include <array>

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "drawables/GsAttributeBundle.h"
-#include "drawables/GsRendition.h"
-#include "frame/GsLayerColorContext.h"
-#include "render/Matrix4.h"
-#include "rendernodes/GsLinePatterns.h"
+#include "render/geometry/Matrix4.h"
+#include "rendernodes/styles/GsLinePatterns.h"
+#include "scene/state/GsAttributeBundle.h"
+#include "scene/state/GsRendition.h"
+#include "worlds/GsLayerColorContext.h"
 
 #include <string>
 

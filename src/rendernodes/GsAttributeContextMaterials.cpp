@@ -1,10 +1,10 @@
 // What the attribute context says about materials, lighting and the place in the world.
 #include "rendernodes/GsAttributeContext.h"
 
-#include "capture/GsColorResolution.h"
-#include "capture/GsTraitsStack.h"
-#include "render/IRenderEffect.h"
-#include "render/VertexFormat.h"
+#include "render/device/VertexFormat.h"
+#include "render/effects/IRenderEffect.h"
+#include "scene/state/GsColorResolution.h"
+#include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "rendernodes/GsEdgeStyleGraph.h"
-#include "rendernodes/GsLineStyleGraphs.h"
-#include "rendernodes/GsRasterizerOverrides.h"
+#include "rendernodes/styles/GsEdgeStyleGraph.h"
+#include "rendernodes/styles/GsLineStyleGraphs.h"
+#include "rendernodes/styles/GsRasterizerOverrides.h"
 
 class GsView;
 

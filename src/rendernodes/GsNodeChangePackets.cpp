@@ -1,15 +1,15 @@
 #include "rendernodes/GsNodeChangePackets.h"
 
-#include "kernel/GsNames.h"
-#include "render/APrimitiveNode.h"
-#include "render/GeometryNode.h"
-#include "render/IRenderEffect.h"
-#include "render/SimpleMesh.h"
-#include "render/StyleFragment.h"
-#include "render/StyleGraph.h"
-#include "render/StyleParameters.h"
-#include "rendernodes/GsIntersectEdgeProps.h"
-#include "rendernodes/GsRasterizerOverrides.h"
+#include "common/GsNames.h"
+#include "render/effects/IRenderEffect.h"
+#include "render/lines/StyleFragment.h"
+#include "render/lines/StyleGraph.h"
+#include "render/lines/StyleParameters.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/APrimitiveNode.h"
+#include "render/scene/GeometryNode.h"
+#include "rendernodes/styles/GsRasterizerOverrides.h"
+#include "worlds/GsIntersectEdgeProps.h"
 
 using namespace VYR::Graphics;
 

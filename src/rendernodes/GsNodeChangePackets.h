@@ -1,9 +1,9 @@
 #pragma once
 
-#include "render/AAttachable.h"
-#include "render/ChangePacket.h"
-#include "render/SingleTextNode.h"
-#include "rendernodes/GsChangePacket.h"
+#include "render/objects/AAttachable.h"
+#include "render/scene/ChangePacket.h"
+#include "render/text/SingleTextNode.h"
+#include "worlds/GsChangePacket.h"
 
 /// How a render node that already stands in a world is to look from now on. A node builder writes it down on the main
 /// thread; the draw thread then compares it with the node and changes only what differs.

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "frame/GsColorMath.h"
-#include "render/AutoPtr.h"
+#include "common/GsColorMath.h"
 #include "render/Forward.h"
+#include "render/objects/AutoPtr.h"
 
 #include <cstdint>
 

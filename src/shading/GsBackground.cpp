@@ -1,12 +1,12 @@
 #include "shading/GsBackground.h"
 
-#include "capture/GsColorResolution.h"
-#include "capture/GsHostColors.h"
-#include "drawthread/GsDrawView.h"
+#include "common/GsHostColors.h"
+#include "frame/GsDrawView.h"
 #include "host/ZxGiEnums.h"
 #include "imaging/ImageServices.h"
-#include "kernel/GsDevice.h"
-#include "kernel/GsRenderer.h"
+#include "scene/state/GsColorResolution.h"
+#include "view/GsDevice.h"
+#include "view/GsRenderer.h"
 #include "view/GsView.h"
 
 #include <algorithm>

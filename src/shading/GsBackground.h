@@ -1,12 +1,12 @@
 #pragma once
 
 #include "common/GsColorValue.h"
-#include "drawables/GsInstanceProducer.h"
 #include "frame/GsBackgroundLook.h"
 #include "host/ZxDbObjectId.h"
 #include "host/ZxGiSkyParameters.h"
-#include "render/AutoPtr.h"
-#include "render/Lights.h"
+#include "render/effects/Lights.h"
+#include "render/objects/AutoPtr.h"
+#include "scene/GsInstanceProducer.h"
 
 #include <array>
 #include <cstdint>

@@ -1,15 +1,15 @@
 #pragma once
 
 #include "common/GsColorValue.h"
-#include "drawables/GsInstanceProducer.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGeVector3d.h"
 #include "host/ZxGiLightAttenuation.h"
 #include "host/ZxGiShadowParameters.h"
 #include "host/ZxGiSkyParameters.h"
-#include "render/AutoPtr.h"
 #include "render/Forward.h"
-#include "render/Lights.h"
+#include "render/effects/Lights.h"
+#include "render/objects/AutoPtr.h"
+#include "scene/GsInstanceProducer.h"
 
 #include <array>
 #include <optional>

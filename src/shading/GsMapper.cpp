@@ -1,6 +1,6 @@
 #include "shading/GsMapper.h"
 
-#include "capture/GsTraitsStack.h"
+#include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 
 void GsMapper::draw(GsView& view) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drawables/GsAttributes.h"
+#include "drawables/attributes/GsAttributes.h"
 #include "host/ZxGiMapper.h"
 
 /// How textures lie on what is drawn next. Main thread.

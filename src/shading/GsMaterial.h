@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drawables/GsAttributes.h"
+#include "drawables/attributes/GsAttributes.h"
 
 /// A material as the host gives it: colours, maps and factors. Owned by material nodes. Main thread.
 class GsMaterial : public GsAttribute {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "drawables/GsAttributes.h"
-#include "drawthread/RenderSettingData.h"
+#include "drawables/attributes/GsAttributes.h"
+#include "frame/RenderSettingData.h"
 #include "older/KV_Fog.h"
 #include "older/KV_Texture.h"
 

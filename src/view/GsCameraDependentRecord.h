@@ -1,7 +1,7 @@
 #pragma once
 
-#include "capture/GsTraitsStack.h"
-#include "drawables/GsDrawable.h"
+#include "scene/GsDrawable.h"
+#include "scene/state/GsTraitsStack.h"
 
 /// A drawable whose transform depends on the camera, with the state in which the walk met it: when only the camera
 /// moves, the view draws it again from here. Owned by the view, main thread.

@@ -1,9 +1,9 @@
 #include "view/GsCameraDependentTransformDrawWalker.h"
 
-#include "drawables/GsContainer.h"
-#include "drawables/GsNodeInstance.h"
-#include "drawables/GsViewportDrawContainer.h"
 #include "model/GsStdGenericNode.h"
+#include "model/regeneration/GsViewportDrawContainer.h"
+#include "scene/GsContainer.h"
+#include "scene/GsNodeInstance.h"
 #include "view/GsCameraDependentRecord.h"
 #include "view/GsView.h"
 

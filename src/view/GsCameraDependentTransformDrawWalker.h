@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/GsVisitor.h"
+#include "scene/GsVisitor.h"
 
 #include <cstddef>
 

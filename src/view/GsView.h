@@ -1,14 +1,14 @@
 #pragma once
 
-#include "drawables/GsDrawable.h"
-#include "frame/GsVisualStyle.h"
 #include "host/ZxQorIntView.h"
 #include "render/Forward.h"
+#include "scene/GsDrawable.h"
+#include "scene/GsViewInvalidation.h"
+#include "scene/state/GsViewParameters.h"
+#include "scene/state/GsViewTransforms.h"
+#include "scene/state/GsViewWalk.h"
+#include "styles/GsVisualStyle.h"
 #include "view/GsViewEntry.h"
-#include "view/GsViewInvalidation.h"
-#include "view/GsViewParameters.h"
-#include "view/GsViewTransforms.h"
-#include "view/GsViewWalk.h"
 #include "view/GsViewportBlock.h"
 
 #include <array>

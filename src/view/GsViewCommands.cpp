@@ -3,9 +3,9 @@
 #include "host/ZxDbExtents.h"
 #include "host/ZxGePoint2d.h"
 #include "model/GsModel.h"
-#include "model/GsNodeRegistry.h"
 #include "model/GsStdGenericNode.h"
 #include "model/GsVisitorBounds.h"
+#include "scene/GsNodeRegistry.h"
 #include "view/GsView.h"
 #include "view/GsVisibilityChecker.h"
 

@@ -1,21 +1,21 @@
 // Picking in a view: the draw thread searches, the calling thread turns the hits into entities and tells the host.
 
-#include "drawables/GsNodeInstance.h"
+#include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsSelectionRendererData.h"
+#include "frame/GsTsSelectionDeque.h"
 #include "host/GsSelectionHit.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxQorSelectionRequest.h"
-#include "kernel/GsGlobals.h"
 #include "model/GsModel.h"
-#include "model/GsNodeRegistry.h"
-#include "rendernodes/GsChangePacketCollector.h"
-#include "rendernodes/GsDrawableRenderNode.h"
+#include "scene/GsChangePacketCollector.h"
+#include "scene/GsNodeInstance.h"
+#include "scene/GsNodeRegistry.h"
 #include "view/GsSelectionCollector.h"
 #include "view/GsSelectionData.h"
-#include "view/GsSelectionRendererData.h"
-#include "view/GsTsSelectionDeque.h"
 #include "view/GsView.h"
-#include "view/GsWorldTypes.h"
+#include "worlds/GsDrawableRenderNode.h"
+#include "worlds/GsWorldTypes.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // Rendering a view into an image. Nothing is rendered yet: the ray tracer's side has to come first.
 
+#include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "imaging/Image.h"
-#include "kernel/GsGlobals.h"
 #include "view/GsView.h"
 
 bool GsView::renderToImage(Imvo::Image*, ZxGiDrawable*, ZxGsRenderProgressMonitor*, const ZxGsDCRect&) { return false; }

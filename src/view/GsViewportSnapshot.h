@@ -5,7 +5,7 @@
 #include "host/ZxGePoint2d.h"
 #include "host/ZxGeTol.h"
 #include "host/ZxGsDCRect.h"
-#include "view/GsViewParameters.h"
+#include "scene/state/GsViewParameters.h"
 
 #include <array>
 #include <cstdint>

@@ -1,10 +1,10 @@
 #include "view/GsVisibilityChecker.h"
 
-#include "drawables/GsAttributeContainer.h"
-#include "drawables/GsInstance.h"
-#include "drawables/GsInstanceProducer.h"
+#include "drawables/containers/GsAttributeContainer.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsStdGenericNode.h"
+#include "scene/GsInstance.h"
+#include "scene/GsInstanceProducer.h"
 
 #include <utility>
 

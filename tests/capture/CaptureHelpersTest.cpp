@@ -1,15 +1,15 @@
-#include "capture/GsCurveSampler.h"
-#include "capture/GsMatrixHelpers.h"
-#include "capture/ShellPacker.h"
-#include "capture/WideTextBuffer.h"
-#include "drawables/GsBounds.h"
+#include "capture/geometry/GsCurveSampler.h"
+#include "capture/shells/ShellPacker.h"
+#include "capture/text/WideTextBuffer.h"
+#include "common/GsBounds.h"
+#include "common/GsMatrixHelpers.h"
+#include "drawables/primitives/GsKvUtilities.h"
 #include "host/ZxGeCircArc3d.h"
 #include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiVertexData.h"
 #include "older/KV_Segment_Set.h"
 #include "support/RecordingDraw.h"
-#include "twod/GsKvUtilities.h"
 
 #include <gmock/gmock.h>
 

@@ -1,16 +1,16 @@
 #include "capture/DrawableText.h"
 
-#include "drawables/GsAttributes.h"
-#include "drawables/GsCircle.h"
-#include "drawables/GsCircularArc.h"
-#include "drawables/GsContainer.h"
-#include "drawables/GsLinestrip.h"
-#include "drawables/GsPoint.h"
-#include "drawables/GsPolyline.h"
-#include "drawables/GsPolypoint.h"
-#include "drawables/GsTransforms.h"
-#include "drawables/GsTristrip.h"
-#include "drawables/KvPointSets.h"
+#include "drawables/attributes/GsAttributes.h"
+#include "drawables/attributes/GsTransforms.h"
+#include "drawables/primitives/GsCircle.h"
+#include "drawables/primitives/GsCircularArc.h"
+#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsPoint.h"
+#include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsPolypoint.h"
+#include "drawables/primitives/GsTristrip.h"
+#include "drawables/primitives/KvPointSets.h"
+#include "scene/GsContainer.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "capture/DrawableText.h"
-#include "drawables/GsContainer.h"
 #include "model/ModelFixture.h"
+#include "scene/GsContainer.h"
 
 using NestedDrawTest = ModelFixture;
 

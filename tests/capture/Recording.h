@@ -1,14 +1,14 @@
 #pragma once
 
 #include "capture/DrawableText.h"
-#include "capture/GsTraitsStack.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
-#include "drawables/GsRendition.h"
-#include "drawables/GsStdContainer.h"
+#include "drawables/containers/GsStdContainer.h"
 #include "model/GsModel.h"
-#include "model/GsNode.h"
+#include "scene/GsNode.h"
+#include "scene/state/GsRendition.h"
+#include "scene/state/GsTraitsStack.h"
 #include "support/ScriptedEntity.h"
 #include "view/GsView.h"
 

@@ -1,10 +1,10 @@
 #include "capture/DrawableText.h"
-#include "drawables/GsTristrip.h"
+#include "capture/shells/StripBuilder.h"
+#include "capture/shells/buildKvShellData.h"
+#include "drawables/primitives/GsTristrip.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
-#include "twod/StripBuilder.h"
-#include "twod/buildKvShellData.h"
 
 #include <gmock/gmock.h>
 

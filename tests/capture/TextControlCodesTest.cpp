@@ -1,4 +1,4 @@
-#include "capture/parseTextControlCodes.h"
+#include "capture/text/parseTextControlCodes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "capture/GsColorResolution.h"
 #include "capture/Recording.h"
 #include "host/ZxGiViewport.h"
+#include "scene/state/GsColorResolution.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "DrawableFixture.h"
 
-#include "drawables/GsAttributeCache.h"
-#include "drawables/GsPlotStyles.h"
-#include "drawables/GsTransforms.h"
-#include "frame/GsPartialVisualStyle.h"
+#include "drawables/attributes/GsAttributeCache.h"
+#include "drawables/attributes/GsPartialVisualStyle.h"
+#include "drawables/attributes/GsPlotStyles.h"
+#include "drawables/attributes/GsTransforms.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGiLineAttrUtils.h"
 #include "host/ZxGiVariant.h"

@@ -1,14 +1,14 @@
 #include "DrawableFixture.h"
 
-#include "capture/GsMatrixHelpers.h"
-#include "drawables/GsAttributeCache.h"
-#include "drawables/GsAttributeContainer.h"
-#include "drawables/GsIndexedGeomContainer.h"
-#include "drawables/GsOptimizedGeomContainer.h"
-#include "drawables/GsRegenTypesContainer.h"
-#include "drawables/GsStdContainer.h"
-#include "drawables/GsTessellation.h"
+#include "common/GsMatrixHelpers.h"
+#include "drawables/attributes/GsAttributeCache.h"
+#include "drawables/containers/GsAttributeContainer.h"
+#include "drawables/containers/GsIndexedGeomContainer.h"
+#include "drawables/containers/GsOptimizedGeomContainer.h"
+#include "drawables/containers/GsStdContainer.h"
 #include "host/ZxGeMatrix3d.h"
+#include "model/regeneration/GsRegenTypesContainer.h"
+#include "model/regeneration/GsTessellation.h"
 
 #include <string>
 

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "capture/GsTraitsStack.h"
-#include "drawables/GsGeometry.h"
-#include "drawables/GsInstance.h"
-#include "drawthread/GsDrawView.h"
+#include "frame/GsDrawView.h"
 #include "model/GsModel.h"
-#include "model/GsNode.h"
 #include "older/KV_Matrix.h"
-#include "render/GroupNode.h"
+#include "render/scene/GroupNode.h"
+#include "scene/GsGeometry.h"
+#include "scene/GsInstance.h"
+#include "scene/GsNode.h"
+#include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "DrawableFixture.h"
 
-#include "capture/GsMatrixHelpers.h"
-#include "drawables/GsAttributeCache.h"
-#include "drawables/MatrixStack.h"
+#include "common/GsMatrixHelpers.h"
+#include "common/MatrixStack.h"
+#include "drawables/attributes/GsAttributeCache.h"
 #include "host/ZxGeMatrix3d.h"
 
 namespace {

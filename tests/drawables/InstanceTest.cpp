@@ -1,14 +1,14 @@
 #include "DrawableFixture.h"
 
-#include "drawables/GsAttributeCache.h"
-#include "drawables/GsLinestripFacetEdges.h"
-#include "drawables/GsViewModelEntry.h"
-#include "drawables/KvPointSets.h"
-#include "drawthread/GsObjectManager.h"
-#include "render/ARenderList.h"
-#include "render/PersistentObjectManager.h"
-#include "rendernodes/GsChangePacketCollector.h"
-#include "rendernodes/GsDrawableRenderNode.h"
+#include "drawables/attributes/GsAttributeCache.h"
+#include "drawables/primitives/GsLinestripFacetEdges.h"
+#include "drawables/primitives/KvPointSets.h"
+#include "render/scene/ARenderList.h"
+#include "render/scene/PersistentObjectManager.h"
+#include "scene/GsChangePacketCollector.h"
+#include "scene/GsViewModelEntry.h"
+#include "worlds/GsDrawableRenderNode.h"
+#include "worlds/GsObjectManager.h"
 
 namespace {
 

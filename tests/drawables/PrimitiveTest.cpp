@@ -1,12 +1,12 @@
-#include "capture/GsMatrixHelpers.h"
-#include "drawables/GsCircle.h"
-#include "drawables/GsCircularArc.h"
-#include "drawables/GsFacetEdgeFilter.h"
-#include "drawables/GsLinestrip.h"
-#include "drawables/GsPolyline.h"
-#include "drawables/GsPolypoint.h"
-#include "drawables/GsTristrip.h"
-#include "drawables/KvPointSets.h"
+#include "common/GsMatrixHelpers.h"
+#include "drawables/primitives/GsCircle.h"
+#include "drawables/primitives/GsCircularArc.h"
+#include "drawables/primitives/GsFacetEdgeFilter.h"
+#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsPolypoint.h"
+#include "drawables/primitives/GsTristrip.h"
+#include "drawables/primitives/KvPointSets.h"
 
 #include <gmock/gmock.h>
 

@@ -1,9 +1,9 @@
 #include "drawing/DrawingFixture.h"
 
-#include "drawthread/GsFadeSettings.h"
+#include "frame/GsFadeSettings.h"
+#include "frame/GsVirtualDevice.h"
 #include "host/ZxGsClientViewInfo.h"
 #include "kernel/GsExports.h"
-#include "kernel/GsVirtualDevice.h"
 #include "view/GsView.h"
 
 #include <chrono>

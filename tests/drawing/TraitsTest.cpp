@@ -1,14 +1,14 @@
 #include "drawing/PickFixture.h"
 
-#include "drawables/GsPlotStyles.h"
+#include "drawables/attributes/GsPlotStyles.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiVisualStyleTraits.h"
-#include "kernel/GsRenderer.h"
 #include "older/KV_Plot_Style_Record.h"
+#include "view/GsRenderer.h"
 #include "view/GsView.h"
 
 namespace {

@@ -1,14 +1,14 @@
 #include "drawing/DrawingFixture.h"
 
+#include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsSceneFile.h"
 #include "host/GsSelectionHit.h"
 #include "host/ZxGiVisualStyleTraits.h"
 #include "host/ZxQorSelectionData.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/Image.h"
 #include "kernel/GsExports.h"
-#include "kernel/GsGlobals.h"
-#include "view/GsSceneFile.h"
 #include "view/GsView.h"
 
 #include <filesystem>

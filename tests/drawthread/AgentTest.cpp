@@ -1,13 +1,13 @@
 #include "DrawFixture.h"
 
-#include "drawthread/GsTraversalState.h"
-#include "kernel/GsNames.h"
-#include "render/AAgent.h"
-#include "render/ADrawContext.h"
-#include "render/GroupNode.h"
-#include "render/ObjModel.h"
-#include "render/RenderItem.h"
-#include "render/TraversalState.h"
+#include "common/GsNames.h"
+#include "frame/agents/GsTraversalState.h"
+#include "render/device/ADrawContext.h"
+#include "render/effects/RenderItem.h"
+#include "render/objects/ObjModel.h"
+#include "render/scene/GroupNode.h"
+#include "render/scene/TraversalState.h"
+#include "render/traversal/AAgent.h"
 
 #include <gtest/gtest.h>
 

@@ -1,20 +1,20 @@
 #pragma once
 
-#include "drawthread/GsDrawDevice.h"
+#include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
-#include "drawthread/GsDrawView.h"
-#include "kernel/GsDevice.h"
-#include "kernel/GsGlobals.h"
+#include "frame/GsDrawDevice.h"
+#include "frame/GsDrawView.h"
 #include "kernel/GsKernelFixture.h"
-#include "render/AVirtualDevice.h"
-#include "render/Caches.h"
-#include "render/GeometryNode.h"
-#include "render/MeshMaker.h"
-#include "render/SimpleMesh.h"
-#include "render/StockEffects.h"
-#include "rendernodes/GsChangePacketQueue.h"
-#include "view/GsWorldTypes.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/effects/StockEffects.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/GeometryNode.h"
+#include "view/GsDevice.h"
 #include "windows/Window.h"
+#include "worlds/GsChangePacketQueue.h"
+#include "worlds/GsWorldTypes.h"
 
 /// A window of 64 pixels with one draw view, seen from above, one unit a pixel. Everything goes through the draw
 /// thread's requests; the host's side of view and device stays out of it.

@@ -1,10 +1,10 @@
 #include "DrawFixture.h"
 
-#include "drawthread/GsFadeSettings.h"
+#include "frame/GsFadeSettings.h"
+#include "frame/GsImageBuffers.h"
 #include "host/ZxGsDCRect.h"
 #include "imaging/Image.h"
-#include "render/ACreationParameters.h"
-#include "shading/GsImageBuffers.h"
+#include "render/device/ACreationParameters.h"
 
 #include <gtest/gtest.h>
 

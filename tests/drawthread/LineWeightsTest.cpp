@@ -1,5 +1,5 @@
-#include "drawthread/GsLineWeightResolver.h"
-#include "render/AutoPtr.h"
+#include "frame/agents/GsLineWeightResolver.h"
+#include "render/objects/AutoPtr.h"
 
 #include <gtest/gtest.h>
 

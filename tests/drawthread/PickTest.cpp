@@ -1,9 +1,9 @@
 #include "DrawFixture.h"
 
-#include "drawthread/GsSelectionWorld.h"
+#include "frame/GsSelectionRendererData.h"
+#include "frame/GsTsSelectionDeque.h"
 #include "host/ZxQorSelectionRequest.h"
-#include "view/GsSelectionRendererData.h"
-#include "view/GsTsSelectionDeque.h"
+#include "worlds/GsSelectionWorld.h"
 
 #include <chrono>
 #include <gtest/gtest.h>

@@ -1,12 +1,12 @@
 #include "DrawFixture.h"
 
-#include "drawthread/DrawOrderPackets.h"
-#include "drawthread/GsLayerFilter.h"
-#include "drawthread/RenderOrderedList.h"
-#include "drawthread/RenderSkipList.h"
+#include "common/GsNames.h"
+#include "frame/GsLayerFilter.h"
 #include "host/ZxGeMatrix3d.h"
-#include "kernel/GsNames.h"
-#include "render/SpatialCells.h"
+#include "render/scene/SpatialCells.h"
+#include "worlds/DrawOrderPackets.h"
+#include "worlds/RenderOrderedList.h"
+#include "worlds/RenderSkipList.h"
 
 #include <gtest/gtest.h>
 #include <random>

@@ -1,10 +1,10 @@
-#include "frame/FragmentParameters.h"
-#include "frame/GsBucketKey.h"
-#include "frame/GsRecordKey.h"
-#include "kernel/GsNames.h"
+#include "common/GsNames.h"
+#include "frame/fragments/FragmentParameters.h"
+#include "worlds/GsBucketKey.h"
+#include "worlds/GsRecordKey.h"
 
-#include "render/GeometryNode.h"
-#include "render/UString.h"
+#include "render/objects/UString.h"
+#include "render/scene/GeometryNode.h"
 
 #include <gtest/gtest.h>
 

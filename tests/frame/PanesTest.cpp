@@ -1,11 +1,11 @@
 #include "Frame.h"
 
-#include "diagnostics/GsPerformanceCounters.h"
-#include "frame/GsFragmentsLibrary.h"
-#include "frame/GsGraphicsPane.h"
+#include "common/GsPerformanceCounters.h"
+#include "frame/fragments/GsFragmentsLibrary.h"
+#include "frame/panes/GsGraphicsPane.h"
 #include "older/KV_Contour_Set.h"
-#include "render/ObjModel.h"
-#include "view/GsWorldTypes.h"
+#include "render/objects/ObjModel.h"
+#include "worlds/GsWorldTypes.h"
 
 using namespace GsWorldType;
 

@@ -1,4 +1,4 @@
-#include "frame/GsVisualStyle.h"
+#include "styles/GsVisualStyle.h"
 
 #include "host/Spanlet.h"
 #include "host/ZxGiVisualStyle.h"

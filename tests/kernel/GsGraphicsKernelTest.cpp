@@ -1,5 +1,6 @@
 #include "kernel/GsKernelFixture.h"
 
+#include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbDatabase.h"
@@ -8,11 +9,10 @@
 #include "host/ZxGsKernelReactor.h"
 #include "host/ZxQorIntView.h"
 #include "host/ZxRxClass.h"
-#include "kernel/GsDevice.h"
-#include "kernel/GsGlobals.h"
 #include "kernel/GsStartup.h"
-#include "threads/GsMainThread.h"
-#include "threads/GsRegenThread.h"
+#include "model/regeneration/GsMainThread.h"
+#include "model/regeneration/GsRegenThread.h"
+#include "view/GsDevice.h"
 #include "windows/Window.h"
 
 #include <gtest/gtest.h>

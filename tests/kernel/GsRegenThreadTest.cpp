@@ -1,16 +1,16 @@
-#include "threads/GsRegenThread.h"
+#include "model/regeneration/GsRegenThread.h"
 
-#include "capture/GsRegenProxy.h"
-#include "drawables/GsStdContainer.h"
+#include "common/GsGlobals.h"
+#include "drawables/containers/GsStdContainer.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbFunctions.h"
-#include "kernel/GsGlobals.h"
 #include "kernel/GsKernelFixture.h"
 #include "model/GsModel.h"
-#include "model/GsRegenPacket.h"
 #include "model/GsStdGenericNode.h"
+#include "model/regeneration/GsMainThread.h"
+#include "model/regeneration/GsRegenPacket.h"
+#include "model/regeneration/GsRegenProxy.h"
 #include "support/ScriptedEntity.h"
-#include "threads/GsMainThread.h"
 #include "view/GsView.h"
 
 #include <gtest/gtest.h>

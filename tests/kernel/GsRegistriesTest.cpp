@@ -1,14 +1,14 @@
+#include "common/GsGlobals.h"
+#include "common/GsNames.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
-#include "kernel/GsDriverModules.h"
-#include "kernel/GsGlobals.h"
-#include "kernel/GsNames.h"
-#include "kernel/GsRasterImageRegistry.h"
-#include "model/GsNodeRegistry.h"
 #include "model/GsStdGenericNode.h"
-#include "render/UString.h"
+#include "render/objects/UString.h"
+#include "scene/GsNodeRegistry.h"
+#include "shading/GsRasterImageRegistry.h"
 #include "support/ScriptedEntity.h"
+#include "view/GsDriverModules.h"
 
 #include <gtest/gtest.h>
 

@@ -1,16 +1,16 @@
 #include "model/ModelFixture.h"
 
-#include "capture/GsColorResolution.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbLumexRenderSettings.h"
 #include "host/ZxDbSymbolUtilities.h"
 #include "host/ZxGiRenderEnvironmentTraits.h"
 #include "host/ZxGiVisualStyleTraits.h"
-#include "model/GsLayerNode.h"
-#include "model/GsLinetypeNode.h"
-#include "model/GsRenderNodes.h"
-#include "model/GsViewportNode.h"
+#include "model/attributes/GsLayerNode.h"
+#include "model/attributes/GsRenderNodes.h"
+#include "model/attributes/GsViewportNode.h"
+#include "scene/GsLinetypeNode.h"
+#include "scene/state/GsColorResolution.h"
 
 namespace {
 

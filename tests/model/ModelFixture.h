@@ -1,15 +1,15 @@
 #pragma once
 
-#include "capture/GsTraitsStack.h"
-#include "drawables/GsViewModelEntry.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbDatabase.h"
 #include "kernel/GsKernelFixture.h"
 #include "model/GsModel.h"
-#include "model/GsNodeRegistry.h"
 #include "model/GsStdGenericNode.h"
+#include "model/regeneration/GsMainThread.h"
+#include "scene/GsNodeRegistry.h"
+#include "scene/GsViewModelEntry.h"
+#include "scene/state/GsTraitsStack.h"
 #include "support/ScriptedEntity.h"
-#include "threads/GsMainThread.h"
 #include "view/GsView.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "ModelFixture.h"
 #include "host/ZxArray.h"
 #include "model/GsVisitorBounds.h"
-#include "render/ALocale.h"
-#include "view/GsLocaleStrategy.h"
+#include "render/geometry/ALocale.h"
+#include "worlds/GsLocaleStrategy.h"
 
 namespace {
 

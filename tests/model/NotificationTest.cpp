@@ -1,7 +1,7 @@
 #include "ModelFixture.h"
-#include "drawables/GsViewportDrawContainer.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxGsModelReactor.h"
+#include "model/regeneration/GsViewportDrawContainer.h"
 
 #include <array>
 #include <functional>

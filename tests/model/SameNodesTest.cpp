@@ -1,8 +1,8 @@
 #include "ModelFixture.h"
-#include "drawables/GsAttributeContainer.h"
-#include "drawables/GsViewportDrawContainer.h"
+#include "drawables/containers/GsAttributeContainer.h"
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbLayerTableRecord.h"
+#include "model/regeneration/GsViewportDrawContainer.h"
 
 #include <sstream>
 

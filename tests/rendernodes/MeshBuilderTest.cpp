@@ -1,8 +1,8 @@
-#include "rendernodes/GsMeshDescriptor.h"
-#include "rendernodes/GsMeshDump.h"
+#include "rendernodes/meshes/GsMeshDescriptor.h"
+#include "rendernodes/meshes/GsMeshDump.h"
 
-#include "render/Caches.h"
-#include "render/SimpleMesh.h"
+#include "render/device/Caches.h"
+#include "render/meshes/SimpleMesh.h"
 
 #include <gmock/gmock.h>
 

@@ -1,10 +1,10 @@
-#include "drawables/GsInstance.h"
-#include "drawables/GsNodeInstance.h"
-#include "drawables/GsViewModelEntry.h"
 #include "host/ZxDbLayerTableRecord.h"
-#include "render/GeometryNode.h"
-#include "render/SimpleMesh.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/GeometryNode.h"
 #include "rendernodes/ShownDrawing.h"
+#include "scene/GsInstance.h"
+#include "scene/GsNodeInstance.h"
+#include "scene/GsViewModelEntry.h"
 
 #include <gmock/gmock.h>
 

@@ -1,12 +1,12 @@
 #include "Picture.h"
-#include "capture/GsLightTraits.h"
+#include "capture/objects/GsLightTraits.h"
 
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiLightTraits.h"
-#include "render/Lights.h"
+#include "render/effects/Lights.h"
+#include "scene/state/GsViewLighting.h"
 #include "shading/GsLight.h"
-#include "shading/GsViewLighting.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbEntityClasses.h"
@@ -13,9 +14,8 @@
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
 #include "host/ZxGsDevice.h"
-#include "kernel/GsGlobals.h"
 #include "kernel/GsKernelFixture.h"
-#include "threads/GsMainThread.h"
+#include "model/regeneration/GsMainThread.h"
 #include "view/GsView.h"
 #include "windows/Window.h"
 

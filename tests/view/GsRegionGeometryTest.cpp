@@ -1,4 +1,4 @@
-#include "view/GsRegionGeometry.h"
+#include "worlds/GsRegionGeometry.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "view/GsTsSelectionDeque.h"
+#include "frame/GsTsSelectionDeque.h"
 
 #include <gtest/gtest.h>
 

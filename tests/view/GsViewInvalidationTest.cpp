@@ -1,4 +1,4 @@
-#include "view/GsViewInvalidation.h"
+#include "scene/GsViewInvalidation.h"
 
 #include <gtest/gtest.h>
 

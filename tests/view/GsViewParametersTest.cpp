@@ -1,8 +1,8 @@
-#include "view/GsViewParameters.h"
+#include "scene/state/GsViewParameters.h"
 
-#include "capture/GsMatrixHelpers.h"
+#include "common/GsMatrixHelpers.h"
 #include "host/ZxGsDCRect.h"
-#include "view/GsViewTransforms.h"
+#include "scene/state/GsViewTransforms.h"
 
 #include <gtest/gtest.h>
 

@@ -1,16 +1,16 @@
 #include "view/GsView.h"
 
-#include "capture/GsTraitsStack.h"
+#include "common/GsGlobals.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxGiVisualStyle.h"
-#include "kernel/GsDevice.h"
-#include "kernel/GsGlobals.h"
-#include "kernel/GsRenderer.h"
 #include "model/GsModel.h"
+#include "scene/state/GsTraitsStack.h"
 #include "support/ScriptedEntity.h"
+#include "view/GsDevice.h"
+#include "view/GsRenderer.h"
 #include "view/GsViewStampTable.h"
 
 #include <gtest/gtest.h>

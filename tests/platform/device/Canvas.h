@@ -1,19 +1,19 @@
 // A device with a colour and a depth target to draw to and look at.
 #pragma once
 
-#include "render/ADrawContext.h"
-#include "render/ARenderCamera.h"
-#include "render/AVirtualDevice.h"
-#include "render/BufferBuilders.h"
-#include "render/Caches.h"
-#include "render/DrawManager.h"
-#include "render/Lights.h"
-#include "render/RenderItem.h"
-#include "render/SimpleMesh.h"
-#include "render/StateSetter.h"
-#include "render/StockEffects.h"
-#include "render/Sys.h"
-#include "render/TextureInstance.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/ARenderCamera.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/BufferBuilders.h"
+#include "render/device/Caches.h"
+#include "render/device/DrawManager.h"
+#include "render/device/StateSetter.h"
+#include "render/device/Sys.h"
+#include "render/device/TextureInstance.h"
+#include "render/effects/Lights.h"
+#include "render/effects/RenderItem.h"
+#include "render/effects/StockEffects.h"
+#include "render/meshes/SimpleMesh.h"
 
 #include <gtest/gtest.h>
 

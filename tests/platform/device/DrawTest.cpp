@@ -1,6 +1,6 @@
 #include "Canvas.h"
 
-#include "render/XPlaneSet.h"
+#include "render/geometry/XPlaneSet.h"
 
 #include "windows/Window.h"
 

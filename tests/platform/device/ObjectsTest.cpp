@@ -1,11 +1,11 @@
-#include "render/AAttachable.h"
-#include "render/AParameter.h"
-#include "render/ASolid.h"
-#include "render/Caches.h"
-#include "render/ClassFactory.h"
-#include "render/Curve.h"
-#include "render/Image.h"
-#include "render/SBox.h"
+#include "render/device/Caches.h"
+#include "render/device/Image.h"
+#include "render/fragments/AParameter.h"
+#include "render/geometry/ASolid.h"
+#include "render/geometry/Curve.h"
+#include "render/geometry/SBox.h"
+#include "render/objects/AAttachable.h"
+#include "render/objects/ClassFactory.h"
 
 #include <gtest/gtest.h>
 

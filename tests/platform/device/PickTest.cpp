@@ -1,10 +1,10 @@
 #include "Canvas.h"
 
-#include "render/ARegion.h"
-#include "render/ARenderNode.h"
-#include "render/SceneFlags.h"
-#include "render/TraversalState.h"
-#include "render/XPlaneSet.h"
+#include "render/geometry/XPlaneSet.h"
+#include "render/objects/SceneFlags.h"
+#include "render/scene/ARegion.h"
+#include "render/scene/ARenderNode.h"
+#include "render/scene/TraversalState.h"
 
 namespace {
 

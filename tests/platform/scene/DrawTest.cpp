@@ -1,12 +1,12 @@
 #include "Scene.h"
 
-#include "render/Billboard.h"
-#include "render/ChangePacket.h"
-#include "render/CurveNodes.h"
-#include "render/GroupNode.h"
-#include "render/SingleTextNode.h"
-#include "render/TextUtilities.h"
-#include "render/XPlaneSet.h"
+#include "render/geometry/XPlaneSet.h"
+#include "render/scene/Billboard.h"
+#include "render/scene/ChangePacket.h"
+#include "render/scene/CurveNodes.h"
+#include "render/scene/GroupNode.h"
+#include "render/text/SingleTextNode.h"
+#include "render/text/TextUtilities.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include <sstream>
 
-#include "render/AProcFragment.h"
-#include "render/AScriptCallback.h"
-#include "render/ClassFactory.h"
-#include "render/FragmentFile.h"
-#include "render/ObjModel.h"
-#include "render/ScriptFragment.h"
+#include "render/fragments/AProcFragment.h"
+#include "render/fragments/AScriptCallback.h"
+#include "render/fragments/FragmentFile.h"
+#include "render/fragments/ScriptFragment.h"
+#include "render/objects/ClassFactory.h"
+#include "render/objects/ObjModel.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "Scene.h"
 
-#include "render/ARegion.h"
-#include "render/GroupNode.h"
-#include "render/SelectionStage.h"
+#include "render/scene/ARegion.h"
+#include "render/scene/GroupNode.h"
+#include "render/traversal/SelectionStage.h"
 
 namespace {
 

@@ -3,22 +3,22 @@
 
 #include <gtest/gtest.h>
 
-#include "render/ADrawContext.h"
-#include "render/ARenderCamera.h"
-#include "render/ARenderList.h"
-#include "render/AVirtualDevice.h"
-#include "render/BufferBuilders.h"
-#include "render/Caches.h"
-#include "render/FragmentGraph.h"
-#include "render/FragmentManager.h"
-#include "render/GeometryNode.h"
-#include "render/MeshMaker.h"
-#include "render/PersistentObjectManager.h"
-#include "render/ScriptInterpreter.h"
-#include "render/SimpleMesh.h"
-#include "render/StockEffects.h"
-#include "render/Sys.h"
-#include "render/VYRGlobals.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/ARenderCamera.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/BufferBuilders.h"
+#include "render/device/Caches.h"
+#include "render/device/Sys.h"
+#include "render/effects/StockEffects.h"
+#include "render/fragments/FragmentGraph.h"
+#include "render/fragments/FragmentManager.h"
+#include "render/fragments/ScriptInterpreter.h"
+#include "render/fragments/VYRGlobals.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/ARenderList.h"
+#include "render/scene/GeometryNode.h"
+#include "render/scene/PersistentObjectManager.h"
 
 using namespace VYR::Graphics;
 

@@ -1,4 +1,0 @@
-// AFontAlternate is declared with the other text settings.
-#pragma once
-
-#include "render/TextGlobalSetting.h"

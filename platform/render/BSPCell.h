@@ -1,4 +1,0 @@
-// BSPCell is declared with its relatives.
-#pragma once
-
-#include "render/SpatialCells.h"

@@ -1,4 +1,0 @@
-// BaseGroupNode is declared with its relatives.
-#pragma once
-
-#include "render/GroupNode.h"

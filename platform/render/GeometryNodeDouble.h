@@ -1,4 +1,0 @@
-// GeometryNodeDouble is declared with its relatives.
-#pragma once
-
-#include "render/GeometryNode.h"

@@ -1,4 +1,0 @@
-// GroupChangePacket is declared with its relatives.
-#pragma once
-
-#include "render/ChangePacket.h"

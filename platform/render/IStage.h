@@ -1,4 +1,0 @@
-// IStage is declared with its relatives.
-#pragma once
-
-#include "render/BaseStage.h"

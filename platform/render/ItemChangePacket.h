@@ -1,4 +1,0 @@
-// ItemChangePacket is declared with its relatives.
-#pragma once
-
-#include "render/ChangePacket.h"

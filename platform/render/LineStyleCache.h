@@ -1,4 +1,0 @@
-// LineStyleCache is declared with the styles it owns.
-#pragma once
-
-#include "render/LineStyle.h"

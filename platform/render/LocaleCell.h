@@ -1,4 +1,0 @@
-// LocaleCell is declared with its relatives.
-#pragma once
-
-#include "render/SpatialCells.h"

@@ -1,4 +1,0 @@
-// StandardObjectManager is declared with its relatives.
-#pragma once
-
-#include "render/PersistentObjectManager.h"

@@ -1,4 +1,0 @@
-// SymbolSetHelper is declared with the other view helpers.
-#pragma once
-
-#include "render/ViewHelper.h"

@@ -1,4 +1,0 @@
-// TextString is declared with its style.
-#pragma once
-
-#include "render/TextStyle.h"

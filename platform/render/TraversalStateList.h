@@ -1,4 +1,0 @@
-// TraversalStateList is declared with its relatives.
-#pragma once
-
-#include "render/TraversalState.h"

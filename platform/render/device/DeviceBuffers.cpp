@@ -1,0 +1,156 @@
+#include "render/device/DeviceBuffers.h"
+
+#include "render/device/AVirtualDevice.h"
+#include "render/device/BufferBuilders.h"
+#include "render/device/Caches.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace VYR::Devices {
+
+AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, std::uint32_t words, const void* data,
+                             int, std::uint32_t, int state)
+    : mFormat(format), mVertexCount(vertexCount), mState(state), mData(words) {
+    if (data && words)
+        std::memcpy(mData.data(), data, std::size_t(words) * 4);
+}
+
+AVertexBuffer::AVertexBuffer(AVertexBuffer* const* streams, int count) {
+    for (int i = 0; i < count; ++i)
+        if (streams[i])
+            mStreams.emplace_back(streams[i]);
+}
+
+AVertexBuffer::~AVertexBuffer() = default;
+
+std::uint32_t AVertexBuffer::VertexCount() const {
+    return mStreams.empty() ? mVertexCount : mStreams[0]->VertexCount();
+}
+AVertexFormat* AVertexBuffer::VertexFormat() const {
+    return mStreams.empty() ? mFormat.Get() : mStreams[0]->VertexFormat();
+}
+std::uint32_t AVertexBuffer::VertexSize() const {
+    const AVertexFormat* format = VertexFormat();
+    return format ? format->VertexSize() : 0;
+}
+
+AVertexBuffer* AVertexBuffer::SubBuffer(int index) {
+    if (mStreams.empty())
+        return index == 0 ? this : nullptr;
+    return index >= 0 && index < SubBufferCount() ? mStreams[static_cast<std::size_t>(index)].Get() : nullptr;
+}
+
+void AVertexBuffer::Resize(std::uint32_t words) {
+    if (!mStreams.empty())
+        return mStreams[0]->Resize(words);
+    mData.resize(words);
+    if (const std::uint32_t size = VertexSize())
+        mVertexCount = words / size;
+    ++mVersion;
+}
+
+void AVertexBuffer::Write(int subBuffer, std::uint32_t firstWord, std::uint32_t wordCount, const std::uint32_t* data) {
+    AVertexBuffer* buffer = SubBuffer(subBuffer);
+    if (!buffer || !data || firstWord > buffer->mData.size() || wordCount > buffer->mData.size() - firstWord)
+        return;
+    std::copy(data, data + wordCount, buffer->mData.begin() + firstWord);
+    ++buffer->mVersion;
+}
+
+void AVertexBuffer::Replace(AVertexFormat* format, std::vector<std::uint32_t> words) {
+    mFormat = format;
+    mData = std::move(words);
+    mVertexCount = static_cast<std::uint32_t>(mData.size()) / std::max(1u, format->VertexSize());
+    ++mVersion;
+}
+
+const void* AVertexBuffer::MapRead() {
+    static const std::uint32_t empty = 0;
+    AVertexBuffer* buffer = SubBuffer(0);
+    if (mRefuseMap || buffer->mRefuseMap)
+        return nullptr;
+    return buffer->mData.empty() ? &empty : buffer->mData.data();
+}
+
+void* AVertexBuffer::MapWrite() {
+    AVertexBuffer* buffer = SubBuffer(0);
+    ++buffer->mVersion;
+    return const_cast<void*>(MapRead());
+}
+
+AIndexBuffer::AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, const void* data, int usage, std::uint32_t access,
+                           int state)
+    : mCount(indexCount), mSixteenBit(sixteenBit), mUsage(usage), mAccess(access), mState(state) {
+    const std::size_t bytes = std::size_t(indexCount) * static_cast<std::size_t>(ElementSize());
+    mData.resize((bytes + 3) / 4);
+    if (data && bytes)
+        std::memcpy(mData.data(), data, bytes);
+}
+
+AIndexBuffer::~AIndexBuffer() = default;
+
+std::uint32_t AIndexBuffer::At(std::uint32_t place) const {
+    if (!mSixteenBit)
+        return mData[place];
+    std::uint16_t index;
+    std::memcpy(&index, reinterpret_cast<const unsigned char*>(mData.data()) + std::size_t(place) * 2, 2);
+    return index;
+}
+
+void AIndexBuffer::Resize(std::uint32_t count) {
+    mCount = count;
+    mData.resize((std::size_t(count) * static_cast<std::size_t>(ElementSize()) + 3) / 4);
+    ++mVersion;
+}
+
+void AIndexBuffer::Write(std::uint32_t first, std::uint32_t count, const void* data) {
+    if (!data || first > mCount || count > mCount - first || count == 0)
+        return;
+    const auto size = static_cast<std::size_t>(ElementSize());
+    std::memcpy(reinterpret_cast<unsigned char*>(mData.data()) + first * size, data, count * size);
+    ++mVersion;
+}
+
+const void* AIndexBuffer::MapRead() {
+    static const std::uint32_t empty = 0;
+    if (mRefuseMap)
+        return nullptr;
+    return mData.empty() ? &empty : mData.data();
+}
+
+void* AIndexBuffer::MapWrite() {
+    ++mVersion;
+    return const_cast<void*>(MapRead());
+}
+
+std::uint32_t VertexBufferBuilder::VertexCount() const {
+    const std::uint32_t size = mFormat ? mFormat->VertexSize() : 3;
+    return size ? static_cast<std::uint32_t>(mWords.size()) / size : 0;
+}
+
+AutoPtr<AVertexBuffer> VertexBufferBuilder::ToVertexBuffer(AVirtualDevice* device, int usage, std::uint32_t access,
+                                                           int state, bool) {
+    AutoPtr<AVertexFormat> format = mFormat ? mFormat : FormatCache().Acquire(kPosition);
+    BufferCache local;
+    BufferCache& cache = device ? *device->Caches()->Buffers() : local;
+    return cache.Acquire(format, VertexCount(), static_cast<std::uint32_t>(mWords.size()), mWords.data(), usage, access,
+                         state);
+}
+
+AutoPtr<AIndexBuffer> IndexBufferBuilder::ToIndexBuffer(AVirtualDevice* device, bool sixteenBit, int usage,
+                                                        std::uint32_t access, int state, bool) {
+    BufferCache local;
+    BufferCache& cache = device ? *device->Caches()->Buffers() : local;
+    if (!sixteenBit)
+        return cache.Acquire(Count(), 1, false, mIndices.data(), usage, access, state);
+    std::vector<std::uint16_t> narrow(mIndices.size());
+    for (std::size_t i = 0; i < mIndices.size(); ++i) {
+        if (mIndices[i] > 0xFFFF)
+            return nullptr;
+        narrow[i] = static_cast<std::uint16_t>(mIndices[i]);
+    }
+    return cache.Acquire(Count(), 0, true, narrow.data(), usage, access, state);
+}
+
+} // namespace VYR::Devices

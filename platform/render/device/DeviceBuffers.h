@@ -1,0 +1,103 @@
+// Vertex and index buffers. Their contents live on the processor, readable at any time; the draw thread uploads them
+// when next drawn. Any thread, one writer.
+#pragma once
+
+#include "render/device/VertexFormat.h"
+#include "render/objects/AutoPtr.h"
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+namespace VYR::Devices {
+
+// Place of a buffer's copy on the device; whoever holds it last queues the space for reuse.
+class GLSlice;
+
+class AVertexBuffer : public ARefCounted, public NetObjectCountImpl<AVertexBuffer> {
+public:
+    AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, std::uint32_t words, const void* data, int usage,
+                  std::uint32_t access, int state);
+    // Combined: one sub-buffer a stream.
+    AVertexBuffer(AVertexBuffer* const* streams, int count);
+    ~AVertexBuffer() override;
+    int CurObjectCount() const override { return mNetObjectCount; }
+
+    std::uint32_t VertexCount() const;
+    AVertexFormat* VertexFormat() const;
+    std::uint32_t VertexSize() const; // words of one vertex
+    int BufferState() const { return mState; }
+    // A single buffer answers 1 and itself.
+    int SubBufferCount() const { return mStreams.empty() ? 1 : static_cast<int>(mStreams.size()); }
+    AVertexBuffer* SubBuffer(int index);
+
+    void Resize(std::uint32_t words);
+    // Refused when it would reach beyond the end.
+    void Write(int subBuffer, std::uint32_t firstWord, std::uint32_t wordCount, const std::uint32_t* data);
+
+    // Other vertices in another format; single buffers only.
+    void Replace(AVertexFormat* format, std::vector<std::uint32_t> words);
+
+    const void* MapRead();
+    void* MapWrite();
+    void Unmap() {}
+
+    // For tests: can't be mapped.
+    bool mRefuseMap = false;
+
+private:
+    friend class GLDevice;
+    AutoPtr<AVertexFormat> mFormat;
+    std::uint32_t mVertexCount = 0;
+    int mState = 2;
+    std::vector<std::uint32_t> mData;
+    std::vector<AutoPtr<AVertexBuffer>> mStreams;
+    std::atomic<std::uint32_t> mVersion{1}; // grows with each change
+    std::uint32_t mUploaded = 0;            // version on the device
+    std::shared_ptr<GLSlice> mSlice;
+};
+
+class AIndexBuffer : public ARefCounted, public NetObjectCountImpl<AIndexBuffer> {
+public:
+    AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, const void* data, int usage, std::uint32_t access,
+                 int state);
+    ~AIndexBuffer() override;
+    int CurObjectCount() const override { return mNetObjectCount; }
+
+    bool Is32Bit() const { return !mSixteenBit; }
+    int ElementSize() const { return mSixteenBit ? 2 : 4; }
+    int IndexFormat() const { return mSixteenBit ? 2 : 1; }
+    std::uint32_t IndexCount() const { return mCount; }
+    std::uint32_t StartIndex() const { return 0; }
+    // The index at a place, whatever the element size.
+    std::uint32_t At(std::uint32_t place) const;
+
+    int Usage() const { return mUsage; }
+    std::uint32_t Access() const { return mAccess; }
+    int BufferState() const { return mState; }
+    void Resize(std::uint32_t count);
+    // Data in the buffer's element size.
+    void Write(std::uint32_t first, std::uint32_t count, const void* data);
+
+    const void* MapRead();
+    void* MapWrite();
+    void Unmap() {}
+
+    bool mRefuseMap = false;
+
+private:
+    friend class GLDevice;
+    std::uint32_t mCount = 0;
+    bool mSixteenBit = false;
+    int mUsage = 0;
+    std::uint32_t mAccess = 3;
+    int mState = 2;
+    std::vector<std::uint32_t> mData; // packed elements
+    std::atomic<std::uint32_t> mVersion{1};
+    std::uint32_t mUploaded = 0;
+    std::uint32_t mMaxIndex = 0; // greatest index of the uploaded version
+    std::uint32_t mCleanFor = 0; // vertex count beyond which that version was cut
+    std::shared_ptr<GLSlice> mSlice;
+};
+
+} // namespace VYR::Devices

@@ -1,0 +1,99 @@
+#include "render/effects/Lights.h"
+
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/fragments/AFragment.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace VYR::Devices {
+
+namespace {
+std::atomic<std::uint64_t> lastLightChange{0};
+}
+
+BasicLightProperties::BasicLightProperties(const BasicLightValues& values)
+    : mValues(values), mCone(new AParameter(Intern(L"SpotCone"), kFloat2)), mShadowMap(values.ShadowMap) {
+    mCone->AsFloat2(values.SpotCone);
+    Touch();
+}
+
+std::uint64_t BasicLightProperties::LastChange() { return lastLightChange; }
+void BasicLightProperties::Touch() { ++lastLightChange; }
+
+void BasicLightProperties::Position(const double3& position, ALocaleStrategy* strategy) {
+    if (strategy)
+        mLocale = strategy->Locale();
+    mValues.Position(position, strategy);
+    Touch();
+}
+
+bool BasicLightProperties::Direction(const float3& direction) { return Put(mValues.Direction, direction); }
+
+void BasicLightProperties::SpotlightCone(const float2& cone) {
+    if (cone == mCone->AsFloat2())
+        return;
+    mCone->AsFloat2(cone);
+    Touch();
+}
+
+void BasicLightProperties::ShadowMap(TextureInstance* map) {
+    mShadowMap = map;
+    Touch();
+}
+
+ShadowMapShadower::ShadowMapShadower(AFragment* shadower) : mFragment(shadower) {}
+ShadowMapShadower::~ShadowMapShadower() = default;
+AFragment* ShadowMapShadower::Fragment() const { return mFragment.Get(); }
+
+void PhotometricLight::LightPosition(const double3& position, ALocaleStrategy* strategy) {
+    mPosition = position;
+    mLocale = strategy ? strategy->Locale() : nullptr;
+}
+
+AutoPtr<LightInstance> PhotometricLight::CreateLightInstance() {
+    BasicLightValues values;
+    values.Kind = kPhotometricLight;
+    values.Flag = Flag;
+    values.Direction = mDirection;
+    values.Position(mPosition, nullptr);
+    values.Range = mRange.y;
+    AutoPtr<LightInstance> light = new LightInstance(values);
+    light->Name(mName);
+    light->LightingMode(mMode);
+    light->mUnitFactor = ReferenceIntensity > 0 ? 1 / ReferenceIntensity : 1;
+    return light;
+}
+
+void GraphicScheme::AddInstance(LightInstance* light) {
+    mLights.emplace_back(light);
+    BasicLightProperties::Touch();
+}
+
+float3 LightUtil::ConvertKelvinToRGB(float kelvin, float intensity) {
+    // Fit of the black body's colour; white near 6500.
+    const float t = std::clamp(kelvin, 1000.0f, 40000.0f) / 100;
+    float3 colour(1, 1, 1);
+    if (t > 66) {
+        colour.x = 1.2929f * std::pow(t - 60, -0.1332f);
+        colour.y = 1.1299f * std::pow(t - 60, -0.0755f);
+    } else {
+        colour.y = 0.3901f * std::log(t) - 0.6318f;
+        colour.z = t <= 19 ? 0 : 0.5432f * std::log(t - 10) - 1.1963f;
+    }
+    for (int i = 0; i < 3; ++i)
+        colour[i] = std::clamp(colour[i], 0.0f, 1.0f) * intensity;
+    return colour;
+}
+
+AutoPtr<ATarget> ShadowHelper::CreateShadowMap(AVirtualDevice* device, int shadowType, int lightKind,
+                                               std::uint32_t size, int lightingMode) {
+    if (!device || size == 0 || size > 0x4000)
+        return nullptr;
+    const bool cube = lightKind == kPointLight || (lightKind == kPhotometricLight && lightingMode != 2);
+    const int edge = static_cast<int>(size);
+    return device->Caches()->Targets()->Make(edge, edge, shadowType > 1 ? 66 : 38, 1, cube ? kTextureCube : kTexture2D);
+}
+
+} // namespace VYR::Devices

@@ -1,0 +1,194 @@
+#include "render/effects/StockEffects.h"
+
+#include "render/device/ADrawContext.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/TextureInstance.h"
+#include "render/effects/StockEffect.h"
+
+namespace VYR::Devices {
+
+namespace {
+
+// Without an effect of their own kind instances still have their values: those of a stock effect without device.
+IRenderEffect* OwnOr(IRenderEffect* effect, const wchar_t* name) {
+    if (dynamic_cast<ARenderEffect*>(effect))
+        return effect;
+    static auto& spares = *new std::map<const UString*, AutoPtr<StockEffect>>;
+    static std::mutex mutex;
+    std::lock_guard lock(mutex);
+    AutoPtr<StockEffect>& spare = spares[Intern(name)];
+    if (!spare)
+        spare = StockEffect::Make(nullptr, Intern(name));
+    return spare;
+}
+
+bool SeesThrough(TextureInstance* texture) {
+    return texture && texture->TheTexture() && texture->TheTexture()->HasTransparentAlpha();
+}
+
+bool ColourSeesThrough(ADrawContext& context, int source, float opacity, bool vertexAlpha) {
+    if (vertexAlpha)
+        return true;
+    if (source == 1)
+        return context.ExtraColorAndAlpha().w < 1;
+    return source == 0 && opacity < 1;
+}
+
+} // namespace
+
+#define VYR_VALUE(Class, name, index, type, as)                                                                        \
+    void Class::name(type value) { Parameter(index)->as(value); }
+#define VYR_VALUE_AND_GETTER(Class, name, index, type, as, Answer)                                                     \
+    VYR_VALUE(Class, name, index, type, as)                                                                            \
+    Answer Class::name() const { return Read(index)->as(); }
+
+// --- Solid --------------------------------------------------------------------------------------------------------
+
+SolidEffectInstance::SolidEffectInstance(IRenderEffect* effect, int number)
+    : EffectInstance(OwnOr(effect, L"Stock_Solid"), number) {
+    Color({1, 1, 1});
+    Opacity(1);
+    ClearDirty();
+}
+
+VYR_VALUE_AND_GETTER(SolidEffectInstance, ColorSource, kSource, int, AsInt, int)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, Color, kOwnColor, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, Opacity, kOwnOpacity, float, AsFloat, float)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, VertexColorAlphaFlag, kVertexAlpha, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, Texture, kPicture, TextureInstance*, AsTexture, TextureInstance*)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, TextureAlphaFlag, kPictureAlpha, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, TextureBlendMode, kPictureBlend, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, AntialiasEnabled, kSmooth, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, UseDrawOrderZ, kOrderZ, bool, AsBool, bool)
+
+bool SolidEffectInstance::IsTransparent(ADrawContext& context, int) {
+    return ColourSeesThrough(context, ColorSource(), Opacity(), VertexColorAlphaFlag()) || SeesThrough(Texture());
+}
+
+TextEffectInstance::TextEffectInstance(IRenderEffect* effect, int number) : SolidEffectInstance(effect, number) {
+    UseExtraColor(true);
+    ClearDirty();
+}
+
+// --- Basic material -----------------------------------------------------------------------------------------------
+
+BasicMaterialEffectInstance::BasicMaterialEffectInstance(IRenderEffect* effect, int number)
+    : EffectInstance(OwnOr(effect, L"Stock_BasicMaterial"), number) {
+    DiffuseColor({1, 1, 1});
+    Opacity(1);
+    AmbientColor({1, 1, 1});
+    ClearDirty();
+}
+
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, DiffuseColorSource, 0, int, AsInt, int)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, DiffuseColor, 1, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, Opacity, 2, float, AsFloat, float)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, VertexColorAlphaFlag, 3, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, SpecularColor, 4, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, AmbientColor, 5, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, EmissiveColor, 6, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, Glossiness, 7, float, AsFloat, float)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, BaseTexture, 8, TextureInstance*, AsTexture, TextureInstance*)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, BaseTextureAlphaFlag, 9, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, BaseTextureBlendMode, 10, int, AsInt, int)
+VYR_VALUE(BasicMaterialEffectInstance, EnvironmentTexture, 11, TextureInstance*, AsTexture)
+VYR_VALUE(BasicMaterialEffectInstance, ReflectionBlend, 12, float, AsFloat)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, UseDrawOrderZ, 13, bool, AsBool, bool)
+
+bool BasicMaterialEffectInstance::IsTransparent(ADrawContext& context, int) {
+    return ColourSeesThrough(context, DiffuseColorSource(), Opacity(), VertexColorAlphaFlag()) ||
+           SeesThrough(BaseTexture());
+}
+
+// --- Gradient, Gooch, Zebra ---------------------------------------------------------------------------------------
+
+GradientEffectInstance::GradientEffectInstance(IRenderEffect* effect, int number)
+    : EffectInstance(OwnOr(effect, L"Stock_Gradient"), number) {
+    Color1({0, 0, 0, 1});
+    Color2({1, 1, 1, 1});
+    ClearDirty();
+}
+VYR_VALUE(GradientEffectInstance, Color1, 0, const float4&, AsFloat4)
+VYR_VALUE(GradientEffectInstance, Color2, 1, const float4&, AsFloat4)
+VYR_VALUE(GradientEffectInstance, Type, 2, int, AsInt)
+VYR_VALUE(GradientEffectInstance, InvertFlag, 3, bool, AsBool)
+VYR_VALUE(GradientEffectInstance, UseDrawOrderZ, 4, bool, AsBool)
+VYR_VALUE(GradientEffectInstance, Transform, 5, const ADevMatrix&, AsMatrix)
+bool GradientEffectInstance::IsTransparent(ADrawContext&, int) {
+    return Parameter(0)->AsFloat4().w < 1 || Parameter(1)->AsFloat4().w < 1;
+}
+
+GoochEffectInstance::GoochEffectInstance(IRenderEffect* effect, int number)
+    : EffectInstance(OwnOr(effect, L"Stock_Gooch"), number) {
+    LightDirection({0, 0, 1});
+    Shininess(16);
+    DiffuseCool(0.25f);
+    DiffuseWarm(0.5f);
+    ClearDirty();
+}
+VYR_VALUE(GoochEffectInstance, WarmCoolColorSourceLiteral, 0, bool, AsBool)
+VYR_VALUE(GoochEffectInstance, LightDirection, 1, const float3&, AsFloat3)
+VYR_VALUE(GoochEffectInstance, Shininess, 2, float, AsFloat)
+VYR_VALUE(GoochEffectInstance, DiffuseCool, 3, float, AsFloat)
+VYR_VALUE(GoochEffectInstance, DiffuseWarm, 4, float, AsFloat)
+VYR_VALUE(GoochEffectInstance, HighlightColor, 5, const float3&, AsFloat3)
+VYR_VALUE(GoochEffectInstance, VertexColorSource, 6, int, AsInt)
+VYR_VALUE(GoochEffectInstance, VertexColorAlphaFlag, 7, bool, AsBool)
+bool GoochEffectInstance::IsTransparent(ADrawContext& context, int) {
+    return ColourSeesThrough(context, Parameter(6)->AsInt(), 1, Parameter(7)->AsBool());
+}
+
+ZebraEffectInstance::ZebraEffectInstance(IRenderEffect* effect, int number)
+    : EffectInstance(OwnOr(effect, L"Stock_Zebra"), number) {
+    StripeDensity(8);
+    StripeColor1({1, 1, 1});
+    ClearDirty();
+}
+VYR_VALUE(ZebraEffectInstance, ZebraEffectType, 0, int, AsInt)
+VYR_VALUE(ZebraEffectInstance, StripeDir, 1, float, AsFloat)
+VYR_VALUE(ZebraEffectInstance, StripeDensity, 2, float, AsFloat)
+VYR_VALUE(ZebraEffectInstance, StripeColor0, 3, const float3&, AsFloat3)
+VYR_VALUE(ZebraEffectInstance, StripeColor1, 4, const float3&, AsFloat3)
+
+#undef VYR_VALUE
+#undef VYR_VALUE_AND_GETTER
+
+// --- Advanced material, symbols -----------------------------------------------------------------------------------
+
+void AdvancedMaterial::DiffuseSource(OutParameter* colour) {
+    mFragmentSource = colour;
+    mSource = 1;
+}
+
+AutoPtr<EffectInstance> AdvancedMaterial::ToEffectInstance(AVirtualDevice* device) {
+    IRenderEffect* effect = AcquireEffect(device, Intern(L"Stock_BasicMaterial"));
+    auto* stock = dynamic_cast<ARenderEffect*>(effect);
+    AutoPtr<AdvancedMaterialEffectInstance> instance =
+        new AdvancedMaterialEffectInstance(effect, stock ? stock->NextInstanceNumber() : 0);
+    instance->DiffuseColorSource(mSource);
+    instance->DiffuseColor(mDiffuse);
+    instance->VertexColorAlphaFlag(mVertexAlpha);
+    instance->SpecularColor(mSpecular * mSpecularLevel);
+    instance->EmissiveColor(mEmissive);
+    instance->Glossiness(mGlossiness * 128);
+    return instance;
+}
+
+SymbolSetEffect::SymbolSetEffect(AVirtualDevice* device)
+    : ARenderEffect(device), mDrawing(new StockEffect(device, nullptr, StockEffect::Kind::Symbol)) {}
+SymbolSetEffect::~SymbolSetEffect() = default;
+EffectInstance* SymbolSetEffect::CreateInstance() { return new SymbolSetEffectInstance(this, NextInstanceNumber()); }
+void SymbolSetEffect::Update(ADrawContext& context, EffectInstance* instance) {
+    ARenderEffect::Update(context, instance);
+    if (auto* own = dynamic_cast<SymbolSetEffectInstance*>(instance))
+        static_cast<StockEffect&>(*mDrawing).Show(context, own);
+}
+void SymbolSetEffect::Terminate(ADrawContext& context) {
+    mDrawing->Terminate(context);
+    ARenderEffect::Terminate(context);
+}
+
+void SymbolSetEffectInstance::Texture(TextureInstance* texture) { mTexture = texture; }
+
+} // namespace VYR::Devices

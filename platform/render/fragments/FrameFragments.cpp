@@ -1,0 +1,838 @@
+// Fragments of the library file that are written in C++: copies, clears, backgrounds, highlights, shadow maps and the
+// choice between branches. Inputs are read by their places, in the order of the constructors.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "render/device/ADrawContext.h"
+#include "render/device/ARenderCamera.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/DrawManager.h"
+#include "render/device/Image.h"
+#include "render/device/StateSetter.h"
+#include "render/device/TextureInstance.h"
+#include "render/effects/StockEffects.h"
+#include "render/fragments/LibraryClasses.h"
+#include "render/fragments/LibraryFragment.h"
+#include "render/fragments/ScriptInterpreter.h"
+#include "render/fragments/ScriptPipeRenderer.h"
+#include "render/geometry/Curve.h"
+#include "render/scene/IWorld.h"
+#include "render/traversal/ScreenPainter.h"
+
+namespace VYR::Graphics {
+
+namespace {
+
+AVirtualDevice* DeviceOf(ScriptInterpreter* interpreter) {
+    return interpreter && interpreter->DrawContext() ? interpreter->DrawContext()->VirtualDevice() : nullptr;
+}
+
+/// The target to draw into: the given one, else a temporary one like the description. Binds it.
+ATarget* BindFinal(ScriptInterpreter& interpreter, ATarget* final, ATarget* like) {
+    if (!final && like)
+        final = interpreter.TemporaryTarget(like->Width(), like->Height(), like->Format(), like->MultisampleType());
+    if (final)
+        interpreter.BindColor(final);
+    return final;
+}
+
+/// Draws one picture over a whole target, cut to what the target can hold.
+void Copy(ScriptInterpreter& interpreter, ATarget* from, ATarget* to) {
+    if (!from || !to || from == to)
+        return;
+    interpreter.BindColor(to);
+    ScreenPainter painter(*interpreter.DrawContext(), false);
+    painter.Picture({0, 0}, {painter.Width(), painter.Height()}, from, {0, 0, 1, 1}, false, 1, true);
+}
+
+/// True when whole pixels went over as they are.
+bool CopyPixels(AVirtualDevice& device, ATarget* source, const SBox2& from, ATarget* final, const SBox2& to) {
+    const auto whole = [](const SBox2& box) {
+        return box.minX == std::floor(box.minX) && box.minY == std::floor(box.minY) &&
+               box.maxX == std::floor(box.maxX) && box.maxY == std::floor(box.maxY);
+    };
+    const float width = to.maxX - to.minX, height = to.maxY - to.minY;
+    return whole(from) && whole(to) && from.maxX == width && from.maxY == height &&
+           device.CopyPart(source, static_cast<int>(from.minX), static_cast<int>(from.minY), static_cast<int>(width),
+                           static_cast<int>(height), final, static_cast<int>(to.minX), static_cast<int>(to.minY));
+}
+
+class CopyRegion : public LibraryFragment<CopyRegion> {
+public:
+    static constexpr const wchar_t* kName = L"VE_CopyRegion";
+    CopyRegion() {
+        In(L"fadeAmount", kFloat)->AsFloat(1);
+        In(L"final", kTarget);
+        In(L"srcTarget", kTarget);
+        In(L"hasTransparency", kBool)->AsBool(false);
+        In(L"srcTargetRegion", kBox2);
+        In(L"destTargetRegion", kBox2);
+        In(L"useBoundaryList", kBool)->AsBool(false);
+        In(L"ViewportPolygon", kCountedObject);
+        Out(L"output", kTarget);
+    }
+    bool Run(ScriptInterpreter* interpreter) override {
+        AVirtualDevice* device = DeviceOf(interpreter);
+        ATarget *final = Input(1)->AsTarget(), *source = Input(2)->AsTarget();
+        Output(0)->AsTarget(final);
+        if (!device || !final || !source || source->Width() <= 0 || source->Height() <= 0)
+            return false;
+        const float fade = Input(0)->AsFloat();
+        const bool transparent = Input(3)->AsBool();
+        const auto sw = static_cast<float>(source->Width()), sh = static_cast<float>(source->Height());
+        // The source's box holds x, y, width and height; the destination's its four sides.
+        const SBox2 from = Input(4)->IsSet() ? Input(4)->AsBox2() : SBox2{0, 0, sw, sh};
+        const SBox2 to = Input(5)->IsSet()
+                             ? Input(5)->AsBox2()
+                             : SBox2{0, 0, static_cast<float>(final->Width()), static_cast<float>(final->Height())};
+        if (to.maxX <= to.minX || to.maxY <= to.minY)
+            return false;
+        if (fade >= 1 && !transparent && !Input(6)->AsBool() && CopyPixels(*device, source, from, final, to))
+            return true;
+        interpreter->BindColor(final);
+        ScreenPainter painter(*interpreter->DrawContext(), fade < 1 || transparent);
+        const auto pair = [&](const float2& p) { // of a place in the target, y down
+            return float2((from.minX + (p.x - to.minX) / (to.maxX - to.minX) * from.maxX) / sw,
+                          (from.minY + (p.y - to.minY) / (to.maxY - to.minY) * from.maxY) / sh);
+        };
+        std::vector<float2> places;
+        if (Input(6)->AsBool()) {
+            auto* polygon = dynamic_cast<Curve<float>*>(Input(7)->AsCountedObject());
+            ListOfPoints3D<float> points;
+            if (!polygon || !polygon->Tessellate(points) || points.size() < 3)
+                return false;
+            std::vector<double3> flat;
+            for (const float3& p : points)
+                flat.emplace_back(p.x, p.y, 0);
+            std::vector<std::uint32_t> indices((flat.size() - 2) * 3);
+            if (!MeshSupplement::TriangulatePolygon(flat.data(), static_cast<int>(flat.size()), indices.data()))
+                return false;
+            // Outlines count from the region's corner.
+            for (std::uint32_t i : indices)
+                places.emplace_back(points[i].x + to.minX - from.minX, points[i].y + to.minY - from.minY);
+        } else {
+            places = {{to.minX, to.minY}, {to.maxX, to.minY}, {to.maxX, to.maxY},
+                      {to.minX, to.minY}, {to.maxX, to.maxY}, {to.minX, to.maxY}};
+        }
+        std::vector<float2> pairs;
+        for (float2& p : places) {
+            pairs.push_back(pair(p));
+            p.y = painter.Height() - p.y;
+        }
+        painter.Textured(places, pairs, source, false, fade, transparent);
+        return true;
+    }
+};
+
+class ClearFragment : public LibraryFragment<ClearFragment> {
+public:
+    static constexpr const wchar_t* kName = L"VE_ClearFragment";
+    ClearFragment() {
+        In(L"final", kTarget);
+        In(L"finalDesc", kTarget);
+        In(L"depthstencil", kTarget);
+        In(L"clearColor", kFloat4)->AsFloat4({0, 0, 0, 0});
+        In(L"clearDepth", kFloat)->AsFloat(1);
+        In(L"clearStencil", kInt)->AsInt(0);
+        In(L"clearFlag", kInt)->AsInt(7);
+        In(L"clearRegion", kFloat4)->AsFloat4({0, 0, 1, 1});
+        Out(L"output", kTarget);
+        Out(L"depthstencil", kTarget);
+    }
+    bool Run(ScriptInterpreter* interpreter) override {
+        AVirtualDevice* device = DeviceOf(interpreter);
+        if (!device)
+            return false;
+        ATarget* depth = Input(2)->AsTarget();
+        ATarget* final = BindFinal(*interpreter, Input(0)->AsTarget(), Input(1)->AsTarget());
+        interpreter->BindDepth(depth);
+        Output(0)->AsTarget(final);
+        Output(1)->AsTarget(depth);
+        const auto flags = static_cast<std::uint32_t>(Input(6)->AsInt()) & 7u;
+        const float4 color = Input(3)->AsFloat4(), part = Input(7)->AsFloat4();
+        if (flags == 0)
+            return true;
+        if (part == float4(0, 0, 1, 1)) {
+            device->Clear(flags, color, Input(4)->AsFloat(), Input(5)->AsInt());
+            return true;
+        }
+        const auto width = static_cast<float>(device->TargetWidth()),
+                   height = static_cast<float>(device->TargetHeight());
+        const auto pixel = [](float at) { return static_cast<int>(std::lround(at)); };
+        device->ClearRect(pixel(part.x * width), pixel(part.y * height), pixel(part.z * width), pixel(part.w * height),
+                          flags, color, Input(4)->AsFloat(), Input(5)->AsInt());
+        return true;
+    }
+};
+
+class PipelineRenderer : public LibraryFragment<PipelineRenderer> {
+public:
+    static constexpr const wchar_t* kName = L"VE_PipelineRenderer";
+    PipelineRenderer() {
+        In(L"drawAgents", kString);
+        Out(L"renderer", kRenderer);
+    }
+    /// A copy gets a renderer of its own.
+    PipelineRenderer(const PipelineRenderer& other) : LibraryFragment(other) { Output(0)->AsRenderer(nullptr); }
+    bool Run(ScriptInterpreter*) override {
+        if (!mRenderer)
+            mRenderer = new ScriptPipeRenderer;
+        mRenderer->AgentChain(Input(0)->AsString());
+        Output(0)->AsRenderer(mRenderer.Get());
+        return true;
+    }
+
+private:
+    AutoPtr<ScriptPipeRenderer> mRenderer;
+};
+
+class DepthStencil : public LibraryFragment<DepthStencil> {
+public:
+    static constexpr const wchar_t* kName = L"VE_DepthStencil";
+    DepthStencil() {
+        In(L"finalDesc", kTarget);
+        Out(L"target", kTarget);
+    }
+    bool Run(ScriptInterpreter* interpreter) override {
+        const ATarget* like = Input(0)->AsTarget();
+        Output(0)->AsTarget(like && interpreter
+                                ? interpreter->TemporaryTarget(like->Width(), like->Height(),
+                                                               interpreter->DepthFormat(), like->MultisampleType())
+                                : nullptr);
+        return true;
+    }
+};
+
+class Evaluate : public LibraryFragment<Evaluate> {
+public:
+    static constexpr const wchar_t* kName = L"VE_EvaluateFragment";
+    Evaluate() {
+        In(L"evaluateIndex", kInt)->AsInt(1);
+        for (const wchar_t* name :
+             {L"evaluate1", L"evaluate2", L"evaluate3", L"evaluate4", L"evaluate5", L"evaluate6", L"evaluate7"})
+            In(name, kTarget);
+        Out(L"target", kTarget);
+    }
+    bool WantsInput(int index) override { return index == 0 || index == Chosen(); }
+    bool Run(ScriptInterpreter*) override {
+        Output(0)->AsTarget(Input(Chosen())->AsTarget());
+        return true;
+    }
+
+private:
+    int Chosen() {
+        const int index = Input(0)->AsInt();
+        return index >= 1 && index <= 7 ? index : 1;
+    }
+};
+
+class IntersectionEdgesValidity : public LibraryFragment<IntersectionEdgesValidity> {
+public:
+    static constexpr const wchar_t* kName = L"IntersectionEdgesValidityFragment";
+    IntersectionEdgesValidity() {
+        In(L"final", kTarget);
+        In(L"renderer", kRenderer);
+        Out(L"target", kTarget);
+        Out(L"intersectionEdgesValid", kBool)->AsBool(false);
+    }
+    bool Run(ScriptInterpreter*) override {
+        Output(0)->AsTarget(Input(0)->AsTarget());
+        return true;
+    }
+};
+
+class ToneMapping : public LibraryFragment<ToneMapping> {
+public:
+    static constexpr const wchar_t* kName = L"VE_PhotographicToneMapping";
+    ToneMapping() {
+        In(L"input", kTarget);
+        In(L"mask", kTarget);
+        In(L"final", kTarget);
+        In(L"camera", kCamera);
+        In(L"world", kWorld);
+        In(L"active", kBool)->AsBool(true);
+        In(L"whitepoint", kFloat4)->AsFloat4({1, 1, 1, 1});
+        for (const wchar_t* name :
+             {L"cm2_factor", L"saturation", L"phototone_gamma", L"crush_blacks", L"burn_highlights", L"film_iso",
+              L"f_number", L"focal_length", L"aperture", L"camera_shutter", L"vignetting", L"aspect_ratio"})
+            In(name, kFloat);
+        In(L"image_x_resolution", kInt);
+        In(L"image_y_resolution", kInt);
+        Out(L"output", kTarget);
+    }
+    bool Run(ScriptInterpreter* interpreter) override {
+        ATarget *from = Input(0)->AsTarget(), *final = Input(2)->AsTarget();
+        if (DeviceOf(interpreter))
+            Copy(*interpreter, from, final);
+        Output(0)->AsTarget(final ? final : from);
+        return true;
+    }
+};
+
+class Gradient : public LibraryFragment<Gradient> {
+public:
+    static constexpr const wchar_t* kName = L"VE_BackgroundGradientGraph";
+    Gradient() {
+        In(L"final", kTarget);
+        In(L"viewport", kFloat4);
+        for (const wchar_t* name : {L"gradientColorTop", L"gradientColorMiddle", L"gradientColorBottom"})
+            In(name, kFloat4)->AsFloat4({0, 0, 0, 1});
+        In(L"gradientMiddleTopPosition", kFloat)->AsFloat(1);
+        In(L"gradientMiddlePosition", kFloat)->AsFloat(0.5f);
+        In(L"gradientMiddleBottomPosition", kFloat)->AsFloat(0);
+        In(L"gradientRotationDegree", kFloat)->AsFloat(0);
+        In(L"gradientUseTwoColors", kBool)->AsBool(false);
+        Out(L"output", kTarget);
+    }
+    bool Run(ScriptInterpreter* interpreter) override {
+        ATarget* final = Input(0)->AsTarget();
+        Output(0)->AsTarget(final);
+        AVirtualDevice* device = DeviceOf(interpreter);
+        if (!device || !final)
+            return false;
+        interpreter->BindColor(final);
+        if (Input(1)->IsSet())
+            interpreter->Viewport(Input(1)->AsFloat4());
+        const float4 top = Input(2)->AsFloat4(), middle = Input(3)->AsFloat4(), bottom = Input(4)->AsFloat4();
+        // Places count from the lower edge of the picture.
+        std::vector<std::pair<float, float4>> stops{{Input(7)->AsFloat(), bottom}};
+        if (!Input(9)->AsBool())
+            stops.emplace_back(std::max(stops.back().first, Input(6)->AsFloat()), middle);
+        stops.emplace_back(std::max(stops.back().first, Input(5)->AsFloat()), top);
+        {
+            ScreenPainter painter(*interpreter->DrawContext(), false);
+            const float width = painter.Width(), height = painter.Height();
+            const float angle = Input(8)->AsFloat() * std::numbers::pi_v<float> / 180;
+            const float c = std::cos(angle), s = std::sin(angle), reach = width + height;
+            stops.insert(stops.begin(), {std::min(stops.front().first, 0.5f - reach / std::max(height, 1.0f)), bottom});
+            stops.emplace_back(std::max(stops.back().first, 0.5f + reach / std::max(height, 1.0f)), top);
+            std::vector<float2> places;
+            std::vector<float4> colors;
+            const auto corner = [&](float x, const std::pair<float, float4>& stop) {
+                const float y = (stop.first - 0.5f) * height;
+                places.emplace_back(width / 2 + c * x - s * y, height / 2 + s * x + c * y);
+                colors.push_back(stop.second);
+            };
+            for (std::size_t i = 1; i < stops.size(); ++i)
+                for (const auto& [x, stop] : {std::pair(-reach, i - 1), std::pair(reach, i - 1), std::pair(reach, i),
+                                              std::pair(-reach, i - 1), std::pair(reach, i), std::pair(-reach, i)})
+                    corner(x, stops[stop]);
+            painter.Colored(places, colors);
+        }
+        device->TargetsBound();
+        return true;
+    }
+};
+
+class BackgroundImage : public LibraryFragment<BackgroundImage> {
+public:
+    static constexpr const wchar_t* kName = L"VE_BackgroundImageGraph";
+    BackgroundImage() {
+        In(L"final", kTarget);
+        In(L"backgroundImagePath", kString);
+        In(L"backgroundImageFitToScreen", kBool)->AsBool(true);
+        In(L"backgroundImageFixedAspectRatio", kBool)->AsBool(true);
+        In(L"backgroundImageUseTiling", kBool)->AsBool(false);
+        In(L"backgroundImageOffset", kFloat2);
+        In(L"backgroundImageScale", kFloat2);
+        Out(L"output", kTarget);
+    }
+    BackgroundImage(const BackgroundImage& other) : LibraryFragment(other) {}
+    bool Run(ScriptInterpreter* interpreter) override {
+        ATarget* final = Input(0)->AsTarget();
+        Output(0)->AsTarget(final);
+        AVirtualDevice* device = DeviceOf(interpreter);
+        if (!device || !final)
+            return false;
+        if (const KString& path = Input(1)->AsString(); path != mPath || mDevice != device) {
+            mPath = path;
+            mDevice = device;
+            mPicture = nullptr;
+            if (!path.empty())
+                device->Caches()->Textures()->Acquire(&mPicture, Intern(path), 1, -1, 0, 1, device);
+        }
+        if (!mPicture || mPicture->Width() <= 0 || mPicture->Height() <= 0)
+            return false;
+        interpreter->BindColor(final);
+        ScreenPainter painter(*interpreter->DrawContext(), false);
+        const float width = painter.Width(), height = painter.Height();
+        const float2 offset = Input(5)->AsFloat2();
+        float2 scale = Input(6)->AsFloat2();
+        if (Input(2)->AsBool()) {
+            // The offset is the part that is cut off, half of it on each side.
+            const bool cut = Input(3)->AsBool();
+            const float x = cut ? offset.x / 2 : 0, y = cut ? offset.y / 2 : 0;
+            painter.Picture({0, 0}, {width, height}, mPicture.Get(), {x, y, 1 - x, 1 - y}, true, 1, false);
+            return true;
+        }
+        scale = {scale.x > 0 ? scale.x : 1, scale.y > 0 ? scale.y : 1};
+        const float w = static_cast<float>(mPicture->Width()) * scale.x,
+                    h = static_cast<float>(mPicture->Height()) * scale.y;
+        const float2 low(width / 2 - w / 2 + offset.x, height / 2 - h / 2 + offset.y);
+        const bool tiles = Input(4)->AsBool() && w >= 1 && h >= 1;
+        const auto first = [&](float at, float size) { return tiles ? static_cast<int>(std::floor(-at / size)) : 0; };
+        const auto last = [&](float at, float size, float end) {
+            return tiles ? static_cast<int>(std::floor((end - at) / size)) : 0;
+        };
+        for (int j = first(low.y, h); j <= last(low.y, h, height); ++j)
+            for (int i = first(low.x, w); i <= last(low.x, w, width); ++i) {
+                const float2 at = low + float2(static_cast<float>(i) * w, static_cast<float>(j) * h);
+                painter.Picture(at, at + float2(w, h), mPicture.Get(), {0, 0, 1, 1}, true, 1, false);
+            }
+        return true;
+    }
+
+private:
+    KString mPath;
+    AVirtualDevice* mDevice = nullptr;
+    AutoPtr<ASimpleTexture> mPicture;
+};
+
+class PhysicalSky : public LibraryFragment<PhysicalSky> {
+public:
+    static constexpr const wchar_t* kName = L"VE_PhysicalSkyGraph";
+    PhysicalSky() {
+        In(L"world", kWorld);
+        In(L"final", kTarget);
+        In(L"finalDesc", kTarget);
+        In(L"camera", kCamera);
+        In(L"physicalSkyOn", kBool)->AsBool(true);
+        In(L"physicalSkyYIsUp", kBool)->AsBool(false);
+        In(L"physicalSkyHorizonHeight", kFloat);
+        In(L"physicalSkyGroundColor", kFloat4)->AsFloat4({0.4f, 0.4f, 0.4f, 1});
+        In(L"physicalSkyNightColor", kFloat4);
+        In(L"physicalSkySunDirection", kFloat3)->AsFloat3({0, 0, 1});
+        for (const wchar_t* name : {L"physicalSkyMultiplier", L"physicalSkyHaze", L"physicalSkyRedBlueShift",
+                                    L"physicalSkySaturation", L"physicalSkyHorizonBlur", L"physicalSkySunDiskIntensity",
+                                    L"physicalSkySunDiskScale", L"physicalSkySunGlowIntensity"})
+            In(name, kFloat);
+        Out(L"output", kTarget);
+    }
+    bool Run(ScriptInterpreter* interpreter) override {
+        AVirtualDevice* device = DeviceOf(interpreter);
+        if (!device)
+            return false;
+        ATarget* like = Input(2)->AsTarget() ? Input(2)->AsTarget() : device->ColorTarget();
+        AutoPtr<ATarget> before = device->ColorTarget();
+        ATarget* final = BindFinal(*interpreter, Input(1)->AsTarget(), like);
+        Output(0)->AsTarget(final);
+        const auto* camera = dynamic_cast<ARenderCamera*>(Input(3)->AsCamera());
+        if (!final)
+            return false;
+        const Matrix4<double> toWorld = camera ? camera->WorldMatrix() : Matrix4<double>();
+        const Matrix4<double> lens = camera ? camera->ProjectionMatrix() : Matrix4<double>();
+        const bool yUp = Input(5)->AsBool();
+        const float horizon = Input(6)->AsFloat() * 0.1f;
+        const float4 ground = Input(7)->AsFloat4();
+        const auto value = [&](int input, float unset) {
+            return Input(input)->IsSet() ? Input(input)->AsFloat() : unset;
+        };
+        // Haze counts from 0 to 15, the horizon's blur in tenths of the way up.
+        const float brightness = value(10, 1), haze = std::clamp(value(11, 0) / 15, 0.0f, 1.0f);
+        const float saturation = std::max(value(13, 1), 0.0f), blur = value(14, 0) * 0.1f;
+        const auto look = [&](float x, float y) {
+            // Where the eye looks through this place of the picture.
+            double3 way(0, 0, 1);
+            if (lens.m[2][3] != 0 && lens.m[0][0] != 0 && lens.m[1][1] != 0) {
+                way.x = ((2.0 * x - 1) * lens.m[2][3] - lens.m[2][0]) / lens.m[0][0];
+                way.y = ((2.0 * y - 1) * lens.m[2][3] - lens.m[2][1]) / lens.m[1][1];
+            }
+            way = Normalize(toWorld.TransformVector(way));
+            const auto rise = static_cast<float>(yUp ? way.y : way.z) - horizon;
+            const float clear = blur > 0 ? std::clamp(0.5f + rise / (2 * blur), 0.0f, 1.0f) : rise < 0 ? 0.0f : 1.0f;
+            if (clear <= 0)
+                return ground;
+            const float3 pale(0.78f, 0.86f, 0.95f), deep(0.16f, 0.35f, 0.70f);
+            const float t = std::sqrt(std::clamp(rise, 0.0f, 1.0f)) * (1 - haze);
+            float3 sky = pale * (1 - t) + deep * t;
+            const float grey = Dot(sky, float3(0.3f, 0.59f, 0.11f));
+            sky = (float3(grey, grey, grey) * (1 - saturation) + sky * saturation) * brightness;
+            for (int i = 0; i < 3; ++i)
+                sky[i] = std::clamp(sky[i], 0.0f, 1.0f) * clear + ground[i] * (1 - clear);
+            return float4(sky, 1);
+        };
+        {
+            ScreenPainter painter(*interpreter->DrawContext(), false);
+            constexpr int kColumns = 16, kRows = 96;
+            std::vector<float2> places;
+            std::vector<float4> colors;
+            for (int j = 0; j < kRows; ++j)
+                for (int i = 0; i < kColumns; ++i)
+                    for (const auto& [u, v] : {std::pair(0, 0), std::pair(1, 0), std::pair(1, 1), std::pair(0, 0),
+                                               std::pair(1, 1), std::pair(0, 1)}) {
+                        const float x = static_cast<float>(i + u) / kColumns, y = static_cast<float>(j + v) / kRows;
+                        places.emplace_back(x * painter.Width(), y * painter.Height());
+                        colors.push_back(look(x, y));
+                    }
+            painter.Colored(places, colors);
+        }
+        if (before && before.Get() != final)
+            interpreter->BindColor(before.Get());
+        return true;
+    }
+};
+
+/// Draws worlds in one colour over the picture.
+class HighlightPass : public LibraryFragment<HighlightPass> {
+public:
+    static constexpr const wchar_t* kName = L"NPR_ObjectHalo_Selection_Graph";
+    HighlightPass() {
+        In(L"final", kTarget);
+        In(L"depthstencil", kTarget);
+        In(L"camera", kCamera);
+        In(L"world", kWorld);
+        In(L"linesWorld", kWorld);
+        In(L"verticesWorld", kWorld);
+        In(L"drawAgents", kString);
+        In(L"baseColor", kFloat4)->AsFloat4({0, 0.5f, 1, 0.4f});
+        In(L"lineColor", kFloat4)->AsFloat4({0, 0.5f, 1, 1});
+        In(L"vertexColor", kFloat4)->AsFloat4({0, 0.5f, 1, 1});
+        In(L"useBase", kBool)->AsBool(true);
+        In(L"useLines", kBool)->AsBool(true);
+        In(L"useVertices", kBool)->AsBool(false);
+        for (const wchar_t* name : {L"multiThreaded", L"useHiddenLines", L"useHalo", L"useGlow", L"lineGeometryOnTop",
+                                    L"drawHiddenFace", L"hideOccluded", L"EnableTextNPR"})
+            In(name, kBool);
+        for (const wchar_t* name : {L"haloWidth", L"linesWidth", L"verticesSize"})
+            In(name, kInt);
+        In(L"backFaceColor", kFloat4);
+        In(L"haloColor", kFloat4);
+        Out(L"output", kTarget);
+    }
+    HighlightPass(const HighlightPass& other) : LibraryFragment(other) {}
+
+    bool Run(ScriptInterpreter* interpreter) override {
+        ATarget* final = Input(0)->AsTarget();
+        Output(0)->AsTarget(final);
+        AVirtualDevice* device = DeviceOf(interpreter);
+        static const UString* const solidName = Intern(L"Stock_Solid");
+        IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
+        if (!final || !solid)
+            return false;
+        interpreter->BindColor(final);
+        interpreter->BindDepth(Input(1)->AsTarget());
+        if (!mRenderer)
+            mRenderer = new ScriptPipeRenderer;
+        mRenderer->AgentChain(Input(6)->AsString());
+        ADrawContext& context = *interpreter->DrawContext();
+        AutoPtr<EffectInstance> before = context.OverrideEffect();
+        StateSetter setter(device);
+        setter.BlendEnable(true);
+        setter.SourceBlend(kSourceAlpha);
+        setter.DestinationBlend(kInvSourceAlpha);
+        setter.AlphaSourceBlend(kOne);
+        setter.AlphaDestinationBlend(kInvSourceAlpha);
+        setter.Commit();
+        for (int i = 0; i < 3; ++i) {
+            IWorld* world = Input(3 + i)->AsWorld();
+            if (!world || !Input(10 + i)->AsBool())
+                continue;
+            AutoPtr<EffectInstance> made = solid->CreateInstance();
+            if (auto* effect = dynamic_cast<SolidEffectInstance*>(made.Get())) {
+                const float4 color = Input(7 + i)->AsFloat4();
+                effect->ColorSource(0);
+                effect->Color({color.x, color.y, color.z});
+                effect->Opacity(color.w);
+            }
+            context.OverrideEffect(made.Get());
+            mRenderer->Render(context, world, Input(2)->AsCamera());
+        }
+        context.OverrideEffect(before.Get());
+        setter.Restore();
+        return true;
+    }
+
+private:
+    AutoPtr<ScriptPipeRenderer> mRenderer;
+};
+
+/// Draws the distance from a light's camera.
+template <const wchar_t* Text>
+class ShadowMap : public LibraryFragment<ShadowMap<Text>> {
+public:
+    static constexpr const wchar_t* kName = Text;
+    ShadowMap() {
+        this->In(L"world", kWorld);
+        this->In(L"shadowMapTarget", kTarget);
+        this->In(Text[4] == L'h' ? L"lightCameras" : L"lightCamera", kCamera);
+        this->In(L"constantBias", kFloat);
+        this->In(L"useSlopeBias", kBool);
+        this->In(L"SoftenFlag", kBool);
+        this->In(L"Softness", kInt);
+        this->In(L"Exponential", kBool);
+        this->In(L"ExpFactor", kFloat2);
+    }
+    ShadowMap(const ShadowMap& other) : LibraryFragment<ShadowMap>(other) {}
+
+    bool Run(ScriptInterpreter* interpreter) override {
+        AVirtualDevice* device = DeviceOf(interpreter);
+        IWorld* world = this->Input(0)->AsWorld();
+        ATarget* map = this->Input(1)->AsTarget();
+        static const UString* const name = Intern(L"Stock_DepthMap");
+        IRenderEffect* effect = device ? device->Caches()->Effects()->Find(name) : nullptr;
+        if (!world || !map || !effect)
+            return false;
+        if (!mRenderer) {
+            mRenderer = new ScriptPipeRenderer;
+            mRenderer->AgentChain(L"DrawFilterAgent,ShadowCastingFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+                                  L"SwapAgent,TextureAgent,DrawAgent");
+        }
+        ADrawContext& context = *interpreter->DrawContext();
+        AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
+        AutoPtr<EffectInstance> oldEffect = context.OverrideEffect();
+        interpreter->BindColor(map);
+        interpreter->BindDepth(interpreter->TemporaryTarget(map->Width(), map->Height(), interpreter->DepthFormat(),
+                                                            map->MultisampleType()));
+        device->Clear(kClearColor | kClearDepth, {1, 1, 1, 1}, 1, 0);
+        AutoPtr<EffectInstance> instance = effect->CreateInstance();
+        if (const auto* camera = dynamic_cast<ARenderCamera*>(this->Input(2)->AsCamera()))
+            for (int i = 0; i < instance->Parameters().Count(); ++i) {
+                AParameter* value = instance->Parameters()[i];
+                if (value->Type() == kFloat2)
+                    value->AsFloat2({camera->Near(), camera->Far()});
+                else if (value->Type() == kFloat)
+                    value->AsFloat(this->Input(3)->AsFloat());
+                else if (value->Type() == kBool)
+                    value->AsBool(this->Input(4)->AsBool());
+            }
+        context.OverrideEffect(instance.Get());
+        StateSetter setter(device);
+        setter.DepthEnable(true);
+        setter.DepthWrite(true);
+        setter.DepthFunction(kLessEqual);
+        setter.BlendEnable(false);
+        setter.Commit();
+        mRenderer->Render(context, world, this->Input(2)->AsCamera());
+        setter.Restore();
+        context.OverrideEffect(oldEffect.Get());
+        device->SetTargets(1, oldColor.Get(), oldDepth.Get());
+        device->TargetsBound();
+        return true;
+    }
+
+private:
+    AutoPtr<ScriptPipeRenderer> mRenderer;
+};
+constexpr wchar_t kSharpShadow[] = L"VE_SharpShadowMap";
+constexpr wchar_t kSoftShadow[] = L"VE_SoftShadows_Map";
+
+class StyleIDPass : public LibraryFragment<StyleIDPass> {
+public:
+    static constexpr const wchar_t* kName = L"NPR_StyleIDPass";
+    StyleIDPass() {
+        In(L"world", kWorld);
+        In(L"camera", kCamera);
+        In(L"drawAgents", kString);
+        In(L"multiThreaded", kBool);
+        In(L"finalDesc", kTarget);
+        Out(L"map", kTarget);
+    }
+    StyleIDPass(const StyleIDPass& other) : LibraryFragment(other) {}
+    bool Run(ScriptInterpreter* interpreter) override {
+        AVirtualDevice* device = DeviceOf(interpreter);
+        const ATarget* like = Input(4)->AsTarget();
+        static const UString* const solidName = Intern(L"Stock_Solid");
+        IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
+        AutoPtr<EffectInstance> made = solid ? solid->CreateInstance() : nullptr;
+        auto* effect = dynamic_cast<SolidEffectInstance*>(made.Get());
+        if (!like || !effect)
+            return false;
+        AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
+        ATarget* map = interpreter->TemporaryTarget(like->Width(), like->Height(), 52, 1);
+        interpreter->BindColor(map);
+        interpreter->BindDepth(
+            interpreter->TemporaryTarget(like->Width(), like->Height(), interpreter->DepthFormat(), 1));
+        device->Clear(kClearColor | kClearDepth | kClearStencil, {0, 0, 0, 0}, 1, 0);
+        if (!mRenderer)
+            mRenderer = new ScriptPipeRenderer;
+        mRenderer->AgentChain(Input(2)->AsString());
+        ADrawContext& context = *interpreter->DrawContext();
+        AutoPtr<EffectInstance> before = context.OverrideEffect();
+        effect->ColorSource(1);
+        context.OverrideEffect(effect);
+        static const UString* const ids = Intern(L"StyleIDPass");
+        context.SetVoidAttachment(ids, std::intptr_t(1));
+        mRenderer->Render(context, Input(0)->AsWorld(), Input(1)->AsCamera());
+        context.RemoveAttachment(ids);
+        context.OverrideEffect(before.Get());
+        device->SetTargets(1, oldColor.Get(), oldDepth.Get());
+        device->TargetsBound();
+        Output(0)->AsTarget(map);
+        return true;
+    }
+
+private:
+    AutoPtr<ScriptPipeRenderer> mRenderer;
+};
+
+class StyleCompositePass : public LibraryFragment<StyleCompositePass> {
+public:
+    static constexpr const wchar_t* kName = L"NPR_StyleCompositePass";
+    StyleCompositePass() {
+        In(L"idMap", kTarget);
+        In(L"camera", kCamera);
+        In(L"final", kTarget);
+        In(L"style0", kTarget);
+        Out(L"output", kTarget);
+    }
+    using LibraryFragment::Input;
+    /// "style1" to "style255" are made when they are asked for.
+    InParameter* Input(const UString* name) override {
+        InParameter* there = LibraryFragment::Input(name);
+        const int id = there || !name ? 0 : IdOf(name);
+        return id > 0 ? In(name->Text().c_str(), kTarget) : there;
+    }
+    bool Run(ScriptInterpreter* interpreter) override {
+        AVirtualDevice* device = DeviceOf(interpreter);
+        ATarget *ids = Input(0)->AsTarget(), *final = Input(2)->AsTarget();
+        if (!device)
+            return false;
+        if (!final && Input(3)->AsTarget())
+            final = BindFinal(*interpreter, nullptr, Input(3)->AsTarget());
+        Output(0)->AsTarget(final);
+        if (!final)
+            return false;
+        Copy(*interpreter, Input(3)->AsTarget(), final);
+        // Each further style covers the pixels of its id.
+        static const UString* const effectName = Intern(L"StylePicture");
+        IRenderEffect* effect = device->Caches()->Effects()->Find(effectName);
+        for (int i = 4; ids && effect && i < Inputs()->Count(); ++i) {
+            ATarget* picture = Input(i)->AsTarget();
+            if (!picture)
+                continue;
+            AutoPtr<EffectInstance> instance = effect->CreateInstance();
+            AutoPtr<TextureInstance> pictures[] = {new TextureInstance(picture), new TextureInstance(ids)};
+            instance->Parameter(0)->AsTexture(pictures[0].Get());
+            instance->Parameter(1)->AsTexture(pictures[1].Get());
+            instance->Parameter(2)->AsInt(IdOf(Input(i)->Name()));
+            interpreter->BindColor(final);
+            StateSetter setter(device);
+            setter.DepthEnable(false);
+            setter.BlendEnable(false);
+            setter.CullMode(kCullNone);
+            setter.Commit();
+            DrawManager().DrawFullScreen(*interpreter->DrawContext(), instance.Get());
+            setter.Restore();
+        }
+        return true;
+    }
+
+private:
+    /// The number in "style<n>", 0 for any other name.
+    static int IdOf(const UString* name) {
+        const KString& text = name->Text();
+        if (text.compare(0, 5, L"style") != 0 || text.size() < 6 || text.size() > 8)
+            return 0;
+        int id = 0;
+        for (std::size_t i = 5; i < text.size(); ++i) {
+            if (text[i] < L'0' || text[i] > L'9')
+                return 0;
+            id = id * 10 + (text[i] - L'0');
+        }
+        return id <= 255 ? id : 0;
+    }
+};
+
+/// Fragments without a look of their own here: they hand a picture on. The first port is that picture.
+struct Port {
+    const wchar_t* Name;
+    int Type;
+};
+template <const wchar_t* Text, const Port* Ports, int Count, bool Copies>
+class HandOn : public LibraryFragment<HandOn<Text, Ports, Count, Copies>> {
+public:
+    static constexpr const wchar_t* kName = Text;
+    HandOn() {
+        for (int i = 0; i < Count; ++i)
+            this->In(Ports[i].Name, Ports[i].Type);
+        this->Out(L"output", kTarget);
+    }
+    /// What isn't used isn't asked for either.
+    bool WantsInput(int index) override { return index == 0 || (Copies && index == 1); }
+    bool Run(ScriptInterpreter* interpreter) override {
+        ATarget* picture = this->Input(0)->AsTarget();
+        if (Copies && DeviceOf(interpreter)) {
+            // The second port is where the picture is wanted.
+            if (ATarget* final = this->Input(1)->AsTarget(); final && picture) {
+                Copy(*interpreter, picture, final);
+                picture = final;
+            }
+        }
+        this->Output(0)->AsTarget(picture);
+        return true;
+    }
+};
+constexpr wchar_t kSky[] = L"VE_SkyBackgroundGraph";
+constexpr Port kSkyPorts[] = {{L"final", kTarget}};
+constexpr wchar_t kOcclusion[] = L"VE_ScreenSpaceAmbientOcclusion";
+constexpr Port kOcclusionPorts[] = {{L"final", kTarget}, {L"renderer", kRenderer}};
+constexpr wchar_t kReflection[] = L"VE_PlanarReflection_Render";
+constexpr Port kReflectionPorts[] = {
+    {L"final", kTarget},         {L"world", kWorld},        {L"camera", kCamera},         {L"depthstencil", kTarget},
+    {L"ReflectionMap", kTarget}, {L"DistanceMap", kTarget}, {L"EnableReflection", kBool}, {L"Color", kFloat3},
+    {L"Saturation", kFloat},     {L"IntensityType", kInt},  {L"Intensity", kFloat2},      {L"BlurType", kInt},
+    {L"BlurAmount", kFloat2}};
+constexpr wchar_t kHalo[] = L"NPR_Halo_Graph";
+constexpr Port kHaloPorts[] = {{L"scene", kTarget},           {L"final", kTarget},
+                               {L"depthstencil", kTarget},    {L"haloWidth", kFloat},
+                               {L"zThreshold", kFloat},       {L"silhouetteWidth", kFloat},
+                               {L"targetScale", kFloat2},     {L"normalEdgeMultiplier", kFloat},
+                               {L"normalEdgeOffset", kFloat}, {L"depthEdgeMultiplier", kFloat},
+                               {L"depthEdgeOffset", kFloat},  {L"EdgeDilateRadius", kFloat},
+                               {L"edgeCompMapColor", kFloat4}};
+constexpr wchar_t kBlur[] = L"NPR_BlurPostPass";
+constexpr Port kBlurPorts[] = {{L"input", kTarget}, {L"final", kTarget}, {L"blurWidth", kFloat}};
+constexpr wchar_t kWiggle[] = L"NPR_PencilWigglePostPass";
+constexpr Port kWigglePorts[] = {{L"fill", kTarget}, {L"final", kTarget}, {L"edge", kTarget}};
+
+/// Gives no reflection map: planes then show none.
+class ReflectionMap : public LibraryFragment<ReflectionMap> {
+public:
+    static constexpr const wchar_t* kName = L"VE_PlanarReflection_Map";
+    ReflectionMap() {
+        In(L"world", kWorld);
+        In(L"camera", kCamera);
+        In(L"cameraReflected", kCamera);
+        In(L"simpleDrawAgents", kString);
+        for (const wchar_t* name : {L"multiThreaded", L"EnableReflection", L"DistanceEnabled", L"useClippingPlane",
+                                    L"useDoubleClippingPlane"})
+            In(name, kBool);
+        In(L"DistanceRange", kFloat2);
+        In(L"Plane", kDouble4);
+        In(L"clippingPlane", kDouble4);
+        Out(L"map", kTarget);
+        Out(L"distance", kTarget);
+    }
+    bool WantsInput(int) override { return false; }
+};
+
+} // namespace
+
+void AddFrameFragments(ClassFactory& factory) {
+    CopyRegion::Register(factory);
+    ClearFragment::Register(factory);
+    PipelineRenderer::Register(factory);
+    DepthStencil::Register(factory);
+    Evaluate::Register(factory);
+    IntersectionEdgesValidity::Register(factory);
+    ToneMapping::Register(factory);
+    Gradient::Register(factory);
+    BackgroundImage::Register(factory);
+    PhysicalSky::Register(factory);
+    HighlightPass::Register(factory);
+    ShadowMap<kSharpShadow>::Register(factory);
+    ShadowMap<kSoftShadow>::Register(factory);
+    StyleIDPass::Register(factory);
+    StyleCompositePass::Register(factory);
+    HandOn<kSky, kSkyPorts, 1, false>::Register(factory);
+    HandOn<kOcclusion, kOcclusionPorts, 2, false>::Register(factory);
+    HandOn<kReflection, kReflectionPorts, 13, false>::Register(factory);
+    HandOn<kHalo, kHaloPorts, 13, true>::Register(factory);
+    HandOn<kBlur, kBlurPorts, 3, true>::Register(factory);
+    HandOn<kWiggle, kWigglePorts, 3, true>::Register(factory);
+    ReflectionMap::Register(factory);
+}
+
+} // namespace VYR::Graphics

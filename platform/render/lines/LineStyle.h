@@ -1,0 +1,58 @@
+// Dash patterns, made from symbol definitions or files, and their cache. The cache locks itself.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "render/geometry/Vec.h"
+#include "render/objects/ARefCounted.h"
+#include "render/objects/AutoPtr.h"
+#include "render/objects/SceneFlags.h"
+
+namespace QsdModel {
+class SymbolDefinition;
+}
+
+namespace VYR::Graphics {
+
+class LineStyle : public ARefCounted {
+    VYR_INTERFACE(LineStyle, ARefCounted, L"LineStyle")
+    /// A dash, a dot (one point) or a stroke of a glyph; x along the line, y across.
+    struct Mark {
+        std::vector<double2> Points;
+    };
+    LineStyle(std::vector<Mark> marks, double period, ESymbolWrapMode mode, bool screen);
+    ~LineStyle() override;
+    const std::vector<Mark>& Marks() const { return mMarks; }
+    /// Length after which the pattern repeats.
+    double Period() const { return mPeriod; }
+    ESymbolWrapMode WrapMode() const { return mMode; }
+    /// Marks and period are in pixels.
+    bool IsScreen() const { return mScreen; }
+
+private:
+    std::vector<Mark> mMarks;
+    double mPeriod;
+    ESymbolWrapMode mMode;
+    bool mScreen;
+};
+
+class LineStyleCache {
+public:
+    LineStyleCache();
+    ~LineStyleCache();
+    LineStyle* Acquire(const QsdModel::SymbolDefinition*, double scaleX, double scaleY, ESymbolWrapMode, bool screen);
+    /// Null when the file is absent or unreadable.
+    LineStyle* Acquire(const std::wstring& path, double scaleX, double scaleY, ESymbolWrapMode, bool, bool screen);
+    /// The key is the address of the definition's interned name.
+    LineStyle* Find(std::uint64_t key);
+    /// Drops all scales and modes of the key.
+    void Remove(std::uint64_t key);
+
+private:
+    struct Data;
+    std::unique_ptr<Data> mData;
+};
+
+} // namespace VYR::Graphics

@@ -1,0 +1,126 @@
+#include "render/lines/StrokeMesh.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "render/device/BufferBuilders.h"
+#include "render/device/VertexFormat.h"
+
+namespace VYR::Graphics {
+
+namespace {
+
+/// A vertex: place on the line, direction of the line there, and how far to go across and along it in pixels.
+class Strokes {
+public:
+    explicit Strokes(float half) : mHalf(half) {}
+
+    void Corner(const float3& place, const float3& direction, float across, float along) {
+        mWords.insert(mWords.end(), {place.x, place.y, place.z, direction.x, direction.y, direction.z, across, along});
+    }
+    void Segment(const float3& a, const float3& b, const float3& direction, float atA, float atB) {
+        Corner(a, direction, -mHalf, -atA);
+        Corner(b, direction, -mHalf, atB);
+        Corner(b, direction, mHalf, atB);
+        Corner(a, direction, -mHalf, -atA);
+        Corner(b, direction, mHalf, atB);
+        Corner(a, direction, mHalf, -atA);
+    }
+    /// A regular figure about a point; four sides make a diamond.
+    void Disc(const float3& place, const float3& direction, int sides) {
+        for (int i = 0; i < sides; ++i) {
+            Corner(place, direction, 0, 0);
+            for (int k : {i, i + 1}) {
+                const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(k) / static_cast<float>(sides);
+                Corner(place, direction, mHalf * std::sin(angle), mHalf * std::cos(angle));
+            }
+        }
+    }
+    /// Fills the gap outside a corner; with a miter the outlines go on until they meet.
+    void Corner(const float3& place, const float3& before, const float3& after, bool miter) {
+        const float tip = miter ? mHalf * std::tan(std::acos(std::clamp(Dot(before, after), 0.0f, 1.0f)) / 2) : 0;
+        for (const float side : {-mHalf, mHalf}) {
+            Corner(place, before, 0, 0);
+            Corner(place, before, side, tip);
+            Corner(place, before, side, 0);
+            Corner(place, before, 0, 0);
+            Corner(place, before, side, tip);
+            Corner(place, after, side, 0);
+        }
+    }
+    std::vector<float>& Words() { return mWords; }
+
+private:
+    float mHalf;
+    std::vector<float> mWords;
+};
+
+} // namespace
+
+AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice* device, const LineBuffer& lines, const LineStroke& stroke) {
+    const auto half = static_cast<float>(stroke.LineWeight() / 2);
+    const int round = half < 2 ? 6 : half < 6 ? 10 : 18;
+    Strokes strokes(half);
+    float box[6] = {};
+    bool first = true;
+    std::vector<float3> points;
+    for (int c = 0; c <= lines.CurrentContour(); ++c) {
+        points.clear();
+        for (const double3& point : lines.Contour(c))
+            if (const float3 p(point); points.empty() || !(p == points.back()))
+                points.push_back(p);
+        if (points.empty())
+            continue;
+        for (const float3& p : points)
+            for (int axis = 0; axis < 3; ++axis) {
+                box[axis] = first ? p[axis] : std::min(box[axis], p[axis]);
+                box[axis + 3] = first ? p[axis] : std::max(box[axis + 3], p[axis]);
+                first = first && axis < 2;
+            }
+        if (points.size() == 1) {
+            strokes.Disc(points[0], {1, 0, 0}, round);
+            continue;
+        }
+        const bool closed = points.size() > 2 && points.front() == points.back();
+        for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+            const float3 direction = Normalize(points[i + 1] - points[i]);
+            const bool opens = i == 0 && !closed, ends = i + 2 == points.size() && !closed;
+            const float square = stroke.Cap() == 3 ? half : 0;
+            strokes.Segment(points[i], points[i + 1], direction, opens ? square : 0, ends ? square : 0);
+            const int capSides = stroke.Cap() == 1 ? round : stroke.Cap() == 2 ? 4 : 0;
+            if (opens && capSides)
+                strokes.Disc(points[i], direction, capSides);
+            if (ends) {
+                if (capSides)
+                    strokes.Disc(points[i + 1], direction, capSides);
+                continue;
+            }
+            if (half <= 0.75f)
+                continue;
+            const std::size_t next = i + 2 < points.size() ? i + 2 : 1;
+            const float3 after = Normalize(points[next] - points[i + 1]);
+            // On sharp corners the inner side would stick out.
+            const bool miter = stroke.Join() == 3 && Dot(direction, after) > -1e-4f;
+            if (miter || stroke.Join() == 1)
+                strokes.Corner(points[i + 1], direction, after, miter);
+            else
+                strokes.Disc(points[i + 1], direction, stroke.Join() == 4 ? 4 : round);
+        }
+    }
+    if (strokes.Words().empty())
+        return nullptr;
+    static const AutoPtr<Devices::VertexFormat> format = [] {
+        AutoPtr<Devices::VertexFormat> made = new Devices::VertexFormat;
+        made->AddField({2, 0, 0, 0});
+        made->AddField({3, kStrokeUsage, 3, 0});
+        made->AddField({0, kStrokeAlongUsage, 7, 0});
+        return made;
+    }();
+    VertexBufferBuilder builder(0, format.Get());
+    builder.AddFloats(strokes.Words().data(), static_cast<std::uint32_t>(strokes.Words().size()));
+    AutoPtr<AVertexBuffer> vertices = builder.ToVertexBuffer(device);
+    return vertices ? new SimpleMesh(kTriangleList, vertices.Get(), nullptr, box) : nullptr;
+}
+
+} // namespace VYR::Graphics

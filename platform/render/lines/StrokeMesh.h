@@ -1,0 +1,16 @@
+// A wide line as triangles that are spread across the line by the device, so that they fit every view.
+#pragma once
+
+#include "render/lines/LineBuffer.h"
+#include "render/meshes/SimpleMesh.h"
+
+namespace VYR::Graphics {
+
+/// Vertex fields of strokes: direction of the line and pixels across it (four floats), and pixels along it (one). With
+/// the way to its other side (three floats) a band never gets narrower than twice the pixels across.
+inline constexpr std::uint32_t kStrokeUsage = 12, kStrokeAlongUsage = 13, kStrokeAcrossUsage = 14;
+
+/// Triangles of all contours with that width in pixels, caps and joins; null when there is nothing.
+AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice*, const LineBuffer&, const LineStroke&);
+
+} // namespace VYR::Graphics

@@ -1,0 +1,93 @@
+#include "render/lines/StyleEngine.h"
+
+#include <map>
+
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/effects/StockEffects.h"
+#include "render/lines/LineBuffer.h"
+#include "render/lines/StrokeMesh.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/scene/ARenderNode.h"
+
+namespace VYR::Graphics {
+
+/// Effects in the colours of strokes, by effect, colour and smoothing, so that lines of one look are drawn together.
+struct StyleEngine::Colored {
+    std::map<std::tuple<IRenderEffect*, std::uint32_t, bool>, AutoPtr<SolidEffectInstance>> Effects;
+};
+
+StyleEngine::StyleEngine() : mColored(new Colored) {}
+StyleEngine::~StyleEngine() = default;
+
+namespace {
+
+AVirtualDevice* DeviceOf(const EffectInstance* effect) {
+    auto* made = effect ? dynamic_cast<ARenderEffect*>(effect->Effect()) : nullptr;
+    return made ? made->Device() : nullptr;
+}
+
+} // namespace
+
+AutoPtr<EffectInstance> StyleEngine::ColoredEffect(EffectInstance* pattern, std::uint32_t color) {
+    AVirtualDevice* device = DeviceOf(pattern);
+    static const UString* const solidName = Intern(L"Stock_Solid");
+    IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
+    if (!solid)
+        return pattern;
+    const auto* line = dynamic_cast<SolidEffectInstance*>(pattern);
+    const bool smooth = line && line->AntialiasEnabled();
+    if (mColored->Effects.size() > 1000)
+        mColored->Effects.clear();
+    AutoPtr<SolidEffectInstance>& made = mColored->Effects[{solid, color, smooth}];
+    if (!made) {
+        AutoPtr<EffectInstance> instance = solid->CreateInstance();
+        made = dynamic_cast<SolidEffectInstance*>(instance.Get());
+        if (!made)
+            return pattern;
+        made->ColorSource(color ? 0 : 1);
+        made->Color(float3(static_cast<float>(color >> 16 & 255) / 255, static_cast<float>(color >> 8 & 255) / 255,
+                           static_cast<float>(color & 255) / 255));
+        made->Opacity(static_cast<float>(color >> 24) / 255);
+        made->AntialiasEnabled(smooth);
+    }
+    return made.Get();
+}
+
+AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, SharedMatrix* world) {
+    if (!line || !line->Lines())
+        return nullptr;
+    Devices::IRenderItem* source = line->RenderItem();
+    AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
+    if (source && source->Ordinary())
+        item->Copy(*source->Ordinary());
+    EffectInstance* effect = line->EffectInst() ? line->EffectInst() : item->EffectInst();
+    item->EffectInst(effect);
+    item->WorldMatrix(world);
+
+    const LineStroke* stroke = line->Stroke();
+    AVirtualDevice* device = DeviceOf(effect);
+    IRenderGeom* const drawn = source ? source->RenderGeometry() : nullptr;
+    if (stroke && stroke->LineWeight() > 1.0) {
+        AutoPtr<SimpleMesh> mesh = MakeStrokeMesh(device, *line->Lines(), *stroke);
+        if (!mesh)
+            return nullptr;
+        mesh->PickedAs(drawn);
+        item->RenderGeometry(mesh.Get());
+    } else if (!line->IsPlain() || !item->RenderGeometry()) {
+        MeshMaker maker;
+        for (int c = 0; c <= line->Lines()->CurrentContour(); ++c) {
+            const std::vector<double3>& points = line->Lines()->Contour(c);
+            for (std::size_t i = 1; i < points.size(); ++i)
+                maker.Points.insert(maker.Points.end(), {points[i - 1], points[i]});
+        }
+        AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
+        if (!mesh)
+            return nullptr;
+        mesh->PickedAs(drawn);
+        item->RenderGeometry(mesh.Get());
+    }
+    return item.Get();
+}
+
+} // namespace VYR::Graphics

@@ -1,0 +1,32 @@
+// Turns lines with stroke and style into triangles: dashes and line widths come from here. One for the process.
+#pragma once
+
+#include <memory>
+
+#include "render/objects/ARefCounted.h"
+#include "render/objects/AutoPtr.h"
+
+namespace VYR::Graphics {
+
+class StyleEngine : public ARefCounted {
+    VYR_INTERFACE(StyleEngine, ARefCounted, L"StyleEngine")
+    StyleEngine();
+    ~StyleEngine() override;
+    /// World units a pixel; set once per view and frame.
+    void SetPixelSize(double size) { mPixelSize = size; }
+    double PixelSize() const { return mPixelSize; }
+    /// Item ready to draw, or null.
+    AutoPtr<Devices::IRenderItem> Stylise(LineBufferWrapper*, SharedMatrix* world);
+    ARefCounted* Renderer() const { return const_cast<StyleEngine*>(this); }
+
+    /// An effect that draws lines in that colour (0xAARRGGBB; 0 = the colour given from outside); equal colours share
+    /// one. The pattern gives device and smoothing; null when it has no effect.
+    AutoPtr<EffectInstance> ColoredEffect(EffectInstance* pattern, std::uint32_t color);
+
+private:
+    struct Colored;
+    std::unique_ptr<Colored> mColored;
+    double mPixelSize = 1;
+};
+
+} // namespace VYR::Graphics

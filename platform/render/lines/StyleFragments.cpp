@@ -1,0 +1,580 @@
+// The library's style fragments: edges out of faces, lines into strokes, dashes, widths and the clipping polygon.
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <map>
+#include <memory>
+#include <numbers>
+
+#include "render/device/ADrawContext.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Sys.h"
+#include "render/effects/IRenderEffect.h"
+#include "render/effects/StockEffects.h"
+#include "render/fragments/LibraryClasses.h"
+#include "render/geometry/AModel.h"
+#include "render/lines/LineBuffer.h"
+#include "render/lines/LineStyle.h"
+#include "render/lines/StyleEngine.h"
+#include "render/lines/StyleFragment.h"
+#include "render/lines/StyleParameters.h"
+#include "render/meshes/MeshEdges.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/meshes/PolygonClip.h"
+#include "render/objects/ClassFactory.h"
+#include "render/scene/TraversalState.h"
+
+namespace VYR::Graphics {
+
+namespace {
+
+template <class F>
+class LibraryStyle : public StyleFragment {
+public:
+    void* GetInterface(const UString* id) override { return id == Own() ? this : StyleFragment::GetInterface(id); }
+    const UString* ClassName() const override { return Own(); }
+    F* Copy() const { return new F(static_cast<const F&>(*this)); }
+    StyleFragment* Clone() override { return Copy(); }
+    static const UString* Own() {
+        static const UString* const name = Intern(F::kName);
+        return name;
+    }
+    static void Register(ClassFactory& factory) { factory.AddObject(Own(), static_cast<IClone*>(new F)); }
+
+protected:
+    InParameter* Add(const UString* name, int type, bool own = false) {
+        AutoPtr<InParameter> input = new InParameter(this, name, type);
+        input->IsNotSharableParam(own);
+        Inputs()->Add(input.Get());
+        return input.Get();
+    }
+    template <class T>
+    T* Object(const UString* name) const {
+        InParameter* input = const_cast<LibraryStyle*>(this)->Input(name);
+        return input ? dynamic_cast<T*>(input->AsCountedObject()) : nullptr;
+    }
+    bool Flag(const UString* name) const {
+        InParameter* input = const_cast<LibraryStyle*>(this)->Input(name);
+        return input && input->AsBool();
+    }
+};
+
+#define VYR_NAME(variable, text) const UString* const variable = Intern(text)
+VYR_NAME(theFeatures, L"getFeatureEdges");
+VYR_NAME(theContours, L"getContours");
+VYR_NAME(theHanging, L"includeHangingEdges");
+VYR_NAME(theCrevices, L"excludeContourCreviceEdges");
+VYR_NAME(theClipping, L"doClipping");
+VYR_NAME(theCrease, L"creaseAngle");
+VYR_NAME(theShading, L"shadingNormalAngle");
+VYR_NAME(theContourBias, L"contourDepthBias");
+VYR_NAME(thePolyline, L"polyline");
+VYR_NAME(theBound, L"bound");
+VYR_NAME(theInvert, L"invert");
+#undef VYR_NAME
+
+/// Directions in the node's own space: right, up and towards the eye.
+std::array<double3, 3> EyeAxes(const StyleGraphContext& context) {
+    Matrix4<double> eye;
+    if (context.Context)
+        eye = context.Context->ExactViewMatrix();
+    if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
+        eye = node * eye;
+    std::array<double3, 3> axes;
+    for (int i = 0; i < 3; ++i)
+        axes[i] = Normalize(double3(eye.m[0][i], eye.m[1][i], eye.m[2][i]));
+    axes[2] = axes[2] * -1.0; // cameras look along their third axis
+    return axes;
+}
+
+class GetEdgeFragment : public LibraryStyle<GetEdgeFragment> {
+public:
+    static constexpr const wchar_t* kName = L"GetEdgeFragment";
+    GetEdgeFragment() {
+        for (const UString* name : {theFeatures, theContours, theHanging, theCrevices, theClipping})
+            Add(name, kBool, true);
+        for (const UString* name : {theCrease, theShading, theContourBias})
+            Add(name, kFloat, true);
+        Input(theFeatures)->AsBool(true);
+        Input(theHanging)->AsBool(true);
+        Input(theCrease)->AsFloat(-1);
+        Input(theShading)->AsFloat(-1);
+    }
+    bool WorksOnScreen() const override { return Flag(theContours); }
+
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        auto* item = dynamic_cast<Devices::RenderItem*>(entry);
+        MeshEdges* edges = item ? MeshEdges::Of(item->RenderGeometry()) : nullptr;
+        if (!edges) {
+            out.Add(entry);
+            return true;
+        }
+        Matrix4<double> toClip;
+        if (Flag(theContours) && context.Context) {
+            toClip = context.Context->ExactViewProjection();
+            if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
+                toClip = node * toClip;
+            if (const SharedMatrix* own = item->WorldMatrix())
+                toClip = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * toClip;
+        }
+        MeshMaker maker;
+        std::vector<std::uint32_t> triangles;
+        maker.Points = edges->Extract(
+            {Flag(theFeatures), Flag(theHanging), Flag(theContours), Input(theCrease)->AsFloat()}, toClip, triangles);
+        if (const double bias = Flag(theContours) ? Input(theContourBias)->AsFloat() : 0; bias != 0) {
+            const double3 back = EyeAxes(context)[2] * (-bias * Sys::StyleEngine()->PixelSize());
+            for (double3& point : maker.Points)
+                point = point + back;
+        }
+        AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
+        AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
+        if (!mesh)
+            return true;
+        EdgeTriangles::Attach(*mesh, std::move(triangles));
+        AutoPtr<Devices::RenderItem> line = new Devices::RenderItem(*item);
+        line->RenderGeometry(mesh.Get());
+        // Lines aren't lit: they take the colour from outside.
+        if (!dynamic_cast<SolidEffectInstance*>(item->EffectInst()))
+            line->EffectInst(Sys::StyleEngine()->ColoredEffect(item->EffectInst(), 0).Get());
+        out.Add(line.Get());
+        return true;
+    }
+};
+
+class ToStylizationDataTypeFragment : public LibraryStyle<ToStylizationDataTypeFragment> {
+public:
+    static constexpr const wchar_t* kName = L"ToStylizationDataTypeFragment";
+    bool ProcessItem(StyleGraphContext&, ARefCounted* entry, CacheContainer& out) override {
+        AutoPtr<LineBufferWrapper> line = WrapLine(dynamic_cast<Devices::IRenderItem*>(entry));
+        out.Add(line ? static_cast<ARefCounted*>(line.Get()) : entry);
+        return true;
+    }
+};
+
+/// Lays a pattern along lines.
+class Dashes {
+public:
+    Dashes(const LineStyle& style, double pixel) : mStyle(style), mScale(style.IsScreen() ? pixel : 1), mDot(pixel) {}
+
+    /// Null when the pattern leaves the lines as they are.
+    AutoPtr<LineBuffer> Lay(const LineBuffer& lines) {
+        const double period = mStyle.Period() * mScale;
+        if (mStyle.Marks().empty() || !(period > 0))
+            return nullptr;
+        mOut = new LineBuffer;
+        for (int c = 0; c <= lines.CurrentContour(); ++c) {
+            const std::vector<double3>& points = lines.Contour(c);
+            if (mStyle.WrapMode() != WrapWorldFit) {
+                LayAlong(points, period);
+                continue;
+            }
+            for (std::size_t i = 1; i < points.size(); ++i)
+                LayAlong({points[i - 1], points[i]}, period);
+        }
+        return mOut;
+    }
+
+private:
+    void LayAlong(const std::vector<double3>& points, double period) {
+        mPoints = &points;
+        mLengths.assign(1, 0);
+        for (std::size_t i = 1; i < points.size(); ++i)
+            mLengths.push_back(mLengths.back() + Length(points[i] - points[i - 1]));
+        const double length = mLengths.back();
+        // A pattern too fine to be seen is a plain line.
+        if (!(length > 0) || length / period > 20000) {
+            Copy(points);
+            return;
+        }
+        for (double start = 0; start < length; start += period)
+            for (const LineStyle::Mark& mark : mStyle.Marks())
+                Put(mark, start, length);
+    }
+    void Copy(const std::vector<double3>& points) {
+        for (std::size_t i = 0; i < points.size(); ++i)
+            i ? mOut->LineTo(points[i]) : mOut->MoveTo(points[i]);
+    }
+    /// The segment that holds the place.
+    std::size_t Segment(double at) const {
+        const auto next = std::upper_bound(mLengths.begin() + 1, mLengths.end() - 1, at);
+        return static_cast<std::size_t>(next - mLengths.begin()) - 1;
+    }
+    double3 Place(double along, double across) const {
+        const std::size_t i = Segment(along);
+        const double3 &a = (*mPoints)[i], d = (*mPoints)[i + 1] - a;
+        const double size = mLengths[i + 1] - mLengths[i];
+        const double3 place = size > 0 ? a + d * ((along - mLengths[i]) / size) : a;
+        if (across == 0)
+            return place;
+        double3 side = Cross(double3(0, 0, 1), d);
+        if (side == double3())
+            side = Cross(double3(0, 1, 0), d);
+        return place + Normalize(side) * across;
+    }
+    void Put(const LineStyle::Mark& mark, double start, double length) {
+        const std::vector<double2>& points = mark.Points;
+        if (points.empty())
+            return;
+        if (points.size() == 1) {
+            const double at = start + points[0].x * mScale;
+            if (at <= length) {
+                mOut->MoveTo(Place(at, points[0].y * mScale));
+                mOut->LineTo(Place(std::min(length, at + mDot), points[0].y * mScale));
+            }
+            return;
+        }
+        // A dash on the line bends with it; glyph strokes keep their form.
+        if (points.size() == 2 && points[0].y == 0 && points[1].y == 0) {
+            const double from = start + std::min(points[0].x, points[1].x) * mScale;
+            const double to = std::min(length, start + std::max(points[0].x, points[1].x) * mScale);
+            if (from >= to)
+                return;
+            mOut->MoveTo(Place(std::max(0.0, from), 0));
+            for (std::size_t i = Segment(std::max(0.0, from)) + 1; i + 1 < mPoints->size() && mLengths[i] < to; ++i)
+                mOut->LineTo((*mPoints)[i]);
+            mOut->LineTo(Place(to, 0));
+            return;
+        }
+        for (const double2& p : points)
+            if (const double at = start + p.x * mScale; at < 0 || at > length)
+                return;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            const double3 place = Place(start + points[i].x * mScale, points[i].y * mScale);
+            i ? mOut->LineTo(place) : mOut->MoveTo(place);
+        }
+    }
+
+    const LineStyle& mStyle;
+    double mScale, mDot;
+    const std::vector<double3>* mPoints = nullptr;
+    std::vector<double> mLengths;
+    AutoPtr<LineBuffer> mOut;
+};
+
+/// Common part of the fragments that lay a pattern along lines.
+template <class F>
+class PatternFragment : public LibraryStyle<F> {
+public:
+    PatternFragment() {
+        this->Add(F::Pattern(), kCountedObject);
+        this->Add(StyleParameters::LineStroke, kCountedObject);
+        this->Add(StyleParameters::GetEffectInstFromStroke, kBool);
+        this->Add(StyleParameters::SymbolEngine, kSymbolEngine);
+    }
+    bool WorksOnScreen() const override {
+        const auto* style = this->template Object<LineStyle>(F::Pattern());
+        return style && style->IsScreen();
+    }
+    bool ProcessItem(StyleGraphContext&, ARefCounted* entry, CacheContainer& out) override {
+        const auto* style = this->template Object<LineStyle>(F::Pattern());
+        auto* stroke = this->template Object<LineStroke>(StyleParameters::LineStroke);
+        AutoPtr<LineBufferWrapper> line = dynamic_cast<LineBufferWrapper*>(entry);
+        if (!line && (style || stroke))
+            line = WrapLine(dynamic_cast<Devices::IRenderItem*>(entry));
+        if (!line) {
+            out.Add(entry);
+            return true;
+        }
+        AutoPtr<LineBuffer> dashes =
+            style && line->Lines() ? Dashes(*style, Sys::StyleEngine()->PixelSize()).Lay(*line->Lines()) : nullptr;
+        AutoPtr<EffectInstance> effect = line->EffectInst();
+        if (stroke && stroke->LineColor() && this->Flag(StyleParameters::GetEffectInstFromStroke))
+            effect = Sys::StyleEngine()->ColoredEffect(effect.Get(), stroke->LineColor());
+        AutoPtr<LineBufferWrapper> made =
+            new LineBufferWrapper(dashes ? dashes.Get() : line->Lines(), stroke ? stroke : line->Stroke(), effect.Get(),
+                                  line->WorldMatrix(), line->RenderItem());
+        made->IsPlain(line->IsPlain() && !dashes);
+        out.Add(made.Get());
+        return true;
+    }
+};
+
+class SymbolizationFragment : public PatternFragment<SymbolizationFragment> {
+public:
+    static constexpr const wchar_t* kName = L"SymbolizationFragment";
+    static const UString* Pattern() { return StyleParameters::LineStyle; }
+};
+class LinePatternFragment : public PatternFragment<LinePatternFragment> {
+public:
+    static constexpr const wchar_t* kName = L"LinePatternFragment";
+    static const UString* Pattern() { return StyleParameters::LinePattern; }
+};
+
+class LineWeightFragment : public LibraryStyle<LineWeightFragment> {
+public:
+    static constexpr const wchar_t* kName = L"LineWeightFragment";
+    LineWeightFragment() {
+        Add(StyleParameters::LineStroke, kCountedObject);
+        Add(StyleParameters::GetEffectInstFromStroke, kBool);
+        Add(StyleParameters::SymbolEngine, kSymbolEngine);
+        Add(StyleParameters::SymbolRenderer, kSymbolEngine);
+    }
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        auto* stroke = Object<LineStroke>(StyleParameters::LineStroke);
+        AutoPtr<LineBufferWrapper> line = dynamic_cast<LineBufferWrapper*>(entry);
+        if (!line && stroke) {
+            line = WrapLine(dynamic_cast<Devices::IRenderItem*>(entry));
+            if (line) {
+                line->Stroke(stroke);
+                if (stroke->LineColor() && Flag(StyleParameters::GetEffectInstFromStroke)) {
+                    AutoPtr<EffectInstance> effect =
+                        Sys::StyleEngine()->ColoredEffect(line->EffectInst(), stroke->LineColor());
+                    const bool plain = line->IsPlain();
+                    line = new LineBufferWrapper(line->Lines(), stroke, effect.Get(), line->WorldMatrix(),
+                                                 line->RenderItem());
+                    line->IsPlain(plain);
+                }
+            }
+        }
+        if (!line) {
+            out.Add(entry);
+            return true;
+        }
+        if (AutoPtr<Devices::IRenderItem> item = Sys::StyleEngine()->Stylise(line.Get(), line->WorldMatrix()))
+            out.Add(item.Get());
+        context.Lines = true;
+        return true;
+    }
+};
+
+/// Common part of the fragments that draw lines as by hand.
+template <class F>
+class SketchFragment : public LibraryStyle<F> {
+public:
+    /// Lengths are in pixels.
+    bool WorksOnScreen() const override { return true; }
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        auto* line = dynamic_cast<LineBufferWrapper*>(entry);
+        if (!line || !line->Lines()) {
+            out.Add(entry);
+            return true;
+        }
+        const AutoPtr<LineBuffer> lines = new LineBuffer;
+        static_cast<F*>(this)->Sketch(context, *line->Lines(), *lines);
+        const AutoPtr<LineBufferWrapper> made = new LineBufferWrapper(lines.Get(), line->Stroke(), line->EffectInst(),
+                                                                      line->WorldMatrix(), line->RenderItem());
+        out.Add(made.Get());
+        return true;
+    }
+
+protected:
+    float Number(const wchar_t* name) const {
+        InParameter* input = const_cast<SketchFragment*>(this)->Input(Intern(name));
+        return !input ? 0 : input->Type() == kInt ? static_cast<float>(input->AsInt()) : input->AsFloat();
+    }
+};
+
+/// Strokes beside a line come so much nearer than they lie away from it, lest the faces there hide them.
+constexpr double kLift = 3;
+
+/// A number that depends on a place and nothing else.
+std::uint64_t Chance(const double3& place, std::uint64_t seed) {
+    for (int axis = 0; axis < 3; ++axis) {
+        seed = (seed ^ std::bit_cast<std::uint64_t>(place[axis] + 0.0)) * 0x9FB21C651E98DF25u;
+        seed ^= seed >> 32;
+    }
+    return seed;
+}
+
+/// Several strokes, each a little beside the line.
+class JitterFragment : public SketchFragment<JitterFragment> {
+public:
+    static constexpr const wchar_t* kName = L"JitterFragment";
+    JitterFragment() {
+        Add(Intern(L"count"), kInt, true);
+        Add(Intern(L"delta"), kFloat, true);
+        Add(Intern(L"seed"), kInt, true);
+    }
+    void Sketch(StyleGraphContext& context, const LineBuffer& lines, LineBuffer& out) const {
+        const auto axes = EyeAxes(context);
+        const double size = Number(L"delta") / 2 * Sys::StyleEngine()->PixelSize();
+        const auto seed = static_cast<std::uint64_t>(Number(L"seed"));
+        for (int stroke = 0; stroke < static_cast<int>(Number(L"count")); ++stroke)
+            for (int c = 0; c <= lines.CurrentContour(); ++c) {
+                const std::vector<double3>& points = lines.Contour(c);
+                for (std::size_t i = 0; i < points.size(); ++i) {
+                    // Lines that meet in a place still do: it alone decides.
+                    const std::uint64_t chance =
+                        Chance(points[i], seed + static_cast<std::uint64_t>(stroke) * 0x9E3779B97F4A7C15u);
+                    const auto part = [&](int shift) {
+                        return static_cast<double>(chance >> shift & 1023) / 511.5 - 1;
+                    };
+                    const double3 place =
+                        stroke ? points[i] + (axes[0] * part(0) + axes[1] * part(10) + axes[2] * kLift) * size
+                               : points[i];
+                    i ? out.LineTo(place) : out.MoveTo(place);
+                }
+            }
+    }
+};
+
+/// Lines go on a little beyond their ends.
+class LineExtensionFragment : public SketchFragment<LineExtensionFragment> {
+public:
+    static constexpr const wchar_t* kName = L"LineExtensionFragment";
+    LineExtensionFragment() {
+        for (const wchar_t* name : {L"extMin", L"extMax", L"visLength", L"curvatureMin", L"viewCosMin"})
+            Add(Intern(name), kFloat, true);
+    }
+    void Sketch(StyleGraphContext&, const LineBuffer& lines, LineBuffer& out) const {
+        const double size = Number(L"extMax") * Sys::StyleEngine()->PixelSize();
+        const double smooth = std::cos(Number(L"curvatureMin") * std::numbers::pi / 180);
+        using Place = std::array<double, 3>;
+        const auto key = [](const double3& p) { return Place{p.x + 0.0, p.y + 0.0, p.z + 0.0}; };
+        std::multimap<Place, double3> ways; // away from each place
+        const auto forEach = [&](const auto& function) {
+            for (int c = 0; c <= lines.CurrentContour(); ++c)
+                for (std::size_t i = 1; i < lines.Contour(c).size(); ++i)
+                    if (const double3 a = lines.Contour(c)[i - 1], b = lines.Contour(c)[i]; !(a == b))
+                        function(a, b, Normalize(b - a));
+        };
+        forEach([&](const double3& a, const double3& b, const double3& way) {
+            ways.emplace(key(a), way);
+            ways.emplace(key(b), way * -1.0);
+        });
+        const auto goesOn = [&](const double3& place, const double3& back) {
+            const auto [first, last] = ways.equal_range(key(place));
+            return std::any_of(first, last, [&](const auto& entry) { return Dot(entry.second, back) < smooth; });
+        };
+        forEach([&](const double3& a, const double3& b, const double3& way) {
+            out.MoveTo(goesOn(a, way) ? a : a - way * size);
+            out.LineTo(goesOn(b, way * -1.0) ? b : b + way * size);
+        });
+    }
+};
+
+/// Lines swing about their course and meet where they did.
+class WiggleFragment : public SketchFragment<WiggleFragment> {
+public:
+    static constexpr const wchar_t* kName = L"WiggleFragment";
+    WiggleFragment() {
+        for (const wchar_t* name :
+             {L"displacement", L"sketch", L"traceFreq", L"sketchFreq", L"decay", L"lacunarity", L"DPI"})
+            Add(Intern(name), kFloat, true);
+        Add(Intern(L"seed"), kInt, true);
+    }
+    void Sketch(StyleGraphContext& context, const LineBuffer& lines, LineBuffer& out) const {
+        constexpr double kMostSteps = 400;
+        const double3 eye = EyeAxes(context)[2];
+        const double pixel = Sys::StyleEngine()->PixelSize(), turn = 2 * std::numbers::pi;
+        const double swing = Number(L"displacement") / 4 * pixel, rate = Number(L"traceFreq") / 4;
+        for (int c = 0; c <= lines.CurrentContour(); ++c) {
+            const std::vector<double3>& points = lines.Contour(c);
+            for (std::size_t i = 0; i < points.size(); ++i) {
+                if (i == 0) {
+                    out.MoveTo(points[0]);
+                    continue;
+                }
+                const double3 a = points[i - 1], way = points[i] - a, side = Cross(eye, way);
+                const double length = Length(way) / pixel, waves = length * rate;
+                const int steps = side == double3() ? 1 : static_cast<int>(std::clamp(waves * 8, 1.0, kMostSteps));
+                const double phase = static_cast<double>(Chance(a + points[i], 0) & 1023) / 1023;
+                for (int k = 1; k < steps; ++k) {
+                    const double t = static_cast<double>(k) / steps;
+                    const double away = std::sin(turn * (waves * t + phase)) + std::sin(turn * 2.3 * waves * t) / 2;
+                    out.LineTo(a + way * t +
+                               (Normalize(side) * away + eye * kLift) *
+                                   (swing * std::sqrt(std::sin(std::numbers::pi * t))));
+                }
+                out.LineTo(points[i]);
+            }
+        }
+    }
+};
+
+/// Fragments whose looks are left out: lines pass them unchanged. Their inputs exist, so that graphs can set them.
+struct Port {
+    const wchar_t* Name;
+    int Type;
+};
+template <const wchar_t* Text, const Port* Ports, int Count>
+class PassingStyle : public LibraryStyle<PassingStyle<Text, Ports, Count>> {
+public:
+    static constexpr const wchar_t* kName = Text;
+    PassingStyle() {
+        for (int i = 0; i < Count; ++i)
+            this->Add(Intern(Ports[i].Name), Ports[i].Type, true);
+    }
+};
+constexpr wchar_t kToScreen[] = L"ModelToScreenLineFragment";
+constexpr wchar_t kToScreenCached[] = L"CacheableModelToScreenLineFragment";
+constexpr wchar_t kToModel[] = L"ScreenToModelLineFragment";
+constexpr wchar_t kSausage[] = L"SausageFragment";
+constexpr Port kNone[] = {{L"", 0}};
+constexpr Port kSausagePorts[] = {{L"texture", kTexture},
+                                  {L"isNDCPoint", kBool},
+                                  {L"lineWeight", kFloat},
+                                  {L"strokeColor", kFloat3},
+                                  {L"strokeOpacity", kFloat}};
+
+class ClippingGeometryFragment : public LibraryStyle<ClippingGeometryFragment> {
+public:
+    static constexpr const wchar_t* kName = L"VYR.Graphics.ClippingGeometryFragmentDouble";
+    ClippingGeometryFragment() {
+        Add(thePolyline, kCountedObject);
+        Add(theBound, kBox3);
+        Add(theInvert, kBool);
+    }
+    ClippingGeometryFragment(const ClippingGeometryFragment& other) : LibraryStyle(other) {}
+
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        auto* item = dynamic_cast<Devices::RenderItem*>(entry);
+        auto* polyline = Object<ClipPolyline<double>>(thePolyline);
+        if (!item || !polyline || !item->RenderGeometry()) {
+            out.Add(entry);
+            return true;
+        }
+        const SBox3 bound = Input(theBound)->AsBox3();
+        const bool invert = Flag(theInvert);
+        if (!mClip || mPolyline.Get() != polyline || !(mBound == bound) || mInvert != invert) {
+            mClip = std::make_unique<PolygonClip>(polyline->Points(), bound, invert);
+            mPolyline = polyline;
+            mBound = bound;
+            mInvert = invert;
+        }
+        Matrix4<double> world;
+        if (context.State && context.State->RenderNode())
+            context.State->RenderNode()->WorldMatrix(world);
+        if (const SharedMatrix* own = item->WorldMatrix())
+            world = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * world;
+        AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
+        AutoPtr<IRenderGeom> left = mClip->Cut(item->RenderGeometry(), world, device);
+        if (!left)
+            return true;
+        if (left.Get() == item->RenderGeometry()) {
+            out.Add(item);
+            return true;
+        }
+        AutoPtr<Devices::RenderItem> cut = new Devices::RenderItem(*item);
+        cut->RenderGeometry(left.Get());
+        out.Add(cut.Get());
+        return true;
+    }
+
+private:
+    std::unique_ptr<PolygonClip> mClip;
+    AutoPtr<ClipPolyline<double>> mPolyline;
+    SBox3 mBound;
+    bool mInvert = false;
+};
+
+} // namespace
+
+void AddStyleFragments(ClassFactory& factory) {
+    GetEdgeFragment::Register(factory);
+    ToStylizationDataTypeFragment::Register(factory);
+    SymbolizationFragment::Register(factory);
+    LinePatternFragment::Register(factory);
+    LineWeightFragment::Register(factory);
+    PassingStyle<kToScreen, kNone, 0>::Register(factory);
+    PassingStyle<kToScreenCached, kNone, 0>::Register(factory);
+    PassingStyle<kToModel, kNone, 0>::Register(factory);
+    JitterFragment::Register(factory);
+    LineExtensionFragment::Register(factory);
+    PassingStyle<kSausage, kSausagePorts, 5>::Register(factory);
+    WiggleFragment::Register(factory);
+    ClippingGeometryFragment::Register(factory);
+}
+
+} // namespace VYR::Graphics

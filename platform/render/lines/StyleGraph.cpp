@@ -1,0 +1,168 @@
+#include "render/lines/StyleGraph.h"
+
+#include <algorithm>
+
+#include "render/device/Sys.h"
+#include "render/lines/LineBuffer.h"
+#include "render/lines/StyleEngine.h"
+#include "render/lines/StyleFragment.h"
+#include "render/scene/TraversalState.h"
+
+namespace VYR::Graphics {
+
+StyleFragment::StyleFragment() {
+    Inputs()->Add(new InParameter(this, InputCacheID, kCountedObject));
+    Outputs()->Add(new OutParameter(this, OutputCacheID, kCountedObject));
+}
+StyleFragment::StyleFragment(const StyleFragment& other) : AProcFragment(other) {}
+StyleFragment::~StyleFragment() = default;
+StyleFragment* StyleFragment::Clone() { return new StyleFragment(*this); }
+int StyleFragment::GetStyleLODbitCount() const { return 0; }
+int StyleFragment::GetStyleLOD(StyleGraphContext&) { return 0; }
+void StyleFragment::LineProcessed(StyleGraphContext&) {}
+void StyleFragment::ProcessGraphicsScheme(StyleGraphContext&) {}
+void StyleFragment::Reserved2() {}
+
+bool StyleFragment::ProcessItem(StyleGraphContext&, ARefCounted* item, CacheContainer& out) {
+    out.Add(item);
+    return true;
+}
+
+bool StyleFragment::RunInternal(StyleGraphContext& context) {
+    static const UString* const end = Intern(L"GsStyleFragmentEnd");
+    for (int i = 0; mTaken && mGiven && i < mTaken->Count(); ++i) {
+        if (ProcessItem(context, mTaken->Entry(i), *mGiven))
+            continue;
+        // The fragment may have left the item's result where the chain's end would have put it.
+        CacheContainer* results =
+            context.StyleLODs && context.State
+                ? context.StyleLODs->GetCacheContainer(context.State->DataID(), end, context.StyleLOD)
+                : nullptr;
+        for (int k = 0; results && mLeft && k < results->Count(); ++k)
+            mLeft->Add(results->Entry(k));
+        if (results)
+            results->Clear();
+    }
+    return true;
+}
+
+void StyleFragment::BuildCacheDependency(FragmentGraph* graph) {
+    if (auto* style = dynamic_cast<StyleGraph*>(graph)) {
+        style->mCollected = false;
+        style->Passes();
+    }
+}
+
+StyleGraph::StyleGraph() = default;
+StyleGraph::StyleGraph(const StyleGraph& other) : FragmentGraph(other) {}
+StyleGraph::~StyleGraph() = default;
+StyleGraph* StyleGraph::Clone() { return new StyleGraph(*this); }
+void StyleGraph::PartsChanged() { mCollected = false; }
+
+void StyleGraph::Collect() const {
+    if (mCollected)
+        return;
+    auto& graph = const_cast<StyleGraph&>(*this);
+    mCollected = true;
+    mChains.clear();
+    mPasses.assign(1, Pass());
+    std::vector<const UString*>& ids = mPasses[0].OutputIDs;
+    for (int i = 0; i < graph.Outputs()->Count(); ++i) {
+        OutParameter* output = graph.Output(i);
+        Chain chain{nullptr, {}};
+        for (OutParameter* from = output; from;) {
+            auto* link = dynamic_cast<StyleFragment*>(from->Owner());
+            // A ring ends where it closes.
+            if (!link || std::find(chain.Links.begin(), chain.Links.end(), link) != chain.Links.end())
+                break;
+            chain.Links.insert(chain.Links.begin(), link);
+            from = FragmentGraph::Feeder(link->Input(StyleFragment::InputCacheID));
+        }
+        if (chain.Links.empty())
+            continue;
+        chain.OutputID = output->Keys().empty() ? chain.Links.back()->ClassName() : output->Keys().front();
+        if (std::find(ids.begin(), ids.end(), chain.OutputID) == ids.end())
+            ids.push_back(chain.OutputID);
+        mChains.push_back(std::move(chain));
+    }
+    if (mChains.empty()) {
+        static const UString* const unchanged = Intern(L"Unchanged");
+        mChains.push_back({unchanged, {}});
+        ids.push_back(unchanged);
+    }
+}
+
+bool StyleGraph::IsViewDependent() const {
+    Collect();
+    for (const Chain& chain : mChains)
+        for (const StyleFragment* link : chain.Links)
+            if (link->WorksOnScreen())
+                return true;
+    return false;
+}
+
+const std::vector<StyleGraph::Pass>& StyleGraph::Passes() const {
+    Collect();
+    return mPasses;
+}
+
+void StyleGraph::Interpret(const Pass& pass, const InterpretRecord& record) {
+    if (!record.State || !record.Attributes)
+        return;
+    Collect();
+    PassInputs();
+    const UString* dataId = record.State->DataID();
+    const CacheContainer* raw =
+        record.Attributes->GetClosestCacheContainer(dataId, AttributeLODList::UnstylizedID, record.Level);
+    for (const UString* id : pass.OutputIDs)
+        record.Attributes->NewGraphOutput(dataId, id, record.Level, Serial());
+    if (!raw)
+        return;
+    StyleEngine* engine = Sys::StyleEngine();
+    for (const Chain& chain : mChains) {
+        if (std::find(pass.OutputIDs.begin(), pass.OutputIDs.end(), chain.OutputID) == pass.OutputIDs.end())
+            continue;
+        StyleGraphContext context;
+        context.Context = record.Context;
+        context.State = record.State;
+        context.StyleLODs = record.Attributes;
+        for (StyleFragment* link : chain.Links)
+            if (const int lod = link->GetStyleLOD(context))
+                context.StyleLOD = lod;
+
+        CacheContainer taken(record.Level), left(record.Level);
+        for (int i = 0; i < raw->Count(); ++i)
+            if (raw->Item(i))
+                taken.Add(raw->Entry(i));
+        for (StyleFragment* link : chain.Links) {
+            CacheContainer given(record.Level);
+            link->ProcessGraphicsScheme(context);
+            link->mTaken = &taken;
+            link->mGiven = &given;
+            link->mLeft = &left;
+            link->RunInternal(context);
+            link->mTaken = nullptr;
+            link->mGiven = link->mLeft = nullptr;
+            taken = std::move(given);
+            if (context.Lines)
+                for (StyleFragment* told : chain.Links)
+                    told->LineProcessed(context);
+            context.Lines = false;
+        }
+
+        // Looked up anew: fragments may have added to the list.
+        CacheContainer* output = record.Attributes->GraphOutput(dataId, chain.OutputID, record.Level, Serial());
+        for (const CacheContainer* results : {&left, &taken})
+            for (int i = 0; output && i < results->Count(); ++i) {
+                ARefCounted* entry = results->Entry(i);
+                if (results->Item(i)) {
+                    output->Add(entry, true);
+                } else if (auto* line = dynamic_cast<LineBufferWrapper*>(entry); line && engine) {
+                    if (AutoPtr<Devices::IRenderItem> item = engine->Stylise(line, line->WorldMatrix()))
+                        output->Add(item.Get(), true);
+                }
+            }
+    }
+}
+
+} // namespace VYR::Graphics

@@ -1,0 +1,56 @@
+// A fragment graph over a node's items. Shared by all nodes of equal styling; run on the draw thread.
+#pragma once
+
+#include "render/fragments/FragmentGraph.h"
+#include "render/objects/ObjModel.h"
+
+namespace VYR::Graphics {
+
+class StyleGraph : public FragmentGraph {
+    VYR_INTERFACE(StyleGraph, FragmentGraph, L"StyleGraph")
+    /// Output ids under which a pass leaves its items.
+    struct Pass {
+        std::vector<const UString*> OutputIDs;
+    };
+    struct InterpretRecord {
+        ADrawContext* Context = nullptr;
+        TraversalState* State = nullptr;
+        AttributeLODList* Attributes = nullptr;
+        int Level = 15;
+        int Zero = 0;
+    };
+
+    StyleGraph();
+    StyleGraph(const StyleGraph&);
+    ~StyleGraph() override;
+    StyleGraph* Clone() override;
+
+    /// True when a fragment works in screen space: its outputs hold for one camera only.
+    virtual bool IsViewDependent() const;
+    const std::vector<Pass>& Passes() const;
+    using FragmentGraph::Interpret;
+    /// Runs each unstylised item of the list at that level through the chain; adds what comes out under the pass's ids.
+    void Interpret(const Pass&, const InterpretRecord&);
+
+    /// Tells this graph's results from those of others.
+    std::uint64_t Serial() const { return mSerial; }
+
+protected:
+    void PartsChanged() override;
+
+private:
+    friend class StyleFragment;
+    /// The fragments behind one output, first to last.
+    struct Chain {
+        const UString* OutputID;
+        std::vector<StyleFragment*> Links;
+    };
+    void Collect() const;
+
+    const std::uint64_t mSerial = ObjModel::NextUID();
+    mutable std::vector<Pass> mPasses;
+    mutable std::vector<Chain> mChains;
+    mutable bool mCollected = false;
+};
+
+} // namespace VYR::Graphics

@@ -1,0 +1,55 @@
+// Reads positions and indices of buffers on the processor. Internal to the library.
+#pragma once
+
+#include "render/device/DeviceBuffers.h"
+#include "render/geometry/Vec.h"
+
+namespace VYR::Devices {
+
+class MeshReader {
+public:
+    MeshReader(AVertexBuffer* vertices, AIndexBuffer* indices);
+
+    // False when there is nothing to read or it can't be mapped.
+    explicit operator bool() const { return mWords != nullptr; }
+    std::uint32_t VertexCount() const { return mVertexCount; }
+    std::uint32_t ElementCount() const { return mElementCount; }
+    // Vertex of an element; may lie beyond the vertices.
+    std::uint32_t Vertex(std::uint32_t element) const { return mIndices ? mIndices->At(element) : element; }
+    float3 Position(std::uint32_t vertex) const;
+
+    // Calls f(number, a, b, c) for each triangle whose vertices exist, until it answers false. Strips keep their
+    // winding.
+    template <class F>
+    void Triangles(int primitiveType, F f) const {
+        const bool strip = primitiveType == 5;
+        const std::uint32_t count = strip ? (mElementCount < 3 ? 0 : mElementCount - 2) : mElementCount / 3;
+        for (std::uint32_t i = 0; i < count; ++i) {
+            const std::uint32_t first = strip ? i : i * 3;
+            std::uint32_t a = Vertex(first), b = Vertex(first + 1), c = Vertex(first + 2);
+            if (strip && i % 2)
+                std::swap(b, c);
+            if (a < mVertexCount && b < mVertexCount && c < mVertexCount && !f(i, a, b, c))
+                return;
+        }
+    }
+    // The same for segments f(number, a, b).
+    template <class F>
+    void Segments(int primitiveType, F f) const {
+        const bool strip = primitiveType == 3;
+        const std::uint32_t count = strip ? (mElementCount < 2 ? 0 : mElementCount - 1) : mElementCount / 2;
+        for (std::uint32_t i = 0; i < count; ++i) {
+            const std::uint32_t first = strip ? i : i * 2;
+            const std::uint32_t a = Vertex(first), b = Vertex(first + 1);
+            if (a < mVertexCount && b < mVertexCount && !f(i, a, b))
+                return;
+        }
+    }
+
+private:
+    const std::uint32_t* mWords = nullptr;
+    std::uint32_t mStride = 0, mOffset = 0, mVertexCount = 0, mElementCount = 0;
+    const AIndexBuffer* mIndices;
+};
+
+} // namespace VYR::Devices

@@ -1,0 +1,488 @@
+#include "render/meshes/SimpleMesh.h"
+
+#include "render/device/ADrawContext.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/geometry/XPlaneSet.h"
+#include "render/meshes/MeshEdges.h"
+#include "render/meshes/MeshReader.h"
+#include "render/objects/SceneFlags.h"
+#include "render/opengl/GLDevice.h"
+#include "render/scene/ARegion.h"
+#include "render/scene/TraversalState.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace VYR::Devices {
+
+SimpleMesh::SimpleMesh(std::uint32_t primitiveType, AVertexBuffer* vertices, AIndexBuffer* indices, const float box[6])
+    : IConsolidateableGeom(vertices, indices), mType(primitiveType) {
+    ModelBox(box);
+}
+SimpleMesh::~SimpleMesh() = default;
+
+void* SimpleMesh::GetInterface(const UString* id) {
+    return id == InterfaceID ? static_cast<void*>(this) : IConsolidateableGeom::GetInterface(id);
+}
+const UString* SimpleMesh::ClassName() const { return InterfaceID; }
+
+void SimpleMesh::ModelBox(const float box[6]) {
+    mHasBox = box != nullptr;
+    if (box)
+        std::copy(box, box + 6, mBox);
+}
+
+int SimpleMesh::ElementCount() const {
+    if (mIndices)
+        return static_cast<int>(mIndices->IndexCount());
+    return static_cast<int>(VertexCount());
+}
+
+void SimpleMesh::PiecesOf(std::vector<std::uint32_t> originals) {
+    mOriginals = std::make_shared<const std::vector<std::uint32_t>>(std::move(originals));
+}
+
+std::uint32_t SimpleMesh::PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const {
+    return mOneShape && selection.Kind == 1 ? 0 : Original(primitive);
+}
+
+std::uint32_t SimpleMesh::PrimitiveCount() const {
+    if (mOneShape)
+        return 1;
+    if (mOriginals) {
+        std::uint32_t count = 0;
+        for (std::size_t i = 0; i < mOriginals->size(); ++i)
+            count += i == 0 || (*mOriginals)[i] != (*mOriginals)[i - 1];
+        return count;
+    }
+    const auto elements = static_cast<std::uint32_t>(ElementCount());
+    switch (PrimitiveType()) {
+    case kLineList:
+        return elements / 2;
+    case kTriangleList:
+        return elements / 3;
+    case kLineStrip:
+        return std::max(elements, 1u) - 1;
+    case kTriangleStrip:
+        return std::max(elements, 2u) - 2;
+    default:
+        return elements;
+    }
+}
+
+void SimpleMesh::Draw(ADrawContext& context) {
+    if (mRequired) {
+        ComputeMissingVertexData(mRequired);
+        mRequired = nullptr;
+    }
+    AVirtualDevice* device = context.VirtualDevice();
+    if (device && device->GL())
+        device->GL()->Draw(context, *this);
+}
+void SimpleMesh::DrawAgain(ADrawContext& context) { Draw(context); }
+
+// --- Vertex data --------------------------------------------------------------------------------------------------
+
+namespace {
+
+// One normal a vertex, averaged from the triangles around it.
+std::vector<float3> Normals(AVertexBuffer* vertices, AIndexBuffer* indices, int primitiveType) {
+    std::vector<float3> normals(vertices->VertexCount());
+    const MeshReader mesh(vertices, indices);
+    if (mesh && primitiveType >= kTriangleList)
+        mesh.Triangles(primitiveType, [&](std::uint32_t, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+            const float3 p = mesh.Position(a);
+            // Front faces are clockwise.
+            const float3 normal = Cross(mesh.Position(c) - p, mesh.Position(b) - p);
+            for (std::uint32_t vertex : {a, b, c})
+                normals[vertex] = normals[vertex] + normal;
+            return true;
+        });
+    for (float3& normal : normals)
+        normal = normal == float3() ? float3(0, 0, 1) : Normalize(normal);
+    return normals;
+}
+
+} // namespace
+
+void SimpleMesh::ComputeMissingVertexData(AVertexFormat* format, int) {
+    if (!format || !mVertices)
+        return;
+    std::vector<VertexField> missing;
+    std::uint32_t size = 0;
+    for (const VertexField& field : format->Fields()) {
+        bool there = false;
+        for (int i = 0; i < mVertices->SubBufferCount(); ++i)
+            if (const AVertexFormat* own = mVertices->SubBuffer(i)->VertexFormat())
+                there = there || own->Field(field.Usage, field.UsageIndex);
+        if (there)
+            continue;
+        missing.emplace_back(field.Type, field.Usage, size, 0, field.UsageIndex);
+        size += field.Words();
+    }
+    const std::uint32_t count = mVertices->VertexCount();
+    if (missing.empty() || count == 0)
+        return;
+    std::vector<std::uint32_t> words(std::size_t(size) * count);
+    for (const VertexField& field : missing) {
+        if (field.Usage == 1 && field.Type == 2) {
+            const std::vector<float3> normals = Normals(mVertices, mIndices, PrimitiveType());
+            for (std::size_t i = 0; i < count; ++i)
+                std::memcpy(&words[i * size + field.Offset], &normals[i], 12);
+        } else if (field.Usage == 7) {
+            const float one = 1;
+            std::uint32_t white = 0xFFFFFFFF;
+            if (field.Type <= 3)
+                std::memcpy(&white, &one, 4);
+            for (std::size_t i = 0; i < count; ++i)
+                std::fill_n(words.begin() + static_cast<std::ptrdiff_t>(i * size + field.Offset), field.Words(), white);
+        }
+    }
+    const AutoPtr<AVertexFormat> added = FormatCache().Acquire(missing);
+    const AutoPtr<AVertexBuffer> stream =
+        BufferCache().Acquire(added, count, static_cast<std::uint32_t>(words.size()), words.data());
+    std::vector<AVertexBuffer*> streams;
+    for (int i = 0; i < mVertices->SubBufferCount(); ++i)
+        streams.push_back(mVertices->SubBuffer(i));
+    streams.push_back(stream);
+    mVertices = BufferCache().Acquire(streams.data(), static_cast<int>(streams.size()));
+}
+
+void ComputeTriangleNormals(AVertexBuffer* vertices, AIndexBuffer* indices) {
+    AVertexFormat* format = vertices ? vertices->VertexFormat() : nullptr;
+    if (!format || vertices->SubBufferCount() != 1)
+        return;
+    const std::vector<float3> normals = Normals(vertices, indices, kTriangleList);
+    if (!format->Field(1)) {
+        // Normals follow the other fields of each vertex.
+        std::vector<VertexField> fields = format->Fields();
+        const std::uint32_t size = format->VertexSize();
+        fields.emplace_back(2, 1, size, 0);
+        const auto* old = static_cast<const std::uint32_t*>(vertices->MapRead());
+        if (!old)
+            return;
+        std::vector<std::uint32_t> words(normals.size() * (size + 3));
+        for (std::size_t i = 0; i < normals.size(); ++i)
+            std::copy_n(old + i * size, size, words.begin() + static_cast<std::ptrdiff_t>(i * (size + 3)));
+        const AutoPtr<AVertexFormat> wider = FormatCache().Acquire(fields);
+        vertices->Replace(wider, std::move(words));
+        format = wider;
+    }
+    const VertexField* field = format->Field(1);
+    const std::uint32_t size = format->VertexSize();
+    if (auto* words = static_cast<std::uint32_t*>(vertices->MapWrite()))
+        for (std::size_t i = 0; i < normals.size(); ++i)
+            std::memcpy(words + i * size + field->Offset, &normals[i], 12);
+}
+
+// --- Picking ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// A point of the mesh on its way to the window.
+struct Corner {
+    double3 place; // in the mesh
+    double4 clip;
+};
+
+Corner Between(const Corner& a, const Corner& b, double t) {
+    return {a.place + (b.place - a.place) * t, a.clip + (b.clip - a.clip) * t};
+}
+
+// Cuts primitives to what can be seen of them and hands them to the region.
+class Picker {
+public:
+    Picker(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state, ARegion& region,
+           const ADevMatrix* world, IIntersectionList& hits, SimpleMesh& mesh)
+        : mContext(context), mSelection(selection), mState(state), mRegion(region), mHits(hits), mMesh(mesh) {
+        const Matrix4<double> place = world ? Matrix4<double>(*world) : context.ExactWorldMatrix();
+        mToClip = place * context.ExactViewProjection();
+        for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
+            double4 active[8];
+            const int count = set ? set->ActivePlanes(active) : 0;
+            for (int i = 0; i < count; ++i) {
+                double4 own;
+                for (int r = 0; r < 4; ++r)
+                    own[r] = place.m[r][0] * active[i].x + place.m[r][1] * active[i].y + place.m[r][2] * active[i].z +
+                             place.m[r][3] * active[i].w;
+                mPlanes.push_back(own);
+            }
+        }
+    }
+
+    Corner At(const float3& p) const { return {double3(p), mToClip.Transform(double4(p.x, p.y, p.z, 1))}; }
+
+    // Any part in the region or, for picks of the inside, all that can be seen of it. `place` is a common point.
+    bool Face(const Corner& a, const Corner& b, const Corner& c, double3& place) {
+        mShape = {a, b, c};
+        Cut(true);
+        bool any = false, all = mShape.size() >= 3;
+        for (std::size_t i = 2; i < mShape.size(); ++i) {
+            const Corner &p = mShape[0], &q = mShape[i - 1], &r = mShape[i];
+            const float4 wp = Window(p), wq = Window(q), wr = Window(r);
+            if (mSelection.Kind == 1) {
+                all = all && mRegion.TestTriangleIn(wp, wq, wr, mSelection, mState);
+                place = p.place;
+            } else {
+                float unused = 0;
+                float2 st;
+                if (!any && mRegion.TestTriangleIntersect(wp, wq, wr, mSelection, mState, unused, st)) {
+                    any = true;
+                    place = Along(p, q, r, wp, wq, wr, st);
+                }
+            }
+        }
+        return mSelection.Kind == 1 ? all : any;
+    }
+
+    bool Line(const Corner& a, const Corner& b, double3& place) {
+        mShape = {a, b};
+        Cut(false);
+        if (mShape.size() < 2)
+            return false;
+        const float4 wa = Window(mShape[0]), wb = Window(mShape[1]);
+        place = mShape[0].place;
+        if (mSelection.Kind == 1)
+            return mRegion.TestEdgeIn(wa, wb, mSelection, mState);
+        float unused = 0, u = 0;
+        if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u))
+            return false;
+        place = Along(mShape[0], mShape[1], mShape[1], wa, wb, wb, {u, 0});
+        return true;
+    }
+
+    bool Dot(const Corner& a) {
+        mShape = {a};
+        Cut(false);
+        return !mShape.empty() && mRegion.TestVertexIn(Window(a), mSelection, mState);
+    }
+
+    // True when the walk goes on.
+    bool Report(std::uint32_t type, std::uint32_t index, std::uint32_t facet, const double3& place) {
+        const AutoPtr<IIntersection> hit = mHits.NewIntersection(mState.RenderNode());
+        if (!hit)
+            return false;
+        hit->HitType(type);
+        hit->Index(index);
+        hit->FacetIndex(facet);
+        hit->Point(place);
+        hit->Geometry(&mMesh);
+        mReported = true;
+        bool stop;
+        if (type == Graphics::NotHit) {
+            SelectionCBData data(hit, mSelection.Data);
+            stop = mSelection.OnMiss && mSelection.OnMiss(data);
+        } else {
+            mHits.Add(hit);
+            stop = hit->CheckOnHitCB(mSelection);
+        }
+        if (stop)
+            mContext.Abort(true);
+        return !mContext.Abort();
+    }
+
+    bool Whole() const { return mSelection.Mode == 1; }
+    bool Stopped() const { return mContext.Abort(); }
+    bool Reported() const { return mReported; }
+
+    // Primitives one after the other, `test(place)` each. Those of one index are pieces of one: a hit of any, or all of
+    // them inside. Whole items are reported once, by their first hit.
+    template <class Test>
+    bool Next(std::uint32_t type, std::uint32_t index, std::uint32_t facet, Test test) {
+        if (Stopped())
+            return false;
+        if (!Whole() && mTested > 0 && mFirst.index != index && !ReportPieces())
+            return false;
+        if (!Whole() && mTested > 0 && (mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0))
+            return true; // decided by the pieces before
+        double3 place;
+        const bool hit = test(place);
+        ++mTested;
+        if (!Whole() && mTested == 1)
+            mFirst.index = index;
+        if (hit && mHitCount++ == 0)
+            mFirst = {type, index, facet, place};
+        return !Whole() || hit == (mSelection.Kind == 1); // whole items: the others must lie inside, too
+    }
+    // After all primitives.
+    void Judge() {
+        if (Stopped() || mTested == 0)
+            return;
+        if (!Whole())
+            ReportPieces();
+        else if (IsHit())
+            Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
+        else if (mSelection.OnMiss)
+            Report(Graphics::NotHit, 0, 0, {});
+    }
+
+private:
+    bool IsHit() const { return mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0; }
+    // Those tested so far; true when the walk goes on.
+    bool ReportPieces() {
+        const bool hit = IsHit();
+        mTested = mHitCount = 0;
+        return !hit || Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
+    }
+    float4 Window(const Corner& corner) const { return mRegion.ToWindow(corner.clip); }
+
+    void Cut(bool closed) {
+        // Just before the eye, then by the planes.
+        const auto keep = [&](auto distance) {
+            bool cut = false;
+            for (const Corner& corner : mShape)
+                cut = cut || distance(corner) < 0;
+            if (!cut)
+                return;
+            mCut.clear();
+            const std::size_t count = mShape.size();
+            for (std::size_t i = 0; i < count; ++i) {
+                const Corner& from = mShape[i];
+                const double d0 = distance(from);
+                if (d0 >= 0)
+                    mCut.push_back(from);
+                if (i + 1 == count && !closed)
+                    break;
+                const Corner& to = mShape[(i + 1) % count];
+                const double d1 = distance(to);
+                if ((d0 < 0) != (d1 < 0))
+                    mCut.push_back(Between(from, to, d0 / (d0 - d1)));
+            }
+            mShape.swap(mCut);
+        };
+        keep([](const Corner& corner) { return corner.clip.w - 1e-9; });
+        for (const double4& plane : mPlanes)
+            keep([&](const Corner& corner) { return VYR::Objects::Dot(plane, double4(corner.place, 1)); });
+    }
+
+    // The window's parameters, turned back to those of the mesh.
+    static double3 Along(const Corner& a, const Corner& b, const Corner& c, const float4& wa, const float4& wb,
+                         const float4& wc, const float2& st) {
+        const double s = st.x / wb.w, t = st.y / wc.w, r = (1.0 - st.x - st.y) / wa.w;
+        const double sum = r + s + t;
+        return sum == 0 ? a.place : (a.place * r + b.place * s + c.place * t) * (1 / sum);
+    }
+
+    struct First {
+        std::uint32_t type = 0, index = 0, facet = 0;
+        double3 place;
+    };
+
+    ADrawContext& mContext;
+    SelectionContext& mSelection;
+    Graphics::TraversalState& mState;
+    ARegion& mRegion;
+    IIntersectionList& mHits;
+    SimpleMesh& mMesh;
+    Matrix4<double> mToClip;
+    std::vector<double4> mPlanes;
+    std::vector<Corner> mShape, mCut;
+    First mFirst;
+    std::uint32_t mTested = 0, mHitCount = 0;
+    bool mReported = false;
+};
+
+} // namespace
+
+bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
+                            ARegion* region, IRegionBuilder* builder, const ADevMatrix* world,
+                            IIntersectionList& hits) {
+    if (mPicked)
+        return mPicked->SelectTest(context, selection, state, region, builder, world, hits);
+    AutoPtr<ARegion> held = region ? region : context.Region();
+    if (!held && builder)
+        held = builder->Make(context, selection);
+    const int type = PrimitiveType();
+    std::uint32_t mode = selection.Mode;
+    if (mode == 16)
+        mode = type == kPointList ? 8 : type <= kLineStrip ? 4 : 2;
+    SelectionContext own = selection;
+    own.Mode = mode;
+    const bool faces = type >= kTriangleList;
+    switch (mode) {
+    case 1:
+        if (type == kPointList)
+            return CollectVertices(context, own, state, held, world, hits);
+        if (faces && own.SubMode != 4)
+            return CollectFacets(context, own, state, held, world, hits);
+        return CollectEdges(context, own, state, held, world, hits);
+    case 2:
+        return CollectFacets(context, own, state, held, world, hits);
+    case 4:
+        return CollectEdges(context, own, state, held, world, hits);
+    case 8:
+        return CollectVertices(context, own, state, held, world, hits);
+    default:
+        return false;
+    }
+}
+
+bool SimpleMesh::CollectFacets(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
+                               ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
+    const MeshReader mesh(mVertices, mIndices);
+    if (!region || !mesh || PrimitiveType() < kTriangleList)
+        return false;
+    Picker picker(context, selection, state, *region, world, hits, *this);
+    mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+        const std::uint32_t own = PickedNumber(number, selection);
+        return picker.Next(Graphics::Facet, own, own, [&](double3& place) {
+            return picker.Face(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), picker.At(mesh.Position(c)),
+                               place);
+        });
+    });
+    picker.Judge();
+    return picker.Reported();
+}
+
+bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
+                              ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
+    const MeshReader mesh(mVertices, mIndices);
+    if (!region || !mesh || PrimitiveType() < kLineList)
+        return false;
+    Picker picker(context, selection, state, *region, world, hits, *this);
+    const auto test = [&](std::uint32_t number, std::uint32_t facet, std::uint32_t a, std::uint32_t b) {
+        return picker.Next(Graphics::Edge, number, facet, [&](double3& place) {
+            return picker.Line(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), place);
+        });
+    };
+    if (PrimitiveType() <= kLineStrip) {
+        const auto* triangles = Graphics::EdgeTriangles::Of(*this);
+        mesh.Segments(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
+            const std::uint32_t own = PickedNumber(number, selection);
+            return test(own, triangles ? triangles->At(own) : Graphics::MeshEdges::kNone, a, b);
+        });
+    } else
+        mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+            return test(number * 3, number, a, b) && test(number * 3 + 1, number, b, c) &&
+                   test(number * 3 + 2, number, c, a);
+        });
+    picker.Judge();
+    return picker.Reported();
+}
+
+bool SimpleMesh::CollectVertices(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
+                                 ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
+    const MeshReader mesh(mVertices, mIndices);
+    if (!region || !mesh)
+        return false;
+    Picker picker(context, selection, state, *region, world, hits, *this);
+    std::vector<bool> seen(mesh.VertexCount());
+    for (std::uint32_t i = 0; i < mesh.ElementCount(); ++i) {
+        const std::uint32_t vertex = mesh.Vertex(i);
+        if (vertex >= mesh.VertexCount() || seen[vertex])
+            continue;
+        seen[vertex] = true;
+        const bool more = picker.Next(Graphics::Vertex, Original(vertex), 0, [&](double3& place) {
+            const Corner corner = picker.At(mesh.Position(vertex));
+            place = corner.place;
+            return picker.Dot(corner);
+        });
+        if (!more)
+            break;
+    }
+    picker.Judge();
+    return picker.Reported();
+}
+
+} // namespace VYR::Devices

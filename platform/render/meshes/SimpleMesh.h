@@ -1,0 +1,133 @@
+// Drawn geometry: the interface that caches and items keep, and the mesh of one vertex and one index buffer. Built on
+// any thread, drawn and picked on the draw thread.
+#pragma once
+
+#include "render/device/DeviceBuffers.h"
+#include "render/geometry/Matrix4.h"
+#include "render/objects/AAttachable.h"
+
+namespace VYR::Devices {
+
+class IRenderGeom : public ARefCounted, public NetObjectCountImpl<IRenderGeom> {
+public:
+    int CurObjectCount() const override { return NetObjectCountImpl<IRenderGeom>::mNetObjectCount; }
+
+    virtual void Draw(ADrawContext& context) = 0;
+    // Used for consolidated items.
+    virtual void DrawAgain(ADrawContext& context) = 0;
+    // True when anything was reported. Region null: the context's, else the builder's; world null: the context's.
+    virtual bool SelectTest(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
+                            ARegion* region, IRegionBuilder* builder, const ADevMatrix* world,
+                            IIntersectionList& hits) = 0;
+    virtual int PrimitiveType() const = 0;
+    virtual AVertexFormat* VertexFormat() const = 0;
+    // Missing fields are added at the next draw.
+    virtual void RequireVertexFormat(AVertexFormat* format, bool) = 0;
+    virtual int ElementCount() const = 0;
+    virtual int State() const = 0; // 4: built
+};
+
+// Geometry whose buffers can be read.
+class IConsolidateableGeom : public IRenderGeom {
+    VYR_INTERFACE(IConsolidateableGeom, IRenderGeom, L"IConsolidateableGeom")
+    IConsolidateableGeom(AVertexBuffer* vertices, AIndexBuffer* indices) : mVertices(vertices), mIndices(indices) {}
+
+    AVertexBuffer* VertexBuffer() const { return mVertices.Get(); }
+    AIndexBuffer* IndexBuffer() const { return mIndices.Get(); }
+    virtual void VertexBuffer(AVertexBuffer* vertices) { mVertices = vertices; }
+    virtual void IndexBuffer(AIndexBuffer* indices) { mIndices = indices; }
+    std::uint32_t StartOffset() const { return 0; }
+    std::uint32_t VertexCount() const { return mVertices ? mVertices->VertexCount() : 0; }
+    // Words of the stream with the positions.
+    std::uint32_t Stride() const { return mVertices ? mVertices->VertexSize() : 0; }
+    int ConsolidationKind() const { return 0; }
+    int StreamCount() const { return mVertices ? mVertices->SubBufferCount() : 0; }
+    AVertexBuffer* Stream(int index) const { return mVertices ? mVertices->SubBuffer(index) : nullptr; }
+
+protected:
+    AutoPtr<AVertexBuffer> mVertices;
+    AutoPtr<AIndexBuffer> mIndices;
+};
+
+class SimpleMesh : public IConsolidateableGeom, public AAttachable, public NetObjectCountImpl<SimpleMesh> {
+public:
+    inline static const UString* const InterfaceID = Intern(L"SimpleMesh");
+
+    // Low 12 bits are the primitive type. No index buffer: vertices in order. The box is minimum, maximum.
+    SimpleMesh(std::uint32_t primitiveType, AVertexBuffer* vertices, AIndexBuffer* indices = nullptr,
+               const float box[6] = nullptr);
+    SimpleMesh(const SimpleMesh& other) = default; // shares the buffers
+
+    ~SimpleMesh() override;
+    void* GetInterface(const UString* id) override;
+    const UString* ClassName() const override;
+    void Draw(ADrawContext& context) override;
+    void DrawAgain(ADrawContext& context) override;
+    bool SelectTest(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
+                    ARegion* region, IRegionBuilder* builder, const ADevMatrix* world,
+                    IIntersectionList& hits) override;
+
+    int CurObjectCount() const override { return NetObjectCountImpl<SimpleMesh>::mNetObjectCount; }
+    int PrimitiveType() const override { return static_cast<int>(mType & 0xFFF); }
+    std::uint32_t TypeWord() const { return mType; }
+    AVertexFormat* VertexFormat() const override { return mVertices ? mVertices->VertexFormat() : nullptr; }
+    void RequireVertexFormat(AVertexFormat* format, bool) override { mRequired = format; }
+    int ElementCount() const override;
+    int State() const override { return 4; }
+
+    void ModelBox(const float box[6]);
+    const float* ModelBox() const { return mHasBox ? mBox : nullptr; }
+
+    // Picks test another geometry in place of this one: the line itself for its dashes or its width.
+    void PickedAs(IRenderGeom* geometry) { mPicked = geometry; }
+    IRenderGeom* PickedAs() const { return mPicked; }
+
+    // For a mesh that was cut: which primitive of the whole each of its own was part of, ascending. Picks answer with
+    // these numbers.
+    void PiecesOf(std::vector<std::uint32_t> originals);
+    std::uint32_t Original(std::uint32_t primitive) const {
+        return mOriginals && primitive < mOriginals->size() ? (*mOriginals)[primitive] : primitive;
+    }
+    // A curve: picks of the inside tell of it as a whole.
+    void IsOneShape(bool one) { mOneShape = one; }
+    bool IsOneShape() const { return mOneShape; }
+    // What picks of the inside tell of at most: points, lines or triangles. Pieces of one count once.
+    std::uint32_t PrimitiveCount() const;
+
+    // Adds absent fields as a further stream: normals from the triangles, depth 0, colour white, texture pairs 0.
+    void ComputeMissingVertexData(AVertexFormat* format, int = 0);
+
+    // Project, ask the region, append a hit each and tell the selection's callback; they stop at the abort flag.
+    bool CollectFacets(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
+                       ARegion* region, const ADevMatrix* world, IIntersectionList& hits);
+    bool CollectEdges(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
+                      ARegion* region, const ADevMatrix* world, IIntersectionList& hits);
+    bool CollectVertices(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
+                         ARegion* region, const ADevMatrix* world, IIntersectionList& hits);
+
+private:
+    std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
+
+    std::uint32_t mType;
+    bool mHasBox = false, mOneShape = false;
+    float mBox[6] = {};
+    AutoPtr<AVertexFormat> mRequired;
+    AutoPtr<IRenderGeom> mPicked;
+    std::shared_ptr<const std::vector<std::uint32_t>> mOriginals;
+};
+
+// Drawn in one go.
+class CoherentSplitMesh : public SimpleMesh {
+public:
+    CoherentSplitMesh(std::uint32_t primitiveType, AVertexBuffer* vertices, AIndexBuffer* indices,
+                      std::uint32_t piece = 0x10000)
+        : SimpleMesh(primitiveType, vertices, indices) {}
+};
+
+// Never made here; asked for by name.
+class LODMesh : public IRenderGeom {
+    VYR_INTERFACE(LODMesh, IRenderGeom, L"LODMesh")
+    virtual IRenderGeom* Mesh(int level) const = 0;
+};
+
+} // namespace VYR::Devices

@@ -1,0 +1,35 @@
+#include "render/objects/UString.h"
+
+#include <memory>
+#include <shared_mutex>
+
+namespace VYR::Objects {
+
+const UString* Intern(std::wstring_view text) {
+    struct Table {
+        std::shared_mutex mutex;
+        std::unordered_map<std::wstring_view, std::unique_ptr<UString>> names;
+    };
+    // Names are used by static objects until the very end, so the table is never destroyed.
+    static Table& table = *new Table;
+    {
+        std::shared_lock lock(table.mutex);
+        if (auto found = table.names.find(text); found != table.names.end())
+            return found->second.get();
+    }
+    std::unique_lock lock(table.mutex);
+    if (auto found = table.names.find(text); found != table.names.end())
+        return found->second.get();
+    std::unique_ptr<UString> name(new UString(text));
+    const UString* result = name.get();
+    table.names.emplace(result->Text(), std::move(name));
+    return result;
+}
+
+const UString* UniqueStringTable::CreateUniqueName(std::wstring_view prefix) {
+    std::lock_guard lock(mMutex);
+    unsigned number = ++mCounters[Intern(prefix)];
+    return Intern(std::wstring(prefix) + std::to_wstring(number));
+}
+
+} // namespace VYR::Objects

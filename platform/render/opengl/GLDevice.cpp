@@ -1,0 +1,1086 @@
+#include "render/opengl/GLDevice.h"
+
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Sys.h"
+#include "render/device/TextureInstance.h"
+#include "render/effects/Lights.h"
+#include "render/effects/StockEffect.h"
+#include "render/effects/StockEffects.h"
+#include "render/geometry/XPlaneSet.h"
+#include "render/opengl/GLFormats.h"
+#include "render/opengl/GLShaders.h"
+
+#include <epoxy/egl.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace VYR::Devices {
+
+namespace {
+
+constexpr std::uint32_t kPageSize = 4u << 20;
+constexpr int kTextureUnits = 10;
+// Depth that one step of an item's bias moves it towards the eye.
+constexpr float kBiasStep = 1.0f / 65536;
+// Of the slope of an area: more than what rounded corners make of it.
+constexpr float kLayerStep = 1.0f / 64;
+constexpr int kMostLayers = 48;
+
+EGLDisplay Display() {
+    static const EGLDisplay display = [] {
+        EGLDisplay found = EGL_NO_DISPLAY;
+        if (epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_MESA_platform_surfaceless"))
+            found = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+        if (found == EGL_NO_DISPLAY)
+            found = eglGetDisplay(EGL_DEFAULT_DISPLAY);
+        if (found != EGL_NO_DISPLAY && !eglInitialize(found, nullptr, nullptr))
+            found = EGL_NO_DISPLAY;
+        return found;
+    }();
+    return display;
+}
+
+// The device whose context is current on this thread; a thread that ends leaves it.
+struct ThreadContext {
+    std::uint64_t serial = 0;
+    ~ThreadContext() {
+        if (serial)
+            eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    }
+};
+thread_local ThreadContext threadContext;
+
+GLenum CompareFunction(int compare) {
+    return compare >= kNever && compare <= kAlways ? GL_NEVER + static_cast<GLenum>(compare - kNever) : GL_LEQUAL;
+}
+
+GLenum BlendFactor(int factor) {
+    switch (factor) {
+    case kZero:
+        return GL_ZERO;
+    case 3:
+        return GL_SRC_COLOR;
+    case 4:
+        return GL_ONE_MINUS_SRC_COLOR;
+    case kSourceAlpha:
+        return GL_SRC_ALPHA;
+    case kInvSourceAlpha:
+        return GL_ONE_MINUS_SRC_ALPHA;
+    default:
+        return GL_ONE;
+    }
+}
+
+void Switch(GLenum what, bool on) {
+    if (on)
+        glEnable(what);
+    else
+        glDisable(what);
+}
+
+struct Attribute {
+    std::uint32_t usage;
+    GLuint location;
+    bool integer;
+};
+// Usages of vertex fields in the order of the shaders' attributes.
+constexpr Attribute kAttributes[] = {{0, 0, false},    {1, 1, false},  {2, 2, false},  {7, 3, false}, {5, 4, false},
+                                     {0x202, 5, true}, {12, 6, false}, {13, 7, false}, {14, 8, false}};
+
+} // namespace
+
+struct GLDevice::State {
+    GLuint program = 0, input = 0;
+    bool depthTest = false, depthWrite = true, clamp = false;
+    GLenum depthFunction = GL_LESS;
+    int cull = kCullNone;
+    bool blend = false;
+    GLenum blendFactors[4] = {GL_ONE, GL_ZERO, GL_ONE, GL_ZERO};
+    bool colour = true, wire = false, smooth = false, restart = false;
+    float offset = 0;
+    bool scissor = false;
+    int scissorBox[4] = {0, 0, 0, 0};
+    int planes = 0;
+    GLuint textures[kTextureUnits] = {}, samplers[kTextureUnits] = {};
+    // What the buffer of lights holds.
+    GraphicScheme* scheme = nullptr;
+    std::uint64_t lightChange = ~0ull;
+    int lightCount = -1;
+    Matrix4<double> lightView;
+    int shadowCount = 0;
+    AutoPtr<TextureInstance> shadows[GLShaders::kMaxShadows];
+    bool cubes[GLShaders::kMaxShadows] = {};
+    // Of vertex inputs, by name: what is attached to them.
+    struct Attached {
+        GLuint pages[8] = {}, indices = 0;
+        std::uint32_t offsets[8] = {};
+    };
+    std::unordered_map<GLuint, Attached> attached;
+};
+
+struct GLDevice::Program {
+    GLuint name = 0;
+    // Values last sent, by location; the first component starts as a number that no caller sends.
+    float values[GLShaders::kUniformCount][16];
+
+    Program() {
+        for (auto& value : values)
+            value[0] = std::numeric_limits<float>::quiet_NaN();
+    }
+    bool Changes(int location, const float* data, std::size_t count) {
+        if (std::memcmp(values[location], data, count * sizeof(float)) == 0)
+            return false;
+        std::memcpy(values[location], data, count * sizeof(float));
+        return true;
+    }
+    void Set(int location, const ADevMatrix& matrix) {
+        if (Changes(location, matrix.Data(), 16))
+            glUniformMatrix4fv(location, 1, GL_FALSE, matrix.Data());
+    }
+    void Set(int location, const float4& value) {
+        const float data[4] = {value.x, value.y, value.z, value.w};
+        if (Changes(location, data, 4))
+            glUniform4fv(location, 1, data);
+    }
+};
+
+// --- Link ---------------------------------------------------------------------------------------------------------
+
+void GLLink::Discard(Kind kind, GLuint name) {
+    std::lock_guard lock(mMutex);
+    if (mDevice && name)
+        mNames.emplace_back(kind, name);
+}
+
+void GLLink::Discard(GLuint page, std::uint32_t offset, std::uint32_t size) {
+    std::lock_guard lock(mMutex);
+    if (mDevice)
+        mSpaces.push_back({page, offset, size});
+}
+
+GLTexture::~GLTexture() {
+    mLink->Discard(GLLink::Kind::Texture, mName);
+    mLink->Discard(GLLink::Kind::Texture, mSamples);
+}
+
+// --- Context ------------------------------------------------------------------------------------------------------
+
+std::unique_ptr<GLDevice> GLDevice::Create() {
+    std::unique_ptr<GLDevice> device(new GLDevice);
+    if (!device->Open())
+        return nullptr;
+    return device;
+}
+
+bool GLDevice::Open() {
+    static std::atomic<std::uint64_t> lastSerial{0};
+    const EGLDisplay display = Display();
+    if (display == EGL_NO_DISPLAY || !eglBindAPI(EGL_OPENGL_API))
+        return false;
+    const EGLint attributes[] = {
+        EGL_CONTEXT_MAJOR_VERSION,           4,       EGL_CONTEXT_MINOR_VERSION, 5, EGL_CONTEXT_OPENGL_PROFILE_MASK,
+        EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT, EGL_NONE};
+    mContext = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, attributes);
+    if (mContext == EGL_NO_CONTEXT)
+        return false;
+    mSerial = ++lastSerial;
+    mLink = std::make_shared<GLLink>();
+    mLink->mDevice = this;
+    mState = std::make_unique<State>();
+    if (!Enter())
+        return false;
+
+    glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
+    glFrontFace(GL_CW);
+    glEnable(GL_PROGRAM_POINT_SIZE);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glCreateFramebuffers(1, &mDrawFramebuffer);
+    glCreateFramebuffers(1, &mReadFramebuffer);
+    glCreateFramebuffers(1, &mCopyFramebuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, mDrawFramebuffer);
+
+    glCreateBuffers(1, &mLights);
+    glNamedBufferStorage(mLights, sizeof(GLShaders::LightBlock), nullptr, GL_DYNAMIC_STORAGE_BIT);
+    glBindBufferBase(GL_UNIFORM_BUFFER, 0, mLights);
+
+    const std::uint8_t nothing[4] = {};
+    glCreateTextures(GL_TEXTURE_2D, 1, &mEmptyTexture);
+    glTextureStorage2D(mEmptyTexture, 1, GL_RGBA8, 1, 1);
+    glTextureSubImage2D(mEmptyTexture, 0, 0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, nothing);
+    for (int unit = 0; unit < kTextureUnits; ++unit)
+        glBindTextureUnit(static_cast<GLuint>(unit), mState->textures[unit] = mEmptyTexture);
+
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &mMaxSize);
+    GLint most = 1;
+    glGetIntegerv(GL_MAX_SAMPLES, &most);
+    for (int samples = 1; samples <= 8; samples *= 2)
+        if (samples == 1 || samples <= most)
+            mSampleCounts.push_back(samples);
+    const bool good = glGetError() == GL_NO_ERROR;
+    Leave(); // whoever draws takes it
+    return good;
+}
+
+GLDevice::~GLDevice() {
+    if (mLink) {
+        std::lock_guard lock(mLink->mMutex);
+        mLink->mDevice = nullptr;
+    }
+    mColour = nullptr;
+    mDepth = nullptr;
+    if (mContext) {
+        if (threadContext.serial == mSerial)
+            Leave();
+        // With the context go all its objects, once no thread has it any more.
+        eglDestroyContext(Display(), mContext);
+    }
+}
+
+bool GLDevice::Enter() {
+    if (threadContext.serial == mSerial)
+        return true;
+    eglBindAPI(EGL_OPENGL_API);
+    if (!eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, mContext)) {
+        Sys::Error(L"Another thread is drawing");
+        return false;
+    }
+    threadContext.serial = mSerial;
+    return true;
+}
+
+void GLDevice::Leave() {
+    if (threadContext.serial != mSerial)
+        return;
+    eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    threadContext.serial = 0;
+}
+
+void GLDevice::Collect() {
+    std::vector<std::pair<GLLink::Kind, GLuint>> names;
+    std::vector<GLLink::Space> spaces;
+    {
+        std::lock_guard lock(mLink->mMutex);
+        names.swap(mLink->mNames);
+        spaces.swap(mLink->mSpaces);
+    }
+    for (auto [kind, name] : names) {
+        if (kind == GLLink::Kind::Query) {
+            glDeleteQueries(1, &name);
+            continue;
+        }
+        glDeleteTextures(1, &name);
+        for (int unit = 0; unit < kTextureUnits; ++unit)
+            if (mState->textures[unit] == name)
+                mState->textures[unit] = 0;
+    }
+    for (const GLLink::Space& space : spaces) {
+        Page& page = mPages[space.page];
+        std::uint32_t offset = space.offset, size = space.size;
+        auto next = page.free.lower_bound(offset);
+        if (next != page.free.begin()) {
+            const auto before = std::prev(next);
+            if (before->first + before->second == offset) {
+                offset = before->first;
+                size += before->second;
+                RemoveFree(space.page, page, before);
+            }
+        }
+        if (next != page.free.end() && offset + size == next->first) {
+            size += next->second;
+            RemoveFree(space.page, page, next);
+        }
+        if (page.size <= kPageSize || size < page.size) {
+            AddFree(space.page, page, offset, size);
+        } else {
+            glDeleteBuffers(1, &space.page);
+            mPages.erase(space.page);
+            mState->attached.clear(); // the name may come back for another buffer
+        }
+    }
+}
+
+// --- Buffers ------------------------------------------------------------------------------------------------------
+
+void GLDevice::AddFree(GLuint name, Page& page, std::uint32_t offset, std::uint32_t size) {
+    page.free.emplace(offset, size);
+    mFreeBySize.insert({size, name, offset});
+}
+void GLDevice::RemoveFree(GLuint name, Page& page, std::map<std::uint32_t, std::uint32_t>::iterator space) {
+    mFreeBySize.erase({space->second, name, space->first});
+    page.free.erase(space);
+}
+
+std::shared_ptr<GLSlice> GLDevice::Allocate(std::uint32_t size, std::uint32_t alignment) {
+    if (size <= kPageSize / 4) {
+        // The smallest space that holds it wherever the space starts.
+        const auto found = mFreeBySize.lower_bound({size + alignment - 1, 0, 0});
+        if (found != mFreeBySize.end()) {
+            const auto [available, name, offset] = *found;
+            Page& page = mPages[name];
+            const std::uint32_t start = (offset + alignment - 1) / alignment * alignment;
+            RemoveFree(name, page, page.free.find(offset));
+            if (start > offset)
+                AddFree(name, page, offset, start - offset);
+            if (start + size < offset + available)
+                AddFree(name, page, start + size, offset + available - start - size);
+            return std::make_shared<GLSlice>(mLink, name, start, size);
+        }
+    }
+    const std::uint32_t pageSize = size <= kPageSize / 4 ? kPageSize : std::max(size, kPageSize + 4);
+    while (glGetError() != GL_NO_ERROR) {
+    }
+    GLuint name = 0;
+    glCreateBuffers(1, &name);
+    glNamedBufferStorage(name, pageSize, nullptr, GL_DYNAMIC_STORAGE_BIT);
+    if (glGetError() != GL_NO_ERROR) {
+        glDeleteBuffers(1, &name);
+        Sys::Error(L"No memory for a buffer");
+        return nullptr;
+    }
+    Page& page = mPages[name];
+    page.size = pageSize;
+    if (pageSize > size)
+        AddFree(name, page, size, pageSize - size);
+    return std::make_shared<GLSlice>(mLink, name, 0, size);
+}
+
+bool GLDevice::Upload(AVertexBuffer& buffer) {
+    const std::uint32_t version = buffer.mVersion;
+    if (buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink)
+        return true;
+    const auto bytes = static_cast<std::uint32_t>(buffer.mData.size() * 4);
+    if (bytes == 0 || buffer.mData.size() > 0x3FFFFFFF)
+        return false;
+    if (!buffer.mSlice || buffer.mSlice->mLink != mLink || buffer.mSlice->mSize != bytes)
+        buffer.mSlice = Allocate(bytes, std::max(1u, buffer.VertexSize()) * 4);
+    if (!buffer.mSlice)
+        return false;
+    glNamedBufferSubData(buffer.mSlice->mPage, buffer.mSlice->mOffset, bytes, buffer.mData.data());
+    buffer.mUploaded = version;
+    return true;
+}
+
+bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType) {
+    const std::uint32_t version = buffer.mVersion;
+    const bool current = buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink;
+    if (current && buffer.mMaxIndex < vertexCount && buffer.mCleanFor == 0)
+        return true;
+    if (current && buffer.mCleanFor == vertexCount)
+        return true;
+    std::vector<std::uint32_t> indices(buffer.mCount);
+    std::uint32_t greatest = 0;
+    for (std::uint32_t i = 0; i < buffer.mCount; ++i)
+        greatest = std::max(greatest, indices[i] = buffer.At(i));
+    buffer.mMaxIndex = greatest;
+    buffer.mCleanFor = 0;
+    if (greatest >= vertexCount) {
+        // Primitives that reach beyond the vertices are cut out by the restart index.
+        const std::uint32_t group = primitiveType == kLineList ? 2 : primitiveType == kTriangleList ? 3 : 1;
+        for (std::size_t i = 0; i < indices.size(); i += group) {
+            const auto first = indices.begin() + static_cast<std::ptrdiff_t>(i);
+            const auto last = indices.begin() + static_cast<std::ptrdiff_t>(std::min(i + group, indices.size()));
+            if (std::any_of(first, last, [&](std::uint32_t index) { return index >= vertexCount; }))
+                std::fill(first, last, 0xFFFFFFFFu);
+        }
+        buffer.mCleanFor = vertexCount;
+    }
+    const auto bytes = static_cast<std::uint32_t>(indices.size() * 4);
+    if (bytes == 0 || indices.size() > 0x3FFFFFFF)
+        return false;
+    if (!buffer.mSlice || buffer.mSlice->mLink != mLink || buffer.mSlice->mSize != bytes)
+        buffer.mSlice = Allocate(bytes, 4);
+    if (!buffer.mSlice)
+        return false;
+    glNamedBufferSubData(buffer.mSlice->mPage, buffer.mSlice->mOffset, bytes, indices.data());
+    buffer.mUploaded = version;
+    return true;
+}
+
+const GLDevice::VertexInput* GLDevice::Input(AVertexBuffer& buffer) {
+    std::array<std::uint32_t, 8> key{};
+    const int streams = std::min(buffer.SubBufferCount(), 8);
+    for (int i = 0; i < streams; ++i) {
+        const AVertexFormat* format = buffer.SubBuffer(i)->VertexFormat();
+        key[static_cast<std::size_t>(i)] = format ? format->Identity() : 0;
+    }
+    if (mLastInput && key == mLastInputKey)
+        return mLastInput;
+    auto [found, isNew] = mInputs.try_emplace(key);
+    VertexInput& input = found->second;
+    if (isNew) {
+        input = {};
+        input.streams = streams;
+        glCreateVertexArrays(1, &input.name);
+        for (int i = 0; i < streams; ++i) {
+            const AVertexFormat* format = buffer.SubBuffer(i)->VertexFormat();
+            if (!format)
+                continue;
+            input.strides[i] = format->VertexSize() * 4;
+            for (const Attribute& attribute : kAttributes) {
+                const VertexField* field = format->Field(attribute.usage);
+                if (!field || (input.fields >> attribute.location & 1))
+                    continue;
+                input.fields |= 1u << attribute.location;
+                const std::uint32_t offset = field->Offset * 4;
+                if (attribute.integer) {
+                    glVertexArrayAttribIFormat(input.name, attribute.location, 2, GL_UNSIGNED_INT, offset);
+                } else {
+                    GLint size = static_cast<GLint>(field->Type) + 1;
+                    GLenum type = GL_FLOAT;
+                    bool normalised = false;
+                    if (field->Type == 4) {
+                        size = GL_BGRA;
+                        type = GL_UNSIGNED_BYTE;
+                        normalised = true;
+                    } else if (field->Type == 5) {
+                        size = 4;
+                        type = GL_UNSIGNED_BYTE;
+                    } else if (field->Type == 6 || field->Type == 7) {
+                        size = field->Type == 6 ? 2 : 4;
+                        type = GL_SHORT;
+                    } else if (field->Type >= 20) {
+                        size = static_cast<GLint>(field->Type) - 19;
+                        type = GL_INT;
+                    }
+                    glVertexArrayAttribFormat(input.name, attribute.location, size, type, normalised, offset);
+                }
+                glVertexArrayAttribBinding(input.name, attribute.location, static_cast<GLuint>(i));
+                glEnableVertexArrayAttrib(input.name, attribute.location);
+            }
+        }
+    }
+    mLastInputKey = key;
+    return mLastInput = &input;
+}
+
+// --- Textures and targets -----------------------------------------------------------------------------------------
+
+GLTexture* GLDevice::Upload(ASimpleTexture& texture) {
+    const std::uint32_t version = texture.mVersion;
+    if (texture.mGL && texture.mGL->mLink == mLink && texture.mUploaded == version)
+        return texture.mGL.get();
+    const GLFormat format = FindFormat(texture.mFormat);
+    if (!format.storage || texture.mWidth < 1 || texture.mHeight < 1 || !Enter())
+        return nullptr;
+    const bool cube = texture.mKind == kTextureCube;
+    if (!texture.mGL || texture.mGL->mLink != mLink) {
+        while (glGetError() != GL_NO_ERROR) {
+        }
+        GLuint name = 0, samples = 0;
+        glCreateTextures(cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &name);
+        glTextureStorage2D(name, 1, format.storage, texture.mWidth, texture.mHeight);
+        glTextureParameteri(name, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+        if (format.grey) {
+            const GLint swizzle[4] = {GL_RED, GL_RED, GL_RED, GL_ONE};
+            glTextureParameteriv(name, GL_TEXTURE_SWIZZLE_RGBA, swizzle);
+        }
+        if (texture.mSamples > 1 && !cube) {
+            glCreateTextures(GL_TEXTURE_2D_MULTISAMPLE, 1, &samples);
+            glTextureStorage2DMultisample(samples, texture.mSamples, format.storage, texture.mWidth, texture.mHeight,
+                                          GL_TRUE);
+        }
+        const GLenum error = glGetError();
+        texture.mGL = std::make_shared<GLTexture>(mLink, name, samples);
+        if (error != GL_NO_ERROR) {
+            texture.mGL.reset();
+            Sys::Error(L"No memory for a texture");
+            return nullptr;
+        }
+    }
+    if (!texture.mPixels.empty() && texture.mSamples == 0)
+        glTextureSubImage2D(texture.mGL->mName, 0, 0, 0, texture.mWidth, texture.mHeight, format.channels, format.type,
+                            texture.mPixels.data());
+    texture.mUploaded = version;
+    return texture.mGL.get();
+}
+
+void GLDevice::Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples) {
+    GLTexture* texture = target ? Upload(*target) : nullptr;
+    if (!texture)
+        glNamedFramebufferTexture(framebuffer, attachment, 0, 0);
+    else if (target->mFace >= 0)
+        glNamedFramebufferTextureLayer(framebuffer, attachment, texture->mName, 0, target->mFace);
+    else
+        glNamedFramebufferTexture(framebuffer, attachment,
+                                  samples && texture->mSamples ? texture->mSamples : texture->mName, 0);
+}
+
+void GLDevice::Bind(ATarget* colour, ATarget* depth) {
+    if (!Enter())
+        return;
+    Collect();
+    if (colour == mColour.Get() && depth == mDepth.Get())
+        return;
+    mColour = colour;
+    mDepth = depth;
+    Attach(mDrawFramebuffer, GL_COLOR_ATTACHMENT0, colour, true);
+    Attach(mDrawFramebuffer, GL_DEPTH_STENCIL_ATTACHMENT, depth, true);
+    glNamedFramebufferDrawBuffer(mDrawFramebuffer, colour ? GL_COLOR_ATTACHMENT0 : GL_NONE);
+    if ((colour || depth) && glCheckNamedFramebufferStatus(mDrawFramebuffer, GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
+        Sys::Error(L"These targets can't be drawn to together");
+}
+
+void GLDevice::Touched() {
+    if (mColour && mColour->mGL)
+        mColour->mGL->mResolved = mColour->mGL->mSamples == 0;
+    if (mDepth && mDepth->mGL)
+        mDepth->mGL->mResolved = mDepth->mGL->mSamples == 0;
+}
+
+void GLDevice::Resolve(ASimpleTexture& texture) {
+    GLTexture* gl = texture.mGL.get();
+    if (!gl || gl->mResolved || !gl->mSamples)
+        return;
+    const bool depth = IsDepth(texture.mFormat);
+    const GLenum attachment = depth ? GL_DEPTH_STENCIL_ATTACHMENT : GL_COLOR_ATTACHMENT0;
+    const GLenum other = depth ? GL_COLOR_ATTACHMENT0 : GL_DEPTH_STENCIL_ATTACHMENT;
+    for (GLuint framebuffer : {mReadFramebuffer, mCopyFramebuffer})
+        glNamedFramebufferTexture(framebuffer, other, 0, 0);
+    glNamedFramebufferTexture(mReadFramebuffer, attachment, gl->mSamples, 0);
+    glNamedFramebufferTexture(mCopyFramebuffer, attachment, gl->mName, 0);
+    if (mState->scissor)
+        glDisable(GL_SCISSOR_TEST);
+    glBlitNamedFramebuffer(mReadFramebuffer, mCopyFramebuffer, 0, 0, texture.mWidth, texture.mHeight, 0, 0,
+                           texture.mWidth, texture.mHeight,
+                           depth ? GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT : GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    if (mState->scissor)
+        glEnable(GL_SCISSOR_TEST);
+    gl->mResolved = true;
+}
+
+void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int stencil, const int* rectangle) {
+    if (!Enter())
+        return;
+    State& state = *mState;
+    const bool scissor = rectangle != nullptr;
+    if (scissor) {
+        glScissor(rectangle[0], rectangle[1], rectangle[2] - rectangle[0], rectangle[3] - rectangle[1]);
+        std::copy(rectangle, rectangle + 4, state.scissorBox);
+    }
+    if (state.scissor != scissor)
+        Switch(GL_SCISSOR_TEST, state.scissor = scissor);
+    if ((flags & kClearColor) && mColour) {
+        if (!state.colour)
+            glColorMask(state.colour = true, GL_TRUE, GL_TRUE, GL_TRUE);
+        const float value[4] = {colour.x, colour.y, colour.z, colour.w};
+        glClearNamedFramebufferfv(mDrawFramebuffer, GL_COLOR, 0, value);
+    }
+    if (flags & kClearDepth)
+        mLayers.Clear();
+    if ((flags & (kClearDepth | kClearStencil)) && mDepth) {
+        if (!state.depthWrite)
+            glDepthMask(state.depthWrite = true);
+        if ((flags & kClearDepth) && (flags & kClearStencil))
+            glClearNamedFramebufferfi(mDrawFramebuffer, GL_DEPTH_STENCIL, 0, depth, stencil);
+        else if (flags & kClearDepth)
+            glClearNamedFramebufferfv(mDrawFramebuffer, GL_DEPTH, 0, &depth);
+        else
+            glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &stencil);
+    }
+    Touched();
+}
+
+bool GLDevice::Copy(ATarget& source, ATarget& destination) {
+    if (!Enter() || !Upload(source) || !Upload(destination))
+        return false;
+    GLTexture &from = *source.mGL, &to = *destination.mGL;
+    const bool sameSamples = source.mSamples == destination.mSamples && from.mSamples && to.mSamples;
+    if (!sameSamples)
+        Resolve(source);
+    const GLenum target = source.mKind == kTextureCube && source.mFace < 0 ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D;
+    while (glGetError() != GL_NO_ERROR) {
+    }
+    if (sameSamples) {
+        glCopyImageSubData(from.mSamples, GL_TEXTURE_2D_MULTISAMPLE, 0, 0, 0, 0, to.mSamples, GL_TEXTURE_2D_MULTISAMPLE,
+                           0, 0, 0, 0, source.mWidth, source.mHeight, 1);
+        to.mResolved = false;
+    } else if (!to.mSamples) {
+        glCopyImageSubData(from.mName, target, 0, 0, 0, 0, to.mName, target, 0, 0, 0, 0, source.mWidth, source.mHeight,
+                           target == GL_TEXTURE_2D ? 1 : 6);
+    } else {
+        const bool depth = IsDepth(source.mFormat);
+        const GLenum attachment = depth ? GL_DEPTH_STENCIL_ATTACHMENT : GL_COLOR_ATTACHMENT0;
+        const GLenum other = depth ? GL_COLOR_ATTACHMENT0 : GL_DEPTH_STENCIL_ATTACHMENT;
+        for (GLuint framebuffer : {mReadFramebuffer, mCopyFramebuffer})
+            glNamedFramebufferTexture(framebuffer, other, 0, 0);
+        glNamedFramebufferTexture(mReadFramebuffer, attachment, from.mName, 0);
+        glNamedFramebufferTexture(mCopyFramebuffer, attachment, to.mSamples, 0);
+        if (mState->scissor)
+            Switch(GL_SCISSOR_TEST, mState->scissor = false);
+        glBlitNamedFramebuffer(mReadFramebuffer, mCopyFramebuffer, 0, 0, source.mWidth, source.mHeight, 0, 0,
+                               source.mWidth, source.mHeight,
+                               depth ? GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT : GL_COLOR_BUFFER_BIT, GL_NEAREST);
+        to.mResolved = false;
+    }
+    return glGetError() == GL_NO_ERROR;
+}
+
+bool GLDevice::CopyPart(ATarget& source, int sourceX, int sourceY, int width, int height, ATarget& destination, int x,
+                        int y) {
+    if (source.mKind != kTexture2D || destination.mKind != kTexture2D || source.mSamples != destination.mSamples ||
+        !Enter() || !Upload(source) || !Upload(destination))
+        return false;
+    GLTexture &from = *source.mGL, &to = *destination.mGL;
+    if (!from.mSamples != !to.mSamples)
+        return false;
+    const GLenum target = from.mSamples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    glCopyImageSubData(from.mSamples ? from.mSamples : from.mName, target, 0, sourceX, sourceY, 0,
+                       to.mSamples ? to.mSamples : to.mName, target, 0, x, y, 0, width, height, 1);
+    if (to.mSamples)
+        to.mResolved = false;
+    return true;
+}
+
+bool GLDevice::Read(ASimpleTexture& texture, void* pixels) {
+    const GLFormat format = FindFormat(texture.mFormat);
+    if (!Enter() || !Upload(texture))
+        return false;
+    Resolve(texture);
+    const GLsizei size = texture.mWidth * texture.mHeight * format.bytes;
+    while (glGetError() != GL_NO_ERROR) {
+    }
+    const auto* face = dynamic_cast<ATarget*>(&texture);
+    glGetTextureSubImage(texture.mGL->mName, 0, 0, 0, face && face->mFace > 0 ? face->mFace : 0, texture.mWidth,
+                         texture.mHeight, 1, format.channels, format.type, size, pixels);
+    return glGetError() == GL_NO_ERROR;
+}
+
+bool GLDevice::ReadFrame(ASimpleTexture& texture, std::uint32_t* pixels) {
+    if (!Enter() || !Upload(texture))
+        return false;
+    Resolve(texture);
+    glGetTextureImage(texture.mGL->mName, 0, GL_BGRA, GL_UNSIGNED_BYTE, texture.mWidth * texture.mHeight * 4, pixels);
+    return glGetError() == GL_NO_ERROR;
+}
+
+GLuint GLDevice::NewQuery() {
+    GLuint name = 0;
+    if (Enter())
+        glCreateQueries(GL_SAMPLES_PASSED, 1, &name);
+    return name;
+}
+bool GLDevice::BeginQuery(GLuint name) {
+    if (!name || !Enter())
+        return false;
+    while (glGetError() != GL_NO_ERROR) {
+    }
+    glBeginQuery(GL_SAMPLES_PASSED, name);
+    return glGetError() == GL_NO_ERROR; // another one is still open
+}
+void GLDevice::EndQuery() {
+    if (Enter())
+        glEndQuery(GL_SAMPLES_PASSED);
+}
+std::uint32_t GLDevice::QueryResult(GLuint name) {
+    GLuint samples = 1;
+    if (Enter())
+        glGetQueryObjectuiv(name, GL_QUERY_RESULT, &samples);
+    return samples;
+}
+
+void GLDevice::Finish() {
+    if (Enter())
+        glFlush();
+}
+
+void GLDevice::Mark(const wchar_t* begin) {
+    if (threadContext.serial != mSerial)
+        return; // marks alone needn't take the context
+    if (!begin)
+        return glPopDebugGroup();
+    const std::wstring_view wide(begin);
+    const std::string text(wide.begin(), wide.end());
+    glPushDebugGroup(GL_DEBUG_SOURCE_APPLICATION, 0, static_cast<GLsizei>(text.size()), text.c_str());
+}
+
+void GLDevice::Viewport(const SBox2& r) {
+    if (Enter())
+        glViewportIndexedf(0, r.minX, r.minY, r.maxX - r.minX, r.maxY - r.minY);
+}
+
+// --- Drawing ------------------------------------------------------------------------------------------------------
+
+GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
+    auto& program = mPrograms[key];
+    if (program)
+        return program.get();
+    program = std::make_unique<Program>();
+    const GLuint name = glCreateProgram();
+    for (const GLenum stage : {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER}) {
+        const GLuint shader = glCreateShader(stage);
+        const std::string text = GLShaders::Source(key, stage == GL_FRAGMENT_SHADER);
+        const char* start = text.c_str();
+        glShaderSource(shader, 1, &start, nullptr);
+        glCompileShader(shader);
+        glAttachShader(name, shader);
+        glDeleteShader(shader);
+    }
+    glLinkProgram(name);
+    GLint good = 0;
+    glGetProgramiv(name, GL_LINK_STATUS, &good);
+    if (good) {
+        program->name = name;
+    } else {
+        char log[1024] = {};
+        glGetProgramInfoLog(name, sizeof log, nullptr, log);
+        Sys::Error((L"A shader was refused: " + std::wstring(log, log + std::strlen(log))).c_str());
+        glDeleteProgram(name);
+    }
+    return program.get();
+}
+
+void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) {
+    State& state = *mState;
+    const ADepthStencilState& depth = device.CurrentDepthStencil();
+    if (state.depthTest != depth.DepthTest)
+        Switch(GL_DEPTH_TEST, state.depthTest = depth.DepthTest);
+    if (state.depthWrite != depth.DepthWrite)
+        glDepthMask(state.depthWrite = depth.DepthWrite);
+    if (const GLenum function = CompareFunction(depth.Compare); state.depthFunction != function)
+        glDepthFunc(state.depthFunction = function);
+
+    const RasterizerDesc& raster = device.CurrentRasterizer().Desc;
+    const int cull = static_cast<int>(raster.Cull);
+    if (state.cull != cull) {
+        if ((cull == kCullFront || cull == kCullBack) != (state.cull == kCullFront || state.cull == kCullBack))
+            Switch(GL_CULL_FACE, cull == kCullFront || cull == kCullBack);
+        glCullFace(cull == kCullFront ? GL_FRONT : GL_BACK);
+        state.cull = cull;
+    }
+    if (state.wire != (raster.Fill == 2))
+        glPolygonMode(GL_FRONT_AND_BACK, (state.wire = raster.Fill == 2) ? GL_LINE : GL_FILL);
+    // A parallel view has no front and no back: the range of its depths only serves what has a box.
+    if (const bool clamp = parallel || !raster.DepthClip; state.clamp != clamp)
+        Switch(GL_DEPTH_CLAMP, state.clamp = clamp);
+    // Tilted faces give way a little, so that the edges on them stay whole.
+    if (state.offset != offset) {
+        if ((state.offset != 0) != (offset != 0))
+            Switch(GL_POLYGON_OFFSET_FILL, offset != 0);
+        glPolygonOffset(state.offset = offset, 0);
+    }
+
+    SBox2 box;
+    const bool scissor = device.Scissor(box);
+    if (state.scissor != scissor)
+        Switch(GL_SCISSOR_TEST, state.scissor = scissor);
+    if (scissor) {
+        const int edges[4] = {static_cast<int>(box.minX), static_cast<int>(box.minY), static_cast<int>(box.maxX),
+                              static_cast<int>(box.maxY)};
+        if (!std::equal(edges, edges + 4, state.scissorBox)) {
+            std::copy(edges, edges + 4, state.scissorBox);
+            glScissor(edges[0], edges[1], std::max(0, edges[2] - edges[0]), std::max(0, edges[3] - edges[1]));
+        }
+    }
+
+    const ABlendState& blend = device.CurrentBlend();
+    if (state.blend != blend.Enable)
+        Switch(GL_BLEND, state.blend = blend.Enable);
+    if (blend.Enable) {
+        const GLenum factors[4] = {BlendFactor(blend.Source), BlendFactor(blend.Destination),
+                                   BlendFactor(blend.AlphaSource), BlendFactor(blend.AlphaDestination)};
+        if (!std::equal(factors, factors + 4, state.blendFactors)) {
+            std::copy(factors, factors + 4, state.blendFactors);
+            glBlendFuncSeparate(factors[0], factors[1], factors[2], factors[3]);
+        }
+    }
+    if (state.colour != blend.WriteColor) {
+        state.colour = blend.WriteColor;
+        glColorMask(state.colour, state.colour, state.colour, state.colour);
+    }
+}
+
+void GLDevice::BindTexture(int unit, TextureInstance* instance) {
+    ASimpleTexture* texture = instance ? instance->TheTexture() : nullptr;
+    if (texture && texture->mShown)
+        texture = texture->mShown;
+    GLuint name = mEmptyTexture;
+    // A bound target can't be read at the same time.
+    if (texture && texture != mColour.Get() && texture != mDepth.Get()) {
+        if (GLTexture* gl = Upload(*texture)) {
+            Resolve(*texture);
+            name = gl->mName;
+            instance->mResource = gl;
+        }
+    }
+    if (mState->textures[unit] != name)
+        glBindTextureUnit(static_cast<GLuint>(unit), mState->textures[unit] = name);
+
+    const ASamplerState* sampler = instance ? instance->Sampler() : nullptr;
+    const int u = sampler ? std::clamp(sampler->AddressU, 1, 4) : kWrap;
+    const int v = sampler ? std::clamp(sampler->AddressV, 1, 4) : kWrap;
+    const bool linear = !sampler || sampler->Linear;
+    GLuint& object = mSamplers[u][v][linear];
+    if (!object) {
+        static constexpr GLint modes[5] = {0, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_EDGE, GL_CLAMP_TO_BORDER};
+        glCreateSamplers(1, &object);
+        glSamplerParameteri(object, GL_TEXTURE_WRAP_S, modes[u]);
+        glSamplerParameteri(object, GL_TEXTURE_WRAP_T, modes[v]);
+        glSamplerParameteri(object, GL_TEXTURE_MIN_FILTER, linear ? GL_LINEAR : GL_NEAREST);
+        glSamplerParameteri(object, GL_TEXTURE_MAG_FILTER, linear ? GL_LINEAR : GL_NEAREST);
+    }
+    if (mState->samplers[unit] != object)
+        glBindSampler(static_cast<GLuint>(unit), mState->samplers[unit] = object);
+}
+
+bool GLDevice::BindLights(ADrawContext& context) {
+    State& state = *mState;
+    GraphicScheme* scheme = context.Scheme();
+    const int count = scheme ? std::min(scheme->Count(), GLShaders::kMaxLights) : 0;
+    const std::uint64_t change = BasicLightProperties::LastChange();
+    const Matrix4<double>& view = context.ExactViewMatrix();
+    if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
+        return state.shadowCount > 0;
+    state.scheme = scheme;
+    state.lightCount = count;
+    state.lightChange = change;
+    state.lightView = view;
+
+    GLShaders::LightBlock block{};
+    block.count = count;
+    const Matrix4<double> back = view.Inverse();
+    state.shadowCount = 0;
+    for (int i = 0; i < count; ++i) {
+        LightInstance& instance = *scheme->Light(i);
+        BasicLightProperties& light = instance.LightProperties();
+        if (i == 0)
+            block.ambient = float4(light.AmbientColor(), 1);
+        int kind = light.Kind();
+        float2 cone(-2, -3); // cosines: everything lies within
+        if (kind == kPhotometricLight) {
+            const int mode = instance.LightingMode() ? instance.LightingMode()->Kind() : -1;
+            if (mode == 2)
+                cone = light.SpotlightCone();
+            kind = mode < 0 ? kDistantLight : kPointLight;
+        } else if (kind == kSpotLight) {
+            const float2 angles = light.SpotlightCone();
+            cone = {std::cos(angles.x / 2), std::cos(angles.y / 2)};
+        }
+        const float factor = instance.mUnitFactor * scheme->mBrightness;
+        const float range = light.Range() > 0 ? light.Range() : 1e19f;
+        const double3 direction = view.TransformVector(double3(light.Direction()));
+        GLShaders::Light& out = block.lights[i];
+        out.position = float4(float3(view.TransformPoint(light.Position())), kind == kDistantLight ? 0.0f : 1.0f);
+        out.direction = float4(float3(Normalize(direction)), cone.x);
+        out.colour = float4(light.Color() * factor, std::min(cone.y, cone.x - 1e-4f));
+        out.specular = float4(light.SpecularColor() * factor, range);
+        out.attenuation = float4(light.Attenuation(), 0);
+
+        TextureInstance* map = light.ShadowMap();
+        if (!map || !map->TheTexture() || state.shadowCount == GLShaders::kMaxShadows)
+            continue;
+        const int place = state.shadowCount++;
+        const bool cube = map->TheTexture()->Kind() == kTextureCube;
+        state.shadows[place] = map;
+        state.cubes[place] = cube;
+        out.shadow = {static_cast<float>(cube ? -place - 1 : place + 1), light.ShadowRange().x, light.ShadowRange().y,
+                      0};
+        if (cube) {
+            Matrix4<double> around = back;
+            for (int c = 0; c < 3; ++c)
+                around.m[3][c] -= light.Position()[c];
+            block.shadowPlaces[place] = ADevMatrix(around);
+        } else {
+            block.shadowPlaces[place] = ADevMatrix(back * Matrix4<double>(light.ShadowTransform()));
+            const Matrix4<double> depth = back * Matrix4<double>(light.ShadowViewTransform());
+            block.shadowDepths[place] = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
+        }
+    }
+    for (int i = state.shadowCount; i < GLShaders::kMaxShadows; ++i)
+        state.shadows[i] = nullptr;
+    glNamedBufferSubData(mLights, 0, sizeof block, &block);
+    return state.shadowCount > 0;
+}
+
+/// How the depth changes to the right and upwards over the plan in which a wide line lies: its breadth lies there, too.
+/// Zero for lines that leave the plan.
+static float2 PlanSlope(const float box[6], const Matrix4<double>& toClip) {
+    const double size = std::max(box[3] - box[0], box[4] - box[1]);
+    if (!(size > 0) || box[5] - box[2] > size * 1e-6)
+        return {};
+    const auto place = [&](double right, double up) {
+        const double p[4] = {box[0] + right, box[1] + up, box[2], 1};
+        double4 clip;
+        for (int row = 0; row < 4; ++row)
+            clip = clip + double4(toClip.m[row][0], toClip.m[row][1], toClip.m[row][2], toClip.m[row][3]) * p[row];
+        return clip;
+    };
+    const double4 a = place(0, 0), b = place(size, 0), c = place(0, size);
+    if (!(a.w > 0 && b.w > 0 && c.w > 0))
+        return {};
+    const double3 o(a.x / a.w, a.y / a.w, a.z / a.w);
+    const double3 u = double3(b.x / b.w, b.y / b.w, b.z / b.w) - o, v = double3(c.x / c.w, c.y / c.w, c.z / c.w) - o;
+    const double area = u.x * v.y - u.y * v.x;
+    // Seen from the side, the plan is no more than a line.
+    if (std::abs(area) < 0.05 * Length(u) * Length(v))
+        return {};
+    return {static_cast<float>((u.z * v.y - v.z * u.y) / area), static_cast<float>((v.z * u.x - u.z * v.x) / area)};
+}
+
+void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
+    AVertexBuffer* vertices = mesh.VertexBuffer();
+    AIndexBuffer* indices = mesh.IndexBuffer();
+    AVirtualDevice* device = context.VirtualDevice();
+    if (!mEffect || !mInstance || !vertices || (!mColour && !mDepth) || !Enter())
+        return;
+    GLenum mode;
+    switch (mesh.PrimitiveType()) {
+    case kPointList:
+        mode = GL_POINTS;
+        break;
+    case kLineList:
+        mode = GL_LINES;
+        break;
+    case kLineStrip:
+        mode = GL_LINE_STRIP;
+        break;
+    case kTriangleList:
+        mode = GL_TRIANGLES;
+        break;
+    case kTriangleStrip:
+        mode = GL_TRIANGLE_STRIP;
+        break;
+    default:
+        Sys::Error(L"Invalid primitive type");
+        return;
+    }
+
+    // Buffers.
+    std::uint32_t vertexCount = vertices->VertexCount();
+    const int streams = std::min(vertices->SubBufferCount(), 8);
+    for (int i = 0; i < streams; ++i) {
+        AVertexBuffer& stream = *vertices->SubBuffer(i);
+        vertexCount = std::min(vertexCount, stream.VertexCount());
+        if (!Upload(stream))
+            return;
+    }
+    if (vertexCount == 0 ||
+        (indices && !Upload(*indices, vertexCount, static_cast<std::uint32_t>(mesh.PrimitiveType()))))
+        return;
+    const VertexInput& input = *Input(*vertices);
+    if (!(input.fields & 1))
+        return;
+    State& state = *mState;
+    if (state.input != input.name)
+        glBindVertexArray(state.input = input.name);
+    State::Attached& attached = state.attached[input.name];
+    GLint baseVertex = 0;
+    for (int i = 0; i < streams; ++i) {
+        const GLSlice& slice = *vertices->SubBuffer(i)->mSlice;
+        std::uint32_t offset = slice.mOffset;
+        if (streams == 1) { // buffers of one page then need no new binding
+            baseVertex = static_cast<GLint>(offset / input.strides[0]);
+            offset = 0;
+        }
+        if (attached.pages[i] == slice.mPage && attached.offsets[i] == offset)
+            continue;
+        attached.pages[i] = slice.mPage;
+        attached.offsets[i] = offset;
+        glVertexArrayVertexBuffer(input.name, static_cast<GLuint>(i), slice.mPage, offset,
+                                  static_cast<GLsizei>(input.strides[i]));
+    }
+    if (indices && attached.indices != indices->mSlice->mPage)
+        glVertexArrayElementBuffer(input.name, attached.indices = indices->mSlice->mPage);
+
+    // Look.
+    double4 planes[8];
+    int planeCount = 0;
+    for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
+        double4 active[8];
+        const int count = set ? set->ActivePlanes(active) : 0;
+        for (int i = 0; i < count && planeCount < 8; ++i)
+            planes[planeCount++] = active[i];
+    }
+    GLShaders::Values values;
+    GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
+    if ((values.flags & GLShaders::kLit) && BindLights(context)) {
+        values.flags |= GLShaders::kShadowed;
+        for (int i = 0; i < state.shadowCount; ++i)
+            BindTexture((state.cubes[i] ? GLShaders::kCubeShadows : GLShaders::kFlatShadows) + i, state.shadows[i]);
+    }
+    Program& program = *FindProgram(GLShaders::Key(*mEffect, values.flags, input.fields, planeCount));
+    if (!program.name)
+        return;
+    if (state.program != program.name)
+        glUseProgram(state.program = program.name);
+
+    const Matrix4<double> world = context.ExactWorldMatrix();
+    const Matrix4<double> toClip = world * context.ExactViewProjection();
+    program.Set(GLShaders::kClip, ADevMatrix(toClip));
+    program.Set(GLShaders::kColour, values.colour);
+    program.Set(GLShaders::kDepth, {values.ordered ? context.DrawOrderZ() : 0,
+                                    static_cast<float>(context.Bias()) * kBiasStep, values.pointSize, 0});
+    if (input.fields >> 6 & 1) {
+        const SBox2 view = device->Viewport();
+        const float2 slope = mesh.ModelBox() ? PlanSlope(mesh.ModelBox(), toClip) : float2();
+        program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, slope.x, slope.y});
+    }
+    if (values.flags & GLShaders::kNeedsView) {
+        const Matrix4<double> view = world * context.ExactViewMatrix();
+        program.Set(GLShaders::kView, ADevMatrix(view));
+        Matrix4<double> turned = view; // normals follow the inverse, transposed
+        turned.m[3][0] = turned.m[3][1] = turned.m[3][2] = 0;
+        turned = turned.Inverse();
+        for (int r = 0; r < 3; ++r)
+            for (int c = 0; c < r; ++c)
+                std::swap(turned.m[r][c], turned.m[c][r]);
+        program.Set(GLShaders::kNormals, ADevMatrix(turned));
+    }
+    for (int i = 0; i < planeCount; ++i) {
+        // The plane in the mesh's own space, where coordinates are small.
+        const auto& m = world.m;
+        const double4& p = planes[i];
+        float4 own;
+        for (int r = 0; r < 4; ++r)
+            own[r] = static_cast<float>(m[r][0] * p.x + m[r][1] * p.y + m[r][2] * p.z + m[r][3] * p.w);
+        program.Set(GLShaders::kPlanes + i, own);
+    }
+    for (; state.planes < planeCount; ++state.planes)
+        glEnable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes));
+    for (; state.planes > planeCount; --state.planes)
+        glDisable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes - 1));
+    for (int i = 0; i < values.textureCount; ++i)
+        BindTexture(i, values.textures[i]);
+    if (values.textureCount > 0 && values.textures[0] && values.textures[0]->Matrix())
+        program.Set(GLShaders::kPlacement, *values.textures[0]->Matrix());
+    else
+        program.Set(GLShaders::kPlacement, values.placement);
+    for (int i = 0; i < values.extraCount; ++i)
+        program.Set(GLShaders::kExtra + i, values.extra[i]);
+
+    const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
+    const Matrix4<double>& projection = context.ExactProjectionMatrix();
+    float offset = faces && !values.ordered ? 1 : 0;
+    // Plain areas in one plane lie over each other in the order in which they are drawn.
+    if (offset != 0 && !(values.flags & GLShaders::kLit) && mesh.ModelBox())
+        offset -= kLayerStep * static_cast<float>(std::min(mLayers.Add(mesh.ModelBox(), toClip) + 1, kMostLayers));
+    ApplyStates(*device, offset, projection.m[2][3] == 0);
+    if (const bool smooth = values.smooth && state.blend && !faces; state.smooth != smooth)
+        Switch(GL_LINE_SMOOTH, state.smooth = smooth);
+
+    const auto draw = [&] {
+        if (!indices) {
+            glDrawArrays(mode, baseVertex, static_cast<GLsizei>(vertexCount));
+            return;
+        }
+        if (const bool restart = indices->mCleanFor != 0; state.restart != restart)
+            Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = restart);
+        const std::size_t offset = indices->mSlice->mOffset;
+        glDrawElementsBaseVertex(mode, static_cast<GLsizei>(indices->IndexCount()), GL_UNSIGNED_INT,
+                                 reinterpret_cast<const void*>(offset), baseVertex);
+    };
+    if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
+        Switch(GL_CULL_FACE, true);
+        for (const GLenum hidden : {GL_FRONT, GL_BACK}) {
+            glCullFace(hidden);
+            draw();
+        }
+        Switch(GL_CULL_FACE, false);
+    } else {
+        draw();
+    }
+    Touched();
+}
+
+} // namespace VYR::Devices

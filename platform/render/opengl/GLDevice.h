@@ -1,0 +1,166 @@
+// The OpenGL side of a virtual device: context, uploads, programs and draw calls. Internal to the library. Everything
+// but the link belongs to the thread that draws.
+#pragma once
+
+#include "render/device/ADrawContext.h"
+#include "render/device/ASimpleTexture.h"
+#include "render/device/AreaLayers.h"
+#include "render/device/DeviceStates.h"
+#include "render/meshes/SimpleMesh.h"
+
+#include <epoxy/gl.h>
+
+#include <array>
+#include <map>
+#include <mutex>
+#include <set>
+#include <unordered_map>
+
+namespace VYR::Devices {
+
+class StockEffect;
+
+// Outlives the device: what it gave out finds it through this, or learns that it is gone. GL names and buffer space
+// that any thread gives back wait here for the draw thread.
+class GLLink {
+public:
+    enum class Kind { Texture, Query };
+    void Discard(Kind kind, GLuint name);
+    void Discard(GLuint page, std::uint32_t offset, std::uint32_t size);
+    // Null when its GL content is gone. For the draw thread.
+    GLDevice* Device() const { return mDevice; }
+
+private:
+    friend class GLDevice;
+    struct Space {
+        GLuint page;
+        std::uint32_t offset, size;
+    };
+    std::mutex mMutex;
+    std::atomic<GLDevice*> mDevice{nullptr};
+    std::vector<std::pair<Kind, GLuint>> mNames;
+    std::vector<Space> mSpaces;
+};
+
+// Part of a page, a large GL buffer that many small ones share.
+class GLSlice {
+public:
+    GLSlice(std::shared_ptr<GLLink> link, GLuint page, std::uint32_t offset, std::uint32_t size)
+        : mLink(std::move(link)), mPage(page), mOffset(offset), mSize(size) {}
+    ~GLSlice() { mLink->Discard(mPage, mOffset, mSize); }
+
+    const std::shared_ptr<GLLink> mLink;
+    const GLuint mPage;
+    const std::uint32_t mOffset, mSize; // bytes
+};
+
+class GLTexture {
+public:
+    GLTexture(std::shared_ptr<GLLink> link, GLuint name, GLuint samples)
+        : mLink(std::move(link)), mName(name), mSamples(samples) {}
+    ~GLTexture();
+
+    const std::shared_ptr<GLLink> mLink;
+    const GLuint mName;    // what is sampled and read
+    const GLuint mSamples; // multisampled picture to draw to, or 0
+    bool mResolved = true; // mName shows what mSamples holds
+};
+
+class GLDevice {
+public:
+    // Null when there is no usable OpenGL.
+    static std::unique_ptr<GLDevice> Create();
+    ~GLDevice();
+    const std::shared_ptr<GLLink>& Link() const { return mLink; }
+
+    // Makes the context current on this thread; false when another thread holds it.
+    bool Enter();
+    void Leave();
+
+    // Targets, clearing, copies. Null targets are allowed.
+    void Bind(ATarget* colour, ATarget* depth);
+    void Clear(std::uint32_t flags, const float4& colour, float depth, int stencil, const int* rectangle);
+    bool Copy(ATarget& source, ATarget& destination);
+    // False unless both have the same samples.
+    bool CopyPart(ATarget& source, int sourceX, int sourceY, int width, int height, ATarget& destination, int x, int y);
+    bool Read(ASimpleTexture& texture, void* pixels);
+    // As words 0xAARRGGBB, whatever the format.
+    bool ReadFrame(ASimpleTexture& texture, std::uint32_t* pixels);
+    // The device's copy, made or renewed; null on failure.
+    GLTexture* Upload(ASimpleTexture& texture);
+
+    // What is drawn next; both null: nothing.
+    void Look(StockEffect* effect, EffectInstance* instance) {
+        mEffect = effect;
+        mInstance = instance;
+    }
+    // The far sides of faces are drawn before the near ones, through which they are seen.
+    void FarSidesFirst(bool on) { mFarSidesFirst = on; }
+    void Draw(ADrawContext& context, const SimpleMesh& mesh);
+
+    void Viewport(const SBox2& rectangle);
+    GLuint NewQuery();
+    bool BeginQuery(GLuint name);
+    void EndQuery();
+    std::uint32_t QueryResult(GLuint name);
+    void Finish();
+    void Mark(const wchar_t* begin); // null ends the last one
+
+    int mMaxSize = 0;
+    std::vector<int> mSampleCounts;
+
+private:
+    struct Program;
+    struct Page {
+        std::uint32_t size;
+        std::map<std::uint32_t, std::uint32_t> free; // offset, size
+    };
+    struct State; // what the context is set to
+    struct VertexInput {
+        GLuint name;
+        std::uint32_t fields; // bit n: attribute n
+        int streams;
+        std::uint32_t strides[8];
+    };
+
+    GLDevice() = default;
+    bool Open();
+    void Collect();
+    std::shared_ptr<GLSlice> Allocate(std::uint32_t size, std::uint32_t alignment);
+    bool Upload(AVertexBuffer& buffer);
+    bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType);
+    const VertexInput* Input(AVertexBuffer& buffer);
+    Program* FindProgram(std::uint64_t key);
+    // The offset is in slopes of the faces drawn.
+    void ApplyStates(AVirtualDevice& device, float offset, bool parallel);
+    void BindTexture(int unit, TextureInstance* texture);
+    // Answers whether any of them has a shadow map.
+    bool BindLights(ADrawContext& context);
+    void Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples);
+    void Resolve(ASimpleTexture& texture);
+    void Touched();
+
+    std::shared_ptr<GLLink> mLink;
+    void* mContext = nullptr;
+    std::uint64_t mSerial = 0;
+    void AddFree(GLuint name, Page& page, std::uint32_t offset, std::uint32_t size);
+    void RemoveFree(GLuint name, Page& page, std::map<std::uint32_t, std::uint32_t>::iterator space);
+
+    std::unordered_map<GLuint, Page> mPages;
+    std::set<std::array<std::uint32_t, 3>> mFreeBySize; // size, page, offset: the same spaces
+    std::map<std::array<std::uint32_t, 8>, VertexInput> mInputs;
+    std::array<std::uint32_t, 8> mLastInputKey{};
+    const VertexInput* mLastInput = nullptr;
+    std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
+    std::unique_ptr<State> mState;
+    AreaLayers mLayers;
+    bool mFarSidesFirst = false;
+    GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
+    GLuint mLights = 0, mEmptyTexture = 0;
+    GLuint mSamplers[5][5][2] = {};
+    AutoPtr<ATarget> mColour, mDepth;
+    StockEffect* mEffect = nullptr;
+    EffectInstance* mInstance = nullptr;
+};
+
+} // namespace VYR::Devices

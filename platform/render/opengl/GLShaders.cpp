@@ -1,0 +1,622 @@
+#include "render/opengl/GLShaders.h"
+
+#include "render/device/ADrawContext.h"
+#include "render/device/TextureInstance.h"
+#include "render/effects/StockEffect.h"
+#include "render/effects/StockEffects.h"
+#include "render/meshes/SimpleMesh.h"
+
+#include <algorithm>
+
+namespace VYR::Devices {
+
+namespace {
+
+using Kind = StockEffect::Kind;
+
+const char* const kVertexText = R"(
+layout(location = 0) in vec3 inPosition;
+#ifdef NORMAL
+layout(location = 1) in vec3 inNormal;
+#endif
+#ifdef PAIR
+layout(location = 2) in vec2 inPair;
+#endif
+#ifdef COLOUR
+layout(location = 3) in vec4 inColour;
+#endif
+#ifdef ORDER
+layout(location = 4) in float inOrder;
+#endif
+#ifdef OVERRIDE
+layout(location = 5) in uvec2 inOverride;
+#endif
+#ifdef STROKE
+layout(location = 6) in vec4 inStroke; // direction of a wide line, signed half width in pixels
+#endif
+#ifdef STROKE_END
+layout(location = 7) in float inAlong; // pixels along the line
+#else
+const float inAlong = 0.0;
+#endif
+#ifdef STROKE_ACROSS
+layout(location = 8) in vec3 inAcross; // to the other side of a band
+#endif
+layout(location = 0) uniform mat4 uClip;
+layout(location = 1) uniform mat4 uView;
+layout(location = 2) uniform mat4 uNormals;
+layout(location = 3) uniform mat4 uPlacement;
+layout(location = 4) uniform vec4 uColour;
+layout(location = 5) uniform vec4 uDepth;
+layout(location = 6) uniform vec4 uPlanes[8];
+layout(location = 14) uniform vec4 uExtra[10];
+layout(location = 24) uniform vec4 uWindow;
+#if PLANES > 0
+out float gl_ClipDistance[PLANES];
+#endif
+#ifdef PER_VERTEX
+out vec4 vColour;
+#endif
+#ifdef USES_PAIR
+out vec2 vPair;
+#endif
+#ifdef NEEDS_VIEW
+out vec3 vEye;
+out vec3 vNormal;
+#endif
+
+void main() {
+    vec4 position = vec4(inPosition, 1.0);
+    gl_Position = uClip * position;
+#ifdef STROKE
+    vec4 next = uClip * vec4(inPosition + inStroke.xyz, 1.0);
+    vec2 along = (next.xy * gl_Position.w - gl_Position.xy * next.w) * uWindow.xy;
+    if (dot(along, along) > 0.0) {
+        along = normalize(along);
+        vec2 left = vec2(-along.y, along.x);
+        float across = inStroke.w;
+#ifdef STROKE_ACROSS
+        // A band has its own width and grows only by what it lacks.
+        vec4 over = uClip * vec4(inAcross, 0.0);
+        vec2 way = (over.xy * gl_Position.w - gl_Position.xy * over.w) * uWindow.xy * 0.5;
+        float width = dot(way, left) / (gl_Position.w * (gl_Position.w + over.w));
+        if (abs(width) > 0.01) // else it is seen from its edge
+            across = -sign(width) * abs(across);
+        across *= max(1.0 - abs(width / (2.0 * inStroke.w)), 0.0);
+#endif
+        vec2 aside = (left * across + along * inAlong) * 2.0 / uWindow.xy;
+        gl_Position.xyz += vec3(aside, dot(aside, uWindow.zw)) * gl_Position.w;
+    }
+#endif
+#ifdef ORDER
+    float order = uDepth.x + inOrder;
+    bool ordered = uDepth.x != 0.0 || inOrder != 0.0;
+#else
+    float order = uDepth.x;
+    bool ordered = uDepth.x != 0.0;
+#endif
+    if (ordered)
+        gl_Position.z = clamp(order, 0.0, 1.0) * gl_Position.w;
+    else
+        gl_Position.z -= uDepth.y * gl_Position.w;
+    gl_PointSize = uDepth.z;
+#if PLANES > 0
+    for (int i = 0; i < PLANES; ++i)
+        gl_ClipDistance[i] = dot(uPlanes[i], position);
+#endif
+#ifdef PER_VERTEX
+    vColour = uColour;
+#if defined(VERTEX_COLOUR) && defined(COLOUR)
+    vColour.rgb = inColour.rgb;
+#ifdef VERTEX_OPACITY
+    vColour.a = inColour.a;
+#else
+    vColour.a = 1.0;
+#endif
+#elif defined(VERTEX_OPACITY) && defined(COLOUR)
+    vColour.a *= inColour.a;
+#endif
+#ifdef OVERRIDE
+    if (inOverride.x != 0u)
+        vColour.rgb = vec3(inOverride.x >> 16 & 255u, inOverride.x >> 8 & 255u, inOverride.x & 255u) / 255.0;
+#endif
+#endif
+#ifdef USES_PAIR
+#ifdef GRADIENT
+    vPair = (uPlacement * vec4((inPosition.xy - uExtra[2].xy) * uExtra[2].zw, 0.0, 1.0)).xy;
+#elif defined(PAIR)
+    vPair = (uPlacement * vec4(inPair, 0.0, 1.0)).xy;
+#else
+    vPair = vec2(0.0);
+#endif
+#endif
+#ifdef NEEDS_VIEW
+    vEye = (uView * position).xyz;
+#ifdef NORMAL
+    vNormal = mat3(uNormals) * inNormal;
+#else
+    vNormal = vec3(0.0);
+#endif
+#endif
+}
+)";
+
+const char* const kFragmentText = R"(
+layout(location = 4) uniform vec4 uColour;
+layout(location = 14) uniform vec4 uExtra[10];
+#ifdef IMAGE
+layout(binding = 0) uniform sampler2D uTiles[10];
+#else
+layout(binding = 0) uniform sampler2D uPicture;
+#endif
+#ifdef STYLE
+layout(binding = 1) uniform sampler2D uNumbers;
+#endif
+#ifdef SCREEN
+layout(binding = 1) uniform sampler2D uAdded;
+layout(binding = 2) uniform sampler2D uTones[8];
+#endif
+#ifdef PER_VERTEX
+in vec4 vColour;
+#endif
+#ifdef USES_PAIR
+in vec2 vPair;
+#endif
+#ifdef NEEDS_VIEW
+in vec3 vEye;
+in vec3 vNormal;
+#endif
+layout(location = 0) out vec4 outColour;
+
+#ifdef NEEDS_VIEW
+struct Light {
+    vec4 position, direction, colour, specular, attenuation, shadow;
+};
+layout(std140, binding = 0) uniform Lights {
+    vec4 ambient;
+    int count;
+    Light lights[160];
+    mat4 shadowPlaces[4];
+    vec4 shadowDepths[4];
+};
+#ifdef SHADOWED
+layout(binding = 1) uniform sampler2D uShadows[4];
+layout(binding = 5) uniform samplerCube uShadowCubes[4];
+
+// The part of a light that reaches the point.
+float Reach(vec4 shadow) {
+    if (shadow.x == 0.0)
+        return 1.0;
+    int map = int(abs(shadow.x)) - 1;
+    float span = max(shadow.z - shadow.y, 1e-20);
+    vec4 place = shadowPlaces[map] * vec4(vEye, 1.0);
+    if (shadow.x < 0.0)
+        return (length(place.xyz) - shadow.y) / span - 0.002 <= textureLod(uShadowCubes[map], place.xyz, 0.0).r ? 1.0 : 0.0;
+    vec2 at = vec2(0.5, -0.5) * place.xy / place.w + 0.5;
+    if (place.w <= 0.0 || at != clamp(at, 0.0, 1.0))
+        return 1.0;
+    float depth = (dot(shadowDepths[map], vec4(vEye, 1.0)) - shadow.y) / span - 0.002;
+    vec2 texel = 1.0 / vec2(textureSize(uShadows[map], 0));
+    float sum = 0.0;
+    for (int y = -1; y <= 1; ++y)
+        for (int x = -1; x <= 1; ++x)
+            sum += depth <= textureLod(uShadows[map], at + vec2(x, y) * texel, 0.0).r ? 1.0 : 0.0;
+    return sum / 9.0;
+}
+#endif
+
+// Towards the eye, whichever side is seen; without normals that of the face.
+vec3 Normal() {
+    vec3 normal = dot(vNormal, vNormal) > 0.0 ? vNormal : cross(dFdx(vEye), dFdy(vEye));
+    normal = normalize(normal);
+    return dot(normal, vEye) > 0.0 ? -normal : normal;
+}
+#endif
+
+vec4 Textured(vec4 colour) {
+#if defined(TEXTURED) && !defined(IMAGE)
+    vec4 texel = texture(uPicture, vPair);
+#ifdef TEXEL_BLEND
+    colour.rgb = mix(colour.rgb, texel.rgb, texel.a);
+#else
+    colour.rgb *= texel.rgb;
+#endif
+#ifdef TEXEL_ALPHA
+    colour.a *= texel.a;
+#endif
+#endif
+    return colour;
+}
+
+#ifdef IMAGE
+vec3 Bright(vec3 colour, float exponent) {
+    if (exponent == 1.0)
+        return colour;
+    if (exponent == 0.0)
+        return vec3(1.0);
+    if (exponent < 0.0)
+        return vec3(0.0);
+    return clamp(pow(max(colour, vec3(0.0)), vec3(exponent)), 0.0, 1.0);
+}
+vec3 Contrast(vec3 colour, float exponent) {
+    if (exponent == 1.0)
+        return colour;
+    if (exponent == 0.0)
+        return step(vec3(0.5), colour);
+    if (exponent < 0.0)
+        return vec3(0.5);
+    vec3 away = 0.5 * pow(2.0 * abs(colour - 0.5), vec3(exponent));
+    return clamp(mix(0.5 - away, 0.5 + away, step(vec3(0.5), colour)), 0.0, 1.0);
+}
+#endif
+
+#ifdef SCREEN
+float Bright(vec3 colour) { return dot(colour, vec3(0.299, 0.587, 0.114)); }
+
+// What of a place counts that the neighbours share.
+vec3 Shared(ivec2 place) {
+    vec3 colour = texelFetch(uPicture, clamp(place, ivec2(0), textureSize(uPicture, 0) - 1), 0).rgb;
+    return Bright(colour) < uExtra[0].w ? vec3(0.0) : colour;
+}
+
+// The pixel and its neighbours on both sides, each with its weight, over another picture.
+vec4 Spread(ivec2 place) {
+    ivec2 way = ivec2(uExtra[0].yz);
+    vec3 sum = uExtra[1].x * Shared(place);
+    for (int i = 1; i < 36; ++i) {
+        float weight = uExtra[1 + i / 4][i % 4];
+        if (weight > 0.0)
+            sum += weight * (Shared(place + i * way) + Shared(place - i * way));
+    }
+    vec4 added = uExtra[0].x == 2.0 ? texelFetch(uAdded, place, 0) : vec4(0.0);
+    return vec4(min(sum + added.rgb, 1.0), max(added.a, texelFetch(uPicture, place, 0).a));
+}
+
+vec4 Changed(ivec2 place) {
+    vec4 colour = texelFetch(uPicture, place, 0);
+    vec3 c = clamp(colour.rgb, 0.0, 1.0);
+    if (uExtra[0].y > 0.0)
+        c = floor(c * uExtra[0].y + 0.5) / uExtra[0].y;
+    // The background stays as it is.
+    vec3 paper = uExtra[3].w > 1.0 ? texelFetch(uAdded, place, 0).rgb : uExtra[5].rgb;
+    if (uExtra[0].z > 0.0 && (uExtra[3].w == 0.0 || distance(colour.rgb, paper) > 0.004)) {
+        // Eight drawings of a tone, the lightest first; each pixel shows the two next to its own. Without drawings the
+        // darker tones get the wider lines.
+        vec2 turned = mat2(cos(uExtra[3].x), sin(uExtra[3].x), -sin(uExtra[3].x), cos(uExtra[3].x)) * vec2(place);
+        float tone = 7.0 * (1.0 - Bright(c)), ink = 0.0;
+        if (uExtra[0].z > 1.0)
+            ink = smoothstep(0.0, 0.15, tone / 7.0 - abs(2.0 * fract((turned.x + turned.y) / 8.0) - 1.0));
+        else for (int i = 0; i < 8; ++i) {
+            vec2 size = vec2(textureSize(uTones[i], 0));
+            vec2 at = fract(turned * uExtra[3].yz / vec2(textureSize(uPicture, 0).x));
+            ink += max(1.0 - abs(tone - float(i)), 0.0) * (1.0 - texelFetch(uTones[i], ivec2(at * size), 0).r);
+        }
+        c = mix(c, uExtra[4].rgb, ink);
+    }
+    if (uExtra[0].w > 0.0)
+        c = pow(clamp((c - 0.5) * (1.0 + uExtra[1].x) + 0.5 + uExtra[1].z, 0.0, 1.0), vec3(uExtra[1].y));
+    if (uExtra[1].w > 0.0)
+        c *= uExtra[2].rgb;
+    return vec4(c, colour.a);
+}
+#endif
+
+void main() {
+#ifdef PER_VERTEX
+    vec4 colour = vColour;
+#else
+    vec4 colour = uColour;
+#endif
+#if defined(SOLID)
+    outColour = Textured(colour);
+#elif defined(MATERIAL)
+    colour = Textured(colour);
+    vec3 normal = Normal();
+    vec3 seen = normalize(-vEye);
+    vec3 result = uExtra[2].rgb + ambient.rgb * uExtra[1].rgb * colour.rgb;
+    for (int i = 0; i < count; ++i) {
+        Light light = lights[i];
+        vec3 towards = -light.direction.xyz;
+        float strength = 1.0;
+        if (light.position.w != 0.0) {
+            towards = light.position.xyz - vEye;
+            float distance = length(towards);
+            towards /= max(distance, 1e-20);
+            strength = distance > light.specular.w ? 0.0 : 1.0;
+            float fall = light.attenuation.x + distance * (light.attenuation.y + distance * light.attenuation.z);
+            strength /= max(fall, 1e-20);
+            strength *= smoothstep(light.colour.w, light.direction.w, dot(-towards, light.direction.xyz));
+        }
+        float facing = dot(normal, towards);
+        if (facing <= 0.0 || strength <= 0.0)
+            continue;
+#ifdef SHADOWED
+        strength *= Reach(light.shadow);
+#endif
+        result += strength * facing * light.colour.rgb * colour.rgb;
+        if (uExtra[0].a > 0.0)
+            result += strength * light.specular.rgb * uExtra[0].rgb *
+                      pow(max(dot(normal, normalize(towards + seen)), 0.0), uExtra[0].a);
+    }
+    outColour = vec4(result, colour.a);
+#elif defined(GRADIENT)
+    float t = vPair.x;
+    if (uExtra[3].x == 1.0)
+        t = 1.0 - abs(2.0 * vPair.x - 1.0);
+    else if (uExtra[3].x == 2.0)
+        t = 1.0 - 2.0 * distance(vPair, vec2(0.5));
+    else if (uExtra[3].x == 3.0)
+        t = 1.0 - distance(vPair, vec2(0.5, 0.0));
+    else if (uExtra[3].x == 4.0)
+        t = 1.0 - distance(vPair, vec2(0.5, -0.5)) / 1.6;
+    t = clamp(t, 0.0, 1.0);
+    outColour = mix(uExtra[0], uExtra[1], uExtra[3].y != 0.0 ? 1.0 - t : t);
+#elif defined(GOOCH)
+    vec3 normal = Normal();
+    vec3 towards = -normalize(uExtra[0].xyz);
+    float warm = 0.5 + 0.5 * dot(normal, towards);
+    vec3 tone = mix(vec3(0.0, 0.0, 0.4) + uExtra[1].x * colour.rgb, vec3(0.4, 0.4, 0.0) + uExtra[1].y * colour.rgb, warm);
+    float shine = pow(max(dot(normal, normalize(towards + normalize(-vEye))), 0.0), max(uExtra[0].w, 1.0));
+    outColour = vec4(mix(tone, uExtra[2].rgb, shine), colour.a);
+#elif defined(ZEBRA)
+    vec3 normal = Normal();
+    float place = normal.x * cos(uExtra[2].x) + normal.y * sin(uExtra[2].x);
+    outColour = fract(place * max(uExtra[2].y, 1.0)) < 0.5 ? uExtra[0] : uExtra[1];
+#elif defined(DEPTH_MAP)
+    float place = uExtra[1].x == 2.0 ? length(vEye) : vEye.z;
+    place = (place - uExtra[0].x) / max(uExtra[0].y - uExtra[0].x, 1e-20) + uExtra[0].z;
+    place += uExtra[0].w * fwidth(place);
+    outColour = vec4(place, place * place, 0.0, 1.0);
+#elif defined(IMAGE)
+    vec2 pixel = vPair * uExtra[1].xy * uExtra[0].w;
+    vec2 tile = max(floor(min(pixel, uExtra[1].xy * uExtra[0].w - 0.5) / uExtra[1].z), 0.0);
+    vec4 texel = vec4(0.0);
+    bool found = false;
+    for (int i = 0; i < 10; ++i) {
+        vec2 index = (i & 1) == 0 ? uExtra[3 + i / 2].xy : uExtra[3 + i / 2].zw;
+        vec2 inside = pixel - uExtra[1].z * index + step(vec2(0.5), index);
+        vec4 read = textureLod(uTiles[i], inside / vec2(textureSize(uTiles[i], 0)), 0.0);
+        if (index == tile) {
+            texel = read;
+            found = true;
+        }
+    }
+    if (!found)
+        discard;
+    vec3 result = uExtra[1].w != 0.0 ? mix(colour.rgb, texel.rgb, texel.a) : colour.rgb * texel.rgb;
+    result = Contrast(Bright(result, uExtra[0].x), uExtra[0].y);
+    result = mix(result, uExtra[2].rgb, clamp(uExtra[0].z, 0.0, 1.0));
+#ifdef TEXEL_ALPHA
+    colour.a *= texel.a;
+#endif
+    outColour = vec4(result, colour.a);
+#elif defined(COPY)
+    outColour = texture(uPicture, vPair);
+#elif defined(STYLE)
+    if (round(textureLod(uNumbers, vPair, 0.0).r * 255.0) != uExtra[0].x)
+        discard;
+    outColour = texture(uPicture, vPair);
+#elif defined(SCREEN)
+    outColour = uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(ivec2(gl_FragCoord.xy)) : Spread(ivec2(gl_FragCoord.xy));
+#else
+    outColour = vec4(1.0);
+#endif
+}
+)";
+
+struct Define {
+    std::uint32_t flag;
+    const char* text;
+};
+
+constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA", "DEPTH_MAP",
+                                      "IMAGE", "COPY",     "WHITE",    "SOLID", "STYLE", "SCREEN"};
+
+constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
+                        kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256;
+
+float4 With(const float3& colour, float w) { return {colour, w}; }
+
+void Diffuse(GLShaders::Values& values, ADrawContext& context, int source, const float3& own, float opacity,
+             bool vertexAlpha) {
+    if (source == 1)
+        values.colour = context.ExtraColorAndAlpha();
+    else if (source == 2)
+        values.flags |= GLShaders::kVertexColour;
+    else
+        values.colour = With(own, opacity);
+    if (vertexAlpha)
+        values.flags |= GLShaders::kVertexOpacity;
+}
+
+void Picture(GLShaders::Values& values, TextureInstance* texture, bool alpha, bool blend) {
+    if (!texture)
+        return;
+    values.flags |= GLShaders::kTextured;
+    if (alpha)
+        values.flags |= GLShaders::kTexelAlpha;
+    if (blend)
+        values.flags |= GLShaders::kTexelBlend;
+    values.textures[0] = texture;
+    values.textureCount = 1;
+}
+
+// Values of effects that are set by parameter name, in the order of their declaration.
+float4 Vector(EffectInstance& instance, int index) {
+    AParameter* parameter = instance.Parameter(index);
+    return parameter ? parameter->AsFloat4() : float4();
+}
+float Number(EffectInstance& instance, int index) {
+    AParameter* parameter = instance.Parameter(index);
+    return parameter ? parameter->AsFloat() : 0;
+}
+
+} // namespace
+
+std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes) {
+    // Fields that the look doesn't read make no program of their own.
+    if (!(flags & kNeedsView))
+        fields &= ~kNormalField;
+    if (!(flags & kTextured))
+        fields &= ~kPairField;
+    if (!(flags & (kVertexColour | kVertexOpacity)))
+        fields &= ~kColourField;
+    if (!(flags & kVertexOrder))
+        fields &= ~kOrderField;
+    return static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
+           (fields & 0xFFF) << 16 | flags;
+}
+
+std::string GLShaders::Source(std::uint64_t key, bool fragment) {
+    const auto kind = static_cast<Kind>(key >> 32);
+    const auto flags = static_cast<std::uint32_t>(key & 0xFFFF);
+    const auto fields = static_cast<std::uint32_t>(key >> 16 & 0xFFF);
+    std::string text = "#version 450 core\n";
+    const auto define = [&](const char* name) { text += std::string("#define ") + name + "\n"; };
+    define(kKindNames[static_cast<int>(kind)]);
+    text += "#define PLANES " + std::to_string(key >> 28 & 0xF) + "\n";
+    for (auto [flag, name] :
+         {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
+          Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
+          Define{kNeedsView, "NEEDS_VIEW"}, Define{kShadowed, "SHADOWED"}})
+        if (flags & flag)
+            define(name);
+    for (auto [field, name] :
+         {Define{kNormalField, "NORMAL"}, Define{kPairField, "PAIR"}, Define{kColourField, "COLOUR"},
+          Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kStrokeField, "STROKE"},
+          Define{kStrokeEndField, "STROKE_END"}, Define{kStrokeAcrossField, "STROKE_ACROSS"}})
+        if (fields & field)
+            define(name);
+    if (fields & (kColourField | kOverrideField))
+        define("PER_VERTEX");
+    if ((flags & kTextured) || kind == Kind::Gradient)
+        define("USES_PAIR");
+    return text + (fragment ? kFragmentText : kVertexText);
+}
+
+void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effect, EffectInstance& instance,
+                        const SimpleMesh& mesh, std::uint32_t fields) {
+    switch (effect.LookKind()) {
+    case Kind::Solid: {
+        auto& solid = static_cast<SolidEffectInstance&>(instance);
+        Diffuse(values, context, solid.ColorSource(), solid.Color(), solid.Opacity(), solid.VertexColorAlphaFlag());
+        Picture(values, solid.Texture(), solid.TextureAlphaFlag(), solid.TextureBlendMode());
+        values.ordered = solid.UseDrawOrderZ();
+        values.smooth = solid.AntialiasEnabled();
+        break;
+    }
+    case Kind::BasicMaterial: {
+        auto& material = static_cast<BasicMaterialEffectInstance&>(instance);
+        Diffuse(values, context, material.DiffuseColorSource(), material.DiffuseColor(), material.Opacity(),
+                material.VertexColorAlphaFlag());
+        Picture(values, material.BaseTexture(), material.BaseTextureAlphaFlag(), material.BaseTextureBlendMode() == 1);
+        values.ordered = material.UseDrawOrderZ();
+        values.flags |= kNeedsView | kLit;
+        values.extra[0] = With(material.SpecularColor(), material.Glossiness());
+        values.extra[1] = With(material.AmbientColor(), 1);
+        values.extra[2] = With(material.EmissiveColor(), 1);
+        values.extraCount = 3;
+        break;
+    }
+    case Kind::Gradient: {
+        const float* box = mesh.ModelBox();
+        values.extra[0] = Vector(instance, 0);
+        values.extra[1] = Vector(instance, 1);
+        values.extra[2] = {0, 0, 1, 1};
+        if (box)
+            values.extra[2] = {box[0], box[1], box[3] > box[0] ? 1 / (box[3] - box[0]) : 0,
+                               box[4] > box[1] ? 1 / (box[4] - box[1]) : 0};
+        values.extra[3] = {Number(instance, 2), Number(instance, 3), 0, 0};
+        values.extraCount = 4;
+        values.ordered = Number(instance, 4) != 0;
+        if (AParameter* matrix = instance.Parameter(5); matrix && matrix->IsSet())
+            values.placement = matrix->AsMatrix();
+        break;
+    }
+    case Kind::Gooch: {
+        const auto source = static_cast<int>(Number(instance, 6));
+        Diffuse(values, context, source, {1, 1, 1}, 1, Number(instance, 7) != 0);
+        values.flags |= kNeedsView;
+        values.extra[0] = Vector(instance, 1);
+        values.extra[0].w = Number(instance, 2);
+        values.extra[1] = {Number(instance, 3), Number(instance, 4), 0, 0};
+        values.extra[2] = Vector(instance, 5);
+        values.extraCount = 3;
+        break;
+    }
+    case Kind::Zebra:
+        values.flags |= kNeedsView;
+        values.extra[0] = With(instance.Parameter(3)->AsFloat3(), 1);
+        values.extra[1] = With(instance.Parameter(4)->AsFloat3(), 1);
+        values.extra[2] = {Number(instance, 1), Number(instance, 2), 0, 0};
+        values.extraCount = 3;
+        break;
+    case Kind::DepthMap: {
+        const float2 range = instance.Parameter(3)->AsFloat2();
+        values.flags |= kNeedsView;
+        values.extra[0] = {range.x, range.y, Number(instance, 1), Number(instance, 0)};
+        values.extra[1] = {Number(instance, 2), 0, 0, 0};
+        values.extraCount = 2;
+        break;
+    }
+    case Kind::RasterImage: {
+        values.colour = With(instance.Parameter(0)->AsFloat3(), Number(instance, 1));
+        values.flags |= kTextured;
+        for (int i = 0; i < 10; ++i)
+            values.textures[i] = instance.Parameter(2 + i)->AsTexture();
+        values.textureCount = 10;
+        const float2 size = instance.Parameter(15)->AsFloat2();
+        const std::vector<float>& indices = instance.Parameter(14)->AsFloatArray();
+        values.extra[0] = {Number(instance, 18), Number(instance, 19), Number(instance, 20) / 100,
+                           Number(instance, 13)};
+        values.extra[1] = {size.x, size.y, Number(instance, 12), Number(instance, 17)};
+        values.extra[2] = context.BackgroundColor();
+        for (std::size_t i = 0; i < 20; ++i)
+            values.extra[3 + i / 4][static_cast<int>(i % 4)] = i < indices.size() ? indices[i] : -1;
+        values.extraCount = 8;
+        if (Number(instance, 16) != 0)
+            values.flags |= kTexelAlpha;
+        values.ordered = effect.Ordered();
+        break;
+    }
+    case Kind::Copy: {
+        AParameter* picture = instance.Parameter(0);
+        values.flags |= kTextured;
+        values.textures[0] = picture ? picture->AsTexture() : nullptr;
+        values.textureCount = 1;
+        break;
+    }
+    case Kind::White:
+        break;
+    case Kind::StylePicture:
+        values.flags |= kTextured;
+        values.textures[0] = instance.Parameter(0)->AsTexture();
+        values.textures[1] = instance.Parameter(1)->AsTexture();
+        values.textureCount = 2;
+        values.extra[0] = {Number(instance, 2), 0, 0, 0};
+        values.extraCount = 1;
+        break;
+    case Kind::ScreenEffect: {
+        values.flags |= kTextured;
+        values.textureCount = 10;
+        for (int i = 0; i < values.textureCount; ++i)
+            values.textures[i] = instance.Parameter(i)->AsTexture();
+        values.extraCount = 10;
+        values.ordered = instance.Parameter(11)->AsBool();
+        const std::vector<float>& given = instance.Parameter(10)->AsFloatArray();
+        for (std::size_t i = 0; i < std::min<std::size_t>(given.size(), 40); ++i)
+            values.extra[i / 4][static_cast<int>(i % 4)] = given[i];
+        break;
+    }
+    case Kind::Symbol:
+        values.colour = context.ExtraColorAndAlpha();
+        values.pointSize = static_cast<SymbolSetEffectInstance&>(instance).Scale();
+        if (fields & kColourField)
+            values.flags |= kVertexColour | kVertexOpacity;
+        break;
+    }
+    if (values.ordered)
+        values.flags |= kVertexOrder;
+}
+
+} // namespace VYR::Devices

@@ -1,0 +1,80 @@
+// Programs of the stock effects, assembled from one text by what is drawn, and the values that they take. Internal to
+// the library.
+#pragma once
+
+#include "render/geometry/Matrix4.h"
+
+#include <string>
+
+namespace VYR::Devices {
+
+class StockEffect;
+
+class GLShaders {
+public:
+    static constexpr int kMaxLights = 160, kMaxShadows = 4;
+    static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows; // texture units
+
+    enum Uniform : int {
+        kClip,      // mesh to clip space
+        kView,      // mesh to eye space
+        kNormals,   // the same for normals
+        kPlacement, // of texture pairs
+        kColour,
+        kDepth, // draw-order depth, bias, point size
+        kPlanes,
+        kExtra = kPlanes + 8,
+        kWindow = kExtra + 10, // size of the viewport
+        kUniformCount
+    };
+    enum Flag : std::uint32_t {
+        kVertexColour = 1,
+        kVertexOpacity = 2,
+        kTextured = 4,
+        kTexelAlpha = 8,
+        kTexelBlend = 16,
+        kNeedsView = 32,
+        kVertexOrder = 64, // the draw-order depth of the vertices counts
+        kLit = 128,
+        kShadowed = 256
+    };
+
+    struct Values {
+        std::uint32_t flags = 0;
+        float4 colour{1, 1, 1, 1};
+        bool ordered = false, smooth = false;
+        float pointSize = 1;
+        ADevMatrix placement;
+        float4 extra[10];
+        int extraCount = 0;
+        TextureInstance* textures[10] = {};
+        int textureCount = 0;
+    };
+
+    // As std140 lays it out.
+    struct Light {
+        float4 position;  // w: 0 for a distant light
+        float4 direction; // w: cosine at the hotspot
+        float4 colour;    // w: cosine at the falloff
+        float4 specular;  // w: range
+        float4 attenuation;
+        float4 shadow; // place + 1 (negative for a cube map) or 0, range
+    };
+    struct LightBlock {
+        float4 ambient;
+        int count = 0;
+        int unused[3] = {};
+        Light lights[kMaxLights];
+        // Of the first lights with shadows: eye space to the map's clip space, or to the world around the light.
+        ADevMatrix shadowPlaces[kMaxShadows];
+        float4 shadowDepths[kMaxShadows]; // eye space to the distance from the light
+    };
+
+    // Fields: bit n for vertex attribute n.
+    static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes);
+    static std::string Source(std::uint64_t key, bool fragment);
+    static void Collect(Values& values, ADrawContext& context, StockEffect& effect, EffectInstance& instance,
+                        const SimpleMesh& mesh, std::uint32_t fields);
+};
+
+} // namespace VYR::Devices

@@ -1,0 +1,250 @@
+#include "render/scene/APrimitiveNode.h"
+
+#include "render/device/ADrawContext.h"
+#include "render/device/Image.h"
+#include "render/effects/IRenderEffect.h"
+#include "render/effects/RenderItem.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/scene/AttributeLODList.h"
+#include "render/scene/ChangePacket.h"
+#include "render/scene/CurveNodes.h"
+#include "render/scene/SolidNodes.h"
+#include "render/scene/TraversalState.h"
+
+namespace VYR::Graphics {
+
+APrimitiveNode::APrimitiveNode() = default;
+APrimitiveNode::~APrimitiveNode() = default;
+
+void APrimitiveNode::StyleID(std::uint8_t id) {
+    if (mStyleId == id)
+        return;
+    mStyleId = id;
+    ClearFlag(Realized);
+}
+
+SBox3 APrimitiveNode::ModelBox() const { return {}; }
+AutoPtr<IRenderGeom> APrimitiveNode::Sample(ADrawContext&, TraversalState&, double3&) { return nullptr; }
+bool APrimitiveNode::NeedsSample(ADrawContext&, TraversalState&) { return (mFlags & Realized) == 0; }
+IChangePacket* APrimitiveNode::NewChangePacket() { return new ChangePacket(this); }
+
+SBox3 APrimitiveNode::WorldBox() {
+    if (HasWorldBox())
+        return mWorldBox;
+    SBox3 box = ModelBox();
+    if (box.IsEmpty())
+        return box;
+    Matrix4<double> matrix;
+    if (WorldMatrixWithoutOrigin(matrix))
+        box.TransformAndRebox(matrix);
+    ARenderNode::WorldBox(box);
+    return box;
+}
+
+void APrimitiveNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr&) {
+    if (!NeedsSample(context, state)) {
+        // A changed effect reaches the item without sampling the model again.
+        CacheContainer* items =
+            mAttributes->GetCacheContainer(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel);
+        const AutoPtr<IRenderItem> item = items && items->Count() ? items->Item(0) : nullptr; // outlives its place
+        if (!item || item->EffectInst() == EffectInst())
+            return;
+        item->EffectInst(EffectInst());
+        mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);
+        mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item.Get(),
+                              false);
+        return;
+    }
+    mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);
+    double3 origin;
+    AutoPtr<IRenderGeom> geometry = Sample(context, state, origin);
+    if (geometry) {
+        SetGeometryOrigin(origin);
+        AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
+        item->RenderGeometry(geometry.Get());
+        item->EffectInst(EffectInst());
+        item->StyleID(mStyleId);
+        mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item.Get(),
+                              false);
+    }
+    SetFlag(Realized);
+}
+
+template <class T>
+IChangePacket* ALineNode<T>::NewChangePacket() {
+    return new CurveChangePacket<T>(this);
+}
+
+template <class T>
+SBox3 ALineNode<T>::ModelBox() const {
+    const Curve<T>* curve = CurveModel();
+    return curve ? curve->ModelBox() : SBox3();
+}
+
+template <class T>
+AutoPtr<IRenderGeom> ALineNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    Curve<T>* curve = CurveModel();
+    ListOfPoints3D<T> points;
+    if (!curve || !curve->Tessellate(points) || points.empty())
+        return nullptr;
+    MeshMaker maker;
+    maker.Points.assign(points.begin(), points.end());
+    origin = maker.ChooseOrigin();
+    std::uint32_t type = kLineStrip;
+    if (curve->Fillable() && points.size() > 2) {
+        const auto count = static_cast<int>(points.size());
+        maker.Indices.resize((points.size() - 2) * 3);
+        if (MeshSupplement::TriangulatePolygon(maker.Points.data(), count, maker.Indices.data()))
+            type = kTriangleList;
+        else
+            maker.Indices.clear();
+    }
+    AutoPtr<SimpleMesh> mesh = maker.Make(context.VirtualDevice(), type, origin);
+    if (mesh)
+        mesh->IsOneShape(true);
+    return mesh.Get();
+}
+
+template class ALineNode<double>;
+
+template <class T>
+SBox3 PointNode<T>::ModelBox() const {
+    return mModel ? mModel->ModelBox() : SBox3();
+}
+template <class T>
+AutoPtr<IRenderGeom> PointNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    if (!mModel)
+        return nullptr;
+    MeshMaker maker;
+    maker.Points.emplace_back(mModel->Position());
+    origin = maker.Points[0];
+    return maker.Make(context.VirtualDevice(), kPointList, origin);
+}
+
+template <class T>
+SBox3 PointArrayNode<T>::ModelBox() const {
+    return mModel ? mModel->ModelBox() : SBox3();
+}
+template <class T>
+AutoPtr<IRenderGeom> PointArrayNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    if (!mModel)
+        return nullptr;
+    MeshMaker maker;
+    for (int i = 0; i < mModel->Count(); ++i)
+        maker.Points.emplace_back((*mModel)[i]);
+    origin = maker.ChooseOrigin();
+    return maker.Make(context.VirtualDevice(), kPointList, origin);
+}
+
+namespace {
+
+double3 BaseOf(const Ray<double>& model) { return model.Origin(); }
+double3 BaseOf(const XLine<double>& model) { return model.Point(); }
+double Begin(const Ray<double>&) { return 0; }
+double Begin(const XLine<double>&) { return -1e12; }
+
+/// Part of the line base + t * direction that the view shows; false when it shows none. The direction has length 1.
+bool VisiblePart(const double3& base, const double3& direction, const Matrix4<double>& toClip, double& from,
+                 double& to) {
+    const double4 a = toClip.Transform(double4(base, 1)), d = toClip.Transform(double4(direction, 0));
+    // Each side of the view is a linear condition on t: value + t * slope >= 0. A little beyond the sides is kept.
+    const double wide = 1.1;
+    const double value[6] = {a.w * wide + a.x, a.w * wide - a.x, a.w * wide + a.y, a.w * wide - a.y, a.z, a.w - a.z};
+    const double slope[6] = {d.w * wide + d.x, d.w * wide - d.x, d.w * wide + d.y, d.w * wide - d.y, d.z, d.w - d.z};
+    const bool parallel = toClip.m[0][3] == 0 && toClip.m[1][3] == 0 && toClip.m[2][3] == 0; // shows every depth
+    for (int i = 0; i < (parallel ? 4 : 6); ++i) {
+        if (slope[i] == 0) {
+            if (value[i] < 0)
+                return false;
+            continue;
+        }
+        const double t = -value[i] / slope[i];
+        if (slope[i] > 0)
+            from = std::max(from, t);
+        else
+            to = std::min(to, t);
+    }
+    if (parallel && from < to) {
+        // Seen nearly end on, a line would run out of precision: of that, the part about the scene does.
+        const double scale = Length(double3(toClip.m[0][0], toClip.m[1][0], toClip.m[2][0]));
+        const double longest = 1000 * 2 * a.w / scale; // widths of the view
+        if (to - from > longest) {
+            const double scene = d.z != 0 ? (0.5 * a.w - a.z) / d.z : (from + to) / 2;
+            from = std::clamp(scene - longest / 2, from, to - longest);
+            to = from + longest;
+        }
+    }
+    return from < to;
+}
+
+} // namespace
+
+template <template <class> class M, class T>
+bool EndlessLineNode<M, T>::NeedsSample(ADrawContext& context, TraversalState& state) {
+    if (!mModel)
+        return (this->mFlags & Realized) == 0;
+    const double3 base = BaseOf(*mModel), direction = mModel->PointAtDistance(1) - base;
+    Matrix4<double> matrix, toClip = context.ExactViewProjection();
+    if (const Matrix4<double>* parent = state.ParentMatrix())
+        toClip = *parent * toClip;
+    if (this->WorldMatrixWithoutOrigin(matrix))
+        toClip = matrix * toClip;
+    double from = Begin(*mModel), to = 1e12;
+    if (!VisiblePart(base, direction, toClip, from, to))
+        return (this->mFlags & Realized) == 0;
+    // The old mesh serves as long as it covers the view and isn't so long that single precision tells.
+    const double length = to - from;
+    if ((this->mFlags & Realized) && mFrom <= from && mTo >= to && mTo - mFrom < 20 * length)
+        return false;
+    mFrom = std::max(Begin(*mModel), from - length);
+    mTo = to + length;
+    return true;
+}
+
+template <template <class> class M, class T>
+AutoPtr<IRenderGeom> EndlessLineNode<M, T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    if (!mModel || mFrom >= mTo)
+        return nullptr;
+    MeshMaker maker;
+    maker.Points = {mModel->PointAtDistance(mFrom), mModel->PointAtDistance(mTo)};
+    origin = maker.ChooseOrigin();
+    return maker.Make(context.VirtualDevice(), kLineStrip, origin);
+}
+
+template class PointNode<double>;
+template class PointArrayNode<double>;
+template class EndlessLineNode<Ray, double>;
+template class EndlessLineNode<XLine, double>;
+
+AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid<double>* solid, double3& origin) {
+    if (!solid)
+        return nullptr;
+    MeshMaker maker;
+    solid->Triangulate(maker.Points, maker.Normals, maker.Indices);
+    origin = maker.ChooseOrigin();
+    return maker.Make(context.VirtualDevice(), kTriangleList, origin);
+}
+
+template <class T>
+SBox3 BoundedPlaneNode<T>::ModelBox() const {
+    return mModel ? mModel->ModelBox() : SBox3();
+}
+template <class T>
+AutoPtr<IRenderGeom> BoundedPlaneNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    if (!mModel)
+        return nullptr;
+    const BoundedPlane<T>& plane = *mModel;
+    MeshMaker maker;
+    for (const auto& [u, v] : {std::pair(plane.mULow, plane.mVLow), std::pair(plane.mUHigh, plane.mVLow),
+                               std::pair(plane.mUHigh, plane.mVHigh), std::pair(plane.mULow, plane.mVHigh)})
+        maker.Points.emplace_back(plane.Evaluate(u, v));
+    maker.Normals.assign(4, float3(plane.Normal()));
+    maker.TexturePairs = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
+    maker.Indices = {0, 1, 2, 0, 2, 3};
+    origin = maker.ChooseOrigin();
+    return maker.Make(context.VirtualDevice(), kTriangleList, origin);
+}
+
+template class BoundedPlaneNode<float>;
+
+} // namespace VYR::Graphics

@@ -1,0 +1,49 @@
+// Bases of the nodes that sample a geometry model themselves.
+#pragma once
+
+#include "render/geometry/Curve.h"
+#include "render/scene/ARenderNode.h"
+
+namespace VYR::Graphics {
+
+class APrimitiveNode : public ARenderNode {
+    VYR_INTERFACE(APrimitiveNode, ARenderNode, L"APrimitiveNode")
+    APrimitiveNode();
+    ~APrimitiveNode() override;
+
+    std::uint8_t StyleID() const { return mStyleId; }
+    void StyleID(std::uint8_t);
+    using ARenderNode::WorldBox;
+    SBox3 WorldBox() override;
+    IChangePacket* NewChangePacket() override;
+    void RealizeNode(ADrawContext&, TraversalState&, IteratorPtr& children) override;
+
+protected:
+    /// The model as a mesh relative to the origin that the function chooses; null when there is nothing to draw.
+    virtual AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin);
+    /// True while there is no mesh or the one there doesn't serve this view.
+    virtual bool NeedsSample(ADrawContext&, TraversalState&);
+    /// Box of the model in its own space.
+    virtual SBox3 ModelBox() const;
+
+    std::uint8_t mStyleId = 0;
+};
+
+/// Primitive that is drawn as a line, or as a face when its model is fillable.
+template <class T>
+class ALineNode : public APrimitiveNode {
+public:
+    /// The curve that painters tessellate; null for rays and construction lines.
+    virtual Curve<T>* CurveModel() const { return nullptr; }
+    /// Exchanges the model; a model of another kind is ignored.
+    virtual void AnyModel(ARefCounted*) {}
+    IChangePacket* NewChangePacket() override;
+
+protected:
+    AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
+    SBox3 ModelBox() const override;
+};
+
+extern template class ALineNode<double>;
+
+} // namespace VYR::Graphics

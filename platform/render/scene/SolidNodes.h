@@ -1,0 +1,56 @@
+// Nodes of solids (closed triangle meshes with normals) and of a bounded plane (one quad).
+#pragma once
+
+#include "render/geometry/ASolid.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/APrimitiveNode.h"
+
+namespace VYR::Graphics {
+
+/// Common part of the solid nodes.
+class ASolidNode : public APrimitiveNode {
+protected:
+    AutoPtr<IRenderGeom> SampleSolid(ADrawContext&, const ASolid<double>*, double3& origin);
+};
+
+#define VYR_SOLID_NODE(Name)                                                                                           \
+    template <class T>                                                                                                 \
+    class Name##Node : public ASolidNode {                                                                             \
+        VYR_INTERFACE(Name##Node, ASolidNode, L"" #Name L"Node<double>")                                               \
+        explicit Name##Node(Name<T>* model) : mModel(model) {}                                                         \
+        Name<T>* Model() const { return mModel.Get(); }                                                                \
+                                                                                                                       \
+    protected:                                                                                                         \
+        AutoPtr<IRenderGeom> Sample(ADrawContext& context, TraversalState&, double3& origin) override {                \
+            return SampleSolid(context, mModel.Get(), origin);                                                         \
+        }                                                                                                              \
+        SBox3 ModelBox() const override { return mModel ? mModel->ModelBox() : SBox3(); }                              \
+                                                                                                                       \
+    private:                                                                                                           \
+        AutoPtr<Name<T>> mModel;                                                                                       \
+    };
+
+VYR_SOLID_NODE(Torus)
+VYR_SOLID_NODE(Cylinder)
+VYR_SOLID_NODE(Cone)
+VYR_SOLID_NODE(Box)
+VYR_SOLID_NODE(Sphere)
+#undef VYR_SOLID_NODE
+
+template <class T>
+class BoundedPlaneNode : public APrimitiveNode {
+    VYR_INTERFACE(BoundedPlaneNode, APrimitiveNode, L"BoundedPlaneNode<float>")
+    explicit BoundedPlaneNode(BoundedPlane<T>* model) : mModel(model) {}
+    BoundedPlane<T>* Model() const { return mModel.Get(); }
+
+protected:
+    AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
+    SBox3 ModelBox() const override;
+
+private:
+    AutoPtr<BoundedPlane<T>> mModel;
+};
+
+extern template class BoundedPlaneNode<float>;
+
+} // namespace VYR::Graphics

@@ -1,0 +1,328 @@
+#include "render/scene/SpatialCells.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+#include "render/scene/GroupNode.h"
+
+namespace VYR::Graphics {
+
+class ASpatialCell::FoundNodes : public IWorldIterator {
+public:
+    explicit FoundNodes(std::size_t count) { mNodes.reserve(count); }
+    void Append(ARenderNode* node) { mNodes.push_back(node); }
+    void Reset() override { mNext = 0; }
+    ARenderNode* Next() override { return mNext < mNodes.size() ? mNodes[mNext++] : nullptr; }
+
+private:
+    std::vector<ARenderNode*> mNodes; ///< held by the cell, which doesn't change during a walk
+    std::size_t mNext = 0;
+};
+
+namespace {
+
+/// What can't be judged by its box.
+bool IsLoose(ARenderNode& node, const SBox3& box) {
+    if (box.IsEmpty() || !box.IsBounded())
+        return true;
+    auto* group = InterfaceOf<BaseGroupNode>(&node);
+    return group && !group->MayBeCulled();
+}
+
+double Size(const SBox3& box) {
+    return box.IsEmpty() ? 0 : (box.mMax.x - box.mMin.x) + (box.mMax.y - box.mMin.y) + (box.mMax.z - box.mMin.z);
+}
+double Growth(const SBox3& box, const SBox3& more) {
+    SBox3 both = box;
+    both.IncludeBox(more);
+    return Size(both) - Size(box);
+}
+
+} // namespace
+
+static const UString* const orderKey = Intern(L"SceneOrder");
+
+void ASpatialCell::SetOrder(ARenderNode& node, double order) {
+    node.SetVoidAttachment(orderKey, std::bit_cast<std::intptr_t>(order));
+}
+
+ASpatialCell::ASpatialCell() = default;
+ASpatialCell::~ASpatialCell() = default;
+
+void ASpatialCell::Build(const ListOfNodes& nodes) {
+    mEntries.clear();
+    mBranches.clear();
+    mWaiting.clear();
+    mPlaces.clear();
+    mCount = mLateCount = 0;
+    mEntries.reserve(static_cast<std::size_t>(nodes.Count()));
+    mPlaces.reserve(static_cast<std::size_t>(nodes.Count()));
+    for (int i = 0; i < nodes.Count(); ++i)
+        Add(nodes[i]);
+}
+
+void ASpatialCell::Add(ARenderNode* node) {
+    if (!node)
+        return;
+    const int entry = static_cast<int>(mEntries.size());
+    Entry& added = mEntries.emplace_back();
+    added.Node = node;
+    added.Order = std::bit_cast<double>(node->VoidAttachment(orderKey));
+    added.Late = entry > 0 && added.Order < mLastOrder;
+    if (added.Late)
+        ++mLateCount;
+    else
+        mLastOrder = added.Order;
+    const auto [place, first] = mPlaces.try_emplace(node, entry);
+    if (!first)
+        added.Next = std::exchange(place->second, entry);
+    mWaiting.push_back(entry);
+    ++mCount;
+}
+
+bool ASpatialCell::Remove(ARenderNode* node) {
+    const auto place = mPlaces.find(node);
+    if (place == mPlaces.end())
+        return false;
+    const int entry = place->second, next = mEntries[entry].Next;
+    if (next == kNone)
+        mPlaces.erase(place);
+    else
+        place->second = next;
+    TakeOut(entry);
+    mEntries[entry].Next = kNone;
+    --mCount;
+    mEntries[entry].Node = nullptr; // last: it may be the node's end
+    return true;
+}
+
+void ASpatialCell::Update(ARenderNode* node) {
+    const auto place = mPlaces.find(node);
+    for (int entry = place == mPlaces.end() ? kNone : place->second; entry != kNone; entry = mEntries[entry].Next)
+        if (mEntries[entry].Leaf >= 0) {
+            TakeOut(entry);
+            mWaiting.push_back(entry);
+        }
+}
+
+/// Gives every node its place that can have one.
+void ASpatialCell::Settle() {
+    if (mWaiting.empty())
+        return;
+    std::vector<int> waiting = std::exchange(mWaiting, {});
+    const auto isNew = [&](int entry) { return mEntries[entry].Leaf == kNone; };
+    const auto fresh = std::count_if(waiting.begin(), waiting.end(), isNew);
+    // Many at once are placed better and faster together. So is all after many were removed.
+    if ((fresh > 32 && fresh * 4 > mCount) || (mLateCount > 64 && mLateCount * 16 > mCount)) {
+        Rebuild();
+        return;
+    }
+    for (int entry : waiting)
+        if (mEntries[entry].Node && !Place(entry))
+            return;
+    if (mEntries.size() > 64 && static_cast<std::size_t>(mCount) * 2 < mEntries.size())
+        Rebuild();
+}
+
+void ASpatialCell::Rebuild() {
+    mBranches.clear();
+    mWaiting.clear();
+    mPlaces.clear();
+    std::erase_if(mEntries, [](const Entry& entry) { return !entry.Node; });
+    if (std::exchange(mLateCount, 0) > 0) {
+        std::stable_sort(mEntries.begin(), mEntries.end(),
+                         [](const Entry& a, const Entry& b) { return a.Order < b.Order; });
+        for (Entry& entry : mEntries)
+            entry.Late = false;
+    }
+    mLastOrder = mEntries.empty() ? 0 : mEntries.back().Order;
+    std::vector<int> placed;
+    placed.reserve(mEntries.size());
+    for (int i = 0; i < static_cast<int>(mEntries.size()); ++i) {
+        Entry& entry = mEntries[i];
+        entry.Next = kNone;
+        if (const auto [place, first] = mPlaces.try_emplace(entry.Node.Get(), i); !first)
+            entry.Next = std::exchange(place->second, i);
+        entry.Box = entry.Node->WorldBox();
+        if (IsLoose(*entry.Node, entry.Box)) {
+            entry.Leaf = kLoose;
+            mWaiting.push_back(i);
+        } else {
+            placed.push_back(i);
+        }
+    }
+    if (!placed.empty())
+        MakeBranch(placed.data(), static_cast<int>(placed.size()), kNone);
+}
+
+int ASpatialCell::MakeBranch(int* entries, int count, int parent) {
+    const int branch = static_cast<int>(mBranches.size());
+    mBranches.emplace_back().Parent = parent;
+    SBox3 box;
+    for (int i = 0; i < count; ++i)
+        box.IncludeBox(mEntries[entries[i]].Box);
+    mBranches[branch].Box = box;
+    if (count <= kLeafSize) {
+        mBranches[branch].Entries.assign(entries, entries + count);
+        for (int i = 0; i < count; ++i)
+            mEntries[entries[i]].Leaf = branch;
+        return branch;
+    }
+    const double3 size = box.mMax - box.mMin;
+    const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+    const auto centre = [&](int entry) { return mEntries[entry].Box.mMin[axis] + mEntries[entry].Box.mMax[axis]; };
+    std::nth_element(entries, entries + count / 2, entries + count,
+                     [&](int a, int b) { return centre(a) < centre(b); });
+    const int first = MakeBranch(entries, count / 2, branch);
+    const int second = MakeBranch(entries + count / 2, count - count / 2, branch);
+    mBranches[branch].First = first;
+    mBranches[branch].Second = second;
+    return branch;
+}
+
+/// False: all was built anew, with all that waited.
+bool ASpatialCell::Place(int at) {
+    Entry& entry = mEntries[at];
+    entry.Box = entry.Node->WorldBox();
+    if (IsLoose(*entry.Node, entry.Box)) {
+        entry.Leaf = kLoose;
+        mWaiting.push_back(at);
+        return true;
+    }
+    if (mBranches.empty())
+        mBranches.emplace_back();
+    int branch = 0, depth = 0;
+    for (;; ++depth) {
+        Branch& here = mBranches[branch];
+        here.Box.IncludeBox(entry.Box);
+        if (here.First == kNone)
+            break;
+        branch = Growth(mBranches[here.First].Box, entry.Box) <= Growth(mBranches[here.Second].Box, entry.Box)
+                     ? here.First
+                     : here.Second;
+    }
+    mBranches[branch].Entries.push_back(at);
+    entry.Leaf = branch;
+    if (mBranches[branch].Entries.size() <= 2 * kLeafSize)
+        return true;
+    // Nodes that come in the order of their places make a long one-sided branch.
+    if (depth > 2 * static_cast<int>(std::bit_width(static_cast<unsigned>(mCount))) + 8) {
+        Rebuild();
+        return false;
+    }
+    std::vector<int> entries = std::exchange(mBranches[branch].Entries, {});
+    const int half = static_cast<int>(entries.size()) / 2;
+    const SBox3 box = mBranches[branch].Box;
+    const double3 size = box.mMax - box.mMin;
+    const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+    std::nth_element(entries.begin(), entries.begin() + half, entries.end(), [&](int a, int b) {
+        return mEntries[a].Box.mMin[axis] + mEntries[a].Box.mMax[axis] <
+               mEntries[b].Box.mMin[axis] + mEntries[b].Box.mMax[axis];
+    });
+    const int first = MakeBranch(entries.data(), half, branch);
+    const int second = MakeBranch(entries.data() + half, static_cast<int>(entries.size()) - half, branch);
+    mBranches[branch].First = first;
+    mBranches[branch].Second = second;
+    return true;
+}
+
+void ASpatialCell::TakeOut(int entry) {
+    const int leaf = std::exchange(mEntries[entry].Leaf, kNone);
+    if (leaf < 0)
+        return; // it waits; the next walk drops it
+
+    std::erase(mBranches[leaf].Entries, entry);
+    Refit(leaf);
+}
+
+void ASpatialCell::Refit(int branch) {
+    for (; branch != kNone; branch = mBranches[branch].Parent) {
+        Branch& here = mBranches[branch];
+        SBox3 box;
+        if (here.First == kNone) {
+            for (int entry : here.Entries)
+                box.IncludeBox(mEntries[entry].Box);
+        } else {
+            box = mBranches[here.First].Box;
+            box.IncludeBox(mBranches[here.Second].Box);
+        }
+        if (box == here.Box)
+            return;
+        here.Box = box;
+    }
+}
+
+IteratorPtr ASpatialCell::Find(const Test& test) {
+    Settle();
+    std::vector<std::uint64_t> found((mEntries.size() + 63) / 64);
+    std::size_t count = 0;
+    const auto mark = [&](int entry) {
+        found[static_cast<std::size_t>(entry) / 64] |= std::uint64_t(1) << (entry % 64);
+        ++count;
+    };
+    for (int entry : mWaiting)
+        mark(entry);
+    std::vector<int> open;
+    if (!mBranches.empty())
+        open.push_back(0);
+    while (!open.empty()) {
+        const Branch& branch = mBranches[open.back()];
+        open.pop_back();
+        if (branch.Box.IsEmpty() || !test(branch.Box))
+            continue;
+        for (int entry : branch.Entries)
+            mark(entry);
+        if (branch.First != kNone) {
+            open.push_back(branch.First);
+            open.push_back(branch.Second);
+        }
+    }
+    std::vector<int> entries;
+    entries.reserve(count);
+    for (std::size_t word = 0; word < found.size(); ++word)
+        for (std::uint64_t bits = found[word]; bits; bits &= bits - 1)
+            entries.push_back(static_cast<int>(word * 64 + std::countr_zero(bits)));
+    return InOrder(std::move(entries));
+}
+
+/// The entries come as they stand here: only the late ones are out of place.
+IteratorPtr ASpatialCell::InOrder(std::vector<int> entries) const {
+    if (mLateCount > 0) {
+        const auto before = [&](int a, int b) { return mEntries[a].Order < mEntries[b].Order; };
+        const auto late =
+            std::stable_partition(entries.begin(), entries.end(), [&](int entry) { return !mEntries[entry].Late; });
+        std::stable_sort(late, entries.end(), before);
+        std::inplace_merge(entries.begin(), late, entries.end(), before);
+    }
+    auto nodes = std::make_unique<FoundNodes>(entries.size());
+    for (int entry : entries)
+        nodes->Append(mEntries[entry].Node.Get());
+    return IteratorPtr(nodes.release());
+}
+
+bool ASpatialCell::IsCell() const { return true; }
+bool ASpatialCell::IsOriginal() const { return false; }
+ARenderNode* ASpatialCell::SpatialCell() { return this; }
+bool ASpatialCell::HasChildren() const { return mCount > 0; }
+IteratorPtr ASpatialCell::GetIterator(int sceneFilter) {
+    if (sceneFilter == LightsOnly)
+        return nullptr;
+    std::vector<int> entries;
+    entries.reserve(static_cast<std::size_t>(mCount));
+    for (std::size_t entry = 0; entry < mEntries.size(); ++entry)
+        if (mEntries[entry].Node)
+            entries.push_back(static_cast<int>(entry));
+    return InOrder(std::move(entries));
+}
+IteratorPtr ASpatialCell::GetIterator() { return GetIterator(Traversal); }
+
+SBox3 ASpatialCell::WorldBox() {
+    Settle();
+    SBox3 box = mBranches.empty() ? SBox3() : mBranches[0].Box;
+    for (int entry : mWaiting)
+        box.IncludeBox(mEntries[entry].Node->WorldBox());
+    return box;
+}
+
+} // namespace VYR::Graphics

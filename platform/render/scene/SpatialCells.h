@@ -1,0 +1,89 @@
+// Spatial nodes that worlds hand out instead of their many nodes. Owned by the world.
+#pragma once
+
+#include <functional>
+#include <unordered_map>
+
+#include "render/scene/ARenderNode.h"
+#include "render/scene/ListOfNodes.h"
+
+namespace VYR::Graphics {
+
+/// An index of nodes by their boxes that follows single changes. It answers nodes in their order, those with the same
+/// in the order of adding, whatever is left out: nothing jumps to the front when the view moves.
+class ASpatialCell : public ARenderNode {
+    VYR_INTERFACE(ASpatialCell, ARenderNode, L"ASpatialCell")
+    /// False when nothing in the box is wanted.
+    using Test = std::function<bool(const SBox3&)>;
+
+    ASpatialCell();
+    ~ASpatialCell() override;
+
+    /// A node's place among all others, 0 unless set. Before the node is added.
+    static void SetOrder(ARenderNode&, double);
+
+    void Build(const ListOfNodes&);
+    /// Added twice, a node is answered twice and has to be removed twice.
+    void Add(ARenderNode*);
+    bool Remove(ARenderNode*);
+    /// The node has another box; nothing happens when it isn't here.
+    void Update(ARenderNode*);
+    bool Contains(const ARenderNode* node) const { return mPlaces.count(node) != 0; }
+
+    /// The nodes that may pass the test. What has no box yet, or reaches out of it, is always among them.
+    IteratorPtr Find(const Test&);
+
+    bool IsCell() const override;
+    bool IsOriginal() const override;
+    ARenderNode* SpatialCell() override;
+    bool HasChildren() const override;
+    IteratorPtr GetIterator(int sceneFilter) override;
+    IteratorPtr GetIterator() override;
+    /// Union of the nodes' boxes, empty ones skipped.
+    using ARenderNode::WorldBox;
+    SBox3 WorldBox() override;
+
+private:
+    static constexpr int kNone = -1, kLoose = -2, kLeafSize = 16;
+    struct Entry {
+        AutoPtr<ARenderNode> Node; ///< null: removed
+        SBox3 Box;
+        int Leaf = kNone; ///< kNone: waits for its place, kLoose: can't have one
+        int Next = kNone; ///< another entry of the same node
+        double Order = 0;
+        bool Late = false; ///< belongs before entries that stand before it here
+    };
+    struct Branch {
+        SBox3 Box;
+        int Parent = kNone, First = kNone, Second = kNone;
+        std::vector<int> Entries; ///< of a leaf
+    };
+    class FoundNodes;
+
+    IteratorPtr InOrder(std::vector<int> entries) const;
+    void Settle();
+    void Rebuild();
+    int MakeBranch(int* entries, int count, int parent);
+    bool Place(int entry);
+    void TakeOut(int entry);
+    void Refit(int branch);
+
+    std::vector<Entry> mEntries;
+    std::vector<Branch> mBranches; ///< the first is the root
+    std::vector<int> mWaiting;     ///< entries to be placed, and loose ones to be looked at again
+    std::unordered_map<const ARenderNode*, int> mPlaces;
+    int mCount = 0;
+    int mLateCount = 0;
+    double mLastOrder = 0; ///< of the entries that aren't late
+};
+
+class BSPCell : public ASpatialCell {
+    VYR_INTERFACE(BSPCell, ASpatialCell, L"BSPCell")
+    explicit BSPCell(int = 0) {}
+};
+
+class LocaleCell : public ASpatialCell {
+    VYR_INTERFACE(LocaleCell, ASpatialCell, L"LocaleCell")
+};
+
+} // namespace VYR::Graphics

@@ -1,0 +1,260 @@
+#include "render/scene/TraversalState.h"
+
+#include <algorithm>
+
+#include "render/device/ADrawContext.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/DrawManager.h"
+#include "render/objects/ClassFactory.h"
+#include "render/objects/ObjModel.h"
+#include "render/opengl/GLDevice.h"
+#include "render/scene/AttributeLODList.h"
+#include "render/scene/Billboard.h"
+#include "render/traversal/ItemDrawer.h"
+
+namespace VYR::Graphics {
+
+ClientTraversalState::~ClientTraversalState() = default;
+ClientTraversalState* ClientTraversalState::Clone() { return new ClientTraversalState(*this); }
+ClientTraversalState* ClientTraversalState::Create() { return new ClientTraversalState; }
+void ClientTraversalState::Assign(const ClientTraversalState&) {}
+void ClientTraversalState::Merge(const ClientTraversalState&) {}
+void ClientTraversalState::Assign(const ClientTraversalState& other, int) { Assign(other); }
+void ClientTraversalState::Apply(ADrawContext&) {}
+void ClientTraversalState::ApplyItem(ADrawContext&, int) {}
+void ClientTraversalState::Reset() {}
+void ClientTraversalState::CopyItemState(const ClientTraversalState&, int) {}
+void ClientTraversalState::Update() {}
+
+namespace {
+
+/// The draw-order agents ask for one state under their own names.
+const UString* StateName(const UString* key) {
+    static const UString* const setZ = Intern(L"DrawOrderSetZAgent");
+    static const UString* const transparency = Intern(L"DrawOrderTransparencyAgent");
+    static const UString* const state = Intern(L"DrawOrderTraversalState");
+    return key == setZ || key == transparency ? state : key;
+}
+
+} // namespace
+
+TraversalState::TraversalState() : mDataId(AttributeLODList::BaseDataID) {}
+
+TraversalState::TraversalState(ARenderNode* node, const ADevMatrix& world) : TraversalState() {
+    mNode = node;
+    if (!(world == ADevMatrix())) {
+        mOwnInherited = std::make_unique<Inherited>();
+        mOwnInherited->Matrix = Matrix4<double>(world);
+        mOwnInherited->HasMatrix = true;
+        mInherited = mOwnInherited.get();
+    }
+}
+
+TraversalState::~TraversalState() = default;
+
+ClientTraversalState* TraversalState::Attach(const UString* key) {
+    key = StateName(key);
+    if (ClientTraversalState* there = ClientState(key))
+        return there;
+    for (Client& spare : mSpare)
+        if (spare.Key == key) {
+            mClients.push_back(std::move(spare));
+            std::swap(spare, mSpare.back());
+            mSpare.pop_back();
+            return mClients.back().State.get();
+        }
+    std::unique_ptr<ClientTraversalState> made(ObjModel::Factory().Create<ClientTraversalState>(key));
+    if (!made)
+        return nullptr;
+    mClients.push_back({key, std::move(made)});
+    return mClients.back().State.get();
+}
+
+ClientTraversalState* TraversalState::ClientState(const UString* key) const {
+    key = StateName(key);
+    for (const Client& client : mClients)
+        if (client.Key == key)
+            return client.State.get();
+    return nullptr;
+}
+
+void* TraversalState::VoidAttachment(const UString* key) const {
+    return mContext ? mContext->PointerAttachment<void>(key) : nullptr;
+}
+
+void TraversalState::Begin(ARenderNode* node, const TraversalState& parent, const Inherited* inherited) {
+    mNode = node;
+    mItems.clear();
+    mChildren = nullptr;
+    mInherited = inherited;
+    mContext = parent.mContext;
+    mSelection = parent.mSelection;
+    mDataId = parent.mDataId;
+    mLevel = kSingleLevel;
+    mStyleWord = parent.mStyleWord;
+    mFlags = 0;
+    mDepthPriority = parent.mDepthPriority;
+    mCount = 1;
+    mReceivesShadow = node && (node->mFlags & NoShadowReceived) ? 0 : 1;
+    mExtraColor = parent.mExtraColor;
+
+    // The parent's client states are taken over in their order; what else was here is kept for later.
+    std::size_t i = 0;
+    for (; i < parent.mClients.size(); ++i) {
+        const Client& from = parent.mClients[i];
+        if (i < mClients.size() && mClients[i].Key != from.Key) {
+            const auto same = std::find_if(mClients.begin() + static_cast<std::ptrdiff_t>(i), mClients.end(),
+                                           [&](const Client& client) { return client.Key == from.Key; });
+            if (same != mClients.end())
+                std::swap(*same, mClients[i]);
+        }
+        if (i >= mClients.size() || mClients[i].Key != from.Key)
+            mClients.insert(mClients.begin() + static_cast<std::ptrdiff_t>(i),
+                            Client{from.Key, std::unique_ptr<ClientTraversalState>(from.State->Create())});
+        mClients[i].State->Assign(*from.State);
+    }
+    while (mClients.size() > i) {
+        mClients.back().State->Reset();
+        mSpare.push_back(std::move(mClients.back()));
+        mClients.pop_back();
+    }
+}
+
+void TraversalState::ForChildren(Inherited& out) const {
+    out.HasMatrix = FullMatrix(out.Matrix);
+    out.OnScreen = OnScreen();
+    out.Planes.clear();
+    if (const auto* planes = ParentPlanes())
+        out.Planes = *planes;
+    if (mNode && mNode->ClippingPlanes())
+        out.Planes.emplace_back(mNode->ClippingPlanes());
+    if (!mNode || !mContext)
+        return;
+    auto* billboard = static_cast<Billboard*>(mNode->RefCountedAttachment(Billboard::InterfaceID));
+    if (!billboard)
+        return;
+
+    // Pixels to clip space in front of everything, then back through the camera, which the drawing applies again.
+    const SBox2 view = mContext->Viewport();
+    const double width = std::max(1.0f, view.maxX - view.minX), height = std::max(1.0f, view.maxY - view.minY);
+    const Matrix4<double>& camera = mContext->ExactViewProjection();
+    double3 place(billboard->ScreenPosition());
+    if (!billboard->ScreenSpacePosition()) {
+        const double4 anchor = camera.Transform(double4(double3(billboard->Anchor()), 1));
+        if (anchor.w != 0)
+            place = place + double3((anchor.x / anchor.w + 1) * width / 2, (anchor.y / anchor.w + 1) * height / 2, 0);
+    }
+    const double scale = billboard->FixedScale();
+    Matrix4<double> pixels;
+    pixels.m[0][0] = 2 * scale / width;
+    pixels.m[1][1] = 2 * scale / height;
+    pixels.m[2][2] = 0;
+    pixels.m[3][0] = 2 * place.x / width - 1;
+    pixels.m[3][1] = 2 * place.y / height - 1;
+    pixels.m[3][2] = 1e-6; // just behind the near side, where rounding can't cut it off
+    out.Matrix = pixels * camera.Inverse();
+    Matrix4<double> own;
+    if (mNode->WorldMatrix(own))
+        out.Matrix = own * out.Matrix;
+    out.HasMatrix = true;
+    out.OnScreen = true;
+}
+
+bool TraversalState::FullMatrix(Matrix4<double>& out) const {
+    const Matrix4<double>* parent = ParentMatrix();
+    if (!mNode || !mNode->WorldMatrix(out)) {
+        if (!parent)
+            return false;
+        out = *parent;
+        return true;
+    }
+    if (parent)
+        out = out * *parent;
+    return true;
+}
+
+SBox3 TraversalState::PlacedBox() const {
+    SBox3 box = mNode ? mNode->WorldBox() : SBox3();
+    if (const Matrix4<double>* parent = ParentMatrix(); parent && !box.IsEmpty())
+        box.TransformAndRebox(*parent);
+    return box;
+}
+
+AutoPtr<TraversalState> TraversalState::NewTraversalState() const {
+    AutoPtr<TraversalState> copy = new TraversalState;
+    copy->mNode = mNode;
+    for (const Client& client : mClients)
+        copy->mClients.push_back({client.Key, std::unique_ptr<ClientTraversalState>(client.State->Clone())});
+    if (mInherited) {
+        copy->mOwnInherited = std::make_unique<Inherited>(*mInherited);
+        copy->mInherited = copy->mOwnInherited.get();
+    }
+    copy->mContext = mContext;
+    copy->mDataId = mDataId;
+    copy->mLevel = mLevel;
+    copy->mStyleWord = mStyleWord;
+    copy->mFlags = mFlags;
+    copy->mDepthPriority = mDepthPriority;
+    copy->mCount = mCount;
+    copy->mReceivesShadow = mReceivesShadow;
+    copy->mExtraColor = mExtraColor;
+    return copy;
+}
+
+TraversalStateList::TraversalStateList() = default;
+TraversalStateList::~TraversalStateList() = default;
+void TraversalStateList::Add(TraversalState* state) {
+    if (state)
+        mStates.emplace_back(state);
+}
+
+namespace {
+
+/// Sorts by keys that are computed once a state; larger keys first, equal ones in their order.
+template <class F>
+void SortStates(TraversalStateArray& states, const F& key) {
+    std::vector<std::pair<float, AutoPtr<TraversalState>>> keyed;
+    keyed.reserve(states.size());
+    for (AutoPtr<TraversalState>& state : states) {
+        const float value = key(*state);
+        keyed.emplace_back(value, std::move(state));
+    }
+    std::stable_sort(keyed.begin(), keyed.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+    for (std::size_t i = 0; i < states.size(); ++i)
+        states[i] = std::move(keyed[i].second);
+}
+
+} // namespace
+
+void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const TraversalState&)) {
+    if (key)
+        SortStates(mStates, [&](const TraversalState& state) { return key(*this, state); });
+}
+
+void TraversalStateList::SortByDistance(const ADrawContext& context) {
+    const Matrix4<double>& camera = context.ExactViewProjection();
+    SortStates(mStates, [&](const TraversalState& state) {
+        const SBox3 box = state.PlacedBox();
+        if (!box.IsBounded())
+            return 0.0f;
+        const double4 centre = camera.Transform(double4((box.mMin + box.mMax) * 0.5, 1));
+        return static_cast<float>(centre.w != 0 ? centre.z / centre.w : 0);
+    });
+}
+
+void TraversalStateList::Draw(ADrawContext& context) {
+    ItemDrawer drawer(context);
+    GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr;
+    if (device)
+        device->FarSidesFirst(true);
+    for (const AutoPtr<TraversalState>& state : mStates)
+        drawer.Draw(*state);
+    if (device)
+        device->FarSidesFirst(false);
+    drawer.End();
+    DrawManager::Flush(context);
+}
+
+void TraversalStateList::ParallelDraw(DrawContextPool& pool) { Draw(*DrawContextPool::Release(pool, 0)); }
+
+} // namespace VYR::Graphics

@@ -1,0 +1,36 @@
+// The view of a pass as planes, and the size of boxes on the screen. Made once a pass.
+#pragma once
+
+#include "render/geometry/Matrix4.h"
+#include "render/geometry/SBox.h"
+
+namespace VYR::Graphics {
+
+class ViewFrustum {
+public:
+    ViewFrustum() = default;
+    explicit ViewFrustum(const ADrawContext&);
+
+    /// False when the box lies wholly outside one of the view's sides.
+    bool Meets(const SBox3& box) const {
+        for (const Side& side : mSides) {
+            // Only the corner farthest along the side's normal counts.
+            const double reach = side.x * (side.x > 0 ? box.mMax.x : box.mMin.x) +
+                                 side.y * (side.y > 0 ? box.mMax.y : box.mMin.y) +
+                                 side.z * (side.z > 0 ? box.mMax.z : box.mMin.z) + side.w;
+            if (reach < 0)
+                return false;
+        }
+        return true;
+    }
+    /// Greatest extent of the box in pixels, about.
+    double PixelSize(const SBox3& box) const;
+
+private:
+    using Side = double4;
+    Side mSides[6];
+    double4 mDepth;            ///< w of a point
+    double mPixelsPerUnit = 0; ///< at w = 1
+};
+
+} // namespace VYR::Graphics

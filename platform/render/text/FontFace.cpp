@@ -1,0 +1,326 @@
+#include "render/text/FontFace.h"
+
+#include <GL/glu.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
+#include <hb-ft.h>
+#include <hb-ot.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cwctype>
+#include <deque>
+#include <filesystem>
+#include <map>
+#include <mutex>
+#include <unordered_map>
+
+#include "render/text/TextGlobalSetting.h"
+
+namespace VYR::Text {
+
+namespace {
+
+/// The library and its faces allow one user at a time.
+std::recursive_mutex& FontLock() {
+    static std::recursive_mutex& lock = *new std::recursive_mutex;
+    return lock;
+}
+
+/// Collects the triangles of a filled outline.
+struct Filling {
+    std::vector<float2>* Out;
+    std::deque<float2> Made;
+
+    static void Vertex(void* place, void* self) {
+        static_cast<Filling*>(self)->Out->push_back(*static_cast<float2*>(place));
+    }
+    static void Combine(GLdouble at[3], void* [4], GLfloat[4], void** out, void* self) {
+        auto& made = static_cast<Filling*>(self)->Made;
+        made.emplace_back(static_cast<float>(at[0]), static_cast<float>(at[1]));
+        *out = &made.back();
+    }
+    // With this callback there are no strips and fans.
+    static void Edge(GLboolean, void*) {}
+};
+
+void Fill(std::vector<std::vector<float2>>& contours, std::vector<float2>& triangles) {
+    using Callback = void (*)();
+    Filling filling{&triangles, {}};
+    GLUtesselator* tessellator = gluNewTess();
+    gluTessCallback(tessellator, GLU_TESS_VERTEX_DATA, reinterpret_cast<Callback>(Filling::Vertex));
+    gluTessCallback(tessellator, GLU_TESS_COMBINE_DATA, reinterpret_cast<Callback>(Filling::Combine));
+    gluTessCallback(tessellator, GLU_TESS_EDGE_FLAG_DATA, reinterpret_cast<Callback>(Filling::Edge));
+    gluTessProperty(tessellator, GLU_TESS_WINDING_RULE, GLU_TESS_WINDING_NONZERO);
+    gluTessNormal(tessellator, 0, 0, 1);
+    gluTessBeginPolygon(tessellator, &filling);
+    for (std::vector<float2>& contour : contours) {
+        gluTessBeginContour(tessellator);
+        for (float2& point : contour) {
+            GLdouble place[3] = {point.x, point.y, 0};
+            gluTessVertex(tessellator, place, &point);
+        }
+        gluTessEndContour(tessellator);
+    }
+    gluTessEndPolygon(tessellator);
+    gluDeleteTess(tessellator);
+    triangles.resize(triangles.size() / 3 * 3);
+}
+
+/// Turns an outline with curves into polygons.
+struct Flattening {
+    std::vector<std::vector<float2>>& Contours;
+    float Scale;
+    float2 At;
+
+    float2 Point(const FT_Vector* v) const {
+        return {static_cast<float>(v->x) * Scale, static_cast<float>(v->y) * Scale};
+    }
+    void Add(const float2& p) {
+        if (Contours.empty())
+            Contours.emplace_back();
+        Contours.back().push_back(p);
+        At = p;
+    }
+    static Flattening& Self(void* self) { return *static_cast<Flattening*>(self); }
+    static int Move(const FT_Vector* to, void* self) {
+        Self(self).Contours.emplace_back();
+        Self(self).Add(Self(self).Point(to));
+        return 0;
+    }
+    static int Line(const FT_Vector* to, void* self) {
+        Self(self).Add(Self(self).Point(to));
+        return 0;
+    }
+    static int Conic(const FT_Vector* control, const FT_Vector* to, void* self) {
+        const float2 a = Self(self).At, b = Self(self).Point(control), c = Self(self).Point(to);
+        for (int i = 1; i <= 6; ++i) {
+            const float t = static_cast<float>(i) / 6, u = 1 - t;
+            Self(self).Add(a * (u * u) + b * (2 * u * t) + c * (t * t));
+        }
+        return 0;
+    }
+    static int Cubic(const FT_Vector* c1, const FT_Vector* c2, const FT_Vector* to, void* self) {
+        const float2 a = Self(self).At, b = Self(self).Point(c1), c = Self(self).Point(c2), d = Self(self).Point(to);
+        for (int i = 1; i <= 8; ++i) {
+            const float t = static_cast<float>(i) / 8, u = 1 - t;
+            Self(self).Add(a * (u * u * u) + b * (3 * u * u * t) + c * (3 * u * t * t) + d * (t * t * t));
+        }
+        return 0;
+    }
+};
+
+class FileFace : public FontFace {
+public:
+    explicit FileFace(FT_Face face) : mFace(face) {
+        UnitsPerEm = face->units_per_EM ? face->units_per_EM : 2048;
+        const auto em = static_cast<float>(UnitsPerEm);
+        Ascent = static_cast<float>(face->ascender) / em;
+        Descent = static_cast<float>(-face->descender) / em;
+        LineGap = std::max(0.0f, static_cast<float>(face->height - face->ascender + face->descender) / em);
+        Italic = (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0;
+        Bold = (face->style_flags & FT_STYLE_FLAG_BOLD) != 0;
+        if (const SBox2& capital = Outline(FT_Get_Char_Index(face, 'H')).Box; capital.maxY > 0)
+            CapHeight = capital.maxY;
+        hb_face_t* shaped = hb_ft_face_create_referenced(face);
+        mShaper = hb_font_create(shaped);
+        hb_face_destroy(shaped);
+        hb_ot_font_set_funcs(mShaper);
+        hb_font_set_scale(mShaper, UnitsPerEm, UnitsPerEm);
+    }
+    ~FileFace() override {
+        std::lock_guard lock(FontLock());
+        hb_font_destroy(mShaper);
+        FT_Done_Face(mFace);
+    }
+
+    const Shape& Outline(std::uint32_t glyph) override {
+        std::lock_guard lock(FontLock());
+        const auto [place, fresh] = mShapes.try_emplace(glyph);
+        Shape& shape = place->second;
+        if (!fresh || FT_Load_Glyph(mFace, glyph, FT_LOAD_NO_SCALE) != 0)
+            return shape;
+        static const FT_Outline_Funcs functions{
+            Flattening::Move, Flattening::Line, Flattening::Conic, Flattening::Cubic, 0, 0};
+        Flattening flattening{shape.Contours, 1 / static_cast<float>(UnitsPerEm), {}};
+        FT_Outline_Decompose(&mFace->glyph->outline, &functions, &flattening);
+        for (std::vector<float2>& contour : shape.Contours) {
+            if (contour.size() > 1 && contour.front() == contour.back())
+                contour.pop_back();
+            for (const float2& p : contour) {
+                shape.Box.minX = std::min(shape.Box.minX, p.x);
+                shape.Box.minY = std::min(shape.Box.minY, p.y);
+                shape.Box.maxX = std::max(shape.Box.maxX, p.x);
+                shape.Box.maxY = std::max(shape.Box.maxY, p.y);
+            }
+        }
+        Fill(shape.Contours, shape.Triangles);
+        return shape;
+    }
+
+    std::vector<Placed> Place(const wchar_t* text, int length, bool kerning) override {
+        std::lock_guard lock(FontLock());
+        std::vector<std::uint32_t> codes(text, text + length);
+        std::vector<Placed> placed;
+        // Each script has its own rules; spaces and the like go with the characters before them.
+        hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
+        const auto scriptAt = [&](int i) {
+            const hb_script_t script = hb_unicode_script(unicode, codes[static_cast<std::size_t>(i)]);
+            return script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED ? HB_SCRIPT_INVALID : script;
+        };
+        for (int start = 0, end = 0; start < length; start = end) {
+            hb_script_t script = scriptAt(start);
+            for (end = start + 1; end < length; ++end)
+                if (const hb_script_t next = scriptAt(end); next != HB_SCRIPT_INVALID && next != script) {
+                    if (script != HB_SCRIPT_INVALID)
+                        break;
+                    script = next;
+                }
+            PlaceRun(codes, start, end - start, kerning, placed);
+        }
+        return placed;
+    }
+
+    bool HasGlyph(wchar_t character) override {
+        std::lock_guard lock(FontLock());
+        return FT_Get_Char_Index(mFace, static_cast<FT_ULong>(character)) != 0;
+    }
+
+private:
+    void PlaceRun(const std::vector<std::uint32_t>& codes, int start, int length, bool kerning,
+                  std::vector<Placed>& placed) {
+        hb_buffer_t* buffer = hb_buffer_create();
+        hb_buffer_add_utf32(buffer, codes.data(), static_cast<int>(codes.size()), static_cast<unsigned>(start), length);
+        hb_buffer_guess_segment_properties(buffer);
+        // Texts come in the order in which they are shown, whatever way their script runs.
+        hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
+        // A character keeps its own place, so that callers can measure and move each.
+        const hb_feature_t features[] = {{HB_TAG('k', 'e', 'r', 'n'), kerning ? 1u : 0u, 0, ~0u},
+                                         {HB_TAG('l', 'i', 'g', 'a'), 0, 0, ~0u}};
+        hb_shape(mShaper, buffer, features, 2);
+        unsigned count = 0;
+        const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
+        const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer, &count);
+        const float scale = 1 / static_cast<float>(UnitsPerEm);
+        for (unsigned i = 0; i < count; ++i)
+            placed.push_back({infos[i].codepoint, static_cast<int>(infos[i].cluster),
+                              static_cast<float>(positions[i].x_advance) * scale,
+                              static_cast<float>(positions[i].x_offset) * scale,
+                              static_cast<float>(positions[i].y_offset) * scale});
+        hb_buffer_destroy(buffer);
+    }
+
+    FT_Face mFace;
+    hb_font_t* mShaper = nullptr;
+    std::unordered_map<std::uint32_t, Shape> mShapes;
+};
+
+std::wstring Lower(std::wstring text) {
+    for (wchar_t& c : text)
+        c = static_cast<wchar_t>(std::towlower(static_cast<std::wint_t>(c)));
+    return text;
+}
+
+class FontList {
+public:
+    static FontList& Get() {
+        static FontList& list = *new FontList;
+        return list;
+    }
+
+    std::shared_ptr<FontFace> Find(const std::wstring& family, bool bold, bool italic) {
+        const Entry* best = nullptr;
+        int worst = 0;
+        for (Entry& entry : mEntries) {
+            if (entry.Family != family)
+                continue;
+            const int difference = 2 * (entry.Bold != bold) + (entry.Italic != italic) + (entry.Plain ? 0 : 4);
+            if (!best || difference < worst) {
+                best = &entry;
+                worst = difference;
+            }
+        }
+        if (!best)
+            return nullptr;
+        std::shared_ptr<FontFace>& open = mOpen[best->Path];
+        FT_Face face;
+        if (!open && FT_New_Face(mLibrary, best->Path.c_str(), 0, &face) == 0)
+            open = std::make_shared<FileFace>(face);
+        return open;
+    }
+    std::wstring First() const { return mEntries.empty() ? std::wstring() : mEntries.front().Family; }
+
+private:
+    struct Entry {
+        std::wstring Family;
+        bool Bold, Italic, Plain;
+        std::string Path;
+    };
+
+    FontList() {
+        if (FT_Init_FreeType(&mLibrary) != 0)
+            return;
+        std::vector<std::filesystem::path> folders{"/usr/share/fonts", "/usr/local/share/fonts"};
+        if (const char* home = std::getenv("HOME"))
+            folders.emplace_back(std::filesystem::path(home) / ".fonts");
+        for (const std::filesystem::path& folder : folders) {
+            std::error_code error;
+            for (std::filesystem::recursive_directory_iterator file(folder, error), end; !error && file != end;
+                 file.increment(error))
+                Add(file->path().string());
+        }
+        std::sort(mEntries.begin(), mEntries.end(), [](const Entry& a, const Entry& b) {
+            return std::tie(a.Family, a.Path) < std::tie(b.Family, b.Path);
+        });
+    }
+
+    void Add(const std::string& path) {
+        const std::string ending = path.size() > 4 ? path.substr(path.size() - 4) : std::string();
+        FT_Face face;
+        if ((ending != ".ttf" && ending != ".otf" && ending != ".ttc") ||
+            FT_New_Face(mLibrary, path.c_str(), 0, &face) != 0)
+            return;
+        if (face->family_name && FT_IS_SCALABLE(face)) {
+            const std::string family = face->family_name, style = face->style_name ? face->style_name : "";
+            const bool plain = style.find("Condensed") == std::string::npos && style.find("Light") == std::string::npos;
+            mEntries.push_back({Lower(std::wstring(family.begin(), family.end())),
+                                (face->style_flags & FT_STYLE_FLAG_BOLD) != 0,
+                                (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0, plain, path});
+        }
+        FT_Done_Face(face);
+    }
+
+    FT_Library mLibrary = nullptr;
+    std::vector<Entry> mEntries;
+    std::map<std::string, std::shared_ptr<FontFace>> mOpen;
+};
+
+} // namespace
+
+std::shared_ptr<FontFace> FontFace::Find(const TextStyle& style) {
+    std::lock_guard lock(FontLock());
+    FontList& fonts = FontList::Get();
+    const bool bold = style.Weight >= 600, italic = style.Italic != 0;
+    std::wstring name = style.FontName.substr(0, style.FontName.find(L','));
+    if (auto face = fonts.Find(Lower(name), bold, italic))
+        return face;
+    if (AFontAlternate* alternate = TextGlobalSetting::GetFontDeviceSetting().FontAlternateFunction()) {
+        AFontAlternate::Result result{name};
+        int kind = style.ShapeFont ? 2 : 1;
+        if (alternate->Query(kind, &result, nullptr, nullptr))
+            if (auto face = fonts.Find(Lower(result.Name), bold, italic))
+                return face;
+    }
+    name = Lower(name);
+    const auto has = [&](const wchar_t* part) { return name.find(part) != std::wstring::npos; };
+    const wchar_t* substitute = has(L"courier") || has(L"mono") || has(L"consol") ? L"dejavu sans mono"
+                                : has(L"times") || has(L"serif") || has(L"roman") || has(L"georgia") ? L"dejavu serif"
+                                                                                                     : L"dejavu sans";
+    if (auto face = fonts.Find(substitute, bold, italic))
+        return face;
+    return fonts.Find(fonts.First(), bold, italic);
+}
+
+} // namespace VYR::Text

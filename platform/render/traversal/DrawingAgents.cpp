@@ -1,0 +1,458 @@
+// Agents of the draw chains, in the order in which they usually stand.
+#include <algorithm>
+#include <limits>
+#include <optional>
+
+#include "render/device/ADeviceQuery.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/DrawManager.h"
+#include "render/effects/StockEffects.h"
+#include "render/fragments/LibraryClasses.h"
+#include "render/lines/StyleGraph.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/AttributeLODList.h"
+#include "render/scene/GroupNode.h"
+#include "render/scene/PixelBasedLODStrategy.h"
+#include "render/scene/SymbolNode.h"
+#include "render/scene/ViewFrustum.h"
+#include "render/text/SingleTextNode.h"
+#include "render/traversal/ItemDrawer.h"
+#include "render/traversal/LibraryAgent.h"
+
+namespace VYR::Graphics {
+
+ViewFrustum::ViewFrustum(const ADrawContext& context) {
+    const Matrix4<double>& m = context.ExactViewProjection();
+    const auto column = [&](int c) { return double4(m.m[0][c], m.m[1][c], m.m[2][c], m.m[3][c]); };
+    const double4 x = column(0), y = column(1), z = column(2), w = column(3);
+    const Side sides[6] = {w + x, w - x, w + y, w - y, z, w - z};
+    std::copy(std::begin(sides), std::end(sides), mSides);
+    mDepth = w;
+    const SBox2 view = context.Viewport();
+    mPixelsPerUnit = std::max(Length(double3(x.x, x.y, x.z)) * (view.maxX - view.minX) / 2,
+                              Length(double3(y.x, y.y, y.z)) * (view.maxY - view.minY) / 2);
+}
+
+double ViewFrustum::PixelSize(const SBox3& box) const {
+    const double3 centre = (box.mMin + box.mMax) * 0.5;
+    const double w = Dot(mDepth, double4(centre, 1));
+    const double size = Length(box.mMax - box.mMin) * mPixelsPerUnit;
+    return w > 0 ? size / w : std::numeric_limits<double>::infinity();
+}
+
+PixelBasedLODStrategy::PixelBasedLODStrategy() = default;
+int PixelBasedLODStrategy::LevelFor(double pixels) const {
+    return pixels < 64 ? kFarLevel : pixels < 256 ? kMiddleLevel : kNearLevel;
+}
+
+namespace {
+
+class DrawFilterAgent : public LibraryAgent<DrawFilterAgent> {
+public:
+    static constexpr const wchar_t* kName = L"DrawFilterAgent";
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        return state.RenderNode() && (state.RenderNode()->mFlags & NotDrawn) ? Drop : Continue;
+    }
+};
+
+class ShadowCastingFilterAgent : public LibraryAgent<ShadowCastingFilterAgent> {
+public:
+    static constexpr const wchar_t* kName = L"ShadowCastingFilterAgent";
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        return state.RenderNode() && (state.RenderNode()->mFlags & NoShadowCast) ? Drop : Continue;
+    }
+};
+
+class RealizeBoxAgent : public LibraryAgent<RealizeBoxAgent> {
+public:
+    static constexpr const wchar_t* kName = L"RealizeBoxAgent";
+    int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
+        ARenderNode* node = state.RenderNode();
+        if (!node)
+            return Continue;
+        if ((node->mFlags & NonSpatial) && ARenderNode::mRealizeBoxCB)
+            ARenderNode::mRealizeBoxCB(context, state, node);
+        node->RealizeWorldBox(context, state);
+        return Continue;
+    }
+};
+
+class FrustumAgent : public LibraryAgent<FrustumAgent> {
+public:
+    static constexpr const wchar_t* kName = L"FrustumAgent";
+    bool BeginPass(ADrawContext& context, IWorld*, bool) override {
+        mView = ViewFrustum(context);
+        return true;
+    }
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        ARenderNode* node = state.RenderNode();
+        if (!node || (node->mFlags & NonSpatial) || state.OnScreen())
+            return Continue;
+        const SBox3 box = state.PlacedBox();
+        if (box.IsEmpty() || mView.Meets(box))
+            return Continue;
+        if (node->HasChildren())
+            if (auto* group = InterfaceOf<BaseGroupNode>(node); group && !group->MayBeCulled())
+                return Continue;
+        return Drop;
+    }
+    bool WantsBox(ADrawContext&, const SBox3& box, void*) override { return mView.Meets(box); }
+
+private:
+    ViewFrustum mView;
+};
+
+class LODAgent : public LibraryAgent<LODAgent> {
+public:
+    static constexpr const wchar_t* kName = L"LODAgent";
+    LODAgent() : mStrategy(AddInput(L"LOD Strategy", kCountedObject)) {}
+    bool BeginPass(ADrawContext& context, IWorld*, bool) override {
+        mView = ViewFrustum(context);
+        mChosen = dynamic_cast<PixelBasedLODStrategy*>(mStrategy->AsCountedObject());
+        return true;
+    }
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        ARenderNode* node = state.RenderNode();
+        state.Level() = kSingleLevel;
+        if (!node)
+            return Continue;
+        const bool levels = node->HasLODs();
+        const double invisible = mChosen ? mChosen->InvisibleThreshold() : 0;
+        if ((!levels && invisible <= 0) || state.OnScreen())
+            return Continue;
+        SBox3 box = node->LODBox();
+        if (!box.IsBounded())
+            return Continue;
+        if (const Matrix4<double>* parent = state.ParentMatrix())
+            box.TransformAndRebox(*parent);
+        const double pixels = mView.PixelSize(box);
+        // A point has no size and yet shows.
+        if (pixels < invisible && !(box.mMin == box.mMax) && !(node->mFlags & NonSpatial))
+            return Drop;
+        if (levels)
+            state.Level() = (mChosen ? mChosen : mDefault.Get())->LevelFor(pixels);
+        return Continue;
+    }
+
+private:
+    AParameter* mStrategy;
+    PixelBasedLODStrategy* mChosen = nullptr;
+    AutoPtr<PixelBasedLODStrategy> mDefault = new PixelBasedLODStrategy;
+    ViewFrustum mView;
+};
+
+/// Agents that have nothing to do here but stand in the chains.
+template <const wchar_t* Text>
+class PassingAgent : public LibraryAgent<PassingAgent<Text>> {
+public:
+    static constexpr const wchar_t* kName = Text;
+    bool BeginPass(ADrawContext&, IWorld*, bool) override { return false; }
+};
+constexpr wchar_t kImageInstance[] = L"ImageInstanceAgent";
+constexpr wchar_t kTexture_[] = L"TextureAgent";
+constexpr wchar_t kEdgeBoxes[] = L"IntersectionEdges.BoundingBoxFragment.Agent";
+constexpr wchar_t kEdgeCulling[] = L"IntersectionEdges.CreationFragment.CullingAgent";
+
+class SwapAgent : public LibraryAgent<SwapAgent> {
+public:
+    static constexpr const wchar_t* kName = L"SwapAgent";
+    SwapAgent() : mUseStyle(AddInput(L"UseStyleGraph", kBool)), mStyle(AddInput(L"StyleGraph", kCountedObject)) {
+        mUseStyle->AsBool(true);
+    }
+    bool BeginPass(ADrawContext& context, IWorld*, bool) override {
+        mStyled = mUseStyle->AsBool();
+        mForAll = dynamic_cast<StyleGraph*>(mStyle->AsCountedObject());
+        mView = Stamp(context);
+        return true;
+    }
+
+    int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
+        ARenderNode* node = state.RenderNode();
+        if (!node)
+            return Continue;
+        node->RealizeAttributes(context, state);
+        node->RealizeNode(context, state, state.Children());
+        node->ApplyAttributes(context, state);
+        state.Items().clear();
+        AttributeLODList* attributes = node->Attributes();
+        if (!attributes)
+            return Continue;
+        CacheContainer* raw =
+            attributes->GetClosestCacheContainer(state.DataID(), AttributeLODList::UnstylizedID, state.Level());
+        if (!(node->mFlags & EffectReady)) {
+            CompleteVertices(raw);
+            node->mFlags |= EffectReady;
+        }
+        StyleGraph* style = !mStyled ? nullptr : mForAll ? mForAll : node->Style();
+        if (!style || !raw || raw->Count() == 0)
+            Take(state, raw);
+        else
+            Stylise(context, state, *attributes, *style);
+        return Continue;
+    }
+
+private:
+    static void Take(TraversalState& state, const CacheContainer* container) {
+        for (int i = 0; container && i < container->Count(); ++i)
+            if (IRenderItem* item = container->Item(i))
+                state.Items().emplace_back(item);
+    }
+
+    static void CompleteVertices(const CacheContainer* container) {
+        for (int i = 0; container && i < container->Count(); ++i)
+            if (IRenderItem* item = container->Item(i); item && item->NeedsMissingChannels())
+                item->ValidateMissingChannels(item->EffectInst()->RequiredVertexFormat());
+    }
+
+    void Stylise(ADrawContext& context, TraversalState& state, AttributeLODList& attributes, StyleGraph& style) {
+        const std::uint64_t view = style.IsViewDependent() ? mView : 0;
+        const auto output = [&](const UString* id) {
+            return attributes.GraphOutput(state.DataID(), id, state.Level(), style.Serial());
+        };
+        state.StyleWord() = 1;
+        for (const StyleGraph::Pass& pass : style.Passes()) {
+            const bool current = std::ranges::all_of(pass.OutputIDs, [&](const UString* id) {
+                const CacheContainer* made = output(id);
+                return made && made->ViewStamp() == view;
+            });
+            if (!current)
+                style.Interpret(pass, {&context, &state, &attributes, state.Level(), 0});
+            for (const UString* id : pass.OutputIDs) {
+                if (CacheContainer* made = output(id))
+                    made->ViewStamp(view);
+                Take(state, output(id));
+            }
+        }
+        state.StyleWord() = 0;
+    }
+
+    /// Differs for views that differ.
+    static std::uint64_t Stamp(const ADrawContext& context) {
+        std::uint64_t hash = 1469598103934665603ull;
+        const auto mix = [&](const void* data, std::size_t size) {
+            for (std::size_t i = 0; i < size; ++i)
+                hash = (hash ^ static_cast<const unsigned char*>(data)[i]) * 1099511628211ull;
+        };
+        mix(&context.ExactViewProjection(), sizeof(Matrix4<double>));
+        const SBox2 view = context.Viewport();
+        mix(&view, sizeof view);
+        return hash;
+    }
+
+    AParameter *mUseStyle, *mStyle;
+    StyleGraph* mForAll = nullptr;
+    std::uint64_t mView = 0;
+    bool mStyled = true;
+};
+
+/// Verdict for a node whose items may have been emptied.
+int LeftOver(const TraversalState& state) {
+    for (const AutoPtr<IRenderItem>& item : state.Items())
+        if (item)
+            return Continue;
+    return NothingToDraw;
+}
+
+class FacesOnlyAgent : public LibraryAgent<FacesOnlyAgent> {
+public:
+    static constexpr const wchar_t* kName = L"FacesOnlyAgent";
+    bool BeginPass(ADrawContext&, IWorld*, bool) override { return false; }
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        for (AutoPtr<IRenderItem>& item : state.Items())
+            if (item && (!item->RenderGeometry() || item->RenderGeometry()->PrimitiveType() < int(kTriangleList)))
+                item = nullptr;
+        return LeftOver(state);
+    }
+};
+
+class IntersectionEdgesDisplayAgent : public LibraryAgent<IntersectionEdgesDisplayAgent> {
+public:
+    static constexpr const wchar_t* kName = L"IntersectionEdgesDisplayAgent";
+    IntersectionEdgesDisplayAgent() : mShow(AddInput(L"intersectionEdgesShowEdges", kBool)) { mShow->AsBool(false); }
+    bool BeginPass(ADrawContext&, IWorld*, bool) override {
+        mShown = mShow->AsBool();
+        return false;
+    }
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        return !mShown && state.RenderNode() && state.RenderNode()->GetInterface(IntersectionEdgeNode::InterfaceID)
+                   ? Drop
+                   : Continue;
+    }
+
+private:
+    AParameter* mShow;
+    bool mShown = false;
+};
+
+class TextAgent : public LibraryAgent<TextAgent> {
+public:
+    static constexpr const wchar_t* kName = L"TextAgent";
+    TextAgent() : mEnable(AddInput(L"EnableTextNPR", kBool)) { mEnable->AsBool(true); }
+    bool BeginPass(ADrawContext&, IWorld*, bool) override {
+        mEnabled = mEnable->AsBool();
+        return false;
+    }
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        return !mEnabled && state.RenderNode() && state.RenderNode()->GetInterface(Text::ATextNode::InterfaceID)
+                   ? Drop
+                   : Continue;
+    }
+
+private:
+    AParameter* mEnable;
+    bool mEnabled = true;
+};
+
+class TransparencyAgent : public LibraryAgent<TransparencyAgent> {
+public:
+    static constexpr const wchar_t* kName = L"TransparencyAgent";
+    TransparencyAgent() : mInput(AddInput(L"TransparencyList", kCountedObject)) {}
+    bool BeginPass(ADrawContext&, IWorld*, bool) override {
+        mList = dynamic_cast<TraversalStateList*>(mInput->AsCountedObject());
+        return false;
+    }
+    int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
+        if (!mList)
+            return Continue;
+        AutoPtr<TraversalState> later;
+        auto& items = state.Items();
+        for (std::size_t i = 0; i < items.size(); ++i) {
+            // What only hides does so whatever its opacity.
+            if (!items[i] || (items[i]->Ordinary() && items[i]->Ordinary()->RenderHidden()))
+                continue;
+            EffectInstance* effect = context.OverrideEffect() ? context.OverrideEffect() : items[i]->EffectInst();
+            if (!effect)
+                continue;
+            // An outside colour may bring the transparency.
+            context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
+            if (!effect->IsTransparent(context, state.Level()))
+                continue;
+            if (!later) {
+                later = state.NewTraversalState();
+                later->SyncObject(nullptr);
+                later->Items().resize(items.size());
+            }
+            std::swap(later->Items()[i], items[i]);
+        }
+        if (!later)
+            return Continue;
+        mList->Add(later.Get());
+        return LeftOver(state);
+    }
+
+private:
+    AParameter* mInput;
+    TraversalStateList* mList = nullptr;
+};
+
+class SymbolOcclusionAgent : public LibraryAgent<SymbolOcclusionAgent> {
+public:
+    static constexpr const wchar_t* kName = L"SymbolOcclusionAgent";
+    bool BeginPass(ADrawContext&, IWorld*, bool) override { return false; }
+    int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
+        auto* symbol = InterfaceOf<SymbolNode>(state.RenderNode());
+        if (!symbol || !context.VirtualDevice())
+            return Continue;
+        AutoPtr<ADeviceQuery> query = context.VirtualDevice()->Caches()->Queries()->Acquire();
+        const bool begun = query && query->Begin(context);
+        ItemDrawer drawer(context);
+        drawer.Draw(state);
+        DrawManager::Flush(context);
+        // Without an answer the point counts as visible.
+        std::uint32_t samples = 1;
+        if (begun) {
+            query->End();
+            query->Read(&samples, true);
+        }
+        if (query)
+            query->ReleaseToCache();
+        symbol->OcclusionFlag(samples != 0);
+        return NothingToDraw;
+    }
+};
+
+class DrawAgent : public LibraryAgent<DrawAgent> {
+public:
+    static constexpr const wchar_t* kName = L"DrawAgent";
+    bool BeginPass(ADrawContext& context, IWorld*, bool) override {
+        mDrawer.emplace(context);
+        return false;
+    }
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        const auto hides = [](const auto& item) {
+            return item && item->Ordinary() && item->Ordinary()->RenderHidden();
+        };
+        auto& items = state.Items();
+        if (std::any_of(items.begin(), items.end(), hides)) {
+            // Faces that only hide must do so before any edge beside them is drawn, whichever node comes first.
+            AutoPtr<TraversalState> edges = state.NewTraversalState();
+            edges->SyncObject(nullptr);
+            edges->Items().resize(items.size());
+            for (std::size_t i = 0; i < items.size(); ++i)
+                if (!hides(items[i]))
+                    std::swap(edges->Items()[i], items[i]);
+            mEdges.push_back(edges);
+        }
+        mDrawer->Draw(state);
+        return Continue;
+    }
+    void EndPass(ADrawContext&, IWorld*) override {
+        for (const AutoPtr<TraversalState>& edges : mEdges)
+            mDrawer->Draw(*edges);
+        mEdges.clear();
+        mDrawer.reset();
+    }
+
+private:
+    std::vector<AutoPtr<TraversalState>> mEdges;
+    std::optional<ItemDrawer> mDrawer;
+};
+
+} // namespace
+
+SymbolNode::SymbolNode(ASymbol* symbol, SymbolSetEffectInstance* effect) : mSymbol(symbol) {
+    EffectInst(effect);
+    if (symbol) {
+        const double3 place(symbol->Position());
+        WorldBox(SBox3(place, place));
+    }
+}
+SymbolNode::~SymbolNode() = default;
+
+void SymbolNode::RealizeNode(ADrawContext& context, TraversalState&, IteratorPtr&) {
+    if ((mFlags & Realized) || !mSymbol)
+        return;
+    MeshMaker maker;
+    maker.Points.emplace_back(mSymbol->Position());
+    SetGeometryOrigin(maker.Points[0]);
+    AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
+    item->RenderGeometry(maker.Make(context.VirtualDevice(), kPointList, maker.Points[0]).Get());
+    item->EffectInst(EffectInst());
+    Attributes()->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item.Get(),
+                           false);
+    SetFlag(Realized);
+}
+
+void AddDrawingAgents(ClassFactory& factory) {
+    DrawFilterAgent::Register(factory);
+    ShadowCastingFilterAgent::Register(factory);
+    RealizeBoxAgent::Register(factory);
+    FrustumAgent::Register(factory);
+    LODAgent::Register(factory);
+    PassingAgent<kImageInstance>::Register(factory);
+    SwapAgent::Register(factory);
+    FacesOnlyAgent::Register(factory);
+    IntersectionEdgesDisplayAgent::Register(factory);
+    PassingAgent<kTexture_>::Register(factory);
+    TextAgent::Register(factory);
+    TransparencyAgent::Register(factory);
+    SymbolOcclusionAgent::Register(factory);
+    DrawAgent::Register(factory);
+    PassingAgent<kEdgeBoxes>::Register(factory);
+    PassingAgent<kEdgeCulling>::Register(factory);
+}
+
+} // namespace VYR::Graphics

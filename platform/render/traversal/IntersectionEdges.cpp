@@ -1,0 +1,340 @@
+// Lines where faces cut through each other: an agent collects the triangles of the nodes that want them, a fragment
+// cuts them and puts the lines into a list. What hasn't changed since the fragment's last run isn't cut again.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <tuple>
+#include <unordered_map>
+#include <utility>
+
+#include "render/device/ADrawContext.h"
+#include "render/fragments/LibraryClasses.h"
+#include "render/fragments/LibraryFragment.h"
+#include "render/fragments/ScriptInterpreter.h"
+#include "render/fragments/ScriptPipeRenderer.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/meshes/MeshReader.h"
+#include "render/scene/GeometryNode.h"
+#include "render/scene/IWorld.h"
+#include "render/scene/TraversalState.h"
+#include "render/traversal/LibraryAgent.h"
+
+namespace VYR::Graphics {
+
+namespace {
+
+struct Triangle {
+    std::array<double3, 3> Corners;
+    SBox3 Box;
+};
+
+struct PlacedMesh {
+    AutoPtr<SimpleMesh> Mesh;
+    Matrix4<double> Place;
+    bool operator==(const PlacedMesh& other) const { return Mesh.Get() == other.Mesh.Get() && Place == other.Place; }
+};
+
+/// The faces of one node, and the lines where they cut those of later parts.
+struct Part {
+    AutoPtr<ARenderNode> Node;
+    std::vector<PlacedMesh> Meshes;
+    SBox3 Box;
+    std::uint64_t Search = 0; ///< that saw it last
+    bool IsNew = true, HasOtherLines = false;
+    std::vector<std::pair<Part*, std::vector<double3>>> Lines;
+    std::vector<Part*> Earlier; ///< whose lines are cut by this one
+    AutoPtr<IntersectionEdgeNode> Edge;
+    std::vector<Triangle> Triangles; ///< only during a search, when it comes near another
+
+    bool Read() {
+        if (!Triangles.empty())
+            return false;
+        for (const PlacedMesh& placed : Meshes) {
+            const Devices::MeshReader reader(placed.Mesh->VertexBuffer(), placed.Mesh->IndexBuffer());
+            if (reader)
+                reader.Triangles(placed.Mesh->PrimitiveType(), [&](std::uint32_t, auto a, auto b, auto c) {
+                    Triangle triangle;
+                    std::size_t corner = 0;
+                    for (const std::uint32_t vertex : {a, b, c}) {
+                        triangle.Corners[corner] = placed.Place.TransformPoint(double3(reader.Position(vertex)));
+                        triangle.Box.IncludePoint(triangle.Corners[corner++]);
+                    }
+                    Triangles.push_back(triangle);
+                    return true;
+                });
+        }
+        return true;
+    }
+};
+
+/// From left to right; which of two parts has their lines depends on nothing but their places.
+bool IsEarlier(const Part* a, const Part* b) {
+    const double3 &p = a->Box.mMin, &q = b->Box.mMin, &r = a->Box.mMax, &s = b->Box.mMax;
+    return std::tie(p.x, p.y, p.z, r.x, r.y, r.z) < std::tie(q.x, q.y, q.z, s.x, s.y, s.z);
+}
+
+/// All parts of the scene with what is known about them from earlier searches.
+class Parts {
+public:
+    void Begin() {
+        ++mSearch;
+        mSeen = 0;
+    }
+    /// Of a node that the scene has now.
+    void Add(ARenderNode* node, const std::vector<PlacedMesh>& meshes, const SBox3& box) {
+        ++mSeen;
+        const auto [first, last] = mParts.equal_range(node);
+        for (auto known = first; known != last; ++known)
+            if (Part& part = *known->second; part.Search != mSearch && part.Meshes == meshes) {
+                part.Search = mSearch;
+                return;
+            }
+        auto part = std::make_unique<Part>();
+        part->Node = node;
+        part->Meshes = meshes;
+        part->Box = box;
+        part->Search = mSearch;
+        mNew.push_back(part.get());
+        mParts.emplace(node, std::move(part));
+    }
+    /// Cuts what is new with what lies near it, and puts the lines of all into the list.
+    void Finish(AVirtualDevice* device, IWorld& edges) {
+        if (mParts.size() != mSeen)
+            RemoveLost();
+        std::ranges::sort(mNew, IsEarlier);
+        const auto known = static_cast<std::ptrdiff_t>(mOrder.size());
+        mOrder.insert(mOrder.end(), mNew.begin(), mNew.end());
+        std::inplace_merge(mOrder.begin(), mOrder.begin() + known, mOrder.end(), IsEarlier);
+        std::size_t newOnes = 0;
+        for (std::size_t i = 0; i < mOrder.size() && !mNew.empty(); ++i) {
+            Part& part = *mOrder[i];
+            newOnes += part.IsNew;
+            // Two known parts have met before.
+            const std::vector<Part*>& others = part.IsNew ? mOrder : mNew;
+            for (std::size_t j = part.IsNew ? i + 1 : newOnes;
+                 j < others.size() && others[j]->Box.mMin.x <= part.Box.mMax.x; ++j)
+                Cut(part, *others[j]);
+        }
+        for (Part* part : std::exchange(mNew, {}))
+            part->IsNew = false;
+        for (Part* part : std::exchange(mRead, {}))
+            part->Triangles = {};
+        for (Part* part : mOrder) {
+            if (std::exchange(part->HasOtherLines, false))
+                MakeEdge(*part, device);
+            if (part->Edge)
+                edges.Add(part->Edge.Get());
+        }
+    }
+
+private:
+    void RemoveLost() {
+        const auto isLost = [this](const Part& part) { return part.Search != mSearch; };
+        std::erase_if(mOrder, [&](Part* part) {
+            if (!isLost(*part))
+                return false;
+            for (Part* earlier : part->Earlier) {
+                std::erase_if(earlier->Lines, [part](const auto& lines) { return lines.first == part; });
+                earlier->HasOtherLines = true;
+            }
+            for (const auto& lines : part->Lines)
+                std::erase(lines.first->Earlier, part);
+            return true;
+        });
+        std::erase_if(mParts, [&](const auto& entry) { return isLost(*entry.second); });
+    }
+    void Cut(Part& first, Part& second);
+    static void MakeEdge(Part& part, AVirtualDevice* device) {
+        MeshMaker lines;
+        for (const auto& [other, points] : part.Lines)
+            lines.Points.insert(lines.Points.end(), points.begin(), points.end());
+        part.Edge = nullptr;
+        if (lines.Points.empty())
+            return;
+        const double3 origin = lines.ChooseOrigin();
+        part.Edge = new IntersectionEdgeNode(part.Node.Get());
+        part.Edge->RenderGeometry(lines.Make(device, kLineList, origin).Get(), origin);
+    }
+
+    std::unordered_multimap<const ARenderNode*, std::unique_ptr<Part>> mParts;
+    std::vector<Part*> mOrder, mNew, mRead;
+    std::uint64_t mSearch = 0;
+    std::size_t mSeen = 0;
+};
+
+const UString* CollectorKey() {
+    static const UString* const key = Intern(L"IntersectionEdgesCollector");
+    return key;
+}
+
+class GeometryAgent : public LibraryAgent<GeometryAgent> {
+public:
+    static constexpr const wchar_t* kName = L"IntersectionEdges.CreationFragment.GeometryAgent";
+    bool BeginPass(ADrawContext& context, IWorld*, bool) override {
+        mParts = context.PointerAttachment<Parts>(CollectorKey());
+        return false;
+    }
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        static const UString* const wanted = Intern(L"IntersectionEdgeProperties");
+        ARenderNode* node = state.RenderNode();
+        if (!mParts || !node || !node->HasAttachment(wanted))
+            return Continue;
+        Matrix4<double> matrix;
+        if (!state.FullMatrix(matrix))
+            matrix = Matrix4<double>();
+        mMeshes.clear();
+        SBox3 all;
+        for (const AutoPtr<IRenderItem>& item : state.Items()) {
+            auto* mesh = item ? InterfaceOf<SimpleMesh>(item->RenderGeometry()) : nullptr;
+            if (!mesh || !mesh->ModelBox())
+                continue;
+            const Matrix4<double> place =
+                item->WorldMatrix() ? Matrix4<double>(static_cast<const ADevMatrix&>(*item->WorldMatrix())) * matrix
+                                    : matrix;
+            SBox3 box(mesh->ModelBox());
+            box.TransformAndRebox(place);
+            all.IncludeBox(box);
+            mMeshes.push_back({mesh, place});
+        }
+        if (!mMeshes.empty())
+            mParts->Add(node, mMeshes, all);
+        return Continue;
+    }
+
+private:
+    Parts* mParts = nullptr;
+    std::vector<PlacedMesh> mMeshes; ///< of the present node
+};
+
+bool Meet(const SBox3& a, const SBox3& b) {
+    return a.mMin.x <= b.mMax.x && b.mMin.x <= a.mMax.x && a.mMin.y <= b.mMax.y && b.mMin.y <= a.mMax.y &&
+           a.mMin.z <= b.mMax.z && b.mMin.z <= a.mMax.z;
+}
+
+/// Where two triangles cut through each other; false when they only touch in a point, share a corner or lie in a plane.
+bool CutTriangles(const Triangle& first, const Triangle& second, double3& from, double3& to) {
+    const auto& a = first.Corners;
+    const auto& b = second.Corners;
+    const double size = Length(first.Box.mMax - first.Box.mMin) + Length(second.Box.mMax - second.Box.mMin);
+    const double near = 1e-6 * size;
+    for (const double3& p : a)
+        for (const double3& q : b)
+            if (Length(p - q) <= near)
+                return false;
+    double3 normal = Cross(b[1] - b[0], b[2] - b[0]);
+    const double area = Length(normal);
+    if (!(area > 0))
+        return false;
+    normal = normal * (1 / area);
+    std::array<double, 3> height;
+    for (std::size_t i = 0; i < 3; ++i) {
+        height[i] = Dot(normal, a[i] - b[0]);
+        if (std::abs(height[i]) <= near)
+            height[i] = 0;
+    }
+    // Both ends of the part of the second one's plane that lies in the first.
+    std::array<double3, 4> ends;
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < 3; ++i) {
+        const std::size_t j = (i + 1) % 3;
+        if (height[i] == 0)
+            ends[count++] = a[i];
+        else if (height[i] * height[j] < 0)
+            ends[count++] = a[i] + (a[j] - a[i]) * (height[i] / (height[i] - height[j]));
+    }
+    if (count != 2)
+        return false;
+    double low = 0, high = 1;
+    const double3 way = ends[1] - ends[0];
+    for (std::size_t i = 0; i < 3; ++i) {
+        const double3 inwards = Cross(normal, b[(i + 1) % 3] - b[i]);
+        const double start = Dot(inwards, ends[0] - b[i]), change = Dot(inwards, way);
+        if (change > 0)
+            low = std::max(low, -start / change);
+        else if (change < 0)
+            high = std::min(high, -start / change);
+        else if (start < 0)
+            return false;
+    }
+    if ((high - low) * Length(way) <= near)
+        return false;
+    from = ends[0] + way * low;
+    to = ends[0] + way * high;
+    return true;
+}
+
+void Parts::Cut(Part& first, Part& second) {
+    if (!Meet(first.Box, second.Box))
+        return;
+    // Only what reaches into the other's box can cut it.
+    const auto within = [this](Part& part, const SBox3& box) {
+        if (part.Read())
+            mRead.push_back(&part);
+        std::vector<const Triangle*> found;
+        for (const Triangle& triangle : part.Triangles)
+            if (Meet(triangle.Box, box))
+                found.push_back(&triangle);
+        return found;
+    };
+    const std::vector<const Triangle*> ours = within(first, second.Box);
+    std::vector<const Triangle*> theirs = within(second, first.Box);
+    std::ranges::sort(theirs, {}, [](const Triangle* triangle) { return triangle->Box.mMin.x; });
+    std::vector<double3> lines;
+    for (const Triangle* a : ours)
+        for (const Triangle* b : theirs) {
+            if (b->Box.mMin.x > a->Box.mMax.x)
+                break;
+            double3 from, to;
+            if (!Meet(a->Box, b->Box) || !CutTriangles(*a, *b, from, to))
+                continue;
+            lines.push_back(from);
+            lines.push_back(to);
+        }
+    if (lines.empty())
+        return;
+    first.Lines.emplace_back(&second, std::move(lines));
+    first.HasOtherLines = true;
+    second.Earlier.push_back(&first);
+}
+
+class IntersectionEdges : public LibraryFragment<IntersectionEdges> {
+public:
+    static constexpr const wchar_t* kName = L"IntersectionEdgesFragmentGraph";
+    IntersectionEdges() {
+        In(L"world", kWorld);
+        In(L"camera", kCamera);
+        In(L"multiThreaded", kBool);
+        In(L"intersectionEdgesWorld", kWorld);
+        In(L"intersectEdgesBoundsAgents", kString);
+        In(L"intersectEdgesAgents", kString);
+    }
+    /// A copy searches on its own.
+    IntersectionEdges(const IntersectionEdges& other) : LibraryFragment(other) {}
+    bool Run(ScriptInterpreter* interpreter) override {
+        IWorld *world = Input(0)->AsWorld(), *edges = Input(3)->AsWorld();
+        if (!interpreter || !interpreter->DrawContext() || !world || !edges)
+            return false;
+        ADrawContext& context = *interpreter->DrawContext();
+        const AutoPtr<ScriptPipeRenderer> collector = new ScriptPipeRenderer;
+        collector->AgentChain(Input(5)->AsString());
+        mParts.Begin();
+        context.AddVoidAttachment(CollectorKey(), &mParts);
+        collector->Render(context, world, Input(1)->AsCamera());
+        context.RemoveAttachment(CollectorKey());
+        mParts.Finish(context.VirtualDevice(), *edges);
+        return true;
+    }
+
+private:
+    Parts mParts;
+};
+
+} // namespace
+
+void AddIntersectionEdges(ClassFactory& factory) {
+    GeometryAgent::Register(factory);
+    IntersectionEdges::Register(factory);
+}
+
+} // namespace VYR::Graphics

@@ -1,0 +1,300 @@
+// The picking stage and its agents: filters, culling by region, the nodes' own tests and the exact test of geometry.
+#include <algorithm>
+#include <numeric>
+
+#include "render/device/ADrawContext.h"
+#include "render/device/ARenderCamera.h"
+#include "render/device/ASimpleTexture.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/fragments/LibraryClasses.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/ARegion.h"
+#include "render/scene/GFXItemIntersection.h"
+#include "render/scene/GroupNode.h"
+#include "render/traversal/ItemDrawer.h"
+#include "render/traversal/LibraryAgent.h"
+#include "render/traversal/SelectionStage.h"
+
+namespace VYR::Graphics {
+
+GFXItemIntersection::GFXItemIntersection(ARenderNode* hitNode) : IIntersection(hitNode) {}
+GFXItemIntersection::GFXItemIntersection(ARenderNode* hitNode, std::uint32_t index, std::uint32_t hitType)
+    : IIntersection(hitNode) {
+    Index(index);
+    HitType(hitType);
+}
+GFXItemIntersection::GFXItemIntersection(ARenderNode* hitNode, std::int64_t marker, const double3& point)
+    : IIntersection(hitNode) {
+    HitType(HitById);
+    HitID(marker);
+    Point(point);
+}
+
+namespace {
+
+/// What a pick hands to its agents with each node.
+struct Pick {
+    SelectionContext& Selection;
+    IIntersectionList& Hits;
+    /// Depth of each hit, in the order of the list.
+    std::vector<double> Depths;
+
+    /// Tells that the node isn't in the region. The answer true ends the walk.
+    void Miss(ADrawContext& context, ARenderNode* node) {
+        if (!Selection.OnMiss)
+            return;
+        AutoPtr<IIntersection> record = new GFXItemIntersection(node, 0, NotHit);
+        SelectionCBData data(record.Get(), Selection.Data);
+        if (Selection.OnMiss(data))
+            context.Abort(true);
+    }
+    /// The inside of a drawable is searched for something that lies outside.
+    bool CulledIsMiss() const { return Selection.Kind == 1 && !Selection.OnHit; }
+
+    void Measure(const ADrawContext& context, const TraversalState& state) {
+        const int count = Hits.Count();
+        if (static_cast<int>(Depths.size()) >= count)
+            return;
+        Matrix4<double> toClip = context.ExactViewProjection(), node;
+        if (state.FullMatrix(node))
+            toClip = node * toClip;
+        for (int i = static_cast<int>(Depths.size()); i < count; ++i) {
+            // A group may report what it found further below: points lie in the space of the hit node.
+            const ARenderNode* hitNode = Hits.Item(i)->HitNode();
+            const bool below = hitNode && hitNode != state.RenderNode() && hitNode->WorldMatrix(node);
+            const double4 place(Hits.Item(i)->Point(), 1);
+            const double4 p =
+                below ? context.ExactViewProjection().Transform(node.Transform(place)) : toClip.Transform(place);
+            Depths.push_back(p.w != 0 ? p.z / p.w : 0);
+        }
+    }
+};
+
+class SelectionFilterAgent : public LibraryAgent<SelectionFilterAgent> {
+public:
+    static constexpr const wchar_t* kName = L"SelectionFilterAgent";
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        return state.RenderNode() && (state.RenderNode()->mFlags & NotSelectable) ? Drop : Continue;
+    }
+};
+
+class RegionCullingAgent : public LibraryAgent<RegionCullingAgent> {
+public:
+    static constexpr const wchar_t* kName = L"RegionCullingAgent";
+    int ProcessItems(ADrawContext& context, TraversalState& state, void* data) override {
+        ARenderNode* node = state.RenderNode();
+        ARegion* region = context.Region();
+        if (!node || !region || (node->mFlags & NonSpatial) || state.OnScreen())
+            return Continue;
+        const SBox3 box = state.PlacedBox();
+        if (box.IsEmpty() || region->TestBox(box) != 0)
+            return Continue;
+        if (node->HasChildren())
+            if (auto* group = InterfaceOf<BaseGroupNode>(node); group && !group->MayBeCulled())
+                return Continue;
+        if (auto* pick = static_cast<Pick*>(data); pick && pick->CulledIsMiss())
+            pick->Miss(context, node);
+        return Drop;
+    }
+    bool WantsBox(ADrawContext& context, const SBox3& box, void* data) override {
+        const auto* pick = static_cast<const Pick*>(data);
+        return !context.Region() || (pick && pick->CulledIsMiss()) || context.Region()->TestBox(box) != 0;
+    }
+};
+
+class EntityAgent : public LibraryAgent<EntityAgent> {
+public:
+    static constexpr const wchar_t* kName = L"EntityAgent";
+    int ProcessItems(ADrawContext& context, TraversalState& state, void* data) override {
+        ARenderNode* node = state.RenderNode();
+        auto* pick = static_cast<Pick*>(data);
+        if (!node || !pick)
+            return Continue;
+        const ENodeSelectionResult result = node->SelectTest(context, pick->Selection, state, pick->Hits);
+        pick->Measure(context, state);
+        if (result == UseLibraryTest)
+            return Continue;
+        if (result == NothingInside && pick->CulledIsMiss())
+            pick->Miss(context, node);
+        return Drop;
+    }
+};
+
+class SelectionLODAgent : public LibraryAgent<SelectionLODAgent> {
+public:
+    static constexpr const wchar_t* kName = L"SelectionLODAgent";
+    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
+        state.Level() = state.RenderNode() && state.RenderNode()->HasLODs() ? kNearLevel : kSingleLevel;
+        return Continue;
+    }
+};
+
+/// The exact test, under both names.
+template <const wchar_t* Text>
+class PickAgent : public LibraryAgent<PickAgent<Text>> {
+public:
+    static constexpr const wchar_t* kName = Text;
+    bool BeginPass(ADrawContext&, IWorld*, bool) override { return false; }
+    int ProcessItems(ADrawContext& context, TraversalState& state, void* data) override {
+        auto* pick = static_cast<Pick*>(data);
+        if (!pick || state.Items().empty())
+            return Continue;
+        ItemDrawer place(context);
+        place.Begin(state);
+        for (const AutoPtr<IRenderItem>& item : state.Items()) {
+            if (!item || !item->RenderGeometry())
+                continue;
+            if (context.Abort())
+                break;
+            place.Place(state, *item);
+            context.ActiveItem(item.Get());
+            const bool hit = item->RenderGeometry()->SelectTest(context, pick->Selection, state, context.Region(),
+                                                                nullptr, nullptr, pick->Hits);
+            pick->Measure(context, state);
+            if (!hit)
+                pick->Miss(context, state.RenderNode());
+        }
+        context.ActiveItem(nullptr);
+        return Continue;
+    }
+};
+constexpr wchar_t kSoftware[] = L"SWPickAgent";
+constexpr wchar_t kHardware[] = L"HWPickAgent";
+
+} // namespace
+
+void AddPickingAgents(ClassFactory& factory) {
+    SelectionFilterAgent::Register(factory);
+    RegionCullingAgent::Register(factory);
+    EntityAgent::Register(factory);
+    SelectionLODAgent::Register(factory);
+    PickAgent<kSoftware>::Register(factory);
+    PickAgent<kHardware>::Register(factory);
+}
+
+// The names are wanted here only.
+static const UString* const theCamera = Intern(L"Camera");
+static const UString* const theWorld = Intern(L"World");
+static const UString* const theAgents = Intern(L"List of Agent Strings");
+static const UString* const theTarget = Intern(L"Target");
+static const UString* const theDepthStencil = Intern(L"DepthStencil");
+static const UString* const theClearColor = Intern(L"Clear Color Buffer");
+static const UString* const theClearDepth = Intern(L"Clear Depth Buffer");
+static const UString* const theRegion = Intern(L"Selection Region");
+static const UString* const theSelection = Intern(L"Selection Context");
+static const UString* const theHits = Intern(L"Intersection List");
+
+BaseStage::BaseStage(AVirtualDevice* device) : mInputs(new AParameterSet), mContext(new ADrawContext(device)) {
+    const std::pair<const UString*, int> settings[] = {
+        {theCamera, kCamera},     {theWorld, kWorld},   {theClearColor, kBool},    {theClearDepth, kBool},
+        {theAgents, kStringList}, {theTarget, kTarget}, {theDepthStencil, kTarget}};
+    for (const auto& [name, type] : settings) {
+        AutoPtr<AParameter> setting = new AParameter(name, type);
+        if (type == kBool)
+            setting->AsBool(true);
+        mInputs->Add(setting.Get());
+    }
+}
+BaseStage::~BaseStage() = default;
+
+AParameter* BaseStage::Setting(const UString* name) const { return (*mInputs.Get())[name]; }
+
+void BaseStage::PrepareAgents() {
+    const std::vector<KString>& names = Setting(theAgents)->AsStringList();
+    if (names == mAgentNames)
+        return;
+    mAgentNames = names;
+    mPipeline.Agents().Clear();
+    for (const KString& name : names) {
+        // An entry may itself be a comma-separated chain.
+        ListOfAgents made = ListOfAgents::FromText(name);
+        while (made.Count())
+            mPipeline.Agents().Append(made.Take(0));
+    }
+}
+
+int BaseStage::Run(double, void*) {
+    PrepareAgents();
+    IWorld* world = Setting(theWorld)->AsWorld();
+    AVirtualDevice* device = mContext->VirtualDevice();
+    if (!world || !device)
+        return 0;
+    AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
+    ATarget *color = Setting(theTarget)->AsTarget(), *depth = Setting(theDepthStencil)->AsTarget();
+    const bool bound = color || depth;
+    if (bound) {
+        device->SetTargets(1, color, depth);
+        device->TargetsBound();
+    }
+    const std::uint32_t clear = (Setting(theClearColor)->AsBool() && color ? std::uint32_t(kClearColor) : 0u) |
+                                (Setting(theClearDepth)->AsBool() ? std::uint32_t(kClearDepth | kClearStencil) : 0u);
+    if (clear && bound)
+        device->Clear(clear, float4(0, 0, 0, 0), 1, 0);
+    mContext->Abort(false);
+    AutoPtr<TraversalState> state = new TraversalState;
+    mPipeline.Run(*mContext, world, Setting(theCamera)->AsCamera(), *state);
+    if (bound) {
+        device->SetTargets(1, oldColor.Get(), oldDepth.Get());
+        device->TargetsBound();
+    }
+    return 1;
+}
+
+SelectionStage::SelectionStage(AVirtualDevice* device, bool enabled) : BaseStage(device) {
+    for (const UString* name : {theRegion, theSelection, theHits})
+        Inputs()->Add(new AParameter(name, kPointer));
+    Initialize(enabled);
+}
+SelectionStage::~SelectionStage() = default;
+void SelectionStage::Initialize(bool enabled) { mEnabled = enabled; }
+IIntersection* SelectionStage::DefaultCreator(ARenderNode* node) { return new GFXItemIntersection(node); }
+
+bool SelectionStage::InterpretParameters() {
+    mRegion = static_cast<ARegion*>(Setting(theRegion)->AsPointer());
+    mSelection = static_cast<SelectionContext*>(Setting(theSelection)->AsPointer());
+    mHits = static_cast<IIntersectionList*>(Setting(theHits)->AsPointer());
+    if (!mCreator)
+        mCreator = DefaultCreator;
+    return mRegion && mSelection && mHits;
+}
+
+int SelectionStage::Run(double, void*) {
+    if (!mEnabled || !InterpretParameters())
+        return 0;
+    PrepareAgents();
+    IWorld* world = Setting(theWorld)->AsWorld();
+    ADrawContext& context = *DrawContext();
+    if (auto* camera = dynamic_cast<ARenderCamera*>(Setting(theCamera)->AsCamera()))
+        camera->Activate(context);
+    context.Abort(false);
+    context.WorldMatrix(Matrix4<double>());
+    mRegion->Initialize(context);
+    context.Region(mRegion);
+    mHits->Creator(mCreator);
+
+    Pick pick{*mSelection, *mHits, std::vector<double>(static_cast<std::size_t>(mHits->Count()), 0)};
+    SelectionRecord record;
+    AutoPtr<TraversalState> state = new TraversalState;
+    state->SelectionState(&record);
+    mPipeline.AgentData(&pick);
+    mPipeline.Run(context, world, nullptr, *state);
+    mPipeline.AgentData(nullptr);
+    context.Region(nullptr);
+
+    const int count = mHits->Count();
+    if (mOrdered && count > 1) {
+        pick.Depths.resize(static_cast<std::size_t>(count), 1);
+        std::vector<int> order(static_cast<std::size_t>(count));
+        std::iota(order.begin(), order.end(), 0);
+        std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return pick.Depths[a] < pick.Depths[b]; });
+        std::vector<AutoPtr<IIntersection>> hits;
+        for (int i : order)
+            hits.emplace_back(mHits->Item(i));
+        mHits->Clear();
+        for (const AutoPtr<IIntersection>& hit : hits)
+            mHits->Add(hit.Get());
+    }
+    return count > 0 ? 1 : 0;
+}
+
+} // namespace VYR::Graphics

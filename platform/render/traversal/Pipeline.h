@@ -1,0 +1,26 @@
+// Walks a world through a chain of agents. Draw thread.
+#pragma once
+
+#include "render/traversal/ListOfAgents.h"
+
+namespace VYR::Graphics {
+
+class Pipeline {
+public:
+    Pipeline();
+    ~Pipeline();
+    ListOfAgents& Agents() { return mAgents; }
+    /// Handed to the agents with each node.
+    void AgentData(void* data) { mData = data; }
+    /// Null world: nothing is drawn.
+    void Run(ADrawContext&, IWorld*, IRenderCamera*, TraversalState&);
+
+private:
+    class Walk;
+    ListOfAgents mAgents;
+    void* mData = nullptr;
+    /// One state for each depth of the scene, kept from run to run for its storage.
+    std::vector<AutoPtr<TraversalState>> mStates;
+};
+
+} // namespace VYR::Graphics

@@ -1,0 +1,37 @@
+// The walk with picking agents. Several may run at once, each on its own thread.
+#pragma once
+
+#include "render/traversal/BaseStage.h"
+
+namespace VYR::Graphics {
+
+class SelectionStage : public BaseStage {
+    VYR_INTERFACE(SelectionStage, BaseStage, L"SelectionStage")
+    using IntersectionCreator = IIntersection* (*)(ARenderNode*);
+
+    explicit SelectionStage(AVirtualDevice*, bool enabled = true);
+    ~SelectionStage() override;
+    void Initialize(bool enabled);
+
+    /// First step of Run: reads the parameters; false ends the run.
+    virtual bool InterpretParameters();
+    void Creator(IntersectionCreator creator) { mCreator = creator; }
+    static IIntersection* DefaultCreator(ARenderNode*);
+    bool MultiThreaded() const { return mMultiThreaded; }
+    void MultiThreaded(bool on) { mMultiThreaded = on; }
+    /// True: nearest hits first.
+    bool Ordered() const { return mOrdered; }
+    void Ordered(bool on) { mOrdered = on; }
+    int Run(double time, void* data) override;
+
+protected:
+    ARegion* mRegion = nullptr;
+    SelectionContext* mSelection = nullptr;
+    IIntersectionList* mHits = nullptr;
+    IntersectionCreator mCreator = nullptr;
+
+private:
+    bool mEnabled = true, mMultiThreaded = false, mOrdered = false;
+};
+
+} // namespace VYR::Graphics

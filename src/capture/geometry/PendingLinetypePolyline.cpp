@@ -1,0 +1,173 @@
+#include "capture/geometry/PendingLinetypePolyline.h"
+
+#include "capture/GsGeometryCollector.h"
+#include "capture/QorSubEntityTraits.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbDictionary.h"
+#include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGiLinetypeEngine.h"
+#include "scene/GsContainer.h"
+#include "scene/GsNode.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// A scope's flag.
+class Raised {
+public:
+    explicit Raised(bool& flag) : m_flag(flag) { m_flag = true; }
+    ~Raised() { m_flag = false; }
+    Raised(const Raised&) = delete;
+
+private:
+    bool& m_flag;
+};
+
+} // namespace
+
+bool hasExtLineStyleDef(ZxDbObjectId linetype) {
+    ZxDbLinetypeTableRecord* record = nullptr;
+    if (linetype.isNull() || zxdbOpenObject(record, linetype, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
+        return false;
+    bool found = false;
+    ZxDbDictionary* dictionary = nullptr;
+    if (zxdbOpenObject(dictionary, record->extensionDictionary(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
+        found = dictionary->has(L"EXTLSDEF");
+        dictionary->close();
+    }
+    for (int dash = 0; dash < record->numDashes() && !found; ++dash)
+        found = !record->shapeStyleAt(dash).isNull();
+    record->close();
+    return found;
+}
+
+bool readExtLineStyleDef(const GsGeometryCollector& collector) {
+    if (!LinetypeSwitches::hybrid)
+        return !LinetypeSwitches::renderLibrary;
+    if (!collector.view().walk().model)
+        return false;
+    const QorSubEntityTraitsBase& traits = collector.traits();
+    if (std::abs(traits.thickness()) > ZxGeContext::gTol.equalPoint)
+        return true;
+    const GsNode* linetype = collector.view().traits().top().linetypeNode.value; // none: continuous
+    return linetype && hasExtLineStyleDef(linetype->objectId());
+}
+
+bool PendingLinetypePolyline::Settings::matches(const Settings& other) const {
+    return planeKind == other.planeKind && linetype == other.linetype && isCurve == other.isCurve &&
+           scale == other.scale && hasNormal == other.hasNormal && (!hasNormal || normal.isEqualTo(other.normal)) &&
+           std::ranges::equal(styleWords, other.styleWords) && baseMarker == other.baseMarker &&
+           endToEnd == other.endToEnd;
+}
+
+PendingLinetypePolyline::Settings PendingLinetypePolyline::settingsOf(ZxDbObjectId linetype,
+                                                                      const CapturedPolyline& piece) const {
+    const QorSubEntityTraitsBase& traits = m_collector.traits();
+    const GsAttributeBundle::CommonAttributes& common = m_collector.view().traits().bundle().common();
+    Settings settings;
+    settings.planeKind = m_collector.curvePieceKind == GsGeometryCollector::kCurve;
+    settings.linetype = linetype;
+    settings.isCurve = piece.isCurve;
+    settings.hasNormal = piece.normal != nullptr;
+    if (piece.normal)
+        settings.normal = *piece.normal;
+    settings.scale = traits.lineTypeScale();
+    settings.styleWords[0] = traits.selectionFlags();
+    settings.styleWords[1] = common.selectionMarker.value;
+    settings.styleWords[2] = common.selectionMarkerExtra.value;
+    settings.baseMarker = piece.baseMarker;
+    settings.endToEnd = piece.endToEnd;
+    return settings;
+}
+
+ZxDbObjectId PendingLinetypePolyline::engineLinetype(const CapturedPolyline& piece) const {
+    if (m_engineBusy || m_collector.curvePieceKind == GsGeometryCollector::kGlyph || piece.markers || piece.arcFlags ||
+        (m_collector.curvePieceKind == GsGeometryCollector::kCurve &&
+         m_collector.linetypeDecision == GsGeometryCollector::kRenderLibrary && !piece.endToEnd))
+        return {};
+    GsView& view = m_collector.view();
+    const GsNode* node = view.walk().model ? view.traits().top().linetypeNode.value : nullptr;
+    if (!node)
+        return {};
+    const ZxDbObjectId id = node->objectId();
+    const ZxDbDatabase* database = id.database();
+    return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
+}
+
+void PendingLinetypePolyline::addPolylineWithLinetype(const CapturedPolyline& piece) {
+    if (const ZxDbObjectId linetype = engineLinetype(piece); !linetype.isNull()) {
+        appendPendingLinetypePolyline(linetype, piece);
+        return;
+    }
+    CapturedPolyline recorded = piece;
+    if (m_flushing)
+        recorded.normal = m_settings.hasNormal ? &m_settings.normal : nullptr;
+    else
+        tessellateWithLinetype();
+    recorded.isCurve = m_collector.curvePieceKind == GsGeometryCollector::kCurve;
+    m_collector.emitExtrudedPolyline(recorded);
+}
+
+void PendingLinetypePolyline::appendPendingLinetypePolyline(ZxDbObjectId linetype, const CapturedPolyline& piece) {
+    const Settings settings = settingsOf(linetype, piece);
+    if (!isEmpty() && !(m_settings.matches(settings) && m_points.back().isEqualTo(piece.points[0])))
+        tessellateWithLinetype();
+    const bool continues = !isEmpty();
+    m_settings = settings;
+    m_points.insert(m_points.end(), piece.points + (continues ? 1 : 0), piece.points + piece.count);
+    const bool counts = piece.baseMarker >= 0;
+    const int64_t marker = counts ? piece.baseMarker : m_collector.traits().currentSelectionMarker();
+    for (uint32_t segment = 0; segment + 1 < piece.count; ++segment)
+        m_markers.push_back(marker + (counts ? segment : 0));
+}
+
+bool PendingLinetypePolyline::tessellateWithLinetype() {
+    if (m_engineBusy || m_flushing || isEmpty())
+        return true;
+    const Raised flushing(m_flushing);
+    bool drawnByEngine = false;
+    if (m_collector.linetypeDecision == GsGeometryCollector::kHostEngine) {
+        drawnByEngine = runEngine();
+    } else {
+        CapturedPolyline chain;
+        chain.count = uint32_t(m_points.size());
+        chain.points = m_points.data();
+        chain.normal = m_settings.hasNormal ? &m_settings.normal : nullptr;
+        chain.baseMarker = m_settings.baseMarker;
+        chain.isCurve = m_settings.planeKind;
+        chain.endToEnd = m_settings.endToEnd;
+        m_collector.emitExtrudedPolyline(chain);
+    }
+    m_points.clear();
+    m_markers.clear();
+    m_markerAt = 0;
+    return !drawnByEngine;
+}
+
+bool PendingLinetypePolyline::runEngine() {
+    const Raised busy(m_engineBusy);
+    GsView& view = m_collector.view();
+    if (m_collector.target())
+        m_collector.target()->markDirty();
+    // The engine works in the world; what it draws belongs into the entity's own space.
+    const ZxGeMatrix3d toWorld = view.transforms().refreshedStackProduct(view.parameters());
+    const bool isMoved = !toWorld.isEqualTo(ZxGeMatrix3d::kIdentity);
+    if (isMoved) {
+        for (ZxGePoint3d& point : m_points)
+            point.transformBy(toWorld);
+        m_settings.normal = toWorld * m_settings.normal;
+        m_collector.pushModelTransform(toWorld.inverse());
+    }
+    ZxGiLinetypeEngine engine;
+    const Quor::ErrorStatus status =
+        engine.tessellate(m_settings.planeKind, m_settings.isCurve, uint32_t(m_points.size()), m_points.data(),
+                          m_collector.draw(), m_settings.linetype, m_settings.scale,
+                          m_settings.hasNormal ? &m_settings.normal : nullptr, m_settings.endToEnd);
+    if (isMoved)
+        m_collector.popModelTransform();
+    return status == Quor::ErrorStatus::eOk;
+}

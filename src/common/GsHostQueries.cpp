@@ -1,0 +1,110 @@
+#include "common/GsHostQueries.h"
+
+#include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbFunctions.h"
+#include "host/ZxDbGlobals.h"
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxDbSymbolUtilities.h"
+#include "host/ZxDbViewport.h"
+#include "host/ZxRxVariablesDictionary.h"
+#include "scene/GsNode.h"
+
+#include <utility>
+
+namespace {
+
+bool isOfClass(const ZxGiDrawable* object, const ZxRxClass* type) { return object && object->isKindOf(type); }
+
+const ZxDbEntity* asEntity(const ZxGiDrawable* object) {
+    return isOfClass(object, ZxDbEntity::desc()) ? static_cast<const ZxDbEntity*>(object) : nullptr;
+}
+
+bool usesLinetype(const ZxGiDrawable* object, ZxDbObjectId (ZxDbDatabase::*special)() const) {
+    const ZxDbEntity* entity = asEntity(object);
+    const ZxDbObjectId linetype = entity ? entity->linetypeId() : ZxDbObjectId();
+    const ZxDbDatabase* database = linetype.database();
+    return database && linetype == (database->*special)();
+}
+
+} // namespace
+
+bool isBlockReference(const ZxGiDrawable* object) { return isOfClass(object, ZxDbBlockReference::desc()); }
+bool isBlockTableRecord(const ZxGiDrawable* object) { return isOfClass(object, ZxDbBlockTableRecord::desc()); }
+bool isViewportEntity(const ZxGiDrawable* object) { return isOfClass(object, ZxDbViewport::desc()); }
+bool isLayerRecord(const ZxGiDrawable* object) { return isOfClass(object, ZxDbLayerTableRecord::desc()); }
+
+bool usesByBlockLinetype(const ZxGiDrawable* object) { return usesLinetype(object, &ZxDbDatabase::byBlockLinetype); }
+bool usesByLayerLinetype(const ZxGiDrawable* object) { return usesLinetype(object, &ZxDbDatabase::byLayerLinetype); }
+
+bool isLinetypedEntityInBlock(const ZxGiDrawable* object) {
+    const ZxDbEntity* entity = asEntity(object);
+    if (!entity || entity->ownerId().isNull())
+        return false;
+    const ZxDbDatabase* database = entity->linetypeId().database();
+    const ZxDbObjectId owner = entity->ownerId();
+    if (!database || owner == ZxDbSymbolUtilities::modelSpaceBlock(database) ||
+        owner == ZxDbSymbolUtilities::paperSpaceBlock(database))
+        return false;
+    ZxDbBlockTableRecord* block = nullptr;
+    if (zxdbOpenObject(block, owner, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+        return true;
+    const bool isLayout = block->isLayout();
+    block->close();
+    return !isLayout;
+}
+
+bool isNotOwnedBy(ZxDbObjectId id, ZxDbObjectId owner) {
+    ZxDbObject* object = nullptr;
+    if (id.isNull() || accessZxDbObjectForRead(id, object) != Quor::ErrorStatus::eOk)
+        return true;
+    const bool isOwned = asEntity(object) && object->ownerId() == owner;
+    revertZxDbObjectFromWrite(object);
+    return !isOwned;
+}
+
+bool isNodeInWorkingDatabase(const GsNode* node) {
+    if (!node || !node->hasFlag(GsNodeFlag::kHeldById) || !node->objectId().isValid())
+        return true;
+    return node->objectId().database() == hostGlobals().workingDatabase();
+}
+
+std::wstring readDrawingPrefix() {
+    static const ZxRxVariable* variable = nullptr; // stays good for the whole process once it is known
+    if (!variable)
+        variable = ZxRxVariablesDictionary::instance()->getVariable(L"DRAWINGPREFIX");
+    std::wstring prefix;
+    if (variable)
+        variable->getString(prefix);
+    return prefix;
+}
+
+ZxDbGlobals& hostGlobals() {
+    const ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+    ZxDbGlobals* globals = services ? services->globals() : nullptr;
+    return globals ? *globals : ZxDbGlobals::defaults();
+}
+
+ScopedWorkingDatabase::ScopedWorkingDatabase(const ZxGiDrawable& drawable, bool skip) {
+    ZxDbDatabase* database = skip ? nullptr : drawable.id().database();
+    ZxDbGlobals& globals = hostGlobals();
+    if (!database || database == globals.workingDatabase() || !zxdbIsAnEffectiveDatabase(database))
+        return;
+    m_globals = &globals;
+    m_former = globals.workingDatabase();
+    globals.setWorkingDatabase(database);
+}
+
+ScopedWorkingDatabase::~ScopedWorkingDatabase() {
+    if (m_globals)
+        m_globals->setWorkingDatabase(m_former);
+}
+
+ScopedCurrentViewport::ScopedCurrentViewport() : m_globals(hostGlobals()), m_former(m_globals.currentViewport()) {}
+
+ScopedCurrentViewport::~ScopedCurrentViewport() {
+    if (m_globals.currentViewport() != m_former)
+        m_globals.SetCurrentViewportWorker(m_former);
+}

@@ -1,0 +1,43 @@
+#include "common/GsRenderMatrices.h"
+
+#include "render/geometry/AModel.h"
+
+using namespace VYR::Objects;
+
+void copyMatrixToFloat4x4(const KV_Matrix& matrix, float (&elements)[16]) {
+    for (int i = 0; i < 16; ++i)
+        elements[i] = matrix ? float(matrix->element(i / 4, i % 4)) : float(i % 5 == 0);
+}
+
+void matrixToRows(const KV_Matrix& matrix, double (&rows)[4][4]) {
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column)
+            rows[row][column] = matrix ? matrix->element(row, column) : double(row == column);
+}
+
+AutoPtr<SharedMatrix> makeSharedMatrix(const KV_Matrix& matrix) {
+    float elements[16];
+    copyMatrixToFloat4x4(matrix, elements);
+    return new SharedMatrix(ADevMatrix(elements));
+}
+
+void setMatrixFromArray(const float (&elements)[16], KV_Matrix& matrix) {
+    double rows[4][4];
+    for (int i = 0; i < 16; ++i)
+        rows[i / 4][i % 4] = elements[i];
+    matrix.writable_double().set(rows);
+}
+
+double3 transformPointByDevMatrix(const ADevMatrix& matrix, const double3& p) {
+    const auto column = [&](int i) {
+        return double(matrix.m[0][i]) * p.x + double(matrix.m[1][i]) * p.y + double(matrix.m[2][i]) * p.z +
+               double(matrix.m[3][i]);
+    };
+    return {column(0), column(1), column(2)};
+}
+
+void transformPolypointByMatrix(PointArray<double>& points, const KV_Matrix& matrix) {
+    const AutoPtr<SharedMatrix> shared = makeSharedMatrix(matrix);
+    for (int i = 0; i < points.Count(); ++i)
+        points[i] = transformPointByDevMatrix(*shared, points[i]);
+}

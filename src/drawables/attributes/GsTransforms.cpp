@@ -1,0 +1,254 @@
+#include "drawables/attributes/GsTransforms.h"
+
+#include "common/GsMatrixHelpers.h"
+#include "common/MatrixStack.h"
+#include "host/ZxGsDCRect.h"
+#include "model/GsModel.h"
+#include "scene/GsTraversalRequest.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// The walk remembers for every pushed transform whether it, or one around it, depends on the view.
+void pushDependence(GsView& view, bool viewDependent) {
+    auto& kinds = view.walk().transformKinds;
+    kinds.push_back(viewDependent || (!kinds.empty() && kinds.back()));
+}
+
+/// The model transform in force becomes the matrix alone, whatever is around it.
+void pushAbsolute(GsView& view, const KV_Matrix& matrix, GsDrawable* drawable) {
+    view.pushCameraDependentTransform(drawable);
+    view.transforms().replaceTop(matrix);
+    view.transforms().update(view.parameters());
+}
+
+struct Rectangle {
+    double x0, y0, x1, y1;
+
+    explicit Rectangle(GsView& view) {
+        ZxGsDCRect rect;
+        view.getViewport(rect);
+        x0 = rect.left;
+        y0 = rect.bottom;
+        x1 = rect.right;
+        y1 = rect.top;
+    }
+    double width() const { return x1 - x0 + 1; }
+    double height() const { return y1 - y0 + 1; }
+    /// The rectangle's sides are the view's edges, where a line isn't seen any more. This moves them by a quarter of a
+    /// pixel: lines along them are seen, and faces between them still cover every pixel.
+    ZxGeMatrix3d intoOutermostPixels() const {
+        const ZxGePoint3d middle((x0 + x1) / 2, (y0 + y1) / 2, 0);
+        return ZxGeMatrix3d::translation({middle.x, middle.y, 0}) *
+               ZxGeMatrix3d::scaling(1 - 0.5 / std::max(width(), 1.0), 1 - 0.5 / std::max(height(), 1.0), 1) *
+               ZxGeMatrix3d::translation({-middle.x, -middle.y, 0});
+    }
+};
+
+/// Where the latest position push of any view put things: a later one may count from there. Main thread.
+ZxGeMatrix3d& lastPosition() {
+    static ZxGeMatrix3d matrix;
+    return matrix;
+}
+
+/// Device coordinates around a place, just in front of it. They are parallel to the screen: what is drawn in them has
+/// no perspective of its own, so no more than a place and three axes is needed.
+ZxGeMatrix3d deviceFrame(const ZxGeMatrix3d& toWorld, const ZxGePoint3d& place) {
+    const ZxGePoint3d front = place + ZxGeVector3d(0, 0, 0.1), origin = toWorld * front;
+    const auto axis = [&](const ZxGeVector3d& step) { return toWorld * (front + step) - origin; };
+    ZxGeMatrix3d frame;
+    frame.setCoordSystem(origin, axis({1, 0, 0}), axis({0, 1, 0}), axis({0, 0, 1}));
+    return frame;
+}
+
+double perPixel(double value, double pixel) { return std::abs(pixel) > 1e-50 ? value / pixel : 1.0; }
+
+} // namespace
+
+void setBundleTransform(GsView& view, const KV_Matrix& matrix, bool viewDependent) {
+    GsAttributeBundle& bundle = view.traits().bundle();
+    const uint64_t stamp = viewDependent ? view.parameters().stamp() : view.traits().nodeStamp();
+    // What stands in something that has moved has moved, too.
+    bundle.restoreSavedTransform(matrix, std::max(stamp, bundle.lessCommon().transformStamp));
+}
+
+void GsViewRelatedAttribute::addTransformedBounds(GsBounds&, MatrixStack& stack) const { stack.push(m_matrix); }
+
+void GsViewRelatedAttribute::traverse(GsTraversalRequest& request, uint8_t) {
+    updateForView(*request.view);
+    request.pushTransform(m_matrix);
+    draw(*request.view);
+}
+
+KV_Matrix GsViewRelatedAttribute::pushedOnto(GsView& view) const {
+    return multiplyKvMatrix(m_matrix, view.transforms().top());
+}
+
+GsPushTransform::GsPushTransform(const ZxGeMatrix3d& matrix) { m_matrix = toKvMatrix(matrix); }
+
+void GsPushTransform::transformBy(const KV_Matrix& matrix) { m_matrix = multiplyKvMatrix(m_matrix, matrix); }
+
+void GsPushTransform::draw(GsView& view) {
+    view.pushTransform(m_matrix);
+    setBundleTransform(view, m_matrix, false);
+    pushDependence(view, false);
+}
+
+void GsPushScaleTransform::draw(GsView& view) {
+    updateForView(view);
+    view.pushTransform(m_matrix, this);
+    setBundleTransform(view, m_matrix, true);
+    pushDependence(view, true);
+}
+
+bool GsPushScaleTransform::updateForView(GsView& view) {
+    ZxGeVector3d scale = m_scale;
+    if (m_mode >= 1 && m_mode <= 4) {
+        const Rectangle rect(view);
+        const bool uniform = scale.x == scale.y;
+        if (m_mode == 1 || m_mode == 3) {
+            scale.x *= uniform ? std::min(rect.width(), rect.height()) : rect.width();
+            scale.y = uniform ? scale.x : scale.y * rect.height();
+        }
+        if (m_mode != 1) {
+            ZxGePoint2d pixels{1.0, 1.0};
+            const ZxGePoint3d reference =
+                view.isPerspective() ? lastPosition() * ZxGePoint3d{0, 0, 0} : view.parameters().camera.target.value;
+            view.computeViewDependentTransform(reference, pixels);
+            if (uniform) {
+                scale.x = scale.y = perPixel(scale.x, std::max(pixels.x, pixels.y));
+            } else {
+                scale.x = perPixel(scale.x, pixels.x);
+                scale.y = perPixel(scale.y, pixels.y);
+            }
+        }
+        scale.z = scale.x;
+    }
+    m_matrix = KV_Matrix::allocate(1);
+    m_matrix.writable_double().scale(scale.x, scale.y, scale.z);
+    return true;
+}
+
+void GsPushOrientationTransform::draw(GsView& view) {
+    updateForView(view);
+    view.pushTransform(m_matrix, this);
+    setBundleTransform(view, m_matrix, true);
+    pushDependence(view, true);
+}
+
+bool GsPushOrientationTransform::updateForView(GsView& view) {
+    ZxGeMatrix3d matrix;
+    if (m_mode == kFacingEye || m_mode == kScreenAxes) {
+        const ZxGeVector3d up = view.upVector().normal();
+        const ZxGeVector3d toEye = (view.position() - view.target()).normal();
+        const ZxGeVector3d right = up.crossProduct(toEye).normal();
+        matrix.setCoordSystem({0, 0, 0}, right, up, m_mode == kFacingEye ? toEye : ZxGeVector3d{0, 0, 1});
+    }
+    m_matrix = toKvMatrix(matrix);
+    return true;
+}
+
+void GsPushPositionTransform::draw(GsView& view) {
+    updateForView(view);
+    pushAbsolute(view, pushedOnto(view), this);
+    setBundleTransform(view, m_matrix, true);
+    view.traits().bundle().setLessCommon(&GsAttributeBundle::LessCommonAttributes::transformMode,
+                                         m_mode <= 4 ? 1u << m_mode : 1u);
+    pushDependence(view, true);
+}
+
+// Points are given in the world as the host sees it; the walk's transforms lead into the camera's.
+KV_Matrix GsPushPositionTransform::pushedOnto(GsView& view) const {
+    return multiplyKvMatrix(m_matrix, view.parameters().mirrorMatrix());
+}
+
+bool GsPushPositionTransform::updateForView(GsView& view) {
+    const Rectangle rect(view);
+    if (m_mode == kViewport && !(m_position.x >= 0 && m_position.x <= 1 && m_position.y >= 0 && m_position.y <= 1))
+        m_mode = kWorld;
+
+    const auto at = [](const ZxGePoint3d& p) { return ZxGeMatrix3d::translation({p.x, p.y, p.z}); };
+    ZxGeMatrix3d matrix;
+    if (m_mode == kWorld || m_mode > kDeviceAtLastPosition) {
+        matrix = at(m_position);
+    } else {
+        const ZxGeMatrix3d toDevice = view.transforms().worldToDevice(view.parameters(), true);
+        const ZxGeMatrix3d toWorld = toDevice.inverse(view.parameters().tolerance);
+        const ZxGeMatrix3d device = deviceFrame(toWorld, {0, 0, 0}) * rect.intoOutermostPixels();
+        if (m_mode == kViewport) {
+            const double size = std::min(rect.x1 - rect.x0, rect.y1 - rect.y0);
+            matrix = device * ZxGeMatrix3d::translation({rect.x0, rect.y0, 0}) *
+                     ZxGeMatrix3d::scaling(size, size, 1.0) * at(m_position);
+        } else if (m_mode == kDevice) {
+            matrix = device;
+        } else if (m_mode == kPixelsAtTarget) {
+            const double depth = (toDevice * view.target()).z;
+            matrix = at(toWorld * ZxGePoint3d{m_position.x, m_position.y, depth});
+        } else {
+            matrix = deviceFrame(toWorld, toDevice * (lastPosition() * ZxGePoint3d{0, 0, 0}));
+        }
+    }
+    lastPosition() = matrix;
+    m_matrix = toKvMatrix(matrix);
+    return true;
+}
+
+void GsPushModifyTransform::addTransformedBounds(GsBounds&, MatrixStack& stack) const { stack.push(m_matrix); }
+
+void GsPushModifyTransform::traverse(GsTraversalRequest& request, uint8_t) {
+    request.pushTransform(m_matrix);
+    draw(*request.view);
+}
+
+void GsPushModifyTransform::push(GsView& view, const KV_Matrix& matrix) {
+    m_matrix = matrix;
+    pushAbsolute(view, m_matrix, this);
+    pushDependence(view, true);
+}
+
+void GsPushModifyEyeTransform::draw(GsView& view) {
+    const KV_Matrix modelToEye = toKvMatrix(view.transforms().cachedMatrix(view.parameters()));
+    KV_Matrix toModel;
+    if (!modelToEye.inverse(toModel))
+        toModel = KV_Matrix::allocate(1);
+    push(view, multiplyKvMatrix(toModel, view.transforms().top()));
+}
+
+void GsPushModifyWorldTransform::draw(GsView& view) { push(view, view.parameters().mirrorMatrix()); }
+
+GsPushModifyDcTransform::GsPushModifyDcTransform()
+    : m_position(new GsPushPositionTransform(GsPushPositionTransform::kDevice, {0, 0, 0})),
+      m_transform(new GsPushTransform(ZxGeMatrix3d())) {}
+
+// The two pushes are taken off by two pops. The first alone maps device coordinates, so the second changes nothing.
+void GsPushModifyDcTransform::draw(GsView& view) {
+    m_position->draw(view);
+    m_transform->draw(view);
+}
+
+void GsPushModifyDcTransform::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
+    m_position->addTransformedBounds(bounds, stack);
+    m_transform->addTransformedBounds(bounds, stack);
+}
+
+void GsPushModifyDcTransform::traverse(GsTraversalRequest& request, uint8_t flags) {
+    m_position->traverse(request, flags);
+    m_transform->traverse(request, flags);
+}
+
+void GsPopTransform::draw(GsView& view) {
+    view.popTransform();
+    if (auto& kinds = view.walk().transformKinds; !kinds.empty())
+        kinds.pop_back();
+}
+
+void GsPopTransform::addTransformedBounds(GsBounds&, MatrixStack& stack) const { stack.pop(); }
+
+void GsPopTransform::traverse(GsTraversalRequest& request, uint8_t) {
+    request.popTransform();
+    draw(*request.view);
+}

@@ -1,0 +1,147 @@
+#pragma once
+
+#include "drawables/attributes/GsAttributes.h"
+#include "host/ZxGePoint3d.h"
+#include "older/KV_Matrix.h"
+
+struct ZxGeMatrix3d;
+
+// Attribute drawables that change the model transform of what follows, until the matching GsPopTransform. Those that
+// depend on the view work their matrix out anew for every view that draws them. Main thread.
+
+/// Base of the pushes with a matrix.
+class GsViewRelatedAttribute : public GsAttribute {
+public:
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::ViewRelatedAttribute; }
+    void traverse(GsTraversalRequest& request, uint8_t flags) override;
+
+    /// Whether the matrix is the same for every view.
+    virtual bool isPlainTransform() const { return false; }
+    /// Works the matrix out for the view; false when it doesn't depend on it.
+    virtual bool updateForView(GsView& view) { return false; }
+    /// The transform in force once it is pushed.
+    virtual KV_Matrix pushedOnto(GsView& view) const;
+
+    const KV_Matrix& matrix() const noexcept { return m_matrix; }
+
+protected:
+    KV_Matrix m_matrix;
+};
+
+/// A given matrix.
+class GsPushTransform final : public GsViewRelatedAttribute {
+public:
+    explicit GsPushTransform(const ZxGeMatrix3d& matrix);
+    explicit GsPushTransform(const KV_Matrix& matrix) { m_matrix = matrix; }
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::PushTransform; }
+    void accept(GsVisitor& visitor) override { visitor.visitPushTransform(*this); }
+    bool isPlainTransform() const override { return true; }
+    /// Follows its matrix with another one.
+    void transformBy(const KV_Matrix& matrix);
+};
+
+/// Puts the origin to a place given in the world, the viewport or pixels.
+class GsPushPositionTransform final : public GsViewRelatedAttribute {
+public:
+    enum Mode : uint32_t { kWorld = 0, kViewport = 1, kDevice = 2, kPixelsAtTarget = 3, kDeviceAtLastPosition = 4 };
+
+    GsPushPositionTransform(uint32_t mode, const ZxGePoint3d& position) : m_mode(mode), m_position(position) {}
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::PushPositionTransform; }
+    bool updateForView(GsView& view) override;
+    KV_Matrix pushedOnto(GsView& view) const override;
+
+private:
+    uint32_t m_mode;
+    ZxGePoint3d m_position;
+};
+
+/// Scales, also by the size of the viewport or of a pixel.
+class GsPushScaleTransform final : public GsViewRelatedAttribute {
+public:
+    GsPushScaleTransform(uint32_t mode, const ZxGeVector3d& scale) : m_mode(mode), m_scale(scale) {}
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::PushScaleTransform; }
+    bool updateForView(GsView& view) override;
+
+private:
+    uint32_t m_mode;
+    ZxGeVector3d m_scale;
+};
+
+/// Turns what follows to the screen.
+class GsPushOrientationTransform final : public GsViewRelatedAttribute {
+public:
+    enum Mode : uint32_t { kFacingEye = 1, kScreenAxes = 2 };
+
+    GsPushOrientationTransform(uint32_t mode, const ZxGeVector3d& vector) : m_mode(mode), m_vector(vector) {}
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::PushOrientationTransform; }
+    bool updateForView(GsView& view) override;
+    const ZxGeVector3d& vector() const noexcept { return m_vector; }
+
+private:
+    uint32_t m_mode;
+    ZxGeVector3d m_vector;
+};
+
+/// Base of the pushes after which coordinates count in another space. They have no matrix before their first draw.
+class GsPushModifyTransform : public GsAttribute {
+public:
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
+    void traverse(GsTraversalRequest& request, uint8_t flags) override;
+    const KV_Matrix& matrix() const noexcept { return m_matrix; }
+
+protected:
+    void push(GsView& view, const KV_Matrix& matrix);
+
+    KV_Matrix m_matrix;
+};
+
+/// Coordinates of the eye.
+class GsPushModifyEyeTransform final : public GsPushModifyTransform {
+public:
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::PushModifyEyeTransform; }
+};
+
+/// Coordinates of the world.
+class GsPushModifyWorldTransform final : public GsPushModifyTransform {
+public:
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::PushModifyWorldTransform; }
+};
+
+/// Coordinates of the device.
+class GsPushModifyDcTransform final : public GsPushModifyTransform {
+public:
+    GsPushModifyDcTransform();
+
+    void draw(GsView& view) override;
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
+    void traverse(GsTraversalRequest& request, uint8_t flags) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::PushModifyDcTransform; }
+
+private:
+    GsPtr<GsPushPositionTransform> m_position;
+    GsPtr<GsPushTransform> m_transform;
+};
+
+/// Back to the transform before the latest push.
+class GsPopTransform final : public GsAttribute {
+public:
+    void draw(GsView& view) override;
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
+    void traverse(GsTraversalRequest& request, uint8_t flags) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::PopTransform; }
+    void accept(GsVisitor& visitor) override { visitor.visitPopTransform(*this); }
+};
+
+/// Makes a matrix the attribute state's model transform.
+void setBundleTransform(GsView& view, const KV_Matrix& matrix, bool viewDependent);

@@ -1,0 +1,80 @@
+#include "drawables/containers/GsAttributeContainer.h"
+
+#include "common/GsPool.h"
+#include "scene/GsVisitor.h"
+
+#include <utility>
+
+namespace {
+
+using Pool = GsPool<GsAttributeContainer, 5>;
+/// Main thread. Never destroyed: containers may still come back while the process ends.
+Pool& pool() {
+    static Pool& pool = *new Pool();
+    return pool;
+}
+
+} // namespace
+
+GsPtr<GsAttributeContainer> GsAttributeContainer::acquire() {
+    if (GsAttributeContainer* recycled = pool().take())
+        return recycled;
+    return new GsAttributeContainer();
+}
+
+GsAttributeContainer::GsAttributeContainer() { m_children.items.reserve(8); }
+
+void GsAttributeContainer::release() noexcept {
+    if (!dropReference())
+        return;
+    reset();
+    if (!pool().put(this))
+        delete this;
+}
+
+void GsAttributeContainer::accept(GsVisitor& visitor) { visitor.visitAttributeContainer(*this); }
+
+void GsAttributeContainer::reset() {
+    removeAllChildren();
+    GsContainer::reset();
+}
+
+GsPtr<GsContainer> GsAttributeContainer::optimized(GsView*, uint32_t, GsNode*) {
+    GsPtr<GsDrawable>* last[2] = {};
+    for (auto& child : m_children.items) {
+        const uint32_t type = child->drawableType();
+        if (type != GsDrawableType::LineWeight && type != GsDrawableType::MaterialNode)
+            continue;
+        GsPtr<GsDrawable>*& former = last[type == GsDrawableType::MaterialNode];
+        if (former) {
+            *former = nullptr;
+            m_children.hasHoles = true;
+        }
+        former = &child;
+    }
+    m_children.removeHoles();
+    m_children.shrink();
+    return this;
+}
+
+GsPtr<GsAttributeContainer> shareAttributeContainer(GsPtr<GsAttributeContainer> container) {
+    static GsPtr<GsAttributeContainer>& last = *new GsPtr<GsAttributeContainer>();
+    static const GsPtr<GsAttributeContainer>& empty = *new GsPtr<GsAttributeContainer>(new GsAttributeContainer());
+    if (!container) {
+        last = nullptr;
+        return nullptr;
+    }
+    if (container->isEmpty())
+        return empty;
+    const auto isSame = [&] {
+        if (!last || last->childCount() != container->childCount())
+            return false;
+        for (size_t i = 0; i < last->childCount(); ++i)
+            if (!last->childAt(i)->isEqual(container->childAt(i)))
+                return false;
+        return true;
+    };
+    if (!isSame())
+        last = std::move(container);
+    return last;
+}

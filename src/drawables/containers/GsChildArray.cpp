@@ -1,0 +1,122 @@
+#include "drawables/containers/GsChildArray.h"
+
+#include "drawables/attributes/GsTransforms.h"
+#include "drawables/containers/GsStdContainer.h"
+#include "scene/GsChangeRecord.h"
+#include "scene/GsGeometry.h"
+#include "scene/GsNode.h"
+
+#include <algorithm>
+
+ptrdiff_t GsChildArray::indexOf(const GsDrawable* child) const {
+    const auto found = std::find(items.begin(), items.end(), child);
+    return child && found != items.end() ? found - items.begin() : -1;
+}
+
+void GsChildArray::removeHoles() {
+    if (hasHoles)
+        std::erase_if(items, [](const auto& child) { return !child; });
+    hasHoles = false;
+}
+
+void GsChildArray::shrink() {
+    if (items.capacity() >= 12 && items.size() / 3 < items.capacity() / 4)
+        items.shrink_to_fit();
+}
+
+void GsChildArray::clear() {
+    hasHoles = false;
+    GsDrawableList gone;
+    gone.swap(items);
+}
+
+void GsChildArray::draw(GsView& view) const {
+    for (const auto& child : items)
+        if (child)
+            child->draw(view);
+}
+
+void GsChildArray::traverse(GsTraversalRequest& request, uint8_t flags) const {
+    for (const auto& child : items)
+        if (child)
+            child->traverse(request, flags);
+}
+
+void GsChildArray::accept(GsVisitor& visitor) const {
+    for (const auto& child : items)
+        if (child)
+            child->accept(visitor);
+}
+
+void GsChildArray::drawPath(GsView& view, const GsChangeRecord& path) const {
+    const GsChangeRecord* next = path.next.get();
+    const GsDrawable* target = next ? next->node : nullptr;
+    for (const auto& child : items) {
+        if (!child)
+            continue;
+        if (child == target)
+            next->node->drawPath(view, *next);
+        else
+            child->draw(view);
+    }
+}
+
+bool GsChildArray::move(GsNode& node, GsNode* anchor, uint32_t mode) {
+    const ptrdiff_t from = indexOf(&node);
+    const ptrdiff_t at = anchor ? indexOf(anchor) : -1;
+    if (from < 0 || &node == anchor || (anchor && at < 0) || (!anchor && mode > GsContainer::kAfter))
+        return false;
+    if (mode > GsContainer::kAfter)
+        return true;
+    ptrdiff_t to = mode == GsContainer::kBefore ? std::max<ptrdiff_t>(at, 0)
+                   : anchor                     ? at + 1
+                                                : ptrdiff_t(items.size());
+    const auto begin = items.begin();
+    if (to > from)
+        std::rotate(begin + from, begin + from + 1, begin + to);
+    else
+        std::rotate(begin + to, begin + from, begin + from + 1);
+    return true;
+}
+
+GsPtr<GsStdContainer> GsChildArray::cloneForSubHighlight(const GsMarkerList& markers, bool inheritedFlag) const {
+    GsPtr<GsStdContainer> clone = GsStdContainer::acquire();
+    clone->setInheritedFlag(inheritedFlag);
+    bool found = false;
+    for (const auto& child : items) {
+        if (!child || child->isKindOf(GsDrawableType::StdGenericNode))
+            continue;
+        if (!child->isKindOf(GsDrawableType::Geometry)) {
+            clone->addChild(child.get());
+        } else if (const auto part = static_cast<GsGeometry*>(child.get())->cloneForSubHighlight(markers)) {
+            clone->addChild(part.get());
+            found = true;
+        }
+    }
+    return found ? clone : nullptr;
+}
+
+GsDrawableList GsChildArray::transformable(const KV_Matrix& matrix) const {
+    GsDrawableList found;
+    int depth = 0;
+    for (const auto& child : items) {
+        if (!child)
+            continue;
+        const uint32_t type = child->drawableType();
+        if (depth == 0 && type == GsDrawableType::PushTransform)
+            found.push_back(child);
+        else if (depth == 0 && GsDrawableType::isKindOf(type, GsDrawableType::Geometry) &&
+                 static_cast<GsGeometry*>(child.get())->canTransformBy(matrix))
+            found.push_back(child);
+        else if (depth == 0 && !GsDrawableType::isKindOf(type, GsDrawableType::Attribute))
+            return {};
+        if (type == GsDrawableType::PushModifyDcTransform)
+            depth += 2;
+        else if (GsDrawableType::isKindOf(type, GsDrawableType::ViewRelatedAttribute) ||
+                 GsDrawableType::isKindOf(type, GsDrawableType::ModifyTransform))
+            ++depth;
+        else if (type == GsDrawableType::PopTransform)
+            --depth;
+    }
+    return found;
+}

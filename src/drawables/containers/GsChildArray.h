@@ -1,0 +1,35 @@
+#pragma once
+
+#include "scene/GsDrawable.h"
+
+class GsChangeRecord;
+class GsNode;
+class GsStdContainer;
+class KV_Matrix;
+
+/// The children of a container in drawing order, and the walks over them that all containers share. Children that were
+/// taken out may leave a hole, a null entry, until the next compaction; the walks skip holes. Main thread.
+class GsChildArray {
+public:
+    GsDrawableList items;
+    bool hasHoles = false;
+
+    void append(GsDrawable* child) { items.emplace_back(child); }
+    /// The place of the child's first occurrence, -1 when there is none.
+    ptrdiff_t indexOf(const GsDrawable* child) const;
+    void removeHoles();
+    /// Gives memory back when most of the room is unused.
+    void shrink();
+    /// Empties the array before it lets go of the children, so that what they do while they go sees no half-done state.
+    void clear();
+
+    void draw(GsView& view) const;
+    void traverse(GsTraversalRequest& request, uint8_t flags) const;
+    void accept(GsVisitor& visitor) const;
+    void drawPath(GsView& view, const GsChangeRecord& path) const;
+    /// Moves a node's entry before or after the anchor's or, without an anchor, to the front or the back.
+    bool move(GsNode& node, GsNode* anchor, uint32_t mode);
+    GsPtr<GsStdContainer> cloneForSubHighlight(const GsMarkerList& markers, bool inheritedFlag) const;
+    /// The children to which a transform of the whole content has to be applied; empty when one refuses the matrix.
+    GsDrawableList transformable(const KV_Matrix& matrix) const;
+};

@@ -1,0 +1,120 @@
+#include "drawables/containers/GsIndexedGeomContainer.h"
+
+#include "common/GsMatrixHelpers.h"
+#include "drawables/attributes/GsTransforms.h"
+#include "model/GsStdGenericNode.h"
+#include "scene/GsGeometry.h"
+#include "scene/GsVisitor.h"
+
+#include <algorithm>
+
+namespace {
+GsStdGenericNode* genericNode(const GsDrawable* drawable) {
+    return drawable && drawable->isKindOf(GsDrawableType::StdGenericNode)
+               ? const_cast<GsStdGenericNode*>(static_cast<const GsStdGenericNode*>(drawable))
+               : nullptr;
+}
+} // namespace
+
+GsIndexedGeomContainer::GsIndexedGeomContainer(GsStdContainer& source) {
+    m_bounds = source.bounds();
+    m_flags = source.flags();
+    m_hasNodes = source.hasNodes();
+    setInheritedFlag(source.inheritedFlag());
+    m_children = source.takeChildren();
+    for (size_t i = 0; i < m_children.items.size(); ++i)
+        if (GsStdGenericNode* node = genericNode(m_children.items[i].get());
+            node && node->containerIndex == GsStdGenericNode::kNotPlaced)
+            node->containerIndex = int32_t(i);
+}
+
+GsIndexedGeomContainer::~GsIndexedGeomContainer() = default;
+
+void GsIndexedGeomContainer::accept(GsVisitor& visitor) { visitor.visitIndexedGeomContainer(*this); }
+
+ptrdiff_t GsIndexedGeomContainer::indexOf(const GsDrawable* child) const {
+    if (const GsStdGenericNode* node = genericNode(child)) {
+        const int32_t index = node->containerIndex;
+        if (index >= 0 && size_t(index) < m_children.items.size() && m_children.items[index] == child)
+            return index;
+    }
+    return m_children.indexOf(child);
+}
+
+void GsIndexedGeomContainer::renumber(size_t from) {
+    for (size_t i = from; i < m_children.items.size(); ++i)
+        if (GsStdGenericNode* node = genericNode(m_children.items[i].get());
+            node && node->containerIndex != GsStdGenericNode::kNeverIndexed)
+            node->containerIndex = int32_t(i);
+}
+
+void GsIndexedGeomContainer::removeHoles() {
+    if (!m_children.hasHoles)
+        m_holes = 0;
+    if (m_holes * 8 <= m_children.items.size())
+        return;
+    m_children.removeHoles();
+    m_holes = 0;
+    renumber(0);
+}
+
+void GsIndexedGeomContainer::addChild(GsDrawable* child) {
+    removeHoles();
+    noteNode(*child);
+    if (GsStdGenericNode* node = genericNode(child); node && node->containerIndex == GsStdGenericNode::kNotPlaced)
+        node->containerIndex = int32_t(m_children.items.size());
+    m_children.append(child);
+}
+
+void GsIndexedGeomContainer::removeChild(GsDrawable* child) {
+    const ptrdiff_t index = indexOf(child);
+    if (index < 0)
+        return;
+    const GsPtr<GsDrawable> removed = std::move(m_children.items[index]);
+    m_children.hasHoles = true;
+    ++m_holes;
+    if (GsStdGenericNode* node = genericNode(child); node && node->containerIndex != GsStdGenericNode::kNeverIndexed)
+        node->containerIndex = GsStdGenericNode::kNotPlaced;
+}
+
+void GsIndexedGeomContainer::moveTo(size_t from, size_t to) {
+    GsPtr<GsDrawable> child = std::move(m_children.items[from]);
+    m_children.hasHoles = true;
+    ++m_holes;
+    m_children.items.insert(m_children.items.begin() + to, std::move(child));
+    renumber(to);
+}
+
+bool GsIndexedGeomContainer::moveChild(GsNode& node, GsNode* anchor, uint32_t mode) {
+    const ptrdiff_t from = indexOf(&node);
+    const ptrdiff_t at = anchor ? indexOf(anchor) : -1;
+    if (from < 0 || &node == anchor || (anchor && at < 0) || mode > (anchor ? kSwap : kAfter))
+        return false;
+    if (mode == kSwap) {
+        std::swap(m_children.items[from], m_children.items[at]);
+        GsStdGenericNode* first = genericNode(m_children.items[from].get());
+        GsStdGenericNode* second = genericNode(m_children.items[at].get());
+        if (first && first->containerIndex != GsStdGenericNode::kNeverIndexed)
+            first->containerIndex = int32_t(from);
+        if (second && second->containerIndex != GsStdGenericNode::kNeverIndexed)
+            second->containerIndex = int32_t(at);
+        return true;
+    }
+    const size_t end = m_children.items.size();
+    const size_t to = anchor ? at + (mode == kAfter) : mode == kAfter ? end : 0;
+    if (anchor || size_t(from) != (mode == kAfter ? end - 1 : 0))
+        moveTo(from, to);
+    return true;
+}
+
+bool GsIndexedGeomContainer::transformChildren(const ZxGeMatrix3d& matrix) {
+    const KV_Matrix kvMatrix = toKvMatrix(matrix);
+    const GsDrawableList found = m_children.transformable(kvMatrix);
+    for (const auto& child : found) {
+        if (child->drawableType() == GsDrawableType::PushTransform)
+            static_cast<GsPushTransform*>(child.get())->transformBy(kvMatrix);
+        else
+            static_cast<GsGeometry*>(child.get())->transformBy(kvMatrix);
+    }
+    return !found.empty();
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "host/ZxGePoint3d.h"
+#include "render/geometry/Curve.h"
+#include "render/objects/AutoPtr.h"
+#include "scene/GsGeometry.h"
+
+/// A circle or a disc, kept as a curve: nothing here cuts it into lines. Main thread.
+class GsCircle final : public GsGeometry {
+public:
+    GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled, uint32_t drawFlags);
+    /// Through three points.
+    GsCircle(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3, bool filled);
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::Circle; }
+    std::string className() const override { return "GsCircle"; }
+    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
+    /// What isn't round afterwards is no circle.
+    bool canTransformBy(const KV_Matrix& matrix) const override;
+    void computeBounds(GsBounds& bounds) const override;
+    void transformBy(const KV_Matrix& matrix) override;
+
+    VYR::Objects::Circle<double>& curve() const noexcept { return *m_curve; }
+
+private:
+    VYR::Objects::AutoPtr<VYR::Objects::Circle<double>> m_curve;
+};

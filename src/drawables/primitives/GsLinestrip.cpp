@@ -1,0 +1,113 @@
+#include "drawables/primitives/GsLinestrip.h"
+
+#include "drawables/primitives/GsKvUtilities.h"
+#include "drawables/primitives/KvPointSets.h"
+#include "render/meshes/SimpleMesh.h"
+#include "rendernodes/GsRenderNodeBuilders.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <map>
+#include <tuple>
+
+GsLinestrip::GsLinestrip(KV_Segment_Set points, uint32_t drawFlags)
+    : GsGeometry(drawFlags), m_points(std::move(points)) {}
+GsLinestrip::~GsLinestrip() = default;
+
+void GsLinestrip::draw(GsView& view) { drawLine(view); }
+
+void GsLinestrip::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildLinestripRenderNode(instance, view, *this, staleMask);
+}
+
+void GsLinestrip::accept(GsVisitor& visitor) { visitor.visitLinestrip(*this); }
+
+int64_t GsLinestrip::gsMarker(int32_t index) const {
+    return index >= 0 && size_t(index) < m_markers.size() ? m_markers[size_t(index)] : selectionMarker;
+}
+
+bool GsLinestrip::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
+    return segmentsForMarkerArray(m_markers.empty() ? nullptr : m_markers.data(), int32_t(m_markers.size()),
+                                  selectionMarker, markers, indices);
+}
+
+GsPtr<GsDrawable> GsLinestrip::cloneForSubHighlight(const GsMarkerList& markers) {
+    if (GsPtr<GsDrawable> all = GsGeometry::cloneForSubHighlight(markers); all || hasSingleMarker())
+        return all;
+    std::vector<int32_t> segments;
+    segmentsForMarkers(markers, segments);
+    return segments.empty() ? nullptr : new GsLinestrip(subsetOfPointSet(m_points, 1, segments), drawFlags);
+}
+
+void GsLinestrip::computeBounds(GsBounds& bounds) const { bounds = boundsOfPointSet(m_points); }
+
+void GsLinestrip::transformBy(const KV_Matrix& matrix) {
+    if (!transformPointSet(m_points, matrix))
+        return;
+    m_renderGeometry.releaseAll();
+    resetInstances();
+}
+
+size_t GsLinestrip::segmentCount() const {
+    size_t count = 0;
+    forEachSegment(m_points->connectivity(), 1, [&](int32_t) { ++count; });
+    return count;
+}
+
+int32_t GsLinestrip::maxSegmentIndex() const { return connectivityMaxSegmentIndex(m_points); }
+
+namespace {
+
+/// Linestrips that are alike in this may become one; those with an optional part come first.
+auto mergeKey(const GsLinestrip& strip) {
+    const KV_Segment_Set_Data& set = *strip.points().get();
+    return std::tuple(strip.primitiveFlags, set.float_points().empty(), set.segment_colors().empty(),
+                      set.segment_normals().empty(), set.vertex_colors().empty(), set.vertex_normals().empty());
+}
+
+GsPtr<GsLinestrip> combineLinestrips(const std::vector<GsLinestrip*>& members) {
+    CombinedLinestrips all(members);
+    const GsPtr<GsLinestrip> combined(new GsLinestrip(std::move(all.points), members.front()->drawFlags));
+    combined->setSegmentMarkers(std::move(all.markers));
+    CombinedLinestrips::copyFlags(*combined, *members.front());
+    return combined;
+}
+
+} // namespace
+
+CombinedLinestrips::CombinedLinestrips(const std::vector<GsLinestrip*>& members) {
+    std::vector<KV_Segment_Set> sets;
+    for (const GsLinestrip* member : members) {
+        sets.push_back(member->points());
+        if (member->hasSingleMarker())
+            markers.insert(markers.end(), member->segmentCount(), member->selectionMarker);
+        else
+            markers.insert(markers.end(), member->segmentMarkers().begin(), member->segmentMarkers().end());
+    }
+    ConcatenatedPointSet all = concatenatePointSetsWithAttributes(sets, 1);
+    points = std::move(all.set);
+    largestSegments = std::move(all.largestSegments);
+}
+
+void CombinedLinestrips::copyFlags(GsLinestrip& combined, const GsLinestrip& first) {
+    combined.primitiveFlags = first.primitiveFlags;
+    combined.selectionFlags = first.selectionFlags;
+    combined.selectionWordB = first.selectionWordB;
+    combined.selectionWordC = first.selectionWordC;
+}
+
+void mergeLinestripBatch(const std::vector<GsPtr<GsLinestrip>>& linestrips, GsDrawableList& merged) {
+    std::map<decltype(mergeKey(*linestrips.front())), std::vector<GsLinestrip*>> groups;
+    for (const GsPtr<GsLinestrip>& strip : linestrips) {
+        if ((strip->primitiveFlags & GsGeometry::kNeverMerged) || !strip->points()->vertex_parameters().empty())
+            merged.push_back(strip);
+        else
+            groups[mergeKey(*strip)].push_back(strip.get());
+    }
+    for (const auto& [key, members] : groups)
+        merged.push_back(members.size() == 1 ? GsPtr<GsLinestrip>(members.front()) : combineLinestrips(members));
+}

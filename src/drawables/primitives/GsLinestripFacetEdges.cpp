@@ -1,0 +1,152 @@
+#include "drawables/primitives/GsLinestripFacetEdges.h"
+
+#include "common/GsMatrixHelpers.h"
+#include "drawables/primitives/KvPointSets.h"
+#include "drawables/primitives/fadeColors.h"
+#include "render/meshes/SimpleMesh.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsRenderNodeBuilders.h"
+#include "scene/GsInstance.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsColorResolution.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <tuple>
+
+GsLinestripFacetEdges::GsLinestripFacetEdges(KV_Segment_Set points, std::vector<float> cosines, uint32_t drawFlags)
+    : GsLinestrip(points, drawFlags), m_filter(points, std::move(cosines)) {}
+
+void GsLinestripFacetEdges::draw(GsView& view) {
+    view.walk().mode |= GsViewWalk::kGeometry;
+    GsGeometry::draw(view);
+    view.walk().mode &= ~uint32_t(GsViewWalk::kGeometry);
+}
+
+void GsLinestripFacetEdges::accept(GsVisitor& visitor) { visitor.visitLinestripFacetEdges(*this); }
+
+void GsLinestripFacetEdges::setColors(std::vector<GsColorValue> colors) {
+    m_colors = std::move(colors);
+    m_colorsPending = true;
+}
+
+void GsLinestripFacetEdges::applyColors(GsView& view) {
+    if (!m_colorsPending)
+        return;
+    m_colorsPending = false;
+    GsAttributeContext context(view);
+    for (KV_Segment_Set* set : {&m_points, &m_filter.allEdges()}) {
+        if (!*set || (m_colors.empty() && (*set)->segment_colors().empty()))
+            continue;
+        KV_Segment_Set_Data& data = set->writable();
+        if (!m_colors.empty()) {
+            data.set_segment_colors(int(m_colors.size()));
+            for (size_t i = 0; i < m_colors.size(); ++i)
+                data.segment_colors()[i] = KV_RGB32::from_word(resolveColor(view, m_colors[i]));
+        }
+        fadeColors(data.segment_colors(), context.faceOpacity(), context.backgroundColor());
+    }
+}
+
+GsPtr<GsLinestrip> GsLinestripFacetEdges::derive(KV_Segment_Set edges) {
+    const GsPtr<GsLinestrip> derived(new GsLinestrip(std::move(edges), drawFlags));
+    if (hasSingleMarker())
+        return derived;
+    std::vector<int64_t> markers;
+    forEachSegment(derived->points()->connectivity(), 1,
+                   [&](int32_t segment) { markers.push_back(GsLinestrip::gsMarker(segment)); });
+    derived->setSegmentMarkers(std::move(markers));
+    return derived;
+}
+
+GsLinestrip* GsLinestripFacetEdges::chooseEdges(GsView& view) {
+    const GsAttributeBundle::UncommonAttributes& attributes = view.traits().bundle().uncommon();
+    const GsVisualStyleProps::MiscData& style = attributes.style().value.misc();
+    if (drawsOwnEdges && (style.flags & GsVisualStyleProps::kIsolines))
+        return this;
+    if (derivedEdgesOff || !(style.flags & GsVisualStyleProps::kFacetEdges))
+        return nullptr;
+    const double creaseAngle = attributes.attributeStyle.value.misc().prop13Angle;
+    if (creaseAngle != m_filter.creaseAngle()) {
+        m_filter.setCreaseAngle(creaseAngle);
+        m_edges = m_singleEdges = nullptr;
+    }
+    if (m_filter.visibleCount() == 0)
+        return nullptr;
+    if (!m_edges)
+        m_edges = derive(m_filter.visibleEdges());
+    // Lines that are drawn with a hand's irregularities would show each edge twice.
+    constexpr uint32_t irregular =
+        GsVisualStyleProps::kJitter | GsVisualStyleProps::kWiggle | GsVisualStyleProps::kEdgeBit8;
+    if (!combined || !(style.facetEdgeStyle & irregular))
+        return m_edges.get();
+    if (!m_singleEdges) {
+        KV_Segment_Set single = m_edges->points();
+        removeDuplicateSegments(single);
+        m_singleEdges = derive(std::move(single));
+    }
+    return m_singleEdges.get();
+}
+
+void GsLinestripFacetEdges::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+    const GsSelectionWordGuard words(view, *this);
+    applyColors(view);
+    GsLinestrip* chosen = chooseEdges(view);
+    m_drawn = chosen == this ? nullptr : chosen;
+    if (!chosen)
+        return;
+    if (chosen != this)
+        instance.set(GsInstance::kSubEntityHighlight, false);
+    GsAttributeBundle& bundle = view.traits().bundle();
+    bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::drawPass, 2);
+    bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::passSwitch, true);
+    buildLinestripRenderNode(instance, view, *chosen, staleMask);
+}
+
+int64_t GsLinestripFacetEdges::gsMarker(int32_t index) const {
+    return m_drawn && !hasSingleMarker() ? m_drawn->gsMarker(index) : GsLinestrip::gsMarker(index);
+}
+
+bool GsLinestripFacetEdges::canTransformBy(const KV_Matrix& matrix) const {
+    return toGeMatrix(matrix).isUniScaledOrtho();
+}
+
+void GsLinestripFacetEdges::transformBy(const KV_Matrix& matrix) {
+    transformPointSet(m_filter.allEdges(), matrix);
+    m_filter.setCreaseAngle(m_filter.creaseAngle());
+    m_edges = m_singleEdges = nullptr;
+    m_drawn = nullptr;
+    GsLinestrip::transformBy(matrix);
+}
+
+bool compareFacetEdges(const GsLinestripFacetEdges* a, const GsLinestripFacetEdges* b) {
+    const auto key = [](const GsLinestripFacetEdges& edges) {
+        const KV_Segment_Set_Data& set = *edges.points().get();
+        return std::tuple(edges.primitiveFlags, edges.drawsOwnEdges, edges.derivedEdgesOff, set.float_points().empty(),
+                          set.segment_colors().empty(), set.segment_normals().empty(), set.vertex_colors().empty(),
+                          set.vertex_normals().empty());
+    };
+    return key(*a) < key(*b);
+}
+
+GsPtr<GsLinestripFacetEdges> combineFacetEdges(const std::vector<GsPtr<GsLinestripFacetEdges>>& members) {
+    std::vector<GsLinestrip*> linestrips;
+    for (const GsPtr<GsLinestripFacetEdges>& member : members)
+        linestrips.push_back(member.get());
+    CombinedLinestrips all(linestrips);
+    std::vector<float> cosines;
+    for (size_t i = 0; i < members.size(); ++i) {
+        const std::vector<float>& own = members[i]->m_filter.cosines();
+        cosines.insert(cosines.end(), own.begin(), own.end());
+        cosines.resize(cosines.size() - own.size() + size_t(all.largestSegments[i] + 1));
+    }
+    const GsLinestripFacetEdges& first = *members.front();
+    const GsPtr<GsLinestripFacetEdges> combined(
+        new GsLinestripFacetEdges(std::move(all.points), std::move(cosines), first.drawFlags));
+    combined->setSegmentMarkers(std::move(all.markers));
+    CombinedLinestrips::copyFlags(*combined, first);
+    combined->drawsOwnEdges = first.drawsOwnEdges;
+    combined->derivedEdgesOff = first.derivedEdgesOff;
+    combined->combined = members.size() > 1;
+    return combined;
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "common/GsColorValue.h"
+#include "drawables/primitives/GsFacetEdgeFilter.h"
+#include "drawables/primitives/GsLinestrip.h"
+
+/// The edges of a shell as lines of their own. The visual style decides whether all of them are drawn, or only the
+/// sharp ones. Shells captured from hosts don't need it: GsEdgeStyleGraphs draws their edges from their faces. Main
+/// thread.
+class GsLinestripFacetEdges final : public GsLinestrip {
+public:
+    GsLinestripFacetEdges(KV_Segment_Set points, std::vector<float> cosines, uint32_t drawFlags);
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::LinestripFacetEdges; }
+    std::string className() const override { return "GsLinestripFacetEdges"; }
+    void accept(GsVisitor& visitor) override;
+    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    /// Of an edge by its number among those drawn.
+    int64_t gsMarker(int32_t index) const override;
+    bool canTransformBy(const KV_Matrix& matrix) const override;
+    void transformBy(const KV_Matrix& matrix) override;
+
+    /// Colours of the segments as the host gives them.
+    void setColors(std::vector<GsColorValue> colors);
+
+    bool drawsOwnEdges = false;   ///< under styles with isolines the segments themselves are drawn
+    bool derivedEdgesOff = false; ///< and nothing else ever
+    bool combined = false;        ///< made of several, so that edges may lie on each other
+
+private:
+    friend GsPtr<GsLinestripFacetEdges> combineFacetEdges(const std::vector<GsPtr<GsLinestripFacetEdges>>& members);
+    void applyColors(GsView& view);
+    GsLinestrip* chooseEdges(GsView& view);
+    GsPtr<GsLinestrip> derive(KV_Segment_Set edges);
+
+    GsFacetEdgeFilter m_filter;
+    GsPtr<GsLinestrip> m_edges;       ///< those that show
+    GsPtr<GsLinestrip> m_singleEdges; ///< the same, without those that lie on others
+    const GsLinestrip* m_drawn = nullptr;
+    std::vector<GsColorValue> m_colors;
+    bool m_colorsPending = true;
+};
+
+/// Facet edges that don't order before each other may be combined.
+bool compareFacetEdges(const GsLinestripFacetEdges* a, const GsLinestripFacetEdges* b);
+GsPtr<GsLinestripFacetEdges> combineFacetEdges(const std::vector<GsPtr<GsLinestripFacetEdges>>& members);

@@ -1,0 +1,160 @@
+#include "drawables/primitives/GsPolyline.h"
+
+#include "common/GsGlobals.h"
+#include "common/GsPool.h"
+#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/KvPointSets.h"
+#include "render/meshes/SimpleMesh.h"
+#include "rendernodes/GsRenderNodeBuilders.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Hosts draw small polylines in great numbers, and most of them are merged at once.
+GsPool<GsPolyline, 32> thePool;
+
+} // namespace
+
+GsPtr<GsPolyline> acquirePolyline(uint32_t drawFlags) {
+    if (GsPolyline* polyline = thePool.take()) {
+        polyline->drawFlags = drawFlags;
+        return polyline;
+    }
+    return GsPtr<GsPolyline>(new GsPolyline(drawFlags));
+}
+
+GsPolyline::GsPolyline(uint32_t drawFlags) : GsGeometry(drawFlags) {}
+GsPolyline::GsPolyline(uint32_t count, const ZxGePoint3d* points, uint32_t drawFlags) : GsGeometry(drawFlags) {
+    setPoints(count, points);
+}
+GsPolyline::~GsPolyline() = default;
+
+void GsPolyline::setPoints(uint32_t count, const ZxGePoint3d* points) {
+    m_points = makePolylinePointSet(count, points);
+}
+
+void GsPolyline::release() noexcept {
+    if (!dropReference())
+        return;
+    if (drawableType() == GsDrawableType::Polyline && GsGlobals::get().onMainThread()) {
+        reset();
+        if (thePool.put(this))
+            return;
+    }
+    delete this;
+}
+
+void GsPolyline::draw(GsView& view) { drawLine(view); }
+
+void GsPolyline::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildPolylineRenderNode(instance, view, *this, staleMask);
+}
+
+void GsPolyline::accept(GsVisitor& visitor) { visitor.visitPolyline(*this); }
+
+void GsPolyline::reset() {
+    GsGeometry::reset();
+    m_renderGeometry.releaseAll();
+    m_points = {};
+    baseMarker = -1;
+}
+
+bool GsPolyline::isClosed() const {
+    if (pointCount() < 2 || m_points->double_points().empty())
+        return false;
+    const KV_Point_D& a = m_points->double_points().front();
+    const KV_Point_D& b = m_points->double_points().back();
+    return ZxGePoint3d(a.x, a.y, a.z).isEqualTo({b.x, b.y, b.z});
+}
+
+int64_t GsPolyline::gsMarker(int32_t index) const {
+    if (baseMarker == -1)
+        return selectionMarker;
+    if (primitiveFlags & kSharedBaseMarker)
+        return baseMarker;
+    const int32_t segments = pointCount() - 1;
+    return index < segments || (index == segments && isClosed()) ? baseMarker + index : 0;
+}
+
+bool GsPolyline::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
+    if (baseMarker == -1)
+        return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
+    const int64_t segments = pointCount() - 1;
+    for (const int64_t marker : markers) {
+        if (primitiveFlags & kSharedBaseMarker) {
+            for (int32_t i = 0; marker == baseMarker && i < segments; ++i)
+                indices.push_back(i);
+        } else if (marker >= baseMarker && marker - baseMarker < segments) {
+            indices.push_back(int32_t(marker - baseMarker));
+        }
+    }
+    return true;
+}
+
+GsPtr<GsDrawable> GsPolyline::cloneForSubHighlight(const GsMarkerList& markers) {
+    if (baseMarker == -1)
+        return GsGeometry::cloneForSubHighlight(markers);
+    std::vector<int32_t> segments;
+    segmentsForMarkers(markers, segments);
+    std::ranges::sort(segments);
+    segments.erase(std::unique(segments.begin(), segments.end()), segments.end());
+    if (segments.empty())
+        return nullptr;
+    if (int32_t(segments.size()) == pointCount() - 1)
+        return this;
+    KV_Segment_Set chosen = subsetOfPointSet(m_points, 1, segments);
+    GsPtr<GsGeometry> part;
+    if (segments.size() == 1) {
+        const GsPtr<GsPolyline> polyline = acquirePolyline(drawFlags);
+        polyline->setPointSet(std::move(chosen));
+        part = polyline.get();
+    } else {
+        part = new GsLinestrip(std::move(chosen), drawFlags);
+    }
+    part->primitiveFlags = primitiveFlags;
+    return part.get();
+}
+
+void GsPolyline::computeBounds(GsBounds& bounds) const { bounds = boundsOfPointSet(m_points); }
+
+void GsPolyline::transformBy(const KV_Matrix& matrix) {
+    if (!transformPointSet(m_points, matrix))
+        return;
+    m_renderGeometry.releaseAll();
+    resetInstances();
+}
+
+GsPolylineWithMarkers::GsPolylineWithMarkers(uint32_t count, const ZxGePoint3d* points, const int64_t* markers,
+                                             uint32_t drawFlags)
+    : GsPolyline(count, points, drawFlags) {
+    for (int64_t i = 0; i + 1 < int64_t(count); ++i) {
+        if (m_runs.empty() || m_runs.back().marker != markers[i])
+            m_runs.push_back({i, markers[i]});
+        m_runs.back().last = i;
+    }
+}
+
+int64_t GsPolylineWithMarkers::gsMarker(int32_t index) const {
+    if (m_runs.empty())
+        return GsPolyline::gsMarker(index);
+    const auto run = std::ranges::lower_bound(m_runs, int64_t(index), {}, &Run::last);
+    return run == m_runs.end() ? -1 : run->marker;
+}
+
+bool GsPolylineWithMarkers::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
+    int64_t first = 0;
+    for (const Run& run : m_runs) {
+        if (std::ranges::find(markers, run.marker) != markers.end())
+            for (int64_t i = first; i <= run.last; ++i)
+                indices.push_back(int32_t(i));
+        first = run.last + 1;
+    }
+    return true;
+}

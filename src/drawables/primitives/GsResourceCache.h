@@ -1,0 +1,79 @@
+#pragma once
+
+#include "render/Forward.h"
+#include "render/objects/AutoPtr.h"
+
+#include <chrono>
+#include <cstdint>
+#include <map>
+
+/// Lets go of an object of the render library where that may be done: on the draw thread while there is one.
+void releaseOnDrawThread(VYR::Objects::ARefCounted* object);
+/// Milliseconds of the render library's clock.
+int64_t resourceClockTicks();
+
+/// Keeps render resources that are expensive to make, by key, and drops those that weren't used for a while when there
+/// are too many. Used by the thread that builds render nodes; the resources go through the draw thread.
+template <typename T>
+class GsResourceCache {
+public:
+    GsResourceCache() = default;
+    /// For few large resources.
+    explicit GsResourceCache(float purgeFraction)
+        : m_idleTicks(10000), m_maxEntries(10), m_purgeFraction(purgeFraction) {}
+    GsResourceCache(const GsResourceCache&) = delete;
+    ~GsResourceCache() { releaseAll(); }
+
+    /// Null when there is none.
+    T* findAndTouch(uint64_t key) {
+        const auto found = m_entries.find(key);
+        if (found == m_entries.end())
+            return nullptr;
+        found->second.lastUse = resourceClockTicks();
+        return found->second.resource.Get();
+    }
+    void insert(uint64_t key, T* resource) {
+        if (m_entries.size() + 1 >= m_maxEntries)
+            purgeIdle();
+        Entry& entry = m_entries[key];
+        release(entry.resource);
+        entry = {resource, resourceClockTicks()};
+    }
+    /// Drops what is idle; when that gains next to nothing, everything.
+    void purgeIdle() {
+        const int64_t now = resourceClockTicks();
+        size_t freed = 0;
+        for (auto item = m_entries.begin(); item != m_entries.end();) {
+            if (now - item->second.lastUse <= m_idleTicks) {
+                ++item;
+                continue;
+            }
+            release(item->second.resource);
+            item = m_entries.erase(item);
+            ++freed;
+        }
+        if (float(m_maxEntries) * m_purgeFraction >= float(freed))
+            releaseAll();
+    }
+    void releaseAll() {
+        for (auto& [key, entry] : m_entries)
+            release(entry.resource);
+        m_entries.clear();
+    }
+    size_t size() const noexcept { return m_entries.size(); }
+
+private:
+    struct Entry {
+        VYR::Objects::AutoPtr<T> resource;
+        int64_t lastUse = 0;
+    };
+    static void release(VYR::Objects::AutoPtr<T>& resource) {
+        if (T* object = resource.Detach())
+            releaseOnDrawThread(object);
+    }
+
+    int64_t m_idleTicks = 1000;
+    size_t m_maxEntries = 10000;
+    float m_purgeFraction = 0.05f;
+    std::map<uint64_t, Entry> m_entries;
+};

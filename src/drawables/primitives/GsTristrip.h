@@ -1,0 +1,80 @@
+#pragma once
+
+#include "common/GsColorValue.h"
+#include "drawables/primitives/GsResourceCache.h"
+#include "older/KV_Segment_Set.h"
+#include "scene/GsGeometry.h"
+
+#include <memory>
+
+struct GsGradient;
+
+/// Triangles in strips, with a marker for each triangle or one for all. Main thread.
+class GsTristrip final : public GsGeometry {
+public:
+    enum TristripFlag : uint32_t {
+        kHasParameters = 0x1,   ///< texture coordinates of its own
+        kFollowingColors = 0x4, ///< vertices or faces have colours by layer, by block or by the background
+        kTextured = 0x40,       ///< texture coordinates have been made
+        kAlwaysFilled = 0x80,   ///< filled polygons and wide polylines: also in styles that hide faces
+        kWithoutEdges = 0x100,  ///< letters and bands, whatever the visual style shows of faces
+        kLetters = 0x200,       ///< not lit either
+        kBands = 0x400,         ///< four points each (right, right, left, left), never narrower than a pixel
+    };
+
+    /// What only strips that are drawn alike share.
+    static constexpr uint32_t kDrawnAlikeFlags = kAlwaysFilled | kWithoutEdges | kLetters | kBands;
+    /// What belongs to the single strip.
+    static constexpr uint32_t kNeverMergedFlags = kHasParameters | kFollowingColors | kTextured;
+
+    GsTristrip(KV_Segment_Set points, uint32_t drawFlags);
+    ~GsTristrip() override;
+
+    void draw(GsView& view) override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::Tristrip; }
+    std::string className() const override { return "GsTristrip"; }
+    void accept(GsVisitor& visitor) override;
+    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    /// Of a triangle, in the order of the strips.
+    int64_t gsMarker(int32_t index) const override;
+    bool hasSingleMarker() const override { return m_markers.empty(); }
+    bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
+    GsPtr<GsDrawable> cloneForSubHighlight(const GsMarkerList& markers) override;
+    bool canTransformBy(const KV_Matrix&) const override { return true; }
+    void computeBounds(GsBounds& bounds) const override;
+    void transformBy(const KV_Matrix& matrix) override;
+
+    /// What the colours of vertices and faces stand for, each none or one for every colour of the point set.
+    void setColorSpecs(std::vector<GsColorValue> vertices, std::vector<GsColorValue> faces);
+    /// Gives vertices and faces the colours that hold where the view draws now, faded as the style says.
+    void resolveColors(GsView& view);
+
+    void setFaceMarkers(std::vector<int64_t> markers) { m_markers = std::move(markers); }
+    const std::vector<int64_t>& faceMarkers() const noexcept { return m_markers; }
+    const KV_Segment_Set& segmentSet() const noexcept { return m_points; }
+    /// Gives a point set without strips its natural ones.
+    void makeConnectivity();
+    GsResourceCache<VYR::Devices::IRenderGeom>& meshCache() noexcept { return m_meshes; }
+
+    uint32_t tristripFlags = 0;
+    std::shared_ptr<const GsGradient> gradient; ///< colours that take the place of the entity's
+
+private:
+    /// Colours that don't stay as they were recorded.
+    struct OwnColors {
+        std::vector<GsColorValue> specs; ///< none: all are fixed
+        std::vector<KV_RGB32> recorded;
+    };
+    struct ChangingColors {
+        OwnColors vertices, faces;
+    };
+
+    GsResourceCache<VYR::Devices::IRenderGeom> m_meshes;
+    KV_Segment_Set m_points;
+    std::vector<int64_t> m_markers;
+    std::unique_ptr<ChangingColors> m_colors; ///< null as long as the colours are what was recorded
+};
+
+/// Tristrips that don't order before each other may be merged.
+bool compareTristripsForMerge(const GsTristrip* a, const GsTristrip* b);
+GsPtr<GsTristrip> mergeTristrips(const std::vector<GsPtr<GsTristrip>>& tristrips);

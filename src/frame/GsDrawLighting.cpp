@@ -1,0 +1,121 @@
+#include "frame/GsDrawLighting.h"
+
+#include "common/GsChangeCounter.h"
+#include "frame/GsDrawCamera.h"
+
+#include <algorithm>
+
+using namespace VYR::Devices;
+
+void GsDrawLighting::addLight(uint32_t renderType, const GsInstanceProducer* source, LightInstance* light) {
+    const std::lock_guard lock(m_mutex);
+    m_lights[renderType][source].emplace_back(light);
+    m_stamp = GsChangeCounter::next();
+}
+
+void GsDrawLighting::removeLight(uint32_t renderType, const GsInstanceProducer* source, LightInstance* light) {
+    const std::lock_guard lock(m_mutex);
+    const auto found = m_lights[renderType].find(source);
+    if (found == m_lights[renderType].end())
+        return;
+    std::erase_if(found->second, [&](const auto& other) { return other.Get() == light; });
+    if (found->second.empty())
+        m_lights[renderType].erase(found);
+    m_stamp = GsChangeCounter::next();
+}
+
+void GsDrawLighting::setDefaultLighting(GraphicScheme* lights, bool on) {
+    const std::lock_guard lock(m_mutex);
+    m_defaultLights = lights;
+    m_cameraScheme = nullptr;
+    m_defaultLightingOn = on;
+    m_stamp = GsChangeCounter::next();
+}
+
+void GsDrawLighting::setEnvironmentLight(LightInstance* light) {
+    const std::lock_guard lock(m_mutex);
+    if (m_environment.Get() == light)
+        return;
+    m_environment = light;
+    m_stamp = GsChangeCounter::next();
+}
+
+uint64_t GsDrawLighting::stamp() const {
+    const std::lock_guard lock(m_mutex);
+    return m_stamp;
+}
+
+void GsDrawLighting::updateCamera(GsDrawCamera& camera) {
+    const std::lock_guard lock(m_mutex);
+    if (m_stamp <= m_updateStamp && camera.stamp() <= m_updateStamp)
+        return;
+    if (m_defaultLights) {
+        const int count = m_defaultLights->Count();
+        if (!m_cameraScheme) {
+            m_cameraScheme = new GraphicScheme;
+            for (int i = 0; i < count; ++i) {
+                const BasicLightProperties& source = m_defaultLights->Light(i)->LightProperties();
+                BasicLightValues values;
+                values.Kind = source.Kind();
+                values.Color = source.Color();
+                values.AmbientColor = source.AmbientColor();
+                values.SpecularColor = source.SpecularColor();
+                m_cameraScheme->AddInstance(new LightInstance(values));
+            }
+        }
+        const auto& view = camera.renderCamera()->ViewMatrix().m;
+        for (int i = 0; i < count; ++i) {
+            const double3 d(m_defaultLights->Light(i)->LightProperties().Direction());
+            double3 world;
+            for (int r = 0; r < 3; ++r)
+                world[r] = view[r][0] * d.x + view[r][1] * d.y + view[r][2] * d.z;
+            m_cameraScheme->Light(i)->LightProperties().Direction(float3(world));
+        }
+    }
+    if (m_stamp > m_updateStamp)
+        rebuildSceneScheme();
+    m_updateStamp = GsChangeCounter::next();
+}
+
+void GsDrawLighting::rebuildSceneScheme() {
+    m_sceneScheme = nullptr;
+    const bool ownLights = !m_defaultLightingOn && !std::ranges::all_of(m_lights, &Lights::empty);
+    if (!ownLights && !m_environment)
+        return;
+    m_sceneScheme = new GraphicScheme;
+    for (uint32_t type = 0; ownLights && type < m_lights.size(); ++type)
+        for (const auto& [source, lights] : m_lights[type])
+            // What is being moved shines where it is now.
+            if (type == kSpriteType || !m_lights[kSpriteType].contains(source))
+                for (const auto& light : lights)
+                    m_sceneScheme->AddInstance(light.Get());
+    // The first light's ambient colour is that of the scene. The lights that go with the camera have the view's.
+    const bool hasCameraLights = m_cameraScheme && m_cameraScheme->Count() > 0;
+    if (ownLights)
+        m_sceneScheme->Light(0)->LightProperties().AmbientColor(
+            hasCameraLights ? m_cameraScheme->Light(0)->LightProperties().AmbientColor() : float3(0.3f, 0.3f, 0.3f));
+    // They fill in what those of the scene leave dark.
+    for (int i = 0; hasCameraLights && i < m_cameraScheme->Count(); ++i)
+        m_sceneScheme->AddInstance(m_cameraScheme->Light(i));
+    if (m_environment) {
+        m_sceneScheme->AddInstance(m_environment.Get());
+        m_sceneScheme->mBrightness = m_environment->Query1() || m_environment->Query2() ? 0.01f : 0.7f;
+    }
+}
+
+GraphicScheme* GsDrawLighting::graphicSchemeForPane(uint32_t paneKind) const {
+    const std::lock_guard lock(m_mutex);
+    if (paneKind == 0)
+        return m_noLights.Get();
+    return paneKind == 1 && m_sceneScheme ? m_sceneScheme.Get() : m_cameraScheme.Get();
+}
+
+bool GsDrawLighting::hasShadowMaps() const {
+    const std::lock_guard lock(m_mutex);
+    return std::ranges::any_of(m_lights, [](const Lights& lights) {
+        return std::ranges::any_of(lights, [](const auto& entry) {
+            return std::ranges::any_of(entry.second,
+                                       [](const auto& light) { return light->LightProperties().ShadowMap(); });
+        });
+    });
+}

@@ -1,0 +1,183 @@
+#include "frame/GsDrawSelector.h"
+
+#include "common/GsGlobals.h"
+#include "frame/GsDrawView.h"
+#include "frame/GsLayerFilter.h"
+#include "frame/GsSelectionRendererData.h"
+#include "frame/GsTsSelectionDeque.h"
+#include "host/ZxQorSelectionRequest.h"
+#include "render/device/ADrawContext.h"
+#include "render/scene/GFXItemIntersection.h"
+#include "render/scene/ListOfNodes.h"
+#include "worlds/GsDrawableRenderNode.h"
+#include "worlds/GsSelectionStagePool.h"
+#include "worlds/GsSelectionWorld.h"
+#include "worlds/GsWorldTypes.h"
+
+using namespace VYR::Graphics;
+using VYR::Objects::Intern;
+
+namespace {
+
+const std::vector<std::wstring> kFirstPass{L"SelectionFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent",
+                                           L"EntityAgent",          L"SelectionLODAgent", L"SwapAgent",
+                                           L"SWPickAgent"};
+const std::vector<std::wstring> kLayers{
+    L"SelectionFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent", L"GsLayerAndClippingAgent",
+    L"EntityAgent",          L"SelectionLODAgent", L"SwapAgent",          L"SWPickAgent"};
+const std::vector<std::wstring> kFull{
+    L"SelectionFilterAgent", L"RealizeBoxAgent",   L"RegionCullingAgent", L"GsLayerAndClippingAgent",
+    L"EntityAgent",          L"SelectionLODAgent", L"SwapAgent",          L"GsHiddenFaceFilterAgent",
+    L"SWPickAgent"};
+
+/// A drawable can be picked by any of its parts that is there for picks and on a visible layer.
+bool canBePicked(ARenderNode* node) {
+    if (node->mFlags & NotSelectable)
+        return false;
+    if (!node->IsCell() && !InterfaceOf<GsDrawableRenderNode>(node))
+        return !isOnFilteredLayer(node);
+    const IteratorPtr parts = node->GetIterator(AllNodes);
+    while (ARenderNode* part = parts ? parts->Next() : nullptr)
+        if (canBePicked(part))
+            return true;
+    return false;
+}
+
+bool isStopped(SelectionCBData& data) { return static_cast<GsTsSelectionDeque*>(data.Data)->isStopped(); }
+
+bool pushHit(SelectionCBData& data) {
+    auto& results = *static_cast<GsTsSelectionDeque*>(data.Data);
+    if (results.isStopped())
+        return true;
+    if (data.Hit && data.Hit->HitNode())
+        results.push({data.Hit->HitNode(), data.Hit, GsSelectionResult::kHit});
+    return false;
+}
+
+} // namespace
+
+GsDrawSelector::GsDrawSelector(AVirtualDevice* device)
+    : m_stage(new SelectionStage(device, true)), m_rectangle(new GsRectangleRegion), m_polygon(new GsPolygonRegion) {
+    m_stage->Creator(&SelectionStage::DefaultCreator);
+}
+
+ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data, const ARenderCamera& camera) {
+    using Data = GsSelectionRendererData;
+    // Picks count from the viewport's corner, of which only a part may be shown. The last column and row belong to the
+    // window.
+    const float width = m_window[2] - m_window[0] + 1, height = m_window[3] - m_window[1] + 1;
+    const bool inside = data.regionKind == Data::kRectangleInside || data.regionKind == Data::kPolygonInside;
+    m_context.Kind = inside ? 1 : data.regionKind == Data::kFence ? 2 : 3;
+    if (data.regionKind == Data::kRectangleInside || data.regionKind == Data::kRectangleTouching) {
+        m_rectangle->Clear();
+        m_rectangle->prepared = false;
+        m_rectangle->WindowSize(width, height);
+        if (data.worldPoints && data.points.size() >= 2) {
+            const ZxGePoint3d &a = data.points[0], &b = data.points[1];
+            m_rectangle->Corners({a.x, a.y, a.z}, {b.x, b.y, b.z}, true);
+        } else {
+            const auto& [left, right, top, bottom] = data.rect;
+            m_rectangle->Corners({left - m_hidden[0], double(height) - (top - m_hidden[1]), 0},
+                                 {right - m_hidden[0], double(height) - (bottom - m_hidden[1]), 0});
+        }
+        return m_rectangle.Get();
+    }
+    const bool fence = data.regionKind == Data::kFence;
+    m_polygon->Clear();
+    m_polygon->prepared = false;
+    m_polygon->Closed(!fence);
+    m_polygon->WindowSize(width, height);
+    // A closed one comes with its first point at the end again.
+    const size_t count = data.points.size() - (fence || data.points.empty() ? 0 : 1);
+    const Matrix4<double> toClip = camera.ViewMatrix() * camera.ProjectionMatrix();
+    for (size_t i = 0; i < count; ++i) {
+        const ZxGePoint3d& point = data.points[i];
+        if (!data.worldPoints)
+            m_polygon->AddPoint({point.x - m_hidden[0], double(height) - (point.y - m_hidden[1]), 0});
+        else if (const double4 clip = toClip.Transform({point.x, point.y, point.z, 1}); clip.w > 0)
+            m_polygon->AddPoint({(1 + clip.x / clip.w) / 2 * width, (1 + clip.y / clip.w) / 2 * height, 0});
+    }
+    return m_polygon.Get();
+}
+
+bool GsDrawSelector::containsWorld(ARegion& region, ARenderCamera& camera, IWorld& world) {
+    ADrawContext& context = *m_stage->DrawContext();
+    camera.Activate(context);
+    context.WorldMatrix(Matrix4<double>());
+    region.Initialize(context);
+    const SBox3 box = world.WorldBox(0);
+    return box.IsBounded() && region.TestBox(box) == 2;
+}
+
+void GsDrawSelector::setClippingPlanes(APlaneSetBase* planes) { m_stage->DrawContext()->ClippingPlanes(planes); }
+
+void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data,
+                            GsTsSelectionDeque& results, ARenderCamera* camera, IWorld* world) {
+    m_context.Reset();
+    ARegion* region = prepareRegion(data, *camera);
+    if (data.subWorld)
+        world = data.subWorld.Get();
+    const bool firstPass = request.worldKind == 1, wholeObjects = !firstPass && request.singleHit;
+
+    if (auto* selection = InterfaceOf<GsSelectionWorld>(world);
+        wholeObjects && selection && !selection->hasFlaggedNode() && !m_stage->DrawContext()->ClippingPlanes() &&
+        containsWorld(*region, *camera, *world)) {
+        ListOfNodes nodes;
+        selection->appendNodes(nodes);
+        for (int i = 0; i < nodes.Count(); ++i)
+            if (canBePicked(nodes[i]))
+                results.intersections.Add(new GFXItemIntersection(nodes[i]));
+        results.push({nullptr, nullptr, GsSelectionResult::kFinishedWithList});
+        return;
+    }
+
+    m_context.Mode = wholeObjects ? 1 : 16;
+    m_context.SubMode = wholeObjects ? 0 : 2;
+    m_context.Hardware = false;
+    // A single pick wants the nearest first, which is known only at the end.
+    const bool ordered = request.singleHit && !data.flags[0];
+    m_context.OnHit = ordered ? isStopped : pushHit;
+    m_context.OnMiss = isStopped;
+    m_context.Data = &results;
+
+    AParameterSet& inputs = *m_stage->Inputs();
+    const auto input = [&](const wchar_t* name) -> AParameter& { return *inputs[Intern(name)]; };
+    input(L"Camera").AsCamera(camera);
+    input(L"World").AsWorld(world);
+    input(L"Selection Region").AsPointer(region);
+    input(L"Selection Context").AsPointer(&m_context);
+    input(L"Intersection List").AsPointer(&results.intersections);
+    input(L"List of Agent Strings")
+        .AsStringList(firstPass                        ? kFirstPass
+                      : data.flags[0] || data.flags[1] ? kFull
+                                                       : kLayers);
+    m_stage->Ordered(ordered);
+    GsSelectionStagePool::instance().begin(*m_stage, {.noHiddenFaceFilter = !data.flags[0] && !data.flags[1]});
+    m_stage->Run(0, nullptr);
+    GsSelectionStagePool::instance().end();
+    input(L"World").AsWorld(nullptr);
+    input(L"Camera").AsCamera(nullptr);
+    results.push({nullptr, nullptr, ordered ? GsSelectionResult::kFinishedWithList : GsSelectionResult::kFinished});
+}
+
+void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData& data, GsTsSelectionDeque& results) {
+    const uint32_t type = request.worldKind == 1 ? GsWorldType::TransientSelection : GsWorldType::Selection;
+    GsObjectManager* manager = m_objectManagers[type].get();
+    IWorld* world = manager ? manager->world() : nullptr;
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (!device || !world || world->Count() == 0 || results.isStopped()) {
+        results.push({nullptr, nullptr, GsSelectionResult::kFinished});
+        return;
+    }
+    GsDrawCamera camera(m_camera);
+    SBox3 box = world->WorldBox(0, 0x10000000);
+    if (box.IsBounded()) {
+        box.IncludeBox(camera.sceneBox());
+        camera.setSceneBox(box);
+    }
+    if (!m_selector)
+        m_selector = std::make_unique<GsDrawSelector>(device);
+    m_selector->setWindow(m_visibleRegion, {m_visibleRegion[0] - m_viewport[0], m_visibleRegion[1] - m_viewport[1]});
+    m_selector->setClippingPlanes(m_clippingPlanes.Get());
+    m_selector->select(request, data, results, camera.renderCamera(), world);
+}

@@ -1,0 +1,248 @@
+#include "frame/GsDrawView.h"
+
+#include "common/GsGlobals.h"
+#include "drawables/attributes/GsClipAttributes.h"
+#include "frame/GsDrawDevice.h"
+#include "frame/GsDrawSelector.h"
+#include "frame/panes/GsPaneSet.h"
+#include "host/ZxGePlanarEnt.h"
+#include "older/KV_Contour_Set.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/geometry/XPlaneSet.h"
+#include "view/GsDevice.h"
+#include "view/GsView.h"
+#include "worlds/GsWorldTypes.h"
+
+using namespace VYR::Objects;
+
+GsDrawView::GsDrawView(GsView* hostView)
+    : m_hostView(hostView), m_device(hostView && hostView->gsDevice() ? hostView->gsDevice()->drawDevice() : nullptr),
+      m_number(hostView ? int32_t(hostView->viewport().clientInfo.viewKind) : 0), m_drawOrder(false),
+      m_visible(!hostView || hostView->isVisible()), m_transparent(m_number == 1),
+      m_interactive(hostView && hostView->isInteractive()) {}
+
+GsDrawView::~GsDrawView() {
+    if (m_device)
+        m_device->removeView(this);
+    m_panes.reset(); // it knows the object managers
+}
+
+// Worlds
+
+void GsDrawView::reset(bool newWorlds) {
+    VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (!device)
+        return;
+    const bool keepRayTrace = !newWorlds && m_panes && m_panes->isRayTraceEnabled();
+    m_panes.reset();
+    resetObjectManagers(newWorlds);
+    m_panes = std::make_unique<GsPaneSet>(device, *this, m_drawOrder, keepRayTrace);
+    if (m_clippingPlanes)
+        m_panes->setClippingPlanes(m_clippingPlanes);
+}
+
+void GsDrawView::resetObjectManagers(bool newWorlds) {
+    const GsObjectManagerParams params{newWorlds, GsGlobals::get().rayTracerRunning, m_drawOrder};
+    for (uint32_t type = 0; type < kWorldTypes; ++type) {
+        if (!m_objectManagers[type])
+            m_objectManagers[type] = GsObjectManager::create(type);
+        m_objectManagers[type]->recreate(params);
+    }
+}
+
+void GsDrawView::releaseDeviceResources() {
+    m_panes.reset();
+    m_selector.reset();
+    m_clippingPlanes = nullptr; // the view tells them again
+    for (const std::unique_ptr<GsObjectManager>& manager : m_objectManagers)
+        if (manager)
+            manager->releaseWorld();
+}
+
+GsSpriteOM* GsDrawView::spriteManager() const {
+    return static_cast<GsSpriteOM*>(m_objectManagers[GsWorldType::Sprite].get());
+}
+
+void GsDrawView::syncChanges(bool forFrame) {
+    for (const std::unique_ptr<GsObjectManager>& manager : m_objectManagers)
+        if (manager)
+            manager->syncChanges();
+    m_sceneStyle.sync();
+    if (forFrame)
+        m_lighting.updateCamera(m_camera);
+}
+
+// Camera and rectangles
+
+void GsDrawView::setCamera(const GsDrawCameraGeometry& geometry, const GsDrawCameraViewport& viewport) {
+    m_geometry = geometry;
+    m_field = viewport;
+    placeCamera();
+}
+
+/// The camera shows the visible region only.
+void GsDrawView::placeCamera() {
+    const std::array<float, 2> oldOffset = std::exchange(m_outlineOffset, {});
+    GsDrawCameraViewport field = m_field;
+    std::array<float, 2> offsets{};
+    // A part of the viewport is shown: a smaller field, moved to where the part lies.
+    const auto narrow = [&](int low, int high, double& size, float sign) {
+        const float whole = m_viewport[high] - m_viewport[low], part = m_visibleRegion[high] - m_visibleRegion[low];
+        const float scale = part / whole;
+        if (whole == 0 || part == 0 || scale == 1)
+            return 0.0f;
+        m_outlineOffset[low] = m_viewport[low] - m_visibleRegion[low];
+        size *= double(scale);
+        const float rest = sign * (1 / scale - 1);
+        return (sign * (whole - part) / part + rest) / (whole - part) * m_outlineOffset[low] + rest;
+    };
+    if (m_viewport != m_visibleRegion) {
+        field.fitToPixels(); // those of the whole viewport
+        offsets = {narrow(0, 2, field.fieldWidth, 1), narrow(1, 3, field.fieldHeight, -1)};
+    }
+    m_camera.update(m_geometry, field, offsets);
+    if (m_outlineOffset != oldOffset)
+        updateOutlines();
+}
+
+void GsDrawView::setViewport(const Rectangle& rectangle) {
+    if (rectangle == m_viewport)
+        return;
+    m_viewport = m_wantedRegion = rectangle;
+    clampVisibleRegion();
+    m_hasViewport = true;
+}
+
+void GsDrawView::setVisibleRegion(const Rectangle& rectangle) {
+    if (rectangle == m_wantedRegion)
+        return;
+    m_wantedRegion = rectangle;
+    clampVisibleRegion();
+}
+
+/// A region larger than the window is cut to the window's size.
+void GsDrawView::clampVisibleRegion() {
+    m_visibleRegion = m_wantedRegion;
+    if (m_device && m_device->kind() == 0) {
+        const auto clamp = [](float& low, float& high, float limit) {
+            if (high - low <= limit)
+                return;
+            if (low > 0) {
+                high = low + limit;
+            } else if (limit >= high) {
+                low = high - limit;
+            } else {
+                low = 0;
+                high = limit;
+            }
+        };
+        clamp(m_visibleRegion[0], m_visibleRegion[2], float(m_device->width() - 1));
+        clamp(m_visibleRegion[1], m_visibleRegion[3], float(m_device->height() - 1));
+    }
+    placeCamera();
+}
+
+void GsDrawView::setClipRegion(const KV_Contour_Set& region) {
+    m_clipRegion = region;
+    updateOutlines();
+}
+
+void GsDrawView::leaveOut(const std::optional<Rectangle>& area) {
+    m_leftOut = area;
+    updateOutlines();
+}
+
+void GsDrawView::updateOutlines() {
+    m_curves.Clear();
+    KV_Contour_Set region = m_clipRegion;
+    if (m_leftOut) {
+        // As a clip region counts: from the viewport's lower edge, y up.
+        const float width = m_viewport[2] - m_viewport[0], height = m_viewport[3] - m_viewport[1];
+        const auto box = [](float x0, float y0, float x1, float y1) {
+            const KV_Point corners[] = {{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}, {x0, y0, 0}};
+            return KV_Contour_Set(5, corners, true);
+        };
+        const auto& [left, top, right, bottom] = *m_leftOut;
+        const KV_Contour_Set hole =
+            box(left - m_viewport[0], m_viewport[3] - bottom - 1, right + 1 - m_viewport[0], m_viewport[3] - top);
+        if (!region.object())
+            region = box(0, -1, width + 1, height);
+        region = region.object()->process(KV_CONTOUR_DIFFERENCE, *hole.object());
+    }
+    if (const KV_Contour_Set_Data* data = region.object())
+        data->polygonize([](int count, const KV_Point_D* points,
+                            void* view) { static_cast<GsDrawView*>(view)->addOutline(count, points); },
+                         this);
+    if (m_curves.Count() == 0 && (m_leftOut || m_clipRegion.object()))
+        m_curves.Append(new Polyline<float>(ListOfPoints3D<float>(), true)); // nothing is left to show
+}
+
+void GsDrawView::addOutline(int count, const KV_Point_D* points) {
+    if (count > 1 && points[0].x == points[count - 1].x && points[0].y == points[count - 1].y &&
+        points[0].z == points[count - 1].z)
+        --count;
+    if (count < 1)
+        return;
+    const float height = m_viewport[3] - m_viewport[1];
+    ListOfPoints3D<float> outline;
+    for (int i = 0; i < count; ++i)
+        outline.push_back({float(points[i].x) + m_outlineOffset[0], height - float(points[i].y) + m_outlineOffset[1],
+                           float(points[i].z)});
+    m_curves.Append(new Polyline<float>(outline, true));
+}
+
+void GsDrawView::setGlobalClippingPlanes(const GsClipSet& planes) {
+    AutoPtr<XPlaneSet<double>> set;
+    if (planes.enabled && !planes.entities.empty()) {
+        set = new XPlaneSet<double>;
+        int count = 0;
+        for (const auto& entity : planes.entities) {
+            if (count == 8 || !entity->isKindOf(kPlanarEnt))
+                continue;
+            double a, b, c, d;
+            static_cast<const ZxGePlanarEnt&>(*entity).getCoefficients(a, b, c, d);
+            set->mPlane[count].Set(-a, -b, -c, -d);
+            set->mMask |= uint16_t(1 << count++);
+        }
+    }
+    m_clippingPlanes = set.Get();
+    if (!m_panes)
+        return;
+    m_panes->setClippingPlanes(m_clippingPlanes);
+    m_panes->invalidateMainPane();
+}
+
+// Appearance
+
+void GsDrawView::setVisualStyle(const GsVisualStyleProps& style, const GsVisualStyleEx& extension) {
+    if (m_visualStyle.differs(style))
+        m_visualStyle.assign(style);
+    if (!m_extendedStyle.isEqual(extension))
+        m_extendedStyle.assign(extension);
+}
+
+void GsDrawView::setForegroundColor(uint32_t argb) {
+    if (argb == m_foregroundColor)
+        return;
+    m_foregroundColor = argb;
+    m_foregroundStamp = GsChangeCounter::next();
+}
+
+void GsDrawView::setTransparency(bool on) {
+    if (on != m_transparent && m_panes)
+        m_panes->invalidateMainPane();
+    m_transparent = on;
+}
+
+void GsDrawView::setDrawOrder(bool on) {
+    if (on == m_drawOrder)
+        return;
+    m_drawOrder = on;
+    reset(false);
+}
+
+void GsDrawView::setInteractiveRender(bool on) {
+    m_interactiveRender = on;
+    if (m_panes)
+        m_panes->setInteractiveRender(on);
+}

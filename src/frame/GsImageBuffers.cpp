@@ -1,0 +1,44 @@
+#include "frame/GsImageBuffers.h"
+
+#include "imaging/ImageServices.h"
+#include "render/device/ASimpleTexture.h"
+
+std::unique_ptr<Imvo::Image> allocateImageBuffer(int32_t width, int32_t height, bool flag) {
+    auto* services = dynamic_cast<YqIntImgServices2*>(getYqIntImgServices());
+    if (!services || width <= 0 || height <= 0)
+        return nullptr;
+    const int pitch = Imvo::DataModel::bytesPerRow(width, 32);
+    const size_t size = size_t(pitch) * size_t(height);
+    return services->makeImage(std::make_unique<uint8_t[]>(size), size, pitch, width, height, 32, 0, !flag);
+}
+
+void fillImageWithColor(Imvo::Image* image, uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha) {
+    if (!image)
+        return;
+    Imvo::Pixel pixel = image->pixelPrototype();
+    pixel.value = uint32_t(alpha) << 24 | uint32_t(red) << 16 | uint32_t(green) << 8 | blue;
+    try {
+        image->fill(pixel);
+        image->complete();
+    } catch (const Imvo::IMVOException&) {
+        // The image keeps its pixels.
+    }
+}
+
+void pasteIntoImage(VYR::Devices::ATarget& target, Imvo::Image& image, std::array<int32_t, 2> first,
+                    std::array<int32_t, 2> second, std::array<int32_t, 2> destination, bool upsideDown) {
+    int pitch = 0;
+    const void* rows = target.MapRead(pitch);
+    if (!rows)
+        return;
+    const int width = target.Width(), height = target.Height(), x = first[0], y = second[1];
+    const int order = target.Format() == 52 ? 2 : 1;
+    Imvo::Image picture(const_cast<void*>(rows), size_t(pitch) * size_t(height), pitch, {width, height},
+                        std::make_shared<Imvo::RgbModel>(1, order));
+    if (upsideDown)
+        picture = Imvo::Image(picture.rowProvider({width, height}, 0, 0, 2));
+    const Imvo::Size size{std::min(image.width(), width - x), std::min(image.height(), height - y)};
+    if (x >= 0 && y >= 0 && size.width > 0 && size.height > 0)
+        image.paste(picture.rowProvider(size, x, y), destination[0], destination[1]);
+    target.Unmap();
+}

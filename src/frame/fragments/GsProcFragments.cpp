@@ -1,0 +1,241 @@
+// Fragments whose run step is code of this system: clearing a region, the ground plane, the mirrored camera.
+#include "common/GsNames.h"
+#include "frame/fragments/FragmentParameters.h"
+#include "frame/fragments/GsFragmentsLibrary.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/ARenderCamera.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/Image.h"
+#include "render/fragments/AProcFragment.h"
+#include "render/fragments/ScriptInterpreter.h"
+#include "render/objects/ObjModel.h"
+#include "render/scene/ARenderList.h"
+#include "render/scene/SolidNodes.h"
+#include "render/scene/ViewHelper.h"
+
+#include <algorithm>
+
+using namespace VYR::Graphics;
+
+namespace GsFragmentsLibrary {
+
+namespace {
+AVirtualDevice* deviceOf(ScriptInterpreter* interpreter) {
+    return interpreter && interpreter->DrawContext() ? interpreter->DrawContext()->VirtualDevice() : nullptr;
+}
+
+/// Hands its target on, after filling a rectangle of it or all around the rectangle.
+class RegionClearingFragment : public AProcFragment {
+    VYR_INTERFACE(RegionClearingFragment, AProcFragment, L"RegionClearingFragment")
+    RegionClearingFragment() {
+        Name(GsName::QUOR_RegionClearingFragment);
+        newInParameter(*this, GsName::final, kTarget);
+        newInParameter(*this, GsName::finalDesc, kTarget);
+        newInParameter(*this, GsName::clearFlag, kInt)->AsInt(0);
+        newInParameter(*this, GsName::fillingEnabled, kBool)->AsBool(false);
+        newInParameter(*this, GsName::invertRegion, kBool)->AsBool(true);
+        newInParameter(*this, GsName::fillingRegion, kBox2)->AsBox2({0, 0, 0, 0});
+        newInParameter(*this, GsName::fillingColor, kFloat4)->AsFloat4({0, 0, 1, 1});
+        newOutParameter(*this, GsName::Output, kTarget);
+    }
+    RegionClearingFragment* Clone() override { return new RegionClearingFragment(*this); }
+    bool IsInitialized() override { return true; }
+
+    bool Run(ScriptInterpreter* interpreter) override {
+        AVirtualDevice* device = deviceOf(interpreter);
+        ATarget* target = Input(0)->AsTarget();
+        if (!device || !target)
+            return true;
+        Output(0)->AsTarget(target);
+        const auto flags = uint32_t(Input(2)->AsInt());
+        const SBox2 region = Input(5)->AsBox2();
+        const int x0 = int(region.minX), y0 = int(region.minY), x1 = int(region.maxX), y1 = int(region.maxY);
+        if (!Input(3)->AsBool() || flags == 0 || x0 == x1 || y0 == y1)
+            return true;
+        interpreter->BindColor(target);
+        const float4 color = Input(6)->AsFloat4();
+        const auto clear = [&](int left, int top, int right, int bottom) {
+            if (left < right && top < bottom)
+                device->ClearRect(left, top, right, bottom, flags, color, 1.0f, 0);
+        };
+        if (!Input(4)->AsBool()) {
+            clear(x0, y0, x1, y1);
+            return true;
+        }
+        const SBox2 viewport = device->Viewport();
+        const int width = int(viewport.maxX - viewport.minX + 0.5f), height = int(viewport.maxY - viewport.minY + 0.5f);
+        if (width <= x1 || height <= y1)
+            return true;
+        const int low = std::min(y0, y1), high = std::max(y0, y1);
+        clear(0, std::min(y0, 0), width, std::max(y0, 0));
+        clear(0, y1, width, height);
+        clear(std::min(x0, 0), low, std::max(x0, 0), high);
+        clear(x1, low, width, high);
+        return true;
+    }
+};
+
+/// A square below the scene, large enough for what it mirrors or what casts shadows on it.
+class GroundPlaneFragment : public AProcFragment {
+    VYR_INTERFACE(GroundPlaneFragment, AProcFragment, L"GroundPlaneFragment")
+    explicit GroundPlaneFragment(const UString* name) {
+        Name(name);
+        newInParameter(*this, GsName::GroundPlaneAxis, kInt)->AsInt(2);
+        newInParameter(*this, GsName::GroundPlaneRadius, kDouble)->AsDouble(50.0);
+        newInParameter(*this, GsName::GroundPlaneOffset, kDouble)->AsDouble(-0.001);
+        newInParameter(*this, GsName::FlipGroundPlane, kBool)->AsBool(true);
+        newInParameter(*this, GsName::world, kWorld);
+        newInParameter(*this, GsName::IsEnabled, kBool)->AsBool(false);
+        newInParameter(*this, GsName::IsTransparency, kBool)->AsBool(false);
+        newInParameter(*this, GsName::GroundPlaneColor, kFloat4)->AsFloat4({0.5f, 0.5f, 0.5f, 1.0f});
+        newOutParameter(*this, GsName::GroundPlane, kWorld);
+        newOutParameter(*this, GsName::World, kWorld);
+        newOutParameter(*this, GsName::Plane, kDouble4);
+        newOutParameter(*this, GsName::useClippingPlane, kBool);
+        newOutParameter(*this, GsName::useDoubleClippingPlane, kBool);
+        newOutParameter(*this, GsName::clippingPlane, kDouble4);
+        AddKeyword(GsName::InputProvider);
+    }
+    GroundPlaneFragment* Clone() override { return new GroundPlaneFragment(*this); }
+    bool IsInitialized() override { return true; }
+
+    bool Run(ScriptInterpreter* interpreter) override {
+        IWorld* world = Input(4)->AsWorld();
+        const bool enabled = Input(5)->AsBool();
+        const State state = {Input(0)->AsInt(),
+                             Input(1)->AsDouble(),
+                             Input(2)->AsDouble(),
+                             Input(3)->AsBool(),
+                             enabled,
+                             world,
+                             world ? world->WorldBoxInvalidateCount() : 0};
+        if (Output(0)->AsWorld() && state == m_built)
+            return true;
+        if (!enabled) {
+            m_built = state;
+            const AutoPtr<ARenderList> none = new ARenderList;
+            Output(0)->AsWorld(none.Get());
+            Output(1)->AsWorld(world);
+            Output(2)->AsDouble4({0, 0, 1, 0});
+            return true;
+        }
+        if (!world)
+            return false;
+        m_built = state;
+
+        const SBox3 box = VYR::Utilities::ViewHelper::GetWorldBox(0.0, 0, world, false);
+        const double3 extent = box.IsEmpty() ? double3() : box.mMax - box.mMin;
+        const double size = std::max({extent.x, extent.y, state.radius});
+        const int axis = state.axis % 3;
+        double3 normal, origin, first;
+        if (axis >= 0) {
+            normal[axis] = state.flip ? 1 : -1;
+            origin = double3(-size, -size, -size);
+            origin[axis] = state.offset;
+            first[(axis + 1) % 3] = 1;
+        }
+        const double3 second = Normalize(Cross(normal, first));
+        const double4 equation(normal, -Dot(normal, origin));
+
+        const AutoPtr<ARenderList> list = new ARenderList;
+        const AutoPtr<BoundedPlane<float>> plane = new BoundedPlane<float>(float3(origin), float3(first * (2 * size)),
+                                                                           float3(second * (2 * size)), float3(normal));
+        const AutoPtr<BoundedPlaneNode<float>> node = new BoundedPlaneNode<float>(plane.Get());
+        node->mFlags |= 0x08000000;
+        if (Input(6)->AsBool())
+            makeTransparent(*node, deviceOf(interpreter));
+        list->Add(node.Get());
+        Output(0)->AsWorld(list.Get());
+        Output(1)->AsWorld(world);
+        Output(2)->AsDouble4(equation);
+        Output(3)->AsBool(true);
+        Output(4)->AsBool(true);
+        Output(5)->AsDouble4(equation);
+        return true;
+    }
+
+private:
+    struct State {
+        int axis = 0;
+        double radius = 0, offset = 0;
+        bool flip = false, enabled = false;
+        const IWorld* world = nullptr;
+        uint32_t worldChanges = 0;
+        bool operator==(const State&) const = default;
+    };
+
+    /// The plane shows nothing but the shadows on it.
+    void makeTransparent(ARenderNode& node, AVirtualDevice* device) {
+        if (device) {
+            EffectInstanceCache& cache = *device->Caches()->EffectInstances();
+            AutoPtr<EffectInstance> effect = cache.Find(GsName::Tessaro_AdvancedTransparency);
+            if (!effect)
+                if (IRenderEffect* material = device->Caches()->Effects()->Find(GsName::AdvancedMaterial)) {
+                    effect = material->CreateInstance();
+                    cache.Add(GsName::Tessaro_AdvancedTransparency, effect.Get());
+                }
+            node.EffectInst(effect.Get());
+        }
+        const float4 color = Input(7)->AsFloat4();
+        const auto byte = [](float value) { return uint32_t(int(value * 255.0f)) & 0xFF; };
+        node.AddVoidAttachment(GsName::kAlwaysReceivingShadow, std::intptr_t(1));
+        node.AddVoidAttachment(GsName::kObjectColor, std::intptr_t(byte(color.w) << 24 | byte(color.x) << 16 |
+                                                                   byte(color.y) << 8 | byte(color.z)));
+    }
+
+    State m_built;
+};
+
+/// The view's camera behind a mirror.
+class ReflectCameraFragment : public AProcFragment {
+    VYR_INTERFACE(ReflectCameraFragment, AProcFragment, L"ReflectCameraFragment")
+    ReflectCameraFragment() {
+        Name(GsName::QUOR_ReflectCameraFragment);
+        newInParameter(*this, GsName::camera, kCamera);
+        newInParameter(*this, GsName::reflectionPlane, kDouble4);
+        newInParameter(*this, GsName::world, kWorld);
+        newOutParameter(*this, GsName::ReflectedCamera, kCamera);
+        AddKeyword(GsName::InputProvider);
+    }
+    ReflectCameraFragment* Clone() override { return new ReflectCameraFragment(*this); }
+    bool IsInitialized() override { return true; }
+
+    bool Run(ScriptInterpreter*) override {
+        auto* camera = dynamic_cast<ARenderCamera*>(Input(0)->AsCamera());
+        if (!camera)
+            return false;
+        const double4 plane = Input(1)->AsDouble4();
+        if (Output(0)->AsCamera() && m_source.Get() == camera && m_plane == plane)
+            return true;
+        m_source = camera;
+        m_plane = plane;
+        const double3 normal(plane.x, plane.y, plane.z);
+        const auto mirrored = [&](const double3& v, double distance) {
+            return v - normal * (2 * (Dot(normal, v) + distance));
+        };
+        const Matrix4<double> world = camera->WorldMatrix();
+        const auto row = [&](int i) { return double3(world.m[i][0], world.m[i][1], world.m[i][2]); };
+        const double3 eye = mirrored(row(3), plane.w), direction = mirrored(row(2), 0), right = mirrored(row(0), 0);
+        const AutoPtr<ARenderCamera> reflected = new ARenderCamera(*camera);
+        reflected->ViewMatrix(Matrix4<double>::ComputeViewMatrix(eye, direction, Cross(direction, right)));
+        Output(0)->AsCamera(reflected.Get());
+        return true;
+    }
+
+private:
+    AutoPtr<ARenderCamera> m_source;
+    double4 m_plane;
+};
+
+bool registerFragment(AFragment* fragment) { return ObjModel::Factory().AddObject(fragment->Name(), fragment); }
+} // namespace
+
+bool initRegionClearingFragment() { return registerFragment(new RegionClearingFragment); }
+bool initGroundPlane() {
+    return registerFragment(new GroundPlaneFragment(GsName::QUOR_ReflectionPlaneFragment)) &&
+           registerFragment(new GroundPlaneFragment(GsName::QUOR_ShadowPlaneFragment));
+}
+bool initReflectCamera() { return registerFragment(new ReflectCameraFragment); }
+
+} // namespace GsFragmentsLibrary

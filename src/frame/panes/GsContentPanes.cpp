@@ -1,0 +1,68 @@
+#include "frame/panes/GsContentPanes.h"
+
+#include "common/GsNames.h"
+#include "frame/GsFrameOptions.h"
+#include "frame/fragments/FragmentParameters.h"
+#include "frame/fragments/GsFragmentsLibrary.h"
+#include "render/fragments/AFragment.h"
+
+using VYR::Objects::UString;
+
+void GsDirectPane::prepareDraw(GsPaneContext&) { m_depthState.apply(*m_device, noZTestDepthStencilState(*m_device)); }
+void GsDirectPane::finishDraw(GsPaneContext&) { m_depthState.restore(*m_device); }
+
+bool GsDirectPane::updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
+                                         const GsDrawSceneStyle& scene) {
+    if (wrapper())
+        return false;
+    makeWrapper(GsPaneWrapperKind::Direct, GsFragmentsLibrary::directGraphName(m_drawOrder), nullptr, props, ex, scene);
+    return true;
+}
+
+bool GsSymbolsPane::updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
+                                          const GsDrawSceneStyle& scene) {
+    if (wrapper())
+        return false;
+    makeWrapper(GsPaneWrapperKind::Symbols, GsFragmentsLibrary::symbolGraphName(m_drawOrder), nullptr, props, ex,
+                scene);
+    return true;
+}
+
+void GsContrastPane::prepareDraw(GsPaneContext&) { m_depthState.apply(*m_device, noZTestDepthStencilState(*m_device)); }
+void GsContrastPane::finishDraw(GsPaneContext&) { m_depthState.restore(*m_device); }
+
+bool GsContrastPane::updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
+                                           const GsDrawSceneStyle& scene) {
+    if (wrapper())
+        return false;
+    makeWrapper(GsPaneWrapperKind::Contrast, m_graph, nullptr, props, ex, scene);
+    return true;
+}
+
+void GsSpritePane::prepareDraw(GsPaneContext& context) {
+    if (Fragment()) {
+        for (const UString* name :
+             {GsName::QUOR_defGraph_final, GsName::QUOR_StandardGraph_final, GsName::QUOR_StandardGraphDO_final})
+            setFragmentParameterTarget(*Fragment(), name, context.paneColor.Get());
+        setFragmentParameterTarget(*Fragment(), GsName::style0, context.mainColor.Get());
+    }
+    context.isSpriteTransformChanged = m_transformChanged;
+}
+
+void GsSpritePane::finishDraw(GsPaneContext& context) { context.isSpriteTransformChanged = m_transformChanged = false; }
+
+bool GsSpritePane::updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
+                                         const GsDrawSceneStyle& scene) {
+    if (wrapper() && !m_styleIdMapChanged)
+        return false;
+    m_styleIdMapChanged = false;
+    using GsFragmentsLibrary::graphName;
+    if (m_styleIdMap.empty())
+        makeWrapper(GsPaneWrapperKind::Sprite,
+                    graphName(L"StandardGraph", m_drawOrder, frameOptions.orderIndependentTransparency), nullptr, props,
+                    ex, scene);
+    else
+        makeWrapper(GsPaneWrapperKind::Sprite, graphName(L"MixedGraph", m_drawOrder, false), nullptr, props,
+                    GsVisualStyleEx(), scene);
+    return true;
+}

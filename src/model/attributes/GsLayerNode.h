@@ -1,0 +1,76 @@
+#pragma once
+
+#include "common/GsColorValue.h"
+#include "drawables/attributes/GsLayerAttributes.h"
+#include "scene/GsAttributeNode.h"
+
+class GsViewportLayerAttributesContainer;
+
+/// The node of a layer record: the layer's attributes, also those that viewports override, and whether it is shown.
+/// What is drawn on the layer and by layer takes them from the view's state. Main thread.
+class GsLayerNode final : public GsAttributeNode {
+public:
+    /// Meanings that layers give to node flags.
+    enum Flag : uint32_t {
+        kByBlock = 0x20,           ///< inside a block the layer of the block stands in
+        kHasViewportValues = 0x40, ///< viewports override attributes
+        kViewportValuesOnly = 0x80,
+        kFaded = 0x100,
+        kNotShown = 0x200,
+        kFiltered = 0x400,
+        kBaseLayer = 0x800 ///< the layer whose content lies on the layer of the block around it
+    };
+    explicit GsLayerNode(ZxDbObjectId id);
+    ~GsLayerNode() override;
+
+    uint32_t drawableType() const noexcept override { return GsDrawableType::LayerNode; }
+    std::string className() const override { return "GsLayerNode"; }
+    void accept(GsVisitor& visitor) override;
+    uint32_t attributeKind() const override { return kLayerNode; }
+    void draw(GsView& view) override;
+    void traverse(GsTraversalRequest& request, uint8_t flags) override;
+    bool regenerate(GsView& view) override;
+    void invalidateSelf(uint32_t mode) override;
+    bool invalidateForHint(uint32_t hint, void* argument) override;
+
+    /// The layer's own attributes; null before the layer was recorded.
+    GsLayerAttributes* layerAttributes() const { return m_attributes.get(); }
+    /// The plot style of what is drawn with the layer's; 0 for none.
+    uint64_t plotStyleKey() const { return m_plotStyle.value(); }
+    /// Tells who draws by layer what colour the layer has in the view's viewport.
+    void setViewportColor(GsView& view, const GsColorValue& color);
+    /// Records the layer anew for a model of the view, or only what is missing for the view's viewport.
+    void regenerateNow(GsModel& model, GsView& view);
+    /// The layer's attributes as the view shows them now; null before the layer was recorded.
+    GsPtr<GsLayerAttributesSnapShot> makeAttributesSnapshot(GsView& view);
+
+    // Filled by the layer's traits.
+    void setLayerColor(const GsColorValue& color);
+    /// Filtered layers are left out by the draw thread, without anything being built anew.
+    void postLayerFilter(bool filtered);
+    ZxDbObjectId layerId() const { return m_layerId; }
+    ZxDbObjectId materialId() const { return m_materialId; }
+    void setMaterialId(ZxDbObjectId id);
+    ZxDbObjectId visualStyleId() const { return m_visualStyleId; }
+    void setVisualStyleId(ZxDbObjectId id);
+    void setPlotStyleId(ZxDbObjectId id) { m_plotStyle = id; }
+    void setLayerState(uint32_t state) { m_layerState.set(state); }
+
+protected:
+    void applyToView(GsView& view) override;
+
+private:
+    GsLayerNode* blockLayerInstead(GsView& view) const;
+    void computeLayerState(GsView& view);
+    void rememberAsLayer(GsView& view);
+    void findNodesOfIds(GsModel& model);
+
+    GsPtr<GsLayerAttributes> m_attributes;
+    GsPtr<GsViewportLayerAttributesContainer> m_viewportAttributes;
+    GsPtr<GsNode> m_materialNode, m_visualStyleNode;
+    ZxDbObjectId m_materialId, m_visualStyleId, m_plotStyle;
+    GsStamped<uint32_t> m_layerState; ///< a new colour alone leaves the stamp
+    const ZxDbObjectId m_layerId;
+    bool m_excludedSomewhere = false; ///< some view of the main model excludes the layer
+    uint64_t m_excludedStamp = 0;
+};

@@ -1,0 +1,100 @@
+#include "model/attributes/GsRenderNodes.h"
+
+#include "capture/objects/GsRenderObjectTraits.h"
+#include "common/GsGlobals.h"
+#include "drawthread/GsDrawThread.h"
+#include "frame/GsDrawView.h"
+#include "host/ZxGiDrawable.h"
+#include "model/GsModel.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+namespace {
+template <typename Node>
+GsPtr<GsNode> getOrCreate(GsModel& model, ZxDbObjectId id) {
+    return findOrCreateNodeFor(&model, id, [id](ZxGiDrawable&) { return GsPtr<GsNode>(new Node(id)); });
+}
+} // namespace
+
+GsPtr<GsNode> getOrCreateRenderEnvironmentNode(GsModel& model, ZxDbObjectId id) {
+    return getOrCreate<GsRenderEnvironmentNode>(model, id);
+}
+GsPtr<GsNode> getOrCreateRenderSettingsNode(GsModel& model, ZxDbObjectId id) {
+    return getOrCreate<GsRenderSettingsNode>(model, id);
+}
+GsPtr<GsNode> getOrCreateSceneStyleNode(GsModel& model, ZxDbObjectId id) {
+    return getOrCreate<GsSceneStyleNode>(model, id);
+}
+
+void GsRenderEnvironmentNode::accept(GsVisitor& visitor) { visitor.visitRenderEnvironmentNode(*this); }
+
+void GsRenderEnvironmentNode::draw(GsView& view) {
+    const GsPtr<GsNode> alive(this);
+    if (isValid() || regenerate(view))
+        m_environment->draw(view);
+}
+
+bool GsRenderEnvironmentNode::regenerate(GsView& view) {
+    const GsOpenObjectScope object(*this, view);
+    if (!object)
+        return false;
+    RenderEnvironmentTraits traits(*m_environment);
+    object->setAttributes(&traits);
+    setValid();
+    return true;
+}
+
+void GsRenderSettingsNode::accept(GsVisitor& visitor) { visitor.visitRenderSettingsNode(*this); }
+
+void GsRenderSettingsNode::draw(GsView& view) {
+    if (view.isInteractiveRenderRunning() && !isValid())
+        regenerate(view);
+}
+
+bool GsRenderSettingsNode::regenerate(GsView& view) {
+    const GsOpenObjectScope object(*this, view);
+    if (!object)
+        return false;
+    LumexRenderSettingsTraits traits(*m_settings);
+    object->setAttributes(&traits);
+    GsDrawThread* drawThread = GsGlobals::get().drawThread;
+    if (drawThread && view.drawView() && view.isInteractiveRenderRunning())
+        drawThread->setInteractiveRenderSettings(view.drawView(), m_settings->data);
+    setValid();
+    return true;
+}
+
+void GsSceneStyleNode::draw(GsView& view) {
+    // The style is in the frame's hands: it must go through the screen-effect graph.
+    constexpr uint32_t kThroughGraph = GsVisualStyleEx::kHaloGap | GsVisualStyleEx::kAnyEffect;
+    GsAttributeBundle& bundle = view.traits().bundle();
+    const GsVisualStyleEx& current = bundle.uncommon().extendedStyle();
+    const uint32_t flags = current.scene().effectFlags;
+    if (!(flags & kThroughGraph)) {
+        GsVisualStyleEx style = current;
+        style.set(&GsVisualStyleEx::NetData::scene, &GsVisualStyleEx::SceneData::effectFlags,
+                  flags | GsVisualStyleEx::kAnyEffect);
+        bundle.uncommonAttributesForWrite().extendedStyles[0] = {style, changeStamp()};
+    }
+    if (!view.drawView())
+        return;
+    // Hosts have no way yet to give a scene style other values.
+    view.drawView()->sceneStyle().edit([](GsDrawSceneStyle::Data& data) {
+        data.toneMapping = false;
+        data.exposure = {.whitePoint = 6500,
+                         .factor = 1500,
+                         .saturation = 1,
+                         .gamma = 2.2f,
+                         .crushBlacks = 0.2f,
+                         .burnHighlights = 0.25f,
+                         .filmIso = 100,
+                         .cameraShutter = 16,
+                         .fNumber = 8,
+                         .focalLength = 0,
+                         .aperture = 1,
+                         .vignetting = 0};
+        data.shadowMode = GsDrawSceneStyle::kNoShadows;
+        data.reflection = false;
+    });
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "drawables/containers/GsAttributeContainer.h"
+#include "host/ZxCmColor.h"
+#include "host/ZxGiToneOperatorParameters.h"
+#include "model/attributes/GsBackgroundNode.h"
+#include "model/attributes/GsVisualStyleNode.h"
+#include "scene/GsNode.h"
+
+#include <vector>
+
+class GsViewportBlock;
+
+/// The node of a host viewport: what the viewport sets for everything shown in it - visual style, background, sun,
+/// lighting and render settings. The viewport blocks of the views that show it hold it; drawn at the start of each
+/// frame. Main thread.
+class GsViewportNode : public GsNode {
+public:
+    GsViewportNode(ZxDbObjectId id, uint32_t holderValue);
+
+    uint32_t drawableType() const noexcept override { return GsDrawableType::ViewportNode; }
+    std::string className() const override { return "GsViewportNode"; }
+    void accept(GsVisitor& visitor) override;
+    void draw(GsView& view) override;
+    void drawPath(GsView& view, const GsChangeRecord&) override { draw(view); }
+    /// Refused off the main thread.
+    bool regenerate(GsView& view) override;
+    void invalidateSelf(uint32_t mode) override;
+
+    /// Not owned; each holds a reference to the node.
+    std::vector<GsViewportBlock*> viewHolders;
+    void detachViewportBlocks();
+
+    GsBackgroundNode* backgroundNode() const noexcept { return settings.background.get(); }
+    GsVisualStyleNode* visualStyleNode() const noexcept;
+    GsNode* renderEnvironmentNode() const noexcept { return settings.renderEnvironment.get(); }
+    GsNode* renderSettingsNode() const noexcept { return settings.renderSettings.get(); }
+    GsNode* sunNode() const noexcept { return settings.sun.get(); }
+    GsNode* sceneStyleNode() const noexcept { return settings.sceneStyle.get(); }
+
+    /// Filled by the viewport's traits.
+    struct Settings {
+        GsPtr<GsBackgroundNode> background;
+        GsPtr<GsNode> renderEnvironment, renderSettings, sun, sceneStyle;
+        ZxCmColor ambientColor{255, 255, 255};
+        bool hasAmbientColor = false; ///< else the view's own ambient light holds
+        // 0 leaves the light as it is.
+        float brightness = 0;
+        float contrast = 0;
+        bool defaultLightingOn = false;
+        uint32_t defaultLightingType = 1;
+        ZxGiPhotographicExposureParameters exposure;
+    };
+    Settings settings;
+
+    /// The light factor that a contrast setting stands for.
+    static double contrastFactor(double contrast);
+
+private:
+    void applyToView(GsView& view);
+
+    GsPtr<GsAttributeContainer> m_attributes;
+    GsPtr<GsNode> m_visualStyleNode = GsVisualStyleNode::defaultNode();
+    uint32_t m_holderValue;
+};

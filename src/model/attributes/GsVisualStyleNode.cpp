@@ -1,0 +1,106 @@
+#include "model/attributes/GsVisualStyleNode.h"
+
+#include "capture/objects/VisualStyleTraits.h"
+#include "host/ZxGiDrawable.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsColorResolution.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+using Bundle = GsAttributeBundle;
+
+const GsPtr<GsNode>& GsVisualStyleNode::defaultNode() {
+    // Never destroyed: nodes in other static objects refer to it.
+    static const GsPtr<GsNode>& node = *[] {
+        auto* made = new GsPtr<GsNode>(new GsVisualStyleNode(ZxDbObjectId()));
+        (*made)->setValid();
+        return made;
+    }();
+    return node;
+}
+
+GsPtr<GsVisualStyleNode> getOrCreateVisualStyleNode(GsModel& model, ZxDbObjectId id) {
+    const GsPtr<GsNode> node =
+        findOrCreateNodeFor(&model, id, [id](ZxGiDrawable&) { return GsPtr<GsNode>(new GsVisualStyleNode(id)); });
+    return node && node->drawableType() == GsDrawableType::VisualStyleNode
+               ? GsPtr<GsVisualStyleNode>(static_cast<GsVisualStyleNode*>(node.get()))
+               : nullptr;
+}
+
+void GsVisualStyleNode::accept(GsVisitor& visitor) { visitor.visitVisualStyleNode(*this); }
+
+void GsVisualStyleNode::invalidateSelf(uint32_t) {
+    if (drawableWord() == 0)
+        return;
+    markInvalid();
+    m_changes = nullptr;
+    m_style.reset();
+    m_style.ex.assign(GsVisualStyleEx());
+}
+
+void GsVisualStyleNode::takeStyle(const ZxGiVisualStyle& style) {
+    const auto isSet = [&](int property) {
+        return property == 51 || property == 52 || style.operation(property) == 1; // those two are always optional
+    };
+    bool isWhole = true;
+    for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
+        isWhole = isWhole && isSet(property);
+    if (isWhole) {
+        m_changes = nullptr;
+        m_style.setFromVisualStyle(style);
+        m_style.ex.setFromVisualStyle(style);
+        return;
+    }
+    m_style.reset();
+    m_style.ex.assign(GsVisualStyleEx());
+    m_changes = new GsVisualStyleAttribute;
+    for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
+        if (const int operation = style.operation(property); operation != 0)
+            m_changes->setProperty(uint32_t(property), uint32_t(operation), style.trait(property));
+}
+
+bool GsVisualStyleNode::regenerate(GsView& view) {
+    const GsOpenObjectScope object(*this, view);
+    if (!object)
+        return false;
+    VisualStyleTraits traits;
+    object->setAttributes(&traits);
+    takeStyle(traits.style());
+    setValid();
+    touch();
+    return true;
+}
+
+void GsVisualStyleNode::draw(GsView& view) {
+    GsDrawable* viewportStyle = view.traits().bundle().uncommon().viewportVisualStyle;
+    if (viewportStyle && viewportStyle != this && viewportStyle->drawableType() == GsDrawableType::VisualStyleNode)
+        static_cast<GsVisualStyleNode*>(viewportStyle)->GsAttributeNode::draw(view);
+    else
+        GsAttributeNode::draw(view);
+}
+
+void GsVisualStyleNode::applyToView(GsView& view) {
+    GsTraitsStack& traits = view.traits();
+    Bundle& bundle = traits.bundle();
+    bundle.setCommon(&Bundle::CommonAttributes::visualStyleNode, this, changeStamp());
+    if (m_changes) {
+        m_changes->draw(view); // the screen effects stay those in force
+        return;
+    }
+    // Colours by layer or by block mean those of what is being drawn now.
+    const auto resolved = [&view](const GsColorValue& color) {
+        if (color.kind == GsColorValue::kTrueColor || color.kind == GsColorValue::kNone)
+            return color;
+        const uint32_t rgba = resolveColor(view, color);
+        return GsColorValue::trueColor(uint8_t(rgba >> 16), uint8_t(rgba >> 8), uint8_t(rgba), uint8_t(rgba >> 24));
+    };
+    m_style.setProp6Color(resolved(m_style.misc().prop6Color));
+    m_style.ex.setProp41Color(resolved(m_style.ex.globalEffect().prop41Color));
+    m_style.ex.setProp44Color(resolved(m_style.ex.globalEffect().prop44Color));
+    const bool isViews = objectId().isNull();
+    const GsVisualStyleProps props = isViews ? bundle.uncommon().thirdStyle.value : m_style;
+    traits.applyVisualStyle(props, view.visualStyleStamp());
+    const GsVisualStyleEx& ex = isViews ? bundle.uncommon().extendedStyles[2].value : m_style.ex;
+    if (!bundle.uncommon().extendedStyles[0].value.isEqual(ex))
+        bundle.uncommonAttributesForWrite().extendedStyles[0] = {GsVisualStyleEx(ex), changeStamp()};
+}

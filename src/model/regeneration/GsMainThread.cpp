@@ -1,0 +1,174 @@
+#include "model/regeneration/GsMainThread.h"
+
+#include "common/GsGlobals.h"
+#include "host/Spanlet.h"
+#include "host/ZxDbFunctions.h"
+#include "host/ZxDbObject.h"
+#include "host/ZxGsRenderProgressMonitor.h"
+#include "model/GsModel.h"
+#include "model/regeneration/GsDrawContext.h"
+#include "model/regeneration/GsRegenPacket.h"
+#include "model/regeneration/GsRegenThread.h"
+#include "scene/GsNode.h"
+#include "view/GsDevice.h"
+#include "view/GsView.h"
+#include "windows/SystemServices.h"
+#include "windows/Window.h"
+
+#include <algorithm>
+
+GsMainThread::GsMainThread() : GsRequestBasedThread("Main Thread", false) {}
+
+void GsMainThread::runRequests(uint32_t milliseconds) {
+    const GsGlobals& globals = GsGlobals::get();
+    if (!globals.onMainThread())
+        return;
+    const int64_t start = windows::milliseconds();
+    while (globals.mainThread && globals.mainThread.load()->serveOne() &&
+           windows::milliseconds() - start < int64_t(milliseconds)) {
+    }
+}
+
+namespace {
+/// The device, unless it has been deleted meanwhile.
+GsDevice* listed(GsDevice* device) {
+    const std::vector<GsDevice*>& devices = GsGlobals::get().devices;
+    return std::ranges::find(devices, device) == devices.end() ? nullptr : device;
+}
+
+ZxGsRenderProgressMonitor* monitorOf(GsDevice* device) { return listed(device) ? device->progressMonitor() : nullptr; }
+
+void repaint(const GsRegenPacket& packet) {
+    const bool asked = packet.hasOption(GsRegenPacket::kRepaint);
+    if (asked && packet.model() && packet.state() == GsRegenPacket::kFinished)
+        packet.model()->refreshViews(true);
+    const GsView* view = packet.view();
+    if (view && view->ownerView())
+        view = view->ownerView();
+    GsDevice* device = view ? view->gsDevice() : nullptr;
+    if (!device)
+        return;
+    // Nobody waits for what an asynchronous update has queued: the host is asked to update again.
+    if (asked || (packet.view()->jobsInFlight() == 0 && view->hasRegenerated() && !device->isUpdating()))
+        windows::Window::invalidate(device->window());
+}
+
+void finish(GsRegenPacket& packet, bool finished) {
+    packet.setState(finished ? GsRegenPacket::kFinished : GsRegenPacket::kAbandoned);
+    if (packet.isSynchronous())
+        return; // its node takes the results at once
+    // All models of the drawing share its nodes. When the packet's own model is gone, the others have to ask again.
+    if (packet.node() && (finished || !packet.model()))
+        for (const GsModel* model : GsGlobals::get().models)
+            if (model->database() == packet.database())
+                for (const auto& entry : model->viewEntries())
+                    entry->view->noteRegenerated(*packet.node(), *model);
+    repaint(packet);
+}
+} // namespace
+
+void GsMainThread::regenerate(GsRegenPacket& packet) {
+    const GsPtr<GsRegenPacket> hold(&packet);
+    if (packet.isSynchronous())
+        send(
+            "GsMainThread::regenerate", [&] { drawEntity(packet); }, packet.priority(), packet.orderKey());
+    else
+        post(
+            "GsMainThread::regenerate", [this, hold] { drawEntity(*hold); }, packet.priority(), packet.orderKey(),
+            Spanlet::global()->config()->queueRegeneration);
+}
+
+void GsMainThread::drawEntity(GsRegenPacket& packet) {
+    using Packet = GsRegenPacket;
+    if (!packet.node() || packet.node()->hasFlag(GsNodeFlag::kErased) || !packet.model()) {
+        finish(packet, false);
+        return;
+    }
+    packet.setState(Packet::kRunning);
+    // Changes that the entity reports until it is closed again are what is being drawn.
+    const GsPtr<GsNode> node(packet.node());
+    node->setFlag(GsNodeFlag::kRegenerating);
+    ZxGiDrawable* drawable = packet.drawable();
+    ZxDbObject* opened = nullptr;
+    if (packet.hasOption(Packet::kById)) {
+        zxdbOpenObject(opened, packet.entityId(), ZxDbOpenMode::kForNotify, true);
+        drawable = opened;
+    }
+    // Without its drawing the packet must not pass for the entity's new content: the node asks again at the next draw.
+    const bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view());
+    if (draws) {
+        ++m_drawing;
+        drawDrawableGsPath(packet, *drawable);
+        --m_drawing;
+        const bool proxies =
+            std::ranges::any_of(packet.stream().lists, [](const auto& list) { return list.hasProxies; });
+        packet.setOption(Packet::kHasProxies, proxies);
+        packet.setOption(Packet::kPostProcess, proxies || packet.hasOption(Packet::kCaptureWantsPostProcess));
+    }
+    if (opened)
+        opened->close();
+    node->setFlag(GsNodeFlag::kRegenerating, false);
+    GsRegenThread* regenThread = GsGlobals::get().regenThread;
+    if (!draws) {
+        finish(packet, false);
+    } else if (!packet.hasOption(Packet::kPostProcess)) {
+        finish(packet, true);
+    } else if (regenThread && Spanlet::global()->config()->postProcessOnRegenThread) {
+        regenThread->postProcessRegen(packet);
+    } else {
+        GsRegenThread::expandProxies(packet);
+        finishRegen(packet, true);
+    }
+}
+
+void GsMainThread::finishRegen(GsRegenPacket& packet, bool finished) {
+    const GsPtr<GsRegenPacket> hold(&packet);
+    if (packet.isSynchronous())
+        send(
+            "GsMainThread::finishRegen", [&] { finish(packet, finished); }, packet.priority(), packet.orderKey());
+    else
+        post(
+            "GsMainThread::finishRegen", [hold, finished] { finish(*hold, finished); }, packet.priority(),
+            packet.orderKey());
+}
+
+bool GsMainThread::finishRegenerations(const std::vector<GsView*>& views) {
+    if (m_drawing > 0)
+        return false;
+    const auto isWaiting = [](GsView* view) { return view->jobsInFlight() > 0; };
+    while (std::ranges::any_of(views, isWaiting)) {
+        while (serveOne()) {
+        }
+        // What isn't done yet is with the regen thread: this comes back after it, and serves the queue meanwhile.
+        if (GsRegenThread* regenThread = GsGlobals::get().regenThread;
+            std::ranges::any_of(views, isWaiting) && regenThread)
+            regenThread->send(
+                "GsMainThread::finishRegenerations", [] {}, GsThreadRequestQueue::kLanes - 1);
+    }
+    return true;
+}
+
+void GsMainThread::updateFromDrawThread(GsDevice* device, int32_t elapsed, float done, int32_t level, float levelDone) {
+    post("GsMainThread::updateFromDrawThread", [=] {
+        if (ZxGsRenderProgressMonitor* monitor = monitorOf(device))
+            monitor->progress(3, done, elapsed, level, levelDone, 0);
+    });
+}
+
+void GsMainThread::updateRenderingStatus(GsDevice* device, int32_t status) {
+    post("GsMainThread::updateRenderingStatus", [=] {
+        if (ZxGsRenderProgressMonitor* monitor = monitorOf(device))
+            monitor->status(status);
+    });
+}
+
+void GsMainThread::asyncUpdateFromLumexCallback(GsDevice* device) {
+    post("GsMainThread::asyncUpdateFromLumexCallback", [=] {
+        if (listed(device) && std::ranges::none_of(device->views(), [](GsView* view) { return view->isDrawing(); }))
+            device->update(nullptr, false);
+    });
+}
+
+// No progressive render and no level of detail can ask yet.
+void GsMainThread::LumexOOMCallback(int32_t) {}
+void GsMainThread::requestLOD(const GsPtr<GsLODRequestPacket>&) {}

@@ -1,0 +1,5 @@
+#include "model/regeneration/GsRegenProxy.h"
+
+#include "scene/GsVisitor.h"
+
+void GsRegenProxy::accept(GsVisitor& visitor) { visitor.visitGeometry(*this); }

@@ -1,0 +1,266 @@
+#include "model/regeneration/GsTessellation.h"
+
+#include "capture/QorViewportDraw.h"
+#include "capture/QorWorldDraw.h"
+#include "common/GsHostQueries.h"
+#include "common/MatrixStack.h"
+#include "host/Spanlet.h"
+#include "host/ZxArray.h"
+#include "host/ZxGsDrawableLink.h"
+#include "model/GsModel.h"
+#include "model/regeneration/GsRegenPacket.h"
+#include "scene/GsNode.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+#include <utility>
+
+GsTessellation::GsTessellation(GsStdContainer& source)
+    : m_low(source.parameterValue()), m_high(source.parameterValue()), m_flags(source.flags()) {
+    setInheritedFlag(source.inheritedFlag());
+    m_children = source.takeChildren();
+}
+
+void GsTessellation::accept(GsVisitor& visitor) { visitor.visitTessellation(*this); }
+
+GsBounds GsTessellation::bounds() const {
+    GsBounds box;
+    MatrixStack stack;
+    for (const auto& child : m_children.items)
+        child->addTransformedBounds(box, stack);
+    return box;
+}
+
+void GsTessellation::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
+    GsBounds own = this->bounds();
+    own.transformBy(&stack.top());
+    bounds.add(own);
+}
+
+GsPtr<GsContainer> GsTessellation::cloneForSubHighlight(const GsMarkerList& markers) const {
+    const GsPtr<GsStdContainer> clone = m_children.cloneForSubHighlight(markers, inheritedFlag());
+    if (clone)
+        clone->setFlags(m_flags);
+    return clone;
+}
+
+void GsTessellation::selectTristrips(GsDrawableList& found) const {
+    collectDrawablesOfType(m_children.items, GsDrawableType::Tristrip, found);
+}
+void GsTessellation::selectRenderBuffers(GsDrawableList& found) const {
+    collectDrawablesOfType(m_children.items, GsDrawableType::RenderBuffer, found);
+}
+
+void GsTessellation::widenRange(double value) {
+    if (value < m_low)
+        m_low = value;
+    else
+        m_high = std::max(m_high, value);
+}
+
+std::pair<double, double> GsTessellation::range() {
+    m_high = std::max(m_high, m_low);
+    return {m_low, m_high};
+}
+
+GsTessellationSet::GsTessellationSet(const GsStdContainer& source, GsNode* sourceNode)
+    : m_parameterKind(source.parameterKind()), m_flags(source.flags()), m_bounds(source.bounds()),
+      m_sourceNode(sourceNode) {
+    setInheritedFlag(source.inheritedFlag());
+}
+
+void GsTessellationSet::accept(GsVisitor& visitor) { visitor.visitTessellationSet(*this); }
+
+void GsTessellationSet::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
+    GsBounds own = m_bounds;
+    own.transformBy(&stack.top());
+    bounds.add(own);
+}
+
+void GsTessellationSet::addTessellation(GsPtr<GsTessellation> tessellation, const GsBounds& bounds) {
+    const double low = tessellation->parameterValue();
+    const auto place = std::find_if(m_tessellations.begin(), m_tessellations.end(),
+                                    [&](const auto& other) { return other->parameterValue() < low; });
+    const bool isLast = place == m_tessellations.end();
+    m_current = tessellation;
+    m_tessellations.insert(place, std::move(tessellation));
+    if (isLast)
+        m_bounds = bounds;
+}
+
+void GsTessellationSet::drawTessellation(GsView& view, GsNode* node, GsTessellation& tessellation) {
+    const GsPtr<GsTessellation> kept(&tessellation);
+    kept->drawChildren(view, node);
+}
+
+void GsTessellationSet::drawChildren(GsView& view, GsNode* node) {
+    if (!m_tessellations.empty())
+        drawTessellation(view, node, *m_tessellations.front());
+}
+
+void GsTessellationSet::traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) {
+    if (!m_tessellations.empty())
+        m_tessellations.front()->traverseChildren(request, flags, node);
+}
+
+void GsTessellationSet::removeAllChildren() {
+    m_bounds.clear();
+    m_current = nullptr;
+    std::exchange(m_tessellations, {}).clear();
+}
+
+GsDrawable* GsTessellationSet::childAt(size_t index) const {
+    return index < m_tessellations.size() ? m_tessellations[index].get() : nullptr;
+}
+
+bool GsTessellationSet::containsChild(const GsDrawable* child) const {
+    return std::any_of(m_tessellations.begin(), m_tessellations.end(),
+                       [&](const auto& tessellation) { return tessellation.get() == child; });
+}
+
+GsDrawable* GsTessellationSet::findChildOfType(uint32_t code) const {
+    return !isEmpty() && GsDrawableType::matches(GsDrawableType::Tessellation, code) ? m_tessellations.front().get()
+                                                                                     : nullptr;
+}
+
+void GsTessellationSet::visitChildren(GsVisitor& visitor) {
+    for (const auto& tessellation : m_tessellations)
+        tessellation->accept(visitor);
+}
+
+GsPtr<GsContainer> GsTessellationSet::cloneForSubHighlight(const GsMarkerList& markers) const {
+    GsPtr<GsTessellationSet> set = new GsTessellationSet();
+    for (const auto& tessellation : m_tessellations) {
+        const GsPtr<GsContainer> clone = tessellation->cloneForSubHighlight(markers);
+        if (!clone)
+            continue;
+        const GsBounds box = clone->bounds();
+        GsPtr<GsTessellation> form = new GsTessellation(static_cast<GsStdContainer&>(*clone));
+        form->setParameter(m_parameterKind, tessellation->parameterValue());
+        set->addTessellation(form, box);
+    }
+    return set->isEmpty() ? nullptr : GsPtr<GsContainer>(set);
+}
+
+void GsTessellationSet::selectTristrips(GsDrawableList& found) const {
+    if (m_current)
+        m_current->selectTristrips(found);
+}
+void GsTessellationSet::selectRenderBuffers(GsDrawableList& found) const {
+    if (m_current)
+        m_current->selectRenderBuffers(found);
+}
+
+GsViewRecord::GsViewRecord(GsView& view) : view(&view) {
+    const TraitsStateRecord& record = view.traits().top();
+    ownerId = record.linetypeNode.value ? record.linetypeNode.value->objectId().value() : record.objectId.value();
+    width = record.bundle.common().linetypeScale.value;
+    deviation = float(view.pixelSizeAt({0, 0, 0}));
+    ZxArray<ZxGsDrawableLink> links;
+    view.traits().collectDrawablePath(links);
+    for (int i = 0; i < links.length(); ++i)
+        path.push_back(static_cast<GsNode*>(links[i].node));
+    // The node that is drawn counts as a place only once it has its content, which may be in the making.
+    if (!path.empty() && path.back() == record.currentDrawable)
+        path.pop_back();
+}
+
+bool GsViewRecord::isSamePlace(const GsViewRecord& other) const {
+    return ownerId == other.ownerId && view == other.view && path == other.path;
+}
+
+void GsGeometryModifierSet::accept(GsVisitor& visitor) { visitor.visitGeometryModifierSet(*this); }
+
+void GsGeometryModifierSet::addRecord(const GsViewRecord& record, GsPtr<GsContainer> content) {
+    if (content) {
+        const GsBounds box = content->bounds();
+        m_bounds.add(box);
+    }
+    m_entries.push_back({record, std::move(content)});
+}
+
+void GsGeometryModifierSet::removeAllChildren() {
+    GsTessellationSet::removeAllChildren();
+    std::exchange(m_entries, {}).clear();
+}
+
+void GsGeometryModifierSet::drawChildren(GsView& view, GsNode* node) {
+    const GsViewRecord record(view);
+    const double tolerance = Spanlet::global()->config()->coarseDeviation ? 0.7 : view.isInteractive() ? 0.8 : 0.98;
+    const auto serves = [&](const Entry& entry) {
+        if (!entry.record.isSamePlace(record))
+            return false;
+        const double present = entry.record.deviation, wanted = record.deviation;
+        return (present < 0 && wanted < 0) || (wanted >= present * tolerance && wanted <= present / tolerance);
+    };
+    GsPtr<GsContainer> content;
+    if (const auto found = std::find_if(m_entries.begin(), m_entries.end(), serves); found != m_entries.end()) {
+        content = found->content;
+        m_entries.erase(found);
+        m_entries.push_back({record, content});
+    } else if (view.walk().model && view.walk().model->renderType() == GsModel::kHighlight) {
+        if (!m_entries.empty())
+            content = m_entries.back().content;
+    } else if (node) {
+        std::erase_if(m_entries, [&](const Entry& entry) { return entry.record.isSamePlace(record); });
+        m_bounds.clear();
+        for (const Entry& entry : m_entries)
+            if (entry.content)
+                m_bounds.add(entry.content->bounds());
+        content = regenerate(view, *node);
+        if (content)
+            addRecord(record, content);
+    }
+    if (content)
+        content->drawChildren(view, node);
+}
+
+GsPtr<GsContainer> GsGeometryModifierSet::regenerate(GsView& view, GsNode& node) {
+    GsModel* model = view.walk().model;
+    QorWorldDraw* worldDraw = view.worldDraw();
+    QorViewportDraw* viewportDraw = view.viewportDraw();
+    const bool wasOpen = node.hasFlag(GsNodeFlag::kOpen);
+    if (!worldDraw || !viewportDraw || (!wasOpen && !node.openDrawable(model, 0)))
+        return nullptr;
+    GsPtr<GsStdContainer> content = GsStdContainer::acquire();
+    content->setInheritedFlag(inheritedFlag());
+    {
+        const ScopedWorkingDatabase database(*node.drawable());
+        const TraitsRecordScope traits(view.traits()); // the content is drawn afterwards
+        const uint32_t type = m_parameterKind == 4 ? 4 : 2;
+        const auto drawInto = [&](auto& adapter, auto call) {
+            const uint32_t adapterType = adapter.regenType();
+            const uint32_t bundleType = view.traits().bundle().common().regenType;
+            adapter.setRegenType(type);
+            view.traits().bundle().setCommon(&GsAttributeBundle::CommonAttributes::regenType, type);
+            GsContainer* former = adapter.setTraitsDrawable(content.get(), false);
+            const bool recordedOnly = std::exchange(adapter.recordOnly, true);
+            call(*node.drawable(), adapter);
+            adapter.recordOnly = recordedOnly;
+            adapter.restoreTraitsDrawable(former);
+            adapter.setRegenType(adapterType);
+            view.traits().bundle().setCommon(&GsAttributeBundle::CommonAttributes::regenType, bundleType);
+        };
+        if (testFlags(kFromViewportDraw))
+            drawInto(*viewportDraw, callViewportDraw);
+        else
+            drawInto(*worldDraw, callWorldDraw);
+    }
+    if (!wasOpen)
+        node.closeDrawable(model);
+    if (content->isEmpty())
+        return nullptr;
+    content->compactAttributes();
+    content->clearFlags(kAsModifierSet);
+    return content->optimized(nullptr, kNoTessellationSet, &node);
+}
+
+GsPtr<GsContainer> GsGeometryModifierSet::cloneForSubHighlight(const GsMarkerList& markers) const {
+    GsPtr<GsGeometryModifierSet> set = new GsGeometryModifierSet();
+    for (const Entry& entry : m_entries)
+        if (GsPtr<GsContainer> clone = entry.content ? entry.content->cloneForSubHighlight(markers) : nullptr)
+            set->addRecord(entry.record, std::move(clone));
+    return set->m_entries.empty() ? nullptr : GsPtr<GsContainer>(set);
+}

@@ -1,0 +1,267 @@
+#include "rendernodes/meshes/GsMeshConstruction.h"
+
+#include "common/GsGlobals.h"
+#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsTristrip.h"
+#include "drawables/primitives/KvPointSets.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/VertexFormat.h"
+#include "render/effects/IRenderEffect.h"
+#include "render/lines/StrokeMesh.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/objects/UString.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/meshes/GsMeshDescriptor.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+#include "worlds/GsRecordKey.h"
+
+#include <algorithm>
+
+using namespace VYR::Devices;
+
+namespace {
+
+const UString* const polylineSeed = Intern(L"polylineGeom");
+const UString* const linestripSeed = Intern(L"linestripGeom");
+const UString* const shellSeed = Intern(L"shellGeom");
+
+/// Meshes of one drawable differ by what the effect wants to read.
+uint64_t renderGeomKey(const UString* seed, EffectInstance* effect) {
+    const AVertexFormat* format = effect ? effect->RequiredVertexFormat() : nullptr;
+    if (format) {
+        std::array<uint32_t, 33> words;
+        size_t count = 0;
+        words[count++] = format->Identity();
+        for (const VertexField& field : format->Fields()) {
+            if (count + 2 > words.size())
+                break;
+            words[count++] = field.Type;
+            words[count++] = field.Usage;
+        }
+        seed = internBinaryKey(seed, words.data(), count * sizeof(uint32_t));
+    }
+    return reinterpret_cast<uintptr_t>(seed);
+}
+
+template <typename Build>
+AutoPtr<IRenderGeom> findOrBuild(GsResourceCache<IRenderGeom>& cache, uint64_t key, Build build) {
+    if (IRenderGeom* known = cache.findAndTouch(key))
+        return known;
+    AutoPtr<IRenderGeom> mesh = build();
+    if (mesh)
+        cache.insert(key, mesh.Get());
+    return mesh;
+}
+
+DevCacheManager* caches() {
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    return device ? device->Caches() : nullptr;
+}
+
+/// An optional array as plain words or floats; null unless it has an entry for everything that may ask for one.
+template <typename To, typename Entry>
+const To* channel(std::span<const Entry> array, size_t count) {
+    return array.empty() || array.size() < count ? nullptr : reinterpret_cast<const To*>(array.data());
+}
+
+void setPositions(GsMeshDescriptor& d, const KV_Vertex_Set_Data& set) {
+    d.content = GsMeshDescriptor::kPositions;
+    d.singlePrecision = set.double_points().empty();
+    d.doublePositions = reinterpret_cast<const double*>(set.double_points().data());
+    d.singlePositions = reinterpret_cast<const float*>(set.float_points().data());
+    d.vertexCount = set.point_count();
+    d.list = set.connectivity().data();
+}
+
+size_t segmentIndexCount(const KV_Vertex_Set_Data& set, int startVertices) {
+    int32_t largest = -1;
+    forEachSegment(set.connectivity(), startVertices, [&](int32_t index) { largest = std::max(largest, index); });
+    return size_t(largest + 1);
+}
+
+/// What there is besides the positions, each null when it isn't complete.
+struct Channels {
+    const float* vertexNormals = nullptr;
+    const float* faceNormals = nullptr;
+    const uint32_t* vertexColors = nullptr;
+    const uint32_t* faceColors = nullptr;
+    GsTextureSet texture;
+};
+
+/// Puts what is wanted of it into the descriptor. Answers the vertex format.
+uint32_t setVertexSetChannels(GsTriangleMeshDescriptor& d, const Channels& channels, GsAttributeContext& context,
+                              EffectInstance* effect) {
+    uint32_t format = kPosition;
+    if (channels.vertexNormals || channels.faceNormals) {
+        format |= kNormal;
+        d.content |= GsMeshDescriptor::kNormals;
+        d.faceNormals = channels.faceNormals; // the winding goes by them as well
+        if (channels.vertexNormals && !(channels.faceNormals && context.isFaceted()))
+            d.vertexNormals = channels.vertexNormals;
+        else
+            ++d.perFaceArrays;
+    }
+    if ((channels.vertexColors || channels.faceColors) && !context.isInteractiveRender()) {
+        format |= kColorWord;
+        d.content |= GsMeshDescriptor::kColors;
+        d.vertexColors = channels.vertexColors;
+        if (!channels.vertexColors) {
+            d.faceColors = channels.faceColors;
+            ++d.perFaceArrays;
+        }
+    }
+    if (context.needsTextureCoordinates(effect)) {
+        format |= kTexCoord1;
+        d.textures[0] = channels.texture;
+    }
+    return format;
+}
+
+AutoPtr<AVertexFormat> bandFormat(uint32_t bits) {
+    FormatCache& formats = *caches()->Formats();
+    const AutoPtr<AVertexFormat> plain = formats.Acquire(bits);
+    std::vector<VertexField> fields = plain->Fields();
+    fields.emplace_back(3, VYR::Graphics::kStrokeUsage, plain->VertexSize(), 0);
+    fields.emplace_back(2, VYR::Graphics::kStrokeAcrossUsage, plain->VertexSize() + 4, 0);
+    return formats.Acquire(fields);
+}
+
+AutoPtr<IRenderGeom> buildVertexSetMesh(GsAttributeContext& context, EffectInstance* effect,
+                                        const KV_Segment_Set_Data& set, bool areBands) {
+    if (set.connectivity().empty())
+        return nullptr;
+    const size_t vertices = size_t(set.point_count()), faces = segmentIndexCount(set, 2);
+    const size_t stride = size_t(std::max(set.parameter_stride, 1));
+    GsFaceMeshDescriptor d;
+    setPositions(d, set);
+    const uint32_t format = setVertexSetChannels(
+        d,
+        {channel<float>(set.vertex_normals(), vertices),
+         channel<float>(set.segment_normals(), faces),
+         channel<uint32_t>(set.vertex_colors(), vertices),
+         channel<uint32_t>(set.segment_colors(), faces),
+         {channel<float>(set.vertex_parameters(), vertices ? (vertices - 1) * stride + 1 : 0), 2, int32_t(stride)}},
+        context, effect);
+    d.areBands = areBands;
+    const AutoPtr<AVertexFormat> fields = areBands ? bandFormat(format) : caches()->Formats()->Acquire(format);
+    GsMeshBuilder builder(*caches(), *fields, kTriangleList);
+    d.builder = &builder;
+    builder.buildFaceTriangles(d);
+    return builder.finish(true);
+}
+
+/// Null unless every strip vertex has an entry that the array holds.
+const int32_t* soundMap(const std::vector<int32_t>& map, size_t arraySize, size_t stripVertices, size_t stride = 1) {
+    const auto isHeld = [&](int32_t entry) { return entry >= 0 && size_t(entry) * stride < arraySize; };
+    return !map.empty() && map.size() >= stripVertices && std::ranges::all_of(map, isHeld) ? map.data() : nullptr;
+}
+
+AutoPtr<IRenderGeom> buildSegmentSetMesh(GsAttributeContext& context, EffectInstance* effect,
+                                         const KV_Complex_Segment_Set_Data& set) {
+    size_t vertices = 0;
+    for (const int32_t length : set.strip_lengths)
+        vertices += size_t(std::max(length, 0));
+    GsStripMeshDescriptor d;
+    setPositions(d, set);
+    d.list = soundMap(set.position_map, size_t(set.point_count()), vertices);
+    if (!d.list || vertices == 0)
+        return nullptr;
+    d.vertexCount = int32_t(vertices);
+    d.stripCount = int32_t(set.strip_lengths.size());
+    d.stripLengths = set.strip_lengths.data();
+    d.vertexNormalMap = soundMap(set.vertex_normal_map, set.vertex_normals().size(), vertices);
+    d.faceNormalMap = soundMap(set.segment_normal_map, set.segment_normals().size(), vertices);
+    d.vertexColorMap = soundMap(set.vertex_color_map, set.vertex_colors().size(), vertices);
+    d.faceColorMap = soundMap(set.segment_color_map, set.segment_colors().size(), vertices);
+    const int32_t stride = std::max(set.parameter_stride, 1);
+    d.textureMaps[0] = soundMap(set.parameter_map, set.vertex_parameters().size(), vertices, size_t(stride));
+    Channels channels;
+    if (d.vertexNormalMap)
+        channels.vertexNormals = channel<float>(set.vertex_normals(), 0);
+    if (d.faceNormalMap)
+        channels.faceNormals = channel<float>(set.segment_normals(), 0);
+    if (d.vertexColorMap)
+        channels.vertexColors = channel<uint32_t>(set.vertex_colors(), 0);
+    if (d.faceColorMap)
+        channels.faceColors = channel<uint32_t>(set.segment_colors(), 0);
+    channels.texture = {d.textureMaps[0] ? channel<float>(set.vertex_parameters(), 0) : nullptr, 2, stride};
+    const uint32_t format = setVertexSetChannels(d, channels, context, effect);
+    GsMeshBuilder builder(*caches(), format, kTriangleList);
+    d.builder = &builder;
+    builder.buildStripTriangles(d);
+    return builder.finish(true);
+}
+
+} // namespace
+
+double3 meshOrigin(const KV_Segment_Set& points) {
+    if (!points || points->double_points().empty())
+        return {};
+    const KV_Point_D& first = points->double_points().front();
+    return {first.x, first.y, first.z};
+}
+
+AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points) {
+    DevCacheManager* const cacheManager = caches();
+    if (!cacheManager || !points || points->connectivity().empty())
+        return nullptr;
+    const KV_Segment_Set_Data& set = *points.get();
+    const size_t vertices = size_t(set.point_count());
+    GsEdgeMeshDescriptor d;
+    setPositions(d, set);
+    uint32_t format = kPosition;
+    d.edgeVertexColors = channel<uint32_t>(set.vertex_colors(), vertices);
+    if (!d.edgeVertexColors && !set.segment_colors().empty())
+        d.edgeColors = channel<uint32_t>(set.segment_colors(), segmentIndexCount(set, 1));
+    if (d.edgeVertexColors || d.edgeColors) {
+        format |= kColorWord;
+        d.content |= GsMeshDescriptor::kColors;
+    }
+    d.edgeNormals = channel<float>(set.vertex_normals(), vertices);
+    if (d.edgeNormals) {
+        format |= kNormal;
+        d.content |= GsMeshDescriptor::kNormals;
+    }
+    GsMeshBuilder builder(*cacheManager, format, kLineList);
+    d.builder = &builder;
+    builder.buildEdgeLines(d);
+    return builder.finish(false);
+}
+
+AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
+    return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
+                       [&] { return buildLineMesh(polyline.points()); });
+}
+
+AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& linestrip) {
+    return findOrBuild(linestrip.renderGeometryCache(), renderGeomKey(linestripSeed, effect),
+                       [&] { return buildLineMesh(linestrip.points()); });
+}
+
+uint64_t shellMeshKey(GsAttributeContext& context, EffectInstance* effect) {
+    struct Record {
+        uint64_t mapping = 0; ///< texture coordinates belong to a place in the scene
+        uint32_t textured = 0;
+        uint32_t faceted = 0;
+    } record;
+    record.textured = context.needsTextureCoordinates(effect);
+    record.faceted = context.isFaceted();
+    if (record.textured)
+        record.mapping = reinterpret_cast<uintptr_t>(context.drawContext().traits().currentInstance());
+    return renderGeomKey(internRecordKey(shellSeed, record), effect);
+}
+
+AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
+    return findOrBuild(shell.meshCache(), shellMeshKey(context, effect), [&]() -> AutoPtr<IRenderGeom> {
+        shell.makeConnectivity();
+        const KV_Segment_Set points = shell.segmentSet();
+        if (!caches() || !points)
+            return nullptr;
+        const auto* strips = dynamic_cast<const KV_Complex_Segment_Set_Data*>(points.get());
+        return strips ? buildSegmentSetMesh(context, effect, *strips)
+                      : buildVertexSetMesh(context, effect, *points.get(), shell.tristripFlags & GsTristrip::kBands);
+    });
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "render/Forward.h"
+#include "render/objects/AutoPtr.h"
+
+#include <cstdint>
+
+class GsAttributeContext;
+class GsLinestrip;
+class GsPolyline;
+class GsTristrip;
+class KV_Segment_Set;
+
+// Meshes from the point sets of primitives. Each primitive keeps its meshes, so that it is drawn again with the same
+// needs without new buffers. Thread that builds render nodes. Null when there is nothing to draw.
+
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getPolylineMesh(VYR::Devices::EffectInstance* effect,
+                                                                 GsPolyline& polyline);
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getLinestripMesh(VYR::Devices::EffectInstance* effect,
+                                                                  GsLinestrip& linestrip);
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
+buildShellMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsTristrip& shell);
+/// Where a shell keeps the mesh for these attributes.
+uint64_t shellMeshKey(GsAttributeContext& context, VYR::Devices::EffectInstance* effect);
+
+/// A line list over a point set; not kept.
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points);
+
+/// What the vertices of a mesh are relative to: points in double precision to the first one.
+VYR::Objects::double3 meshOrigin(const KV_Segment_Set& points);

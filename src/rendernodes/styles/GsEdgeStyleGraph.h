@@ -1,0 +1,41 @@
+#pragma once
+
+#include "render/lines/StyleGraph.h"
+#include "render/objects/AutoPtr.h"
+#include "rendernodes/styles/GsStyleChain.h"
+
+#include <map>
+
+class GsAttributeContext;
+
+/// Finds or makes the style graphs that draw the edges and silhouettes of shells beside their faces; shells whose edges
+/// look the same share one. Owned by the node builders' context, used on the thread that builds render nodes.
+class GsEdgeStyleGraphs {
+public:
+    /// Null when the visual style in force shows neither. Solids without faces always show their edges.
+    VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> graphFor(GsAttributeContext& context);
+    /// Which of kVaryingDependencies (GsTraitsStack::AttributeGroup) a shell has for its edges: their width, and their
+    /// colour, which doesn't follow a layer by itself.
+    static uint32_t dependencies(GsAttributeContext& context);
+    static constexpr uint32_t kVaryingDependencies = 0x4040;
+
+private:
+    struct Pen {
+        uint32_t color = 0; ///< 0xAARRGGBB
+        float width = 0;    ///< in pixels
+        auto operator<=>(const Pen&) const = default;
+    };
+    struct Look {
+        enum Faces { kShown, kHiding, kGone } faces = kShown;
+        bool edges = false, silhouettes = false;
+        bool halo = false; ///< the silhouettes are a gap around the body, in the colour of the background
+        float crease = 0;  ///< least angle between two faces whose edge shows, in degrees
+        Pen edge, silhouette;
+        GsSketch sketch;
+        auto operator<=>(const Look&) const = default;
+    };
+    static void addLines(VYR::Graphics::StyleGraph& graph, const Look& look, bool contours);
+    static VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> make(const Look& look);
+
+    std::map<Look, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_graphs;
+};

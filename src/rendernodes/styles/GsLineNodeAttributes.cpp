@@ -1,0 +1,38 @@
+#include "rendernodes/styles/GsLineNodeAttributes.h"
+
+#include "common/GsNames.h"
+#include "render/effects/IRenderEffect.h"
+#include "render/lines/StyleGraph.h"
+#include "render/scene/APrimitiveNode.h"
+#include "render/scene/GeometryNode.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsNodeConfiguration.h"
+#include "rendernodes/styles/GsStockEffects.h"
+
+namespace {
+
+void apply(GsNodeBuilderContext& builder, VYR::Graphics::ARenderNode& node, GsAttributeContext& context,
+           uint32_t lineOptions) {
+    if (!node.EffectInst()) // lines with vertex colours have theirs
+        node.EffectInst(
+            acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset()).Get());
+    node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
+    node.Style(selectNodeLineStyleGraph(builder, context, lineOptions).Get());
+    if (context.isEdgePrimitive())
+        node.AddVoidAttachment(GsName::kEdgePrimitive, intptr_t(context.edgePrimitiveKind()));
+    applyLineColorAttachments(node, context);
+    applyOccludedEdgeColor(node, context);
+    setLayerIdAttachment(node, context.layerId());
+}
+
+} // namespace
+
+void applyLineStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::GeometryNode& node,
+                              GsAttributeContext& context, uint32_t lineOptions) {
+    apply(builder, node, context, lineOptions);
+}
+
+void applyCurveStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::ALineNode<double>& node,
+                               GsAttributeContext& context, uint32_t lineOptions) {
+    apply(builder, node, context, lineOptions);
+}

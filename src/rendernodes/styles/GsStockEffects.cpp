@@ -1,0 +1,404 @@
+#include "rendernodes/styles/GsStockEffects.h"
+
+#include "common/GsGlobals.h"
+#include "common/GsNames.h"
+#include "common/GsRecentAnswers.h"
+#include "drawables/primitives/GsGradient.h"
+#include "host/Spanlet.h"
+#include "older/KV_Shader.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/TextureInstance.h"
+#include "render/effects/StockEffects.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsNodeConfiguration.h"
+#include "view/GsView.h"
+#include "worlds/GsRecordKey.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+using namespace VYR::Devices;
+
+namespace {
+
+/// All values that an instance is made from, word by word.
+template <typename... Values>
+auto recordOf(const Values&... values) {
+    std::array<uint32_t, (((sizeof(Values) + 3) / 4) + ...)> record{};
+    size_t at = 0;
+    const auto put = [&](const auto& value) {
+        std::memcpy(&record[at], &value, sizeof value);
+        at += (sizeof value + 3) / 4;
+    };
+    (put(values), ...);
+    return record;
+}
+
+const UString* const kAdvancedMaterial = Intern(L"AdvancedMaterial");
+
+/// The render library makes this one from a description, the others from their effects.
+GsEffect newInstance(AVirtualDevice& device, const UString* effectName) {
+    if (effectName == kAdvancedMaterial)
+        return AdvancedMaterial().ToEffectInstance(&device);
+    IRenderEffect* effect = AcquireEffect(&device, effectName);
+    return effect ? effect->CreateInstance() : nullptr;
+}
+
+EffectInstance* findOrCreateInstance(AVirtualDevice& device, const UString* effectName, const UString* key,
+                                     void (*configure)(EffectInstance&, void*), void* argument) {
+    // Held until a new instance is complete: nobody may see it before.
+    static std::mutex mutex;
+    const std::lock_guard lock(mutex);
+    EffectInstanceCache& instances = *device.Caches()->EffectInstances();
+    if (EffectInstance* known = instances.Find(key))
+        return known;
+    const GsEffect made = newInstance(device, effectName);
+    if (!made)
+        return nullptr;
+    configure(*made, argument);
+    made->Name(key);
+    instances.Add(key, made.Get());
+    return made.Get();
+}
+
+/// The instance for a record; a new one is configured first. The last few records of each kind of effect are remembered
+/// with their instances, so that neighbours that look alike cost a comparison.
+template <typename Instance, size_t Count, typename Configure>
+GsEffect sharedInstance(const UString* effectName, const std::array<uint32_t, Count>& record, Configure configure) {
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (!device)
+        return nullptr;
+    struct Key {
+        uint64_t caches = 0;
+        std::array<uint32_t, Count> record{};
+        bool operator==(const Key&) const = default;
+    };
+    thread_local GsRecentAnswers<Key, EffectInstance*> recent;
+    return recent.get({device->Caches()->Serial(), record}, [&](const Key&) {
+        return findOrCreateInstance(
+            *device, effectName, internRecordKey(effectName, record),
+            [](EffectInstance& made, void* argument) {
+                if (auto* instance = dynamic_cast<Instance*>(&made))
+                    (*static_cast<Configure*>(argument))(*instance);
+            },
+            &configure);
+    });
+}
+
+const UString* const kSolid = Intern(L"Stock_Solid");
+const UString* const kBasicMaterial = Intern(L"Stock_BasicMaterial");
+const UString* const kGradient = Intern(L"Stock_Gradient");
+const UString* const kGooch = Intern(L"Stock_Gooch");
+const UString* const kZebra = Intern(L"Stock_Zebra");
+
+float3 toFloat3(const GsRgb& color) { return {color[0], color[1], color[2]}; }
+
+/// Wide lines are antialiased for their width.
+float keyWidth(const GsAttributeContext& context, bool antialiased) {
+    return antialiased ? context.lineWeightPixels() : 0.0f;
+}
+
+void setSolidSource(SolidEffectInstance& effect, uint32_t vertexColors) {
+    effect.ColorSource(vertexColors != kNoVertexColors ? 2 : 1);
+    effect.VertexColorAlphaFlag(vertexColors == kVertexColorsAndAlpha);
+}
+
+/// The image of a surface and how it lies there. Stamps are never given twice, addresses are.
+struct Surface {
+    explicit Surface(const GsAttributeContext& context)
+        : image(context.showsTextures() ? context.shaderImage() : KV_Shared_Image()) {
+        const KV_Shader& shader = context.shader();
+        if (image && shader)
+            texture = shader->channels[0].texture;
+    }
+    std::array<uint64_t, 2> key() const { return {image ? image->changeStamp : 0, texture ? texture->changeStamp : 0}; }
+    AutoPtr<TextureInstance> instance() const {
+        AutoPtr<TextureInstance> made = createTextureInstanceFromImage(image);
+        applyMapperToTextureInstance(made.Get(), texture);
+        return made;
+    }
+    KV_Shared_Image image;
+    KV_Texture texture;
+};
+
+} // namespace
+
+// Unlit
+
+GsEffect acquireVertexColorSolidEffect(GsAttributeContext& context, uint32_t lineOptions, uint32_t vertexColors,
+                                       bool drawOrderZ) {
+    const bool antialiased = lineOptions & kLineAntialiased;
+    const uint32_t code = uint32_t(drawOrderZ) << 16 | vertexColors << 8 | uint32_t(antialiased);
+    return sharedInstance<SolidEffectInstance>(kSolid, recordOf(code, keyWidth(context, antialiased)),
+                                               [&](SolidEffectInstance& effect) {
+                                                   effect.AntialiasEnabled(antialiased);
+                                                   effect.UseDrawOrderZ(drawOrderZ);
+                                                   setSolidSource(effect, vertexColors);
+                                               });
+}
+
+GsEffect acquireSolidColorEffect(GsAttributeContext& context, uint32_t lineOptions, const GsRgb& color, float opacity) {
+    const bool antialiased = lineOptions & kLineAntialiased;
+    const auto record =
+        recordOf(packColor(color, 1.0f), uint32_t(antialiased), opacity, keyWidth(context, antialiased));
+    return sharedInstance<SolidEffectInstance>(kSolid, record, [&](SolidEffectInstance& effect) {
+        effect.AntialiasEnabled(antialiased);
+        effect.UseDrawOrderZ(false);
+        effect.ColorSource(0);
+        effect.Color(toFloat3(color));
+        effect.Opacity(opacity);
+    });
+}
+
+GsEffect acquireTexturedSolidEffect(GsAttributeContext& context, uint32_t vertexColors) {
+    const Surface surface(context);
+    const bool drawOrderZ = context.usesDrawOrderZ();
+    const auto record = recordOf(uint32_t(drawOrderZ) << 16 | vertexColors << 8, surface.key());
+    return sharedInstance<SolidEffectInstance>(kSolid, record, [&](SolidEffectInstance& effect) {
+        effect.UseDrawOrderZ(drawOrderZ);
+        setSolidSource(effect, vertexColors);
+        if (const AutoPtr<TextureInstance> texture = surface.instance()) {
+            effect.Texture(texture.Get());
+            effect.TextureAlphaFlag(!surface.image->blend);
+            effect.TextureBlendMode(surface.image->blend);
+        }
+    });
+}
+
+GsEffect acquireLineEffect(GsNodeBuilderContext&, GsAttributeContext& context, uint32_t lineOptions,
+                           uint32_t vertexColors, bool colorIsUnset) {
+    return acquireVertexColorSolidEffect(context, lineOptions, colorIsUnset ? vertexColors : uint32_t(kNoVertexColors),
+                                         context.usesDrawOrderZ());
+}
+
+// Lit
+
+GsEffect acquireStockEffect(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t vertexColors,
+                            bool preferMaterial) {
+    const bool hasMaterial = isAdvancedMaterialRegistered();
+    if (preferMaterial && hasMaterial)
+        return acquireMaterialEffect(builder, context, vertexColors, true);
+    if (context.isGoochShading() && !context.shaderImage()) {
+        return hasMaterial && context.lightSwitch() == 1 ? acquireMaterialEffect(builder, context, vertexColors, false)
+                                                         : acquireGoochEffect(context, vertexColors);
+    }
+    if (context.isZebraShading())
+        return acquireZebraEffect(context);
+    if (context.isRealisticShading() && context.isPerPixelLit() && !context.materialAsset() && hasMaterial)
+        return acquireMaterialEffect(builder, context, vertexColors, false);
+    return acquireBasicMaterialEffect(context, vertexColors);
+}
+
+namespace {
+
+GsEffect acquireLitEffect(const UString* effectName, GsAttributeContext& context, uint32_t vertexColors) {
+    GsAttributeContext::Lighting light = context.lighting();
+    // The effect multiplies it by the surface's colour. That comes from the render node, so that faces of all colours
+    // share the effect.
+    if (light.ambient == context.faceColor())
+        light.ambient = {1, 1, 1};
+    if (light.specular == GsRgb{})
+        light.specular = {1e-6f, 0, 0};
+    const Surface surface(context);
+    const bool drawOrderZ = context.usesDrawOrderZ();
+    const uint32_t code = uint32_t(effectName == kAdvancedMaterial) << 24 | uint32_t(drawOrderZ) << 16 | vertexColors;
+    const auto record = recordOf(code, light.ambient, light.specular, light.emissive, light.shininess, surface.key());
+    return sharedInstance<BasicMaterialEffectInstance>(effectName, record, [&](BasicMaterialEffectInstance& effect) {
+        effect.DiffuseColorSource(vertexColors != kNoVertexColors ? 2 : 1);
+        effect.VertexColorAlphaFlag(vertexColors == kVertexColorsAndAlpha);
+        effect.SpecularColor(toFloat3(light.specular));
+        effect.AmbientColor(toFloat3(light.ambient));
+        effect.EmissiveColor(toFloat3(light.emissive));
+        effect.Glossiness(light.shininess);
+        effect.EnvironmentTexture(nullptr);
+        effect.ReflectionBlend(0);
+        effect.UseDrawOrderZ(drawOrderZ);
+        if (const AutoPtr<TextureInstance> texture = surface.instance()) {
+            effect.BaseTexture(texture.Get());
+            effect.BaseTextureAlphaFlag(!surface.image->blend);
+            effect.BaseTextureBlendMode(surface.image->blend);
+        }
+    });
+}
+
+} // namespace
+
+GsEffect acquireMaterialEffect(GsNodeBuilderContext&, GsAttributeContext& context, uint32_t vertexColors, bool) {
+    if (context.isUnlit() && vertexColors != kNoVertexColors)
+        return acquireVertexColorSolidEffect(context, 0, vertexColors, context.usesDrawOrderZ());
+    if (context.isGoochShading() && !context.shaderImage())
+        return acquireGoochEffect(context, vertexColors);
+    return acquireLitEffect(kAdvancedMaterial, context, vertexColors);
+}
+
+GsEffect acquireBasicMaterialEffect(GsAttributeContext& context, uint32_t vertexColors) {
+    return acquireLitEffect(kBasicMaterial, context, vertexColors);
+}
+
+GsEffect acquireGoochEffect(GsAttributeContext& context, uint32_t vertexColors) {
+    const GsAttributeContext::Lighting light = context.lighting();
+    const bool shines = light.specular != GsRgb{};
+    return sharedInstance<GoochEffectInstance>(kGooch, recordOf(light.shininess, uint32_t(shines) << 8 | vertexColors),
+                                               [&](GoochEffectInstance& effect) {
+                                                   effect.WarmCoolColorSourceLiteral(false);
+                                                   effect.LightDirection({-0.5734624f, -0.4915392f, 0.6553855f});
+                                                   effect.Shininess(light.shininess);
+                                                   effect.DiffuseCool(0.1f);
+                                                   effect.DiffuseWarm(0.65f);
+                                                   effect.HighlightColor(shines ? float3(1, 1, 1) : float3());
+                                                   effect.VertexColorSource(vertexColors != kNoVertexColors ? 2 : 1);
+                                                   effect.VertexColorAlphaFlag(vertexColors == kVertexColorsAndAlpha);
+                                               });
+}
+
+GsEffect acquireZebraEffect(GsAttributeContext& context) {
+    const uint32_t type = context.zebraMode();
+    const float direction = context.zebraParameterA(), density = context.zebraParameterB();
+    const GsRgb colors[] = {context.zebraColorA(), context.zebraColorB()};
+    return sharedInstance<ZebraEffectInstance>(kZebra, recordOf(type, direction, density, colors),
+                                               [&](ZebraEffectInstance& effect) {
+                                                   effect.ZebraEffectType(int(type));
+                                                   effect.StripeDir(direction);
+                                                   effect.StripeDensity(density);
+                                                   effect.StripeColor0(toFloat3(colors[0]));
+                                                   effect.StripeColor1(toFloat3(colors[1]));
+                                               });
+}
+
+// Gradients
+
+GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool drawOrderZ, const GsRgb& fadeColor,
+                               bool useFadeColor, float opacity) {
+    static constexpr struct {
+        uint8_t type;
+        bool inverted;
+    } kKinds[] = {{0, false}, {1, false}, {1, true}, {2, false}, {3, false},
+                  {4, false}, {2, true},  {3, true}, {4, true}};
+    const auto kind = kKinds[gradient.kind < std::size(kKinds) ? gradient.kind : 0];
+    GsRgb first = useFadeColor ? fadeColor : gradient.colorCount > 0 ? gradient.colors[0] : GsRgb{0, 0, 0};
+    GsRgb second = useFadeColor ? fadeColor : gradient.colorCount > 1 ? gradient.colors[1] : GsRgb{1, 1, 1};
+    blendColor(factor, fadeColor, first);
+    blendColor(factor, fadeColor, second);
+
+    const uint32_t code = uint32_t(drawOrderZ) << 16 | uint32_t(kind.inverted) << 8 | kind.type;
+    const auto record = recordOf(code, first, second, opacity, gradient.shift, gradient.angle);
+    return sharedInstance<GradientEffectInstance>(kGradient, record, [&](GradientEffectInstance& effect) {
+        effect.Color1({toFloat3(first), opacity});
+        effect.Color2({toFloat3(second), opacity});
+        effect.Type(kind.type);
+        effect.InvertFlag(kind.inverted);
+        effect.UseDrawOrderZ(drawOrderZ);
+        const auto translation = [](double x, double y) {
+            Matrix4<double> matrix;
+            matrix.m[3][0] = x;
+            matrix.m[3][1] = y;
+            return matrix;
+        };
+        // For row vectors: to the middle, turned there, moved and back.
+        Matrix4<double> turn;
+        turn.m[0][0] = turn.m[1][1] = std::cos(gradient.angle);
+        turn.m[0][1] = -std::sin(gradient.angle);
+        turn.m[1][0] = std::sin(gradient.angle);
+        effect.Transform(
+            ADevMatrix(translation(-0.5, -0.5) * turn * translation(0.25 * gradient.shift, -0.25 * gradient.shift) *
+                       translation(0.5, 0.5)));
+    });
+}
+
+// Highlights
+
+namespace {
+
+/// The highlight colour with some of the drawable's own.
+GsRgb towardsOwn(const GsRgb& highlight, const GsRgb& own, float share) {
+    GsRgb color;
+    for (int i = 0; i < 3; ++i)
+        color[i] = std::clamp(highlight[i] + (own[i] - highlight[i]) * share, 0.0f, 1.0f);
+    return color;
+}
+
+} // namespace
+
+GsEffect acquireHighlightFaceEffect(GsAttributeContext& context) {
+    switch (context.viewDrawMode()) {
+    case 0:
+        return context.usesDeviceColor() ? acquireSolidColorEffect(context, 0, context.deviceColor(), 1) : nullptr;
+    case 2:
+        return acquireSolidColorEffect(context, 0, context.backgroundColor(), 1);
+    case 5:
+        return acquireSolidColorEffect(
+            context, 0, towardsOwn(context.backgroundColor(), context.resolvedColor(), context.constantFactorB()), 1);
+    default:
+        return nullptr;
+    }
+}
+
+GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool secondPass) {
+    if (context.viewDrawMode() == 6) {
+        const GsRgb color = hostColor ? unpackRgb(context.drawContext().frameColors().foreground.value)
+                                      : GsRgb{0.1882f, 0.455f, 0.9843f};
+        return acquireSolidColorEffect(context, 0, color, secondPass ? 0.5f : 0.7f);
+    }
+    if (context.viewDrawMode() != 5)
+        return acquireHighlightFaceEffect(context);
+    return acquireSolidColorEffect(
+        context, 0, towardsOwn(context.backgroundColor(), context.resolvedColor(), context.constantFactorA()), 1);
+}
+
+// Materials and textures
+
+bool isAdvancedMaterialRegistered() {
+    /// The drawing bridge lists materials by the FNV-1a hash of their lower-case name, low byte of each character
+    /// first.
+    static constexpr uint64_t kHash = [] {
+        uint64_t hash = 0xcbf29ce484222325;
+        for (const wchar_t* name = L"quor_advancedmaterial"; *name; ++name)
+            for (const uint32_t byte : {uint32_t(*name) & 0xFF, uint32_t(*name) >> 8 & 0xFF})
+                hash = (hash ^ byte) * 0x100000001b3;
+        return hash;
+    }();
+    return Spanlet::global()->config()->hasEntry(kHash);
+}
+
+bool usesAdvancedGoochMaterial(GsAttributeContext& context) {
+    return context.isGoochShading() && !context.shaderImage() && isAdvancedMaterialRegistered();
+}
+
+AutoPtr<TextureInstance> createTextureInstanceFromImage(const KV_Shared_Image& image) {
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (!device || !image || image->information_kind() == 3)
+        return nullptr;
+    const bool bytes = image->format() == 5;
+    TextureAttribute attribute;
+    attribute.Width = image->width();
+    attribute.Height = image->height();
+    attribute.BitsPerPixel = bytes ? 8 : 32;
+    attribute.RowPitch = image->pitch();
+    attribute.Format = bytes ? 20 : 52;
+    AutoPtr<ASimpleTexture> texture;
+    const KV_Image_Data* data = image.get();
+    if (device->Caches()->Textures()->Acquire(attribute, data->pixels(), 1, &texture) != 0 || !texture)
+        return nullptr;
+    return new TextureInstance(texture.Get());
+}
+
+void applyMapperToTextureInstance(TextureInstance* instance, const KV_Texture& mapper) {
+    if (!instance || !mapper)
+        return;
+    if (mapper->matrix) {
+        ADevMatrix matrix;
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 4; ++column)
+                matrix.m[row][column] = float(mapper->matrix->element(row, column));
+        instance->Matrix(matrix);
+    }
+    const auto address = [](int32_t tiling) {
+        return tiling == 0 ? kBorder : tiling == 1 ? kClamp : tiling == 3 ? kMirror : kWrap;
+    };
+    const AutoPtr<ASamplerState> sampler = instance->Sampler() ? instance->Sampler() : new ASamplerState;
+    sampler->AddressU = address(mapper->u_tiling);
+    sampler->AddressV = address(mapper->v_tiling);
+    instance->Sampler(sampler.Get());
+}

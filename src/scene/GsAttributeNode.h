@@ -1,0 +1,62 @@
+#pragma once
+
+#include "scene/GsAttributeNodeCache.h"
+#include "scene/GsNode.h"
+
+#include <functional>
+
+/// The scene node of a host object that entities refer to for their looks: a layer, linetype, material, visual style
+/// and so on. Shared by all who refer to it. Drawn, it reads the host object when it is invalid and puts what it holds
+/// into force in the view. Main thread.
+class GsAttributeNode : public GsNode {
+public:
+    /// Of the nodes that entities don't name themselves.
+    static constexpr uint32_t kOtherKind = 4;
+
+    using GsNode::GsNode;
+
+    void draw(GsView& view) override;
+    void detach() override;
+    uint32_t drawableType() const noexcept override { return GsDrawableType::AttributeNode; }
+    std::string className() const override { return "GsAttributeNode"; }
+    virtual uint32_t attributeKind() const { return kOtherKind; }
+
+protected:
+    /// Puts what the node holds into force.
+    virtual void applyToView(GsView&) {}
+    /// Clears the valid flag; tells the views unless the node keeps its stamp.
+    void markInvalid();
+};
+
+/// Makes a node the drawable on whose behalf the view's attributes change, until the end of the scope.
+class GsCurrentDrawableScope {
+public:
+    GsCurrentDrawableScope(GsView& view, GsDrawable& drawable);
+    ~GsCurrentDrawableScope();
+    GsCurrentDrawableScope(const GsCurrentDrawableScope&) = delete;
+
+private:
+    GsView& m_view;
+    GsDrawable* m_former;
+};
+
+/// The host object of a node, open while the scope lasts.
+class GsOpenObjectScope {
+public:
+    /// Through the model that the view is walking.
+    GsOpenObjectScope(GsNode& node, GsView& view);
+    ~GsOpenObjectScope();
+    GsOpenObjectScope(const GsOpenObjectScope&) = delete;
+    ZxGiDrawable* operator->() const { return m_object; }
+    ZxGiDrawable* get() const { return m_object; }
+    explicit operator bool() const { return m_object != nullptr; }
+
+private:
+    GsModel* m_model;
+    ZxGiDrawable* m_object = nullptr;
+};
+
+/// The node of a host object, or a new one from `make` (ZxGiDrawable& -> GsPtr<GsNode>), bound to the object and the
+/// model; null when the object can't be opened.
+GsPtr<GsNode> findOrCreateNodeFor(GsModel* model, ZxDbObjectId id,
+                                  const std::function<GsPtr<GsNode>(ZxGiDrawable&)>& make);

@@ -1,0 +1,116 @@
+#include "scene/GsGeometry.h"
+
+#include "common/MatrixStack.h"
+#include "model/GsModel.h"
+#include "scene/GsInstance.h"
+#include "scene/GsLinetypeNode.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+
+namespace {
+
+bool contains(const GsMarkerList& markers, int64_t marker) {
+    return std::find(markers.begin(), markers.end(), marker) != markers.end();
+}
+
+/// Writes the three words and answers the former ones.
+void exchangeWords(GsView& view, const uint32_t (&words)[3], uint32_t* former) {
+    using Common = GsAttributeBundle::CommonAttributes;
+    constexpr GsStamped<uint32_t> Common::*fields[] = {&Common::selectionFlags, &Common::selectionMarker,
+                                                       &Common::selectionMarkerExtra};
+    GsAttributeBundle& bundle = view.traits().bundle();
+    const uint64_t stamp = view.traits().nodeStamp();
+    for (int i = 0; i < 3; ++i) {
+        if (former)
+            former[i] = (bundle.common().*fields[i]).value;
+        bundle.setCommon(fields[i], words[i], stamp);
+    }
+}
+
+} // namespace
+
+void GsGeometry::draw(GsView& view) { findOrCreateInstance(view, true); }
+
+void GsGeometry::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
+    GsBounds own = this->bounds();
+    own.transformBy(&stack.top());
+    bounds.add(own);
+}
+
+void GsGeometry::accept(GsVisitor& visitor) { visitor.visitGeometry(*this); }
+
+void GsGeometry::reset() {
+    GsInstanceProducer::reset();
+    selectionMarker = 0;
+    primitiveFlags = selectionFlags = selectionWordB = selectionWordC = 0;
+}
+
+GsPtr<GsDrawable> GsGeometry::cloneForSubHighlight(const GsMarkerList& markers) {
+    return contains(markers, selectionMarker) ? this : nullptr;
+}
+
+GsSelectionWordGuard::GsSelectionWordGuard(GsView& view, const GsGeometry& geometry) : m_view(view) {
+    exchangeWords(view, {geometry.selectionFlags, geometry.selectionWordB, geometry.selectionWordC}, m_saved);
+    // What is there for picks only has a node that isn't drawn. The state ends with the build.
+    const GsModel* model = view.walk().model;
+    if ((geometry.primitiveFlags & GsGeometry::kSelectionOnly) &&
+        !(model && model->renderType() == GsModel::RenderType::kHighlight)) {
+        GsAttributeBundle& bundle = view.traits().bundle();
+        bundle.setCommon(&GsAttributeBundle::CommonAttributes::layerState,
+                         bundle.common().layerState.value & ~uint32_t(GsAttributeBundle::kShown),
+                         view.traits().nodeStamp());
+    }
+}
+GsSelectionWordGuard::~GsSelectionWordGuard() { exchangeWords(m_view, m_saved, nullptr); }
+
+GsLineBuildGuard::GsLineBuildGuard(GsView& view, const GsGeometry& geometry, GsInstance& instance)
+    : GsSelectionWordGuard(view, geometry) {
+    const GsAttributeBundle& bundle = view.traits().bundle();
+    instance.set(GsInstance::kPassDrawn,
+                 bundle.lessCommon().drawPass == 1 &&
+                     !(bundle.uncommon().style().value.misc().flags & GsVisualStyleProps::kIsolines));
+}
+
+bool skipForElaborateLinetype(GsView& view) {
+    const TraitsStateRecord& traits = view.traits().top();
+    if (!traits.bundle.common().elaborateLinetype.value)
+        return false;
+    const GsNode* linetype = traits.linetypeNode.value;
+    if (!linetype || !linetype->isKindOf(GsDrawableType::LinetypeNode) ||
+        !static_cast<const GsLinetypeNode*>(linetype)->isComplex())
+        return false;
+    // Lines that nobody would draw anew as the host cuts them keep the dashes of the render library: those of a node
+    // that has been asked for it before, and the content of a block, which takes another linetype in each insert.
+    GsDrawable* current = traits.currentDrawable;
+    if (!current || !current->isKindOf(GsDrawableType::Node) || linetype == traits.byBlockLinetypeNode.value)
+        return false;
+    GsNode& node = static_cast<GsNode&>(*current);
+    if (node.hasFlag2(GsNodeFlag2::kSuppressibleReplay) || !node.hasFlag2(GsNodeFlag2::kDrawing))
+        return false;
+    node.setFlag2(GsNodeFlag2::kSuppressibleReplay);
+    node.invalidateSelf(0);
+    view.walk().metElaborateLinetype = true;
+    return true;
+}
+
+void GsGeometry::drawLine(GsView& view) {
+    if (skipForElaborateLinetype(view))
+        return;
+    constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
+    view.walk().mode |= bits;
+    findOrCreateInstance(view, false);
+    view.walk().mode &= ~bits;
+}
+
+bool segmentsForMarkerArray(const int64_t* markers, int32_t count, int64_t selectionMarker, const GsMarkerList& wanted,
+                            std::vector<int32_t>& indices) {
+    if (!markers)
+        return !contains(wanted, selectionMarker);
+    for (int32_t i = 0; i < count; ++i)
+        if (contains(wanted, markers[i]))
+            indices.push_back(i);
+    return true;
+}

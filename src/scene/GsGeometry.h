@@ -1,0 +1,87 @@
+#pragma once
+
+#include "scene/GsInstanceProducer.h"
+
+class KV_Matrix;
+
+/// Base of every primitive: what the host said about it when it was recorded, and what selection, highlighting and
+/// moving in place ask of it. Filled before anybody else holds it. Main thread.
+class GsGeometry : public GsInstanceProducer {
+public:
+    enum PrimitiveFlag : uint32_t {
+        kSelectionOnly = 0x1,
+        kCompressible = 0x2,
+        kNeverMerged = 0x8,
+        kSegmentsSplit = 0x10,
+        kContinuousLinetype = 0x40,
+        kSharedBaseMarker = 0x80,
+        kEndToEnd = 0x100,
+    };
+
+    void draw(GsView& view) override;
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
+    void addBounds(GsBounds& bounds) const override { bounds.add(this->bounds()); }
+    GsBounds bounds() const override {
+        GsBounds box;
+        computeBounds(box);
+        return box;
+    }
+    uint32_t drawableType() const noexcept override { return GsDrawableType::Geometry; }
+    std::string className() const override { return "GsGeometry"; }
+    void accept(GsVisitor& visitor) override;
+    /// Back to a primitive without instances and marks; its shape stays.
+    void reset() override;
+
+    /// The marker of a part.
+    virtual int64_t gsMarker(int32_t index) const { return selectionMarker; }
+    virtual bool hasSingleMarker() const { return true; }
+    /// Appends the parts that carry one of the markers. False stands for the whole primitive.
+    virtual bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const { return false; }
+    /// Just the parts that carry one of the markers: this primitive, a new one, or null.
+    virtual GsPtr<GsDrawable> cloneForSubHighlight(const GsMarkerList& markers);
+    virtual bool canTransformBy(const KV_Matrix& matrix) const { return false; }
+    virtual void computeBounds(GsBounds& bounds) const { bounds.clear(); }
+    /// Moves the shape in place; every view builds its render node anew.
+    virtual void transformBy(const KV_Matrix& matrix) { resetInstances(); }
+
+    uint32_t primitiveFlags = 0;
+    uint32_t drawFlags = 0;
+    int64_t selectionMarker = 0;
+    uint32_t selectionFlags = 0;
+    uint32_t selectionWordB = 0;
+    uint32_t selectionWordC = 0;
+
+protected:
+    explicit GsGeometry(uint32_t drawFlags = 0) : drawFlags(drawFlags) {}
+    /// Draws a primitive made of lines, unless its linetype wants dashes one by one.
+    void drawLine(GsView& view);
+};
+
+/// Puts a primitive's selection words into the attribute state while its render node is built, and the former ones
+/// back.
+class GsSelectionWordGuard {
+public:
+    GsSelectionWordGuard(GsView& view, const GsGeometry& geometry);
+    ~GsSelectionWordGuard();
+    GsSelectionWordGuard(const GsSelectionWordGuard&) = delete;
+
+private:
+    GsView& m_view;
+    uint32_t m_saved[3];
+};
+
+/// What the builds of lines and curves share: the selection words, and the mark of an instance that shows secondary
+/// content under a style without isolines.
+class GsLineBuildGuard : GsSelectionWordGuard {
+public:
+    GsLineBuildGuard(GsView& view, const GsGeometry& geometry, GsInstance& instance);
+};
+
+/// Whether the line isn't drawn because its linetype wants dashes one by one: the scene node then has to be regenerated
+/// with them.
+bool skipForElaborateLinetype(GsView& view);
+
+/// The parts among those with markers of their own that carry one of the wanted markers. Without markers of their own
+/// the selection marker decides for all.
+bool segmentsForMarkerArray(const int64_t* markers, int32_t count, int64_t selectionMarker, const GsMarkerList& wanted,
+                            std::vector<int32_t>& indices);

@@ -1,0 +1,382 @@
+#include "scene/GsInstance.h"
+
+#include "common/GsChangeCounter.h"
+#include "common/GsGlobals.h"
+#include "drawthread/GsDrawThread.h"
+#include "frame/GsDrawView.h"
+#include "host/Spanlet.h"
+#include "model/GsModel.h"
+#include "render/scene/ARenderList.h"
+#include "render/scene/GroupNode.h"
+#include "render/scene/SpatialCells.h"
+#include "scene/GsChangePacketCollector.h"
+#include "scene/GsGeometry.h"
+#include "scene/GsNode.h"
+#include "scene/GsNodeInstance.h"
+#include "scene/GsViewModelEntry.h"
+#include "view/GsView.h"
+#include "worlds/GsDrawableRenderNode.h"
+
+#include <algorithm>
+#include <atomic>
+#include <limits>
+#include <memory>
+#include <utility>
+#include <vector>
+
+using VYR::Graphics::ARenderNode;
+using VYR::Objects::AutoPtr;
+
+namespace {
+
+const VYR::Objects::UString* const instanceKey = VYR::Objects::Intern(L"GsInstanceAttachment");
+enum World : uint32_t { kMainWorld = 0, kDirectWorld = 3, kTransientWorld = 21 };
+constexpr uint32_t selfMadePacket = 0x8000;
+constexpr uint32_t drawnWhileInteractive = 0x8; // render flag
+
+/// Released instances that wait for the next flush. Main thread.
+std::vector<std::unique_ptr<GsInstance>>& pending() {
+    static auto& instances = *new std::vector<std::unique_ptr<GsInstance>>();
+    return instances;
+}
+std::atomic<bool> immediateRelease{false};
+
+/// Worlds that outlive the view's walk: there a node can't wait to be taken out with the next pass.
+bool isLeftAtOnce(uint32_t worldType) { return worldType <= 2 || (worldType >= 12 && worldType <= 14); }
+
+void attachBackPointer(ARenderNode* node, GsInstance* instance) { node->SetVoidAttachment(instanceKey, instance); }
+
+} // namespace
+
+void setImmediateInstanceRelease(bool on) { immediateRelease = on; }
+bool immediateInstanceRelease() { return immediateRelease; }
+size_t pendingInstanceCount() { return pending().size(); }
+
+void flushPendingInstances() {
+    // What an instance lets go of may release others, which wait for the next flush.
+    std::exchange(pending(), {}).clear();
+}
+
+GsInstance::GsInstance(GsInstanceProducer* producer, GsNodeInstance* owner, uint32_t worldType, uint32_t state)
+    : producer(producer), owner(owner), m_flags((worldType & 0x1F) << 2 | (state & 0x1F) << 7 | kSubEntityHighlight) {
+    if (const GsNode* node = owner->node()) {
+        const GsNodeInstance* resolved = resolvedOwner();
+        if (producer && resolved && !resolved->renderNode() && resolved->node() &&
+            resolved->node()->hasFlag(GsNodeFlag::kForOtherModel))
+            set(kTransientSelectable);
+        if (node->hasFlag(GsNodeFlag::kHasViewportDraw) && !node->hasFlag(GsNodeFlag::kBeenDrawn))
+            set(kInteractionHidden);
+    }
+}
+
+GsInstance::~GsInstance() {
+    if (renderNode && instanceOfRenderNode(renderNode.Get()) == this)
+        attachBackPointer(renderNode.Get(), nullptr);
+}
+
+GsNodeInstance* GsInstance::resolvedOwner() const {
+    return owner && owner->has(GsNodeInstance::kGroupItem) ? owner->parent() : owner;
+}
+
+GsView* GsInstance::view() const { return owner ? owner->view() : nullptr; }
+
+uint64_t GsInstance::state() const {
+    return worldType() == 2 && owner ? reinterpret_cast<uintptr_t>(owner->model()) : m_flags >> 7 & 0x1F;
+}
+
+void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
+    if (!node)
+        return;
+    if (has(kInteractionHidden) && nodeMode() == kGeometryNode && renderNode)
+        renderNode->mFlags |= drawnWhileInteractive;
+    // A node that was kept to be updated in its world, but has been built anew, must not stay there.
+    if (renderNode && renderNode.Get() != node && !has(kPassMapped))
+        removeFromWorld(false);
+    setNodeMode(kGeometryNode);
+    if (worldType() == kMainWorld && owner) {
+        if (sceneOrder == 0)
+            takePlaceInScene();
+        VYR::Graphics::ASpatialCell::SetOrder(*node, sceneOrder);
+    }
+    if (!has(kNoBackPointer))
+        attachBackPointer(node, this);
+    if (has(kPassMapped)) {
+        // What a pass draws several times goes into one group.
+        if (!renderNode) {
+            const AutoPtr<VYR::Graphics::GroupNode> group = new VYR::Graphics::GroupNode();
+            attachBackPointer(group.Get(), this);
+            renderNode = group.Get();
+        }
+        static_cast<VYR::Graphics::GroupNode*>(renderNode.Get())->AddChild(node);
+    } else {
+        renderNode = node;
+    }
+    dependencyMask |= dependencies;
+    clipSignature = view()->walk().clipSignature();
+}
+
+/// The next one that has a place.
+GsInstance* GsInstance::nextInScene() const {
+    GsInstance* leaf = nextLeaf ? nextLeaf : owner->leafAfter();
+    while (leaf && leaf->sceneOrder == 0)
+        leaf = leaf->nextLeaf ? leaf->nextLeaf : leaf->owner->leafAfter();
+    return leaf;
+}
+
+constexpr double kSceneGap = 1 << 20; // room for what is entered between two later
+
+/// What comes later in the scene covers what lies in the same place, in whatever order nodes are built and changed.
+void GsInstance::takePlaceInScene() {
+    constexpr double kEnd = std::numeric_limits<double>::infinity();
+    const GsInstance* before = this;
+    do
+        before = before->prevLeaf ? before->prevLeaf : before->owner->leafBefore();
+    while (before && before->sceneOrder == 0);
+    GsViewWalk::SceneOrder& latest = view()->walk().sceneOrder;
+    if (!before || before->sceneOrder != latest.order) { // else there is still nothing between it and the next
+        const GsInstance* after = nextInScene();
+        latest.next = after ? after->sceneOrder : kEnd;
+    }
+    const double from = before ? before->sceneOrder : latest.next == kEnd ? 0 : latest.next - 2 * kSceneGap;
+    if (latest.next - from < 1)
+        latest.next = makeRoomAfter(from);
+    sceneOrder = from + (latest.next == kEnd ? kSceneGap : std::min(1.0, (latest.next - from) / 256));
+    latest.order = sceneOrder;
+}
+
+/// Spreads the next few that stand too close to each other, and answers the first one's new place.
+double GsInstance::makeRoomAfter(double order) {
+    constexpr double kSpread = 16;
+    std::vector<GsInstance*> close;
+    GsInstance* next = nextInScene();
+    for (; next && next->sceneOrder - order < kSpread * double(close.size() + 2); next = next->nextInScene())
+        close.push_back(next);
+    const double parts = double(close.size() + 1);
+    const double step = next ? (next->sceneOrder - order) / parts : kSceneGap;
+    double place = order;
+    for (GsInstance* instance : close) {
+        instance->sceneOrder = place += step;
+        if (instance->nodeMode() != kGeometryNode || !instance->renderNode)
+            continue;
+        // A node that waits for its update is in the world, too; one that has just been built isn't yet.
+        if (instance->has(kAttachDeferred) || instance->has(kHandedToCollector) || instance->has(kOwnedByParent))
+            VYR::Graphics::ASpatialCell::SetOrder(*instance->renderNode, place);
+        else
+            view()->packets().pushPacket(kMainWorld, int64_t(instance->state()),
+                                         new GsSceneOrderPacket(instance->renderNode.Get(), place));
+    }
+    return order + step;
+}
+
+void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t dependencies) {
+    if (lightInstance && lightInstance.Get() != light) {
+        removeFromWorld(false);
+        lightInstance = nullptr;
+        setNodeMode(kNoNode);
+    }
+    if (!light)
+        return;
+    setNodeMode(kLightInstance);
+    lightInstance = light;
+    dependencyMask |= dependencies;
+}
+
+void GsInstance::markPartner() {
+    const GsNodeInstance* source = resolvedOwner();
+    if (source && !source->has(GsNodeInstance::kCopy) && source->partner())
+        source->partner()->set(GsNodeInstance::kLeafChanged);
+}
+
+void GsInstance::dropNode(bool nodePacket) {
+    removeFromWorld(nodePacket);
+    renderNode = nullptr;
+    lightInstance = nullptr;
+    setNodeMode(kNoNode);
+    set(kOwnedByParent, false);
+}
+
+void GsInstance::markStale(bool keep) {
+    if (!has(kAttached))
+        return;
+    if (!keep)
+        dropNode(false);
+    markPartner();
+    set(kAttached, false);
+}
+
+void GsInstance::detach(bool immediate) {
+    const GsNodeInstance* resolved = resolvedOwner();
+    if (!producer && !(resolved && resolved->has(GsNodeInstance::kCopy)))
+        return;
+    const bool atOnce = immediate || Spanlet::global()->config()->bridgeMode ||
+                        (resolved && resolved->has(GsNodeInstance::kCopy)) || isLeftAtOnce(worldType());
+    if (!atOnce && has(kAttachDeferred)) {
+        set(kAttachDeferred, false);
+        attachToWorld();
+    }
+    if (has(kAttached)) {
+        dropNode(!atOnce);
+        markPartner();
+        set(kAttached, false);
+    }
+    // Built, but never entered anywhere.
+    if (renderNode)
+        attachBackPointer(renderNode.Get(), nullptr);
+    renderNode = nullptr;
+    lightInstance = nullptr;
+    producer = nullptr;
+    owner = nullptr;
+}
+
+void GsInstance::queueRelease() {
+    detach(immediateInstanceRelease());
+    if (has(kQueuedForRelease))
+        return;
+    set(kQueuedForRelease);
+    std::unique_ptr<GsInstance> self(this);
+    if (!immediateInstanceRelease())
+        pending().push_back(std::move(self));
+}
+
+bool GsInstance::isMovedWhileHidden() const {
+    const GsView* view = this->view();
+    return has(kInteractionHidden) && view->isInteractive() && view->parameters().stamp() != view->interactivityStamp();
+}
+
+/// The ray tracer's world has the main model only.
+bool GsInstance::isOutsideRayTracedWorld() const {
+    const GsView* view = this->view();
+    return view->isInteractiveRenderRunning() && !view->isStartingInteractiveRender() && worldType() == 0 &&
+           owner->model() != view->mainModel();
+}
+
+void GsInstance::markParentGroup(GsNodeInstance& group) {
+    GsDrawableRenderNode* node = group.renderNode();
+    if (!producer || !producer->isKindOf(GsDrawableType::Geometry))
+        return;
+    const auto* geometry = static_cast<const GsGeometry*>(producer);
+    if (!geometry->hasSingleMarker())
+        node->mark(GsDrawableRenderNode::kManyMarkers);
+    else if (geometry->selectionMarker != 0)
+        node->mark(GsDrawableRenderNode::kOneMarker);
+}
+
+void GsInstance::removeFromWorld(bool nodePacket) {
+    if (has(kOwnedByParent) || !owner)
+        return;
+    GsView* view = this->view();
+    GsChangePacketCollector& packets = view->packets();
+    const int64_t key = int64_t(state());
+    if (nodeMode() == kGeometryNode && renderNode) {
+        const AutoPtr<ARenderNode> node = renderNode;
+        attachBackPointer(node.Get(), nullptr);
+        if (isOutsideRayTracedWorld())
+            return;
+        const GsNodeInstance* group = resolvedOwner();
+        if (group && group->renderNode() && !isMovedWhileHidden())
+            packets.pushChildChange(false, group->renderNode(), node.Get());
+        const auto remove = [&](uint32_t world, int64_t worldKey) {
+            if (!nodePacket) {
+                packets.pushRemoveNode(world, worldKey, node.Get());
+                return;
+            }
+            const AutoPtr<VYR::Graphics::IChangePacket> packet = node->NewChangePacket();
+            if (packet)
+                packet->mFlags = selfMadePacket;
+            packets.recordPendingPacket(world, worldKey, packet.Get());
+        };
+        if (!has(kHandedToCollector))
+            remove(worldType(), key);
+        if (!has(kHandedToCollector) && has(kTransientSelectable))
+            remove(kTransientWorld, 0);
+    } else if (nodeMode() == kLightInstance) {
+        GsDrawThread* drawThread = GsGlobals::get().drawThread;
+        GsDrawView* drawView = view->drawView();
+        if (drawThread && drawView) {
+            const GsModel* model = owner->model();
+            drawThread->post("removeLightInstance",
+                             [drawView, type = model ? model->renderType() : GsModel::kMain, light = lightInstance,
+                              from = producer] { drawView->lighting().removeLight(type, from, light.Get()); });
+        }
+    }
+}
+
+void GsInstance::attachToWorld() {
+    if (has(kAttached))
+        return;
+    stamp = GsChangeCounter::next();
+    set(kAttached);
+    enterWorld();
+}
+
+void GsInstance::attachOrDefer() {
+    if (!renderNode && !lightInstance)
+        return;
+    const GsNodeInstance* group = resolvedOwner();
+    if (group && group->node() && group->node()->isKindOf(GsDrawableType::StdGenericNode))
+        set(kAttachDeferred);
+    else
+        attachToWorld();
+}
+
+void GsInstance::findNeighbours(AutoPtr<ARenderNode>& before, AutoPtr<ARenderNode>& after) const {
+    if (worldType() != kDirectWorld)
+        return;
+    const auto stands = [&](const GsInstance* leaf) {
+        return leaf->has(kAttached) && !leaf->has(kQueuedForRelease) && leaf->worldType() == worldType() &&
+               leaf->renderNode;
+    };
+    for (const GsInstance* leaf = this; leaf && !before;) {
+        leaf = leaf->prevLeaf ? leaf->prevLeaf : leaf->owner->leafBefore();
+        if (leaf && stands(leaf))
+            before = leaf->renderNode;
+    }
+    for (const GsInstance* leaf = this; leaf && !before && !after;) {
+        leaf = leaf->nextLeaf ? leaf->nextLeaf : leaf->owner->leafAfter();
+        if (leaf && stands(leaf))
+            after = leaf->renderNode;
+    }
+}
+
+void GsInstance::enterWorld() {
+    GsView* view = this->view();
+    GsChangePacketCollector& packets = view->packets();
+    const int64_t key = int64_t(state());
+    if (changePacket) {
+        packets.pushPacket(worldType(), key, std::exchange(changePacket, nullptr));
+        return;
+    }
+    if (nodeMode() == kGeometryNode && renderNode) {
+        const AutoPtr<ARenderNode> node = renderNode;
+        if (isOutsideRayTracedWorld())
+            return;
+        GsNodeInstance* group = resolvedOwner();
+        if (group && group->renderNode() && !(view->isInteractive() && has(kInteractionHidden))) {
+            markParentGroup(*group);
+            packets.pushChildChange(true, group->renderNode(), node.Get());
+        }
+        if (!has(kHandedToCollector)) {
+            AutoPtr<ARenderNode> before, after;
+            findNeighbours(before, after);
+            packets.pushRenderOrderChange(worldType(), key, node.Get(), before.Get(), after.Get());
+            if (has(kTransientSelectable))
+                packets.pushRenderOrderChange(kTransientWorld, 0, node.Get(), nullptr, nullptr);
+        }
+    } else if (nodeMode() == kLightInstance && view->drawView()) {
+        const GsModel* model = owner->model();
+        view->drawView()->lighting().addLight(model ? model->renderType() : GsModel::kMain, producer,
+                                              lightInstance.Get());
+    }
+}
+
+void GsInstance::readdToParentGroup() {
+    GsNodeInstance* group = resolvedOwner();
+    if (!has(kInteractionHidden) || nodeMode() != kGeometryNode || !group || !group->renderNode())
+        return;
+    markParentGroup(*group);
+    view()->packets().pushChildChange(true, group->renderNode(), renderNode.Get());
+}
+
+GsInstance* GsInstance::instanceOfRenderNode(const ARenderNode* node) {
+    return node ? node->PointerAttachment<GsInstance>(instanceKey) : nullptr;
+}

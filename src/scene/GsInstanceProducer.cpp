@@ -1,0 +1,102 @@
+#include "scene/GsInstanceProducer.h"
+
+#include "scene/GsInstance.h"
+#include "scene/GsNodeInstance.h"
+#include "scene/GsVisitor.h"
+#include "scene/selectDrawKind.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+GsInstanceProducer::~GsInstanceProducer() { resetInstances(); }
+
+void GsInstanceProducer::accept(GsVisitor& visitor) { visitor.visitDrawable(*this); }
+
+void GsInstanceProducer::resetInstances() {
+    for (GsInstance* instance : std::exchange(m_instances, {})) {
+        instance->owner->unlinkLeaf(instance);
+        instance->queueRelease();
+    }
+}
+
+void GsInstanceProducer::findOrCreateInstance(GsView& view, bool replaceStale) {
+    if (immediateInstanceRelease()) {
+        reset();
+        return;
+    }
+    GsTraitsStack& traits = view.traits();
+    if (!view.drawView() || !traits.currentInstance())
+        return;
+    GsInstance* instance = nullptr;
+    uint32_t staleMask = 0;
+    if (GsInstanceMap* map = traits.top().instanceMap) {
+        const auto [known, isNew] = map->producers.try_emplace(this, nullptr);
+        if (isNew) {
+            known->second = acquireInstance(view, !replaceStale, staleMask);
+            if (known->second)
+                known->second->set(GsInstance::kPassMapped);
+        }
+        instance = known->second;
+    } else {
+        instance = acquireInstance(view, !replaceStale, staleMask);
+    }
+    if (!instance)
+        return;
+    pushTraitsState(view);
+    buildRenderNode(view, *instance, staleMask);
+    if (traits.top().attachAtOnce && instance->nodeMode() != GsInstance::kNoNode &&
+        !instance->has(GsInstance::kPassMapped))
+        instance->attachOrDefer();
+    popTraitsState(view);
+}
+
+GsInstance* GsInstanceProducer::acquireInstance(GsView& view, bool keepStaleNode, uint32_t& staleMask) {
+    GsNodeInstance* owner = view.traits().currentInstance();
+    GsInstance* instance = findInstance(owner);
+    const GsViewWalk& walk = view.walk();
+    if (!instance) {
+        const bool shown = view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown;
+        if (!shown || walk.isRolloverOff())
+            return nullptr;
+        instance = new GsInstance(this, owner, selectDrawKind(*owner, *this), 0);
+        owner->appendLeaf(instance);
+        insertInstance(instance);
+        return instance;
+    }
+    if (instance->has(GsInstance::kAttached)) {
+        staleMask = view.traits().changedAttributeGroups(instance->dependencyMask, instance->stamp);
+        // Changes in place leave the clipping of a node as it is.
+        const bool clippedAnew =
+            instance->nodeMode() == GsInstance::kGeometryNode && instance->clipSignature != walk.clipSignature();
+        if (clippedAnew || instance->has(GsInstance::kPassMapped))
+            instance->markStale(false);
+        else if (staleMask)
+            instance->markStale(keepStaleNode || (walk.mode & GsViewWalk::kUpdateInPlace));
+    }
+    return instance->has(GsInstance::kAttached) ? nullptr : instance;
+}
+
+const GsNodeInstance* GsInstanceProducer::ByOwner::ownerOf(const GsInstance* instance) {
+    return instance->resolvedOwner();
+}
+
+GsInstance* GsInstanceProducer::findInstance(const GsNodeInstance* owner) const {
+    const auto found = m_instances.lower_bound(owner);
+    return found != m_instances.end() && (*found)->resolvedOwner() == owner ? *found : nullptr;
+}
+
+void GsInstanceProducer::insertInstance(GsInstance* instance) { m_instances.insert(instance); }
+
+void GsInstanceProducer::eraseInstance(const GsInstance* instance) {
+    const auto [first, last] = m_instances.equal_range(instance->resolvedOwner());
+    if (const auto found = std::find(first, last, instance); found != last)
+        m_instances.erase(found);
+}
+
+bool GsInstanceProducer::isFaceOrTextKind(const GsInstanceProducer& producer) {
+    const uint32_t type = producer.drawableType();
+    return type == GsDrawableType::Tristrip || type == GsDrawableType::TextDrawable;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "scene/GsAttributeNode.h"
+
+#include <string>
+
+/// The node of a linetype record: drawn, it becomes the linetype in force, or what "by layer" and "by block" stand for.
+/// Main thread.
+class GsLinetypeNode final : public GsAttributeNode {
+public:
+    enum Flag : uint16_t { kByLayer = 0x1, kByBlock = 0x2, kContinuous = 0x4, kScaledToFit = 0x8, kComplex = 0x20 };
+
+    using GsAttributeNode::GsAttributeNode;
+
+    uint32_t drawableType() const noexcept override { return GsDrawableType::LinetypeNode; }
+    std::string className() const override { return "GsLinetypeNode"; }
+    void accept(GsVisitor& visitor) override;
+    uint32_t attributeKind() const override { return kLinetypeNode; }
+    bool regenerate(GsView& view) override;
+    void invalidateSelf(uint32_t mode) override;
+
+    const std::wstring& name() const { return m_name; }
+    uint16_t linetypeFlags() const { return m_linetypeFlags; }
+    bool isComplex() const { return (m_linetypeFlags & kComplex) != 0; }
+
+protected:
+    void applyToView(GsView& view) override;
+
+private:
+    std::wstring m_name;
+    uint16_t m_linetypeFlags = 0;
+};

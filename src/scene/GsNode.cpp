@@ -1,0 +1,294 @@
+#include "scene/GsNode.h"
+
+#include "common/GsGlobals.h"
+#include "host/ZxDbExtents.h"
+#include "host/ZxGiDrawable.h"
+#include "host/ZxGsModel.h"
+#include "kernel/GsGraphicsKernel.h"
+#include "model/GsModel.h"
+#include "model/GsNodeImp.h"
+#include "scene/GsNodeInstance.h"
+#include "scene/GsNodeRegistry.h"
+#include "scene/GsTraversalRequest.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <unordered_map>
+
+namespace {
+
+ZxGiDrawable* asDrawable(uint64_t word) { return reinterpret_cast<ZxGiDrawable*>(word); }
+
+/// The model that can open objects for a node: the given one, else the one bound to the object's database.
+GsModel* openingModel(GsModel* model, ZxDbObjectId id) {
+    if (model && model->canOpenDrawables())
+        return model;
+    GsGraphicsKernel* kernel = GsGlobals::get().kernel;
+    ZxDbDatabase* database = id.database();
+    model = kernel && database ? static_cast<GsModel*>(kernel->modelForKey(database, 0)) : nullptr;
+    return model && model->canOpenDrawables() ? model : nullptr;
+}
+
+struct Leftover {
+    ZxGiDrawable* drawable;
+    ZxDbObjectId id; // tells whether the drawable still exists
+};
+
+/// Drawables that nodes let go of while they were open, until the node closes them.
+std::unordered_map<const GsNode*, Leftover>& openLeftovers() {
+    static std::unordered_map<const GsNode*, Leftover> drawables;
+    return drawables;
+}
+
+/// A walk that is just past the instance goes on from the one before.
+void forgetInWalk(GsNodeInstance& instance) {
+    if (!instance.view())
+        return;
+    for (GsInstanceStackEntry& entry : instance.view()->traits().instances()) {
+        if (entry.lastChild != &instance)
+            continue;
+        entry.lastChild = instance.prevChildItem();
+        entry.lastIndex = --entry.visited - 1;
+    }
+}
+
+} // namespace
+
+GsNode::GsNode(ZxDbObjectId id) : GsNode(std::make_unique<GsNodeImp>(id.value(), GsNodeFlag::kHeldById)) {}
+
+GsNode::GsNode(std::unique_ptr<GsNodeImp> imp) : m_imp(std::move(imp)) {}
+
+GsNode::~GsNode() {
+    releaseInstances();
+    eraseRegistryNode(this);
+    if (hasFlag(GsNodeFlag::kOpen))
+        GsNode::closeDrawable(nullptr);
+}
+
+uint32_t GsNode::flags() const noexcept { return m_imp->flags; }
+uint32_t GsNode::flags2() const noexcept { return m_imp->flags2; }
+uint64_t GsNode::changeStamp() const noexcept { return m_imp->changeStamp; }
+uint64_t GsNode::drawableWord() const noexcept { return m_imp->drawableWord; }
+
+void GsNode::setFlag(uint32_t flag, bool on) noexcept {
+    m_imp->flags = on ? m_imp->flags | flag : m_imp->flags & ~flag;
+}
+
+void GsNode::setFlag2(uint32_t flag, bool on) noexcept {
+    m_imp->flags2 = on ? m_imp->flags2 | flag : m_imp->flags2 & ~flag;
+}
+
+void GsNode::accept(GsVisitor& visitor) { visitor.visitNode(*this); }
+
+ZxGiDrawable* GsNode::drawable() const {
+    const bool isId = (m_imp->flags & (GsNodeFlag::kHeldById | GsNodeFlag::kOpen)) == GsNodeFlag::kHeldById;
+    return isId ? nullptr : asDrawable(m_imp->drawableWord);
+}
+
+void GsNode::detachDrawable() { detach(); }
+
+void GsNode::letGoOfDrawable() {
+    if (hasFlag(GsNodeFlag::kHeldById) && hasFlag(GsNodeFlag::kOpen) && m_imp->drawableWord) {
+        ZxGiDrawable* open = asDrawable(m_imp->drawableWord);
+        openLeftovers()[this] = {open, open->id()};
+    }
+    m_imp->drawableWord = 0;
+}
+
+void GsNode::detach() { letGoOfDrawable(); }
+
+void GsNode::setValid() { setFlag(GsNodeFlag::kValid); }
+
+void GsNode::clearValid() { setFlag(GsNodeFlag::kValid, false); }
+
+void GsNode::touch() {
+    m_imp->changeStamp = GsChangeCounter::next();
+    invalidateModelViews();
+}
+
+bool GsNode::invalidateForModelHint(uint32_t hint, void* argument, bool) { return invalidateForHint(hint, argument); }
+
+bool GsNode::invalidateForHint(uint32_t hint, void*) {
+    if (hint != ZxGsModel::kHintAll)
+        return false;
+    invalidateSelf(0);
+    return true;
+}
+
+void GsNode::invalidateForNodeHint(InvalidationHint hint, void*) {
+    if (hint == kHintAll)
+        invalidateSelf(0);
+}
+
+void GsNode::invalidateSelf(uint32_t) {
+    if (!hasFlag2(GsNodeFlag2::kKeepStamp))
+        touch();
+    clearValid();
+}
+
+bool GsNode::openDrawable(GsModel* model, uint8_t mode) {
+    if (hasFlag(GsNodeFlag::kOpen))
+        return m_imp->drawableWord != 0;
+    if (hasFlag(GsNodeFlag::kHeldById)) {
+        const ZxDbObjectId id(m_imp->drawableWord);
+        if (!id.isValid() || (mode == 0 && id.isEffectivelyErased()))
+            return false;
+        model = openingModel(model, id);
+        ZxGiDrawable* drawable = model ? model->openObject(id, mode) : nullptr;
+        if (!drawable)
+            return false;
+        m_imp->drawableWord = reinterpret_cast<uint64_t>(drawable);
+    } else if (!m_imp->drawableWord) {
+        return false;
+    }
+    setFlag(GsNodeFlag::kOpen);
+    return true;
+}
+
+void GsNode::closeDrawable(GsModel* model) {
+    if (hasFlag2(GsNodeFlag2::kKeepOpen) || !hasFlag(GsNodeFlag::kOpen))
+        return;
+    setFlag(GsNodeFlag::kOpen, false);
+    if (!hasFlag(GsNodeFlag::kHeldById))
+        return;
+    ZxGiDrawable* drawable = asDrawable(m_imp->drawableWord);
+    if (drawable) {
+        m_imp->drawableWord = drawable->id().value();
+    } else if (const auto leftover = openLeftovers().find(this); leftover != openLeftovers().end()) {
+        if (leftover->second.id.isValid())
+            drawable = leftover->second.drawable;
+        openLeftovers().erase(leftover);
+    }
+    if (!drawable)
+        return;
+    if (GsModel* opener = openingModel(model, drawable->id()))
+        opener->closeObject(drawable);
+}
+
+ZxDbObjectId GsNode::objectId() const {
+    if (!hasFlag(GsNodeFlag::kOpen))
+        return ZxDbObjectId(hasFlag(GsNodeFlag::kHeldById) ? m_imp->drawableWord : 0);
+    const ZxGiDrawable* open = drawable();
+    return open ? open->id() : ZxDbObjectId();
+}
+
+void GsNode::takeObjectId(bool keepPointer) {
+    const ZxGiDrawable* held = drawable();
+    if (!held || !held->isPersistent() || held->id().isNull())
+        return;
+    setFlag(GsNodeFlag::kHeldById);
+    if (!keepPointer)
+        m_imp->drawableWord = held->id().value();
+}
+
+void GsNode::refreshDrawableId(const ZxGiDrawable& drawable) {
+    if (hasFlag(GsNodeFlag::kHeldById) && !hasFlag(GsNodeFlag::kOpen) && drawable.isPersistent() &&
+        !drawable.id().isNull())
+        m_imp->drawableWord = drawable.id().value();
+}
+
+void GsNode::addModel(GsModel* model) {
+    if (model)
+        m_imp->models.insert(model);
+}
+
+void GsNode::removeModel(GsModel* model) { m_imp->models.erase(model); }
+
+bool GsNode::hasModel(const GsModel* model) const { return m_imp->models.contains(model); }
+
+bool GsNode::belongsOnlyTo(const GsModel* model) const { return hasModel(model) && m_imp->models.size() == 1; }
+
+void GsNode::collectModels(std::vector<GsModel*>& models) const {
+    if (!m_imp->models.empty())
+        models.assign(m_imp->models.begin(), m_imp->models.end());
+}
+
+void GsNode::invalidateModelViews() {
+    if (!hasFlag(GsNodeFlag::kHeldById))
+        return;
+    for (GsModel* model : m_imp->models)
+        model->invalidateViews();
+}
+
+void GsNode::onErased() {
+    if (!m_imp->models.empty())
+        return;
+    setFlag(GsNodeFlag::kErased);
+    eraseRegistryNode(this);
+    detachDrawable();
+}
+
+void GsNode::addInstance(GsNodeInstance* instance) { m_imp->instances.insert(instance); }
+
+void GsNode::removeInstance(GsNodeInstance* instance) { m_imp->instances.erase(instance); }
+
+void GsNode::releaseInstances() {
+    while (!m_imp->instances.empty()) {
+        GsNodeInstance* instance = *m_imp->instances.begin();
+        m_imp->instances.erase(instance);
+        forgetInWalk(*instance);
+        instance->removeChildren();
+        if (GsNodeInstance* parent = instance->parent())
+            parent->unlinkChild(*instance)->detach();
+    }
+}
+
+GsNodeInstance* GsNode::findInstance(const GsView& view) const {
+    for (GsNodeInstance* instance : m_imp->instances)
+        if (instance->view() == &view)
+            return instance;
+    return nullptr;
+}
+
+GsNodeInstance* GsNode::findInstance(const GsNodeInstance& parent) const {
+    for (GsNodeInstance* instance : m_imp->instances)
+        if (instance->parent() == &parent)
+            return instance;
+    return nullptr;
+}
+
+GsNodeInstance* GsNode::findInstanceForPath(const GsView& view, const std::vector<GsNode*>& path) const {
+    const auto fits = [&](const GsNodeInstance* instance) {
+        for (auto node = path.rbegin(); node != path.rend(); ++node, instance = instance->parent())
+            if (!instance || instance->node() != *node)
+                return false;
+        return path.empty() || !instance || !instance->node();
+    };
+    for (GsNodeInstance* instance : m_imp->instances)
+        if (instance->view() == &view && fits(instance))
+            return instance;
+    return nullptr;
+}
+
+void GsNode::reportTo(GsTraversalRequest& request, uint8_t inside) {
+    GsView& view = *request.view;
+    const uint32_t layerState = view.traits().bundle().common().layerState.value;
+    if (!isValid() || hasFlag(GsNodeFlag::kInvisible) || (layerState & GsAttributeBundle::kShown2) == 0)
+        return;
+    const GsBounds box = bounds();
+    const int place = view.testBounds(box);
+    if (place == 1)
+        return;
+    if (place == 0)
+        inside = 1;
+    pushTraitsState(view);
+    if (hasFlag(GsNodeFlag::kUsesNesting))
+        applyTraitsState(view);
+
+    enum Flag : uint32_t { kNeedsViewportDraw = 2, kWordIsId = 4 };
+    const bool isId = hasFlag(GsNodeFlag::kHeldById) && !hasFlag(GsNodeFlag::kOpen);
+    const uint32_t flags = (needsViewportDraw() ? kNeedsViewportDraw : 0u) | inside | (isId ? kWordIsId : 0u);
+    ZxDbExtents extents;
+    if (!box.isEmpty())
+        extents.set({box.min[0], box.min[1], box.min[2]}, {box.max[0], box.max[1], box.max[2]});
+    if (!request.isIdentity)
+        extents.transformBy(request.transforms.back());
+    const uint64_t word = drawableWord();
+    ++request.depth;
+    request.enter(request.userValue, word, extents, flags);
+    traverseContent(request, inside);
+    request.leave(request.userValue, word);
+    --request.depth;
+    popTraitsState(view);
+}

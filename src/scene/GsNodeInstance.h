@@ -1,0 +1,158 @@
+#pragma once
+
+#include "common/GsPtr.h"
+#include "render/Forward.h"
+#include "render/objects/AutoPtr.h"
+#include "scene/GsDrawable.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class GsDrawableRenderNode;
+class GsInstance;
+class GsModel;
+class GsNode;
+class GsView;
+class GsViewModelEntry;
+struct ZxGsDrawableLink;
+template <typename T>
+class ZxArray;
+
+/// A scene node in one place of one view. It has the group render node for that place, and as children either the
+/// instances of its drawables or further node instances; where both are wanted, the drawables' instances sit in group
+/// items between the children, so that the order of the walk is kept. Owned by its parent, the root by its
+/// GsViewModelEntry. Main thread.
+class GsNodeInstance {
+public:
+    enum Flag : uint32_t {
+        kFillCopy = 0x1,
+        kLeafChanged = 0x2,    ///< of the source: the copy is stale
+        kChildDetached = 0x4,  ///< of the source: the copy is stale
+        kSourceDetached = 0x8, ///< the copy is stale
+        kCopy = 0x10,
+        kCopiedChild = 0x20,
+        kGrouped = 0x40,
+        kGroupItem = 0x80,
+        kHasLeaves = 0x100,
+        kHasChildren = 0x200,
+        kDetached = 0x400,
+        kInViewList = 0x800, ///< a camera-dependent record of the view names the instance
+    };
+
+    /// The root of an entry.
+    explicit GsNodeInstance(GsViewModelEntry& entry);
+    GsNodeInstance(GsNode* node, GsNodeInstance* parent, uint32_t flags);
+    ~GsNodeInstance();
+    GsNodeInstance(const GsNodeInstance&) = delete;
+
+    GsNode* node() const noexcept { return m_node; }
+    GsNodeInstance* parent() const noexcept { return m_parent; }
+    GsViewModelEntry& entry() const noexcept { return m_entry; }
+    GsView* view() const noexcept;
+    GsModel* model() const noexcept;
+    GsDrawableRenderNode* renderNode() const noexcept { return m_renderNode.Get(); }
+    /// The copy of this instance or, for a copy, its source.
+    GsNodeInstance* partner() const noexcept { return m_partner; }
+    /// Makes this instance the copy of a source, as highlighting wants it.
+    void linkPartner(GsNodeInstance& source);
+    bool has(uint32_t flag) const noexcept { return (m_flags & flag) != 0; }
+    void set(uint32_t flag, bool on = true) noexcept { m_flags = on ? m_flags | flag : m_flags & ~flag; }
+
+    // Children
+    /// The child for the index-th child node of a walk: the present one when it still fits, else a new one. The child
+    /// found last makes the search short.
+    GsNodeInstance* childAt(GsNode* node, size_t index, GsNodeInstance* after);
+    /// Drops the children that the walk didn't come to.
+    void truncateChildren(size_t count, GsNodeInstance* after);
+    /// Drops leaves and children.
+    void removeChildren();
+    GsNodeInstance& appendChild(std::unique_ptr<GsNodeInstance> child);
+    GsNodeInstance& insertChildAfter(GsNodeInstance* after, std::unique_ptr<GsNodeInstance> child);
+    /// The child behind which that of the given node stands, in the order of the scene node's own children; null when
+    /// it comes first. There it also makes the instance when it has to.
+    GsNodeInstance* childBefore(GsNode& node);
+    GsNodeInstance* lastChildItem() const;
+    /// Takes the child out of the list and hands it over.
+    std::unique_ptr<GsNodeInstance> unlinkChild(GsNodeInstance& child);
+    size_t childCount() const;
+    GsNodeInstance* firstChildItem() const;
+    /// The next and the previous sibling that stands for a scene node.
+    GsNodeInstance* nextChildItem() const;
+    GsNodeInstance* prevChildItem() const;
+
+    // Leaves
+    /// Takes the leaf over.
+    void appendLeaf(GsInstance* leaf);
+    void unlinkLeaf(GsInstance* leaf);
+    /// Releases the own leaves or those of the whole subtree.
+    void removeLeaves();
+    void removeLeavesOfSubtree();
+    GsInstance* firstLeaf() const;
+    bool containsLeaf(const GsInstance* leaf) const;
+    /// The leaf drawn before or after all of this subtree, also in the neighbouring trees of the view.
+    GsInstance* leafBefore() const { return adjacentLeaf(true); }
+    GsInstance* leafAfter() const { return adjacentLeaf(false); }
+    /// Calls the function for every own leaf, through the group items; the function may unlink the leaf.
+    template <typename Function>
+    void forEachLeaf(Function function) const {
+        if (has(kGrouped)) {
+            for (GsNodeInstance* item = m_firstChild; item;) {
+                GsNodeInstance* next = item->m_nextSibling;
+                if (item->has(kGroupItem))
+                    item->forEachLeaf(function);
+                item = next;
+            }
+            return;
+        }
+        for (GsInstance* leaf = m_firstLeaf; leaf;) {
+            GsInstance* next = nextLeafOf(leaf);
+            function(leaf);
+            leaf = next;
+        }
+    }
+
+    /// Enters the leaves that waited for the end of the node's walk. A collector gets their nodes and keeps them out of
+    /// the worlds.
+    void attachDeferredLeaves(VYR::Graphics::ARenderList* collector);
+    /// Puts the nodes that were hidden during interactivity back, over the whole subtree.
+    void readdInteractionHidden();
+    void markLeavesStale();
+
+    /// Brings the copy of this instance up to date: a highlight instance for every leaf that carries one of the markers
+    /// (null for all).
+    void fillCopy(GsView& view, const GsMarkerList* markers, bool leavesOnly);
+
+    /// Cuts the instance loose from everything before it is destroyed.
+    void detach();
+
+private:
+    void makeRenderNode();
+    void ensureChildList();
+    void link(GsNodeInstance* after, GsNodeInstance* child);
+    void dropChild(GsNodeInstance& child, bool leavesStale);
+    void copyLeaves(GsNodeInstance& copy, GsView& view, const GsMarkerList* markers, bool leavesOnly);
+    static GsInstance* nextLeafOf(const GsInstance* leaf);
+    GsInstance* outermostLeaf(bool last) const;
+    GsInstance* adjacentLeaf(bool before) const;
+
+    GsViewModelEntry& m_entry;
+    GsNode* m_node;
+    GsNodeInstance* m_parent;
+    VYR::Objects::AutoPtr<GsDrawableRenderNode> m_renderNode;
+    GsNodeInstance* m_partner = nullptr;
+    GsInstance* m_firstLeaf = nullptr;
+    GsInstance* m_lastLeaf = nullptr;
+    GsNodeInstance* m_firstChild = nullptr;
+    GsNodeInstance* m_lastChild = nullptr;
+    size_t m_count = 0; ///< of leaves or children
+    GsNodeInstance* m_prevSibling = nullptr;
+    GsNodeInstance* m_nextSibling = nullptr;
+    uint32_t m_flags;
+};
+
+/// The host's path from the top of the scene to the instance: one link for each node on the way that has a place in it.
+void buildDrawableLinkPath(const GsNodeInstance& instance, ZxArray<ZxGsDrawableLink>& path);
+/// The links of a chain of nodes, topmost first. The last node is always there.
+void appendDrawableLinks(const std::vector<GsNode*>& nodes, ZxArray<ZxGsDrawableLink>& path);

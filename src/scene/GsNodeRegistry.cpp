@@ -1,0 +1,52 @@
+#include "scene/GsNodeRegistry.h"
+
+#include "model/GsNodeImp.h"
+#include "scene/GsNode.h"
+
+#include <unordered_map>
+
+namespace {
+
+// Never destroyed: the host may destroy drawables while the process ends.
+auto& registry() {
+    static auto& nodes = *new std::unordered_map<const ZxGiDrawable*, GsNode*>;
+    return nodes;
+}
+
+} // namespace
+
+GsNode* findNodeForDrawable(const ZxGiDrawable* drawable) {
+    if (!drawable)
+        return nullptr;
+    const auto entry = registry().find(drawable);
+    return entry == registry().end() ? nullptr : entry->second;
+}
+
+void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node) {
+    if (!drawable)
+        return;
+    GsNode* former = findNodeForDrawable(drawable);
+    if (former == node)
+        return;
+    if (former)
+        former->m_registeredFor = nullptr;
+    if (!node) {
+        registry().erase(drawable);
+        return;
+    }
+    // A node that is passed on from one drawable to another draws the new one.
+    if (node->m_registeredFor && node->m_registeredFor == node->drawable() && !node->hasFlag(GsNodeFlag::kHeldById))
+        node->imp().drawableWord = reinterpret_cast<uint64_t>(drawable);
+    eraseRegistryNode(node);
+    registry()[drawable] = node;
+    node->m_registeredFor = drawable;
+}
+
+void attachNodeToDrawable(GsNode* node, const ZxGiDrawable* drawable) { setNodeForDrawable(drawable, node); }
+
+void eraseRegistryNode(GsNode* node) {
+    if (const ZxGiDrawable* drawable = node->m_registeredFor)
+        setNodeForDrawable(drawable, nullptr);
+}
+
+size_t registeredNodeCount() { return registry().size(); }

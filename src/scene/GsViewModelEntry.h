@@ -1,0 +1,29 @@
+#pragma once
+
+#include "scene/GsNodeInstance.h"
+
+/// Root of the node instances of one drawable that a view shows, linked with its neighbours in drawing order. Owned by
+/// the view; one without a model serves immediate drawing. Main thread.
+class GsViewModelEntry {
+public:
+    GsViewModelEntry(GsView* view, GsModel* model, GsNode* node, GsViewModelEntry* prevEntry,
+                     GsViewModelEntry* nextEntry);
+    ~GsViewModelEntry();
+    GsViewModelEntry(const GsViewModelEntry&) = delete;
+
+    GsView* view() const noexcept { return m_view; }
+    GsModel* model() const noexcept { return m_model; }
+    /// The node registered for the drawable that the view shows.
+    GsNode* node() const noexcept { return m_node; }
+    GsViewModelEntry* prevEntry() const noexcept { return m_prevEntry; }
+    GsViewModelEntry* nextEntry() const noexcept { return m_nextEntry; }
+    GsNodeInstance* root() const noexcept { return m_root.get(); }
+
+private:
+    GsView* m_view;
+    GsModel* m_model;
+    GsNode* m_node;
+    GsViewModelEntry* m_prevEntry;
+    GsViewModelEntry* m_nextEntry;
+    std::unique_ptr<GsNodeInstance> m_root;
+};

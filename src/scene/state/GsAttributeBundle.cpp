@@ -1,0 +1,72 @@
+#include "scene/state/GsAttributeBundle.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Styles are equal by their properties, wherever these are kept.
+bool sameStyle(const GsStamped<GsVisualStyleProps>& a, const GsStamped<GsVisualStyleProps>& b) {
+    return a.value.isEqual(b.value);
+}
+bool sameExtension(const GsStamped<GsVisualStyleEx>& a, const GsStamped<GsVisualStyleEx>& b) {
+    return a.value.isEqual(b.value);
+}
+
+} // namespace
+
+bool GsAttributeBundle::LessCommonAttributes::operator==(const LessCommonAttributes& other) const {
+    return sectionable == other.sectionable && transform == other.transform && transformMode == other.transformMode &&
+           drawPass == other.drawPass && passSwitch == other.passSwitch;
+}
+
+GsAttributeBundle::UncommonAttributes::UncommonAttributes() = default;
+
+bool GsAttributeBundle::UncommonAttributes::operator==(const UncommonAttributes& other) const {
+    return sameStyle(attributeStyle, other.attributeStyle) && sameStyle(appliedStyle, other.appliedStyle) &&
+           sameStyle(thirdStyle, other.thirdStyle) && sameStyle(overrideStyle, other.overrideStyle) &&
+           useOverrideStyle == other.useOverrideStyle &&
+           std::equal(extendedStyles.begin(), extendedStyles.end(), other.extendedStyles.begin(), sameExtension) &&
+           useOverrideExtendedStyle == other.useOverrideExtendedStyle && drawFlags == other.drawFlags &&
+           linePattern == other.linePattern && fillType == other.fillType && rasterizerMode == other.rasterizerMode &&
+           viewportScale == other.viewportScale && lightSwitch == other.lightSwitch && mapper == other.mapper &&
+           indexWord == other.indexWord && highlighted == other.highlighted &&
+           lightSwitchByte == other.lightSwitchByte && spareByte == other.spareByte && nodeBounds == other.nodeBounds &&
+           ownerWord == other.ownerWord && viewportVisualStyle == other.viewportVisualStyle &&
+           layerFade == other.layerFade && referenceFade == other.referenceFade;
+}
+
+GsAttributeBundle GsAttributeBundle::forWalk() {
+    GsAttributeBundle bundle;
+    CommonAttributes& common = bundle.editCommon();
+    common.lineWeight.value.weight = 0;
+    common.linetypeScale.value = 1.0f;
+    common.elaborateLinetype.value = true;
+    common.layerState.value = kShown | kShown2;
+    common.regenType = 2;
+    bundle.writableLessCommon().transformMode = 1;
+    return bundle;
+}
+
+void GsAttributeBundle::assign(const GsAttributeBundle& other) {
+    m_common.assignValue(other.m_common);
+    m_lessCommon.assignValue(other.m_lessCommon);
+    m_uncommon.assignValue(other.m_uncommon);
+    m_byBlock.assignValue(other.m_byBlock);
+    m_byLayer.assignValue(other.m_byLayer);
+}
+
+void GsAttributeBundle::restoreSavedTransform(const KV_Matrix& transform, uint64_t stamp) {
+    if (lessCommon().transform == transform)
+        return;
+    LessCommonAttributes& part = writableLessCommon();
+    part.transform = transform;
+    part.transformStamp = stamp;
+}
+
+bool updateVisualStyleSlot(GsStamped<GsVisualStyleProps>& slot, const GsVisualStyleProps& style, uint64_t stamp) {
+    if (slot.value.isEqual(style))
+        return false;
+    slot.value.assign(style);
+    slot.stamp = stamp;
+    return true;
+}

@@ -1,0 +1,232 @@
+#pragma once
+
+#include "common/GsPtr.h"
+#include "host/ZxDbObjectId.h"
+#include "scene/state/GsAttributeBundle.h"
+#include "scene/state/GsRendition.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+class GsFillEdgeLoops;
+class GsInstance;
+class GsInstanceProducer;
+class GsMarkerOverrideStack;
+class GsNodeInstance;
+class GsView;
+class ZxGiFill;
+struct ZxGsDrawableLink;
+template <typename T>
+class ZxArray;
+
+/// A place on the walk's way through the scene: an instance and how far its children have been visited.
+struct GsInstanceStackEntry {
+    GsNodeInstance* instance = nullptr;
+    GsDrawable* key = nullptr;
+    size_t visited = 0;
+    size_t lastIndex = size_t(-1);
+    GsNodeInstance* lastChild = nullptr; ///< shortens the search for the next one
+
+    void checkHint() noexcept {
+        if (visited != lastIndex + 1)
+            lastChild = nullptr;
+    }
+};
+
+/// What a record remembers of the things drawn under it when they are drawn more than once in a pass.
+struct GsInstanceMap {
+    std::map<const GsDrawable*, GsInstanceStackEntry> entries;
+    std::map<const GsInstanceProducer*, GsInstance*> producers; ///< null: nothing to be drawn in this pass
+};
+
+/// The state of one nesting level of a view's drawing.
+struct TraitsStateRecord {
+    GsAttributeBundle bundle;
+    GsStamped<GsNode*> linetypeNode;
+    GsStamped<GsNode*> byBlockLinetypeNode;
+    GsStamped<GsNode*> byLayerLinetypeNode;
+    GsDrawable* currentDrawable = nullptr;
+    uint32_t currentDrawableMode = 2;
+    GsDrawable* entityMaterial = nullptr;
+    ZxDbObjectId objectId{};
+    bool attachAtOnce = true; ///< off while the parts of a drawable are gathered in its own group
+    GsStamped<bool> linetypeGeneration;
+    GsStamped<bool> closedLoop;
+    GsNode* byBlockNodeSource = nullptr;
+    GsInstanceMap* instanceMap = nullptr;
+
+    /// The rendition at the push, for the pop to bring back.
+    struct Saved {
+        GsRendition::ValuePair pairA = {};
+        GsRendition::ValuePair pairB = {};
+        KV_Shader shader;
+        uint32_t version = 0;
+        bool ownsRendition = false; ///< the pop takes the view's rendition off as well
+    } rendition;
+};
+
+/// The open fill of a walk: boundaries are collected until it is closed.
+struct GsOpenFill {
+    GsOpenFill();
+    ~GsOpenFill();
+
+    std::unique_ptr<ZxGiFill> fill;
+    GsPtr<GsFillEdgeLoops> loops;
+};
+
+/// The attribute state of a view's scene walk, one record a nesting level; attribute drawables write the top one and
+/// node builders read it. Beside it the stack follows the walk through the view's node instances. Member of GsView,
+/// main thread.
+class GsTraitsStack {
+public:
+    explicit GsTraitsStack(GsView& view);
+    ~GsTraitsStack();
+    GsTraitsStack(const GsTraitsStack&) = delete;
+
+    // Records
+    TraitsStateRecord& top() noexcept { return m_records.back(); }
+    const TraitsStateRecord& top() const noexcept { return m_records.back(); }
+    GsAttributeBundle& bundle() noexcept { return top().bundle; }
+    const GsAttributeBundle& bundle() const noexcept { return top().bundle; }
+    const std::deque<TraitsStateRecord>& records() const noexcept { return m_records; }
+    /// Pushes a copy of the top record, which shares all its attributes.
+    void push(const GsRendition& rendition);
+    /// Takes the top record off and brings the rendition back to what it was at the push. Answers whether the record
+    /// owned the rendition; false also for the bottom record, which stays.
+    bool pop(GsRendition& rendition);
+    /// Brings the rendition back without taking the record off.
+    static void flush(const TraitsStateRecord& record, GsRendition& rendition);
+    /// Content that is drawn by block from here on takes what is set now.
+    void applyTraitsState();
+
+    /// When the node being drawn last changed its attributes; 0 when no node is being drawn.
+    uint64_t nodeStamp() const;
+
+    // Instances
+    /// The walk begins below the root, behind one of its children (null: at the first).
+    void beginInstanceStack(GsNodeInstance* root, GsDrawable* key, GsNodeInstance* after = nullptr);
+    /// Steps down to the instance of a child that is about to be drawn. Null when the walk has no instances.
+    GsNodeInstance* pushChildInstance(GsDrawable* key);
+    /// Steps up again; instances of children that weren't visited go.
+    void popChildInstance();
+    /// Passes a child that can't be drawn yet: what it showed so far stays, in its place.
+    void keepChildInstance(GsDrawable* key);
+    GsNodeInstance* currentInstance() const noexcept {
+        return m_instances.empty() ? nullptr : m_instances.back().instance;
+    }
+    std::vector<GsInstanceStackEntry>& instances() noexcept { return m_instances; }
+
+    // Transforms
+    /// The view's current model transform becomes the attribute state's; what was there is kept for restoreTransform.
+    void saveTransform();
+    void restoreTransform();
+
+    // Fill and markers
+    /// Closes the fill that is open and opens a copy of the given one.
+    void setOpenFill(const ZxGiFill* fill);
+    GsOpenFill* openFill() noexcept { return m_fill.get(); }
+    std::unique_ptr<GsOpenFill> exchangeOpenFill(std::unique_ptr<GsOpenFill> fill) {
+        return std::exchange(m_fill, std::move(fill));
+    }
+    GsMarkerOverrideStack* markerOverrideStack(bool create);
+    /// What a drawable overrides ends with it: takes the overrides in force (null: none) and brings them back.
+    GsPtr<GsMarkerOverrideStack> saveMarkerOverrides() const;
+    void restoreMarkerOverrides(GsPtr<GsMarkerOverrideStack> saved);
+
+    // Attributes
+    void copyMaterialToByBlock();
+    void copyVisualStyleToByBlock();
+    /// An entity begins. What it records serves wherever it is drawn: it must not depend on the one around it.
+    void startEntity(uint64_t stamp);
+    /// The entity has said what it is: its material is the one that single parts of it can fall back to.
+    void keepEntityMaterial() { top().entityMaterial = bundle().common().material.value; }
+    /// Sets the style unless the present one is locked.
+    void applyVisualStyle(const GsVisualStyleProps& style, uint64_t stamp);
+    void setCurrentLayer(ZxDbObjectId layer);
+
+    /// Groups of attributes that render nodes depend on.
+    enum AttributeGroup : uint32_t {
+        kColor = 0x1,
+        kLayerState = 0x2,
+        kVisualStyle = 0x4,
+        kView = 0x8,
+        kMaterial = 0x10,
+        kLights = 0x20,
+        kLineWeight = 0x40,
+        kTransform = 0x200,
+        kSection = 0x400,
+        kModel = 0x1000,
+        kLineWeightSettings = 0x2000,
+        /// With kColor: a colour by layer changes by itself when the layer gets another one.
+        kColorFollowsLayer = 0x4000,
+        kBrightness = 0x8000, ///< what the view does to the colours of lights
+        /// With kColor: parts of the primitive have colours by layer, by block or by the background.
+        kPartColors = 0x10000,
+    };
+    /// Those groups of the mask that have changed since the stamp.
+    uint32_t changedAttributeGroups(uint32_t mask, uint64_t stamp) const;
+
+    /// The way through the scene as the host knows it; the inner one always ends with the innermost node.
+    void collectDrawablePath(ZxArray<ZxGsDrawableLink>& path) const;
+    void collectInnerDrawablePath(ZxArray<ZxGsDrawableLink>& path) const;
+
+private:
+    struct SavedTransform {
+        KV_Matrix matrix;
+        uint64_t stamp;
+        uint32_t mode;
+    };
+
+    GsView& m_view;
+    std::deque<TraitsStateRecord> m_records; ///< references stay valid while others are pushed
+    std::vector<GsInstanceStackEntry> m_instances;
+    std::vector<SavedTransform> m_savedTransforms;
+    std::unique_ptr<GsOpenFill> m_fill;
+    GsPtr<GsMarkerOverrideStack> m_markers;
+};
+
+/// The same for a view: the record on top of its stack and the rendition in force.
+void pushTraitsState(GsView& view);
+void popTraitsState(GsView& view);
+void applyTraitsState(GsView& view);
+
+/// What is drawn within the scope changes nothing for what follows: an entity's parts for the world and those for the
+/// view both begin with what the entity says about itself, also when only one of them is drawn anew.
+class TraitsRecordScope {
+public:
+    explicit TraitsRecordScope(GsTraitsStack& stack, bool isNeeded = true) : m_stack(stack) {
+        if (isNeeded)
+            m_former.emplace(stack.top());
+    }
+    ~TraitsRecordScope() {
+        if (m_former)
+            m_stack.top() = std::move(*m_former);
+    }
+    TraitsRecordScope(const TraitsRecordScope&) = delete;
+
+private:
+    GsTraitsStack& m_stack;
+    std::optional<TraitsStateRecord> m_former;
+};
+
+/// Steps up from a child instance at the end of a scope.
+class InstanceStackGuard {
+public:
+    explicit InstanceStackGuard(GsTraitsStack& stack, bool skip = false) : m_stack(stack), m_skip(skip) {}
+    ~InstanceStackGuard() {
+        if (!m_skip)
+            m_stack.popChildInstance();
+    }
+    InstanceStackGuard(const InstanceStackGuard&) = delete;
+
+private:
+    GsTraitsStack& m_stack;
+    bool m_skip;
+};
+
+/// The material that a drawable stands for: a material, or a material node's one. Null for others.
+GsDrawable* materialOf(GsDrawable* drawable);

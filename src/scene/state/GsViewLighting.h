@@ -1,0 +1,106 @@
+#pragma once
+
+#include "common/GsChangeCounter.h"
+#include "render/Forward.h"
+#include "render/geometry/Vec.h"
+#include "render/objects/AutoPtr.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+class GsLight;
+class GsView;
+class ZxCmColor;
+
+/// What a light gives to one view: its colour with all factors of light and view, and how it weakens with distance.
+struct GsLightFilter {
+    VYR::Objects::float3 color;
+    int attenuationType = 0; ///< 0 constant, 1 linear, 2 inverse square
+    bool useLimits = false;
+    float limitEnd = 0;
+};
+
+/// The lights that go with the camera. Directions of travel in the view's space, y down.
+struct GsDefaultLights {
+    struct Distant {
+        VYR::Objects::float3 direction, color;
+        bool operator==(const Distant&) const = default;
+    };
+    VYR::Objects::float3 ambient;
+    std::array<Distant, 2> distant;
+    bool operator==(const GsDefaultLights&) const = default;
+};
+
+/// Default and user lights of a view, with the kind of lighting in force during its walk. Member of GsView, main
+/// thread.
+class GsViewLighting {
+public:
+    enum Kind : uint32_t { kNoDevice = 0, kSceneLights = 1, kDefaultLights = 2 };
+    /// A photometric light of this intensity shines like a plain one.
+    static constexpr double kReferenceIntensity = 1500.0;
+
+    explicit GsViewLighting(GsView& view) : m_view(view) {}
+    GsViewLighting(const GsViewLighting&) = delete;
+
+    void copyFrom(const GsViewLighting& other);
+    /// Before each pass: the default lights and the kind of lighting that it starts with.
+    void rebuildLightSet();
+    /// Hands the settings of a viewport that was read during a pass to the picture of the same pass.
+    void showSettings();
+    /// Hands the kind in force to what is drawn from here on.
+    void applyLightingKind();
+
+    bool isDefaultLightingOn() const noexcept { return m_defaultLightingOn; }
+    /// Answers whether that is a change.
+    bool setDefaultLightingOn(bool on);
+    void setAmbientColor(const ZxCmColor& color);
+    /// From -10, dark, through 0 to 10. These answer whether the factor changed.
+    bool setBrightness(double brightness);
+    bool setContrastFactor(double factor);
+    double brightnessScale() const noexcept { return m_brightnessScale; }
+    bool isPhotometric() const noexcept { return m_photometric; }
+    void setPhotometric(bool on) noexcept;
+    /// A photograph under an open sky is exposed for daylight: photometric lights show fainter.
+    void setDaylight(bool on);
+    /// Of the last change of what the view does to the colours of lights.
+    uint64_t brightnessStamp() const noexcept { return m_brightnessStamp; }
+    /// Of the last change of the default lights or their switch.
+    uint64_t stamp() const noexcept { return m_stamp; }
+
+    uint32_t kind() const noexcept { return m_kinds.back(); }
+    void pushKind(uint32_t kind);
+    void popKind() {
+        if (m_kinds.size() > 1)
+            m_kinds.pop_back();
+    }
+
+    GsLightFilter lightFilterFor(const GsLight& light) const;
+    /// How brightly a photometric light shows in the picture.
+    static float photometricScale(double intensity, bool daylight);
+
+    /// None before the first pass on a device.
+    const std::optional<GsDefaultLights>& defaultLights() const noexcept { return m_defaultLights; }
+
+private:
+    void rebuildDefaultLights();
+    bool isScaled() const;
+    bool showsSceneLights() const;
+
+    GsView& m_view;
+    VYR::Objects::float3 m_ambient{0.3f, 0.3f, 0.3f};
+    bool m_defaultLightingOn = false;
+    float m_ambientScale = 1.0f;
+    float m_brightnessScale = 1.0f;
+    bool m_photometric = false;
+    bool m_daylight = false;
+    uint64_t m_brightnessStamp = 0;
+    uint64_t m_stamp = GsChangeCounter::next();
+    std::vector<uint32_t> m_kinds{kDefaultLights};
+    std::optional<GsDefaultLights> m_defaultLights;
+};
+
+/// The default lights as the render library has them, still relative to the camera.
+VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>
+buildDefaultLightScheme(const std::optional<GsDefaultLights>& lights);

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "common/GsPtr.h"
+#include "scene/GsViewInvalidation.h"
+
+#include <array>
+#include <cstdint>
+#include <mutex>
+#include <vector>
+
+class GsClipSet;
+class GsMaterial;
+class GsModel;
+class GsNode;
+class GsNodeInstance;
+class GsRegenPacket;
+class GsRendition;
+struct GsBounds;
+struct GsViewEntry;
+struct ViewWorldDrawPair;
+
+/// The state of a view's running scene walk: what is being walked and how, and what the drawables on the way report.
+/// Nodes, drawables and node builders read and write it while they draw. Member of GsView, main thread.
+struct GsViewWalk {
+    GsViewWalk();
+    ~GsViewWalk();
+    GsViewWalk(const GsViewWalk&) = delete;
+    GsViewWalk& operator=(const GsViewWalk&) = delete;
+
+    // Where the walk is.
+    GsModel* model = nullptr;
+    GsViewEntry* entry = nullptr;
+    const ViewWorldDrawPair* adapters = nullptr; ///< the view's draw adapters in the model; may be null
+    uint32_t renderType = 0;                     ///< of the running pass
+
+    enum Mode : uint32_t {
+        kGeometry = 0x8, ///< a geometry drawable draws
+        kMainRoot = 0x20,
+        kUpdateInPlace = 0x40,
+        kPooled = 0x80
+    };
+    uint32_t mode = 0;
+    enum DrawFlags : uint32_t { kLayerExcluded = 0x2 };
+    uint32_t drawFlags = 0;
+
+    bool walkingMainRoot = false; ///< on the main model's persistent root, in either walk
+    bool mainWalkRunning = false; ///< while the root's own draw runs
+    bool applyingChanges = false;
+    bool highlightPass = false;
+    bool forcedWalk = false; ///< the model asks for a full walk: depth clipping is ignored
+
+    // Why the walk stops. 0 and 4 go on, 5 stops only where the walk still holds the resume point.
+    int32_t abortReason = 0;
+    size_t resumeDepth = 0;
+    const void* resumeKey = nullptr;
+    bool stopRequested = false;
+
+    // Nesting of draws.
+    uint32_t nestedDraws = 0;
+    int32_t rolloverOff = 0;
+    bool rolloverPass = false;
+    /// What is drawn now takes no part in rollover highlighting.
+    bool isRolloverOff() const noexcept { return rolloverPass && rolloverOff > 0; }
+    int32_t highlightStyle = 0;
+    bool deviceHighlight = false; ///< highlights look as the device's settings say
+    std::vector<uint32_t> transformKinds;
+    std::vector<bool> forcedWalks;
+
+    /// Shading states of the older library; the last one is in force.
+    std::vector<GsRendition> renditions;
+    uint32_t renditionDepth = 0;
+    bool renditionsChanged = false;
+    /// Clip sets in force, innermost last.
+    std::vector<GsClipSet> clipSets;
+    /// Says when content has to be cut anew; 0 while nothing is cut.
+    uint64_t clipSignature() const;
+
+    /// What regenerations report to the walk that waits for them; guarded by the mutex.
+    struct Regeneration {
+        std::mutex mutex;
+        bool worldPass = false;
+        bool viewportPass = false;
+        int32_t nested = 0;
+    };
+    Regeneration regeneration;
+    /// Queued last in this draw.
+    GsPtr<GsRegenPacket> lastPacket;
+    /// Later walk of one update: what is drawn anew with each update has had its turn.
+    bool collecting = false;
+    /// Where the latest instance has entered the order of the scene, and what follows there.
+    struct SceneOrder {
+        double order = 0;
+        double next = 0;
+    };
+    SceneOrder sceneOrder;
+    /// The latest instance directly below the main model's root.
+    GsNodeInstance* lastTopInstance = nullptr;
+
+    // What one pass counts.
+    std::array<uint32_t, 2> passCounters = {};
+    uint32_t materialRefreshCount = 0;
+    bool tooManyStyles = false;
+    bool metElaborateLinetype = false; ///< lines were left out that the node being drawn must have cut
+};

@@ -1,0 +1,540 @@
+#include "view/GsDevice.h"
+
+#include "common/GsChangeCounter.h"
+#include "common/GsGlobals.h"
+#include "drawables/attributes/GsAttributeCache.h"
+#include "drawthread/GsDrawThread.h"
+#include "frame/GsDrawDevice.h"
+#include "frame/GsDrawView.h"
+#include "frame/GsImageBuffers.h"
+#include "host/Spanlet.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbGlobals.h"
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGiLineAttrUtils.h"
+#include "imaging/Image.h"
+#include "kernel/GsGraphicsKernel.h"
+#include "model/regeneration/GsMainThread.h"
+#include "older/KV_Rendition.h"
+#include "render/device/AVirtualDevice.h"
+#include "scene/GsChangePacketCollector.h"
+#include "threads/GsHighlightThread.h"
+#include "view/GsRenderer.h"
+#include "view/GsView.h"
+#include "windows/DeviceContext.h"
+#include "windows/Window.h"
+
+#include <algorithm>
+#include <thread>
+
+namespace {
+/// Between the host's 0xAABBGGRR and the system's 0xAARRGGBB.
+constexpr uint32_t swapRedAndBlue(uint32_t color) {
+    return (color & 0xFF00FF00) | (color & 0xFF) << 16 | (color >> 16 & 0xFF);
+}
+
+constexpr KV_RGB32 kOpaqueBlack{0, 0, 0, 255};
+
+/// Set in a colour word whose low byte is a palette index.
+constexpr uint32_t kPaletteIndexBit = 0x02000000;
+
+ZxDbGlobals& hostGlobals() {
+    ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+    return services && services->globals() ? *services->globals() : ZxDbGlobals::defaults();
+}
+} // namespace
+
+GsDrawThread* GsDevice::drawThread() { return GsGlobals::get().drawThread; }
+
+GsDevice::GsDevice(HWND window, uint32_t kind)
+    : m_ownWindow(window ? nullptr : std::make_unique<windows::Window>(256, 256)),
+      m_window(window ? window : m_ownWindow.get()), m_kind(kind) {
+    m_drawDevice = new GsDrawDevice(m_window, kind);
+    if (!GsGlobals::get().virtualDevice)
+        return; // nothing can be drawn; the kernel refuses such a device
+    const KV_RGB32 background = KV_RGB32::from_word(m_backgroundColor);
+    if (GsDrawThread* thread = drawThread())
+        thread->setBackgroundColor(m_drawDevice, float(background.red) / 255, float(background.green) / 255,
+                                   float(background.blue) / 255);
+    if (m_kind == kScreen) {
+        m_maxX = m_window->clientWidth() - 1;
+        m_maxY = m_window->clientHeight() - 1;
+        m_defaultView = std::make_unique<GsView>();
+        m_defaultView->setViewport({0, 0, 0, 0});
+        add(m_defaultView.get());
+    }
+    m_logicalColors = GsAttributeCache::get().colorPalette(nullptr, 0)->colors;
+    updateLineWeights();
+}
+
+GsDevice::~GsDevice() {
+    releaseDefaultView();
+    while (!m_views.empty())
+        unlink(*m_views.back()); // theirs is the host; they must not look for this device any more
+    if (GsDrawThread* thread = drawThread())
+        thread->deleteDevice(m_drawDevice);
+    else
+        delete m_drawDevice;
+}
+
+ZxGsGraphicsKernel* GsDevice::graphicsKernel() const { return GsGlobals::get().kernel; }
+
+// Views
+
+void GsDevice::waitForJobs(GsView& view) {
+    while (view.jobsInFlight() > 0) {
+        view.redrawThroughBridge();
+        GsMainThread::runRequests(10);
+        std::this_thread::yield();
+    }
+}
+
+void GsDevice::unlink(GsView& view) {
+    waitForJobs(view);
+    std::erase(m_views, &view);
+    view.setDevice(nullptr);
+    // The view keeps its draw view, which leaves the window now and comes back with it.
+    if (GsDrawThread* thread = drawThread(); thread && view.drawView())
+        thread->post("removeView", [device = m_drawDevice, drawView = view.drawView()] {
+            device->removeView(drawView);
+            drawView->setDevice(nullptr);
+            drawView->releaseDeviceResources();
+        });
+}
+
+bool GsDevice::add(ZxGsView* hostView) {
+    auto* view = static_cast<GsView*>(hostView);
+    if (m_views.empty())
+        m_paletteEstablished = false;
+    m_views.push_back(view);
+    view->setDevice(this);
+    if (GsDrawThread* thread = drawThread()) {
+        const bool comesBack = view->drawView() != nullptr;
+        if (!comesBack)
+            view->setDrawView(new GsDrawView(view));
+        thread->setTransparency(view->drawView(), view->isTransparent());
+        thread->addView(m_drawDevice, view->drawView());
+        if (comesBack)
+            view->invalidateAllModels(); // its worlds are new and empty
+    }
+    return true;
+}
+
+bool GsDevice::erase(ZxGsView* hostView) {
+    auto* view = static_cast<GsView*>(hostView);
+    if (std::ranges::find(m_views, view) != m_views.end())
+        unlink(*view);
+    return true;
+}
+
+void GsDevice::eraseAll() {
+    while (!m_views.empty()) {
+        GsView& view = *m_views.front();
+        unlink(view);
+        view.discardViewActions();
+    }
+    releaseDefaultView();
+    if (GsDrawThread* thread = drawThread())
+        thread->clearViewList(m_drawDevice);
+}
+
+void GsDevice::releaseDefaultView() {
+    if (!m_defaultView)
+        return;
+    m_defaultView->packets().setAutoRedraw(false);
+    m_defaultView->flushChangePackets(true);
+    erase(m_defaultView.get());
+    m_defaultView->eraseAll();
+    GsDrawView* drawView = m_defaultView->drawView();
+    GsDrawThread* thread = drawThread();
+    if (drawView && thread)
+        thread->unlinkHostView(drawView);
+    m_defaultView.reset();
+    if (drawView && thread)
+        thread->eraseDrawView(drawView);
+}
+
+ZxGsView* GsDevice::defaultView() const { return m_views.size() >= 2 ? m_defaultView.get() : nullptr; }
+
+std::unique_ptr<GsRenderer> GsDevice::createViewRenderer(GsView& view, const ZxGsDCRect& rect) {
+    const ZxGsDCRect area{0, 0, std::max(m_maxX, 0), std::max(m_maxY, 0)};
+    if (std::max(rect.left, 0) > std::min(rect.right, area.right) ||
+        std::max(rect.bottom, 0) > std::min(rect.top, area.top))
+        return nullptr;
+    auto renderer = std::make_unique<GsRenderer>(rect, area, m_kind);
+    renderer->setView(&view);
+    return renderer;
+}
+
+// Invalidation and frames
+
+void GsDevice::invalidateRect(const ZxGsDCRect& rect, ZxGsModel::RenderType renderType) {
+    for (GsView* view : m_views) {
+        view->invalidateRect(rect);
+        if (GsDrawThread* thread = drawThread(); thread && view->drawView())
+            thread->invalidate(view->drawView(), renderType);
+    }
+}
+
+void GsDevice::invalidateAll(ZxGsModel::RenderType renderType) {
+    for (GsView* view : m_views) {
+        view->invalidate();
+        view->markPlotStylesDirty();
+        if (GsDrawThread* thread = drawThread(); thread && view->drawView())
+            thread->invalidate(view->drawView(), renderType);
+    }
+}
+
+void GsDevice::invalidateCaches(ZxGsModel::InvalidationHint hint, ZxGsModel::RenderType renderType) {
+    for (GsView* view : m_views) {
+        view->invalidateModelCaches(hint, nullptr);
+        if (GsDrawThread* thread = drawThread(); thread && view->drawView())
+            thread->invalidate(view->drawView(), renderType);
+    }
+}
+
+bool GsDevice::isValid() const {
+    return std::ranges::all_of(m_views, [](const GsView* view) { return view->isValid(); });
+}
+
+void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
+    if (m_views.empty() || m_kind == kOffscreen || m_updateSuspended)
+        return;
+    if (asynchronous)
+        updateViews(updateRect);
+    else
+        drawComplete([&] { updateViews(updateRect); });
+    if (GsDrawThread* thread = drawThread())
+        thread->redraw(m_drawDevice, asynchronous);
+}
+
+void GsDevice::drawComplete(const std::function<void()>& draw) {
+    draw();
+    if (m_updating)
+        return; // asked for by what is waited for
+    m_updating = true;
+    GsMainThread* thread = GsGlobals::get().mainThread;
+    // What regenerated entities have recorded may hold others that come up only now.
+    while (thread && thread->finishRegenerations(m_views) && std::ranges::any_of(m_views, &GsView::hasRegenerated)) {
+        for (GsView* view : m_views)
+            view->setCollecting(true);
+        draw();
+        for (GsView* view : m_views)
+            view->setCollecting(false);
+    }
+    m_updating = false;
+}
+
+void GsDevice::updateViews(ZxGsDCRect* updateRect) {
+    if (GsHighlightThread* highlights = GsGlobals::get().highlightThread)
+        highlights->synchronize(true);
+    ZxDbGlobals& host = hostGlobals();
+    ZxGsHostViewport* const viewport = host.currentViewport();
+    const ZxDbDatabase* database = host.workingDatabase();
+    const bool paperSpace = database && database->psltscale();
+    const bool modelSpace = database && database->msltscale();
+    const std::vector<GsView*> views = m_views; // the host may add and erase while its entities draw
+    for (GsView* view : views) {
+        if (std::ranges::find(m_views, view) == m_views.end())
+            continue;
+        view->deviceSettings().paperSpaceLinetypeScale = paperSpace;
+        view->deviceSettings().modelSpaceLinetypeScale = modelSpace;
+        ZxGsHostViewport* own = view->clientViewInfo()->hostViewport;
+        if (own && own != host.currentViewport())
+            host.SetCurrentViewportWorker(own);
+        view->updateOnDevice(updateRect);
+    }
+    if (host.currentViewport() != viewport)
+        host.SetCurrentViewportWorker(viewport);
+}
+
+void GsDevice::onSize(int32_t width, int32_t height) {
+    const int32_t oldWidth = m_maxX + 1, oldHeight = m_maxY + 1;
+    if ((width == oldWidth && height == oldHeight) || oldWidth < 1 || oldHeight < 1)
+        return;
+    m_maxX = width - 1;
+    m_maxY = height - 1;
+    const float sx = float(width) / float(oldWidth), sy = float(height) / float(oldHeight);
+    for (GsView* view : m_views) {
+        updateViewDeviceRect(*view, width, height);
+        if (m_kind == kOffscreen && sx > 0 && sy > 0)
+            view->viewport().scaleClipRegion(sx, sy);
+        view->invalidateAll();
+    }
+    if (GsDrawThread* thread = drawThread())
+        thread->setDeviceSize(m_drawDevice, width, height);
+    if (m_lineWeights.mode > 0)
+        updateLineWeights();
+}
+
+std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect& rect, uint32_t format,
+                                                   uint64_t argument) {
+    GsDrawThread* thread = drawThread();
+    if (!thread)
+        return nullptr;
+    const bool whole = rect.left > rect.right;
+    auto image = allocateImageBuffer(whole ? width() : rect.right - rect.left,
+                                     whole ? height() : rect.top - rect.bottom, format != 0);
+    if (!image)
+        return nullptr;
+    const ZxGsDCRect region{origin.x, origin.y, origin.x + m_maxX, origin.y + m_maxY};
+    const KV_RGB32 background = KV_RGB32::from_word(m_backgroundColor);
+    fillImageWithColor(image.get(), background.red, background.green, background.blue, background.alpha);
+    if (m_kind == kOffscreen)
+        drawComplete([&] {
+            for (GsView* view : std::vector(m_views)) {
+                if (!view->renderer())
+                    continue;
+                const ZxGsDCRect& own = view->renderer()->rectangle();
+                const ZxGsDCRect part{std::max(own.left, region.left), std::max(own.bottom, region.bottom),
+                                      std::min(own.right, region.right), std::min(own.top, region.top)};
+                if (part.left <= part.right && part.top > part.bottom)
+                    view->drawImmediate(part);
+            }
+        });
+    thread->getSnapShot(m_drawDevice, *image, region, 1, argument);
+    KV_Renderer_Data* overlay = frameBufferRenderer.object();
+    if (renderInto2DFrameBuffer && overlay && overlay->frame_buffer_callback && image->pixelData()) {
+        KV_Rendition rendition(frameBufferRenderer);
+        overlay->frame_buffer_callback(overlay->frame_buffer_context, rendition, {0, double(image->height()), 0},
+                                       image->pixelData());
+    }
+    return image;
+}
+
+std::array<int32_t, 2> GsDevice::capability() const {
+    std::array<int32_t, 2> size{1024, 1024};
+    if (VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice; device && device->Caps())
+        device->Caps()->LargestSize(3, size[0], size[1]);
+    return size;
+}
+
+// Ray-traced rendering
+
+void GsDevice::setDesiredFrameRate(float rate) {
+    if (GsDrawThread* thread = drawThread())
+        thread->setDesiredFrameRate(m_drawDevice, rate);
+}
+
+void GsDevice::pauseInteractiveRender() {
+    if (GsDrawThread* thread = drawThread())
+        thread->pauseInteractiveRender(m_drawDevice);
+}
+
+void GsDevice::resumeInteractiveRender() {
+    if (GsDrawThread* thread = drawThread())
+        thread->resumeInteractiveRender(m_drawDevice);
+}
+
+void GsDevice::checkRenderingProgress() {
+    if (GsDrawThread* thread = drawThread())
+        thread->checkRenderingProgress(this);
+}
+
+int32_t GsDevice::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
+    m_monitor = monitor;
+    return std::ranges::any_of(m_views, [=](GsView* view) { return view->beginInteractiveRender(monitor) == 1; });
+}
+
+void GsDevice::endInteractiveRender() {
+    for (GsView* view : m_views)
+        view->endInteractiveRender();
+    m_monitor = nullptr;
+}
+
+bool GsDevice::isInteractiveRenderActive() const {
+    return std::ranges::any_of(m_views, [](const GsView* view) { return view->isInteractiveRenderRunning(); });
+}
+
+// Text and line weights
+
+void GsDevice::setFontKerningDisplay(bool on) {
+    m_fontKerning = on;
+    if (GsDrawThread* thread = drawThread())
+        thread->setFontKerningDisplay(m_drawDevice, on);
+    for (GsView* view : m_views)
+        if (view->renderer()) {
+            view->invalidateAll();
+            view->setInvalid(true);
+        }
+}
+
+void GsDevice::setLineWeightDisplay(bool on) {
+    m_lineWeights.display = on;
+    updateLineWeights();
+}
+
+void GsDevice::setPixelLineWeights(bool on) {
+    m_lineWeights.inPixels = on;
+    updateLineWeights();
+}
+
+void GsDevice::setLineWeightScale(double scale) {
+    m_lineWeights.scale = scale;
+    updateLineWeights();
+}
+
+void GsDevice::setLineWeightMode(int32_t mode) {
+    m_lineWeights.mode = mode;
+    updateLineWeights();
+}
+
+void GsDevice::updateLineWeights() {
+    static constexpr std::array<float, 24> kPixels = {1, 1, 1, 1, 1, 1,  1,  1,  3,  3,  4,  5,
+                                                      5, 6, 7, 8, 9, 10, 10, 12, 13, 14, 15, 15};
+    static constexpr std::array<float, 24> kMillimetres = {0,    0.05, 0.09, 0.13, 0.15, 0.18, 0.20, 0.25,
+                                                           0.30, 0.35, 0.40, 0.50, 0.53, 0.60, 0.70, 0.80,
+                                                           0.90, 1.00, 1.06, 1.20, 1.40, 1.58, 2.00, 2.11};
+    const Spanlet::Config& config = *Spanlet::global()->config();
+    const std::array<float, 24> former = m_lineWeightTable;
+    if (!m_lineWeights.display) {
+        m_lineWeightTable.fill(1);
+    } else {
+        const double scale = m_lineWeights.inPixels ? double(config.pixelLineWeightScale) : m_lineWeights.scale;
+        std::ranges::transform(m_lineWeights.inPixels ? kPixels : kMillimetres, m_lineWeightTable.begin(),
+                               [=](float weight) { return float(scale * weight); });
+    }
+    const double pixels = (double(m_maxX) + 1) * (double(m_maxY) + 1);
+    const double share = pixels < m_lineWeights.mode ? pixels / m_lineWeights.mode : 1.0;
+    if (m_lineWeightTable != former || m_lineWeights.current != config.currentLineWeight ||
+        m_lineWeights.share != share)
+        m_lineWeights.stamp = GsChangeCounter::next();
+    m_lineWeights.current = config.currentLineWeight;
+    m_lineWeights.share = share;
+    if (GsDrawThread* thread = drawThread())
+        thread->syncLineWeightSettings(m_drawDevice, m_lineWeightTable, m_lineWeights.mode, m_lineWeights.display,
+                                       ZxGiLineAttrUtils::zxgiLineWeightToIndex(config.currentLineWeight) - 1);
+}
+
+// Colours
+
+bool GsDevice::setBackgroundColor(uint32_t abgr) {
+    const uint32_t color = swapRedAndBlue(abgr);
+    if (color == m_backgroundColor)
+        return true;
+    m_backgroundColor = color;
+    refreshViewPalettes();
+    if (GsDrawThread* thread = drawThread())
+        thread->setBackgroundColor(m_drawDevice, float(abgr & 255) / 255, float(abgr >> 8 & 255) / 255,
+                                   float(abgr >> 16 & 255) / 255);
+    return true;
+}
+
+uint32_t GsDevice::getBackgroundColor() const { return swapRedAndBlue(m_backgroundColor); }
+
+void GsDevice::setLogicalPalette(const uint32_t* colors, int32_t count) {
+    const auto former = m_logicalColors;
+    m_logicalColors = GsAttributeCache::get().colorPalette(colors, std::clamp(count, 0, 256))->colors;
+    postLogicalPalette();
+    refreshViewPalettes();
+    if (m_logicalColors != former)
+        for (GsView* view : m_views)
+            view->invalidateAllModels(); // what was drawn has the former colours in it
+}
+
+void GsDevice::postLogicalPalette() {
+    if (GsDrawThread* thread = drawThread())
+        thread->setLogicalPalette(m_drawDevice,
+                                  GsColorPalette(m_logicalColors.data(), int32_t(m_logicalColors.size())));
+}
+
+void GsDevice::setPhysicalPalette(const uint8_t (*entries)[4], int32_t count) {
+    m_palette = {};
+    m_paletteDisplay = true;
+    count = std::clamp(count, 0, 256);
+    for (int32_t i = 0; i < 256; ++i)
+        m_palette.set_entry(i, i < count ? KV_RGB32{entries[i][0], entries[i][1], entries[i][2], 255} : kOpaqueBlack);
+    m_paletteOption = KV_Option_Value(m_palette);
+    refreshViewPalettes();
+}
+
+void GsDevice::onDisplayDepthChange(int32_t bitsPerPixel) {
+    if (m_paletteDisplay == (bitsPerPixel == 8))
+        return;
+    refreshViewPalettes();
+    if (!m_views.empty())
+        updateAsynchronously(nullptr);
+}
+
+void GsDevice::refreshViewPalettes() {
+    m_paletteEstablished = false;
+    for (GsView* view : m_views) {
+        KV_Renderer_Data* renderer = view->renderer() ? view->renderer()->device().rendererData() : nullptr;
+        if (!renderer)
+            continue;
+        const KV_Renderer hold(renderer);
+        establishPalette(*renderer);
+        renderer->set_option(L"Palette", m_paletteOption);
+        renderer->establish();
+        view->invalidateAll();
+    }
+}
+
+void GsDevice::establishPalette(KV_Renderer_Data& renderer) {
+    if (m_paletteEstablished)
+        return;
+    if (m_kind == kOffscreen) {
+        if (m_paletteDisplay) {
+            renderer.set_option(L"Color System", KV_Option_Value(0));
+            renderer.establish();
+            mapLogicalColors();
+        } else {
+            fillPaletteFromTable();
+        }
+    } else if (windows::Window::isOpen(m_window)) {
+        const windows::DeviceContext& context = *m_window->deviceContext();
+        m_paletteDisplay = context.hasPalette() || context.bitsPerPixel() == 8;
+        m_palette = {};
+        m_paletteOption = KV_Option_Value(m_palette);
+        renderer.set_option(L"Palette", m_paletteOption);
+        renderer.establish(); // the driver may take entries for itself
+        if (m_paletteDisplay)
+            fillPaletteDisplay(renderer);
+        else
+            fillPaletteFromTable();
+        renderer.set_option(L"Palette", m_paletteOption);
+        renderer.establish();
+        postLogicalPalette();
+    }
+    m_backgroundIndex = m_palette.closest_match(KV_RGB32::from_word(m_backgroundColor), true);
+    m_paletteEstablished = true;
+}
+
+void GsDevice::fillPaletteDisplay(KV_Renderer_Data& renderer) {
+    m_palette = renderer.get_option(L"Palette").palette();
+    const auto setUnused = [this](int index, KV_RGB32 color) {
+        if (m_palette.entry(index).use_count == 0)
+            m_palette.set_entry(index, color);
+    };
+    setUnused(0, KV_RGB32::from_word(m_backgroundColor));
+    for (int i = 1; i < 10; ++i)
+        setUnused(i, kOpaqueBlack);
+    KV_Color_Cube cube(2, 2, 2, 1.0);
+    cube.resize(6, 6, 6);
+    cube.validate();
+    cube.first_index = 10;
+    cube.install(m_palette);
+    // What the cube leaves free before the last ten entries is a ramp of greys.
+    const int greys = 236 - cube.size();
+    for (int k = 0; k < greys; ++k) {
+        const auto level = uint8_t(greys > 1 ? k * 255 / (greys - 1) : 0);
+        m_palette.set_entry(226 + k, {level, level, level, 255});
+    }
+    for (int i = 246; i < 256; ++i)
+        setUnused(i, kOpaqueBlack);
+    m_paletteOption = KV_Option_Value(m_palette);
+    mapLogicalColors();
+}
+
+void GsDevice::fillPaletteFromTable() {
+    for (int i = 0; i < 256; ++i)
+        m_palette.set_entry(i, KV_RGB32::from_word(m_logicalColors[i]));
+    m_paletteOption = KV_Option_Value(m_palette);
+}
+
+void GsDevice::mapLogicalColors() {
+    std::ranges::transform(m_logicalColors, m_colorMap.begin(), [this](uint32_t color) {
+        return uint8_t(color & kPaletteIndexBit ? color & 0xFF
+                                                : m_palette.closest_match(KV_RGB32::from_word(color), false));
+    });
+}

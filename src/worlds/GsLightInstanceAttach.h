@@ -1,0 +1,22 @@
+#pragma once
+
+#include "render/objects/ARefCounted.h"
+#include "render/objects/UString.h"
+
+#include <cstdint>
+
+/// Shadow settings of a light, attached to its instance. Written before the draw thread sees the light.
+struct GsLightInstanceAttach : VYR::Objects::ARefCounted {
+    bool enabled = true;
+    bool isSun = false;
+    bool castsShadows = false;
+    uint32_t shadowMapSize = 256;
+    uint32_t shadowType = 0; ///< 0 sharp, 1 sampled over the light's area, 2 soft
+    bool isAreaSampled = false;
+    uint32_t softness = 0;
+
+    static const VYR::Objects::UString* key() {
+        static const VYR::Objects::UString* const name = VYR::Objects::Intern(L"LightInstanceAttach");
+        return name;
+    }
+};

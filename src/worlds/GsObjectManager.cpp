@@ -1,0 +1,112 @@
+#include "worlds/GsObjectManager.h"
+
+#include "common/GsGlobals.h"
+#include "render/scene/ARenderList.h"
+#include "render/scene/GroupNode.h"
+#include "worlds/GsSelectionWorld.h"
+#include "worlds/GsWorldTypes.h"
+#include "worlds/RenderOrderedList.h"
+#include "worlds/RenderSkipList.h"
+
+using namespace VYR::Graphics;
+
+GsObjectManager::~GsObjectManager() = default;
+
+std::unique_ptr<GsObjectManager> GsObjectManager::create(uint32_t worldType) {
+    if (worldType == GsWorldType::Sprite)
+        return std::make_unique<GsSpriteOM>(worldType);
+    return std::make_unique<GsObjectManager>(worldType);
+}
+
+/// What the main world and the highlights show is made anew after every reset.
+bool GsObjectManager::keepsWorld() const {
+    return m_worldType != GsWorldType::Main &&
+           (m_worldType < GsWorldType::HighlightFace || m_worldType > GsWorldType::HighlightLegacy);
+}
+
+AutoPtr<IWorld> GsObjectManager::makeWorld(const GsObjectManagerParams& params) const {
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (!keepsWorld() || m_worldType == GsWorldType::TransientSelection)
+        return new VYR::Tessaro::RenderSkipList(device, VYR::Tessaro::RenderSkipList::kLocaleCell);
+    if (m_worldType == GsWorldType::Direct)
+        return new VYR::Tessaro::RenderOrderedList(device);
+    if (m_worldType == GsWorldType::Selection)
+        return new GsSelectionWorld;
+    return new ARenderList(device, 0);
+}
+
+void GsObjectManager::recreate(const GsObjectManagerParams& params) {
+    AutoPtr<IWorld> world;
+    const bool replaced = params.newWorlds || !keepsWorld() || !m_manager;
+    if (replaced) {
+        world = makeWorld(params);
+    } else {
+        syncChanges();
+        world = m_manager->World();
+    }
+    m_manager = std::make_unique<PersistentObjectManager>(GsGlobals::get().virtualDevice, world.Get());
+    if (replaced)
+        worldReplaced();
+}
+
+void GsObjectManager::releaseWorld() {
+    if (auto* released = dynamic_cast<AWorld*>(world()))
+        released->ReleaseDeviceResources(); // others may hold its nodes
+    m_manager.reset();
+}
+
+void GsSpriteOM::releaseWorld() {
+    GsObjectManager::releaseWorld();
+    for (auto& [model, group] : m_subWorlds)
+        if (group->World())
+            group->World()->Clear();
+}
+
+GsSpriteOM::~GsSpriteOM() { destroySubWorld(0); }
+
+GroupNode* GsSpriteOM::subWorld(int64_t key) const {
+    const auto found = m_subWorlds.find(key);
+    return found == m_subWorlds.end() ? nullptr : found->second.Get();
+}
+
+bool GsSpriteOM::createSubWorld(int64_t key) {
+    AutoPtr<GroupNode>& group = m_subWorlds[key];
+    if (group)
+        return false;
+    group = new GroupNode;
+    group->World(new ARenderList(GsGlobals::get().virtualDevice, 0));
+    if (world())
+        world()->Add(group.Get());
+    return true;
+}
+
+void GsSpriteOM::drop(GroupNode& group) {
+    if (group.World())
+        group.World()->Clear();
+    if (world() && world()->Remove(&group))
+        m_manager->WorldChanged(); // the panes don't see it otherwise
+}
+
+bool GsSpriteOM::destroySubWorld(int64_t key) {
+    if (key == 0) {
+        for (auto& [model, group] : m_subWorlds)
+            drop(*group.Get());
+        m_subWorlds.clear();
+        return true;
+    }
+    const auto found = m_subWorlds.find(key);
+    if (found == m_subWorlds.end())
+        return false;
+    drop(*found->second.Get());
+    m_subWorlds.erase(found);
+    return true;
+}
+
+/// The models stay attached to the view, and their nodes come again: into empty groups of the new world.
+void GsSpriteOM::worldReplaced() {
+    for (auto& [model, group] : m_subWorlds) {
+        if (group->World())
+            group->World()->Clear();
+        world()->Add(group.Get());
+    }
+}
