@@ -351,7 +351,7 @@ void GsStdGenericNode::draw(GsView& view) {
 
 void GsStdGenericNode::regenerateOrDraw(GsView& view) {
     const Spanlet::Config& config = *Spanlet::global()->config();
-    if (config.threading && config.packets)
+    if ((config.threading && config.packets) || config.gsPath)
         regenerateByPacket(view);
     else if (isValid())
         drawResults(view);
