@@ -103,8 +103,8 @@ class LineThicknessFragment final : public StyleFragment {
         const AutoPtr<LineStroke> stroke = line->Stroke() ? new LineStroke(*line->Stroke()) : nullptr;
         if (stroke)
             stroke->DeviceWidth(stroke->LineWeight());
-        const AutoPtr<LineBufferWrapper> raised = new LineBufferWrapper(outlines.Get(), stroke.Get(), line->EffectInst(),
-                                                                        line->WorldMatrix(), line->RenderItem());
+        const AutoPtr<LineBufferWrapper> raised = new LineBufferWrapper(
+            outlines.Get(), stroke.Get(), line->EffectInst(), line->WorldMatrix(), line->RenderItem());
         out.Add(raised.Get());
         return true;
     }

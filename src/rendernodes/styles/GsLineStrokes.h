@@ -24,8 +24,8 @@ inline constexpr const wchar_t* kPixelDashPattern = L"QUOR_SOLID_6_PIXELS_BLANK_
 /// Where line styles of this name lie as files; empty for names that could lead elsewhere.
 std::wstring lineStylesFolderPath(const std::wstring& name);
 
-/// A linetype of the drawing, a file of the host's, or one of the patterns that come with the system; null when there is
-/// none of that name.
+/// A linetype of the drawing, a file of the host's, or one of the patterns that come with the system; null when there
+/// is none of that name.
 VYR::Graphics::LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request,
                                            const std::wstring& name, double scale);
 

@@ -18,7 +18,9 @@ using VYR::Objects::ObjModel;
 
 namespace {
 
-bool hasDashes(const GsAttributeContext& context) { return !context.layerLinetypeFlag() && context.elaborateLinetype(); }
+bool hasDashes(const GsAttributeContext& context) {
+    return !context.layerLinetypeFlag() && context.elaborateLinetype();
+}
 
 /// The linetype's name with that of its drawing.
 std::wstring linetypeKey(const GsAttributeContext& context) {

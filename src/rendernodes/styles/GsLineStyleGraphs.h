@@ -4,8 +4,8 @@
 
 class GsAttributeContext;
 
-// The style graphs that give lines their dashes, widths and hand-drawn looks; lines of a look share one. The requests are
-// GsLineOption or GsLineStyleRequest. Null: the lines are drawn as they are.
+// The style graphs that give lines their dashes, widths and hand-drawn looks; lines of a look share one. The requests
+// are GsLineOption or GsLineStyleRequest. Null: the lines are drawn as they are.
 
 /// For any line: the one of the three below that fits what is in force.
 VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> selectLineStyleGraph(GsStyleGraphCache& cache,

@@ -101,8 +101,7 @@ void unregisterStyleGraphPrototypes() {
 }
 
 StyleFragment* GsStyleChain::add(const wchar_t* name) {
-    const AutoPtr<StyleFragment> next =
-        m_broken ? nullptr : ObjModel::Factory().Create<StyleFragment>(Intern(name));
+    const AutoPtr<StyleFragment> next = m_broken ? nullptr : ObjModel::Factory().Create<StyleFragment>(Intern(name));
     m_broken = !next;
     if (next) {
         next->Name(Intern(name)); // a graph's inputs are named after it

@@ -26,7 +26,8 @@ struct GsStyleGraphKey {
     uint32_t patternKind = kAtCorners;
     double creaseAngle = 0;
     const VYR::Objects::UString *style = nullptr, *second = nullptr;
-    /// Strokes are kept with their form and width, and line styles with their dashes: all may change under the same names.
+    /// Strokes are kept with their form and width, and line styles with their dashes: all may change under the same
+    /// names.
     uint64_t dashes = 0;
     float width = 0;
     uint16_t cap = 0, join = 0;

@@ -38,8 +38,8 @@ private:
 };
 
 /// Steps of the sixteen directions, from the right and counter-clockwise.
-constexpr double kSteps[16][2] = {{1, 0},   {1, 0.5},   {1, 1},   {0.5, 1},   {0, 1},  {-0.5, 1},  {-1, 1},  {-1, 0.5},
-                                  {-1, 0},  {-1, -0.5}, {-1, -1}, {-0.5, -1}, {0, -1}, {0.5, -1},  {1, -1},  {1, -0.5}};
+constexpr double kSteps[16][2] = {{1, 0},  {1, 0.5},   {1, 1},   {0.5, 1},   {0, 1},  {-0.5, 1}, {-1, 1}, {-1, 0.5},
+                                  {-1, 0}, {-1, -0.5}, {-1, -1}, {-0.5, -1}, {0, -1}, {0.5, -1}, {1, -1}, {1, -0.5}};
 
 ShapeCommand octantArc(Bytes& bytes) {
     const double radius = bytes.take();
@@ -258,9 +258,7 @@ std::vector<LinetypeCharacter> parseLinetypeTextCodes(const std::wstring& text) 
     constexpr uint16_t kDiameter = 0x2205, kDegrees = 0xB0, kPlusMinus = 0xB1;
     std::vector<LinetypeCharacter> characters;
     bool overlined = false, underlined = false;
-    const auto add = [&](uint32_t character) {
-        characters.push_back({uint16_t(character), overlined, underlined});
-    };
+    const auto add = [&](uint32_t character) { characters.push_back({uint16_t(character), overlined, underlined}); };
     for (size_t i = 0; i < text.size(); ++i) {
         if (text[i] != L'%' || i + 1 == text.size() || text[i + 1] != L'%') {
             add(uint32_t(text[i]));
