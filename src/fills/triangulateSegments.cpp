@@ -66,7 +66,7 @@ public:
 
 private:
     /// Loops that cross more often than this lets one follow are noise: they still end, but no longer exactly.
-    static constexpr size_t kMostCrossingWork = 20'000'000;
+    static constexpr size_t kMostCrossingWork = 4'000'000;
 
     void collect(std::span<const FillSegment> fill, std::span<const FillSegment> cutOuts,
                  std::span<const uint32_t> cutOutLoops) {
