@@ -8,14 +8,12 @@
 
 #include <utility>
 
-class GsFillEdgeLoops;
 class GsGeometry;
 class GsModel;
 class GsNode;
 class GsShellInfoProviderBase;
 class GsView;
 class GsViewRelatedAttribute;
-class ZxGiFill;
 class KV_Segment_Set;
 class OwnerDraw;
 class QorDrawState;
@@ -39,7 +37,6 @@ class ZxGiRenderBufferDescription;
 class ZxGiSymbol;
 class ZxGiTextStyle;
 class ZxGiVertexData;
-struct GsGradient;
 struct GsOwnTraits;
 struct KvShellResult;
 struct ZxGeMatrix2d;
@@ -67,7 +64,7 @@ public:
     GsPrimitiveBatcher& batcher() noexcept { return m_batcher; }
     PendingLinetypePolyline& pendingPolyline() noexcept { return m_pending; }
     const PendingLinetypePolyline& pendingPolyline() const noexcept { return m_pending; }
-    /// Makes a drawable of the fill that is open and of the boundary drawn so far.
+    /// Makes a drawable of the fill that is open and of the boundary drawn so far (GsFillCapture.cpp).
     void flushOpenFill();
 
     GsView& view() const noexcept;
@@ -212,7 +209,6 @@ private:
     bool drawCircle(const ZxGeCircArc3d& circle);
     bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);
     void drawSampled(ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
-    void drawFill(const ZxGiFill& fill, const GsFillEdgeLoops& loops);
     template <typename Push, typename... Arguments>
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
     struct GsFaceLook faceLook(bool isMesh) const;
@@ -220,8 +216,7 @@ private:
     bool drawFaces(const Source& faces, bool autoNormals, GsShellInfoProviderBase* provider);
 
     QorDrawState& m_draw;
-    std::shared_ptr<const GsGradient> m_gradient; ///< of the fill drawn now
-    const GsNode* m_startedNode = nullptr;        ///< whose entity has given the traits' values and draws next
+    const GsNode* m_startedNode = nullptr; ///< whose entity has given the traits' values and draws next
     struct Recording {
         bool drawImmediately;
         int openTransforms;

@@ -5,7 +5,7 @@
 /// What a collector is drawing at the moment, so that the lines and faces that it consists of look like one figure.
 struct GsFigureState {
     /// What the pieces drawn now belong to.
-    enum CurvePieceKind : uint32_t { kOrdinary = 0, kCurve = 1, kGlyph = 2, kFill = 3, kBand = 4 };
+    enum CurvePieceKind : uint32_t { kOrdinary = 0, kCurve = 1, kGlyph = 2, kBand = 3 };
     CurvePieceKind curvePieceKind = kOrdinary;
     bool polylineInProgress = false; ///< a lightweight polyline, with thickness or without
     bool hasThickness = false;

@@ -35,7 +35,6 @@ GsFaceLook GsGeometryCollector::faceLook(bool isMesh) const {
     look.selectionWordC = common.selectionMarkerExtra.value;
     look.oneMarker = !target() || entity.isMarkerOverridden();
     look.alwaysFilled = isMesh && widePlineFillMode();
-    look.gradient = m_gradient;
     return look;
 }
 

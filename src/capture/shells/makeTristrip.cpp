@@ -104,15 +104,11 @@ GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMar
     strip->selectionWordC = look.selectionWordC;
     if (drawFlags & kNotMerged)
         strip->primitiveFlags |= GsGeometry::kNeverMerged;
-    if (look.gradient) { // runs across the whole area
-        strip->gradient = look.gradient;
-        strip->primitiveFlags |= GsGeometry::kNeverMerged;
-    }
     const GsFigureState& figure = look.figure;
     const GsFigureState::CurvePieceKind kind = figure.curvePieceKind;
     if (figure.isFilledArea || look.alwaysFilled)
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
-    if (figure.polylineInProgress || kind == GsFigureState::kGlyph || kind == GsFigureState::kFill)
+    if (figure.polylineInProgress || kind == GsFigureState::kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
     // Areas that cross themselves have further points.
     if (kind == GsFigureState::kBand && result.set->point_count() == result.loopCount * 4)

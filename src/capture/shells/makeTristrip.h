@@ -5,11 +5,10 @@
 #include "common/GsPtr.h"
 
 #include <functional>
-#include <memory>
+#include <vector>
 
 class GsTristrip;
 class ZxGiSubEntityTraits;
-struct GsGradient;
 
 // Shells and meshes as triangle strips, for both ways of capture.
 
@@ -22,7 +21,6 @@ struct GsFaceLook {
     uint32_t selectionFlags = 0, selectionWordB = 0, selectionWordC = 0;
     bool oneMarker = false;    ///< for all faces, whatever their own are
     bool alwaysFilled = false; ///< also in styles that hide faces
-    std::shared_ptr<const GsGradient> gradient;
 };
 
 /// Null when there are no triangles. Without a view (and a provider) colours wait for the one that draws; then any
