@@ -552,6 +552,14 @@ public:
     ClippingGeometryFragment(const ClippingGeometryFragment& other) : LibraryStyle(other) {}
 
     bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        AutoPtr<Devices::IRenderItem> drawn;
+        if (auto* line = dynamic_cast<LineBufferWrapper*>(entry)) {
+            // What is cut are the finished strokes.
+            drawn = Sys::StyleEngine()->Stylise(line, line->WorldMatrix());
+            if (!drawn)
+                return true;
+            entry = drawn.Get();
+        }
         auto* item = dynamic_cast<Devices::RenderItem*>(entry);
         auto* polyline = Object<ClipPolyline<double>>(thePolyline);
         if (!item || !polyline || !item->RenderGeometry()) {
