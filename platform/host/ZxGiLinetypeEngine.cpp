@@ -69,14 +69,39 @@ private:
     const uint32_t m_fillType;
 };
 
+/// A dash of a wide line as high as the thickness in force; a dot is a line across.
+void drawDash(ZxGiGeometry& geometry, const ZxGePoint3d (&corners)[4], const ZxGeVector3d& up, bool isDot) {
+    if (isDot)
+        geometry.polylineWithNormal(2, corners, nullptr, -1);
+    else if (up.length() < 1e-10)
+        geometry.polygon(4, corners);
+    if (isDot || up.length() < 1e-10)
+        return;
+    ZxGePoint3d points[8];
+    for (int i = 0; i < 4; ++i) {
+        points[i] = corners[i];
+        points[i + 4] = corners[i] + up;
+    }
+    const int32_t faces[] = {4, 3, 2, 1, 0, 4, 4, 5, 6, 7, 4, 0, 1, 5, 4, 4, 1, 2, 6, 5, 4, 2, 3, 7, 6, 4, 3, 0, 4, 7};
+    geometry.shell(8, points, uint32_t(std::size(faces)), faces, nullptr, nullptr, nullptr, nullptr, false);
+}
+
 } // namespace
 
-Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool, bool, uint32_t n, const ZxGePoint3d* points,
+Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool planeKind, bool pieceFlag, uint32_t n, const ZxGePoint3d* points,
                                                  ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale,
-                                                 const ZxGeVector3d* normal, bool) {
+                                                 const ZxGeVector3d* normal, bool endFlag) {
     ZxGiGeometry* geometry = draw.rawGeometry();
     if (!geometry || !points || n == 0)
         return Quor::ErrorStatus::eFailed;
+    if (!planeKind && !pieceFlag && !endFlag && n > 2) {
+        for (uint32_t i = 0; i + 1 < n; ++i) {
+            if (i > 0)
+                geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
+            tessellate(planeKind, pieceFlag, 2, points + i, draw, linetype, scale, normal, endFlag);
+        }
+        return Quor::ErrorStatus::eOk;
+    }
     std::vector<double> at(n, 0.0);
     for (uint32_t i = 1; i < n; ++i)
         at[i] = at[i - 1] + points[i - 1].distanceTo(points[i]);
@@ -125,6 +150,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeLineSeg3d& segment, c
         return Quor::ErrorStatus::eFailed;
 
     const ZxGeVector3d side(-along.y / total / 2, along.x / total / 2, 0);
+    const ZxGeVector3d up = ecs * ZxGeVector3d(0, 0, draw.subEntityTraits().thickness());
     const FilledPolygons filled(draw, linetype);
     pattern.cut(total, [&](double begin, double end) {
         const double from = begin / total, to = end / total;
@@ -132,10 +158,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeLineSeg3d& segment, c
         const ZxGeVector3d b = side * (startWidth + (endWidth - startWidth) * to);
         const ZxGePoint3d p = start + along * from, q = start + along * to;
         const ZxGePoint3d corners[] = {ecs * (p + a), ecs * (p - a), ecs * (q - b), ecs * (q + b)};
-        if (end > begin)
-            geometry->polygon(4, corners);
-        else
-            geometry->polylineWithNormal(2, corners, nullptr, -1);
+        drawDash(*geometry, corners, up, end <= begin);
     });
     return Quor::ErrorStatus::eOk;
 }
@@ -161,6 +184,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
         step = std::clamp(2 * std::acos(1 - deviation / arc.radius()), 0.01, 0.4);
     const ZxGeVector3d x = (arc.startPoint() - arc.center()) * (1 / arc.radius());
     const ZxGeVector3d y = arc.normal().crossProduct(x);
+    const ZxGeVector3d up = ecs * ZxGeVector3d(0, 0, thickness);
     const auto edge = [&](double share, double side) {
         const double radius = arc.radius() + side * (startWidth + (endWidth - startWidth) * share) / 2;
         const double angle = sweep * share;
@@ -172,10 +196,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
             const double from = (begin + (end - begin) * i / pieces) / total;
             const double to = (begin + (end - begin) * (i + 1) / pieces) / total;
             const ZxGePoint3d corners[] = {edge(from, 1), edge(from, -1), edge(to, -1), edge(to, 1)};
-            if (end > begin)
-                geometry->polygon(4, corners);
-            else
-                geometry->polylineWithNormal(2, corners, nullptr, -1);
+            drawDash(*geometry, corners, up, end <= begin);
         }
     };
     if (pattern.empty())

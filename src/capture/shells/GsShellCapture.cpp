@@ -184,7 +184,7 @@ void GsGeometryCollector::addTristrip(KvShellResult& result, std::vector<int64_t
     }
     if (isFilledArea || (isMesh && widePlineFillMode()))
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
-    if (polylineInProgress || curvePieceKind == kGlyph || curvePieceKind == kFill)
+    if ((polylineInProgress && !hasThickness) || curvePieceKind == kGlyph || curvePieceKind == kFill)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
     // Areas that cross themselves have further points.
     if (curvePieceKind == kBand && result.set->point_count() == result.loopCount * 4)
