@@ -44,7 +44,8 @@ TEST_P(Lines, dashesRunOnThroughVerticesOrStartAnewAsThePolylineAsks) {
         return std::vector<ZxDbPolyline::Vertex>{{{10.5, y}}, {{35.5, y}}, {{90.5, y}}};
     };
     const auto arc = [](double y) { // a quarter of a circle about (35.5, y + 10)
-        return std::vector<ZxDbPolyline::Vertex>{{{10.5, y}}, {{35.5, y}, std::tan(std::numbers::pi / 8)}, {{45.5, y + 10}}};
+        return std::vector<ZxDbPolyline::Vertex>{
+            {{10.5, y}}, {{35.5, y}, std::tan(std::numbers::pi / 8)}, {{45.5, y + 10}}};
     };
     for (const bool cutByHost : {false, true}) {
         auto* linetype = cutByHost ? db.addLinetype(L"FENCE", {12}) : dashed;

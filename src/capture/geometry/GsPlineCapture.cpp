@@ -70,8 +70,8 @@ bool drawWideDashes(const ZxDbPolyline& polyline, const Segment& segment, ZxGiCo
     Quor::ErrorStatus status;
     if (segment.kind == Segment::kLine) {
         const ZxGeLineSeg3d line(toPlane * segment.line.startPoint(), toPlane * segment.line.endPoint());
-        status = ZxGiLinetypeEngine::tessellate(line, toWorld, segment.startWidth, segment.endWidth, draw, linetype,
-                                                scale);
+        status =
+            ZxGiLinetypeEngine::tessellate(line, toWorld, segment.startWidth, segment.endWidth, draw, linetype, scale);
     } else {
         ZxGeCircArc3d arc = segment.arc;
         arc.transformBy(toPlane);
@@ -119,9 +119,9 @@ public:
         const auto count = uint32_t(m_points.length());
         if ((m_hasArcs || isCutByHost()) && (m_markers.empty() || m_markers.front() == m_markers.back())) {
             m_collector.traits().setSelectionMarker(m_markers.empty() ? -1 : m_markers.front());
-            const auto kind = std::exchange(m_collector.curvePieceKind, m_collector.plinegen
-                                                                            ? GsGeometryCollector::kOrdinary
-                                                                            : GsGeometryCollector::kCurve);
+            const auto kind =
+                std::exchange(m_collector.curvePieceKind,
+                              m_collector.plinegen ? GsGeometryCollector::kOrdinary : GsGeometryCollector::kCurve);
             m_collector.polylineWithNormal(count, m_points.data(), &m_normal, -1);
             m_collector.curvePieceKind = kind;
         } else if (m_hasArcs) {

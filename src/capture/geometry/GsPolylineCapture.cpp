@@ -159,7 +159,8 @@ bool GsGeometryCollector::settleLinetypeDecision(bool hasDashedBands) {
     if (linetypeDecision != kUndecided)
         return linetypeDecision == kHostEngine;
     GsNode* node = currentNode();
-    const bool engine = hasDashedBands || (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || readExtLineStyleDef(*this);
+    const bool engine =
+        hasDashedBands || (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || readExtLineStyleDef(*this);
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
     // Where nothing is cut now, another insert of the block may still have dashes.
     const bool cuts = engine && view().traits().top().linetypeNode.value;

@@ -39,7 +39,8 @@ void WidePolylineBuilder::add(const ZxGePoint3d& start, const ZxGePoint3d& end, 
     if (!(way.length() > 0))
         return;
     const ZxGeVector3d direction = way.normal();
-    m_segments.push_back({start, end, startWidth, endWidth, marker, direction, m_normal.crossProduct(direction), {}, {}});
+    m_segments.push_back(
+        {start, end, startWidth, endWidth, marker, direction, m_normal.crossProduct(direction), {}, {}});
 }
 
 void WidePolylineBuilder::addLine(const ZxGeLineSeg3d& line, double startWidth, double endWidth, int64_t marker) {
