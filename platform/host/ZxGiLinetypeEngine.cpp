@@ -7,11 +7,14 @@
 #include "host/ZxGiCommonDraw.h"
 #include "host/ZxGiGeometry.h"
 #include "host/ZxGiSubEntityTraits.h"
+#include "host/ZxGiTextStyle.h"
 
 #include <cmath>
 #include <vector>
 
 namespace {
+
+using Symbol = ZxDbLinetypeTableRecord::Symbol;
 
 /// A linetype's dashes in drawing units. Empty when it is continuous, unreadable or finer than anybody could see.
 class Pattern {
@@ -24,6 +27,7 @@ public:
         for (int i = 0; i < record->numDashes(); ++i) {
             m_dashes.push_back(record->dashLengthAt(i) * scale);
             period += std::abs(m_dashes.back());
+            m_symbols.push_back(record->symbolAt(i));
         }
         const bool fit = record->isScaledToFit();
         record->close();
@@ -38,21 +42,50 @@ public:
     }
     bool empty() const { return m_dashes.empty(); }
 
-    /// Calls with the begin and end of each dash along the length; a dot begins where it ends.
-    template <class F>
-    void cut(double total, F&& dash) const {
+    /// Calls with the begin and end of each dash along the length; a dot begins where it ends. Symbols come in between,
+    /// each with its place.
+    template <class F, class G>
+    void cut(double total, F&& dash, G&& symbol) const {
         double at = 0;
         for (size_t i = 0; at < total; i = (i + 1) % m_dashes.size()) {
             const double end = at + std::abs(m_dashes[i]);
             if (m_dashes[i] >= 0)
                 dash(at, std::min(end, total));
             at = end;
+            if (at < total && !m_symbols[i].empty())
+                symbol(at, m_symbols[i]);
         }
+    }
+
+    template <class F>
+    void cut(double total, F&& dash) const {
+        cut(total, dash, [](double, const Symbol&) {});
     }
 
 private:
     std::vector<double> m_dashes;
+    std::vector<Symbol> m_symbols;
 };
+
+/// A linetype's shape or text at a place of the line.
+void drawSymbol(ZxGiGeometry& geometry, const Symbol& symbol, const ZxGePoint3d& place, const ZxGeVector3d& along,
+                const ZxGeVector3d& normal, double scale) {
+    const ZxGeVector3d side = normal.crossProduct(along);
+    const auto at = [&](double x, double y) { return along * (x * scale) + side * (y * scale); };
+    const ZxGePoint3d origin = place + at(symbol.x, symbol.y);
+    const double c = std::cos(symbol.angle), s = std::sin(symbol.angle);
+    for (const std::vector<ZxGePoint2d>& stroke : symbol.strokes) {
+        std::vector<ZxGePoint3d> points;
+        for (const ZxGePoint2d& p : stroke)
+            points.push_back(origin + at(c * p.x - s * p.y, s * p.x + c * p.y));
+        geometry.polylineWithNormal(uint32_t(points.size()), points.data(), &normal, -1);
+    }
+    if (!symbol.text.empty()) {
+        ZxGiTextStyle style;
+        style.setTextSize(symbol.height * scale);
+        geometry.text(origin, normal, at(c, s).normal(), symbol.text.c_str(), -1, true, style);
+    }
+}
 
 /// Lets polygons be filled while it lives.
 class FilledPolygons {
@@ -134,6 +167,10 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool planeKind, bool pieceFlag,
                 dash.push_back(points[i]);
         dash.push_back(pointAt(end));
         geometry->polylineWithNormal(uint32_t(dash.size()), dash.data(), normal, -1);
+    }, [&](double place, const Symbol& symbol) {
+        const ZxGePoint3d point = pointAt(place);
+        drawSymbol(*geometry, symbol, point, (points[next] - points[next - 1]).normal(),
+                   normal ? *normal : ZxGeVector3d::kZAxis, scale);
     });
     return Quor::ErrorStatus::eOk;
 }

@@ -79,6 +79,25 @@ TEST_P(Lines, linetypesThatAreEditedShowTheirNewDashes) {
     EXPECT_FALSE(isDrawn(76, 10));
 }
 
+TEST_P(Lines, linetypesCarryShapesAndTexts) {
+    auto* gas = db.addLinetype(L"GAS", {20});
+    ZxDbLinetypeTableRecord::Symbol box, text;
+    box.strokes = {{{0, -3}, {0, 3}, {6, 3}, {6, -3}, {0, -3}}};
+    gas->addSymbol(-10, gas->objectId(), box);
+    text.text = L"I";
+    text.height = 6;
+    text.x = 2;
+    text.y = -3;
+    gas->addSymbol(-10, gas->objectId(), text);
+    add({{{10.5, 10.5}}, {{90.5, 10.5}}}, gas->objectId(), false);
+    add({{{90.5, 30.5}}, {{90.5, 95.5}}}, gas->objectId(), false);
+    draw();
+    EXPECT_GE(count(39, 7, 47, 14), 20) << "a box, 30 units on";
+    EXPECT_EQ(count(32, 7, 38, 14), 0);
+    EXPECT_GE(count(50, 7, 58, 14), 5) << "a letter, 40 units on";
+    EXPECT_GE(count(87, 59, 94, 67), 20) << "turned with the line";
+}
+
 TEST_P(Lines, widePolylinesHaveLinetypeAndThickness) {
     add({{{10, 15}, 0, 10, 10}, {{90, 15}, 0, 10, 10}}, dashed->objectId(), false);
     add({{{10, 40}, 0, 10, 10}, {{50, 40}, 0, 10, 4}, {{50, 80}, 0, 4, 4}}, db.continuousLinetype(), false, 10);
