@@ -157,21 +157,24 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool planeKind, bool pieceFlag,
     // Each segment may have a marker of its own: the geometry is told when the dashes come to the next one.
     uint32_t segment = 1;
     std::vector<ZxGePoint3d> dash;
-    pattern.cut(total, [&](double begin, double end) {
-        dash.clear();
-        dash.push_back(pointAt(begin));
-        for (; segment + 1 < n && at[segment] <= begin; ++segment)
-            geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
-        for (uint32_t i = next; i < n && at[i] < end; ++i)
-            if (at[i] > begin)
-                dash.push_back(points[i]);
-        dash.push_back(pointAt(end));
-        geometry->polylineWithNormal(uint32_t(dash.size()), dash.data(), normal, -1);
-    }, [&](double place, const Symbol& symbol) {
-        const ZxGePoint3d point = pointAt(place);
-        drawSymbol(*geometry, symbol, point, (points[next] - points[next - 1]).normal(),
-                   normal ? *normal : ZxGeVector3d::kZAxis, scale);
-    });
+    pattern.cut(
+        total,
+        [&](double begin, double end) {
+            dash.clear();
+            dash.push_back(pointAt(begin));
+            for (; segment + 1 < n && at[segment] <= begin; ++segment)
+                geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
+            for (uint32_t i = next; i < n && at[i] < end; ++i)
+                if (at[i] > begin)
+                    dash.push_back(points[i]);
+            dash.push_back(pointAt(end));
+            geometry->polylineWithNormal(uint32_t(dash.size()), dash.data(), normal, -1);
+        },
+        [&](double place, const Symbol& symbol) {
+            const ZxGePoint3d point = pointAt(place);
+            drawSymbol(*geometry, symbol, point, (points[next] - points[next - 1]).normal(),
+                       normal ? *normal : ZxGeVector3d::kZAxis, scale);
+        });
     return Quor::ErrorStatus::eOk;
 }
 

@@ -39,7 +39,7 @@ struct GsLineLook {
     int32_t weight = 0;
     uint32_t weightInPixels = 0;
     std::optional<GsRgb> color; ///< nothing: each line keeps its own
-    uint32_t effects = 0; ///< GsEdgeEffectFlag
+    uint32_t effects = 0;       ///< GsEdgeEffectFlag
 };
 void applyLineStroke(const GsAttributeContext& context, uint32_t request, VYR::Graphics::StyleGraph& graph,
                      const GsLineLook& look);
