@@ -1,6 +1,7 @@
 #pragma once
 
 #include "rendernodes/styles/GsEdgeStyleGraph.h"
+#include "rendernodes/styles/GsHighlightStyleGraphs.h"
 #include "rendernodes/styles/GsLineStyleGraphs.h"
 #include "rendernodes/styles/GsRasterizerOverrides.h"
 
@@ -12,6 +13,7 @@ struct GsNodeBuilderContext {
     GsLineStyleGraphs lineStyles;
     GsRasterizerOverrides rasterizerOverrides;
     GsEdgeStyleGraphs edgeStyles;
+    GsHighlightStyleGraphs highlightStyles;
 };
 
 GsNodeBuilderContext& nodeBuilderContext(GsView& view);
