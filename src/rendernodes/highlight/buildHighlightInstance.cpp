@@ -3,10 +3,15 @@
 #include "frame/GsFrameOptions.h"
 #include "common/GsGlobals.h"
 #include "render/device/AVirtualDevice.h"
+#include "render/lines/StyleParameters.h"
+#include "render/objects/ClassFactory.h"
+#include "render/objects/ObjModel.h"
 #include "render/scene/GroupNode.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/highlight/GsHighlightRenderNode.h"
+#include "rendernodes/styles/GsLinePatterns.h"
+#include "rendernodes/styles/GsLineStrokes.h"
 #include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsGeometry.h"
 #include "scene/GsInstance.h"
@@ -54,9 +59,28 @@ uint32_t worldFor(uint32_t style, const GsGeometry& geometry, bool rollover) {
                                                                 : GsWorldType::RolloverHighlightEdge;
 }
 
+/// Lines in a pattern and width on the screen (0: thin), whatever they look like themselves.
+AutoPtr<VYR::Graphics::StyleGraph> lineGraph(GsAttributeContext& context, const std::wstring& pattern, float width) {
+    using namespace VYR::Graphics;
+    static const VYR::Objects::UString* const kind = VYR::Objects::Intern(L"QUOR_BaseHighlightStyleGraph");
+    GsStyleGraphKey key;
+    key.style = VYR::Objects::Intern(pattern);
+    key.second = kind;
+    key.width = width;
+    return findOrBuildStyleGraph(nodeBuilderContext(context.drawContext()).styleGraphs, styleGraphKey(key), [&] {
+        const AutoPtr<StyleGraph> graph =
+            VYR::Objects::ObjModel::Factory().Create<StyleGraph>(StyleGraphs::ScreenSymbolizationGraph);
+        if (graph)
+            applyScreenLineStroke(context, *graph, pattern, width);
+        return graph;
+    });
+}
+
 Passes passesFor(GsAttributeContext& context, bool flat) {
-    constexpr uint32_t kSixAndSix = 17, kNoPattern = 0;
-    GsHighlightStyleGraphs& graphs = nodeBuilderContext(context.drawContext()).highlightStyles;
+    const auto line = [&](const std::wstring& pattern, float width) { return lineGraph(context, pattern, width); };
+    const auto deviceLine = [&] {
+        return line(linePatternOf(context.deviceSettingB()).name, float(context.deviceSettingC()));
+    };
     const auto solid = [&](const GsRgb& color) { return acquireSolidColorEffect(context, 0, color, 1); };
     const uint32_t style = context.viewDrawMode();
     if (style == kHalo && usesPlainColors())
@@ -69,22 +93,22 @@ Passes passesFor(GsAttributeContext& context, bool flat) {
     switch (style) {
     case kDashed:
         // The line goes first, or its dashes wouldn't show.
-        return {{solid(context.backgroundColor()), graphs.graphFor(kNoPattern, weight)},
-                {own, asDevice ? graphs.graphFor(context.deviceSettingB(), float(context.deviceSettingC()))
-                               : graphs.graphFor(kSixAndSix, 0)}};
+        return {{solid(context.backgroundColor()), line(L"", weight)},
+                {own, asDevice ? deviceLine()
+                               : line(kPixelDashPattern, 0)}};
     case kThick:
-        return {{own, graphs.graphFor(kNoPattern, 3)}};
+        return {{own, line(L"", 3)}};
     case kWhiteDashes:
-        return {{solid(context.backgroundColor()), graphs.graphFor(kNoPattern, 3)},
-                {solid({1, 1, 1}), graphs.graphFor(kSixAndSix, 0)}};
+        return {{solid(context.backgroundColor()), line(L"", 3)},
+                {solid({1, 1, 1}), line(kPixelDashPattern, 0)}};
     case kPattern:
         if (asDevice)
-            return {{own, graphs.graphFor(context.deviceSettingB(), float(context.deviceSettingC()))}};
+            return {{own, deviceLine()}};
         break;
     case kGlow: {
         const bool isWide = weight > 0;
-        return {{acquireHighlightEffect(context, false, false), graphs.graphFor(kNoPattern, isWide ? weight + 4 : 5)},
-                {acquireHighlightFaceEffect(context), graphs.graphFor(kNoPattern, isWide ? weight + 2 : 3)},
+        return {{acquireHighlightEffect(context, false, false), line(L"", isWide ? weight + 4 : 5)},
+                {acquireHighlightFaceEffect(context), line(L"", isWide ? weight + 2 : 3)},
                 {nullptr, nullptr}};
     }
     default:
