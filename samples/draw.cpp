@@ -57,7 +57,8 @@ public:
     void add(const ZxGePoint3d& lowerLeft, const ZxGePoint3d& upperRight, Reason reason) {
         ZxGsDCRect viewport;
         m_view.getViewport(viewport);
-        const ZxGePoint3d from = m_view.worldToDeviceMatrix() * lowerLeft, to = m_view.worldToDeviceMatrix() * upperRight;
+        const ZxGePoint3d from = m_view.worldToDeviceMatrix() * lowerLeft,
+                          to = m_view.worldToDeviceMatrix() * upperRight;
         ZxQorSelectionRequest request;
         const int32_t rect[] = {int32_t(from.x) - viewport.left, viewport.top - int32_t(to.y),
                                 int32_t(to.x) - viewport.left, viewport.top - int32_t(from.y)};

@@ -495,7 +495,7 @@ void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* s
                                    uint32_t skippedFlags) {
     for (size_t type = skipFirstTwo ? 2 : 0; type < m_entries.size(); ++type)
         for (const auto& entry : m_entries[type]) {
-                    entry->model->cache().invalidate(hint, source, skippedFlags, false);
+            entry->model->cache().invalidate(hint, source, skippedFlags, false);
         }
     if (hint == ZxGsModel::kHintViewUpdate)
         setInvalid(true);

@@ -10,9 +10,7 @@ namespace {
 using Path = ZxArray<ZxGsDrawableLink>;
 
 struct HighlightTest : PickFixture {
-    HighlightTest() {
-        view->add(root, highlights);
-    }
+    HighlightTest() { view->add(root, highlights); }
     ~HighlightTest() override {
         view->erase(root);
         highlights->destroyHighlightDrawable(root);

@@ -34,11 +34,13 @@ struct PaneWorlds {
     int32_t first, second = -1, third = -1;
 };
 constexpr PaneWorlds kPaneWorlds[] = {
-    {GsPaneSet::kMain, 0, 1},       {GsPaneSet::kRayTrace, 0},     {GsPaneSet::kSprite, 2},
-    {GsPaneSet::kDirect, 3},        {GsPaneSet::kTransient, 4, 5}, {GsPaneSet::kTransientHalo, 4, 5},
-    {GsPaneSet::kHalo, 6, 8},       {GsPaneSet::kRolloverHalo, 7, 9, 10}, {GsPaneSet::kLegacyHighlight, 11},
-    {GsPaneSet::kTopMostBelow, 12}, {GsPaneSet::kSymbols, 13},     {GsPaneSet::kTopMostAbove, 14},
-    {GsPaneSet::kContrast, 15},     {GsPaneSet::kHud, 16},
+    {GsPaneSet::kMain, 0, 1},          {GsPaneSet::kRayTrace, 0},
+    {GsPaneSet::kSprite, 2},           {GsPaneSet::kDirect, 3},
+    {GsPaneSet::kTransient, 4, 5},     {GsPaneSet::kTransientHalo, 4, 5},
+    {GsPaneSet::kHalo, 6, 8},          {GsPaneSet::kRolloverHalo, 7, 9, 10},
+    {GsPaneSet::kLegacyHighlight, 11}, {GsPaneSet::kTopMostBelow, 12},
+    {GsPaneSet::kSymbols, 13},         {GsPaneSet::kTopMostAbove, 14},
+    {GsPaneSet::kContrast, 15},        {GsPaneSet::kHud, 16},
 };
 
 /// By the render types of models.

@@ -9,7 +9,8 @@ class ZxGsView;
 /// Made and destroyed by the highlight model for the host.
 class GsHighlightDrawable final : public ZxGiDrawable {
 public:
-    GsHighlightDrawable(GsHighlightTarget top, ZxGsView* view) : tree(new GsHighlightTree(std::move(top))), view(view) {}
+    GsHighlightDrawable(GsHighlightTarget top, ZxGsView* view)
+        : tree(new GsHighlightTree(std::move(top))), view(view) {}
 
     ZxRxClass* isA() const override {
         static ZxRxClass* const own = zxrxFindZxRxClass(L"GsHighlightDrawable");

@@ -67,7 +67,8 @@ AutoPtr<SimpleMesh> cutMesh(AVirtualDevice& device, SimpleMesh& mesh, const std:
     }
     if (part.empty())
         return nullptr;
-    const AutoPtr<AIndexBuffer> made = device.Caches()->Buffers()->Acquire(uint32_t(part.size()), 1, false, part.data());
+    const AutoPtr<AIndexBuffer> made =
+        device.Caches()->Buffers()->Acquire(uint32_t(part.size()), 1, false, part.data());
     const int listType = corners == 3 ? kTriangleList : corners == 2 ? kLineList : kPointList;
     return made ? new SimpleMesh(uint32_t(listType), mesh.VertexBuffer(), made.Get(), mesh.ModelBox()) : nullptr;
 }
@@ -90,9 +91,10 @@ bool GsHighlightRenderNode::isUpToDate() const {
 GsHighlightRenderNode::Items GsHighlightRenderNode::plainItems(ADrawContext& context, TraversalState& state) const {
     Items items;
     const AttributeLODList* attributes = m_source->Attributes();
-    const CacheContainer* raw = attributes ? const_cast<AttributeLODList*>(attributes)->GetClosestCacheContainer(
-                                                 state.DataID(), AttributeLODList::UnstylizedID, state.Level())
-                                           : nullptr;
+    const CacheContainer* raw =
+        attributes ? const_cast<AttributeLODList*>(attributes)
+                         ->GetClosestCacheContainer(state.DataID(), AttributeLODList::UnstylizedID, state.Level())
+                   : nullptr;
     for (int i = 0; raw && i < raw->Count(); ++i) {
         VYR::Devices::RenderItem* item = raw->Item(i) ? raw->Item(i)->Ordinary() : nullptr;
         if (!item || !item->RenderGeometry())
@@ -100,9 +102,8 @@ GsHighlightRenderNode::Items GsHighlightRenderNode::plainItems(ADrawContext& con
         const AutoPtr<VYR::Devices::RenderItem> own = new VYR::Devices::RenderItem(*item);
         if (!m_primitives.empty()) {
             auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
-            const AutoPtr<SimpleMesh> part = mesh && context.VirtualDevice()
-                                                 ? cutMesh(*context.VirtualDevice(), *mesh, m_primitives)
-                                                 : nullptr;
+            const AutoPtr<SimpleMesh> part =
+                mesh && context.VirtualDevice() ? cutMesh(*context.VirtualDevice(), *mesh, m_primitives) : nullptr;
             if (!part)
                 continue;
             own->RenderGeometry(part.Get());

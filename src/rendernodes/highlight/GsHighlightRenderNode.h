@@ -27,8 +27,8 @@ public:
     };
 
     /// Without any primitives: all of them.
-    GsHighlightRenderNode(VYR::Graphics::ARenderNode* source, std::vector<Pass> passes,
-                          std::vector<int32_t> primitives, bool showsHidden);
+    GsHighlightRenderNode(VYR::Graphics::ARenderNode* source, std::vector<Pass> passes, std::vector<int32_t> primitives,
+                          bool showsHidden);
     ~GsHighlightRenderNode() override;
 
     using GeometryNodeDouble::WorldBox;
@@ -65,6 +65,5 @@ private:
 };
 
 /// The part of a mesh with just these primitives (ascending); shares the vertices. Null when there are none.
-VYR::Objects::AutoPtr<VYR::Devices::SimpleMesh> cutMesh(VYR::Devices::AVirtualDevice& device,
-                                                        VYR::Devices::SimpleMesh& mesh,
-                                                        const std::vector<int32_t>& primitives);
+VYR::Objects::AutoPtr<VYR::Devices::SimpleMesh>
+cutMesh(VYR::Devices::AVirtualDevice& device, VYR::Devices::SimpleMesh& mesh, const std::vector<int32_t>& primitives);

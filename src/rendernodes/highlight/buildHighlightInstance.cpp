@@ -1,7 +1,7 @@
 #include "rendernodes/highlight/buildHighlightInstance.h"
 
-#include "frame/GsFrameOptions.h"
 #include "common/GsGlobals.h"
+#include "frame/GsFrameOptions.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/lines/StyleParameters.h"
 #include "render/objects/ClassFactory.h"
@@ -94,13 +94,11 @@ Passes passesFor(GsAttributeContext& context, bool flat) {
     case kDashed:
         // The line goes first, or its dashes wouldn't show.
         return {{solid(context.backgroundColor()), line(L"", weight)},
-                {own, asDevice ? deviceLine()
-                               : line(kPixelDashPattern, 0)}};
+                {own, asDevice ? deviceLine() : line(kPixelDashPattern, 0)}};
     case kThick:
         return {{own, line(L"", 3)}};
     case kWhiteDashes:
-        return {{solid(context.backgroundColor()), line(L"", 3)},
-                {solid({1, 1, 1}), line(kPixelDashPattern, 0)}};
+        return {{solid(context.backgroundColor()), line(L"", 3)}, {solid({1, 1, 1}), line(kPixelDashPattern, 0)}};
     case kPattern:
         if (asDevice)
             return {{own, deviceLine()}};
