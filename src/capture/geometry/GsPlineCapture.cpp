@@ -1,35 +1,207 @@
-// Lightweight polylines of host entities.
+// Lightweight polylines of host entities: thin segments become polylines, wide ones filled bands, and where the host's
+// linetype engine is in charge, it cuts both.
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
-#include "capture/geometry/GsPlines.h"
+#include "capture/geometry/GsCurveSampler.h"
+#include "capture/geometry/PlineSegment.h"
+#include "capture/geometry/WidePolylineBuilder.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbPolyline.h"
+#include "host/ZxGeCircArc3d.h"
+#include "host/ZxGeContext.h"
+#include "host/ZxGeLineSeg3d.h"
+#include "host/ZxGiLinetypeEngine.h"
+#include "scene/GsContainer.h"
+#include "scene/GsNode.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
+
 constexpr double kNoThickness = 1e-15;
+
+bool hasWidths(const ZxDbPolyline& polyline, uint32_t first, uint32_t end) {
+    for (uint32_t i = first; i < end; ++i)
+        if (const PlineSegment segment = PlineSegment::at(polyline, i);
+            segment.isWide && segment.kind != PlineSegment::kNone)
+            return true;
+    return false;
 }
+
+/// The linetype in force; null when it is continuous.
+ZxDbObjectId dashedLinetype(GsView& view) {
+    const GsNode* node = view.walk().model ? view.traits().top().linetypeNode.value : nullptr;
+    const ZxDbObjectId id = node ? node->objectId() : ZxDbObjectId();
+    const ZxDbDatabase* database = id.database();
+    return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
+}
+
+/// Lets the host's engine cut a wide segment into dashes. False when nothing was drawn.
+bool drawWideDashes(const ZxDbPolyline& polyline, const PlineSegment& segment, ZxGiCommonDraw& draw,
+                    ZxDbObjectId linetype, double scale) {
+    const ZxGeMatrix3d toWorld = polyline.planeToWorld(), toPlane = toWorld.inverse();
+    Quor::ErrorStatus status;
+    if (segment.kind == PlineSegment::kLine) {
+        const ZxGeLineSeg3d line(toPlane * segment.line.startPoint(), toPlane * segment.line.endPoint());
+        status =
+            ZxGiLinetypeEngine::tessellate(line, toWorld, segment.startWidth, segment.endWidth, draw, linetype, scale);
+    } else {
+        ZxGeCircArc3d arc = segment.arc;
+        arc.transformBy(toPlane);
+        status = ZxGiLinetypeEngine::tessellate(arc, toWorld, segment.startWidth, segment.endWidth, draw, linetype,
+                                                scale, polyline.thickness());
+    }
+    return status == Quor::ErrorStatus::eOk;
+}
+
+} // namespace
+
+/// The thin segments of a polyline. Those that stay together in one chain have one dash pattern.
+class ThinSegments {
+public:
+    ThinSegments(GsGeometryCollector& collector, const ZxGeVector3d& normal)
+        : m_collector(collector), m_normal(normal) {}
+
+    void addLine(const ZxGeLineSeg3d& line, int64_t marker) {
+        if (isCutByHost())
+            flush();
+        if (m_points.isEmpty())
+            m_points.append(line.startPoint());
+        m_points.append(line.endPoint());
+        m_markers.push_back(marker);
+    }
+    /// However many points it has, an arc is one segment to pick.
+    void addArc(const ZxGeCircArc3d& arc, int64_t marker) {
+        const bool runsOn = m_collector.plinegen && !isCutByHost();
+        if (!runsOn)
+            flush();
+        else if (!m_points.isEmpty())
+            m_points.setLogicalLength(m_points.length() - 1); // the arc brings the vertex along
+        sampleCurvePoints(m_collector.draw(), arc, m_points);
+        m_markers.resize(size_t(std::max<int64_t>(m_points.length() - 1, 0)), marker);
+        m_hasArcs = true;
+        if (!runsOn)
+            flush();
+    }
+    void addDot(const ZxGePoint3d& place) {
+        m_points.append(place);
+        m_points.append(place);
+    }
+
+    void flush() {
+        const auto count = uint32_t(m_points.length());
+        if ((m_hasArcs || isCutByHost()) && (m_markers.empty() || m_markers.front() == m_markers.back())) {
+            m_collector.traits().setSelectionMarker(m_markers.empty() ? -1 : m_markers.front());
+            const auto kind =
+                std::exchange(m_collector.curvePieceKind,
+                              m_collector.plinegen ? GsGeometryCollector::kOrdinary : GsGeometryCollector::kCurve);
+            m_collector.polylineWithNormal(count, m_points.data(), &m_normal, -1);
+            m_collector.curvePieceKind = kind;
+        } else if (m_hasArcs) {
+            CapturedPolyline chain{count, m_points.data(), &m_normal};
+            chain.markers = m_markers.data();
+            chain.endToEnd = true;
+            m_collector.drawPolyline(chain);
+        } else if (count > 0) {
+            m_collector.polylineWithNormal(count, m_points.data(), &m_normal,
+                                           m_markers.empty() ? -1 : m_markers.front());
+        }
+        m_points = {};
+        m_markers.clear();
+        m_hasArcs = false;
+    }
+
+private:
+    /// Pieces of one marker each, which the engine gets as one chain when the pattern runs on.
+    bool isCutByHost() const {
+        return m_collector.plinegen && m_collector.linetypeDecision == GsGeometryCollector::kHostEngine;
+    }
+
+    GsGeometryCollector& m_collector;
+    const ZxGeVector3d m_normal;
+    ZxArray<ZxGePoint3d> m_points;
+    std::vector<int64_t> m_markers; ///< of the segments
+    bool m_hasArcs = false;
+};
 
 bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, uint32_t segmentCount) {
     if (!beginPrimitive())
         return false;
+    const uint32_t vertices = polyline.numVerts();
+    if (segmentCount == 0 && vertices < 2)
+        return true;
+    const uint32_t wanted = segmentCount ? segmentCount : vertices - (polyline.isClosed() ? 0 : 1);
+    const uint32_t end = fromIndex < vertices ? fromIndex + std::min(wanted, vertices - fromIndex) : fromIndex;
+    const ZxGeVector3d normal = polyline.normal().normal();
+    const double thickness = polyline.thickness();
+
     const double thicknessBefore = traits().thickness();
-    const bool changesThickness =
-        std::abs(thicknessBefore) > kNoThickness || std::abs(polyline.thickness()) > kNoThickness;
+    const bool changesThickness = std::abs(thicknessBefore) > kNoThickness || std::abs(thickness) > kNoThickness;
     if (changesThickness)
-        traits().setThickness(polyline.thickness());
+        traits().setThickness(thickness);
     const bool wasInProgress = std::exchange(polylineInProgress, true);
-    hasThickness = std::abs(polyline.thickness()) > ZxGeContext::gTol.equalPoint;
+    hasThickness = std::abs(thickness) > ZxGeContext::gTol.equalPoint;
     plinegen = polyline.hasPlinegen();
     if (traits().linetypeGeneration() != plinegen)
         traits().setLinetypeGeneration(plinegen);
     if (const bool isLoop = plinegen && polyline.isClosed(); traits().closedLoop() != isLoop)
         traits().setClosedLoop(isLoop);
+    const bool wasComposite = std::exchange(composite, true);
 
-    const bool isEmpty = plines::draw(*this, polyline, fromIndex, segmentCount);
+    const ZxDbObjectId linetype = dashedLinetype(view());
+    const bool engine =
+        settleLinetypeDecision(LinetypeSwitches::hybrid && !linetype.isNull() && hasWidths(polyline, fromIndex, end));
+
+    ThinSegments thin(*this, normal);
+    const bool isWhole = fromIndex == 0 && end == vertices;
+    WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && isWhole);
+    bool isDot = true;
+    for (uint32_t i = fromIndex; i < end; ++i) {
+        const PlineSegment segment = PlineSegment::at(polyline, i);
+        const int64_t marker = int64_t(i) + 1;
+        if (segment.kind == PlineSegment::kNone)
+            continue;
+        isDot = false;
+        if (!segment.isWide) {
+            if (segment.kind == PlineSegment::kLine)
+                thin.addLine(segment.line, marker);
+            else
+                thin.addArc(segment.arc, marker);
+            continue;
+        }
+        thin.flush();
+        if (engine && !linetype.isNull()) {
+            m_pending.tessellateWithLinetype();
+            if (target())
+                target()->markDirty();
+            traits().setSelectionMarker(marker);
+            if (drawWideDashes(polyline, segment, draw(), linetype, traits().lineTypeScale()))
+                continue;
+        }
+        if (segment.kind == PlineSegment::kLine)
+            wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
+        else
+            wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
+    }
+    ZxGePoint3d start;
+    if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk)
+        thin.addDot(start);
+    thin.flush();
     m_pending.tessellateWithLinetype();
+
+    const CurvePieceKind kind = std::exchange(curvePieceKind, hasThickness ? kOrdinary : kBand);
+    wide.drawWidePolyline(thickness);
+    curvePieceKind = kind;
+
+    composite = wasComposite;
     if (changesThickness)
         traits().setThickness(thicknessBefore);
     polylineInProgress = wasInProgress;
     hasThickness = plinegen = false;
     linetypeDecision = kUndecided;
-    return isEmpty;
+    return false;
 }

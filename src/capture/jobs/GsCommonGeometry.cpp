@@ -2,8 +2,10 @@
 
 #include "capture/jobs/GsCommonGeometry.h"
 
-#include "capture/geometry/GsPlines.h"
+#include "capture/geometry/GsCurveSampler.h"
 #include "capture/geometry/GsSolids.h"
+#include "capture/geometry/PlineSegment.h"
+#include "capture/geometry/WidePolylineBuilder.h"
 #include "capture/jobs/GsDrawContext.h"
 #include "capture/jobs/GsFacesProxy.h"
 #include "common/GsHostQueries.h"
@@ -16,6 +18,8 @@
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbPolyline.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiPolyline.h"
@@ -251,19 +255,74 @@ bool GsCommonGeometry::xline(const ZxGePoint3d& p1, const ZxGePoint3d& p2) { ret
 bool GsCommonGeometry::ray(const ZxGePoint3d& p1, const ZxGePoint3d& p2) { return endlessLine<GsRay>(p1, p2); }
 
 bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, uint32_t segmentCount) {
-    const double thicknessBefore = traits().thickness();
-    traits().setThickness(polyline.thickness());
+    const uint32_t vertices = polyline.numVerts();
+    if (segmentCount == 0 && vertices < 2)
+        return true;
+    const uint32_t wanted = segmentCount ? segmentCount : vertices - (polyline.isClosed() ? 0 : 1);
+    const uint32_t end = fromIndex < vertices ? fromIndex + std::min(wanted, vertices - fromIndex) : fromIndex;
+    const ZxGeVector3d normal = polyline.normal().normal();
+    const double thicknessBefore = traits().thickness(), thickness = polyline.thickness();
+    traits().setThickness(thickness);
     const GsAttributeCache& cache = GsAttributeCache::get();
     const bool runsOn = polyline.hasPlinegen();
     m_context.record(GsPtr<GsDrawable>(cache.linetypeGeneration[runsOn].get()));
     m_context.record(GsPtr<GsDrawable>(cache.closedLoop[runsOn && polyline.isClosed()].get()));
-    const bool wasInProgress = std::exchange(polylineInProgress, true);
-    hasThickness = std::abs(polyline.thickness()) > ZxGeContext::gTol.equalPoint;
-    const bool isEmpty = plines::draw(*this, polyline, fromIndex, segmentCount);
-    polylineInProgress = wasInProgress;
-    hasThickness = false;
+    const GsFigureState before = *this;
+    polylineInProgress = true;
+    hasThickness = std::abs(thickness) > ZxGeContext::gTol.equalPoint;
+
+    const ZxDbDatabase* const database = traits().lineTypeId().database();
+    const bool isDashed = database && traits().lineTypeId() != database->continuousLinetype();
+    ZxArray<ZxGePoint3d> run;
+    int64_t runMarker = -1;
+    const auto drawRun = [&] {
+        if (!run.isEmpty())
+            polylineWithNormal(uint32_t(run.length()), run.data(), &normal, runMarker);
+        run = {};
+    };
+    WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && fromIndex == 0 && end == vertices);
+    bool isDot = true;
+    for (uint32_t i = fromIndex; i < end; ++i) {
+        const PlineSegment segment = PlineSegment::at(polyline, i);
+        const int64_t marker = int64_t(i) + 1;
+        if (segment.kind == PlineSegment::kNone)
+            continue;
+        isDot = false;
+        if (segment.kind == PlineSegment::kLine && !segment.isWide) {
+            if (run.isEmpty()) {
+                run.append(segment.line.startPoint());
+                runMarker = marker;
+            }
+            run.append(segment.line.endPoint());
+            continue;
+        }
+        drawRun();
+        if (segment.isWide) {
+            // Only the host cuts bands into dashes, and only for a place.
+            m_context.stream.drawsInPlace |= isDashed;
+            if (segment.kind == PlineSegment::kLine)
+                wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
+            else
+                wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
+            continue;
+        }
+        // However many points it has, an arc is one segment to pick.
+        ZxArray<ZxGePoint3d> points;
+        sampleCurvePoints(draw(), segment.arc, points);
+        traits().setSelectionMarker(marker);
+        polylineWithNormal(uint32_t(points.length()), points.data(), &normal, -1);
+    }
+    ZxGePoint3d start;
+    if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk) {
+        run.append(start);
+        run.append(start);
+    }
+    drawRun();
+    curvePieceKind = hasThickness ? kOrdinary : kBand;
+    wide.drawWidePolyline(thickness);
+    static_cast<GsFigureState&>(*this) = before;
     traits().setThickness(thicknessBefore);
-    return isEmpty;
+    return false;
 }
 
 bool GsCommonGeometry::lineSegments(uint32_t count, const ZxGePoint3d* points) {

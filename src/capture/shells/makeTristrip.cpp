@@ -108,7 +108,7 @@ GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMar
     const GsFigureState::CurvePieceKind kind = figure.curvePieceKind;
     if (figure.isFilledArea || look.alwaysFilled)
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
-    if (figure.polylineInProgress || kind == GsFigureState::kGlyph)
+    if ((figure.polylineInProgress && !figure.hasThickness) || kind == GsFigureState::kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
     // Areas that cross themselves have further points.
     if (kind == GsFigureState::kBand && result.set->point_count() == result.loopCount * 4)
