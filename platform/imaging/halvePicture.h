@@ -1,0 +1,11 @@
+#pragma once
+
+#include "imaging/Image.h"
+
+namespace Imvo {
+/// The model of pictures that are made by averaging pixels of this one: bits become levels of grey, their share of
+/// ones; entries of a palette colours.
+std::shared_ptr<const DataModel> averagedModel(const std::shared_ptr<const DataModel>& model);
+/// The picture at half its size, rounded up; each pixel is the average of four.
+Image halvePicture(const Image& image);
+} // namespace Imvo
