@@ -171,7 +171,7 @@ Image Image::reduced(int halvings) const {
     const std::lock_guard lock(m_own->reducedMutex);
     std::vector<Image>& made = m_own->reduced;
     while (int(made.size()) < halvings)
-        made.push_back(halvePicture(made.empty() ? *this : made.back()));
+        made.push_back(halvePicture(made.empty() ? *this : made.back(), m_model->type() == 4));
     return made[size_t(halvings - 1)];
 }
 

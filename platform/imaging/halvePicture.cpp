@@ -9,12 +9,22 @@
 
 namespace Imvo {
 namespace {
+uint8_t inked(int a, int b, int c, int d) { return uint8_t(((a + b + c + d) / 4 + std::max({a, b, c, d}) + 1) / 2); }
+
 // Each of these makes one row of two; `width` is that of the source.
 void halveBits(const uint8_t* upper, const uint8_t* lower, int width, uint8_t* out) {
+    static constexpr uint8_t levels[] = {0, 159, 191, 223, 255}; // by the number of ones
     const auto bit = [](const uint8_t* row, int x) { return row[x / 8] >> (7 - x % 8) & 1; };
     for (int x = 0; x < width; x += 2) {
         const int next = std::min(x + 1, width - 1);
-        *out++ = uint8_t((bit(upper, x) + bit(upper, next) + bit(lower, x) + bit(lower, next)) * 255 / 4);
+        *out++ = levels[bit(upper, x) + bit(upper, next) + bit(lower, x) + bit(lower, next)];
+    }
+}
+
+void halveInk(const uint8_t* upper, const uint8_t* lower, int width, uint8_t* out) {
+    for (int x = 0; x < width; x += 2) {
+        const int next = std::min(x + 1, width - 1);
+        *out++ = inked(upper[x], upper[next], lower[x], lower[next]);
     }
 }
 
@@ -51,7 +61,7 @@ std::shared_ptr<const DataModel> averagedModel(const std::shared_ptr<const DataM
     return model->type() == 2 ? std::make_shared<RgbModel>(1, 2) : model;
 }
 
-Image halvePicture(const Image& image) {
+Image halvePicture(const Image& image, bool isInk) {
     const int width = image.width(), height = image.height();
     const DataModel& from = *image.dataModel();
     Image half({(width + 1) / 2, (height + 1) / 2}, averagedModel(image.dataModel()));
@@ -72,6 +82,8 @@ Image halvePicture(const Image& image) {
                 }
                 halveWithAlpha(reinterpret_cast<const uint8_t*>(colors[0].data()),
                                reinterpret_cast<const uint8_t*>(colors[1].data()), width, out);
+            } else if (isInk) {
+                halveInk(upper, lower, width, out);
             } else if (from.bitsPerPixel() == 8) {
                 halveBytes<1>(upper, lower, width, out);
             } else if (from.bitsPerPixel() == 24) {

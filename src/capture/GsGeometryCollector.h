@@ -21,6 +21,7 @@ class QorSubEntityTraitsBase;
 class ZxCmEntityColor;
 class ZxCmTransparency;
 class ZxDbPolyline;
+class ZxDbRasterImage;
 class ZxGeCircArc3d;
 class ZxGiClipBoundary;
 class ZxGiCommonDraw;
@@ -43,6 +44,7 @@ struct ZxGeMatrix2d;
 template <typename T>
 class ZxArray;
 namespace QOR {
+class ZxGiImageFill;
 class ZxGiRenderBuffer;
 }
 
@@ -159,7 +161,8 @@ public:
 
     // Images and owner draws (GsImageCapture.cpp)
     bool image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u, const ZxGeVector3d& v,
-               uint32_t transparencyMode);
+               uint32_t transparencyMode, uint32_t filter);
+    bool rasterImageEntity(const ZxDbRasterImage* entity);
     bool gdiDrawable(ZxGiGdiDrawable* drawable, const ZxGePoint3d& position, const ZxGeVector3d& u,
                      const ZxGeVector3d& v);
     bool rasterImageDc(const ZxGePoint3d& origin, const ZxGeVector3d& u, const ZxGeVector3d& v,
@@ -200,6 +203,7 @@ private:
     bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);
     void drawSampled(ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
     void drawFill(const ZxGiFill& fill, const GsFillEdgeLoops& loops);
+    void drawImageFill(const QOR::ZxGiImageFill& fill, uint32_t count, const ZxGePoint3d* points);
     template <typename Push, typename... Arguments>
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
     bool drawShellSplit(const struct KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals);

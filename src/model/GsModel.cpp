@@ -21,7 +21,7 @@
 #include "scene/GsNodeRegistry.h"
 #include "scene/GsViewAction.h"
 #include "scene/state/GsSectioning.h"
-#include "shading/GsRasterImageRegistry.h"
+#include "images/GsRasterImageRegistry.h"
 #include "threads/GsHighlightThread.h"
 #include "view/GsView.h"
 #include "worlds/GsLocaleStrategy.h"

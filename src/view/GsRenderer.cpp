@@ -5,7 +5,7 @@
 #include "host/Spanlet.h"
 #include "host/ZxGsHostCallbacks.h"
 #include "model/GsModel.h"
-#include "shading/GsRasterImageRegistry.h"
+#include "images/GsRasterImageRegistry.h"
 #include "view/GsDriverModules.h"
 #include "view/GsView.h"
 
