@@ -18,6 +18,8 @@
 #include "render/device/Sys.h"
 #include "render/fragments/VYRGlobals.h"
 #include "render/objects/ObjModel.h"
+#include "rendernodes/styles/GsHostStyleFragments.h"
+#include "rendernodes/styles/GsStyleGraphCache.h"
 #include "threads/GsHighlightThread.h"
 #include "windows/SystemServices.h"
 
@@ -189,6 +191,7 @@ void startGraphicsKernel() {
     VYR::Tessaro::registerBackgroundShaderParameters();
     GsFragmentsLibrary::registerScriptEvents();
     registerGsAgents(ObjModel::Factory());
+    registerHostStyleFragments();
     createImposterSwapAgent();
 
     globals.mainThread = new GsMainThread;
@@ -212,6 +215,7 @@ void shutdownGraphicsKernel() {
     GsSlotBase::clearAll(GsSlotLife::Kernel);
     if (globals.openGl)
         thread->vyrDeviceShutdown();
+    unregisterStyleGraphPrototypes();
     GsFragmentsLibrary::unregisterFragments();
     removeImposterSwapAgent();
     unregisterGsAgents(ObjModel::Factory());

@@ -131,14 +131,16 @@ private:
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType);
     const VertexInput* Input(AVertexBuffer& buffer);
     Program* FindProgram(std::uint64_t key);
-    // The offset is in slopes of the faces drawn.
-    void ApplyStates(AVirtualDevice& device, float offset, bool parallel);
+    // The offset is in slopes of the faces drawn, up to the given depth.
+    void ApplyStates(AVirtualDevice& device, float offset, float most, bool parallel);
     void BindTexture(int unit, TextureInstance* texture);
     // Answers whether any of them has a shadow map.
     bool BindLights(ADrawContext& context);
     void Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples);
     void Resolve(ASimpleTexture& texture);
     void Touched();
+    // Until the next call of the other kind, each pixel is drawn at most once.
+    void OncePerPixel(bool on);
 
     std::shared_ptr<GLLink> mLink;
     void* mContext = nullptr;
@@ -155,6 +157,7 @@ private:
     std::unique_ptr<State> mState;
     AreaLayers mLayers;
     bool mFarSidesFirst = false;
+    int mLastOnce = 0; // marks in the stencil buffer of what was drawn so; 0: it holds nothing known
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
     GLuint mLights = 0, mEmptyTexture = 0;
     GLuint mSamplers[5][5][2] = {};
