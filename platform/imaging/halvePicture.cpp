@@ -65,9 +65,7 @@ Image halvePicture(const Image& image, bool isInk) {
     const int width = image.width(), height = image.height();
     const DataModel& from = *image.dataModel();
     Image half({(width + 1) / 2, (height + 1) / 2}, averagedModel(image.dataModel()));
-    const auto row = [&](int y) {
-        return image.pixelData() + int64_t(std::min(y, height - 1)) * image.bytesPerRow();
-    };
+    const auto row = [&](int y) { return image.pixelData() + int64_t(std::min(y, height - 1)) * image.bytesPerRow(); };
     tbb::parallel_for(tbb::blocked_range<int>(0, half.height(), 64), [&](const tbb::blocked_range<int>& rows) {
         std::vector<uint32_t> colors[2];
         for (int y = rows.begin(); y < rows.end(); ++y) {

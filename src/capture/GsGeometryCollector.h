@@ -43,7 +43,7 @@ class ZxArray;
 namespace QOR {
 class ZxGiImageFill;
 class ZxGiRenderBuffer;
-}
+} // namespace QOR
 
 /// Turns the geometry calls of a host entity into drawables. They go into the container that is being recorded, or,
 /// without one, are drawn at once. Most operations answer what the host's geometry interface asks for: false, to go on.

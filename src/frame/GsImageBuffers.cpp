@@ -31,7 +31,8 @@ void copyPixelsToImage(Imvo::Image& image, const uint32_t* pixels, int32_t width
         image.isValid() ? image.createContext(Imvo::Image::Write, image.width(), image.height(), 0, 0, 4) : nullptr;
     if (!context || !pixels || width != image.width() || height != image.height())
         return;
-    const bool exchanged = image.dataModel()->channelLayout() == (GsGlobals::get().compatibleTextureFormat == 46 ? 10 : 9);
+    const bool exchanged =
+        image.dataModel()->channelLayout() == (GsGlobals::get().compatibleTextureFormat == 46 ? 10 : 9);
     for (int32_t row = 0; row < height; ++row, pixels += width) {
         const int32_t y = flip ? height - 1 - row : row;
         if (!exchanged) {

@@ -63,8 +63,8 @@ AutoPtr<VYR::Tessaro::RasterImage<double>> newRasterImage(const QOR::ZxGiImageFi
     const double3 origin = toDouble3(corner), u = toDouble3(x), v = toDouble3(y);
     const AutoPtr<BoundedPlane<double>> plane = new BoundedPlane<double>(origin, u, v, double3());
 
-    const AutoPtr<ImageAttribute> look = new ImageAttribute(Intern(pixels.contentName()), 3, width, height, 1, 0,
-                                                            nullptr, false, false, false, 0);
+    const AutoPtr<ImageAttribute> look =
+        new ImageAttribute(Intern(pixels.contentName()), 3, width, height, 1, 0, nullptr, false, false, false, 0);
     if (const KString* file = pixels.FileName())
         look->mFileName = Intern(*file);
     look->Brightness(fill.brightness);

@@ -18,8 +18,7 @@ class ZxGiImageFill;
 
 /// With a copy of the pixels, whose bottom row comes first.
 VYR::Objects::AutoPtr<VYR::Objects::Image<double>> newImageOnPlane(const ZxGePoint3d& origin, const ZxGeVector3d& u,
-                                                                   const ZxGeVector3d& v,
-                                                                   const ZxGiImageBGRA32& image);
+                                                                   const ZxGeVector3d& v, const ZxGiImageBGRA32& image);
 /// The boundary's points lie in the picture's plane. The pixels stay where they are: nodes read them tile by tile.
 VYR::Objects::AutoPtr<VYR::Tessaro::RasterImage<double>> newRasterImage(const QOR::ZxGiImageFill& fill,
                                                                         std::span<const ZxGePoint3d> boundary,

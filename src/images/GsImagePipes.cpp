@@ -113,8 +113,7 @@ ConvertResampledBitonalToPalette::ConvertResampledBitonalToPalette(std::unique_p
     const Imvo::Size size = input ? input->size() : Imvo::Size();
     m_isConnected = connectInput(std::move(input));
     m_rowsLeft = m_isConnected ? size.height : 0;
-    initialise(size,
-               std::make_shared<Imvo::RgbPaletteModel>(paletteBetween(foreground, background, entryZero)));
+    initialise(size, std::make_shared<Imvo::RgbPaletteModel>(paletteBetween(foreground, background, entryZero)));
 }
 
 void ConvertResampledBitonalToPalette::nextRow(Imvo::DataBuffer& row) {

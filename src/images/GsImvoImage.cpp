@@ -148,9 +148,8 @@ std::unique_ptr<VYR::Objects::IMemoryWrapper<void>> GsImvoImage::GetData(ImageDe
         pixels.bytes = collectRows(pipe, pixels.pitch);
         pixels.hasTransparency = pipe.hasPartlyTransparent();
         if (!isConverted) {
-            GsPixelBuffer converted =
-                convertPixelFormat(formatOfDataModel(*model), size_t(pixels.pitch) * size_t(target.height),
-                                   pixels.bytes.get(), format);
+            GsPixelBuffer converted = convertPixelFormat(
+                formatOfDataModel(*model), size_t(pixels.pitch) * size_t(target.height), pixels.bytes.get(), format);
             pixels.pitch = int(converted.size / size_t(target.height));
             pixels.bytes = std::move(converted.bytes);
         }

@@ -12,7 +12,7 @@ using namespace VYR::Devices;
 namespace GsImageHelper {
 namespace {
 
-constexpr int kFour = 1, kThree = 2;   // channels
+constexpr int kFour = 1, kThree = 2; // channels
 constexpr int kRedFirst = 1, kBlueFirst = 2;
 
 template <typename Model, typename... Arguments>

@@ -47,8 +47,8 @@ Imvo::Image pixelsOf(ZxDbImage& entity, const ZxGiMapper& mapper, const ZxGeMatr
     ZxGeVector3d u, v, normal;
     mapper.transform().getCoordSystem(origin, u, v, normal);
     const ZxDbImage::PixelRequest request{
-        0, 0, width - 1, height - 1, origin, origin + u + v, entity.objectId(), 3, pixelMatrix, uint32_t(width) * 4,
-        uint32_t(height)};
+        0, 0,           width - 1,           height - 1,      origin, origin + u + v, entity.objectId(),
+        3, pixelMatrix, uint32_t(width) * 4, uint32_t(height)};
     ZxDbImage::PixelAnswer answer;
     Imvo::Image image;
     if (entity.requestPixels(request, answer) && answer.pixels && answer.size != 0 && answer.rest == 0) {
@@ -70,8 +70,8 @@ GsRasterImage::~GsRasterImage() = default;
 void GsRasterImage::takeFrom(const ZxDbRasterImage& entity) {
     m_isShown = entity.isSet(ZxDbRasterImage::kShow);
     m_isShownUnaligned = entity.isSet(ZxDbRasterImage::kShowUnaligned);
-    m_fill.displayMode = entity.isSet(ZxDbRasterImage::kTransparent) ? QOR::ZxGiImageFill::kTransparent
-                                                                     : QOR::ZxGiImageFill::kOpaque;
+    m_fill.displayMode =
+        entity.isSet(ZxDbRasterImage::kTransparent) ? QOR::ZxGiImageFill::kTransparent : QOR::ZxGiImageFill::kOpaque;
     const bool isCut = entity.isSet(ZxDbRasterImage::kClip);
     m_fill.rasterFlag = isCut && entity.isClipInverted();
     if (isCut)
@@ -126,8 +126,8 @@ GsPtr<GsRasterImage> GsRasterImage::initFromPixels(const QOR::ZxGiImageFill& fil
     return made;
 }
 
-GsPtr<GsRasterImage> GsRasterImage::initFromImage(const QOR::ZxGiImageFill& fill,
-                                                  std::span<const ZxGePoint3d> boundary, uint32_t drawFlags) {
+GsPtr<GsRasterImage> GsRasterImage::initFromImage(const QOR::ZxGiImageFill& fill, std::span<const ZxGePoint3d> boundary,
+                                                  uint32_t drawFlags) {
     const GsPtr<GsRasterImage> made(new GsRasterImage(drawFlags));
     made->m_fill = fill;
     made->cutAt(boundary);

@@ -47,8 +47,7 @@ VYR::Objects::AutoPtr<GsRasterImageRegistry::DeviceImage>
 GsRasterImageRegistry::deviceImage(int64_t database, uint64_t imageId, const Imvo::Image& pixels, DeviceImage::Rgb ink,
                                    DeviceImage::Rgb paper) {
     const auto record = m_records.find(database);
-    const bool isShared =
-        record != m_records.end() && imageId != 0 && !record->second.purgedIds.contains(imageId);
+    const bool isShared = record != m_records.end() && imageId != 0 && !record->second.purgedIds.contains(imageId);
     if (isShared)
         for (Entry& entry : record->second.kept)
             if (entry.imageId == imageId && entry.image->image().pixelData() == pixels.pixelData() &&

@@ -28,10 +28,14 @@ const std::array<Declared, RasterImageEffect::kParameterCount>& declaredParamete
         for (int i = 0; i < RasterImageEffect::kMostTiles; ++i)
             result[size_t(RasterImageEffect::kTileTexture0 + i)] = {Intern(L"TileTexture" + std::to_wstring(i)),
                                                                     kTexture};
-        const Declared others[] = {{Intern(L"TileSize"), kInt},          {Intern(L"Scale"), kFloat},
-                                   {Intern(L"TileIndices"), kFloatArray}, {Intern(L"ImageSize"), kFloat2},
-                                   {Intern(L"TextureAlphaFlag"), kBool}, {Intern(L"TextureDecalFlag"), kBool},
-                                   {Intern(L"Brightness"), kFloat},      {Intern(L"Contrast"), kFloat},
+        const Declared others[] = {{Intern(L"TileSize"), kInt},
+                                   {Intern(L"Scale"), kFloat},
+                                   {Intern(L"TileIndices"), kFloatArray},
+                                   {Intern(L"ImageSize"), kFloat2},
+                                   {Intern(L"TextureAlphaFlag"), kBool},
+                                   {Intern(L"TextureDecalFlag"), kBool},
+                                   {Intern(L"Brightness"), kFloat},
+                                   {Intern(L"Contrast"), kFloat},
                                    {Intern(L"Fade"), kFloat}};
         std::copy(std::begin(others), std::end(others), result.begin() + RasterImageEffect::kTileSize);
         return result;
@@ -41,8 +45,8 @@ const std::array<Declared, RasterImageEffect::kParameterCount>& declaredParamete
 
 /// Compiled shader files exist for some devices only; the first one decides for the process.
 bool triesCompiledFiles(AVirtualDevice& device) {
-    static const bool tries = device.ClassName() == Intern(L"VirtualDeviceDx9") ||
-                              device.ClassName() == Intern(L"VirtualDeviceDx11");
+    static const bool tries =
+        device.ClassName() == Intern(L"VirtualDeviceDx9") || device.ClassName() == Intern(L"VirtualDeviceDx11");
     return tries;
 }
 
@@ -112,7 +116,9 @@ RasterImageEffect::RasterImageEffect(AVirtualDevice* device, bool drawOrder)
         m_nestedIndices[i] = shader ? shader->ParameterIndex(declaredParameters()[i].name) : -1;
 }
 
-EffectInstance* RasterImageEffect::CreateInstance() { return new RasterImageEffectInstance(this, NextInstanceNumber()); }
+EffectInstance* RasterImageEffect::CreateInstance() {
+    return new RasterImageEffectInstance(this, NextInstanceNumber());
+}
 IRenderEffect* RasterImageEffect::CloneEffect(AVirtualDevice* device) {
     return new RasterImageEffect(device, m_drawOrder);
 }

@@ -38,8 +38,8 @@ private:
     bool m_hasTransparency = false;
 };
 
-/// A raster image of any size in a view: one mesh, and only those tiles that are seen. Made on the main thread, then the
-/// draw thread's.
+/// A raster image of any size in a view: one mesh, and only those tiles that are seen. Made on the main thread, then
+/// the draw thread's.
 template <typename T>
 class RasterImageNode;
 template <>

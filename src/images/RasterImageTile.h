@@ -27,8 +27,8 @@ inline constexpr int kTileSize = 512;
 /// How much of its pictures the host wants to see.
 enum class RasterResolution { Full = 1, Half = 2 };
 
-/// What can be seen of a picture: a box from (0, 0), the upper left corner, to (1, 1), and the pixels of the screen that
-/// one of the picture covers.
+/// What can be seen of a picture: a box from (0, 0), the upper left corner, to (1, 1), and the pixels of the screen
+/// that one of the picture covers.
 struct RasterVisibility {
     double u0 = 2e30, v0 = 2e30, u1 = -2e30, v1 = -2e30;
     double pixelsPerPixel = 0;

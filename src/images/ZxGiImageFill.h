@@ -12,7 +12,7 @@ public:
     ZxRxClass* isA() const override;
     std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiImageFill>(*this); }
 
-    double imageWidth = 0, imageHeight = 0;          ///< in pixels
+    double imageWidth = 0, imageHeight = 0;           ///< in pixels
     uint8_t brightness = 50, contrast = 50, fade = 0; ///< 0 to 100
     bool rasterFlag = false;                          ///< the picture shows outside its boundary
     enum DisplayMode : uint32_t { kNone = 0, kOpaque = 2, kTransparent = 3 };

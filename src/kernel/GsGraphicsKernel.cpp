@@ -10,10 +10,10 @@
 #include "host/ZxGiViewportGeometry.h"
 #include "host/ZxGiWorldGeometry.h"
 #include "host/ZxGsKernelReactor.h"
+#include "images/GsRasterImageRegistry.h"
 #include "kernel/GsStartup.h"
 #include "kernel/QorInternalServicesImp.h"
 #include "model/GsModel.h"
-#include "images/GsRasterImageRegistry.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 

@@ -11,6 +11,7 @@
 #include "host/ZxGiVariant.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxQorSelectionRequest.h"
+#include "images/GsRasterImageRegistry.h"
 #include "kernel/GsDrawableReactor.h"
 #include "model/GsModel.h"
 #include "model/regeneration/GsMainThread.h"
@@ -19,7 +20,6 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/state/GsTraitsStack.h"
-#include "images/GsRasterImageRegistry.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 

@@ -1,11 +1,11 @@
 // Render nodes of pictures.
 
 #include "common/GsGlobals.h"
+#include "drawables/primitives/GsPolyline.h"
 #include "host/ZxDbRasterVariables.h"
 #include "images/GsImageDrawable.h"
 #include "images/GsRasterImage.h"
 #include "images/RasterImageNode.h"
-#include "drawables/primitives/GsPolyline.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/scene/GeometryNode.h"

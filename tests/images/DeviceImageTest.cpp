@@ -9,9 +9,9 @@
 
 namespace {
 using namespace GsImageHelper;
+using ::testing::ElementsAre;
 using VYR::Devices::ImageDescription;
 using VYR::Objects::AutoPtr;
-using ::testing::ElementsAre;
 
 std::shared_ptr<const Imvo::DataModel> colors(int order) { return std::make_shared<Imvo::RgbModel>(1, order); }
 
@@ -40,8 +40,7 @@ TEST(DeviceImage, comesInTheFormatsOfTextures) {
     EXPECT_TRUE(told.HasTransparency);
     EXPECT_EQ(told.RowPitch, 8);
     EXPECT_THAT(read<uint32_t>(*image, {2, 1}, {2, 1}, 46), ElementsAre(0xFF302010, 0x80FFFFFF));
-    EXPECT_THAT(read<float>(*image, {1, 1}, {1, 1}, 66),
-                ElementsAre(0x10 / 255.f, 0x20 / 255.f, 0x30 / 255.f, 1.f));
+    EXPECT_THAT(read<float>(*image, {1, 1}, {1, 1}, 66), ElementsAre(0x10 / 255.f, 0x20 / 255.f, 0x30 / 255.f, 1.f));
     EXPECT_TRUE(read<uint8_t>(*image, {2, 1}, {2, 1}, 25).empty()) << "colours don't become grey";
     EXPECT_TRUE(read<uint32_t>(*image, {3, 1}, {3, 1}, 52).empty()) << "outside";
 
@@ -81,8 +80,8 @@ TEST(DeviceImage, pastesWhatFits) {
     VYR::Devices::Sys::ClearLog();
     EXPECT_FALSE(target->Paste(source.Get(), 1, 0, 2, 2, 0, 0));
     EXPECT_FALSE(target->Paste(source.Get(), 0, 0, 2, 2, 2, 0));
-    EXPECT_FALSE(target->Paste(AutoPtr<GsImvoImage>(new GsImvoImage(Imvo::Image({2, 2}, colors(1)))).Get(), 0, 0, 1, 1,
-                               0, 0));
+    EXPECT_FALSE(
+        target->Paste(AutoPtr<GsImvoImage>(new GsImvoImage(Imvo::Image({2, 2}, colors(1)))).Get(), 0, 0, 1, 1, 0, 0));
     EXPECT_THAT(VYR::Devices::Sys::Log(), testing::Each(testing::HasSubstr(L"Invalid parameter")));
 }
 

@@ -19,7 +19,8 @@ uint32_t at(const KV_Shared_Image& image, int x, int y) {
 } // namespace
 
 TEST(ImageFiles, keepTheirPixelsAndFade) {
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / ("faded" + std::to_string(getpid()) + ".Png");
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("faded" + std::to_string(getpid()) + ".Png");
     uint32_t pixels[] = {0xFF123456, 0xC8FF0000};
     const Imvo::Image image(pixels, 8, 8, {2, 1}, std::make_shared<Imvo::RgbModel>(1, 2));
     ASSERT_EQ(saveImageFile(image, file.wstring().c_str()), nullptr);

@@ -23,8 +23,8 @@ struct RasterImages : PickFixture {
         auto* pixels = reinterpret_cast<uint32_t*>(image->pixelData());
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x)
-                *pixels++ = 0xFF000000 | (y < height / 2 ? (x < width / 2 ? kRed : kGreen)
-                                                         : (x < width / 2 ? kBlue : 0xFFFFFF));
+                *pixels++ = 0xFF000000 |
+                            (y < height / 2 ? (x < width / 2 ? kRed : kGreen) : (x < width / 2 ? kBlue : 0xFFFFFF));
         return image;
     }
     ShownImage* addImage(std::shared_ptr<const Imvo::Image> pixels, const ZxGePoint3d& origin, const ZxGeVector3d& u,
@@ -111,8 +111,8 @@ TEST_P(RasterImages, followTheirAdjustments) {
 }
 
 TEST_P(RasterImages, bitonalOnesAreDrawnInInkOnTheBackground) {
-    auto scan = std::make_shared<Imvo::Image>(Imvo::Size{64, 64},
-                                              std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
+    auto scan =
+        std::make_shared<Imvo::Image>(Imvo::Size{64, 64}, std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
     std::fill_n(scan->pixelData(), 64 * 4, uint8_t(0xFF)); // the upper half
     ShownImage* image = addImage(scan, {10, 10, 0}, {80, 0, 0}, {0, 80, 0});
     image->setColor(ZxCmEntityColor(0xC2000000 | kRed));
@@ -143,8 +143,9 @@ TEST_P(RasterImages, inBlocksAndAfterEditsLookAsInAFreshView) {
     image->setDefinitionId(shared->objectId());
     ShownImage* inside = db.addEntity(std::move(image), {}, block->objectId());
     for (const auto& [x, y, angle] : {std::tuple(10.0, 5.0, 0.0), std::tuple(80.0, 40.0, 1.5707963)})
-        add({}, script::pushTransform(ZxGeMatrix3d::translation({x, y, 0}) *
-                                      ZxGeMatrix3d().setToRotation(angle, ZxGeVector3d::kZAxis)),
+        add({},
+            script::pushTransform(ZxGeMatrix3d::translation({x, y, 0}) *
+                                  ZxGeMatrix3d().setToRotation(angle, ZxGeVector3d::kZAxis)),
             script::draw(block), script::popTransform());
     draw();
     EXPECT_EQ(pixel(15, 22), kRed);

@@ -3,10 +3,10 @@
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
+#include "images/GsRasterImageRegistry.h"
 #include "model/GsStdGenericNode.h"
 #include "render/objects/UString.h"
 #include "scene/GsNodeRegistry.h"
-#include "images/GsRasterImageRegistry.h"
 #include "support/ScriptedEntity.h"
 #include "view/GsDriverModules.h"
 

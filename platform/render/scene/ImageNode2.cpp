@@ -71,7 +71,8 @@ AutoPtr<EffectInstance> ImageNode2<T>::PixelEffect(AVirtualDevice* device) {
         AutoPtr<ASimpleTexture> texture = device->Caches()->Textures()->Acquire(nullptr, description, look->Pixels());
         if (texture) {
             texture->HasTransparentAlpha(look->mTransparent);
-            mTexture = new TextureInstance(texture.Get(), device->Caches()->SamplerStates()->Acquire(look->mTextureFilter != 0, kClamp).Get());
+            mTexture = new TextureInstance(
+                texture.Get(), device->Caches()->SamplerStates()->Acquire(look->mTextureFilter != 0, kClamp).Get());
         }
     }
     effect->Color(look->BaseColor());
