@@ -13,7 +13,6 @@
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/attributes/GsTransforms.h"
 #include "drawables/primitives/GsEndlessLine.h"
-#include "drawables/primitives/GsImageDrawable.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
@@ -23,6 +22,7 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiPolyline.h"
+#include "images/GsImageDrawable.h"
 #include "model/GsModel.h"
 #include "model/GsStdGenericNode.h"
 #include "scene/GsNodeRegistry.h"
@@ -377,9 +377,10 @@ bool GsCommonGeometry::polyPolygon(uint32_t count, const uint32_t* positionCount
 // Images and other drawables
 
 bool GsCommonGeometry::image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u,
-                             const ZxGeVector3d& v, uint32_t transparencyMode) {
+                             const ZxGeVector3d& v, uint32_t transparencyMode, uint32_t filter) {
     if (image.width != 0 && image.height != 0 && image.pixels && !isSkipped())
-        add(GsPtr<GsGeometry>(new GsImageDrawable(image, position, u, v, transparencyMode != 0, traits().drawFlags())),
+        add(GsPtr<GsGeometry>(
+                new GsImageDrawable(image, position, u, v, transparencyMode, filter, traits().drawFlags())),
             0);
     return false;
 }

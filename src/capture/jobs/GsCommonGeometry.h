@@ -84,7 +84,7 @@ public:
               const wchar_t* text, int32_t length, bool raw, const ZxGiTextStyle& style, const double* advances);
 
     bool image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u, const ZxGeVector3d& v,
-               uint32_t transparencyMode);
+               uint32_t transparencyMode, uint32_t filter);
     /// Another drawable as part of the one that is being drawn; it has a node of its own.
     bool draw(ZxGiDrawable* drawable);
 
