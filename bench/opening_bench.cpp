@@ -82,36 +82,32 @@ void open(int shells, const Hills& hills, const char* road) {
         view->add(space, model);
         space->close();
 
-        // What a host does all day: it serves the main thread and paints when the window asks for it.
+        // What a host does all day: it serves the main thread and paints when the window asks for it. The thread's own
+        // clock tells its work, whatever else runs on the machine.
         const double start = seconds(CLOCK_MONOTONIC), work = seconds(CLOCK_PROCESS_CPUTIME_ID);
         double busy = 0, end = start, worked = work, longest = 0;
         const auto take = [&](auto&& step) {
-            const double from = seconds(CLOCK_MONOTONIC);
+            constexpr double idle = 200e-6;
+            const double from = seconds(CLOCK_THREAD_CPUTIME_ID);
             step();
+            const double took = seconds(CLOCK_THREAD_CPUTIME_ID) - from;
+            busy += took;
+            longest = std::max(longest, took);
+            if (took < idle)
+                return;
             end = seconds(CLOCK_MONOTONIC);
             worked = seconds(CLOCK_PROCESS_CPUTIME_ID);
-            busy += end - from;
-            longest = std::max(longest, end - from);
         };
         int painted = window.invalidations();
         take([&] { device->updateAsynchronously(nullptr); });
-        double quietSince = end;
-        while (seconds(CLOCK_MONOTONIC) - quietSince < 2) {
-            const double from = seconds(CLOCK_MONOTONIC);
-            GetQorInternalServicesInstance()->runMainThreadRequests(5);
-            const double took = seconds(CLOCK_MONOTONIC) - from;
-            if (took > 20e-6) {
-                busy += took;
-                longest = std::max(longest, took);
-                end = quietSince = from + took;
-                worked = seconds(CLOCK_PROCESS_CPUTIME_ID);
-            } else if (window.invalidations() != painted) {
-                painted = window.invalidations();
-                take([&] { device->updateAsynchronously(nullptr); });
-                quietSince = end;
-            } else {
+        while (seconds(CLOCK_MONOTONIC) - end < 2) {
+            take([] { GetQorInternalServicesInstance()->runMainThreadRequests(5); });
+            if (window.invalidations() == painted) {
                 std::this_thread::sleep_for(std::chrono::microseconds(200));
+                continue;
             }
+            painted = window.invalidations();
+            take([&] { device->updateAsynchronously(nullptr); });
         }
         const double total = end - start;
         std::printf("%-8s whole after %6.2f s; main thread free for %3.0f %%, at most %4.0f ms at a time; "
