@@ -1,4 +1,4 @@
-// What entities draw for a job: transforms, points, lines, faces and other drawables.
+// What entities draw for a job: transforms, points, lines, faces and images.
 
 #include "capture/jobs/GsCommonGeometry.h"
 
@@ -8,7 +8,6 @@
 #include "capture/geometry/WidePolylineBuilder.h"
 #include "capture/jobs/GsDrawContext.h"
 #include "capture/jobs/GsFacesProxy.h"
-#include "common/GsHostQueries.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/attributes/GsTransforms.h"
@@ -19,13 +18,9 @@
 #include "drawables/primitives/GsPolypoint.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
-#include "host/ZxGiDrawable.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiPolyline.h"
 #include "images/GsImageDrawable.h"
-#include "model/GsModel.h"
-#include "model/GsStdGenericNode.h"
-#include "scene/GsNodeRegistry.h"
 #include "scene/state/GsViewportSnapshot.h"
 
 #include <algorithm>
@@ -374,7 +369,7 @@ bool GsCommonGeometry::polyPolygon(uint32_t count, const uint32_t* positionCount
     return false;
 }
 
-// Images and other drawables
+// Images
 
 bool GsCommonGeometry::image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u,
                              const ZxGeVector3d& v, uint32_t transparencyMode, uint32_t filter) {
@@ -382,29 +377,5 @@ bool GsCommonGeometry::image(const ZxGiImageBGRA32& image, const ZxGePoint3d& po
         add(GsPtr<GsGeometry>(
                 new GsImageDrawable(image, position, u, v, transparencyMode, filter, traits().drawFlags())),
             0);
-    return false;
-}
-
-bool GsCommonGeometry::draw(ZxGiDrawable* drawable) {
-    GsPtr<GsNode> nested = drawable ? findNodeForDrawable(drawable) : nullptr;
-    if (!drawable || (!nested && isViewportEntity(drawable)))
-        return false;
-    if (!nested) {
-        nested = GsStdGenericNode::create(*drawable);
-        attachNodeToDrawable(nested.get(), drawable);
-    }
-    if (nested.get() == &m_context.node || !nested->isKindOf(GsDrawableType::StdNode))
-        return false;
-    nested->refreshDrawableId(*drawable);
-    nested->addModel(&m_context.model);
-    m_context.model.addNodeToCache(*nested);
-    // A part may live no longer than this draw.
-    if (nested->isKindOf(GsDrawableType::StdGenericNode) && !nested->hasFlag(GsNodeFlag::kHeldById)) {
-        nested->setFlag2(GsNodeFlag2::kPart);
-        if (m_context.recordPart && !m_context.recordPart(*nested))
-            m_context.stream.drawsInPlace = true;
-    }
-    m_context.record(GsPtr<GsDrawable>(nested.get()));
-    m_context.node.setFlag2(GsNodeFlag2::kNoPartialReuse);
     return false;
 }

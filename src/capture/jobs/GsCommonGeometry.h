@@ -85,7 +85,7 @@ public:
 
     bool image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u, const ZxGeVector3d& v,
                uint32_t transparencyMode, uint32_t filter);
-    /// Another drawable as part of the one that is being drawn; it has a node of its own.
+    /// Another drawable as part of the one that is being drawn; it has a node of its own (GsNestedDraw.cpp).
     bool draw(ZxGiDrawable* drawable);
 
     // These draw nothing for a job.
