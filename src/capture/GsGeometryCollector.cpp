@@ -10,14 +10,14 @@
 #include "model/GsStdGenericNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsGeometry.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsFillEdgeLoops.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 GsGeometryCollector::GsGeometryCollector(QorDrawState& draw) : m_draw(draw), m_pending(*this), m_batcher(draw.view) {}
 
-GsView& GsGeometryCollector::view() const noexcept { return m_draw.view; }
-GsModel& GsGeometryCollector::model() const noexcept { return m_draw.model; }
+GsViewState& GsGeometryCollector::view() const noexcept { return m_draw.view; }
+GsSceneModel& GsGeometryCollector::model() const noexcept { return m_draw.model; }
 GsNode* GsGeometryCollector::currentNode() const noexcept { return m_draw.node; }
 QorSubEntityTraitsBase& GsGeometryCollector::traits() const noexcept { return m_draw.captureTraits(); }
 ZxGiCommonDraw& GsGeometryCollector::draw() const noexcept { return m_draw.draw; }
@@ -77,7 +77,7 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
 
 bool GsGeometryCollector::canDraw() const {
     return m_undefinedTransforms == 0 && !Spanlet::global()->config()->geometrySuppressed &&
-           !GsGlobals::get().pollUserBreak(&view());
+           !GsGlobals::get().pollUserBreak(view().isDrawing());
 }
 
 bool GsGeometryCollector::beginPrimitive() {
@@ -91,7 +91,7 @@ bool GsGeometryCollector::isShown() const {
     return (view().traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0;
 }
 
-bool canDrawDirectly(GsView& view) {
+bool canDrawDirectly(GsViewState& view) {
     const GsViewWalk& walk = view.walk();
     return (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0 && !walk.isRolloverOff();
 }
@@ -119,7 +119,7 @@ void GsGeometryCollector::add(GsPtr<GsGeometry> primitive) {
 
 void GsGeometryCollector::flushOpenFill() {
     GsOpenFill* open = view().traits().openFill();
-    if (!open || !open->fill || open->loops->loops().empty() || GsGlobals::get().pollUserBreak(&view()))
+    if (!open || !open->fill || open->loops->loops().empty() || GsGlobals::get().pollUserBreak(view().isDrawing()))
         return;
     const GsPtr<GsFillEdgeLoops> loops = open->loops;
     open->loops = new GsFillEdgeLoops();

@@ -13,19 +13,19 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGiMapper.h"
-#include "model/GsModel.h"
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsMaterialNode.h"
 #include "model/attributes/GsVisualStyleNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsFillEdgeLoops.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsTraitsStack.h"
 #include "shading/GsLight.h"
 #include "shading/GsMapper.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -54,7 +54,7 @@ GsPtr<GsDrawable> makeAttribute(const Value& value) {
 
 } // namespace
 
-QorSubEntityTraitsBase::QorSubEntityTraitsBase(GsView& view) : m_view(view) {}
+QorSubEntityTraitsBase::QorSubEntityTraitsBase(GsViewState& view) : m_view(view) {}
 QorSubEntityTraitsBase::~QorSubEntityTraitsBase() = default;
 
 ZxRxClass* QorSubEntityTraitsBase::isA() const { return classNamed(L"QorSubEntityTraitsBase"); }
@@ -200,7 +200,7 @@ GsPtr<GsNode> createAttributeNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
 }
 
 GsPtr<GsNode> QorSubEntityTraitsBase::findOrCreateNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
-    GsModel* model = m_view.walk().model;
+    GsSceneModel* model = m_view.walk().model;
     if (!model || !model->canOpenDrawables() ||
         (kind == kVisualStyleNode && (!id.isValid() || id.isEffectivelyErased())))
         return nullptr;

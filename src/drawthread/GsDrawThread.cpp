@@ -1,9 +1,9 @@
 #include "drawthread/GsDrawThread.h"
 
+#include "common/GsClipSet.h"
+#include "common/GsColorPalette.h"
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
-#include "drawables/attributes/GsAttributeCache.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawView.h"
 #include "frame/GsLayerFilter.h"
@@ -14,7 +14,6 @@
 #include "host/Spanlet.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGsDCRect.h"
-#include "model/GsModel.h"
 #include "older/KV_Contour_Set.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -24,6 +23,7 @@
 #include "render/scene/GroupNode.h"
 #include "render/text/TextGlobalSetting.h"
 #include "scene/GsInstance.h"
+#include "scene/GsSceneModel.h"
 #include "scene/state/GsViewLighting.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
@@ -383,7 +383,7 @@ void GsDrawThread::setVisualStyle(GsDrawView* view, const GsVisualStyle& style, 
 }
 void GsDrawThread::updateStyleIdMaptoPane(GsDrawView* view, const std::map<uint8_t, GsVisualStyleEx>& styles,
                                           uint32_t renderType) {
-    if (view && (renderType == GsModel::kSprite || (renderType == GsModel::kMain && !styles.empty())))
+    if (view && (renderType == GsSceneModel::kSprite || (renderType == GsSceneModel::kMain && !styles.empty())))
         post("updateStyleIdMaptoPane", [=] {
             if (view->panes())
                 view->panes()->setStyleIdMap(renderType, styles);
@@ -412,19 +412,19 @@ void GsDrawThread::startFade(GsDrawView* view) {
 }
 
 // Sprites: the model is only a key here.
-void GsDrawThread::createSpriteSubWorld(GsDrawView* view, GsModel* model) {
+void GsDrawThread::createSpriteSubWorld(GsDrawView* view, GsSceneModel* model) {
     post("createSpriteSubWorld", [=] {
         if (GsSpriteOM* sprites = view->spriteManager())
             sprites->createSubWorld(reinterpret_cast<intptr_t>(model));
     });
 }
-void GsDrawThread::destorySpriteSubWorld(GsDrawView* view, GsModel* model) {
+void GsDrawThread::destorySpriteSubWorld(GsDrawView* view, GsSceneModel* model) {
     post("destorySpriteSubWorld", [=] {
         if (GsSpriteOM* sprites = view->spriteManager())
             sprites->destroySubWorld(reinterpret_cast<intptr_t>(model));
     });
 }
-void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsModel* model, const ZxGeMatrix3d& transform) {
+void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsSceneModel* model, const ZxGeMatrix3d& transform) {
     // The host multiplies columns, the library rows.
     VYR::Objects::Matrix4<double> matrix;
     for (int row = 0; row < 4; ++row)

@@ -22,7 +22,7 @@ class GsDrawView;
 class GsInstancePool;
 class GsLODRequestPacket;
 class GsLayerFilterPacket;
-class GsModel;
+class GsSceneModel;
 class GsSelectionRendererData;
 class GsTsSelectionDeque;
 class GsViewLighting;
@@ -116,9 +116,9 @@ public:
     void setForegroundColor(GsDrawView* view, uint32_t argb);
     void setShadowPlaneLocation(GsDrawView* view, double height);
     void startFade(GsDrawView* view);
-    void createSpriteSubWorld(GsDrawView* view, GsModel* model);
-    void destorySpriteSubWorld(GsDrawView* view, GsModel* model);
-    void updateSpriteSubWorldTransform(GsDrawView* view, GsModel* model, const ZxGeMatrix3d& transform);
+    void createSpriteSubWorld(GsDrawView* view, GsSceneModel* model);
+    void destorySpriteSubWorld(GsDrawView* view, GsSceneModel* model);
+    void updateSpriteSubWorldTransform(GsDrawView* view, GsSceneModel* model, const ZxGeMatrix3d& transform);
     /// Sent: whether a symbol of that scale at the point is visible.
     bool testVisibility(GsDrawView* view, const ZxGePoint3d& point, double symbolScale);
     void postLayerFilterPacket(const GsPtr<GsLayerFilterPacket>& packet);

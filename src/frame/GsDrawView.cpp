@@ -1,7 +1,7 @@
 #include "frame/GsDrawView.h"
 
+#include "common/GsClipSet.h"
 #include "common/GsGlobals.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawSelector.h"
 #include "frame/panes/GsPaneSet.h"

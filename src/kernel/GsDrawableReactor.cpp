@@ -4,13 +4,13 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
 #include "kernel/GsGraphicsKernel.h"
-#include "model/GsModel.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsSceneModel.h"
 
 namespace {
 ZxGsModel* modelOf(const ZxDbDatabase* database) {
-    const GsGraphicsKernel* kernel = GsGlobals::get().kernel;
+    const ZxQorIntGraphicsKernel* kernel = GsGlobals::get().kernel;
     return kernel && database ? kernel->modelForKey(database, ZxGsModel::kMain) : nullptr;
 }
 
@@ -53,10 +53,10 @@ void GsDrawableReactor::added(const ZxGiDrawable* drawable, ZxDbObjectId parent,
 
 bool notifyModelsOfDrawable(ZxGiDrawable* drawable, ZxGiDrawable* parent, bool modified) {
     const GsNode* node = drawable ? findNodeForDrawable(drawable) : nullptr;
-    std::vector<GsModel*> models;
+    std::vector<GsSceneModel*> models;
     if (node)
         node->collectModels(models);
-    for (GsModel* model : models)
+    for (GsSceneModel* model : models)
         if (modified)
             model->notifyModifiedAll(drawable, parent);
         else

@@ -80,12 +80,12 @@ bool QorInternalServicesImp::fitNodeTristrips(ZxGsNode* node, ZxGeMatrix3d& box)
 
 ZxGsView* QorInternalServicesImp::worldDrawContext(ZxGiCommonDraw* draw) {
     const QorWorldDraw* world = qorWorldDraw(draw);
-    return world ? &world->view : nullptr;
+    return world ? &world->view.host() : nullptr;
 }
 
 ZxGsView* QorInternalServicesImp::viewportDrawContext(ZxGiCommonDraw* draw) {
     const QorViewportDraw* viewport = qorViewportDraw(draw);
-    return viewport ? &viewport->view : nullptr;
+    return viewport ? &viewport->view.host() : nullptr;
 }
 
 double QorInternalServicesImp::deviation(ZxGiCommonDraw* draw, uint32_t kind, const ZxGePoint3d& point,

@@ -17,4 +17,4 @@ bool GsModel::unhighlightPath(const ZxArray<ZxGsDrawableLink>&, int64_t, ZxGsVie
 bool GsModel::isPathHighlighted(const ZxArray<ZxGsDrawableLink>&, const int64_t*, ZxGsView*) { return false; }
 bool GsModel::isPathHighlightedInView(const ZxArray<ZxGsDrawableLink>&, const int64_t*, ZxGsView*) { return false; }
 bool GsModel::setPathHighlightTarget(int64_t, ZxGiDrawable*, ZxGsView*) { return false; }
-GsHighlightDrawable* GsModel::highlightDrawableForView(GsView*) { return nullptr; }
+GsHighlightDrawable* GsModel::highlightDrawableForView(GsModelObserver*) { return nullptr; }

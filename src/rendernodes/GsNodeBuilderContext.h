@@ -4,7 +4,7 @@
 #include "rendernodes/styles/GsLineStyleGraphs.h"
 #include "rendernodes/styles/GsRasterizerOverrides.h"
 
-class GsView;
+class GsViewState;
 
 /// What the builders of render nodes share from node to node. One for the process, made on first use, gone with the
 /// last kernel. Main thread.
@@ -14,4 +14,4 @@ struct GsNodeBuilderContext {
     GsEdgeStyleGraphs edgeStyles;
 };
 
-GsNodeBuilderContext& nodeBuilderContext(GsView& view);
+GsNodeBuilderContext& nodeBuilderContext(GsViewState& view);

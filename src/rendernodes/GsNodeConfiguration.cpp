@@ -3,7 +3,6 @@
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
 #include "common/GsSlot.h"
-#include "model/GsModel.h"
 #include "render/geometry/ALocale.h"
 #include "render/lines/StyleGraph.h"
 #include "render/meshes/SimpleMesh.h"
@@ -12,8 +11,9 @@
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsNodeFlags.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
-#include "view/GsView.h"
 #include "worlds/GsIntersectEdgeProps.h"
 #include "worlds/GsLocaleStrategy.h"
 
@@ -34,7 +34,7 @@ constexpr double kSheer = 0.65;
 
 } // namespace
 
-GsNodeBuilderContext& nodeBuilderContext(GsView&) { return theBuilderContext.ensure(); }
+GsNodeBuilderContext& nodeBuilderContext(GsViewState&) { return theBuilderContext.ensure(); }
 
 uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence) {
     const auto isMarker = [](uint32_t flags) { return flags == 2 || flags == 3; };
@@ -121,7 +121,7 @@ VYR::Objects::AutoPtr<StyleGraph> selectNodeLineStyleGraph(GsNodeBuilderContext&
 }
 
 VYR::Objects::ALocaleStrategy* localeStrategyOf(GsAttributeContext& context) {
-    GsModel* model = context.drawContext().walk().model;
+    GsSceneModel* model = context.drawContext().walk().model;
     GsLocaleStrategy* strategy = model ? model->localeStrategy() : nullptr;
     return (strategy ? strategy : GsLocaleStrategy::instance())->strategy();
 }

@@ -20,8 +20,8 @@
 #include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsInstance.h"
 #include "scene/GsNodeInstance.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 #include "worlds/GsDrawableRenderNode.h"
 
 using namespace VYR::Graphics;
@@ -43,7 +43,7 @@ uint32_t faceDependencies(GsAttributeContext& context) {
 
 /// Puts a packet for the node that is there into the instance. False when a new node is wanted.
 template <typename Node, typename MakePacket>
-bool updateInPlace(GsInstance& instance, GsView& view, uint32_t staleMask, MakePacket makePacket) {
+bool updateInPlace(GsInstance& instance, GsViewState& view, uint32_t staleMask, MakePacket makePacket) {
     if (!(view.walk().mode & GsViewWalk::kUpdateInPlace) || instance.has(GsInstance::kPassMapped) ||
         instance.nodeMode() != GsInstance::kGeometryNode || instance.clipSignature != view.walk().clipSignature())
         return false;
@@ -71,7 +71,7 @@ void finishNode(GsInstance& instance, GsAttributeContext& context, ARenderNode& 
 }
 
 template <typename Node, typename Model>
-void buildPoints(GsInstance& instance, GsView& view, Model& model) {
+void buildPoints(GsInstance& instance, GsViewState& view, Model& model) {
     GsAttributeContext context(view);
     const AutoPtr<Node> node = new Node(&model);
     configurePointArrayNode(*node, context);
@@ -80,7 +80,7 @@ void buildPoints(GsInstance& instance, GsView& view, Model& model) {
 
 /// Ellipses: filled, or as a line.
 template <typename Node, typename Model>
-void buildFillableCurve(GsInstance& instance, GsView& view, Model& model) {
+void buildFillableCurve(GsInstance& instance, GsViewState& view, Model& model) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kWithoutEdges);
@@ -96,7 +96,7 @@ void buildFillableCurve(GsInstance& instance, GsView& view, Model& model) {
 }
 
 template <typename Node, typename Model>
-void buildSolid(GsInstance& instance, GsView& view, Model& model) {
+void buildSolid(GsInstance& instance, GsViewState& view, Model& model) {
     GsAttributeContext context(view);
     const AutoPtr<Node> node = newStyledNode<Node>(context, model);
     applyIntersectionEdgeProperties(*node, context);
@@ -107,8 +107,8 @@ void buildSolid(GsInstance& instance, GsView& view, Model& model) {
 
 /// Circles and arcs.
 template <typename Node, typename Model, typename Create>
-void buildRoundCurve(GsInstance& instance, GsView& view, Model& model, uint32_t staleMask, uint32_t filledDependencies,
-                     Create create) {
+void buildRoundCurve(GsInstance& instance, GsViewState& view, Model& model, uint32_t staleMask,
+                     uint32_t filledDependencies, Create create) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kWithoutEdges);
@@ -123,7 +123,7 @@ void buildRoundCurve(GsInstance& instance, GsView& view, Model& model, uint32_t 
 }
 
 template <typename Primitive, typename Create>
-void buildLines(GsInstance& instance, GsView& view, Primitive& primitive, uint32_t staleMask, Create create) {
+void buildLines(GsInstance& instance, GsViewState& view, Primitive& primitive, uint32_t staleMask, Create create) {
     GsAttributeContext context(view);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
@@ -136,21 +136,21 @@ void buildLines(GsInstance& instance, GsView& view, Primitive& primitive, uint32
 
 } // namespace
 
-GsLinetypeGenerationGuard::GsLinetypeGenerationGuard(GsView& view, bool on)
+GsLinetypeGenerationGuard::GsLinetypeGenerationGuard(GsViewState& view, bool on)
     : m_view(view), m_saved(view.traits().top().linetypeGeneration.value) {
     // The stamp stays: for everybody else nothing changes.
     view.traits().top().linetypeGeneration.value = on;
 }
 GsLinetypeGenerationGuard::~GsLinetypeGenerationGuard() { m_view.traits().top().linetypeGeneration.value = m_saved; }
 
-void buildPolylineRenderNode(GsInstance& instance, GsView& view, GsPolyline& polyline, uint32_t staleMask) {
+void buildPolylineRenderNode(GsInstance& instance, GsViewState& view, GsPolyline& polyline, uint32_t staleMask) {
     buildLines(instance, view, polyline, staleMask, createPolylineNode);
 }
-void buildLinestripRenderNode(GsInstance& instance, GsView& view, GsLinestrip& linestrip, uint32_t staleMask) {
+void buildLinestripRenderNode(GsInstance& instance, GsViewState& view, GsLinestrip& linestrip, uint32_t staleMask) {
     buildLines(instance, view, linestrip, staleMask, createLinestripNode);
 }
 
-void buildTristripRenderNode(GsInstance& instance, GsView& view, GsTristrip& shell, uint32_t staleMask) {
+void buildTristripRenderNode(GsInstance& instance, GsViewState& view, GsTristrip& shell, uint32_t staleMask) {
     GsAttributeContext context(view);
     if (shell.tristripFlags & GsTristrip::kWithoutEdges)
         context.setAreas(shell.tristripFlags & GsTristrip::kLetters ? GsAttributeContext::kLetters
@@ -165,47 +165,47 @@ void buildTristripRenderNode(GsInstance& instance, GsView& view, GsTristrip& she
         (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
 }
 
-void buildPointRenderNode(GsInstance& instance, GsView& view, Point<double>& point) {
+void buildPointRenderNode(GsInstance& instance, GsViewState& view, Point<double>& point) {
     buildPoints<PointNode<double>>(instance, view, point);
 }
-void buildPointArrayRenderNode(GsInstance& instance, GsView& view, PointArray<double>& points) {
+void buildPointArrayRenderNode(GsInstance& instance, GsViewState& view, PointArray<double>& points) {
     buildPoints<PointArrayNode<double>>(instance, view, points);
 }
 
-void buildCircleRenderNode(GsInstance& instance, GsView& view, Circle<double>& circle, uint32_t staleMask) {
+void buildCircleRenderNode(GsInstance& instance, GsViewState& view, Circle<double>& circle, uint32_t staleMask) {
     buildRoundCurve<CircleNode<double>>(instance, view, circle, staleMask, kFaceDependencies, createCircleNode);
 }
-void buildCircularArcRenderNode(GsInstance& instance, GsView& view, CircleArc<double>& arc, uint32_t staleMask) {
+void buildCircularArcRenderNode(GsInstance& instance, GsViewState& view, CircleArc<double>& arc, uint32_t staleMask) {
     buildRoundCurve<CircleArcNode<double>>(instance, view, arc, staleMask, 0, createCircularArcNode);
 }
-void buildEllipseRenderNode(GsInstance& instance, GsView& view, Ellipse<double>& ellipse) {
+void buildEllipseRenderNode(GsInstance& instance, GsViewState& view, Ellipse<double>& ellipse) {
     buildFillableCurve<EllipseNode<double>>(instance, view, ellipse);
 }
-void buildEllipticalArcRenderNode(GsInstance& instance, GsView& view, EllipseArc<double>& arc) {
+void buildEllipticalArcRenderNode(GsInstance& instance, GsViewState& view, EllipseArc<double>& arc) {
     buildFillableCurve<EllipseArcNode<double>>(instance, view, arc);
 }
 
-void buildNurbsCurveRenderNode(GsInstance& instance, GsView& view, NurbsCurve<double>& curve) {
+void buildNurbsCurveRenderNode(GsInstance& instance, GsViewState& view, NurbsCurve<double>& curve) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     const auto node = newStyledNode<NurbsCurveNode<double>>(context, curve);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
     finishNode(instance, context, *node, kSolidDependencies);
 }
-void buildRayRenderNode(GsInstance& instance, GsView& view, Ray<double>& ray) {
+void buildRayRenderNode(GsInstance& instance, GsViewState& view, Ray<double>& ray) {
     GsAttributeContext context(view);
     const auto node = newStyledNode<RayNode<double>>(context, ray);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, 0);
     finishNode(instance, context, *node, kPointDependencies);
 }
-void buildXLineRenderNode(GsInstance& instance, GsView& view, XLine<double>& line) {
+void buildXLineRenderNode(GsInstance& instance, GsViewState& view, XLine<double>& line) {
     GsAttributeContext context(view);
     const AutoPtr<XLineNode<double>> node = new XLineNode<double>(&line);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
     finishNode(instance, context, *node, kPointDependencies);
 }
 
-void buildImageRenderNode(GsInstance& instance, GsView& view, VYR::Objects::Image<double>& image) {
+void buildImageRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Image<double>& image) {
     GsAttributeContext context(view);
     const auto node = newStyledNode<ImageNode2<double>>(context, image);
     node->WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
@@ -213,18 +213,18 @@ void buildImageRenderNode(GsInstance& instance, GsView& view, VYR::Objects::Imag
     finishNode(instance, context, *node, kSolidDependencies);
 }
 
-void buildTorusRenderNode(GsInstance& instance, GsView& view, Torus<double>& torus) {
+void buildTorusRenderNode(GsInstance& instance, GsViewState& view, Torus<double>& torus) {
     buildSolid<TorusNode<double>>(instance, view, torus);
 }
-void buildCylinderRenderNode(GsInstance& instance, GsView& view, Cylinder<double>& cylinder) {
+void buildCylinderRenderNode(GsInstance& instance, GsViewState& view, Cylinder<double>& cylinder) {
     buildSolid<CylinderNode<double>>(instance, view, cylinder);
 }
-void buildConeRenderNode(GsInstance& instance, GsView& view, Cone<double>& cone) {
+void buildConeRenderNode(GsInstance& instance, GsViewState& view, Cone<double>& cone) {
     buildSolid<ConeNode<double>>(instance, view, cone);
 }
-void buildBoxRenderNode(GsInstance& instance, GsView& view, Box<double>& box) {
+void buildBoxRenderNode(GsInstance& instance, GsViewState& view, Box<double>& box) {
     buildSolid<BoxNode<double>>(instance, view, box);
 }
-void buildSphereRenderNode(GsInstance& instance, GsView& view, Sphere<double>& sphere) {
+void buildSphereRenderNode(GsInstance& instance, GsViewState& view, Sphere<double>& sphere) {
     buildSolid<SphereNode<double>>(instance, view, sphere);
 }

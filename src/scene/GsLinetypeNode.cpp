@@ -3,9 +3,9 @@
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -33,7 +33,7 @@ bool isComplexRecord(const ZxDbLinetypeTableRecord& record) {
 }
 } // namespace
 
-bool GsLinetypeNode::regenerate(GsView& view) {
+bool GsLinetypeNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
@@ -60,7 +60,7 @@ bool GsLinetypeNode::regenerate(GsView& view) {
     return true;
 }
 
-void GsLinetypeNode::applyToView(GsView& view) {
+void GsLinetypeNode::applyToView(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     TraitsStateRecord& state = traits.top();
     uint64_t stamp = traits.nodeStamp();

@@ -5,15 +5,15 @@
 #include "frame/GsDrawView.h"
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
-#include "model/GsModel.h"
 #include "model/GsStdGenericNode.h"
 #include "render/scene/ARenderList.h"
 #include "scene/GsContainer.h"
 #include "scene/GsInstance.h"
 #include "scene/GsInstanceProducer.h"
+#include "scene/GsSceneModel.h"
 #include "scene/GsViewModelEntry.h"
+#include "scene/GsViewState.h"
 #include "scene/buildHighlightInstance.h"
-#include "view/GsView.h"
 #include "worlds/GsDrawableRenderNode.h"
 #include "worlds/GsObjectManager.h"
 #include "worlds/GsWorldTypes.h"
@@ -37,12 +37,12 @@ GsNodeInstance::~GsNodeInstance() {
         detach();
 }
 
-GsView* GsNodeInstance::view() const noexcept { return m_entry.view(); }
-GsModel* GsNodeInstance::model() const noexcept { return m_entry.model(); }
+GsViewState* GsNodeInstance::view() const noexcept { return m_entry.view(); }
+GsSceneModel* GsNodeInstance::model() const noexcept { return m_entry.model(); }
 
 void GsNodeInstance::makeRenderNode() {
-    GsView* view = this->view();
-    const GsModel* model = this->model();
+    GsViewState* view = this->view();
+    const GsSceneModel* model = this->model();
     const bool secondary = model && model->viewSwitch();
     if (!view->drawView() || !model || (model != view->mainModel() && !secondary))
         return;
@@ -84,7 +84,7 @@ void GsNodeInstance::detach() {
     removeChildren();
     if (m_node && !has(kGroupItem) && !(has(kCopy) && has(kCopiedChild)))
         m_node->removeInstance(this);
-    if (GsView* view = this->view(); view && view->walk().lastTopInstance == this)
+    if (GsViewState* view = this->view(); view && view->walk().lastTopInstance == this)
         view->walk().lastTopInstance = nullptr;
     m_node = nullptr;
     m_parent = nullptr;
@@ -363,7 +363,7 @@ void GsNodeInstance::readdInteractionHidden() {
 
 // Copies
 
-void GsNodeInstance::fillCopy(GsView& view, const GsMarkerList* markers, bool leavesOnly) {
+void GsNodeInstance::fillCopy(GsViewState& view, const GsMarkerList* markers, bool leavesOnly) {
     if (m_partner && !has(kCopy)) {
         GsNodeInstance& copy = *m_partner;
         if (copy.has(kLeafChanged | kChildDetached | kSourceDetached)) {
@@ -380,7 +380,7 @@ void GsNodeInstance::fillCopy(GsView& view, const GsMarkerList* markers, bool le
         child->fillCopy(view, markers, leavesOnly);
 }
 
-void GsNodeInstance::copyLeaves(GsNodeInstance& copy, GsView& view, const GsMarkerList* markers, bool leavesOnly) {
+void GsNodeInstance::copyLeaves(GsNodeInstance& copy, GsViewState& view, const GsMarkerList* markers, bool leavesOnly) {
     forEachLeaf([&](GsInstance* leaf) { buildHighlightInstance(*leaf, copy, view, markers, nullptr, false); });
     if (!leavesOnly)
         for (GsNodeInstance* child = firstChildItem(); child; child = child->nextChildItem())
@@ -393,7 +393,7 @@ void GsNodeInstance::copyLeaves(GsNodeInstance& copy, GsView& view, const GsMark
 
 // Entries and paths
 
-GsViewModelEntry::GsViewModelEntry(GsView* view, GsModel* model, GsNode* node, GsViewModelEntry* prevEntry,
+GsViewModelEntry::GsViewModelEntry(GsViewState* view, GsSceneModel* model, GsNode* node, GsViewModelEntry* prevEntry,
                                    GsViewModelEntry* nextEntry)
     : m_view(view), m_model(model), m_node(node), m_prevEntry(prevEntry), m_nextEntry(nextEntry),
       m_root(std::make_unique<GsNodeInstance>(*this)) {

@@ -12,9 +12,9 @@
 
 class GsDrawableRenderNode;
 class GsInstance;
-class GsModel;
+class GsSceneModel;
 class GsNode;
-class GsView;
+class GsViewState;
 class GsViewModelEntry;
 struct ZxGsDrawableLink;
 template <typename T>
@@ -50,8 +50,8 @@ public:
     GsNode* node() const noexcept { return m_node; }
     GsNodeInstance* parent() const noexcept { return m_parent; }
     GsViewModelEntry& entry() const noexcept { return m_entry; }
-    GsView* view() const noexcept;
-    GsModel* model() const noexcept;
+    GsViewState* view() const noexcept;
+    GsSceneModel* model() const noexcept;
     GsDrawableRenderNode* renderNode() const noexcept { return m_renderNode.Get(); }
     /// The copy of this instance or, for a copy, its source.
     GsNodeInstance* partner() const noexcept { return m_partner; }
@@ -122,7 +122,7 @@ public:
 
     /// Brings the copy of this instance up to date: a highlight instance for every leaf that carries one of the markers
     /// (null for all).
-    void fillCopy(GsView& view, const GsMarkerList* markers, bool leavesOnly);
+    void fillCopy(GsViewState& view, const GsMarkerList* markers, bool leavesOnly);
 
     /// Cuts the instance loose from everything before it is destroyed.
     void detach();
@@ -132,7 +132,7 @@ private:
     void ensureChildList();
     void link(GsNodeInstance* after, GsNodeInstance* child);
     void dropChild(GsNodeInstance& child, bool leavesStale);
-    void copyLeaves(GsNodeInstance& copy, GsView& view, const GsMarkerList* markers, bool leavesOnly);
+    void copyLeaves(GsNodeInstance& copy, GsViewState& view, const GsMarkerList* markers, bool leavesOnly);
     static GsInstance* nextLeafOf(const GsInstance* leaf);
     GsInstance* outermostLeaf(bool last) const;
     GsInstance* adjacentLeaf(bool before) const;

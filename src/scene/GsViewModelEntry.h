@@ -6,13 +6,13 @@
 /// the view; one without a model serves immediate drawing. Main thread.
 class GsViewModelEntry {
 public:
-    GsViewModelEntry(GsView* view, GsModel* model, GsNode* node, GsViewModelEntry* prevEntry,
+    GsViewModelEntry(GsViewState* view, GsSceneModel* model, GsNode* node, GsViewModelEntry* prevEntry,
                      GsViewModelEntry* nextEntry);
     ~GsViewModelEntry();
     GsViewModelEntry(const GsViewModelEntry&) = delete;
 
-    GsView* view() const noexcept { return m_view; }
-    GsModel* model() const noexcept { return m_model; }
+    GsViewState* view() const noexcept { return m_view; }
+    GsSceneModel* model() const noexcept { return m_model; }
     /// The node registered for the drawable that the view shows.
     GsNode* node() const noexcept { return m_node; }
     GsViewModelEntry* prevEntry() const noexcept { return m_prevEntry; }
@@ -20,8 +20,8 @@ public:
     GsNodeInstance* root() const noexcept { return m_root.get(); }
 
 private:
-    GsView* m_view;
-    GsModel* m_model;
+    GsViewState* m_view;
+    GsSceneModel* m_model;
     GsNode* m_node;
     GsViewModelEntry* m_prevEntry;
     GsViewModelEntry* m_nextEntry;

@@ -2,8 +2,8 @@
 
 #include "common/GsChangeCounter.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -46,7 +46,7 @@ AutoPtr<GsLayerColorContext> GsLayerColorContext::acquire(GsAttributeContext& co
         context.overrideColorIndex() == 7 && (mix.mode == GsColorMix::kTint || (mix.fade > 0 && mix.fade < 1));
     if (!context.isColorByLayer() && !mixesViewColor)
         return nullptr;
-    GsView& view = context.drawContext();
+    GsViewState& view = context.drawContext();
     const GsColorValue& color = view.traits().bundle().common().byLayerColor.value;
     const uint64_t layer = context.layerId();
 
@@ -67,7 +67,7 @@ AutoPtr<GsLayerColorContext> GsLayerColorContext::acquire(GsAttributeContext& co
     return made;
 }
 
-void GsLayerColorContext::updateLayerColor(ZxDbObjectId layer, const GsView* view, const GsColorValue& color) {
+void GsLayerColorContext::updateLayerColor(ZxDbObjectId layer, const GsViewState* view, const GsColorValue& color) {
     Registry& all = registry();
     const std::lock_guard lock(all.mutex);
     const auto known = all.layers.find(layer.value());
@@ -93,7 +93,7 @@ void GsLayerColorContext::removeLayer(ZxDbObjectId layer) {
     }
 }
 
-void GsLayerColorContext::removeView(const GsView& view) {
+void GsLayerColorContext::removeView(const GsViewState& view) {
     if (!view.drawView() || view.ownerView())
         return;
     Registry& all = registry();

@@ -12,7 +12,7 @@
 
 class GsAttributeContext;
 class GsDrawView;
-class GsView;
+class GsViewState;
 
 /// How a colour comes about: a first colour, changed by a second one, faded towards the background.
 struct GsColorMix {
@@ -41,10 +41,10 @@ class GsLayerColorContext final : public VYR::Objects::ARefCounted {
     static VYR::Objects::AutoPtr<GsLayerColorContext> acquire(GsAttributeContext& context);
 
     /// The layer has a new colour. Null view: in every view.
-    static void updateLayerColor(ZxDbObjectId layer, const GsView* view, const GsColorValue& color);
+    static void updateLayerColor(ZxDbObjectId layer, const GsViewState* view, const GsColorValue& color);
     static void removeLayer(ZxDbObjectId layer);
     /// The view's draw view may be gone already.
-    static void removeView(const GsView& view);
+    static void removeView(const GsViewState& view);
     static size_t count();
     /// When a layer last got another colour: pictures older than that are stale.
     static uint64_t colorStamp();

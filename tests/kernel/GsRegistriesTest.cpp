@@ -76,14 +76,14 @@ TEST(Globals, AskForABreakOnEvery64thPoll) {
     services.setUserBreak(1);
     zxdbSetHostApplicationServices(&services);
     int untilBreak = 1;
-    while (!GsGlobals::get().pollUserBreak(nullptr) && untilBreak < 100)
+    while (!GsGlobals::get().pollUserBreak(false) && untilBreak < 100)
         ++untilBreak;
     EXPECT_LE(untilBreak, 64);
     EXPECT_EQ(services.breakQueries, 1);
     services.setUserBreak(0);
     for (int i = 0; i < 63; ++i)
-        EXPECT_TRUE(GsGlobals::get().pollUserBreak(nullptr));
-    EXPECT_FALSE(GsGlobals::get().pollUserBreak(nullptr));
+        EXPECT_TRUE(GsGlobals::get().pollUserBreak(false));
+    EXPECT_FALSE(GsGlobals::get().pollUserBreak(false));
     EXPECT_EQ(services.breakQueries, 2);
     zxdbSetHostApplicationServices(before);
 }

@@ -1,8 +1,8 @@
 // From the attribute state of a draw walk to what a render node carries.
+#include "common/GsClipSet.h"
 #include "common/GsNames.h"
 #include "drawables/DrawableFixture.h"
 #include "drawables/attributes/GsAttributes.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "frame/GsVirtualDevice.h"
 #include "host/ZxGePlane.h"

@@ -6,10 +6,10 @@
 #include "drawables/containers/GsIndexedGeomContainer.h"
 #include "drawables/containers/GsOptimizedGeomContainer.h"
 #include "host/Spanlet.h"
-#include "model/GsModel.h"
 #include "model/regeneration/GsTessellation.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
-#include "view/GsView.h"
 
 #include <utility>
 
@@ -103,7 +103,7 @@ void GsStdContainer::setParameter(uint32_t kind, double value) {
     m_parameterKind = kind;
 }
 
-void GsStdContainer::addViewRecord(GsView* view) {
+void GsStdContainer::addViewRecord(GsViewState* view) {
     if (view)
         m_viewRecord = std::make_unique<GsViewRecord>(*view);
 }
@@ -146,7 +146,7 @@ void GsStdContainer::compactAttributes() {
     m_children.removeHoles();
 }
 
-GsPtr<GsContainer> GsStdContainer::optimized(GsView* view, uint32_t options, GsNode* node) {
+GsPtr<GsContainer> GsStdContainer::optimized(GsViewState* view, uint32_t options, GsNode* node) {
     m_children.shrink();
     if (m_flags & kAsTessellation)
         return new GsTessellation(*this);
@@ -166,8 +166,8 @@ GsPtr<GsContainer> GsStdContainer::optimized(GsView* view, uint32_t options, GsN
         set->addTessellation(new GsTessellation(*this), box);
         return set;
     }
-    const GsModel* model = view ? view->walk().model : nullptr;
-    if (model && model->renderType() == GsModel::kMain)
+    const GsSceneModel* model = view ? view->walk().model : nullptr;
+    if (model && model->renderType() == GsSceneModel::kMain)
         return new GsIndexedGeomContainer(*this);
     return new GsOptimizedGeomContainer(*this);
 }

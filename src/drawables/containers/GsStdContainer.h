@@ -20,7 +20,7 @@ public:
     void accept(GsVisitor& visitor) override;
     void reset() override;
 
-    GsPtr<GsContainer> optimized(GsView* view, uint32_t options, GsNode* node) override;
+    GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) override;
     void addChild(GsDrawable* child) override;
     void removeChild(GsDrawable* child) override;
     void removeAllChildren() override;
@@ -30,7 +30,7 @@ public:
     double parameterValue() const override { return m_parameterValue; }
     void markDirty() override { m_flags |= kHasParameter | kAsModifierSet; }
     void compactAttributes() override;
-    void addViewRecord(GsView* view) override;
+    void addViewRecord(GsViewState* view) override;
     const GsViewRecord* viewRecord() const override { return m_viewRecord.get(); }
 
     uint32_t flags() const noexcept { return m_flags; }

@@ -6,7 +6,7 @@
 #include "drawables/attributes/renderModels.h"
 #include "host/ZxGeCircArc3d.h"
 #include "rendernodes/GsRenderNodeBuilders.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 
 #include <cmath>
 
@@ -54,8 +54,8 @@ GsCircle::GsCircle(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint
     m_curve->Fillable(filled);
 }
 
-void GsCircle::draw(GsView& view) { drawLine(view); }
-void GsCircle::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+void GsCircle::draw(GsViewState& view) { drawLine(view); }
+void GsCircle::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
     buildCircleRenderNode(instance, view, *m_curve, staleMask);
 }
@@ -89,8 +89,8 @@ GsCircularArc::GsCircularArc(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const
     m_curve->Fillable(filled);
 }
 
-void GsCircularArc::draw(GsView& view) { drawLine(view); }
-void GsCircularArc::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+void GsCircularArc::draw(GsViewState& view) { drawLine(view); }
+void GsCircularArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
     buildCircularArcRenderNode(instance, view, *m_curve, staleMask);
 }
@@ -120,7 +120,7 @@ GsElliptical::GsElliptical(const ZxGePoint3d& centre, const ZxGeVector3d& majorA
     m_curve->Fillable(filled);
 }
 
-void GsElliptical::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+void GsElliptical::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     buildEllipseRenderNode(instance, view, *m_curve);
 }
@@ -137,11 +137,11 @@ GsEllipticalArc::GsEllipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& 
     m_curve->Fillable(filled);
 }
 
-void GsEllipticalArc::draw(GsView& view) {
+void GsEllipticalArc::draw(GsViewState& view) {
     if (!skipForElaborateLinetype(view))
         GsGeometry::draw(view);
 }
-void GsEllipticalArc::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+void GsEllipticalArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     buildEllipticalArcRenderNode(instance, view, *m_curve);
 }

@@ -12,7 +12,7 @@ GsXLine::GsXLine(const ZxGePoint3d& point, const ZxGePoint3d& through, uint32_t 
     : GsGeometry(drawFlags),
       m_line(new VYR::Objects::XLine<double>(toDouble3(point), toDouble3(through) - toDouble3(point))) {}
 
-void GsXLine::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+void GsXLine::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     buildXLineRenderNode(instance, view, *m_line);
 }
@@ -21,7 +21,7 @@ GsRay::GsRay(const ZxGePoint3d& start, const ZxGePoint3d& through, uint32_t draw
     : GsGeometry(drawFlags),
       m_line(new VYR::Objects::Ray<double>(toDouble3(start), toDouble3(through) - toDouble3(start))) {}
 
-void GsRay::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     buildRayRenderNode(instance, view, *m_line);
 }

@@ -23,7 +23,7 @@ GsImageDrawable::GsImageDrawable(const ZxGiImageBGRA32& image, const ZxGePoint3d
     m_image = new Image<double>(plane.Get(), look.Get());
 }
 
-void GsImageDrawable::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+void GsImageDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     buildImageRenderNode(instance, view, *m_image);
 }

@@ -7,17 +7,17 @@
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsRenderNodeBuilders.h"
 #include "scene/GsInstance.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <tuple>
 
 GsLinestripFacetEdges::GsLinestripFacetEdges(KV_Segment_Set points, std::vector<float> cosines, uint32_t drawFlags)
     : GsLinestrip(points, drawFlags), m_filter(points, std::move(cosines)) {}
 
-void GsLinestripFacetEdges::draw(GsView& view) {
+void GsLinestripFacetEdges::draw(GsViewState& view) {
     view.walk().mode |= GsViewWalk::kGeometry;
     GsGeometry::draw(view);
     view.walk().mode &= ~uint32_t(GsViewWalk::kGeometry);
@@ -30,7 +30,7 @@ void GsLinestripFacetEdges::setColors(std::vector<GsColorValue> colors) {
     m_colorsPending = true;
 }
 
-void GsLinestripFacetEdges::applyColors(GsView& view) {
+void GsLinestripFacetEdges::applyColors(GsViewState& view) {
     if (!m_colorsPending)
         return;
     m_colorsPending = false;
@@ -59,7 +59,7 @@ GsPtr<GsLinestrip> GsLinestripFacetEdges::derive(KV_Segment_Set edges) {
     return derived;
 }
 
-GsLinestrip* GsLinestripFacetEdges::chooseEdges(GsView& view) {
+GsLinestrip* GsLinestripFacetEdges::chooseEdges(GsViewState& view) {
     const GsAttributeBundle::UncommonAttributes& attributes = view.traits().bundle().uncommon();
     const GsVisualStyleProps::MiscData& style = attributes.style().value.misc();
     if (drawsOwnEdges && (style.flags & GsVisualStyleProps::kIsolines))
@@ -88,7 +88,7 @@ GsLinestrip* GsLinestripFacetEdges::chooseEdges(GsView& view) {
     return m_singleEdges.get();
 }
 
-void GsLinestripFacetEdges::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsSelectionWordGuard words(view, *this);
     applyColors(view);
     GsLinestrip* chosen = chooseEdges(view);

@@ -15,7 +15,7 @@ GsPoint::GsPoint(const ZxGePoint3d& point, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_point(new VYR::Objects::Point<double>(double3(point.x, point.y, point.z))) {}
 
 void GsPoint::accept(GsVisitor& visitor) { visitor.visitPoint(*this); }
-void GsPoint::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+void GsPoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     buildPointRenderNode(instance, view, *m_point);
 }
@@ -37,7 +37,7 @@ GsPolypoint::GsPolypoint(uint32_t count, const ZxGePoint3d* points, const int64_
 }
 
 void GsPolypoint::accept(GsVisitor& visitor) { visitor.visitPolypoint(*this); }
-void GsPolypoint::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+void GsPolypoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     instance.set(GsInstance::kPassDrawn);
     buildPointArrayRenderNode(instance, view, *m_points);

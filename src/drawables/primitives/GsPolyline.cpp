@@ -6,9 +6,9 @@
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
 #include "rendernodes/GsRenderNodeBuilders.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -48,9 +48,9 @@ void GsPolyline::release() noexcept {
     delete this;
 }
 
-void GsPolyline::draw(GsView& view) { drawLine(view); }
+void GsPolyline::draw(GsViewState& view) { drawLine(view); }
 
-void GsPolyline::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);

@@ -8,10 +8,10 @@
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsRenderNodeBuilders.h"
 #include "scene/GsInstance.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <tuple>
@@ -20,7 +20,7 @@ namespace {
 
 /// Lines and areas that the host hands over as faces keep their own colours, whatever the style makes of faces. The
 /// state ends with the build.
-void showPlainly(GsView& view, uint32_t drawFlags) {
+void showPlainly(GsViewState& view, uint32_t drawFlags) {
     GsAttributeBundle& bundle = view.traits().bundle();
     const GsVisualStyleProps::MiscData& style = bundle.uncommon().style().value.misc();
     const uint32_t model = (drawFlags & GsDrawFlagsAttribute::kFacesAsEdge) && bundle.uncommon().lightSwitch.value != 0;
@@ -40,13 +40,13 @@ GsTristrip::GsTristrip(KV_Segment_Set points, uint32_t drawFlags)
 }
 GsTristrip::~GsTristrip() = default;
 
-void GsTristrip::draw(GsView& view) {
+void GsTristrip::draw(GsViewState& view) {
     view.walk().mode |= GsViewWalk::kGeometry;
     GsGeometry::draw(view);
     view.walk().mode &= ~uint32_t(GsViewWalk::kGeometry);
 }
 
-void GsTristrip::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsSelectionWordGuard words(view, *this);
     if (drawFlags & (GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill))
         showPlainly(view, drawFlags);
@@ -66,7 +66,7 @@ void GsTristrip::setColorSpecs(std::vector<GsColorValue> vertices, std::vector<G
         m_colors.reset(new ChangingColors{{std::move(vertices), {}}, {std::move(faces), {}}});
 }
 
-void GsTristrip::resolveColors(GsView& view) {
+void GsTristrip::resolveColors(GsViewState& view) {
     if (!m_points || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
         return;
     const GsAttributeContext context(view);

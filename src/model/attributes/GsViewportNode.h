@@ -21,10 +21,10 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::ViewportNode; }
     std::string className() const override { return "GsViewportNode"; }
     void accept(GsVisitor& visitor) override;
-    void draw(GsView& view) override;
-    void drawPath(GsView& view, const GsChangeRecord&) override { draw(view); }
+    void draw(GsViewState& view) override;
+    void drawPath(GsViewState& view, const GsChangeRecord&) override { draw(view); }
     /// Refused off the main thread.
-    bool regenerate(GsView& view) override;
+    bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
 
     /// Not owned; each holds a reference to the node.
@@ -57,7 +57,7 @@ public:
     static double contrastFactor(double contrast);
 
 private:
-    void applyToView(GsView& view);
+    void applyToView(GsViewState& view);
 
     GsPtr<GsAttributeContainer> m_attributes;
     GsPtr<GsNode> m_visualStyleNode = GsVisualStyleNode::defaultNode();

@@ -10,9 +10,9 @@
 #include "model/GsModel.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "scene/GsNode.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <utility>
@@ -90,12 +90,12 @@ void GsTessellationSet::addTessellation(GsPtr<GsTessellation> tessellation, cons
         m_bounds = bounds;
 }
 
-void GsTessellationSet::drawTessellation(GsView& view, GsNode* node, GsTessellation& tessellation) {
+void GsTessellationSet::drawTessellation(GsViewState& view, GsNode* node, GsTessellation& tessellation) {
     const GsPtr<GsTessellation> kept(&tessellation);
     kept->drawChildren(view, node);
 }
 
-void GsTessellationSet::drawChildren(GsView& view, GsNode* node) {
+void GsTessellationSet::drawChildren(GsViewState& view, GsNode* node) {
     if (!m_tessellations.empty())
         drawTessellation(view, node, *m_tessellations.front());
 }
@@ -153,7 +153,7 @@ void GsTessellationSet::selectRenderBuffers(GsDrawableList& found) const {
         m_current->selectRenderBuffers(found);
 }
 
-GsViewRecord::GsViewRecord(GsView& view) : view(&view) {
+GsViewRecord::GsViewRecord(GsViewState& view) : view(&view) {
     const TraitsStateRecord& record = view.traits().top();
     ownerId = record.linetypeNode.value ? record.linetypeNode.value->objectId().value() : record.objectId.value();
     width = record.bundle.common().linetypeScale.value;
@@ -186,9 +186,11 @@ void GsGeometryModifierSet::removeAllChildren() {
     std::exchange(m_entries, {}).clear();
 }
 
-void GsGeometryModifierSet::drawChildren(GsView& view, GsNode* node) {
+void GsGeometryModifierSet::drawChildren(GsViewState& view, GsNode* node) {
     const GsViewRecord record(view);
-    const double tolerance = Spanlet::global()->config()->coarseDeviation ? 0.7 : view.isInteractive() ? 0.8 : 0.98;
+    const double tolerance = Spanlet::global()->config()->coarseDeviation ? 0.7
+                             : view.host().isInteractive()                ? 0.8
+                                                                          : 0.98;
     const auto serves = [&](const Entry& entry) {
         if (!entry.record.isSamePlace(record))
             return false;
@@ -217,8 +219,8 @@ void GsGeometryModifierSet::drawChildren(GsView& view, GsNode* node) {
         content->drawChildren(view, node);
 }
 
-GsPtr<GsContainer> GsGeometryModifierSet::regenerate(GsView& view, GsNode& node) {
-    GsModel* model = view.walk().model;
+GsPtr<GsContainer> GsGeometryModifierSet::regenerate(GsViewState& view, GsNode& node) {
+    GsModel* model = toGsModel(view.walk().model);
     QorWorldDraw* worldDraw = view.worldDraw();
     QorViewportDraw* viewportDraw = view.viewportDraw();
     const bool wasOpen = node.hasFlag(GsNodeFlag::kOpen);

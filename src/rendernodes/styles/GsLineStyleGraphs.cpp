@@ -11,8 +11,8 @@
 #include "render/objects/ObjModel.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "scene/GsLinetypeNode.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <cmath>
 

@@ -12,7 +12,7 @@
 #include "render/effects/StockEffects.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 #include "worlds/GsRecordKey.h"
 
 #include <algorithm>

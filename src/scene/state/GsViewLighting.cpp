@@ -3,13 +3,13 @@
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/Spanlet.h"
-#include "model/GsModel.h"
 #include "render/effects/Lights.h"
+#include "scene/GsRenderPass.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
 #include "shading/GsLight.h"
-#include "view/GsRenderer.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,12 +58,12 @@ bool GsViewLighting::isScaled() const {
 }
 
 bool GsViewLighting::showsSceneLights() const {
-    return Spanlet::global()->config()->sceneLights && m_view.renderer() && m_view.renderer()->rendersImage;
+    return Spanlet::global()->config()->sceneLights && m_view.renderPass().rendersImage;
 }
 
 void GsViewLighting::rebuildLightSet() {
     m_kinds.clear();
-    if (!m_view.gsDevice()) {
+    if (!m_view.deviceState()) {
         m_kinds.push_back(kNoDevice);
         return;
     }
@@ -73,7 +73,7 @@ void GsViewLighting::rebuildLightSet() {
 
 void GsViewLighting::showSettings() {
     GsDrawThread* thread = GsGlobals::get().drawThread.load();
-    if (!thread || !m_view.drawView() || !m_view.gsDevice() || !GsGlobals::get().onMainThread())
+    if (!thread || !m_view.drawView() || !m_view.deviceState() || !GsGlobals::get().onMainThread())
         return;
     rebuildDefaultLights();
     thread->setDefaultLighting(m_view.drawView(), *this);
@@ -81,9 +81,8 @@ void GsViewLighting::showSettings() {
 
 void GsViewLighting::rebuildDefaultLights() {
     uint32_t quarters = 0;
-    if (const GsRenderer* renderer = m_view.renderer(); renderer && renderer->device().isInPass())
-        if (const GsDisplayState& output = renderer->device().displayState(); output.plot || output.plotPreview)
-            quarters = output.quarterTurns;
+    if (const GsRenderPass& pass = m_view.renderPass(); pass.isRunning && pass.displayState.isPlotting())
+        quarters = pass.displayState.quarterTurns;
     const float factor = m_photometric ? photometricScale(kReferenceIntensity, false)
                          : isScaled()  ? m_brightnessScale
                                        : 1.0f;
@@ -168,7 +167,7 @@ GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
     }
     double factor = light.physicalIntensity / kReferenceIntensity * light.intensity;
     if (light.hasPlace()) {
-        const GsModel* model = m_view.walk().model ? m_view.walk().model : m_view.mainModel();
+        const GsSceneModel* model = m_view.walk().model ? m_view.walk().model : m_view.mainModel();
         const double unit = model ? model->regenScale() : 1.0;
         if (std::abs(unit) > 1e-50)
             factor /= unit * unit;

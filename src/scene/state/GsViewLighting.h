@@ -11,7 +11,7 @@
 #include <vector>
 
 class GsLight;
-class GsView;
+class GsViewState;
 class ZxCmColor;
 
 /// What a light gives to one view: its colour with all factors of light and view, and how it weakens with distance.
@@ -33,7 +33,7 @@ struct GsDefaultLights {
     bool operator==(const GsDefaultLights&) const = default;
 };
 
-/// Default and user lights of a view, with the kind of lighting in force during its walk. Member of GsView, main
+/// Default and user lights of a view, with the kind of lighting in force during its walk. Member of GsViewState, main
 /// thread.
 class GsViewLighting {
 public:
@@ -41,7 +41,7 @@ public:
     /// A photometric light of this intensity shines like a plain one.
     static constexpr double kReferenceIntensity = 1500.0;
 
-    explicit GsViewLighting(GsView& view) : m_view(view) {}
+    explicit GsViewLighting(GsViewState& view) : m_view(view) {}
     GsViewLighting(const GsViewLighting&) = delete;
 
     void copyFrom(const GsViewLighting& other);
@@ -88,7 +88,7 @@ private:
     bool isScaled() const;
     bool showsSceneLights() const;
 
-    GsView& m_view;
+    GsViewState& m_view;
     VYR::Objects::float3 m_ambient{0.3f, 0.3f, 0.3f};
     bool m_defaultLightingOn = false;
     float m_ambientScale = 1.0f;
