@@ -78,6 +78,7 @@ public:
     float edgeModifierValue() const { return int16_t(style().prop18Value); }
     bool edgeModifier8() const { return style().facetEdgeStyle & GsVisualStyleProps::kEdgeBit8; }
     std::wstring extendedStyleName() const;
+    float texturedStrokeWidth() const { return uncommon().extendedStyle().value.globalEffect().factor; }
     bool edgeModifier4() const { return style().facetEdgeStyle & GsVisualStyleProps::kWiggle; }
     uint32_t edgeModifierAmountB() const { return style().wiggleAmount; }
     std::wstring hiddenEdgeLinetypeName() const { return linePatternOf(style().prop11Pattern).name; }
@@ -111,6 +112,7 @@ public:
     bool modelSpaceLinetypeScaling() const;
     /// Of the linetype in force.
     std::wstring layerName() const;
+    const GsLinetypeNode* linetypeNode() const;
     bool layerFlag20() const;
     /// Dashes keep their size on the screen.
     bool layerFlag8() const;
@@ -249,7 +251,6 @@ private:
     GsRgb faded(GsRgb color);
     float colorAlpha() const;
     const GsPlotStyleAttributes* plotStyle() const;
-    const GsLinetypeNode* linetypeNode() const;
     const GsDeviceState* device() const;
 
     GsViewState& m_view;

@@ -5,6 +5,7 @@
 #include "host/ZxQorIntModel.h"
 
 #include <cstdint>
+#include <set>
 
 class GsLocaleStrategy;
 class GsNode;
@@ -29,6 +30,9 @@ public:
     uint64_t viewSwitchStamp() const { return m_viewSwitchStamp; }
     uint64_t refreshScaleStamp() const { return m_refreshScaleStamp; }
     uint64_t invalidationStamp() const { return m_invalidationStamp; }
+
+    /// Looks that were made for this model's linetypes, by their keys in the caches; they go with it.
+    std::set<uint64_t> styleGraphKeys, lineStyleKeys;
 
 protected:
     GsSceneModel(ZxDbDatabase* database, ZxGsOpenDrawable open, ZxGsCloseDrawable close)
