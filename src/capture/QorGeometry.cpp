@@ -3,9 +3,9 @@
 #include "capture/QorSubEntityTraits.h"
 #include "common/GsGlobals.h"
 #include "drawables/attributes/GsTransforms.h"
+#include "fills/GsFillEdgeLoops.h"
 #include "host/Spanlet.h"
 #include "scene/GsViewState.h"
-#include "scene/state/GsFillEdgeLoops.h"
 #include "scene/state/GsTraitsStack.h"
 
 #include <vector>

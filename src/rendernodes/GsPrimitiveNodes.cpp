@@ -57,9 +57,6 @@ AutoPtr<EffectInstance> acquireSurfaceEffect(GsNodeBuilderContext& builder, GsAt
 
 AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                           const GsTristrip& shell) {
-    if (shell.gradient && !context.isInteractiveRender())
-        return acquireGradientEffect(*shell.gradient, context.faceOpacity(), context.usesDrawOrderZ(),
-                                     context.backgroundColor(), context.facesTakeBackgroundColor(), context.opacity());
     if (shell.tristripFlags & GsTristrip::kLetters)
         return acquireVertexColorSolidEffect(context, 0, kNoVertexColors, context.usesDrawOrderZ());
     const KV_Segment_Set& points = shell.segmentSet();
@@ -89,18 +86,6 @@ void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, Gs
         target.SetVoidAttachment(GsName::kSpecificColor, 1);
 }
 
-/// What all packets take over, whatever they are for.
-void fillPacket(GsNodeChangePacket& packet, GsAttributeContext& context, const ARenderNode* node) {
-    if (packet.mask() & kPlaceChanged)
-        packet.matrix = context.worldMatrix();
-    if (packet.mask() & kAppearance)
-        packet.nodeFlags = computeRenderFlags(context, true);
-    if (packet.mask() & kStyleChanged)
-        if (const auto id = computeNodeStyleId(context.drawContext(), const_cast<ARenderNode*>(node)))
-            packet.styleId = *id;
-    setLayerIdAttachment(packet.attachments, context.layerId());
-}
-
 template <typename Node, typename Model>
 AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t lineOptions,
                               Model& model) {
@@ -118,6 +103,17 @@ AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext&
 }
 
 } // namespace
+
+void fillChangePacket(GsNodeChangePacket& packet, GsAttributeContext& context, const ARenderNode* node) {
+    if (packet.mask() & kPlaceChanged)
+        packet.matrix = context.worldMatrix();
+    if (packet.mask() & kAppearance)
+        packet.nodeFlags = computeRenderFlags(context, true);
+    if (packet.mask() & kStyleChanged)
+        if (const auto id = computeNodeStyleId(context.drawContext(), const_cast<ARenderNode*>(node)))
+            packet.styleId = *id;
+    setLayerIdAttachment(packet.attachments, context.layerId());
+}
 
 uint32_t vertexAlphaKind(const KV_Segment_Set& points) {
     if (!points)
@@ -162,7 +158,7 @@ GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder
         applyOccludedEdgeColor(packet->attachments, context);
     }
     packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
-    fillPacket(*packet, context, node);
+    fillChangePacket(*packet, context, node);
     return packet;
 }
 
@@ -194,7 +190,7 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
         packet->effect = effect;
         applyFaceAttachments(builder, packet->attachments, context, packet->style);
     }
-    fillPacket(*packet, context, node);
+    fillChangePacket(*packet, context, node);
     return packet;
 }
 
@@ -241,6 +237,6 @@ GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& build
     }
     if (!filled)
         packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
-    fillPacket(*packet, context, node);
+    fillChangePacket(*packet, context, node);
     return packet;
 }

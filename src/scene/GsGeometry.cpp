@@ -96,13 +96,16 @@ bool skipForElaborateLinetype(GsViewState& view) {
     return true;
 }
 
-void GsGeometry::drawLine(GsViewState& view) {
-    if (skipForElaborateLinetype(view))
-        return;
+void GsGeometry::drawInPlace(GsViewState& view) {
     constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
     view.walk().mode |= bits;
     findOrCreateInstance(view, false);
     view.walk().mode &= ~bits;
+}
+
+void GsGeometry::drawLine(GsViewState& view) {
+    if (!skipForElaborateLinetype(view))
+        drawInPlace(view);
 }
 
 bool segmentsForMarkerArray(const int64_t* markers, int32_t count, int64_t selectionMarker, const GsMarkerList& wanted,

@@ -1,5 +1,6 @@
 #include "scene/state/GsTraitsStack.h"
 
+#include "fills/GsFillEdgeLoops.h"
 #include "host/ZxArray.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGsDrawableLink.h"
@@ -8,7 +9,6 @@
 #include "scene/GsNodeInstance.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
-#include "scene/state/GsFillEdgeLoops.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsViewLighting.h"
 
