@@ -6,7 +6,6 @@
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiLineAttrUtils.h"
-#include "scene/GsSceneModel.h"
 #include "render/device/Caches.h"
 #include "render/device/Sys.h"
 #include "render/lines/LineBuffer.h"
@@ -18,6 +17,7 @@
 #include "rendernodes/styles/GsEdgeEffects.h"
 #include "rendernodes/styles/GsStyleGraphCache.h"
 #include "scene/GsLinetypeNode.h"
+#include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
 
 using namespace VYR::Graphics;
