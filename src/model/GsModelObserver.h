@@ -4,10 +4,12 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 class GsModel;
 class GsLocaleStrategy;
 class GsViewAction;
+class GsViewModelEntry;
 
 /// What a model tells the views that show it. GsView implements it; models know no more of a view than this and its
 /// state. Main thread, except what says otherwise.
@@ -23,6 +25,8 @@ public:
     virtual ZxGsDCRect& updateRect() noexcept = 0;
     /// A node of one of the view's models has been regenerated or must be: the next walk shows it.
     virtual void noteRegenerated(const GsNode& node, const GsModel& model) = 0;
+    /// The tops of the scene under which the view shows a node on its own.
+    virtual std::vector<GsViewModelEntry*> topsOf(const GsNode& node, uint32_t renderType) const = 0;
     virtual void flushChangePackets(bool drain) = 0;
 
     /// Sprite models whose sub-worlds the next walk must refresh.

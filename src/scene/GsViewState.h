@@ -60,7 +60,7 @@ public:
     virtual const ZxQorIntView& host() const = 0;
 
     /// Null while the view isn't attached to a device.
-    const GsDeviceState* deviceState() const noexcept { return m_deviceState; }
+    GsDeviceState* deviceState() const noexcept { return m_deviceState; }
     const GsRenderPass& renderPass() const noexcept { return *m_renderPass; }
     GsDrawView* drawView() const noexcept { return m_drawView; }
     /// The first model of render type 0 that has a database.
@@ -147,7 +147,7 @@ protected:
     std::unique_ptr<GsTraitsStack> m_traits;
     std::unique_ptr<GsViewLighting> m_lighting;
     std::unique_ptr<GsChangePacketCollector> m_packets;
-    const GsDeviceState* m_deviceState = nullptr;
+    GsDeviceState* m_deviceState = nullptr;
     const GsRenderPass* m_renderPass; ///< never null
     GsDrawView* m_drawView = nullptr;
     GsSceneModel* m_mainModel = nullptr;

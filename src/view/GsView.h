@@ -149,6 +149,7 @@ public:
     void publishViewportSnapshot(bool force);
     bool isDrawable() const override;
     bool showsOnItsOwn(const GsNode& node) const override;
+    std::vector<GsViewModelEntry*> topsOf(const GsNode& node, uint32_t renderType) const override;
     bool isPrimaryDrawable() const;
     void rebuildLights();
     bool select(ZxQorSelectionRequest& request);
@@ -310,7 +311,8 @@ private:
     // Update (GsViewUpdate.cpp).
     void updateDrawView(ZxGsDCRect* updateRect);
     bool drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& accumulated, bool& aborted);
-    bool drawRenderTypes(const std::array<ZxGsDCRect, GsViewInvalidation::kRenderTypes>& rects, ZxGsDCRect& drawn);
+    bool drawRenderTypes(std::array<ZxGsDCRect, GsViewInvalidation::kRenderTypes> rects, ZxGsDCRect& drawn);
+    bool hasOutdatedHighlights(bool sceneIsDrawn) const;
     void updateFrameColors();
     void syncContrastRegion();
     bool beginHostAccess(ZxDbDocument*& document, bool& opened);

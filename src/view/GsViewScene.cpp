@@ -586,3 +586,11 @@ bool GsView::showsOnItsOwn(const GsNode& node) const {
            std::ranges::any_of(m_entries[m_walk.model->renderType()],
                                [&](const auto& entry) { return entry->node == &node; });
 }
+
+std::vector<GsViewModelEntry*> GsView::topsOf(const GsNode& node, uint32_t renderType) const {
+    std::vector<GsViewModelEntry*> tops;
+    for (const auto& entry : m_entries[renderType])
+        if (entry->node == &node)
+            tops.push_back(entry->root.get());
+    return tops;
+}

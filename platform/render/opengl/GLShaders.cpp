@@ -272,6 +272,21 @@ vec4 Spread(ivec2 place) {
     return vec4(min(sum + added.rgb, 1.0), max(added.a, texelFetch(uPicture, place, 0).a));
 }
 
+// A drawing in plain colours with a halo around it, to be laid over a picture.
+vec4 Halo(ivec2 place) {
+    vec4 own = texelFetch(uPicture, place, 0);
+    float near = 0.0;
+    int reach = int(ceil(uExtra[0].y));
+    for (int y = -reach; y <= reach; ++y)
+        for (int x = -reach; x <= reach; ++x) {
+            ivec2 at = clamp(place + ivec2(x, y), ivec2(0), textureSize(uPicture, 0) - 1);
+            if (texelFetch(uPicture, at, 0).a > 0.0)
+                near = max(near, 1.0 - max(length(vec2(x, y)) - 1.0, 0.0) / uExtra[0].y);
+        }
+    vec4 halo = vec4(uExtra[1].rgb, uExtra[1].a * near);
+    return own.a > 0.0 ? own : halo;
+}
+
 vec4 Changed(ivec2 place) {
     vec4 colour = texelFetch(uPicture, place, 0);
     vec3 c = clamp(colour.rgb, 0.0, 1.0);
@@ -397,7 +412,8 @@ void main() {
         discard;
     outColour = texture(uPicture, vPair);
 #elif defined(SCREEN)
-    outColour = uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(ivec2(gl_FragCoord.xy)) : Spread(ivec2(gl_FragCoord.xy));
+    ivec2 place = ivec2(gl_FragCoord.xy);
+    outColour = uExtra[0].x == 4.0 ? Halo(place) : uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(place) : Spread(place);
 #else
     outColour = vec4(1.0);
 #endif
