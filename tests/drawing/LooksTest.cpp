@@ -231,6 +231,30 @@ TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
     EXPECT_GT(red(pixel(25, 50)), 150);
 }
 
+TEST_P(Looks, previewsLieInThePictureThatAnEffectChanged) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(49, true); // a tint
+    style.setTrait(44, ZxCmColor(255, 255, 255));
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), face(10, 10, 50, 90));
+    add({}, trueColor(kRed), face(50, 10, 90, 90, -20));
+    draw();
+    ZxGsModel* previews = kernel->createModel(ZxGsModel::kSprite, nullptr, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    Entity preview;
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    preview.world = {trueColor(kBlue), face(20, 20, 80, 40, -10), half, face(20, 50, 80, 70, -10)};
+    view->add(&preview, previews);
+    draw();
+    const uint32_t plain = pixel(30, 80);
+    EXPECT_GT(red(plain), 150);
+    EXPECT_EQ(pixel(30, 30), plain) << "hidden";
+    EXPECT_GT(blue(pixel(70, 30)), 150);
+    EXPECT_GT(red(pixel(70, 60)), 50) << "seen through";
+    view->erase(&preview);
+    draw();
+    kernel->deleteModel(previews);
+}
+
 TEST_P(Looks, parallelViewsAreLitAlikeFromEveryDistance) {
     view->setVisualStyle(ZxGiVisualStyle(8));
     add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 40); });
@@ -243,21 +267,36 @@ TEST_P(Looks, parallelViewsAreLitAlikeFromEveryDistance) {
     EXPECT_EQ(pictureFrom(1), pictureFrom(500));
 }
 
-TEST_P(Looks, facesWithOwnColorsAreSeenThrough) {
-    const auto colored = [](ZxGiSubEntityTraits& traits, auto& geometry) {
-        traits.setTransparency(ZxCmTransparency(0x02000080));
-        const ZxGePoint3d corners[] = {{10, 10, 5}, {90, 10, 5}, {90, 90, 5}, {10, 90, 5}};
-        const int32_t list[] = {4, 0, 1, 2, 3};
-        const ZxCmEntityColor color(0xC2000000 | kRed);
-        ZxGiFaceData faces;
-        faces.setTrueColors(&color);
-        geometry.shell(4, corners, 5, list, nullptr, &faces, nullptr, nullptr, false);
+TEST_P(Looks, facesWithOwnColorsFollowStylesAndTransparency) {
+    const auto colored = [](uint8_t alpha) {
+        return [=](ZxGiSubEntityTraits& traits, auto& geometry) {
+            traits.setTransparency(ZxCmTransparency(0x02000000 | alpha));
+            const ZxGePoint3d corners[] = {{10, 10, 5}, {90, 10, 5}, {90, 90, 5}, {10, 90, 5}};
+            const int32_t list[] = {4, 0, 1, 2, 3};
+            const ZxCmEntityColor color(0xC2000000 | kRed);
+            ZxGiFaceData faces;
+            faces.setTrueColors(&color);
+            geometry.shell(4, corners, 5, list, nullptr, &faces, nullptr, nullptr, false);
+        };
     };
     add({}, trueColor(kBlue), face(10, 10, 50, 90));
-    add({}, colored);
+    Entity* entity = add({}, colored(128));
     draw();
     EXPECT_GT(red(pixel(25, 50)), 50);
     EXPECT_GT(blue(pixel(25, 50)), 50);
+    change(entity, [&](Entity& e) { e.world = {colored(255)}; });
+    ZxGiVisualStyle style(8);
+    style.setTrait(2, 3); // one colour for all
+    style.setTrait(6, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_EQ(red(pixel(75, 50)), 0);
+    EXPECT_GT(blue(pixel(75, 50)), 150);
+    style.setTrait(2, 5); // less colour
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_GT(red(pixel(75, 50)), 100);
+    EXPECT_GT(blue(pixel(75, 50)), 20);
 }
 
 TEST_P(Looks, bodiesThatOneSeesThroughCoverEachOtherInDepth) {

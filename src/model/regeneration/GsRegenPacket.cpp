@@ -2,6 +2,7 @@
 
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
+#include "common/GsClipSet.h"
 #include "common/GsGlobals.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbDatabase.h"
