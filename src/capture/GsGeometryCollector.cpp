@@ -6,7 +6,6 @@
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "host/Spanlet.h"
-#include "model/GsStdGenericNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsGeometry.h"
 #include "scene/GsViewState.h"
@@ -34,9 +33,7 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     traits().batcher = &m_batcher;
     const GsNode* node = currentNode();
     if (!node || std::exchange(m_startedNode, nullptr) != node) {
-        const GsContainer* attributes = node && node->isKindOf(GsDrawableType::StdGenericNode)
-                                            ? static_cast<const GsStdGenericNode*>(node)->worldResults()
-                                            : nullptr;
+        const GsContainer* attributes = node ? node->worldResults() : nullptr;
         traits().setOwnValues(attributes ? QorSubEntityTraitsBase::valuesOf(*attributes)
                                          : QorSubEntityTraitsBase::OwnValues());
     }

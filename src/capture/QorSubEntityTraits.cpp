@@ -14,9 +14,6 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGiMapper.h"
-#include "model/attributes/GsLayerNode.h"
-#include "model/attributes/GsMaterialNode.h"
-#include "model/attributes/GsVisualStyleNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsNodeRegistry.h"
@@ -185,20 +182,6 @@ void QorSubEntityTraitsBase::setTransparency(const ZxCmTransparency& transparenc
 
 // Nodes of layers, linetypes, materials and visual styles
 
-GsPtr<GsNode> createAttributeNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
-    switch (kind) {
-    case kLayerNode:
-        return GsPtr<GsNode>(new GsLayerNode(id.redirected()));
-    case kLinetypeNode:
-        return GsPtr<GsNode>(new GsLinetypeNode(id));
-    case kMaterialNode:
-        return GsPtr<GsNode>(new GsMaterialNode(id, GsMaterialNode::kindOf(id)));
-    case kVisualStyleNode:
-        return GsPtr<GsNode>(new GsVisualStyleNode(id));
-    }
-    return nullptr;
-}
-
 GsPtr<GsNode> QorSubEntityTraitsBase::findOrCreateNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
     GsSceneModel* model = m_view.walk().model;
     if (!model || !model->canOpenDrawables() ||
@@ -268,7 +251,7 @@ void QorSubEntityTraitsBase::setMaterial(ZxDbObjectId id) {
 void QorSubEntityTraitsBase::setVisualStyle(ZxDbObjectId id) {
     m_own.visualStyle = id;
     if (id.isNull())
-        applyAttributeNode(*GsVisualStyleNode::defaultNode());
+        applyAttributeNode(*createAttributeNode(kVisualStyleNode, id));
     else
         setNode(kVisualStyleNode, id);
 }

@@ -6,6 +6,7 @@
 #include "capture/QorWorldDraw.h"
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsVirtualDevice.h"
 #include "host/ZxArray.h"
 #include "host/ZxGiVariant.h"
 #include "host/ZxGiVisualStyle.h"
@@ -234,7 +235,7 @@ VYR::Devices::AVirtualDevice* QorInternalServicesImp::createVirtualDevice(HWND w
         return nullptr;
     VYR::Devices::ACreationParameters parameters = device->CreationParameters();
     parameters.Window = window;
-    return thread->createVirtualDevice(parameters, parameters.ClassName, true).Detach();
+    return ::createVirtualDevice(parameters, parameters.ClassName, true).Detach();
 }
 
 void QorInternalServicesImp::drawToMetafile(const ZxArray<ZxWmfPainter*>& painters, HDC context) {

@@ -41,10 +41,10 @@ public:
     void traverseResults(GsTraversalRequest& request, uint8_t inside) override;
     void traverseViewportResults(GsTraversalRequest& request) override;
 
-    GsAttributeContainer* worldResults() const;
+    GsAttributeContainer* worldResults() const override;
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const;
-    GsContainer* childContainer() const;
+    GsContainer* childContainer() const override;
     /// Whether there is a node among the children that no other model has.
     bool holdsNodeOnlyOf(const GsModel& model) const;
     GsViewportDrawContainer* viewportResults() const;
@@ -71,10 +71,6 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::StdGenericNode; }
     std::string className() const override { return "GsStdGenericNode"; }
     void accept(GsVisitor& visitor) override;
-
-    enum ContainerIndex : int32_t { kNotPlaced = -1, kNeverIndexed = -2 };
-    /// The node's place in the indexed container that holds it.
-    int32_t containerIndex = kNotPlaced;
 
 protected:
     explicit GsStdGenericNode(std::unique_ptr<GsNodeImp> imp);

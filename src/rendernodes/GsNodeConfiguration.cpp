@@ -18,6 +18,7 @@
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
+#include "scene/state/GsTraitsStack.h"
 #include "worlds/GsIntersectEdgeProps.h"
 #include "worlds/GsLocaleStrategy.h"
 
@@ -72,8 +73,22 @@ uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence) {
     return flags | (shadows & 1 ? kNodeNoShadow2 : 0) | (shadows & 2 ? kNodeNoShadow1 : 0);
 }
 
+/// For the colour that the attribute context was asked for last. Null unless that comes from the layer, or is mixed
+/// from the view's own colour.
+static VYR::Objects::AutoPtr<GsLayerColorContext> layerColorContextFor(GsAttributeContext& context) {
+    // Colour 7 follows the view; by itself it needs no context, faded or as a tint it does.
+    const GsColorMix& mix = context.overrideState();
+    const bool mixesViewColor =
+        context.overrideColorIndex() == 7 && (mix.mode == GsColorMix::kTint || (mix.fade > 0 && mix.fade < 1));
+    if (!context.isColorByLayer() && !mixesViewColor)
+        return nullptr;
+    GsViewState& view = context.drawContext();
+    return GsLayerColorContext::acquire(context.layerId(), mix, view.traits().bundle().common().byLayerColor.value,
+                                        view.drawView());
+}
+
 void applyColorAttachments(AAttachable& target, GsAttributeContext& context, const GsRgb& color, float alpha) {
-    if (const auto layerColor = GsLayerColorContext::acquire(context))
+    if (const auto layerColor = layerColorContextFor(context))
         target.AddRefCountedAttachment(GsName::kLayerColor, layerColor.Get());
     else if (context.overrideColorIndex() == 7)
         target.AddVoidAttachment(GsName::kSpecificColor, intptr_t(2));

@@ -1,7 +1,15 @@
 #include "rendernodes/GsRenderNodeBuilders.h"
 
-#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/attributes/GsAttributes.h"
+#include "drawables/primitives/GsCircle.h"
+#include "drawables/primitives/GsCircularArc.h"
+#include "drawables/primitives/GsElliptical.h"
+#include "drawables/primitives/GsEndlessLine.h"
+#include "drawables/primitives/GsImageDrawable.h"
+#include "drawables/primitives/GsLinestripFacetEdges.h"
+#include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsPolypoint.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "render/effects/Lights.h"
 #include "render/meshes/SimpleMesh.h"
@@ -119,6 +127,19 @@ void buildLines(GsInstance& instance, GsViewState& view, Primitive& primitive, u
         instance.setRenderNode(create(builder, context, 0, primitive).Get(), kLineDependencies);
 }
 
+/// Lines and areas that the host hands over as faces keep their own colours, whatever the style makes of faces. The
+/// state ends with the build.
+void showPlainly(GsViewState& view, uint32_t drawFlags) {
+    GsAttributeBundle& bundle = view.traits().bundle();
+    const GsVisualStyleProps::MiscData& style = bundle.uncommon().style().value.misc();
+    const uint32_t model = (drawFlags & GsDrawFlagsAttribute::kFacesAsEdge) && bundle.uncommon().lightSwitch.value != 0;
+    if (style.prop2Mode == 1 && style.prop0Model == model)
+        return;
+    GsVisualStyleProps& own = bundle.uncommonAttributesForWrite().style().value;
+    own.setProp2Mode(1);
+    own.setProp0Model(model);
+}
+
 } // namespace
 
 GsLinetypeGenerationGuard::GsLinetypeGenerationGuard(GsViewState& view, bool on)
@@ -128,73 +149,11 @@ GsLinetypeGenerationGuard::GsLinetypeGenerationGuard(GsViewState& view, bool on)
 }
 GsLinetypeGenerationGuard::~GsLinetypeGenerationGuard() { m_view.traits().top().linetypeGeneration.value = m_saved; }
 
-void buildPolylineRenderNode(GsInstance& instance, GsViewState& view, GsPolyline& polyline, uint32_t staleMask) {
-    buildLines(instance, view, polyline, staleMask, createPolylineNode);
-}
-void buildLinestripRenderNode(GsInstance& instance, GsViewState& view, GsLinestrip& linestrip, uint32_t staleMask) {
-    buildLines(instance, view, linestrip, staleMask, createLinestripNode);
-}
-
-void buildTristripRenderNode(GsInstance& instance, GsViewState& view, GsTristrip& shell, uint32_t staleMask) {
-    GsAttributeContext context(view);
-    if (shell.tristripFlags & GsTristrip::kWithoutEdges)
-        context.setAreas(shell.tristripFlags & GsTristrip::kLetters ? GsAttributeContext::kLetters
-                                                                    : GsAttributeContext::kWithoutEdges);
-    GsNodeBuilderContext& builder = nodeBuilderContext(view);
-    const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
-        return makeTristripChangePacket(builder, context, node, owner, shell, mask);
-    };
-    if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(createTristripNode(builder, context, shell).Get(), faceDependencies(context));
-    instance.dependencyMask =
-        (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
-}
-
-void buildPointRenderNode(GsInstance& instance, GsViewState& view, Point<double>& point) {
-    buildPoints<PointNode<double>>(instance, view, point);
-}
-void buildPointArrayRenderNode(GsInstance& instance, GsViewState& view, PointArray<double>& points) {
-    buildPoints<PointArrayNode<double>>(instance, view, points);
-}
-
-void buildCircleRenderNode(GsInstance& instance, GsViewState& view, Circle<double>& circle, uint32_t staleMask) {
-    buildRoundCurve<CircleNode<double>>(instance, view, circle, staleMask, kFaceDependencies, createCircleNode);
-}
-void buildCircularArcRenderNode(GsInstance& instance, GsViewState& view, CircleArc<double>& arc, uint32_t staleMask) {
-    buildRoundCurve<CircleArcNode<double>>(instance, view, arc, staleMask, 0, createCircularArcNode);
-}
-void buildEllipseRenderNode(GsInstance& instance, GsViewState& view, Ellipse<double>& ellipse) {
-    buildFillableCurve<EllipseNode<double>>(instance, view, ellipse);
-}
-void buildEllipticalArcRenderNode(GsInstance& instance, GsViewState& view, EllipseArc<double>& arc) {
-    buildFillableCurve<EllipseArcNode<double>>(instance, view, arc);
-}
-
 void buildNurbsCurveRenderNode(GsInstance& instance, GsViewState& view, NurbsCurve<double>& curve) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     const auto node = newStyledNode<NurbsCurveNode<double>>(context, curve);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
-    finishNode(instance, context, *node, kSolidDependencies);
-}
-void buildRayRenderNode(GsInstance& instance, GsViewState& view, Ray<double>& ray) {
-    GsAttributeContext context(view);
-    const auto node = newStyledNode<RayNode<double>>(context, ray);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, 0);
-    finishNode(instance, context, *node, kPointDependencies);
-}
-void buildXLineRenderNode(GsInstance& instance, GsViewState& view, XLine<double>& line) {
-    GsAttributeContext context(view);
-    const AutoPtr<XLineNode<double>> node = new XLineNode<double>(&line);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
-    finishNode(instance, context, *node, kPointDependencies);
-}
-
-void buildImageRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Image<double>& image) {
-    GsAttributeContext context(view);
-    const auto node = newStyledNode<ImageNode2<double>>(context, image);
-    node->WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
-    setLayerIdAttachment(*node, context.layerId());
     finishNode(instance, context, *node, kSolidDependencies);
 }
 
@@ -212,4 +171,111 @@ void buildBoxRenderNode(GsInstance& instance, GsViewState& view, Box<double>& bo
 }
 void buildSphereRenderNode(GsInstance& instance, GsViewState& view, Sphere<double>& sphere) {
     buildSolid<SphereNode<double>>(instance, view, sphere);
+}
+
+// Drawables
+
+void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildLines(instance, view, *this, staleMask, createPolylineNode);
+}
+
+void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildLines(instance, view, *this, staleMask, createLinestripNode);
+}
+
+void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsSelectionWordGuard words(view, *this);
+    applyColors(view);
+    GsLinestrip* chosen = chooseEdges(view);
+    m_drawn = chosen == this ? nullptr : chosen;
+    if (!chosen)
+        return;
+    if (chosen != this)
+        instance.set(GsInstance::kSubEntityHighlight, false);
+    GsAttributeBundle& bundle = view.traits().bundle();
+    bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::drawPass, 2);
+    bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::passSwitch, true);
+    buildLines(instance, view, *chosen, staleMask, createLinestripNode);
+}
+
+void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsSelectionWordGuard words(view, *this);
+    if (drawFlags & (GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill))
+        showPlainly(view, drawFlags);
+    resolveColors(view);
+    GsAttributeContext context(view);
+    if (tristripFlags & kWithoutEdges)
+        context.setAreas(tristripFlags & kLetters ? GsAttributeContext::kLetters : GsAttributeContext::kWithoutEdges);
+    GsNodeBuilderContext& builder = nodeBuilderContext(view);
+    const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
+        return makeTristripChangePacket(builder, context, node, owner, *this, mask);
+    };
+    if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
+        instance.setRenderNode(createTristripNode(builder, context, *this).Get(), faceDependencies(context));
+    instance.dependencyMask =
+        (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
+    if (tristripFlags & kFollowingColors)
+        instance.dependencyMask |= GsTraitsStack::kPartColors;
+}
+
+void GsPoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    buildPoints<PointNode<double>>(instance, view, *m_point);
+}
+
+void GsPolypoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    instance.set(GsInstance::kPassDrawn);
+    buildPoints<PointArrayNode<double>>(instance, view, *m_points);
+}
+
+void GsCircle::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    buildRoundCurve<CircleNode<double>>(instance, view, *m_curve, staleMask, kFaceDependencies, createCircleNode);
+}
+
+void GsCircularArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    buildRoundCurve<CircleArcNode<double>>(instance, view, *m_curve, staleMask, 0, createCircularArcNode);
+}
+
+void GsElliptical::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    buildFillableCurve<EllipseNode<double>>(instance, view, *m_curve);
+}
+
+void GsEllipticalArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    buildFillableCurve<EllipseArcNode<double>>(instance, view, *m_curve);
+}
+
+void GsXLine::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    GsAttributeContext context(view);
+    const AutoPtr<XLineNode<double>> node = new XLineNode<double>(m_line.Get());
+    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
+    finishNode(instance, context, *node, kPointDependencies);
+}
+
+void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    GsAttributeContext context(view);
+    const auto node = newStyledNode<RayNode<double>>(context, *m_line);
+    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, 0);
+    finishNode(instance, context, *node, kPointDependencies);
+}
+
+void GsImageDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    GsAttributeContext context(view);
+    const auto node = newStyledNode<ImageNode2<double>>(context, *m_image);
+    node->WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
+    setLayerIdAttachment(*node, context.layerId());
+    finishNode(instance, context, *node, kSolidDependencies);
 }

@@ -1,7 +1,9 @@
 #include "scene/GsNode.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsHostQueries.h"
 #include "host/ZxDbExtents.h"
+#include "host/ZxDbGlobals.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
 #include "host/ZxQorIntGraphicsKernel.h"
@@ -291,4 +293,9 @@ void GsNode::reportTo(GsTraversalRequest& request, uint8_t inside) {
     request.leave(request.userValue, word);
     --request.depth;
     popTraitsState(view);
+}
+
+bool GsNode::isInWorkingDatabase() const {
+    return !hasFlag(GsNodeFlag::kHeldById) || !objectId().isValid() ||
+           objectId().database() == hostGlobals().workingDatabase();
 }

@@ -13,6 +13,8 @@
 class GsChangeRecord;
 class GsHighlightDrawable;
 class GsSceneModel;
+class GsAttributeContainer;
+class GsContainer;
 class GsNodeImp;
 class GsNodeInstance;
 class GsViewState;
@@ -72,6 +74,14 @@ public:
     virtual GsNode* pathNode() { return this; }
     virtual void detach();
     virtual bool regenerate(GsViewState&) { return false; }
+    /// What an entity says about itself, and the container of what it draws; null for other nodes.
+    virtual GsAttributeContainer* worldResults() const { return nullptr; }
+    virtual GsContainer* childContainer() const { return nullptr; }
+    enum ContainerIndex : int32_t { kNotPlaced = -1, kNeverIndexed = -2 };
+    /// An entity's place in the indexed container that holds it.
+    int32_t containerIndex = kNotPlaced;
+    /// Also true without an object of a database.
+    bool isInWorkingDatabase() const;
 
     void addTransformedBounds(GsBounds&, MatrixStack&) const override {}
     void addBounds(GsBounds&) const override {}

@@ -5,7 +5,6 @@
 #include "frame/GsDrawView.h"
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
-#include "model/GsStdGenericNode.h"
 #include "render/scene/ARenderList.h"
 #include "scene/GsContainer.h"
 #include "scene/GsInstance.h"
@@ -163,12 +162,8 @@ GsNodeInstance* GsNodeInstance::childBefore(GsNode& node) {
     if (const GsNodeInstance* own = node.findInstance(*this))
         return own->prevChildItem();
     // Not shown so far: it comes behind the nearest one in front of it that is.
-    const GsContainer* order = m_node && m_node->isKindOf(GsDrawableType::StdGenericNode)
-                                   ? static_cast<const GsStdGenericNode*>(m_node)->childContainer()
-                                   : nullptr;
-    size_t place = node.isKindOf(GsDrawableType::StdGenericNode)
-                       ? size_t(static_cast<const GsStdGenericNode&>(node).containerIndex)
-                       : 0;
+    const GsContainer* order = m_node ? m_node->childContainer() : nullptr;
+    size_t place = node.isKindOf(GsDrawableType::StdGenericNode) ? size_t(node.containerIndex) : 0;
     if (!order || !order->containsChild(&node))
         return lastChildItem();
     if (order->childAt(place) != &node)

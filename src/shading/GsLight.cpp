@@ -4,7 +4,6 @@
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
 #include "render/objects/ObjModel.h"
-#include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsInstance.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
@@ -12,10 +11,13 @@
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
+#include "styles/advancedMaterial.h"
 #include "worlds/GsLightInstanceAttach.h"
 #include "worlds/GsLocaleStrategy.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 using namespace VYR::Devices;
@@ -64,6 +66,30 @@ GsLightFilter GsLight::filter(GsViewState& view) const {
     const uint32_t word = resolveColor(view, color);
     const auto part = [&](int shift) { return float(uint8_t(word >> shift)) * 0.003921569f; };
     return {.color = {part(16), part(8), part(0)}};
+}
+
+GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
+    GsLightFilter filter = light.filter(m_view);
+    if (!m_photometric) {
+        constexpr double kMost = std::numeric_limits<float>::max();
+        filter.color = filter.color * (light.intensity > 0 ? float(std::min(light.intensity, kMost)) : 0.0f);
+        if (isScaled())
+            filter.color = scaled(filter.color, m_brightnessScale);
+        return filter;
+    }
+    double factor = light.physicalIntensity / kReferenceIntensity * light.intensity;
+    if (light.hasPlace()) {
+        const GsSceneModel* model = m_view.walk().model ? m_view.walk().model : m_view.mainModel();
+        const double unit = model ? model->regenScale() : 1.0;
+        if (std::abs(unit) > 1e-50)
+            factor /= unit * unit;
+        filter.attenuationType = 2;
+        filter.useLimits = false;
+    }
+    for (int i = 0; i < 3; ++i)
+        filter.color[i] *= float(light.lampColor[size_t(i)] * factor);
+    filter.color = scaled(filter.color, photometricScale(light.physicalIntensity, m_daylight));
+    return filter;
 }
 
 AutoPtr<PhotometricLight> GsLight::photometricLight(GsViewState&) const { return nullptr; }

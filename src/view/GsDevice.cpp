@@ -110,7 +110,8 @@ bool GsDevice::add(ZxGsView* hostView) {
     if (GsDrawThread* thread = drawThread()) {
         const bool comesBack = view->drawView() != nullptr;
         if (!comesBack)
-            view->setDrawView(new GsDrawView(view));
+            view->setDrawView(new GsDrawView(view, m_drawDevice, int32_t(view->viewport().clientInfo.viewKind),
+                                             view->isVisible(), view->isInteractive()));
         thread->setTransparency(view->drawView(), view->isTransparent());
         thread->addView(m_drawDevice, view->drawView());
         if (comesBack)

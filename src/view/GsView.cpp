@@ -51,7 +51,8 @@ GsView::~GsView() {
     discardViewActions();
     detachModels();
     GsViewStampTable::remove(this);
-    GsLayerColorContext::removeView(*this);
+    if (m_drawView && !m_ownerView)
+        GsLayerColorContext::removeView(m_drawView);
     setRenderer(nullptr);
     m_immediateRoot.reset();
     flushChangePackets(true);

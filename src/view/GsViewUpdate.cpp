@@ -676,7 +676,7 @@ void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
                           {camera.fieldWidth, camera.fieldHeight, view.right - view.left + 1,
                            view.top - view.bottom + 1, m_tiledCapture || camera.stretchToViewport});
     }
-    thread->setDefaultLighting(m_drawView, *m_lighting);
+    m_lighting->showDefaultLights(*m_drawView);
     thread->setClipRegion(m_drawView, m_viewport.drawViewClip());
 }
 

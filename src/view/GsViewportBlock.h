@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/attributes/GsViewportNode.h"
 #include "older/KV_Contour_Set.h"
 #include "scene/GsViewRectangle.h"
 
@@ -11,7 +12,7 @@ struct ZxGsDCPoint;
 
 /// What a view does with its place in the device, its clip region and the node of the host viewport that it shows.
 /// Member of GsView, main thread.
-class GsViewportBlock : public GsViewRectangle {
+class GsViewportBlock : public GsViewRectangle, public GsViewportNodeHolder {
 public:
     explicit GsViewportBlock(const ZxGsClientViewInfo* info);
     GsViewportBlock(const GsViewportBlock&) = delete;
@@ -38,7 +39,7 @@ public:
     void drawViewportNode(GsView& view);
     void drawViewportBackground(GsView& view);
     Color backgroundColor(GsView& view);
-    void detachViewportNode();
+    void detachViewportNode() override;
 
 private:
     KV_Contour_Set m_drawViewClip;

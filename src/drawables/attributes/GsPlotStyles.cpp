@@ -5,7 +5,6 @@
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxGiLineAttrUtils.h"
-#include "model/attributes/GsLayerNode.h"
 #include "older/KV_Plot_Style_Record.h"
 #include "scene/GsRenderPass.h"
 #include "scene/GsViewState.h"
@@ -118,7 +117,7 @@ namespace {
 uint64_t keyOf(const GsTraitsStack& traits, GsPlotStyleSource& source) {
     const auto& common = traits.bundle().common();
     if (source.kind == GsPlotStyleSource::kByLayer)
-        source.key = common.layer.value ? static_cast<GsLayerNode*>(common.layer.value)->plotStyleKey() : 0;
+        source.key = common.layerPlotStyle;
     if (source.kind != GsPlotStyleSource::kByColorIndex)
         return source.key;
     const GsColorValue* color = &common.color.value;

@@ -20,6 +20,7 @@ public:
     void accept(GsVisitor& visitor) override;
     void reset() override;
 
+    // The forms are chosen where they are made: beside GsTessellation.
     GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) override;
     void addChild(GsDrawable* child) override;
     void removeChild(GsDrawable* child) override;
@@ -43,5 +44,5 @@ private:
     std::unique_ptr<MatrixStack> m_matrixStack;
     double m_parameterValue = 0.0;
     uint32_t m_parameterKind = 0;
-    std::unique_ptr<GsViewRecord> m_viewRecord;
+    std::shared_ptr<const GsViewRecord> m_viewRecord; ///< this container's alone
 };

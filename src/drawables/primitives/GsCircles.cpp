@@ -5,7 +5,6 @@
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/renderModels.h"
 #include "host/ZxGeCircArc3d.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
 #include "scene/GsViewState.h"
 
 #include <cmath>
@@ -55,10 +54,6 @@ GsCircle::GsCircle(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint
 }
 
 void GsCircle::draw(GsViewState& view) { drawLine(view); }
-void GsCircle::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
-    const GsLineBuildGuard guard(view, *this, instance);
-    buildCircleRenderNode(instance, view, *m_curve, staleMask);
-}
 bool GsCircle::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
 }
@@ -90,10 +85,6 @@ GsCircularArc::GsCircularArc(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const
 }
 
 void GsCircularArc::draw(GsViewState& view) { drawLine(view); }
-void GsCircularArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
-    const GsLineBuildGuard guard(view, *this, instance);
-    buildCircularArcRenderNode(instance, view, *m_curve, staleMask);
-}
 bool GsCircularArc::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
 }
@@ -120,10 +111,6 @@ GsElliptical::GsElliptical(const ZxGePoint3d& centre, const ZxGeVector3d& majorA
     m_curve->Fillable(filled);
 }
 
-void GsElliptical::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    buildEllipseRenderNode(instance, view, *m_curve);
-}
 void GsElliptical::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
 
 GsEllipticalArc::GsEllipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& majorAxis,
@@ -140,9 +127,5 @@ GsEllipticalArc::GsEllipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& 
 void GsEllipticalArc::draw(GsViewState& view) {
     if (!skipForElaborateLinetype(view))
         GsGeometry::draw(view);
-}
-void GsEllipticalArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    buildEllipticalArcRenderNode(instance, view, *m_curve);
 }
 void GsEllipticalArc::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }

@@ -1,7 +1,6 @@
 #include "drawables/primitives/GsImageDrawable.h"
 
 #include "host/ZxGiImageBGRA32.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
 
 #include <vector>
 
@@ -21,11 +20,6 @@ GsImageDrawable::GsImageDrawable(const ZxGiImageBGRA32& image, const ZxGePoint3d
     const AutoPtr<BoundedPlane<double>> plane =
         new BoundedPlane<double>({position.x, position.y, position.z}, {u.x, u.y, u.z}, {v.x, v.y, v.z}, double3());
     m_image = new Image<double>(plane.Get(), look.Get());
-}
-
-void GsImageDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    buildImageRenderNode(instance, view, *m_image);
 }
 
 void GsImageDrawable::computeBounds(GsBounds& bounds) const {

@@ -3,7 +3,6 @@
 #include "drawables/primitives/GsKvUtilities.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
@@ -16,13 +15,6 @@ GsLinestrip::GsLinestrip(KV_Segment_Set points, uint32_t drawFlags)
 GsLinestrip::~GsLinestrip() = default;
 
 void GsLinestrip::draw(GsViewState& view) { drawLine(view); }
-
-void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
-    const GsLineBuildGuard guard(view, *this, instance);
-    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
-                                                         view.traits().top().linetypeGeneration.value);
-    buildLinestripRenderNode(instance, view, *this, staleMask);
-}
 
 void GsLinestrip::accept(GsVisitor& visitor) { visitor.visitLinestrip(*this); }
 

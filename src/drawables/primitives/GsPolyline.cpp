@@ -5,7 +5,6 @@
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
@@ -49,13 +48,6 @@ void GsPolyline::release() noexcept {
 }
 
 void GsPolyline::draw(GsViewState& view) { drawLine(view); }
-
-void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
-    const GsLineBuildGuard guard(view, *this, instance);
-    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
-                                                         view.traits().top().linetypeGeneration.value);
-    buildPolylineRenderNode(instance, view, *this, staleMask);
-}
 
 void GsPolyline::accept(GsVisitor& visitor) { visitor.visitPolyline(*this); }
 

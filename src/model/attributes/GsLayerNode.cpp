@@ -142,11 +142,11 @@ void GsLayerNode::setLayerColor(const GsColorValue& color) {
     if (!m_attributes)
         return;
     m_attributes->colorAttribute = GsAttributeCache::get().colorAttribute(color);
-    GsLayerColorContext::updateLayerColor(m_layerId, nullptr, color);
+    GsLayerColorContext::updateLayerColor(m_layerId, color);
 }
 
 void GsLayerNode::setViewportColor(GsViewState& view, const GsColorValue& color) {
-    GsLayerColorContext::updateLayerColor(m_layerId, &view, color);
+    GsLayerColorContext::updateLayerColorIn(view.drawView(), m_layerId, color);
 }
 
 void GsLayerNode::postLayerFilter(bool filtered) {
@@ -220,8 +220,11 @@ void GsLayerNode::rememberAsLayer(GsViewState& view) {
     Bundle& bundle = view.traits().bundle();
     view.traits().setCurrentLayer(m_layerId);
     const GsStamped<GsNode*>& layer = bundle.common().layer;
-    if (layer.value != this || changeStamp() > layer.stamp)
-        bundle.editCommon().layer = {this, changeStamp()};
+    if (layer.value != this || changeStamp() > layer.stamp) {
+        Common& common = bundle.editCommon();
+        common.layer = {this, changeStamp()};
+        common.layerPlotStyle = m_plotStyle.value();
+    }
 }
 
 void GsLayerNode::applyToView(GsViewState& view) {

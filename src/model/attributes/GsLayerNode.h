@@ -37,7 +37,6 @@ public:
     /// The layer's own attributes; null before the layer was recorded.
     GsLayerAttributes* layerAttributes() const { return m_attributes.get(); }
     /// The plot style of what is drawn with the layer's; 0 for none.
-    uint64_t plotStyleKey() const { return m_plotStyle.value(); }
     /// Tells who draws by layer what colour the layer has in the view's viewport.
     void setViewportColor(GsViewState& view, const GsColorValue& color);
     /// Records the layer anew for a model of the view, or only what is missing for the view's viewport.

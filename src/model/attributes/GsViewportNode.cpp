@@ -10,7 +10,6 @@
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
-#include "view/GsViewportBlock.h"
 
 GsViewportNode::GsViewportNode(ZxDbObjectId id, uint32_t holderValue) : GsNode(id), m_holderValue(holderValue) {}
 

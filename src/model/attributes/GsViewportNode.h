@@ -9,7 +9,14 @@
 
 #include <vector>
 
-class GsViewportBlock;
+/// Who holds a viewport node for a view.
+class GsViewportNodeHolder {
+public:
+    virtual void detachViewportNode() = 0;
+
+protected:
+    ~GsViewportNodeHolder() = default;
+};
 
 /// The node of a host viewport: what the viewport sets for everything shown in it - visual style, background, sun,
 /// lighting and render settings. The viewport blocks of the views that show it hold it; drawn at the start of each
@@ -28,7 +35,7 @@ public:
     void invalidateSelf(uint32_t mode) override;
 
     /// Not owned; each holds a reference to the node.
-    std::vector<GsViewportBlock*> viewHolders;
+    std::vector<GsViewportNodeHolder*> viewHolders;
     void detachViewportBlocks();
 
     GsBackgroundNode* backgroundNode() const noexcept { return settings.background.get(); }

@@ -4,12 +4,16 @@
 #include "capture/QorWorldDraw.h"
 #include "common/GsHostQueries.h"
 #include "common/MatrixStack.h"
+#include "drawables/containers/GsIndexedGeomContainer.h"
+#include "drawables/containers/GsOptimizedGeomContainer.h"
+#include "drawables/containers/GsStdContainer.h"
 #include "host/Spanlet.h"
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
 #include "model/GsModel.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "scene/GsNode.h"
+#include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
@@ -265,4 +269,37 @@ GsPtr<GsContainer> GsGeometryModifierSet::cloneForSubHighlight(const GsMarkerLis
         if (GsPtr<GsContainer> clone = entry.content ? entry.content->cloneForSubHighlight(markers) : nullptr)
             set->addRecord(entry.record, std::move(clone));
     return set->m_entries.empty() ? nullptr : GsPtr<GsContainer>(set);
+}
+
+// The working container becomes one of the forms in which content is kept.
+
+void GsStdContainer::addViewRecord(GsViewState* view) {
+    if (view)
+        m_viewRecord = std::make_shared<GsViewRecord>(*view);
+}
+
+GsPtr<GsContainer> GsStdContainer::optimized(GsViewState* view, uint32_t options, GsNode* node) {
+    m_children.shrink();
+    if (m_flags & kAsTessellation)
+        return new GsTessellation(*this);
+    const GsBounds box = m_bounds;
+    if (m_flags & kAsModifierSet) {
+        GsPtr<GsGeometryModifierSet> set = new GsGeometryModifierSet();
+        set->setInheritedFlag(inheritedFlag());
+        set->setFlags(m_flags);
+        if (view)
+            set->addRecord(m_viewRecord ? *m_viewRecord : GsViewRecord(*view), this);
+        else
+            set->addTessellation(new GsTessellation(*this), box);
+        return set;
+    }
+    if (Spanlet::global()->config()->tessellationSets && (m_flags & kHasParameter) && !(options & kNoTessellationSet)) {
+        GsPtr<GsTessellationSet> set = new GsTessellationSet(*this, node);
+        set->addTessellation(new GsTessellation(*this), box);
+        return set;
+    }
+    const GsSceneModel* model = view ? view->walk().model : nullptr;
+    if (model && model->renderType() == GsSceneModel::kMain)
+        return new GsIndexedGeomContainer(*this);
+    return new GsOptimizedGeomContainer(*this);
 }

@@ -48,7 +48,7 @@ uint8_t wantedStyleId(GsViewState& view, const GsNode& node) {
     const uint32_t kind = view.walk().renderType;
     if (kind == kDatabaseObjects && isObject) {
         const GsVisualStyleEx& viewStyle = traits.records().front().bundle.uncommon().extendedStyle().value;
-        if (style.isEqual(viewStyle) || !isNodeInWorkingDatabase(&node))
+        if (style.isEqual(viewStyle) || !node.isInWorkingDatabase())
             return 0;
         objectStyles()[node.objectId().value()] = style;
         return assignStyleId(view, style, kind);

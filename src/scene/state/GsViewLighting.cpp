@@ -2,6 +2,7 @@
 
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsDrawView.h"
 #include "host/Spanlet.h"
 #include "render/effects/Lights.h"
 #include "scene/GsRenderPass.h"
@@ -9,7 +10,6 @@
 #include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "shading/GsLight.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,9 +23,6 @@ namespace {
 constexpr double kSame = 1e-15;
 constexpr float3 kDirections[] = {{-0.7f, 0.6f, 0.8f}, {1.0f, -0.4f, 0.4f}};
 constexpr float kGreys[] = {0.8f, 0.45f};
-
-/// A factor that one step of eight bits can't show changes nothing.
-float3 scaled(const float3& color, float factor) { return std::abs(factor - 1) <= 1 / 256.0f ? color : color * factor; }
 
 /// Printed sheets may be turned by quarters; the light turns with them.
 float3 turned(const float3& direction, uint32_t quarters) {
@@ -53,6 +50,10 @@ void GsViewLighting::copyFrom(const GsViewLighting& other) {
     m_kinds = other.m_kinds;
 }
 
+float3 GsViewLighting::scaled(const float3& color, float factor) {
+    return std::abs(factor - 1) <= 1 / 256.0f ? color : color * factor;
+}
+
 bool GsViewLighting::isScaled() const {
     return std::abs(m_brightnessScale - 1.0) >= kSame || std::abs(m_ambientScale - 1.0) >= kSame;
 }
@@ -72,11 +73,18 @@ void GsViewLighting::rebuildLightSet() {
 }
 
 void GsViewLighting::showSettings() {
-    GsDrawThread* thread = GsGlobals::get().drawThread.load();
-    if (!thread || !m_view.drawView() || !m_view.deviceState() || !GsGlobals::get().onMainThread())
+    if (!m_view.drawView() || !m_view.deviceState() || !GsGlobals::get().onMainThread())
         return;
     rebuildDefaultLights();
-    thread->setDefaultLighting(m_view.drawView(), *this);
+    showDefaultLights(*m_view.drawView());
+}
+
+void GsViewLighting::showDefaultLights(GsDrawView& view) const {
+    GsDrawThread* thread = GsGlobals::get().drawThread;
+    if (!thread || m_stamp <= view.defaultLightingStamp)
+        return;
+    view.defaultLightingStamp = GsChangeCounter::next();
+    thread->setDefaultLighting(&view, buildDefaultLightScheme(m_defaultLights), m_defaultLightingOn);
 }
 
 void GsViewLighting::rebuildDefaultLights() {
@@ -154,30 +162,6 @@ bool GsViewLighting::setContrastFactor(double factor) {
         return false;
     m_ambientScale = float(factor);
     return true;
-}
-
-GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
-    GsLightFilter filter = light.filter(m_view);
-    if (!m_photometric) {
-        constexpr double kMost = std::numeric_limits<float>::max();
-        filter.color = filter.color * (light.intensity > 0 ? float(std::min(light.intensity, kMost)) : 0.0f);
-        if (isScaled())
-            filter.color = scaled(filter.color, m_brightnessScale);
-        return filter;
-    }
-    double factor = light.physicalIntensity / kReferenceIntensity * light.intensity;
-    if (light.hasPlace()) {
-        const GsSceneModel* model = m_view.walk().model ? m_view.walk().model : m_view.mainModel();
-        const double unit = model ? model->regenScale() : 1.0;
-        if (std::abs(unit) > 1e-50)
-            factor /= unit * unit;
-        filter.attenuationType = 2;
-        filter.useLimits = false;
-    }
-    for (int i = 0; i < 3; ++i)
-        filter.color[i] *= float(light.lampColor[size_t(i)] * factor);
-    filter.color = scaled(filter.color, photometricScale(light.physicalIntensity, m_daylight));
-    return filter;
 }
 
 float GsViewLighting::photometricScale(double intensity, bool daylight) {

@@ -10,6 +10,7 @@
 #include <optional>
 #include <vector>
 
+class GsDrawView;
 class GsLight;
 class GsViewState;
 class ZxCmColor;
@@ -49,6 +50,8 @@ public:
     void rebuildLightSet();
     /// Hands the settings of a viewport that was read during a pass to the picture of the same pass.
     void showSettings();
+    /// Posts the default lights to a draw view when they have changed since.
+    void showDefaultLights(GsDrawView& view) const;
     /// Hands the kind in force to what is drawn from here on.
     void applyLightingKind();
 
@@ -76,6 +79,7 @@ public:
             m_kinds.pop_back();
     }
 
+    /// Body: beside GsLight.
     GsLightFilter lightFilterFor(const GsLight& light) const;
     /// How brightly a photometric light shows in the picture.
     static float photometricScale(double intensity, bool daylight);
@@ -86,6 +90,8 @@ public:
 private:
     void rebuildDefaultLights();
     bool isScaled() const;
+    /// A factor that one step of eight bits can't show changes nothing.
+    static VYR::Objects::float3 scaled(const VYR::Objects::float3& color, float factor);
     bool showsSceneLights() const;
 
     GsViewState& m_view;
