@@ -51,8 +51,8 @@ Segment segmentAt(const ZxDbPolyline& polyline, unsigned index) {
 bool hasWidths(const ZxDbPolyline& polyline, uint32_t first, uint32_t end) {
     const double tolerance = ZxGeContext::gTol.equalPoint;
     for (uint32_t i = first; i < end; ++i)
-        if (double start = 0, stop = 0; polyline.getWidthsAt(i, start, stop) == Quor::ErrorStatus::eOk &&
-                                        (start >= tolerance || stop >= tolerance))
+        if (double start = 0, stop = 0;
+            polyline.getWidthsAt(i, start, stop) == Quor::ErrorStatus::eOk && (start >= tolerance || stop >= tolerance))
             return true;
     return false;
 }
