@@ -12,6 +12,7 @@
 #include "host/PAL.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxRxClass.h"
+#include "images/RasterImageEffect.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "render/device/AVirtualDevice.h"
@@ -188,6 +189,7 @@ void startGraphicsKernel() {
     library->InitText();
     Sys::Files().LoadFragmentLibrary((folder + L"VYRFragmentsLibrary.vyrf").c_str());
     Sys::Files().PlugInDirectory(folder.c_str());
+    VYR::Tessaro::registerBackgroundShaderParameters();
     GsFragmentsLibrary::registerScriptEvents();
     registerGsAgents(ObjModel::Factory());
     registerHostStyleFragments();

@@ -277,7 +277,8 @@ void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> cont
         container->compactAttributes();
     GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
     if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
-        container->drawableType() == GsDrawableType::StdContainer) {
+        container->drawableType() == GsDrawableType::StdContainer &&
+        !container->testFlags(GsContainer::kAsModifierSet)) {
         if (container->testFlags(kMadeForOneDraw))
             setFlag(GsNodeFlag::kRegenEveryDraw);
         children = only;

@@ -13,6 +13,7 @@
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "model/GsModelObserver.h"
+#include "images/GsRasterImageRegistry.h"
 #include "model/GsStdGenericNode.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsViewportNode.h"
@@ -25,7 +26,6 @@
 #include "scene/GsNodeRegistry.h"
 #include "scene/GsViewAction.h"
 #include "scene/state/GsSectioning.h"
-#include "shading/GsRasterImageRegistry.h"
 #include "threads/GsHighlightThread.h"
 #include "worlds/GsLocaleStrategy.h"
 

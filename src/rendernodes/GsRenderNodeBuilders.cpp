@@ -15,7 +15,6 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
-#include "render/scene/ImageNode2.h"
 #include "render/scene/SolidNodes.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"
@@ -271,11 +270,18 @@ void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     finishNode(instance, context, *node, kPointDependencies);
 }
 
-void GsImageDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    GsAttributeContext context(view);
-    const auto node = newStyledNode<ImageNode2<double>>(context, *m_image);
-    node->WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
-    setLayerIdAttachment(*node, context.layerId());
-    finishNode(instance, context, *node, kSolidDependencies);
+void buildTorusRenderNode(GsInstance& instance, GsViewState& view, Torus<double>& torus) {
+    buildSolid<TorusNode<double>>(instance, view, torus);
+}
+void buildCylinderRenderNode(GsInstance& instance, GsViewState& view, Cylinder<double>& cylinder) {
+    buildSolid<CylinderNode<double>>(instance, view, cylinder);
+}
+void buildConeRenderNode(GsInstance& instance, GsViewState& view, Cone<double>& cone) {
+    buildSolid<ConeNode<double>>(instance, view, cone);
+}
+void buildBoxRenderNode(GsInstance& instance, GsViewState& view, Box<double>& box) {
+    buildSolid<BoxNode<double>>(instance, view, box);
+}
+void buildSphereRenderNode(GsInstance& instance, GsViewState& view, Sphere<double>& sphere) {
+    buildSolid<SphereNode<double>>(instance, view, sphere);
 }
