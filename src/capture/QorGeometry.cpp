@@ -5,8 +5,8 @@
 #include "drawables/attributes/GsTransforms.h"
 #include "fills/GsFillEdgeLoops.h"
 #include "host/Spanlet.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <vector>
 
@@ -48,9 +48,9 @@ bool GsGeometryCollector::symbolWithTransforms(ZxGiSymbol& symbol, uint32_t coun
 }
 
 bool GsGeometryCollector::canDrawFigure(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
-    GsView& view = this->view();
+    GsViewState& view = this->view();
     if (Spanlet::global()->config()->geometrySuppressed || count < least || !points ||
-        GsGlobals::get().pollUserBreak(&view))
+        GsGlobals::get().pollUserBreak(view.isDrawing()))
         return false;
     flushOpenFill();
     // What is recorded shows as soon as its layer does.
@@ -62,8 +62,8 @@ bool GsGeometryCollector::drawFigure(uint32_t count, const ZxGePoint3d* points, 
 }
 
 bool GsGeometryCollector::drawEye(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
-    GsView& view = this->view();
-    if (!canDrawFigure(count, points, least) || GsGlobals::get().pollUserBreak(&view))
+    GsViewState& view = this->view();
+    if (!canDrawFigure(count, points, least) || GsGlobals::get().pollUserBreak(view.isDrawing()))
         return false;
     const ZxGeMatrix3d toModel = view.transforms().cachedMatrix(view.parameters()).inverse();
     std::vector<ZxGePoint3d> converted(points, points + count);

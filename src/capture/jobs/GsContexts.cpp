@@ -5,7 +5,7 @@
 #include "common/GsMatrixHelpers.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxGePoint2d.h"
-#include "kernel/GsGraphicsKernel.h"
+#include "host/ZxQorIntGraphicsKernel.h"
 #include "scene/state/GsViewportSnapshot.h"
 
 namespace {

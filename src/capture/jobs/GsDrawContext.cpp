@@ -3,7 +3,7 @@
 #include "drawables/attributes/GsAttributeCache.h"
 #include "scene/state/GsViewportSnapshot.h"
 
-GsDrawContext::GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsModel& model, GsNode& node,
+GsDrawContext::GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsSceneModel& model, GsNode& node,
                              GsViewportSnapshot& view)
     : job(job), stream(stream), model(model), node(node), view(view), markers(std::move(job.markerOverrides)) {
     const std::lock_guard lock(view.mutex);

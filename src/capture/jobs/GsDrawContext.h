@@ -8,7 +8,7 @@
 
 #include <functional>
 
-class GsModel;
+class GsSceneModel;
 class GsNode;
 class ZxDbDatabase;
 class ZxGiDrawable;
@@ -18,7 +18,7 @@ struct GsViewportSnapshot;
 /// current list, and what takes long to work out a proxy. On the stack for one drawable. Main thread.
 struct GsDrawContext {
     /// Takes over the job's marker overrides.
-    GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsModel& model, GsNode& node, GsViewportSnapshot& view);
+    GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsSceneModel& model, GsNode& node, GsViewportSnapshot& view);
     ~GsDrawContext();
     GsDrawContext(const GsDrawContext&) = delete;
 
@@ -28,7 +28,7 @@ struct GsDrawContext {
 
     GsCaptureJob& job;
     GsRegenStream& stream;
-    GsModel& model;
+    GsSceneModel& model;
     GsNode& node; ///< of the drawable that draws
     GsViewportSnapshot& view;
     ZxDbDatabase* database = nullptr;

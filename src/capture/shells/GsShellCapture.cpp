@@ -11,7 +11,7 @@
 #include "host/ZxGiVertexData.h"
 #include "scene/GsContainer.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 
 namespace {
 /// What containers are told about the faces that they hold.

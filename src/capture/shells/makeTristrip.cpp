@@ -110,6 +110,8 @@ GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMar
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
     if ((figure.polylineInProgress && !figure.hasThickness) || kind == GsFigureState::kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
+    if (figure.polylineInProgress)
+        strip->tristripFlags |= GsTristrip::kWidePolyline;
     // Areas that cross themselves have further points.
     if (kind == GsFigureState::kBand && result.set->point_count() == result.loopCount * 4)
         strip->tristripFlags |= GsTristrip::kBands;
@@ -131,7 +133,7 @@ bool GsFigureState::widePlineFillMode() const {
     return polylineInProgress && !hasThickness && database && database->fillmode();
 }
 
-GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, const GsFaceLook& look, GsView* view,
+GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, const GsFaceLook& look, GsViewState* view,
                                GsShellInfoProviderBase* provider) {
     KvShellResult result = buildKvShellData(shell, view, provider, autoNormals);
     // Without triangles (all faces are hidden, or holes) the points in their order would count as a strip.
@@ -143,7 +145,7 @@ GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, con
     return finish(result, std::move(markers), shell.faceData, shell.vertexData, look);
 }
 
-GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsView* view,
+GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsViewState* view,
                                GsShellInfoProviderBase*) {
     const size_t cells = size_t(mesh.rows - 1) * (mesh.columns - 1);
     const uint8_t* visibility = mesh.faceData ? mesh.faceData->visibility() : nullptr;

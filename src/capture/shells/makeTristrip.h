@@ -25,9 +25,9 @@ struct GsFaceLook {
 
 /// Null when there are no triangles. Without a view (and a provider) colours wait for the one that draws; then any
 /// thread may call this.
-GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, const GsFaceLook& look, GsView* view,
+GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, const GsFaceLook& look, GsViewState* view,
                                GsShellInfoProviderBase* provider);
-GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsView* view,
+GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsViewState* view,
                                GsShellInfoProviderBase* provider);
 
 /// Whether the faces can be drawn: all points and the whole list are sound. Holes in front of the first face are left
