@@ -2,13 +2,15 @@
 #pragma once
 
 #include <memory>
-#include <string>
 #include <vector>
 
 #include "render/geometry/SBox.h"
 #include "render/text/TextStyle.h"
 
 namespace VYR::Text {
+
+/// How closely outlines follow their curves: for characters of a few pixels, of some, and for large ones.
+enum class Detail { Rough, Medium, Fine };
 
 class FontFace {
 public:
@@ -18,15 +20,19 @@ public:
 
     struct Shape {
         std::vector<std::vector<float2>> Contours;
-        std::vector<float2> Triangles;
-        SBox2 Box;
+        std::vector<float2> Points;
+        std::vector<std::uint32_t> Triangles; ///< the filled outline: three points each
     };
     struct Placed {
         std::uint32_t Glyph;
-        int Character;
+        int Character; ///< the first that it stands for
         float Advance, ShiftX, ShiftY;
     };
-    virtual const Shape& Outline(std::uint32_t glyph) = 0;
+    /// Stays as long as the face.
+    virtual const Shape& Outline(std::uint32_t glyph, Detail) = 0;
+    /// Empty for a glyph without ink.
+    virtual SBox2 Ink(std::uint32_t glyph) = 0;
+    /// In the order in which they are shown; control characters leave no trace.
     virtual std::vector<Placed> Place(const wchar_t* text, int length, bool kerning) = 0;
     virtual bool HasGlyph(wchar_t) = 0;
 
