@@ -9,7 +9,7 @@
 
 class GsContainer;
 class GsGeometryCollector;
-class GsModel;
+class GsSceneModel;
 class GsPrimitiveBatcher;
 class GsViewState;
 class QorDrawState;
@@ -20,7 +20,7 @@ constexpr int64_t kRolloverOnMarker = -2147483646;
 constexpr int64_t kRolloverOffMarker = -2147483647;
 
 /// The node of a host object that entities refer to, known to the model; null when the object can't be opened.
-GsPtr<GsNode> findOrCreateAttributeNode(GsModel& model, GsAttributeNodeKind kind, ZxDbObjectId id);
+GsPtr<GsNode> findOrCreateAttributeNode(GsSceneModel& model, GsAttributeNodeKind kind, ZxDbObjectId id);
 
 /// What traits keep besides the view's attribute state. Every entity starts with what it says about itself.
 struct GsOwnTraits {

@@ -18,7 +18,8 @@ struct GsViewportSnapshot;
 /// current list, and what takes long to work out a proxy. On the stack for one drawable. Main thread.
 struct GsDrawContext {
     /// Takes over the job's marker overrides.
-    GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsSceneModel& model, GsNode& node, GsViewportSnapshot& view);
+    GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsSceneModel& model, GsNode& node,
+                  GsViewportSnapshot& view);
     ~GsDrawContext();
     GsDrawContext(const GsDrawContext&) = delete;
 

@@ -10,8 +10,8 @@
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiVertexData.h"
 #include "scene/GsContainer.h"
-#include "scene/state/GsTraitsStack.h"
 #include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
 
 namespace {
 /// What containers are told about the faces that they hold.
