@@ -126,9 +126,8 @@ public:
         const auto count = uint32_t(m_points.length());
         if ((m_hasArcs || isCutByHost()) && (m_markers.empty() || m_markers.front() == m_markers.back())) {
             m_collector.traits().setSelectionMarker(m_markers.empty() ? -1 : m_markers.front());
-            const auto kind =
-                std::exchange(m_collector.curvePieceKind,
-                              m_runsOn ? GsGeometryCollector::kOrdinary : GsGeometryCollector::kCurve);
+            const auto kind = std::exchange(m_collector.curvePieceKind,
+                                            m_runsOn ? GsGeometryCollector::kOrdinary : GsGeometryCollector::kCurve);
             m_collector.polylineWithNormal(count, m_points.data(), &m_normal, -1);
             m_collector.curvePieceKind = kind;
         } else if (m_hasArcs) {
@@ -147,9 +146,7 @@ public:
 
 private:
     /// Pieces of one marker each, which the engine gets as one chain when the pattern runs on.
-    bool isCutByHost() const {
-        return m_runsOn && m_collector.linetypeDecision == GsGeometryCollector::kHostEngine;
-    }
+    bool isCutByHost() const { return m_runsOn && m_collector.linetypeDecision == GsGeometryCollector::kHostEngine; }
 
     GsGeometryCollector& m_collector;
     const ZxGeVector3d m_normal;
