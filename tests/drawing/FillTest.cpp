@@ -63,9 +63,7 @@ protected:
         double scale = 1;
 
         void operator()(ZxGiSubEntityTraits& traits, ZxGiWorldGeometry& geometry) const {
-            const auto at = [&](double x, double y) {
-                return ZxGePoint2d(corner.x + x * scale, corner.y + y * scale);
-            };
+            const auto at = [&](double x, double y) { return ZxGePoint2d(corner.x + x * scale, corner.y + y * scale); };
             ZxGeLineSeg2d bottom(at(10, 10), at(80, 10)), top(at(80, 90), at(10, 90)), left(at(10, 10), at(10, 90));
             ZxGeCircArc2d bulge(at(80, 50), 40 * scale, -90 * kDegree, 90 * kDegree);
             ZxGeCircArc2d island(at(35, 60), 20 * scale), inner(at(35, 60), 10 * scale), cutOut(at(60, 10), 15 * scale);
@@ -80,9 +78,7 @@ protected:
         }
         /// How far inside the area a pixel lies; negative outside.
         static double depth(double x, double y) {
-            const auto disc = [&](double cx, double cy, double radius) {
-                return radius - std::hypot(x - cx, y - cy);
-            };
+            const auto disc = [&](double cx, double cy, double radius) { return radius - std::hypot(x - cx, y - cy); };
             const double outer = x > 80 ? disc(80, 50, 40) : std::min({x - 10, y - 10, 90 - y});
             const double oval = (1 - std::hypot((x - 75) / 10, (y - 60) / 20)) * 10;
             const double ring = std::max(disc(35, 60, 10), -disc(35, 60, 20));
@@ -213,8 +209,11 @@ TEST_P(Fills, arePickedWhereTheyShow) {
     EXPECT_EQ(point(20, 25)[0].marker, 7);
     EXPECT_TRUE(point(20, 30).empty()) << "between the lines";
     EXPECT_TRUE(point(22, 65).empty()) << "island";
-    EXPECT_EQ(entities(rectangle(kWindow, 1, 1, 99, 99)), std::vector{hatch->objectId()});
-    EXPECT_TRUE(rectangle(kWindow, 1, 1, 50, 99).empty());
+    change(hatch, [&](Entity& entity) {
+        entity.world = {filled(pattern({{0, 0, 5, 0, 10, {}}}), script::boundary({{10, 10}, {90, 10}, {50, 90}}))};
+    });
+    EXPECT_EQ(entities(rectangle(kWindow, 5, 5, 95, 95)), std::vector{hatch->objectId()});
+    EXPECT_TRUE(rectangle(kWindow, 5, 5, 70, 95).empty());
     db.erase(hatch->objectId());
     for (const Fill& fill : {std::make_shared<ZxGiFill>(), gradient()}) {
         Entity* area = add({}, trueColor(kRed), filled(fill, Shape()));
