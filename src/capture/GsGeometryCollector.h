@@ -78,8 +78,9 @@ public:
     bool polypoint(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normals, const int64_t* markers);
     bool rowOfDots(int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step);
     bool drawPolyline(CapturedPolyline polyline);
-    /// True when the host's engine draws the linetype of the entity, false when the render library does.
-    bool settleLinetypeDecision();
+    /// True when the host's engine draws the linetype of the entity, false when the render library does. Wide bands can
+    /// only be cut by the engine.
+    bool settleLinetypeDecision(bool hasDashedBands = false);
     /// Records a polyline that needs no linetype from here any more, with its thickness.
     void emitExtrudedPolyline(const CapturedPolyline& polyline);
     bool point(const ZxGePoint3d& point, const ZxGeVector3d& normal, int64_t marker);

@@ -37,6 +37,18 @@ public:
     GsRgb entityColor();
     GsRgb edgeColor();
     GsRgb faceColor();
+    /// Styles change the colours that faces and vertices have of their own like that of the entity: all show the face
+    /// colour, or each is changed for itself.
+    bool facesShareColor() const;
+    struct ColorChange {
+        uint32_t mode = 0; ///< tinted or desaturated, else 0
+        GsRgb tint = {};
+        float fade = 1.0f; ///< what is left towards the background
+        GsRgb background = {};
+        bool operator==(const ColorChange&) const = default;
+        GsRgb of(GsRgb color) const;
+    };
+    ColorChange colorChange() const;
     GsRgb plotStyleColor();
     /// That of the plot style, the edge or the face, whichever is being drawn.
     GsRgb resolvedColor();

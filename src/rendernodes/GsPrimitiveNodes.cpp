@@ -60,7 +60,8 @@ AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttri
     if (shell.tristripFlags & GsTristrip::kLetters)
         return acquireVertexColorSolidEffect(context, 0, kNoVertexColors, context.usesDrawOrderZ());
     const KV_Segment_Set& points = shell.segmentSet();
-    const uint32_t colors = context.isInteractiveRender() ? uint32_t(kNoVertexColors) : vertexAlphaKind(points);
+    const uint32_t colors = context.isInteractiveRender() || context.facesShareColor() ? uint32_t(kNoVertexColors)
+                                                                                       : vertexAlphaKind(points);
     const bool hasNormals = points && !(points->vertex_normals().empty() && points->segment_normals().empty());
     return hasNormals ? acquireSurfaceEffect(builder, context, colors) : acquireTexturedSolidEffect(context, colors);
 }

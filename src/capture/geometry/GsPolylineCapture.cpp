@@ -155,11 +155,12 @@ std::vector<ZxGePoint3d> pointsWithArcs(const ZxGiCommonDraw& draw, const Captur
 
 } // namespace
 
-bool GsGeometryCollector::settleLinetypeDecision() {
+bool GsGeometryCollector::settleLinetypeDecision(bool hasDashedBands) {
     if (linetypeDecision != kUndecided)
         return linetypeDecision == kHostEngine;
     GsNode* node = currentNode();
-    const bool engine = (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || readExtLineStyleDef(*this);
+    const bool engine =
+        hasDashedBands || (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || readExtLineStyleDef(*this);
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
     // Where nothing is cut now, another insert of the block may still have dashes.
     const bool cuts = engine && view().traits().top().linetypeNode.value;
@@ -291,16 +292,16 @@ bool GsGeometryCollector::polygon(uint32_t count, const ZxGePoint3d* points) {
         if (!isImage)
             return stop;
     }
-    // The closing line comes first, so that a linetype sees one closed figure.
+    // The closing line comes first, so that a linetype sees one closed figure and runs on round its corners.
     settleLinetypeDecision();
-    composite = true;
+    composite = plinegen = true;
     const ZxGePoint3d closing[] = {points[count - 1], points[0]};
     CapturedPolyline line{2, closing};
     line.endToEnd = plinegen;
     drawPolyline(line);
     const bool stop = polylineWithNormal(count, points, nullptr, isImage ? traits().currentSelectionMarker() : -1);
     m_pending.tessellateWithLinetype();
-    composite = false;
+    composite = plinegen = false;
     linetypeDecision = kUndecided;
     return stop;
 }
