@@ -2,6 +2,7 @@
 
 #include "common/GsMatrixHelpers.h"
 #include "drawables/primitives/GsTextDrawable.h"
+#include "render/effects/IRenderEffect.h"
 #include "render/text/SingleTextNode.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"
@@ -21,6 +22,8 @@ using VYR::Text::SingleTextNode;
 
 namespace {
 
+constexpr uint32_t kDependencies =
+    uint32_t(GsAttributeContext::kFaceDependencies) | uint32_t(GsTraitsStack::kDeviceSettings);
 /// Texts lie on paper: they neither throw shadows nor catch any.
 constexpr uint32_t kTextFlags = kNodeNoShadow1 | kNodeNoShadow2;
 
@@ -97,7 +100,7 @@ void GsTextDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, ui
         };
         if (!updateInPlace<SingleTextNode>(instance, view, staleMask, makePacket))
             instance.setRenderNode(createTextNode(builder, context, *this).Get(),
-                                   GsAttributeContext::kFaceDependencies | GsTraitsStack::kDeviceSettings);
+                                   kDependencies);
     }
     view.popTransform();
 }

@@ -186,6 +186,7 @@ public:
             return placed;
         }
         std::vector<std::uint32_t> codes(text, text + length);
+        std::ranges::replace_if(codes, [](std::uint32_t c) { return c == L'\n' || c == L'\t'; }, L' ');
         // Each script has its own rules; spaces and the like go with the characters before them.
         hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
         const auto scriptAt = [&](int i) {
@@ -316,6 +317,16 @@ public:
             open = std::make_shared<FileFace>(face);
         return open;
     }
+    /// Plain faces first, whatever their order.
+    std::wstring FamilyWith(wchar_t character) {
+        for (const bool plain : {true, false})
+            for (const Entry& entry : mEntries)
+                if ((entry.Plain && !entry.Bold && !entry.Italic) == plain)
+                    if (const auto face = Find(entry.Family, entry.Bold, entry.Italic);
+                        face && face->HasGlyph(character))
+                        return entry.Family;
+        return {};
+    }
     std::wstring First() const { return mEntries.empty() ? std::wstring() : mEntries.front().Family; }
 
 private:
@@ -364,6 +375,11 @@ private:
 };
 
 } // namespace
+
+KString FontFace::FamilyWith(wchar_t character) {
+    std::lock_guard lock(FontLock());
+    return FontList::Get().FamilyWith(character);
+}
 
 std::shared_ptr<FontFace> FontFace::Find(const TextStyle& style) {
     std::lock_guard lock(FontLock());

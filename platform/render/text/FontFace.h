@@ -16,6 +16,8 @@ class FontFace {
 public:
     /// The face for a style, or the best substitute; null when there are no fonts at all.
     static std::shared_ptr<FontFace> Find(const TextStyle&);
+    /// A family that has the character; empty when there is none.
+    static KString FamilyWith(wchar_t);
     virtual ~FontFace() = default;
 
     struct Shape {
@@ -32,7 +34,7 @@ public:
     virtual const Shape& Outline(std::uint32_t glyph, Detail) = 0;
     /// Empty for a glyph without ink.
     virtual SBox2 Ink(std::uint32_t glyph) = 0;
-    /// In the order in which they are shown; control characters leave no trace.
+    /// In the order in which they are shown; tabs and line feeds are gaps, other control characters nothing.
     virtual std::vector<Placed> Place(const wchar_t* text, int length, bool kerning) = 0;
     virtual bool HasGlyph(wchar_t) = 0;
 

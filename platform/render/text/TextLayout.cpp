@@ -15,11 +15,27 @@ std::vector<float2> Corners(const SBox2& box) {
     return {{box.minX, box.minY}, {box.maxX, box.minY}, {box.maxX, box.maxY}, {box.minX, box.maxY}};
 }
 
+/// Slanted and heavy faces of a family have fewer scripts than its plain one.
+std::shared_ptr<FontFace> FaceFor(const TextStyle& style, const wchar_t* text, int length) {
+    const auto face = FontFace::Find(style);
+    const wchar_t* letter = std::find_if(text, text + std::max(length, 0), [](wchar_t c) { return c >= 0x370; });
+    if (!face || letter == text + length || (!style.Italic && style.Weight <= 400) || face->HasGlyph(*letter))
+        return face;
+    TextStyle plainer = style;
+    for (const int weight : {style.Weight, 400}) {
+        plainer.Italic = 0;
+        plainer.Weight = weight;
+        if (const auto other = FontFace::Find(plainer); other->HasGlyph(*letter))
+            return other;
+    }
+    return face;
+}
+
 } // namespace
 
 TextLayout::TextLayout(const TextStyle& style, const wchar_t* text, int length, bool kerning, float widthFactor,
                        const std::vector<float>* positions)
-    : mFont(FontFace::Find(style)) {
+    : mFont(FaceFor(style, text, text ? length : 0)) {
     if (!mFont || !text || length < 0)
         return;
     const bool vertical = style.IsVertical();
@@ -141,17 +157,8 @@ bool TextUtilities::GetTextExtents(const TextStyle& style, bool, bool, bool hori
     const SBox2& ink = layout.Ink();
     if (first)
         *first = ink;
-    if (second) {
-        *second = {0, layout.Bottom(), layout.Advance(), layout.Top()};
-        if (mode == 1 && !horizontal)
-            *second = {0, -layout.Advance(), 0, 0};
-        if (mode == 1 && ink.minX <= ink.maxX) {
-            second->minX = std::min(second->minX, ink.minX);
-            second->minY = std::min(second->minY, ink.minY);
-            second->maxX = std::max(second->maxX, ink.maxX);
-            second->maxY = std::max(second->maxY, ink.maxY);
-        }
-    }
+    if (second)
+        *second = mode == 1 && ink.minX <= ink.maxX ? ink : SBox2{0, layout.Bottom(), layout.Advance(), layout.Top()};
     if (advances) {
         std::fill(advances, advances + text.Length(), 0.0);
         for (const TextLayout::Glyph& glyph : layout.Glyphs())

@@ -83,6 +83,7 @@ std::optional<GsTextRuns> GsTextRuns::make(const ZxGePoint3d& position, const Zx
     runs.m_position = position;
     runs.m_normal = normal;
     runs.m_direction = direction;
+    runs.m_size = float(style.textSize());
     runs.m_style = renderStyle(style, typeface.font);
     runs.m_textFlags = (style.isUpsideDown() ? GsTextDrawable::kUpsideDown : 0) |
                        (style.isBackward() ? GsTextDrawable::kBackward : 0) |
@@ -134,8 +135,10 @@ void GsTextRuns::draw(const std::function<void(GsPtr<GsTextDrawable>)>& add) con
         TextStyle style = m_style;
         style.Underline = run.underline;
         style.Overline = run.overline;
-        if (!run.fontName.empty())
+        if (!run.fontName.empty()) {
             style.FontName = run.fontName;
+            style.Height = TextUtilities::CapHeightToHeight(style, m_size);
+        }
         if (!m_starts.empty())
             add(new GsBoundTextDrawable(position, m_normal, m_direction, run.text, m_textFlags, style, m_drawFlags,
                                         m_starts));

@@ -37,6 +37,7 @@ private:
     ZxGePoint3d m_position;
     ZxGeVector3d m_normal, m_direction;
     VYR::Text::TextStyle m_style;
+    float m_size = 0; ///< of capitals
     uint32_t m_textFlags = 0, m_drawFlags = 0;
     std::vector<float> m_starts;
 };
