@@ -99,8 +99,7 @@ void GsTextDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, ui
             return makeTextChangePacket(builder, context, node, owner, mask);
         };
         if (!updateInPlace<SingleTextNode>(instance, view, staleMask, makePacket))
-            instance.setRenderNode(createTextNode(builder, context, *this).Get(),
-                                   kDependencies);
+            instance.setRenderNode(createTextNode(builder, context, *this).Get(), kDependencies);
     }
     view.popTransform();
 }

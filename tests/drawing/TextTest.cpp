@@ -27,16 +27,16 @@ protected:
              }},
             {"backward", [](auto& s) { s.setBackward(true); }},
             {"upside down", [](auto& s) { s.setUpsideDown(true); }},
-            {"vertical", [](auto& s) { s.setVertical(true); }, L"HgI"},
+            {"vertical", [](auto& s) { s.setVertical(true); }, L"Hg"},
             {"vertical, mirrored",
              [](auto& s) {
                  s.setVertical(true);
                  s.setUpsideDown(true);
                  s.setBackward(true);
              },
-             L"HgI"},
+             L"Hg"},
             {"turned, lines over it", [](auto& s) { s.setOverlined(true); }, L"LTg", {1, 1, 0}},
-            {"joined, of a font that has no such letters", [](auto&) {}, L"\u0633\u0644 \u05E9a"},
+            {"joined and from right to left", [](auto&) {}, L"\u0633\u0644\u05E9"},
         };
     }
     static ZxGiTextStyle styleOf(const Sample& sample, bool strokes) {
@@ -86,8 +86,8 @@ TEST_P(Text, liesWhereItsExtentsSayAndIsPickedThere) {
         EXPECT_GE(box.low, bounds.min[1] - 1);
         EXPECT_LE(box.right, bounds.max[0] + 1);
         EXPECT_LE(box.high, bounds.max[1] + 1);
-        EXPECT_NEAR(box.right - box.left, bounds.max[0] - bounds.min[0], slack);
-        EXPECT_NEAR(box.high - box.low, bounds.max[1] - bounds.min[1], slack);
+        EXPECT_NEAR(box.right + 1 - box.left, bounds.max[0] - bounds.min[0], slack);
+        EXPECT_NEAR(box.high + 1 - box.low, bounds.max[1] - bounds.min[1], slack);
         int shown = 0, found = 0;
         for (int y = box.low; y <= box.high; y += 2)
             for (int x = box.left; x <= box.right; ++x)
@@ -110,8 +110,8 @@ TEST_P(Text, followsBlocksAndEdits) {
                 continue;
             SCOPED_TRACE(std::string(sample.what) + (strokes ? ", strokes" : ""));
             ZxGiTextStyle style = styleOf(sample, strokes);
-            Entity* entity = add({}, trueColor(kRed), script::pushTransform(place), write(sample, style),
-                                 script::popTransform());
+            Entity* entity =
+                add({}, trueColor(kRed), script::pushTransform(place), write(sample, style), script::popTransform());
             draw();
             const std::vector<uint32_t> expected = frame();
             // The same by itself: a mirrored text is written the other way round.

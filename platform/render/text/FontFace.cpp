@@ -186,7 +186,8 @@ public:
             return placed;
         }
         std::vector<std::uint32_t> codes(text, text + length);
-        std::ranges::replace_if(codes, [](std::uint32_t c) { return c == L'\n' || c == L'\t'; }, L' ');
+        std::ranges::replace_if(
+            codes, [](std::uint32_t c) { return c == L'\n' || c == L'\t'; }, L' ');
         // Each script has its own rules; spaces and the like go with the characters before them.
         hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
         const auto scriptAt = [&](int i) {

@@ -140,9 +140,7 @@ AutoPtr<EffectInstance> ATextNode::RunEffect(AVirtualDevice* device) {
 }
 
 AutoPtr<SimpleMesh> ATextNode::MakeMesh(AVirtualDevice* device, int level) const {
-    const Detail detail = level <= kFarLevel      ? Detail::Rough
-                          : level <= kMiddleLevel ? Detail::Medium
-                                                  : Detail::Fine;
+    const Detail detail = level <= kFarLevel ? Detail::Rough : level <= kMiddleLevel ? Detail::Medium : Detail::Fine;
     std::vector<float2> points;
     std::vector<std::uint32_t> corners;
     const bool strokes = mTextStyle.ShapeFont != 0;

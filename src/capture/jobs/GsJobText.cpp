@@ -12,8 +12,8 @@ bool GsCommonGeometry::text(const ZxGePoint3d& position, const ZxGeVector3d& nor
         position.x + position.y + position.z + normal.x + normal.y + normal.z + direction.x + direction.y + direction.z;
     if (!std::isfinite(sum) || !text || !*text || !(length > 0 || length == -1) || isSkipped())
         return false;
-    if (auto runs = GsTextRuns::make(position, normal, direction, text, length, raw, style, starts,
-                                     traits().drawFlags())) {
+    if (auto runs =
+            GsTextRuns::make(position, normal, direction, text, length, raw, style, starts, traits().drawFlags())) {
         m_context.record(GsPtr<GsDrawable>(
             new GsTextProxy(std::move(*runs), traits().currentSelectionMarker(), traits().selectionFlags())));
         return false;

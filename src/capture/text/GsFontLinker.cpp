@@ -36,7 +36,8 @@ public:
 void installFontAlternate() {
     using VYR::Text::TextGlobalSetting;
     VYR::Text::FontDeviceSetting& setting = TextGlobalSetting::GetFontDeviceSetting();
-    if (TextGlobalSetting::SHFontDirectories().empty() && !dynamic_cast<FontAlternate*>(setting.FontAlternateFunction()))
+    if (TextGlobalSetting::SHFontDirectories().empty() &&
+        !dynamic_cast<FontAlternate*>(setting.FontAlternateFunction()))
         setting.FontAlternateFunction(new FontAlternate);
 }
 

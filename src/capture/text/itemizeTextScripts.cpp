@@ -13,7 +13,8 @@ bool itemizeTextScripts(std::wstring& text) {
     const std::vector<windows::ScriptItem> items = windows::ScriptItemize(text);
     int highest = 0;
     for (size_t i = 0; i < items.size(); ++i) {
-        const size_t start = size_t(items[i].start), end = i + 1 < items.size() ? size_t(items[i + 1].start) : text.size();
+        const size_t start = size_t(items[i].start),
+                     end = i + 1 < items.size() ? size_t(items[i + 1].start) : text.size();
         Run& run = runs.emplace_back(Run{text.substr(start, end - start), items[i].level});
         if (items[i].rightToLeft) {
             std::ranges::reverse(run.text);
