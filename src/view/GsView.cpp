@@ -38,7 +38,7 @@ GsViewEntry::~GsViewEntry() = default;
 
 GsView::GsView(const ZxGsClientViewInfo* info)
     : m_viewport(info), m_traits(std::make_unique<GsTraitsStack>(*this)),
-      m_lighting(std::make_unique<GsViewLighting>(*this)), m_materials(std::make_unique<GsMaterialSet>(*this)),
+      m_lighting(std::make_unique<GsViewLighting>(*this)), m_materials(std::make_unique<GsMaterialSet>()),
       m_packets(std::make_unique<GsChangePacketCollector>(*this)), m_snapshot(std::make_unique<GsViewportSnapshot>()),
       m_transparent(info && info->viewKind == 1) {
     m_transforms.resetStack(m_parameters.mirrorMatrix());

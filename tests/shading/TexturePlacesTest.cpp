@@ -1,4 +1,5 @@
 #include "shading/GsMapper.h"
+#include "shading/GsMaterialSet.h"
 #include "shading/findMapFile.h"
 
 #include "common/GsBounds.h"
@@ -66,6 +67,32 @@ TEST(MapFiles, areFoundWhereTheHostSaysAndRememberedForAWhile) {
     EXPECT_EQ(find(L"b.png"), L"");
     ZxRxVariablesDictionary::instance()->setString(L"DRAWINGPREFIX", L"");
     GsGlobals::get().hostCallbacks = former;
+}
+
+TEST(MaterialSet, hasFilesMadeForObjectsAndDeletesThem) {
+    static const std::wstring file = (std::filesystem::temp_directory_path() / "object-texture").wstring();
+    GsMaterialSet set;
+    GsGlobals::get().servicesValue = nullptr;
+    EXPECT_FALSE(pollHostTextureLoads());
+    EXPECT_EQ(set.fileFor(1), nullptr);
+    set.resolvePending();
+    EXPECT_FALSE(set.hasPendingFiles());
+    EXPECT_EQ(set.fileFor(1), nullptr);
+    GsGlobals::get().servicesValue = [](uint64_t id, int32_t, std::wstring& path, uint8_t&) {
+        if (id == 1) // the others get an empty path
+            std::ofstream(std::filesystem::path(path = file)) << "x";
+        return true;
+    };
+    EXPECT_TRUE(pollHostTextureLoads());
+    set.fileFor(2);
+    set.resolvePending();
+    ASSERT_NE(set.fileFor(1), nullptr);
+    EXPECT_EQ(*set.fileFor(1), file);
+    EXPECT_EQ(set.fileFor(2), nullptr);
+    set.releaseTemporaryFiles();
+    EXPECT_FALSE(std::filesystem::exists(file));
+    EXPECT_FALSE(set.hasPendingFiles());
+    GsGlobals::get().servicesValue = nullptr;
 }
 
 TEST(Mappers, takeTheHostsCodes) {
