@@ -90,8 +90,8 @@ TEST_P(RasterImages, showOnlyWhatTheirBoundaryLeaves) {
 }
 
 TEST_P(RasterImages, coverWhatIsDrawnBeforeAndLieUnderTheRest) {
-    auto scan = std::make_shared<Imvo::Image>(Imvo::Size{64, 64},
-                                              std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
+    auto scan =
+        std::make_shared<Imvo::Image>(Imvo::Size{64, 64}, std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
     std::fill_n(scan->pixelData(), 64 * 4, uint8_t(0xFF)); // the upper half
     const auto band = [](double y) { return DrawingFixture::rectangle(5, y, 95, y + 4); };
     add({}, trueColor(kGreen), band(20), band(30), band(70), band(80));
