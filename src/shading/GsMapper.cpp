@@ -2,8 +2,8 @@
 
 #include "common/GsBounds.h"
 #include "common/GsMatrixHelpers.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <atomic>
 #include <cmath>
@@ -45,7 +45,7 @@ GsMapper::GsMapper(const ZxGiMapper& mapper, bool isOfEntity) : GsMapper() {
     (isOfEntity ? m_entityTransform : m_transform) = toKvMatrix(mapper.transform());
 }
 
-void GsMapper::draw(GsView& view) {
+void GsMapper::draw(GsViewState& view) {
     GsAttributeBundle& bundle = view.traits().bundle();
     if (bundle.uncommon().mapper != this)
         bundle.uncommonAttributesForWrite().mapper = this;

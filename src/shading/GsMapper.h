@@ -21,7 +21,7 @@ public:
     /// Values and id; matrices are shared until one is written.
     GsMapper& assign(const GsMapper& other) { return *this = other; }
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     ZxGiMapper toHostMapper() const { return m_host; }
 
     /// Works out the texture matrix for a piece of geometry with those bounds. This is the geometry's copy.
