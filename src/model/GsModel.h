@@ -34,6 +34,7 @@ class ZxGiDrawable;
 class ZxGsModelReactor;
 class GsSectioning;
 struct GsHighlightLook;
+struct GsHighlightTarget;
 
 /// What a model keeps for each view that shows it: the pair of draw adapters through which its entities draw for that
 /// view.
@@ -162,6 +163,8 @@ public:
     ZxGiDrawable* openObject(ZxDbObjectId id, uint8_t mode) const { return m_open ? m_open(id, mode) : nullptr; }
     /// Notifications about the drawable that the host raises meanwhile are ignored.
     void closeObject(ZxGiDrawable* drawable);
+    /// Null for erased objects.
+    GsNode* findNodeForObject(ZxDbObjectId id);
 
     const GsVisualStyle& ownVisualStyle() const { return m_visualStyle; }
     bool hasVisualStyle() const { return m_hasVisualStyle; }
@@ -203,7 +206,6 @@ private:
                        ZxDbObjectId parent);
     bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*), ZxGiDrawable* drawable,
                        ZxGiDrawable* parent);
-    GsNode* nodeOfParentId(ZxDbObjectId parent);
     /// Whether an added drawable still needs a node.
     bool isNewDrawable(ZxGiDrawable* drawable);
     void modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags);
@@ -226,6 +228,7 @@ private:
     GsHighlightTree* highlightTree(const ZxGsView* view) const;
     GsHighlightLook highlightLook(GS::HighlightStyle style, ZxGsView* view, bool useDeviceSettings,
                                   bool rollover) const;
+    std::vector<GsHighlightTarget> highlightPathOf(const ZxArray<ZxGsDrawableLink>& links);
     void redrawHighlights(const ZxGsView* view);
 
     GsCache m_cache;
