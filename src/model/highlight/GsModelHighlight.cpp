@@ -154,9 +154,8 @@ bool GsModel::highlightPath(const ZxArray<ZxGsDrawableLink>& links, int64_t mark
     GsHighlightTree* tree = highlightTree(view);
     if (!tree || links.isEmpty())
         return false;
-    run([tree = GsPtr(tree), path = highlightPathOf(links), marker, look = highlightLook(style, view, useDeviceSettings, flag)] {
-        tree->highlightPath(path, look, marker);
-    });
+    run([tree = GsPtr(tree), path = highlightPathOf(links), marker,
+         look = highlightLook(style, view, useDeviceSettings, flag)] { tree->highlightPath(path, look, marker); });
     redrawHighlights(view);
     return true;
 }

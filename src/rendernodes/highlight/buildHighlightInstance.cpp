@@ -92,8 +92,7 @@ Passes passesFor(GsAttributeContext& context, bool flat) {
     switch (style) {
     case kDashed:
         // The line goes first, or its dashes wouldn't show.
-        return {{nullptr, line(L"", weight), kBackground},
-                {own, asDevice ? deviceLine() : line(kPixelDashPattern, 0)}};
+        return {{nullptr, line(L"", weight), kBackground}, {own, asDevice ? deviceLine() : line(kPixelDashPattern, 0)}};
     case kThick:
         return {{own, line(L"", 3)}};
     case kWhiteDashes:

@@ -310,8 +310,8 @@ GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool dr
 // Highlights
 
 GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool isFlat) {
-    const GsRgb color = hostColor ? unpackRgb(context.drawContext().frameColors().foreground.value)
-                                  : GsRgb{0.1882f, 0.455f, 0.9843f};
+    const GsRgb color =
+        hostColor ? unpackRgb(context.drawContext().frameColors().foreground.value) : GsRgb{0.1882f, 0.455f, 0.9843f};
     return acquireSolidColorEffect(context, 0, color, isFlat ? 0.5f : 0.7f);
 }
 
