@@ -8,13 +8,13 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModelReactor.h"
 #include "model/GsModel.h"
+#include "model/GsModelObserver.h"
 #include "model/GsStdGenericNode.h"
 #include "model/GsViewBounds.h"
 #include "model/attributes/GsLayerActions.h"
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsViewportNode.h"
 #include "scene/GsNodeRegistry.h"
-#include "view/GsView.h"
 
 #include <cmath>
 #include <limits>
@@ -53,14 +53,14 @@ int32_t toPixel(float edge) {
 
 } // namespace
 
-ZxGsDCRect projectBoundsToView(GsView& view, const GsBounds& bounds) {
+ZxGsDCRect projectBoundsToView(GsViewState& view, const GsBounds& bounds) {
     constexpr double kMargin = 11.0;
     if (bounds.isEmpty())
         return {};
     ZxGsDCRect whole;
-    view.getViewport(whole);
+    view.host().getViewport(whole);
     whole = moved(whole, -whole.left, -whole.bottom);
-    const ZxGeMatrix3d toDevice = view.worldToDeviceMatrix();
+    const ZxGeMatrix3d toDevice = view.host().worldToDeviceMatrix();
     GsBounds device;
     for (int corner = 0; corner < 8; ++corner) {
         const ZxGePoint3d point =
@@ -98,7 +98,7 @@ bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawab
 
 void GsModel::notifyAddedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
     if (reactorsAgree(&ZxGsModelReactor::added, drawable, parent) && isNewDrawable(drawable))
-        if (GsNode* node = findNodeForObject(parent))
+        if (GsNode* node = findNodeForObject(*this, parent))
             addChildNode(*drawable, *node);
 }
 
@@ -122,7 +122,7 @@ bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
 
 void GsModel::postLayerAdded(const ZxGiDrawable& layer) {
     const ZxDbObjectId id = layer.id();
-    postViewAction([&](GsView& view) { return std::make_unique<GsLayerAddedAction>(view, *this, id); });
+    postViewAction([&](GsModelObserver& view) { return std::make_unique<GsLayerAddedAction>(view, *this, id); });
 }
 
 void GsModel::addChildNode(ZxGiDrawable& drawable, GsNode& parent) {
@@ -180,7 +180,7 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
     for (const auto& entry : m_views) {
         if (!entry->active)
             continue;
-        GsView& view = *entry->view;
+        GsModelObserver& view = *entry->view;
         if (!parentIsRoot) {
             view.invalidateRenderType(m_renderType, 2);
             continue;
@@ -215,7 +215,7 @@ void GsModel::notifyModifiedById(ZxGiDrawable* drawable, ZxDbObjectId parent, ui
     if (!drawable || drawable == m_closing || m_modifying ||
         !reactorsAgree(&ZxGsModelReactor::modified, drawable, parent))
         return;
-    applyModification(*drawable, findNodeForObject(parent), changeFlags);
+    applyModification(*drawable, findNodeForObject(*this, parent), changeFlags);
 }
 
 void GsModel::notifyModified(ZxGiDrawable* drawable, ZxGiDrawable* parent, uint32_t changeFlags) {
@@ -242,7 +242,7 @@ void GsModel::applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t
     node->refreshDrawableId(drawable);
     if (node->drawableType() == GsDrawableType::LayerNode) {
         auto& layer = static_cast<GsLayerNode&>(*node);
-        postViewAction([&](GsView& view) {
+        postViewAction([&](GsModelObserver& view) {
             auto action =
                 std::make_unique<GsLayerModifiedAction>(view, *this, layer, layer.makeAttributesSnapshot(view));
             layer.setFlag2(GsNodeFlag2::kKeepStamp);

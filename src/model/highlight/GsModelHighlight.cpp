@@ -5,11 +5,11 @@
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
 #include "model/GsModel.h"
+#include "model/GsModelObserver.h"
 #include "model/highlight/GsHighlightDrawable.h"
+#include "scene/GsDeviceState.h"
 #include "scene/GsNodeRegistry.h"
 #include "threads/GsHighlightThread.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -38,18 +38,11 @@ GsHighlightTree::Path GsModel::highlightPathOf(const ZxArray<ZxGsDrawableLink>& 
     path.reserve(size_t(links.length()));
     for (const ZxGsDrawableLink& link : links) {
         if (!link.id.isNull())
-            path.push_back({int64_t(link.id.value()), findNodeForObject(link.id), link.id});
+            path.push_back({int64_t(link.id.value()), findNodeForObject(*this, link.id), link.id});
         else if (GsNode* node = link.drawable ? findNodeForDrawable(link.drawable) : static_cast<GsNode*>(link.node))
             path.push_back({int64_t(node->drawableWord()), node});
     }
     return path;
-}
-
-GsNode* GsModel::findNodeForObject(ZxDbObjectId id) {
-    ZxGiDrawable* drawable = openObject(id, 0);
-    GsNode* node = findNodeForDrawable(drawable);
-    closeObject(drawable);
-    return node;
 }
 
 GsHighlightDrawable* GsModel::highlightDrawableForView(const ZxGsView* view) const {
@@ -68,15 +61,17 @@ GsHighlightLook GsModel::highlightLook(GS::HighlightStyle style, ZxGsView* view,
     if (!useDeviceSettings && !rollover)
         return look;
     look.settings = {.rollover = rollover};
-    const GsView* shown = view ? static_cast<GsView*>(view) : m_views.empty() ? nullptr : m_views.front()->view;
-    if (GsDevice* device = shown && useDeviceSettings ? shown->gsDevice() : nullptr)
+    const auto isAsked = [&](const auto& entry) { return !view || &entry->view->host() == view; };
+    const auto shown = std::ranges::find_if(m_views, isAsked);
+    if (const GsDeviceState* device =
+            useDeviceSettings && shown != m_views.end() ? (*shown)->view->deviceState() : nullptr)
         std::copy_n(device->highlightSettings().values.begin(), 3, look.settings->values.begin());
     return look;
 }
 
 void GsModel::redrawHighlights(const ZxGsView* view) {
     for (const auto& entry : m_views)
-        if (entry->active && (!view || entry->view == view))
+        if (entry->active && (!view || &entry->view->host() == view))
             entry->view->invalidateRenderType(kHighlight, 0);
 }
 
@@ -128,7 +123,7 @@ bool GsModel::unhighlight(int64_t key, ZxGsView* view) {
     if (GsHighlightTree* own = highlightTree(view))
         trees.emplace_back(own);
     if (m_views.size() == 1 || view)
-        if (GsHighlightTree* other = highlightTree(view ? nullptr : m_views.front()->view))
+        if (GsHighlightTree* other = highlightTree(view ? nullptr : &m_views.front()->view->host()))
             trees.emplace_back(other);
     if (trees.empty() || key == 0)
         return false;

@@ -1,7 +1,7 @@
 #include "rendernodes/highlight/buildHighlightInstance.h"
 
 #include "common/GsGlobals.h"
-#include "drawthread/GsDrawThread.h"
+#include "frame/fragments/GsFragmentsLibrary.h"
 #include "frame/GsFrameOptions.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/lines/StyleParameters.h"
@@ -15,7 +15,7 @@
 #include "scene/GsGeometry.h"
 #include "scene/GsInstance.h"
 #include "scene/GsNodeInstance.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 #include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
@@ -68,7 +68,7 @@ AutoPtr<VYR::Graphics::StyleGraph> lineGraph(GsAttributeContext& context, const 
     key.width = width;
     return findOrBuildStyleGraph(nodeBuilderContext(context.drawContext()).styleGraphs, styleGraphKey(key), [&] {
         const AutoPtr<VYR::Devices::AFragment> loaded =
-            GsDrawThread::loadFragment(StyleGraphs::ScreenSymbolizationGraph);
+            GsFragmentsLibrary::createFragment(StyleGraphs::ScreenSymbolizationGraph);
         const AutoPtr<StyleGraph> graph = dynamic_cast<StyleGraph*>(loaded.Get());
         if (graph)
             applyScreenLineStroke(context, *graph, pattern, width);
@@ -133,7 +133,7 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
 
 } // namespace
 
-void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsView& view, const GsMarkerList* markers,
+void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState& view, const GsMarkerList* markers,
                             const std::vector<int32_t>* chosen) {
     if (leaf.nodeMode() != GsInstance::kGeometryNode || !leaf.renderNode || !leaf.producer ||
         !leaf.producer->isKindOf(GsDrawableType::Geometry))

@@ -49,8 +49,6 @@ GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool dr
 /// The plain colour of highlights: blue, or the one that stands out from the background.
 GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool isFlat);
 
-/// Whether the host's drawing bridge has the advanced material.
-bool isAdvancedMaterialRegistered();
 bool usesAdvancedGoochMaterial(GsAttributeContext& context);
 
 /// Null for an image without pixels.
