@@ -1,8 +1,8 @@
 #include "scene/GsNodeRegistry.h"
 
 #include "scene/GsNode.h"
-#include "scene/GsSceneModel.h"
 #include "scene/GsNodeImp.h"
+#include "scene/GsSceneModel.h"
 
 #include <unordered_map>
 

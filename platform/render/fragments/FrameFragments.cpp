@@ -585,8 +585,7 @@ private:
                     return {0, 0, width, height};
                 const auto x = static_cast<float>(std::clamp((clip[0] / clip[3] + 1) / 2, 0.0, 1.0)) * width;
                 const auto y = static_cast<float>(std::clamp((1 - clip[1] / clip[3]) / 2, 0.0, 1.0)) * height;
-                area = {std::min(area.minX, x), std::min(area.minY, y), std::max(area.maxX, x),
-                        std::max(area.maxY, y)};
+                area = {std::min(area.minX, x), std::min(area.minY, y), std::max(area.maxX, x), std::max(area.maxY, y)};
             }
         }
         return area;

@@ -1,8 +1,8 @@
 #include "rendernodes/highlight/buildHighlightInstance.h"
 
 #include "common/GsGlobals.h"
-#include "frame/fragments/GsFragmentsLibrary.h"
 #include "frame/GsFrameOptions.h"
+#include "frame/fragments/GsFragmentsLibrary.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/lines/StyleParameters.h"
 #include "render/scene/GroupNode.h"
