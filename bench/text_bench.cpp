@@ -128,8 +128,8 @@ Result runSystem(const std::vector<Text>& texts, double zoom) {
         device->add(view);
         const auto lookAt = [&](double shift) {
             const ZxGePoint3d middle((kWidth / 2 + shift) / zoom, kHeight / 2 / zoom, 0);
-            view->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), kWidth / zoom,
-                          kHeight / zoom, ZxGsView::kParallel);
+            view->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), kWidth / zoom, kHeight / zoom,
+                          ZxGsView::kParallel);
         };
         lookAt(0);
         device->update(nullptr, false); // the device itself is up before the clock starts
