@@ -22,6 +22,7 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/state/GsTraitsStack.h"
+#include "shading/findMapFile.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 
@@ -117,6 +118,11 @@ bool QorInternalServicesImp::drawPolylinePoints(ZxGiGeometry* geometry, uint32_t
     if (auto* viewport = dynamic_cast<GsViewportGeometry*>(geometry))
         return viewport->collector().lineSegments(n, points);
     return false;
+}
+
+const wchar_t* QorInternalServicesImp::findTextureMapFile(const wchar_t* name) {
+    resetMapFileCache();
+    return findMapFileCached(name);
 }
 
 int32_t QorInternalServicesImp::drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage* image) {
