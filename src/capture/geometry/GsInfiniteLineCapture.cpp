@@ -31,11 +31,10 @@ bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVec
     if (!beginPrimitive() || !std::isfinite(centre.x + centre.y + centre.z + normal.x + normal.y + normal.z +
                                             majorRadius + minorRadius + startAngle + endAngle + tilt))
         return false;
-    if (!(majorRadius >= tolerance && minorRadius >= tolerance && std::abs(startAngle - endAngle) >= tolerance &&
-          startAngle >= 0 && endAngle >= 0 && tilt >= 0))
+    if (!(majorRadius >= tolerance && minorRadius >= tolerance && std::abs(startAngle - endAngle) >= tolerance))
         return point(centre, ZxGeVector3d::kZAxis, -1);
-    const double start = std::fmod(startAngle, kTurn);
-    double end = std::fmod(endAngle, kTurn);
+    const double start = withinTurn(startAngle);
+    double end = withinTurn(endAngle);
     if (end < tolerance)
         end = kTurn;
     const auto [major, minor] = EllipseAxes(normal, std::fmod(tilt, kTurn));

@@ -22,33 +22,50 @@ bool GsGeometryCollector::polyPolygon(uint32_t count, const uint32_t* positionCo
 
 void GsGeometryCollector::endFigure() { m_pending.tessellateWithLinetype(); }
 
-bool GsGeometryCollector::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius,
-                                const ZxGeVector3d& axis) {
-    return solids::torus(*this, centre, majorRadius, minorRadius, axis);
+void GsGeometryCollector::addShape(GsPtr<GsGeometry> shape) {
+    if (solids::isPlaced(*shape))
+        add(std::move(shape));
+}
+
+bool GsGeometryCollector::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius, const ZxGeVector3d& axis) {
+    if (beginPrimitive())
+        addShape(new GsTorus(centre, majorRadius, minorRadius, axis, traits().drawFlags()));
+    return false;
 }
 bool GsGeometryCollector::cylinder(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    return solids::cylinder(*this, base, axis, radius);
+    if (beginPrimitive())
+        addShape(new GsCylinder(base, axis, radius, traits().drawFlags()));
+    return false;
 }
 bool GsGeometryCollector::cone(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    return solids::cone(*this, base, axis, radius);
+    if (beginPrimitive())
+        addShape(new GsCone(base, axis, radius, traits().drawFlags()));
+    return false;
 }
-bool GsGeometryCollector::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2,
-                              const ZxGeVector3d& e3) {
-    return solids::box(*this, corner, e1, e2, e3);
+bool GsGeometryCollector::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2, const ZxGeVector3d& e3) {
+    if (beginPrimitive())
+        addShape(new GsBox(corner, e1, e2, e3, traits().drawFlags()));
+    return false;
 }
 bool GsGeometryCollector::sphere(const ZxGePoint3d& centre, double radius) {
-    return solids::sphere(*this, centre, radius);
+    if (beginPrimitive())
+        addShape(new GsSphere(centre, radius, traits().drawFlags()));
+    return false;
 }
 
 bool GsGeometryCollector::spline(uint32_t degree, const ZxArray<ZxGePoint3d>& controlPoints,
-                                 const ZxArray<double>& knots, const ZxArray<double>& weights, double) {
+                                 const ZxArray<double>& knots, const ZxArray<double>& weights, double tolerance) {
     if (controlPoints.length() < 2 || knots.isEmpty() || !beginPrimitive())
         return false;
-    endFigure();
-    curvePolyline = false;
-    curvePieceKind = kOrdinary;
-    solids::spline(*this, degree, controlPoints, knots, weights);
-    endFigure();
+    if (settleLinetypeDecision()) {
+        endFigure();
+        curvePolyline = false;
+        curvePieceKind = kOrdinary;
+        solids::sampledSpline(*this, degree, controlPoints, knots, weights);
+        endFigure();
+    } else {
+        addShape(new GsSpline(degree, controlPoints, knots, weights, tolerance, traits().drawFlags()));
+    }
     linetypeDecision = kUndecided;
     return false;
 }
