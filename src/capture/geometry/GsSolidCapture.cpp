@@ -3,6 +3,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsSolids.h"
+#include "drawables/containers/GsStdContainer.h"
 #include "host/ZxGiSymbol.h"
 
 bool GsGeometryCollector::polyPolygon(uint32_t count, const uint32_t* positionCounts, const ZxGePoint3d* positions,
@@ -71,7 +72,21 @@ bool GsGeometryCollector::spline(uint32_t degree, const ZxArray<ZxGePoint3d>& co
 }
 
 bool GsGeometryCollector::symbol(ZxGiSymbol& symbol) {
-    if (beginPrimitive())
-        symbol.draw(draw());
+    if (!beginPrimitive())
+        return false;
+    // Only a symbol that has drawn all of itself is kept.
+    const GsPtr<GsStdContainer> content = GsStdContainer::acquire();
+    const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
+    GsContainer* const former = setTraitsDrawable(content.get(), false);
+    const bool isWhole = symbol.draw(draw());
+    restoreTraitsDrawable(former);
+    traits().setOwnValues(values);
+    for (size_t i = 0; isWhole && i < content->childCount(); ++i) {
+        const GsPtr<GsDrawable> part(content->childAt(i));
+        if (former)
+            m_batcher.addDrawableBatched(part);
+        else
+            part->draw(view());
+    }
     return false;
 }
