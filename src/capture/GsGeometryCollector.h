@@ -207,6 +207,7 @@ private:
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);
     void addShape(GsPtr<GsGeometry> shape);
+    void addInfiniteLine(GsPtr<class GsAbstractLine> line);
     /// Records the pop of a recorded push.
     void recordPop();
     void addSegment(const ZxGePoint3d& from, const ZxGePoint3d& to, int64_t marker);
