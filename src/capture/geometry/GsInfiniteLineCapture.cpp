@@ -53,7 +53,8 @@ void GsGeometryCollector::addInfiniteLine(GsPtr<GsAbstractLine> line) {
     const auto clipped = [&](const ZxGePoint3d& p) { return transformed(toClip, {p.x, p.y, p.z, 1}); };
     double4 start = clipped(line->basePoint), end = clipped(line->throughPoint);
     const bool perspective = view().host().isPerspective();
-    if (line->clipHomogeneous(start, end, perspective || parameters.frontClipOn, perspective || parameters.backClipOn)) {
+    if (line->clipHomogeneous(start, end, perspective || parameters.frontClipOn,
+                              perspective || parameters.backClipOn)) {
         const ZxGeMatrix3d& toModel = transforms.modelFromDevice();
         const ZxGePoint3d points[] = {toPoint(transformed(toModel, start)), toPoint(transformed(toModel, end))};
         drawPolyline({.count = 2, .points = points, .endToEnd = composite && plinegen});

@@ -28,7 +28,8 @@ void GsGeometryCollector::addShape(GsPtr<GsGeometry> shape) {
         add(std::move(shape));
 }
 
-bool GsGeometryCollector::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius, const ZxGeVector3d& axis) {
+bool GsGeometryCollector::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius,
+                                const ZxGeVector3d& axis) {
     if (beginPrimitive())
         addShape(new GsTorus(centre, majorRadius, minorRadius, axis, traits().drawFlags()));
     return false;
@@ -43,7 +44,8 @@ bool GsGeometryCollector::cone(const ZxGePoint3d& base, const ZxGeVector3d& axis
         addShape(new GsCone(base, axis, radius, traits().drawFlags()));
     return false;
 }
-bool GsGeometryCollector::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2, const ZxGeVector3d& e3) {
+bool GsGeometryCollector::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2,
+                              const ZxGeVector3d& e3) {
     if (beginPrimitive())
         addShape(new GsBox(corner, e1, e2, e3, traits().drawFlags()));
     return false;

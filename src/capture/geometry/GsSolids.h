@@ -1,13 +1,13 @@
 #pragma once
 
 #include "capture/geometry/GsCurveSampler.h"
+#include "drawables/primitives/GsSolidPrimitive.h"
 #include "host/ZxCmEntityColor.h"
 #include "host/ZxCmTransparency.h"
 #include "host/ZxGeKnotVector.h"
 #include "host/ZxGeNurbCurve3d.h"
 #include "host/ZxGeVector3d.h"
 #include "host/ZxGiDrawableTraits.h"
-#include "drawables/primitives/GsSolidPrimitive.h"
 
 #include <cmath>
 #include <vector>
@@ -15,7 +15,8 @@
 /// What both collectors have in common where entities draw polygon sets, solids and splines.
 namespace solids {
 
-/// Whether a solid or spline lies somewhere: an infinite or undefined place would spoil the extents of everything around.
+/// Whether a solid or spline lies somewhere: an infinite or undefined place would spoil the extents of everything
+/// around.
 inline bool isPlaced(const GsGeometry& shape) {
     const GsBounds box = shape.bounds();
     double sum = 0;

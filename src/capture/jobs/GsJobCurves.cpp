@@ -110,7 +110,8 @@ void GsCommonGeometry::addShape(GsPtr<GsGeometry> shape) {
         add(std::move(shape));
 }
 
-bool GsCommonGeometry::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius, const ZxGeVector3d& axis) {
+bool GsCommonGeometry::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius,
+                             const ZxGeVector3d& axis) {
     if (!isSkipped())
         addShape(new GsTorus(centre, majorRadius, minorRadius, axis, traits().drawFlags()));
     return false;
@@ -125,7 +126,8 @@ bool GsCommonGeometry::cone(const ZxGePoint3d& base, const ZxGeVector3d& axis, d
         addShape(new GsCone(base, axis, radius, traits().drawFlags()));
     return false;
 }
-bool GsCommonGeometry::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2, const ZxGeVector3d& e3) {
+bool GsCommonGeometry::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2,
+                           const ZxGeVector3d& e3) {
     if (!isSkipped())
         addShape(new GsBox(corner, e1, e2, e3, traits().drawFlags()));
     return false;
