@@ -1,5 +1,6 @@
 #include "frame/GsImageBuffers.h"
 
+#include "common/GsGlobals.h"
 #include "imaging/ImageServices.h"
 #include "render/device/ASimpleTexture.h"
 
@@ -22,6 +23,25 @@ void fillImageWithColor(Imvo::Image* image, uint8_t red, uint8_t green, uint8_t 
         image->complete();
     } catch (const Imvo::IMVOException&) {
         // The image keeps its pixels.
+    }
+}
+
+void copyPixelsToImage(Imvo::Image& image, const uint32_t* pixels, int32_t width, int32_t height, bool flip) {
+    const auto context =
+        image.isValid() ? image.createContext(Imvo::Image::Write, image.width(), image.height(), 0, 0, 4) : nullptr;
+    if (!context || !pixels || width != image.width() || height != image.height())
+        return;
+    const bool exchanged =
+        image.dataModel()->channelLayout() == (GsGlobals::get().compatibleTextureFormat == 46 ? 10 : 9);
+    for (int32_t row = 0; row < height; ++row, pixels += width) {
+        const int32_t y = flip ? height - 1 - row : row;
+        if (!exchanged) {
+            context->putRow(y, pixels);
+            continue;
+        }
+        for (int32_t x = 0; x < width; ++x)
+            context->putPixel(x, y,
+                              {0, (pixels[x] & 0xFF00FF00) | (pixels[x] & 0xFF) << 16 | (pixels[x] >> 16 & 0xFF)});
     }
 }
 

@@ -77,6 +77,7 @@ public:
     uint32_t logicalColor(uint8_t index) const { return m_logicalColors[index]; }
     uint32_t backgroundColor() const { return m_backgroundColor; }
     ZxGsRenderProgressMonitor* progressMonitor() const { return m_monitor; }
+    void setProgressMonitor(ZxGsRenderProgressMonitor* monitor) { m_monitor = monitor; }
 
     /// The view's renderer, or null when its rectangle lies outside the device.
     std::unique_ptr<GsRenderer> createViewRenderer(GsView& view, const ZxGsDCRect& rect);

@@ -4,7 +4,6 @@
 #include "host/Spanlet.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbObject.h"
-#include "host/ZxGsRenderProgressMonitor.h"
 #include "model/GsModel.h"
 #include "model/regeneration/GsDrawContext.h"
 #include "model/regeneration/GsRegenPacket.h"
@@ -30,14 +29,6 @@ void GsMainThread::runRequests(uint32_t milliseconds) {
 }
 
 namespace {
-/// The device, unless it has been deleted meanwhile.
-GsDevice* listed(GsDevice* device) {
-    const std::vector<GsDevice*>& devices = GsGlobals::get().devices;
-    return std::ranges::find(devices, device) == devices.end() ? nullptr : device;
-}
-
-ZxGsRenderProgressMonitor* monitorOf(GsDevice* device) { return listed(device) ? device->progressMonitor() : nullptr; }
-
 void repaint(const GsRegenPacket& packet) {
     const bool asked = packet.hasOption(GsRegenPacket::kRepaint);
     if (asked && packet.model() && packet.state() == GsRegenPacket::kFinished)
@@ -148,27 +139,5 @@ bool GsMainThread::finishRegenerations(const std::vector<GsView*>& views) {
     return true;
 }
 
-void GsMainThread::updateFromDrawThread(GsDevice* device, int32_t elapsed, float done, int32_t level, float levelDone) {
-    post("GsMainThread::updateFromDrawThread", [=] {
-        if (ZxGsRenderProgressMonitor* monitor = monitorOf(device))
-            monitor->progress(3, done, elapsed, level, levelDone, 0);
-    });
-}
-
-void GsMainThread::updateRenderingStatus(GsDevice* device, int32_t status) {
-    post("GsMainThread::updateRenderingStatus", [=] {
-        if (ZxGsRenderProgressMonitor* monitor = monitorOf(device))
-            monitor->status(status);
-    });
-}
-
-void GsMainThread::asyncUpdateFromLumexCallback(GsDevice* device) {
-    post("GsMainThread::asyncUpdateFromLumexCallback", [=] {
-        if (listed(device) && std::ranges::none_of(device->views(), [](GsView* view) { return view->isDrawing(); }))
-            device->update(nullptr, false);
-    });
-}
-
-// No progressive render and no level of detail can ask yet.
-void GsMainThread::LumexOOMCallback(int32_t) {}
+// No level of detail can ask yet.
 void GsMainThread::requestLOD(const GsPtr<GsLODRequestPacket>&) {}

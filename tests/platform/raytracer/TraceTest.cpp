@@ -62,7 +62,8 @@ public:
         if (place)
             values.Position(*place, nullptr);
         AutoPtr<LightInstance> light = new LightInstance(values);
-        Attributes::SetLightAttributes(light.Get(), {size});
+        if (size > 0)
+            Attributes::SetLightAttributes(light.Get(), {size});
         scheme->AddInstance(light.Get());
     }
 
