@@ -16,8 +16,11 @@
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsViewportNode.h"
 #include "model/attributes/GsVisualStyleNode.h"
+#include "model/highlight/GsHighlightDrawable.h"
+#include "model/highlight/GsStdHighlightNode.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "render/geometry/ALocale.h"
+#include "rendernodes/GsNodeBuilderContext.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/GsViewAction.h"
 #include "scene/state/GsSectioning.h"
@@ -41,7 +44,8 @@ GsModel::GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open,
 }
 
 GsModel::~GsModel() {
-    syncHighlightThread(true);
+    if (GsHighlightThread* thread = GsGlobals::get().highlightThread)
+        thread->synchronize(); // what waits there holds nodes
     for (const auto& entry : m_views)
         entry->view->forgetModel(this);
     m_views.clear();
@@ -64,12 +68,8 @@ GsModel::~GsModel() {
         redrawInOtherModels(*node);
     }
     GsRasterImageRegistry::get().release(GsRasterImageRegistry::keyOf(m_database), this);
+    releaseLineStyles(styleGraphKeys, lineStyleKeys);
     GsGlobals::get().models.erase(this);
-}
-
-void GsModel::syncHighlightThread(bool force) {
-    if (GsHighlightThread* thread = GsGlobals::get().highlightThread)
-        thread->synchronize(force);
 }
 
 ZxGsGraphicsKernel* GsModel::graphicsKernel() const { return GsGlobals::get().kernel; }
@@ -82,7 +82,10 @@ bool GsModel::addRoot(ZxGiDrawable* drawable) {
     GsNode* node = findNodeForDrawable(drawable);
     GsPtr<GsNode> made;
     if (!node || !node->isKindOf(GsDrawableType::StdNode)) {
-        made = GsStdGenericNode::create(*drawable);
+        if (auto* highlights = dynamic_cast<GsHighlightDrawable*>(drawable))
+            made = GsStdHighlightNode::create(*highlights);
+        else
+            made = GsStdGenericNode::create(*drawable);
         node = made.get();
         attachNodeToDrawable(node, drawable);
     }
@@ -477,7 +480,6 @@ void GsModel::changeObjectStyle(const ZxGiDrawable& object) {
 // Invalidation
 
 void GsModel::invalidateNodes(InvalidationHint hint, bool flag) {
-    syncHighlightThread(true);
     if (m_cache.invalidate(hint, nullptr, 0, flag) == 0)
         return;
     refreshViews(true);
@@ -511,7 +513,6 @@ void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {
         invalidateNodes(hint, flag);
         return;
     }
-    syncHighlightThread(true);
     refreshViews(true);
 }
 

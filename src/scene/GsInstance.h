@@ -85,8 +85,8 @@ public:
     double sceneOrder = 0; ///< grows along the scene; 0 until the instance has a node in the main world
 
 private:
+    void dropBackPointer();
     void dropNode(bool nodePacket);
-    void markPartner();
     void markParentGroup(GsNodeInstance& owner);
     bool isMovedWhileHidden() const;
     bool isOutsideRayTracedWorld() const;

@@ -466,7 +466,7 @@ public:
     }
 };
 
-/// Draws worlds in one colour over the picture.
+/// Draws worlds in plain colours, with a halo around them, over the picture. What the scene hides shines through.
 class HighlightPass : public LibraryFragment<HighlightPass> {
 public:
     static constexpr const wchar_t* kName = L"NPR_ObjectHalo_Selection_Graph";
@@ -484,13 +484,16 @@ public:
         In(L"useBase", kBool)->AsBool(true);
         In(L"useLines", kBool)->AsBool(true);
         In(L"useVertices", kBool)->AsBool(false);
-        for (const wchar_t* name : {L"multiThreaded", L"useHiddenLines", L"useHalo", L"useGlow", L"lineGeometryOnTop",
-                                    L"drawHiddenFace", L"hideOccluded", L"EnableTextNPR"})
+        In(L"useHalo", kBool)->AsBool(true);
+        In(L"haloColor", kFloat4)->AsFloat4({0, 0.5f, 1, 0.5f});
+        In(L"haloWidth", kInt)->AsInt(1);
+        In(L"drawHiddenFace", kBool)->AsBool(true);
+        for (const wchar_t* name :
+             {L"multiThreaded", L"useHiddenLines", L"useGlow", L"lineGeometryOnTop", L"hideOccluded", L"EnableTextNPR"})
             In(name, kBool);
-        for (const wchar_t* name : {L"haloWidth", L"linesWidth", L"verticesSize"})
+        for (const wchar_t* name : {L"linesWidth", L"verticesSize"})
             In(name, kInt);
         In(L"backFaceColor", kFloat4);
-        In(L"haloColor", kFloat4);
         Out(L"output", kTarget);
     }
     HighlightPass(const HighlightPass& other) : LibraryFragment(other) {}
@@ -499,44 +502,76 @@ public:
         ATarget* final = Input(0)->AsTarget();
         Output(0)->AsTarget(final);
         AVirtualDevice* device = DeviceOf(interpreter);
-        static const UString* const solidName = Intern(L"Stock_Solid");
+        static const UString *const solidName = Intern(L"Stock_Solid"), *const screenName = Intern(L"ScreenEffect");
         IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
-        if (!final || !solid)
+        IRenderEffect* screen = device ? device->Caches()->Effects()->Find(screenName) : nullptr;
+        if (!final || !solid || !screen)
             return false;
-        interpreter->BindColor(final);
+        ATarget* drawing =
+            interpreter->TemporaryTarget(final->Width(), final->Height(), final->Format(), final->MultisampleType());
+        if (!drawing)
+            return false;
+        interpreter->BindColor(drawing);
         interpreter->BindDepth(Input(1)->AsTarget());
-        if (!mRenderer)
-            mRenderer = new ScriptPipeRenderer;
-        mRenderer->AgentChain(Input(6)->AsString());
-        ADrawContext& context = *interpreter->DrawContext();
-        AutoPtr<EffectInstance> before = context.OverrideEffect();
+        device->Clear(kClearColor, {0, 0, 0, 0}, 1, 0);
+        // Hidden parts first, fainter.
+        if (Input(16)->AsBool()) {
+            StateSetter setter(device);
+            setter.DepthEnable(false);
+            setter.Commit();
+            DrawWorlds(*interpreter, *solid, 0.4f);
+            setter.Restore();
+        }
+        DrawWorlds(*interpreter, *solid, 1);
+
+        AutoPtr<EffectInstance> laid = screen->CreateInstance();
+        AutoPtr<TextureInstance> picture = new TextureInstance(drawing);
+        const float4 halo = Input(14)->AsFloat4();
+        const int width = Input(13)->AsBool() ? std::max(Input(15)->AsInt(), 0) : 0;
+        const float values[] = {4, float(width) + 1, 0, 0, halo.x, halo.y, halo.z, width > 0 ? halo.w : 0};
+        laid->Parameter(0)->AsTexture(picture.Get());
+        laid->Parameter(10)->AsFloatArray(values, int(std::size(values)));
+        interpreter->BindDepth(nullptr);
+        interpreter->BindColor(final);
         StateSetter setter(device);
+        setter.DepthEnable(false);
+        setter.DepthWrite(false);
+        setter.CullMode(kCullNone);
         setter.BlendEnable(true);
         setter.SourceBlend(kSourceAlpha);
         setter.DestinationBlend(kInvSourceAlpha);
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
         setter.Commit();
-        for (int i = 0; i < 3; ++i) {
-            IWorld* world = Input(3 + i)->AsWorld();
-            if (!world || !Input(10 + i)->AsBool())
-                continue;
-            AutoPtr<EffectInstance> made = solid->CreateInstance();
-            if (auto* effect = dynamic_cast<SolidEffectInstance*>(made.Get())) {
-                const float4 color = Input(7 + i)->AsFloat4();
-                effect->ColorSource(0);
-                effect->Color({color.x, color.y, color.z});
-                effect->Opacity(color.w);
-            }
-            context.OverrideEffect(made.Get());
-            mRenderer->Render(context, world, Input(2)->AsCamera());
-        }
-        context.OverrideEffect(before.Get());
+        DrawManager().DrawFullScreen(*interpreter->DrawContext(), laid.Get());
         setter.Restore();
         return true;
     }
 
 private:
+    void DrawWorlds(ScriptInterpreter& interpreter, IRenderEffect& solid, float opacity) {
+        if (!mRenderer)
+            mRenderer = new ScriptPipeRenderer;
+        mRenderer->AgentChain(Input(6)->AsString());
+        ADrawContext& context = *interpreter.DrawContext();
+        AutoPtr<EffectInstance> before = context.OverrideEffect();
+        for (int i = 0; i < 3; ++i) {
+            IWorld* world = Input(3 + i)->AsWorld();
+            if (!world || !Input(10 + i)->AsBool())
+                continue;
+            AutoPtr<EffectInstance> made = solid.CreateInstance();
+            if (auto* effect = dynamic_cast<SolidEffectInstance*>(made.Get())) {
+                const float4 color = Input(7 + i)->AsFloat4();
+                effect->ColorSource(0);
+                effect->Color({color.x, color.y, color.z});
+                effect->Opacity(color.w * opacity);
+            }
+            context.OverrideEffect(made.Get());
+            mRenderer->Render(context, world, Input(2)->AsCamera());
+        }
+        context.OverrideEffect(before.Get());
+    }
+
     AutoPtr<ScriptPipeRenderer> mRenderer;
 };
 
@@ -610,6 +645,27 @@ private:
 constexpr wchar_t kSharpShadow[] = L"VE_SharpShadowMap";
 constexpr wchar_t kSoftShadow[] = L"VE_SoftShadows_Map";
 
+/// A picture to draw over without changing the first.
+class CopiedPicture : public LibraryFragment<CopiedPicture> {
+public:
+    static constexpr const wchar_t* kName = L"CopiedPicture";
+    CopiedPicture() {
+        In(L"framePicture", kTarget);
+        Out(L"output", kTarget);
+    }
+    bool Run(ScriptInterpreter* interpreter) override {
+        ATarget *picture = Input(0)->AsTarget(), *copy = nullptr;
+        if (AVirtualDevice* device = DeviceOf(interpreter); device && picture) {
+            copy = interpreter->TemporaryTarget(picture->Width(), picture->Height(), picture->Format(),
+                                                picture->MultisampleType());
+            if (copy)
+                device->CopyTarget(picture, copy);
+        }
+        Output(0)->AsTarget(copy);
+        return true;
+    }
+};
+
 class StyleIDPass : public LibraryFragment<StyleIDPass> {
 public:
     static constexpr const wchar_t* kName = L"NPR_StyleIDPass";
@@ -619,6 +675,7 @@ public:
         In(L"drawAgents", kString);
         In(L"multiThreaded", kBool);
         In(L"finalDesc", kTarget);
+        In(L"frameDepth", kTarget); // of what may hide the world
         Out(L"map", kTarget);
     }
     StyleIDPass(const StyleIDPass& other) : LibraryFragment(other) {}
@@ -634,9 +691,11 @@ public:
         AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
         ATarget* map = interpreter->TemporaryTarget(like->Width(), like->Height(), 52, 1);
         interpreter->BindColor(map);
-        interpreter->BindDepth(
-            interpreter->TemporaryTarget(like->Width(), like->Height(), interpreter->DepthFormat(), 1));
-        device->Clear(kClearColor | kClearDepth | kClearStencil, {0, 0, 0, 0}, 1, 0);
+        ATarget* depth = interpreter->TemporaryTarget(like->Width(), like->Height(), interpreter->DepthFormat(), 1);
+        ATarget* frame = Input(5)->AsTarget();
+        const bool isHidden = frame && depth && device->CopyTarget(frame, depth);
+        interpreter->BindDepth(depth);
+        device->Clear(isHidden ? kClearColor : kClearColor | kClearDepth | kClearStencil, {0, 0, 0, 0}, 1, 0);
         if (!mRenderer)
             mRenderer = new ScriptPipeRenderer;
         mRenderer->AgentChain(Input(2)->AsString());
@@ -816,6 +875,7 @@ void AddFrameFragments(ClassFactory& factory) {
     HighlightPass::Register(factory);
     ShadowMap<kSharpShadow>::Register(factory);
     ShadowMap<kSoftShadow>::Register(factory);
+    CopiedPicture::Register(factory);
     StyleIDPass::Register(factory);
     StyleCompositePass::Register(factory);
     HandOn<kSky, kSkyPorts, 1, false>::Register(factory);

@@ -108,12 +108,8 @@ void main() {
     vColour = uColour;
 #if defined(VERTEX_COLOUR) && defined(COLOUR)
     vColour.rgb = inColour.rgb;
-#ifdef VERTEX_OPACITY
-    vColour.a = inColour.a;
-#else
-    vColour.a = 1.0;
 #endif
-#elif defined(VERTEX_OPACITY) && defined(COLOUR)
+#if defined(VERTEX_OPACITY) && defined(COLOUR)
     vColour.a *= inColour.a;
 #endif
 #ifdef OVERRIDE
@@ -143,6 +139,7 @@ void main() {
 
 const char* const kFragmentText = R"(
 layout(location = 4) uniform vec4 uColour;
+layout(location = 5) uniform vec4 uDepth;
 layout(location = 14) uniform vec4 uExtra[10];
 #ifdef IMAGE
 layout(binding = 0) uniform sampler2D uTiles[10];
@@ -205,11 +202,14 @@ float Reach(vec4 shadow) {
 }
 #endif
 
+// From the eye to the point. In parallel views the eye's own place means nothing.
+vec3 Sight() { return uDepth.w != 0.0 ? vec3(0.0, 0.0, 1.0) : normalize(vEye); }
+
 // Towards the eye, whichever side is seen; without normals that of the face.
 vec3 Normal() {
     vec3 normal = dot(vNormal, vNormal) > 0.0 ? vNormal : cross(dFdx(vEye), dFdy(vEye));
     normal = normalize(normal);
-    return dot(normal, vEye) > 0.0 ? -normal : normal;
+    return dot(normal, Sight()) > 0.0 ? -normal : normal;
 }
 #endif
 
@@ -272,6 +272,21 @@ vec4 Spread(ivec2 place) {
     return vec4(min(sum + added.rgb, 1.0), max(added.a, texelFetch(uPicture, place, 0).a));
 }
 
+// A drawing in plain colours with a halo around it, to be laid over a picture.
+vec4 Halo(ivec2 place) {
+    vec4 own = texelFetch(uPicture, place, 0);
+    float near = 0.0;
+    int reach = int(ceil(uExtra[0].y));
+    for (int y = -reach; y <= reach; ++y)
+        for (int x = -reach; x <= reach; ++x) {
+            ivec2 at = clamp(place + ivec2(x, y), ivec2(0), textureSize(uPicture, 0) - 1);
+            if (texelFetch(uPicture, at, 0).a > 0.0)
+                near = max(near, 1.0 - max(length(vec2(x, y)) - 1.0, 0.0) / uExtra[0].y);
+        }
+    vec4 halo = vec4(uExtra[1].rgb, uExtra[1].a * near);
+    return own.a > 0.0 ? own : halo;
+}
+
 vec4 Changed(ivec2 place) {
     vec4 colour = texelFetch(uPicture, place, 0);
     vec3 c = clamp(colour.rgb, 0.0, 1.0);
@@ -312,7 +327,7 @@ void main() {
 #elif defined(MATERIAL)
     colour = Textured(colour);
     vec3 normal = Normal();
-    vec3 seen = normalize(-vEye);
+    vec3 seen = -Sight();
     vec3 result = uExtra[2].rgb + ambient.rgb * uExtra[1].rgb * colour.rgb;
     for (int i = 0; i < count; ++i) {
         Light light = lights[i];
@@ -356,7 +371,7 @@ void main() {
     vec3 towards = -normalize(uExtra[0].xyz);
     float warm = 0.5 + 0.5 * dot(normal, towards);
     vec3 tone = mix(vec3(0.0, 0.0, 0.4) + uExtra[1].x * colour.rgb, vec3(0.4, 0.4, 0.0) + uExtra[1].y * colour.rgb, warm);
-    float shine = pow(max(dot(normal, normalize(towards + normalize(-vEye))), 0.0), max(uExtra[0].w, 1.0));
+    float shine = pow(max(dot(normal, normalize(towards - Sight())), 0.0), max(uExtra[0].w, 1.0));
     outColour = vec4(mix(tone, uExtra[2].rgb, shine), colour.a);
 #elif defined(ZEBRA)
     vec3 normal = Normal();
@@ -397,7 +412,8 @@ void main() {
         discard;
     outColour = texture(uPicture, vPair);
 #elif defined(SCREEN)
-    outColour = uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(ivec2(gl_FragCoord.xy)) : Spread(ivec2(gl_FragCoord.xy));
+    ivec2 place = ivec2(gl_FragCoord.xy);
+    outColour = uExtra[0].x == 4.0 ? Halo(place) : uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(place) : Spread(place);
 #else
     outColour = vec4(1.0);
 #endif
@@ -419,12 +435,12 @@ float4 With(const float3& colour, float w) { return {colour, w}; }
 
 void Diffuse(GLShaders::Values& values, ADrawContext& context, int source, const float3& own, float opacity,
              bool vertexAlpha) {
-    if (source == 1)
-        values.colour = context.ExtraColorAndAlpha();
-    else if (source == 2)
-        values.flags |= GLShaders::kVertexColour;
-    else
+    if (source == 0)
         values.colour = With(own, opacity);
+    else
+        values.colour = context.ExtraColorAndAlpha();
+    if (source == 2)
+        values.flags |= GLShaders::kVertexColour;
     if (vertexAlpha)
         values.flags |= GLShaders::kVertexOpacity;
 }
@@ -609,7 +625,7 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         break;
     }
     case Kind::Symbol:
-        values.colour = context.ExtraColorAndAlpha();
+        values.colour = fields & kColourField ? float4(1, 1, 1, 1) : context.ExtraColorAndAlpha();
         values.pointSize = static_cast<SymbolSetEffectInstance&>(instance).Scale();
         if (fields & kColourField)
             values.flags |= kVertexColour | kVertexOpacity;
