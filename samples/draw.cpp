@@ -20,7 +20,6 @@
 #include <array>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <string>
 #include <utility>
@@ -29,11 +28,11 @@
 namespace {
 
 bool write(const windows::Window& window, const char* path) {
-    PictureFile::Picture picture;
-    const std::vector<uint32_t> frame = window.frame(picture.width, picture.height);
-    picture.pixels.resize(frame.size() * 4);
-    std::memcpy(picture.pixels.data(), frame.data(), picture.pixels.size());
-    return !frame.empty() && PictureFile::write(path, PictureFile::Format::png, picture, false);
+    Imvo::Size size;
+    std::vector<uint32_t> frame = window.frame(size.width, size.height);
+    const Imvo::Image picture(frame.data(), frame.size() * 4, size.width * 4, size,
+                              std::make_shared<Imvo::RgbModel>(1, 2));
+    return PictureFile::write(path, PictureFile::Format::png, picture, false);
 }
 
 /// What the user has selected or points at, lit up in a view.

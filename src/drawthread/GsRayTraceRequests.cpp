@@ -198,6 +198,7 @@ void GsDrawThread::captureLumexPane(GsDrawView* view, Imvo::Image& image, const 
         VYR::Devices::ATarget* picture =
             owns(view) && view->panes() ? view->panes()->rayTracePane()->picture() : nullptr;
         if (picture && region[0] <= region[2] && region[1] <= region[3])
-            pasteIntoImage(*picture, image, {region[0], region[3]}, {region[2], region[1]}, {0, 0}, upsideDown);
+            pasteIntoImage(*picture, image, {region[0], region[3]}, {region[2], region[1]}, {0, 0},
+                           upsideDown ? GsPasteOrientation::UpsideDown : GsPasteOrientation::AsItIs);
     });
 }

@@ -385,12 +385,16 @@ void main() {
 #elif defined(IMAGE)
     vec2 pixel = vPair * uExtra[1].xy * uExtra[0].w;
     vec2 tile = max(floor(min(pixel, uExtra[1].xy * uExtra[0].w - 0.5) / uExtra[1].z), 0.0);
+    vec2 whole = floor(uExtra[1].xy * uExtra[0].w + 0.5);
+    vec2 last = ceil(whole / uExtra[1].z) - 1.0;
     vec4 texel = vec4(0.0);
     bool found = false;
     for (int i = 0; i < 10; ++i) {
         vec2 index = (i & 1) == 0 ? uExtra[3 + i / 2].xy : uExtra[3 + i / 2].zw;
         vec2 inside = pixel - uExtra[1].z * index + step(vec2(0.5), index);
-        vec4 read = textureLod(uTiles[i], inside / vec2(textureSize(uTiles[i], 0)), 0.0);
+        // With its borders; a texture of half the size covers the same.
+        vec2 size = min(vec2(uExtra[1].z), whole - uExtra[1].z * index) + step(vec2(0.5), index) + step(vec2(0.5), last - index);
+        vec4 read = textureLod(uTiles[i], inside / size, 0.0);
         if (index == tile) {
             texel = read;
             found = true;
