@@ -6,16 +6,15 @@
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "host/Spanlet.h"
-#include "model/GsStdGenericNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsGeometry.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 GsGeometryCollector::GsGeometryCollector(QorDrawState& draw) : m_draw(draw), m_pending(*this), m_batcher(draw.view) {}
 
-GsView& GsGeometryCollector::view() const noexcept { return m_draw.view; }
-GsModel& GsGeometryCollector::model() const noexcept { return m_draw.model; }
+GsViewState& GsGeometryCollector::view() const noexcept { return m_draw.view; }
+GsSceneModel& GsGeometryCollector::model() const noexcept { return m_draw.model; }
 GsNode* GsGeometryCollector::currentNode() const noexcept { return m_draw.node; }
 QorSubEntityTraitsBase& GsGeometryCollector::traits() const noexcept { return m_draw.captureTraits(); }
 ZxGiCommonDraw& GsGeometryCollector::draw() const noexcept { return m_draw.draw; }
@@ -34,9 +33,7 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     traits().batcher = &m_batcher;
     const GsNode* node = currentNode();
     if (!node || std::exchange(m_startedNode, nullptr) != node) {
-        const GsContainer* attributes = node && node->isKindOf(GsDrawableType::StdGenericNode)
-                                            ? static_cast<const GsStdGenericNode*>(node)->worldResults()
-                                            : nullptr;
+        const GsContainer* attributes = node ? node->worldResults() : nullptr;
         traits().setOwnValues(attributes ? QorSubEntityTraitsBase::valuesOf(*attributes)
                                          : QorSubEntityTraitsBase::OwnValues());
     }
@@ -75,7 +72,7 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
 
 bool GsGeometryCollector::canDraw() const {
     return m_undefinedTransforms == 0 && !Spanlet::global()->config()->geometrySuppressed &&
-           !GsGlobals::get().pollUserBreak(&view());
+           !GsGlobals::get().pollUserBreak(view().isDrawing());
 }
 
 bool GsGeometryCollector::beginPrimitive() {
@@ -89,7 +86,7 @@ bool GsGeometryCollector::isShown() const {
     return (view().traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0;
 }
 
-bool canDrawDirectly(GsView& view) {
+bool canDrawDirectly(GsViewState& view) {
     const GsViewWalk& walk = view.walk();
     return (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0 && !walk.isRolloverOff();
 }

@@ -4,13 +4,13 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
 #include "kernel/GsGraphicsKernel.h"
-#include "model/GsModel.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsSceneModel.h"
 
 namespace {
 ZxGsModel* modelOf(const ZxDbDatabase* database) {
-    const GsGraphicsKernel* kernel = GsGlobals::get().kernel;
+    const ZxQorIntGraphicsKernel* kernel = GsGlobals::get().kernel;
     return kernel && database ? kernel->modelForKey(database, ZxGsModel::kMain) : nullptr;
 }
 
@@ -19,6 +19,9 @@ ZxGsModel* modelOf(const ZxGiDrawable* drawable) { return drawable ? modelOf(dra
 /// Events only lend the drawable; models keep it as the host gave it to them, for drawing.
 ZxGiDrawable* writable(const ZxGiDrawable* drawable) { return const_cast<ZxGiDrawable*>(drawable); }
 } // namespace
+
+/// Hosts make and change entities before they start the kernel: it listens as soon as the library is loaded.
+static const GsDrawableReactor hostListener;
 
 GsDrawableReactor::GsDrawableReactor() { ZxGiDrawableEvent::instance()->addReactor(this); }
 GsDrawableReactor::~GsDrawableReactor() { ZxGiDrawableEvent::instance()->removeReactor(this); }
@@ -53,10 +56,10 @@ void GsDrawableReactor::added(const ZxGiDrawable* drawable, ZxDbObjectId parent,
 
 bool notifyModelsOfDrawable(ZxGiDrawable* drawable, ZxGiDrawable* parent, bool modified) {
     const GsNode* node = drawable ? findNodeForDrawable(drawable) : nullptr;
-    std::vector<GsModel*> models;
+    std::vector<GsSceneModel*> models;
     if (node)
         node->collectModels(models);
-    for (GsModel* model : models)
+    for (GsSceneModel* model : models)
         if (modified)
             model->notifyModifiedAll(drawable, parent);
         else

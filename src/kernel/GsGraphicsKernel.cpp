@@ -49,14 +49,14 @@ GsGraphicsKernel& GsGraphicsKernel::acquire() {
         globals.kernel = new GsGraphicsKernel; // the host deletes it
         startGraphicsKernel();
     }
-    return *globals.kernel;
+    return static_cast<GsGraphicsKernel&>(*globals.kernel);
 }
 
 GsGraphicsKernel::~GsGraphicsKernel() {
     m_beingDestroyed = true;
-    for (ZxGsKernelReactor* reactor : m_reactors)
+    for (ZxGsKernelReactor* reactor : GsGlobals::get().kernelReactors)
         reactor->kernelToBeDestroyed(this);
-    m_reactors.clear();
+    GsGlobals::get().kernelReactors.clear();
     shutdownGraphicsKernel();
 }
 
@@ -107,7 +107,7 @@ ZxGsModel* GsGraphicsKernel::modelForKey(const void* key, int32_t kind) const {
 
 ZxQorIntView* GsGraphicsKernel::createInternalView(const ZxGsClientViewInfo* info) {
     auto* view = new GsView(info);
-    for (ZxGsKernelReactor* reactor : std::vector(m_reactors))
+    for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
         reactor->viewWasCreated(view);
     return view;
 }
@@ -118,7 +118,7 @@ void GsGraphicsKernel::deleteView(ZxGsView* hostView) {
         return;
     GsDrawView* drawView = view->ownerView() ? nullptr : view->drawView(); // a copy only borrows it
     if (!m_beingDestroyed)
-        for (ZxGsKernelReactor* reactor : std::vector(m_reactors))
+        for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
             reactor->viewToBeDestroyed(view);
     if (view->gsDevice() && !view->ownerView())
         view->gsDevice()->erase(view);
@@ -157,13 +157,13 @@ Spanlet::Config* GsGraphicsKernel::bridgeConfiguration() { return Spanlet::globa
 
 void GsGraphicsKernel::addReactor(ZxGsKernelReactor* reactor) {
     if (!m_beingDestroyed && reactor)
-        m_reactors.push_back(reactor);
+        GsGlobals::get().kernelReactors.push_back(reactor);
 }
 
 void GsGraphicsKernel::removeReactor(ZxGsKernelReactor* reactor) {
-    const auto found = std::ranges::find(m_reactors, reactor);
-    if (!m_beingDestroyed && found != m_reactors.end())
-        m_reactors.erase(found);
+    const auto found = std::ranges::find(GsGlobals::get().kernelReactors, reactor);
+    if (!m_beingDestroyed && found != GsGlobals::get().kernelReactors.end())
+        GsGlobals::get().kernelReactors.erase(found);
 }
 
 void GsGraphicsKernel::addModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor) {

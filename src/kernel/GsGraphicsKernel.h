@@ -54,14 +54,11 @@ public:
     void setGlobalSwitch(uint8_t value) override;
     ZxQorIntView* createInternalView(const ZxGsClientViewInfo* info) override;
 
-    const std::vector<ZxGsKernelReactor*>& reactors() const { return m_reactors; }
-
 private:
     GsGraphicsKernel() = default;
     bool isListed(const ZxGsModel* model) const;
 
     bool m_beingDestroyed = false;
-    std::vector<ZxGsKernelReactor*> m_reactors;
     std::array<std::unordered_map<const void*, GsModel*>, 7> m_modelsByKey;
     std::vector<GsPtr<GsModel>> m_models;
 };

@@ -8,14 +8,14 @@
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
 #include "model/GsNodeDrawScope.h"
-#include "model/GsNodeImp.h"
+#include "model/GsStdNodeImp.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
 #include "scene/GsChangeRecord.h"
 #include "scene/GsNodeInstance.h"
+#include "scene/GsRenderPass.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsRenderer.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <utility>
@@ -23,20 +23,6 @@
 namespace {
 
 bool isContainerOf(const GsDrawable* drawable, uint32_t type) { return drawable && drawable->drawableType() == type; }
-
-/// Whether the node is among the drawables that the view shows on their own.
-bool isShownOnItsOwn(const GsView& view, const GsNode& node) {
-    const GsModel* model = const_cast<GsView&>(view).walk().model;
-    return node.isRoot() && model && std::ranges::any_of(view.entries(model->renderType()), [&](const auto& entry) {
-               return entry->node == &node;
-           });
-}
-
-bool isPlotting(const GsView& view) {
-    const GsRenderer* renderer = view.renderer();
-    const GsDisplayState state = renderer ? renderer->device().displayState() : GsDisplayState();
-    return state.plot != 0 || state.plotPreview != 0;
-}
 
 } // namespace
 
@@ -281,7 +267,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
 
     // The containers make anew what they drop; the node itself stays valid. A view that changed keeps the others'
     // drawings.
-    const auto* changedView = hint == ZxGsModel::kHintPerView ? static_cast<const GsView*>(argument) : nullptr;
+    const auto* changedView = hint == ZxGsModel::kHintPerView ? static_cast<const GsViewState*>(argument) : nullptr;
     if (changedView && changedView->ownerView())
         changedView = changedView->ownerView();
     bool changed = false;
@@ -295,7 +281,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
     return changed;
 }
 
-void GsStdGenericNode::dropResultsFor(const GsView& view) {
+void GsStdGenericNode::dropResultsFor(const GsViewState& view) {
     for (GsContainer* results : {childContainer(), static_cast<GsContainer*>(viewportResults())})
         if (results)
             results->invalidateRegenType(ZxGsModel::kHintPerView, &view);
@@ -320,12 +306,12 @@ void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argume
 
 // Drawing
 
-void GsStdGenericNode::draw(GsView& view) {
+void GsStdGenericNode::draw(GsViewState& view) {
     const GsPtr<GsNode> alive(this);
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
-        (above && above->node() && isShownOnItsOwn(view, *this)))
+        (above && above->node() && view.showsOnItsOwn(*this)))
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
     if (!shown && isValid()) {
@@ -334,7 +320,7 @@ void GsStdGenericNode::draw(GsView& view) {
         traits.popChildInstance();
         return;
     }
-    const GsModel* model = view.walk().model;
+    const GsSceneModel* model = view.walk().model;
     if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && !view.walk().collecting && model &&
         model->renderType() != ZxGsModel::kHighlight)
         invalidateForHint(ZxGsModel::kHintAll, nullptr);
@@ -349,7 +335,7 @@ void GsStdGenericNode::draw(GsView& view) {
     }
 }
 
-void GsStdGenericNode::regenerateOrDraw(GsView& view) {
+void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
     const Spanlet::Config& config = *Spanlet::global()->config();
     if (config.threading && config.packets)
         regenerateByPacket(view);
@@ -359,8 +345,9 @@ void GsStdGenericNode::regenerateOrDraw(GsView& view) {
         regenerateNow(view);
 }
 
-void GsStdGenericNode::drawResults(GsView& view) {
-    if (hasFlag(GsNodeFlag::kInvisible) || (hasFlag(GsNodeFlag::kNotPlottable) && isPlotting(view)))
+void GsStdGenericNode::drawResults(GsViewState& view) {
+    if (hasFlag(GsNodeFlag::kInvisible) ||
+        (hasFlag(GsNodeFlag::kNotPlottable) && view.renderPass().displayState.isPlotting()))
         return;
     const GsViewWalk& walk = view.walk();
     std::vector<GsInstanceStackEntry>& instances = view.traits().instances();
@@ -393,7 +380,7 @@ void GsStdGenericNode::drawResults(GsView& view) {
         computeBounds();
 }
 
-void GsStdGenericNode::replayResults(GsView& view) {
+void GsStdGenericNode::replayResults(GsViewState& view) {
     if (!worldResults())
         rebuildWorldResults(view);
     drawWorldResults(view);
@@ -402,7 +389,7 @@ void GsStdGenericNode::replayResults(GsView& view) {
         drawViewportResults(view);
 }
 
-void GsStdGenericNode::drawWorldChildren(GsView& view) {
+void GsStdGenericNode::drawWorldChildren(GsViewState& view) {
     const TraitsRecordScope traits(view.traits(), hasViewportDraw());
     if (GsContainer* container = childContainer())
         container->drawChildren(view, this);
@@ -410,8 +397,8 @@ void GsStdGenericNode::drawWorldChildren(GsView& view) {
         children()->draw(view);
 }
 
-void GsStdGenericNode::drawViewportResults(GsView& view) {
-    const GsModel* model = view.walk().model;
+void GsStdGenericNode::drawViewportResults(GsViewState& view) {
+    const GsSceneModel* model = view.walk().model;
     const ViewWorldDrawPair* adapters = view.walk().adapters;
     if (!model || !adapters)
         return;
@@ -439,7 +426,7 @@ GsViewportDrawContainer& GsStdGenericNode::viewportResultsForWrite() {
     return *results;
 }
 
-void GsStdGenericNode::drawPath(GsView& view, const GsChangeRecord& step) {
+void GsStdGenericNode::drawPath(GsViewState& view, const GsChangeRecord& step) {
     if (step.kind == GsChangeRecord::kDrawNode || !isValid()) {
         draw(view);
         return;

@@ -3,12 +3,12 @@
 #include "host/ZxDbExtents.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
-#include "model/GsNodeImp.h"
+#include "model/GsStdNodeImp.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsTraversalRequest.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <utility>
 

@@ -5,7 +5,6 @@
 #include "frame/GsDrawView.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsKernelReactor.h"
-#include "kernel/GsGraphicsKernel.h"
 #include "model/GsModel.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsViewportNode.h"
@@ -35,13 +34,12 @@ void post(GsDrawView* view, Request request) {
 }
 
 void tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool on) {
-    if (GsGraphicsKernel* kernel = GsGlobals::get().kernel)
-        for (ZxGsKernelReactor* reactor : std::vector(kernel->reactors()))
-            (reactor->*tell)(view, on);
+    for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
+        (reactor->*tell)(view, on);
 }
 
 /// The colour that the foreground contrasts with, as the process last recorded it for a transparent view.
-GsViewportBlock::Color recordedBackground{0, 0, 0, 0};
+GsViewRectangle::Color recordedBackground{0, 0, 0, 0};
 
 } // namespace
 
@@ -85,8 +83,8 @@ void GsView::setVisualStyleId(ZxDbObjectId id) {
         return;
     resetVisualStyle();
     m_visualStyleId = id;
-    if (m_mainModel)
-        m_visualStyleNode = getOrCreateVisualStyleNode(*m_mainModel, id);
+    if (mainModel())
+        m_visualStyleNode = getOrCreateVisualStyleNode(*mainModel(), id);
     invalidateAll();
     setInvalid(true);
 }
@@ -103,8 +101,8 @@ void GsView::setBackground(ZxDbObjectId id) {
         m_backgroundNode = {};
     }
     m_backgroundId = id;
-    if (!id.isNull() && m_mainModel)
-        m_backgroundNode = getOrCreateBackgroundNode(*m_mainModel, id);
+    if (!id.isNull() && mainModel())
+        m_backgroundNode = getOrCreateBackgroundNode(*mainModel(), id);
     invalidateAll();
     setInvalid(true);
 }
@@ -123,7 +121,7 @@ bool GsView::applyBackgroundNode() {
     return true;
 }
 
-bool GsView::backgroundValue(GsViewportBlock::Color& color) {
+bool GsView::backgroundValue(GsViewRectangle::Color& color) {
     if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId() ||
         !m_backgroundNode || !m_backgroundNode->background())
         return false;
@@ -136,7 +134,7 @@ bool GsView::hasSkyBackground() {
     const auto isSky = [](const GsBackgroundNode* node) {
         return node && node->background() && node->background()->backgroundType() == GsBackground::kSky;
     };
-    if (const GsViewportNode* node = m_viewport.viewportNode(); node && isSky(node->backgroundNode()))
+    if (const GsViewportNode* node = m_viewport.viewportNode; node && isSky(node->backgroundNode()))
         return true;
     if (!m_backgroundNode)
         return false;
@@ -151,7 +149,7 @@ void GsView::setLightingFlag(bool on) {
 }
 
 void GsView::rebuildLights() {
-    GsModel* model = std::exchange(m_walk.model, m_mainModel);
+    GsSceneModel* model = std::exchange(m_walk.model, m_mainModel);
     m_lighting->rebuildLightSet();
     m_walk.model = model;
 }
@@ -165,7 +163,7 @@ void GsView::reevaluateTransparency() {
     const int64_t kind = m_viewport.clientInfo.viewKind;
     if (kind == 1)
         recordedBackground = m_colors.background;
-    if (!m_drawView || !m_renderer || !m_renderer->device().displayState().flag5 || kind < 2)
+    if (!m_drawView || !m_renderer || !m_renderer->displayState.flag5 || kind < 2)
         return;
     const GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommon();
     setTransparency(attributes.attributeStyle.value.misc().prop29On &&
@@ -199,22 +197,22 @@ void GsView::excludeLayer(ZxDbObjectId layer) {
     m_lastLayerAsked = {};
     m_excludedLayers.insert(layer);
     m_layerStamps[layer] = GsChangeCounter::next();
-    if (m_mainModel)
-        m_mainModel->layerIdSets().add(this, layer);
+    if (mainModel())
+        mainModel()->layerIdSets().add(this, layer);
 }
 
 void GsView::includeLayer(ZxDbObjectId layer) {
     m_lastLayerAsked = {};
     m_excludedLayers.erase(layer);
     m_layerStamps[layer] = GsChangeCounter::next();
-    if (m_mainModel)
-        m_mainModel->layerIdSets().remove(this, layer);
+    if (mainModel())
+        mainModel()->layerIdSets().remove(this, layer);
 }
 
 void GsView::clearExcludedLayers() {
-    if (m_mainModel)
+    if (mainModel())
         for (ZxDbObjectId layer : m_excludedLayers)
-            m_mainModel->layerIdSets().remove(this, layer);
+            mainModel()->layerIdSets().remove(this, layer);
     m_lastLayerAsked = {};
     m_excludedLayers.clear();
     for (auto& [layer, stamp] : m_layerStamps)
@@ -267,7 +265,7 @@ void GsView::startFade() {
 
 void GsView::beginInteractivity(double) {
     tellReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
-    if (const GsViewportNode* node = m_viewport.viewportNode(); node && !node->isValid())
+    if (const GsViewportNode* node = m_viewport.viewportNode; node && !node->isValid())
         update();
     m_interactive = true;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, true); });
@@ -293,7 +291,7 @@ void GsView::endInteractivity() {
     tellReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
     if (m_drawnParameters.stamp() != m_interactivityStamp)
         for (const auto& entry : m_entries[ZxGsModel::kMain])
-            if (entry->model == m_mainModel)
+            if (entry->model == mainModel())
                 entry->root->root()->readdInteractionHidden();
     update();
 }
@@ -323,7 +321,7 @@ void GsView::commitPackets() {
 // Locale strategies
 
 GsLocaleStrategy* GsView::localeStrategy() const {
-    GsLocaleStrategy* strategy = m_mainModel ? m_mainModel->localeStrategy() : nullptr;
+    GsLocaleStrategy* strategy = mainModel() ? mainModel()->localeStrategy() : nullptr;
     return strategy ? strategy : GsLocaleStrategy::instance();
 }
 

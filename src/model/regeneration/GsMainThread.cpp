@@ -5,14 +5,13 @@
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbObject.h"
 #include "model/GsModel.h"
+#include "model/GsModelObserver.h"
 #include "model/regeneration/GsDrawContext.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "scene/GsNode.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 #include "windows/SystemServices.h"
-#include "windows/Window.h"
 
 #include <algorithm>
 
@@ -33,15 +32,8 @@ void repaint(const GsRegenPacket& packet) {
     const bool asked = packet.hasOption(GsRegenPacket::kRepaint);
     if (asked && packet.model() && packet.state() == GsRegenPacket::kFinished)
         packet.model()->refreshViews(true);
-    const GsView* view = packet.view();
-    if (view && view->ownerView())
-        view = view->ownerView();
-    GsDevice* device = view ? view->gsDevice() : nullptr;
-    if (!device)
-        return;
-    // Nobody waits for what an asynchronous update has queued: the host is asked to update again.
-    if (asked || (packet.view()->jobsInFlight() == 0 && view->hasRegenerated() && !device->isUpdating()))
-        windows::Window::invalidate(device->window());
+    if (packet.view())
+        packet.view()->jobFinished(asked);
 }
 
 void finish(GsRegenPacket& packet, bool finished) {
@@ -86,7 +78,7 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
         drawable = opened;
     }
     // Without its drawing the packet must not pass for the entity's new content: the node asks again at the next draw.
-    const bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view());
+    const bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view()->isDrawing());
     if (draws) {
         ++m_drawing;
         drawDrawableGsPath(packet, *drawable);
@@ -123,16 +115,14 @@ void GsMainThread::finishRegen(GsRegenPacket& packet, bool finished) {
             packet.orderKey());
 }
 
-bool GsMainThread::finishRegenerations(const std::vector<GsView*>& views) {
+bool GsMainThread::finishRegenerations(const std::function<bool()>& isWaiting) {
     if (m_drawing > 0)
         return false;
-    const auto isWaiting = [](GsView* view) { return view->jobsInFlight() > 0; };
-    while (std::ranges::any_of(views, isWaiting)) {
+    while (isWaiting()) {
         while (serveOne()) {
         }
         // What isn't done yet is with the regen thread: this comes back after it, and serves the queue meanwhile.
-        if (GsRegenThread* regenThread = GsGlobals::get().regenThread;
-            std::ranges::any_of(views, isWaiting) && regenThread)
+        if (GsRegenThread* regenThread = GsGlobals::get().regenThread; isWaiting() && regenThread)
             regenThread->send(
                 "GsMainThread::finishRegenerations", [] {}, GsThreadRequestQueue::kLanes - 1);
     }
