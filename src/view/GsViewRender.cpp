@@ -111,7 +111,7 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
     if (GsLumexDevice::initialize())
         thread->resetGsDrawView(m_drawView);
     m_interactiveRender = true;
-    const RenderedStyle style(*m_mainModel);
+    const RenderedStyle style(*mainModel());
     const ZxGsDCRect& whole = m_renderer->rectangle();
     if (image.width() > rect.right - rect.left + 1 || image.height() > rect.top - rect.bottom + 1)
         return false;

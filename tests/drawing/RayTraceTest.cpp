@@ -47,8 +47,8 @@ protected:
         const char* folder = std::getenv("GS_PICTURES");
         if (!folder)
             return;
-        PictureFile::Picture picture{kSize, kSize, std::vector<uint8_t>(words.size() * 4)};
-        std::memcpy(picture.pixels.data(), words.data(), picture.pixels.size());
+        const Imvo::Image picture(words.data(), words.size() * 4, kSize * 4, {kSize, kSize},
+                                  std::make_shared<Imvo::RgbModel>(1, 2));
         PictureFile::write(std::string(folder) + "/" + name + ".png", PictureFile::Format::png, picture, false);
     }
     static std::vector<uint32_t> words(const Imvo::Image& image) {
