@@ -348,4 +348,3 @@ GsPtr<GsThreadRequest> GsDrawThread::select(GsDrawView* view, ZxQorSelectionRequ
     postRequest(GsThreadRequestQueue::kNormalPriority, GsThreadRequestQueue::kBack, pick);
     return pick;
 }
-
