@@ -29,10 +29,11 @@ void GsGlobals::notifyFrameCallbacks(ZxGsView* view, uint8_t flag) {
 }
 
 bool GsGlobals::pollUserBreak(const GsView* view) {
-    if (++m_breakPolls % 64 != 0 || (view && view->isDrawing() && m_userBreak))
-        return m_userBreak;
-    ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
-    m_userBreak = services && services->userBreak(true) == 1;
+    if (++m_breakPolls % 64 == 0 && !(view && view->isDrawing() && m_userBreak)) {
+        ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+        m_userBreak = services && services->userBreak(true) == 1;
+    }
+    m_breaks += m_userBreak;
     return m_userBreak;
 }
 

@@ -80,6 +80,8 @@ public:
     bool pollUserBreak(const GsView* view);
     /// The last answer.
     bool userBreak() const { return m_userBreak; }
+    /// How often the answer was yes: what was drawn while this grew is incomplete.
+    uint64_t breaks() const { return m_breaks; }
     /// Asks the host once more, before a view is updated.
     bool recheckUserBreak();
 
@@ -87,5 +89,6 @@ private:
     GsGlobals();
 
     uint32_t m_breakPolls = 0;
+    uint64_t m_breaks = 0;
     bool m_userBreak = false;
 };

@@ -1,6 +1,7 @@
 #include "kernel/GsDrawableReactor.h"
 
 #include "common/GsGlobals.h"
+#include "host/ZxDbFunctions.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
 #include "kernel/GsGraphicsKernel.h"
@@ -35,8 +36,13 @@ void GsDrawableReactor::erased(const ZxGiDrawable* drawable, ZxDbObjectId parent
 
 void GsDrawableReactor::destroyed(const ZxGiDrawable* drawable) {
     if (GsNode* node = findNodeForDrawable(drawable)) {
+        std::vector<GsModel*> models;
+        node->collectModels(models);
         setNodeForDrawable(drawable, nullptr);
         node->detachDrawable();
+        for (GsModel* model : models)
+            if (model->database() && !zxdbIsAnEffectiveDatabase(model->database()))
+                model->forgetDatabase(); // the drawing is being closed
     }
 }
 

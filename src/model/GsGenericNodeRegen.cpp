@@ -101,6 +101,7 @@ void GsStdGenericNode::regenerateNow(GsView& view) {
     const ViewWorldDrawPair* adapters = view.walk().adapters;
     if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(&view))
         return;
+    const uint64_t breaks = GsGlobals::get().breaks();
     GsNodeDrawScope scope(*this, view);
     const OpenScope open(*this, view.walk().model);
     ZxGiDrawable* drawable = open.drawable();
@@ -139,6 +140,8 @@ void GsStdGenericNode::regenerateNow(GsView& view) {
         if (container && container->testFlags(kMadeForOneDraw))
             setFlag(GsNodeFlag::kRegenEveryDraw);
     computeBounds();
+    if (GsGlobals::get().breaks() != breaks)
+        invalidateSelf(0); // what the user's break has left out comes with the next frame
 }
 
 bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsView& view) {
@@ -305,8 +308,10 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
         drawResults(view);
         return;
     }
-    // With a model go the nodes that were found while it had something drawn.
-    std::erase_if(packets(), [](const auto& packet) { return !packet->model(); });
+    // With a model go the nodes that were found while it had something drawn; what was broken off comes anew.
+    std::erase_if(packets(), [](const auto& packet) {
+        return !packet->model() || packet->state() == GsRegenPacket::kAbandoned;
+    });
     if (packets().empty())
         queueNodeRegen(view, all ? GsRegenPacket::kAllResults : GsRegenPacket::kViewportResults);
     if (std::ranges::any_of(packets(), [](const auto& packet) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsBusyScope.h"
 #include "common/GsPtr.h"
 #include "common/GsRefCounted.h"
 #include "host/ZxDbObjectId.h"
@@ -51,6 +52,8 @@ struct ViewWorldDrawPair {
 /// the bodies of the highlight operations may also run on the highlight thread.
 class GsModel : public ZxQorIntModel, public GsRefCounted {
 public:
+    GsBusyScope::Birth birth;
+
     GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open, ZxGsCloseDrawable close);
     ~GsModel() override;
 
@@ -155,6 +158,8 @@ public:
     void updateToleranceForView(GsView& view);
 
     ZxDbDatabase* database() const { return m_database; }
+    /// The host has closed the drawing while the model still stands.
+    void forgetDatabase();
     bool canOpenDrawables() const { return m_open != nullptr && m_close != nullptr; }
     ZxGiDrawable* openObject(ZxDbObjectId id, uint8_t mode) const { return m_open ? m_open(id, mode) : nullptr; }
     /// Notifications about the drawable that the host raises meanwhile are ignored.
@@ -216,6 +221,7 @@ private:
     bool applySection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
     /// Passes a hint to all nodes and, when any of them changed, has the views draw again.
     void invalidateNodes(InvalidationHint hint, bool flag);
+    void stampChange(uint64_t GsModel::*stamp);
     void changeObjectStyle(const ZxGiDrawable& object);
 
     GsCache m_cache;

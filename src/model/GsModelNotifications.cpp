@@ -189,6 +189,10 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
         if (!entry->active)
             continue;
         GsView& view = *entry->view;
+        if (view.isDrawing()) { // the walk may be past the place
+            view.invalidateRenderType(m_renderType, 0);
+            continue;
+        }
         if (!parentIsRoot) {
             view.invalidateRenderType(m_renderType, 2);
             continue;

@@ -1,8 +1,10 @@
 #include "model/GsStdNode.h"
 
+#include "common/GsBusyScope.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
+#include "model/GsModel.h"
 #include "model/GsNodeImp.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsTraversalRequest.h"
@@ -69,7 +71,14 @@ void GsStdNode::endDrawing() {
     if (!hasFlag2(GsNodeFlag2::kInvalidateLater))
         return;
     setFlag2(GsNodeFlag2::kInvalidateLater, false);
-    invalidateSelf(0);
+    // What has been drawn stays for the running frame.
+    GsBusyScope::afterwards([node = GsPtr<GsStdNode>(this)] {
+        node->invalidateSelf(0);
+        std::vector<GsModel*> models;
+        node->collectModels(models);
+        for (GsModel* model : models)
+            model->refreshViews(true);
+    });
 }
 
 void GsStdNode::detach() {

@@ -104,6 +104,12 @@ void GsDevice::unlink(GsView& view) {
 
 bool GsDevice::add(ZxGsView* hostView) {
     auto* view = static_cast<GsView*>(hostView);
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([=, this] { add(hostView); });
+        return true;
+    }
+    if (view->gsDevice())
+        view->gsDevice()->erase(view); // a view is shown in one place only
     if (m_views.empty())
         m_paletteEstablished = false;
     m_views.push_back(view);
@@ -121,6 +127,10 @@ bool GsDevice::add(ZxGsView* hostView) {
 }
 
 bool GsDevice::erase(ZxGsView* hostView) {
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([=, this] { erase(hostView); });
+        return true;
+    }
     auto* view = static_cast<GsView*>(hostView);
     if (std::ranges::find(m_views, view) != m_views.end())
         unlink(*view);
@@ -128,6 +138,10 @@ bool GsDevice::erase(ZxGsView* hostView) {
 }
 
 void GsDevice::eraseAll() {
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([this] { eraseAll(); });
+        return;
+    }
     while (!m_views.empty()) {
         GsView& view = *m_views.front();
         unlink(view);
@@ -198,6 +212,7 @@ bool GsDevice::isValid() const {
 }
 
 void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
+    const GsBusyScope busy;
     if (m_views.empty() || m_kind == kOffscreen || m_updateSuspended)
         return;
     if (asynchronous)
@@ -209,13 +224,16 @@ void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
 }
 
 void GsDevice::drawComplete(const std::function<void()>& draw) {
+    const uint64_t breaks = GsGlobals::get().breaks();
     draw();
     if (m_updating)
         return; // asked for by what is waited for
     m_updating = true;
     GsMainThread* thread = GsGlobals::get().mainThread;
-    // What regenerated entities have recorded may hold others that come up only now.
-    while (thread && thread->finishRegenerations(m_views) && std::ranges::any_of(m_views, &GsView::hasRegenerated)) {
+    // What regenerated entities have recorded may hold others that come up only now. A view that draws nothing asks for
+    // nothing new, and so keeps nobody waiting.
+    while (thread && thread->finishRegenerations(m_views) &&
+           std::ranges::count_if(m_views, &GsView::takeProgress) > 0 && GsGlobals::get().breaks() == breaks) {
         for (GsView* view : m_views)
             view->setCollecting(true);
         draw();
@@ -250,11 +268,16 @@ void GsDevice::updateViews(ZxGsDCRect* updateRect) {
 
 void GsDevice::onSize(int32_t width, int32_t height) {
     const int32_t oldWidth = m_maxX + 1, oldHeight = m_maxY + 1;
-    if ((width == oldWidth && height == oldHeight) || oldWidth < 1 || oldHeight < 1)
+    // A minimised window has no size, and shows nothing until it has one again.
+    if ((width == oldWidth && height == oldHeight) || width < 1 || height < 1)
         return;
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([=, this] { onSize(width, height); });
+        return;
+    }
     m_maxX = width - 1;
     m_maxY = height - 1;
-    const float sx = float(width) / float(oldWidth), sy = float(height) / float(oldHeight);
+    const float sx = float(width) / float(std::max(oldWidth, 1)), sy = float(height) / float(std::max(oldHeight, 1));
     for (GsView* view : m_views) {
         updateViewDeviceRect(*view, width, height);
         if (m_kind == kOffscreen && sx > 0 && sy > 0)
@@ -269,6 +292,7 @@ void GsDevice::onSize(int32_t width, int32_t height) {
 
 std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect& rect, uint32_t format,
                                                    uint64_t argument) {
+    const GsBusyScope busy;
     GsDrawThread* thread = drawThread();
     if (!thread)
         return nullptr;

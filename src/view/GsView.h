@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsBusyScope.h"
 #include "host/ZxQorIntView.h"
 #include "render/Forward.h"
 #include "scene/GsDrawable.h"
@@ -75,8 +76,10 @@ public:
     GsDevice* gsDevice() const noexcept { return m_device; }
     /// The first model of render type 0 that has a database.
     GsModel* mainModel() const noexcept { return m_mainModel; }
-    /// The view whose caches, window and draw view this copy uses; null unless the view was cloned.
+    /// The view whose caches, window and draw view this copy uses; null unless the view was cloned. A copy that gets a
+    /// device stands on its own from then on.
     GsView* ownerView() const noexcept { return m_ownerView; }
+    GsBusyScope::Birth birth;
     const std::vector<std::unique_ptr<GsViewEntry>>& entries(uint32_t renderType) const {
         return m_entries[renderType];
     }
@@ -94,6 +97,8 @@ public:
     /// A node of one of the view's models has been regenerated or must be: the next walk shows it.
     void noteRegenerated(const GsNode& node, const GsModel& model);
     bool hasRegenerated() const noexcept { return m_regenerated.any; }
+    /// Whether regenerations have ended since the last question that an update must still wait for.
+    bool takeProgress() noexcept { return std::exchange(m_regenerated.progress, false); }
     /// A walk that only collects what the one before had queued.
     void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();
@@ -128,8 +133,6 @@ public:
     ZxGsDCRect& updateRect() noexcept { return m_updateRect; }
     /// Global change counter at the last update: nodes without a newer stamp may be skipped.
     uint64_t updateStamp() const noexcept { return m_updateStamp; }
-    /// Stamp of the parameters when interactivity began.
-    uint64_t interactivityStamp() const noexcept { return m_interactivityStamp; }
     /// Frame counter at the last pass.
     uint64_t frameStamp() const noexcept { return m_frameStamp; }
     /// The next update invalidates the main model and runs twice.
@@ -365,6 +368,9 @@ private:
     void invalidateOnViewChange();
     void syncDeviceSettings();
     void beginFrame();
+    void showLayerChange();
+    GsBackgroundNode* ownBackgroundNode();
+    void showLateChanges();
     void startHostPhotometry();
     void walkToRegenerated();
     void refreshPlotStyleTable();
@@ -389,7 +395,9 @@ private:
     void openCameraDependentRecord(GsDrawable* drawable);
 
     void selectOnDrawThread(ZxQorSelectionRequest& request, struct GsSelectionRendererData& data);
+    void addEntry(ZxGiDrawable* drawable, GsModel& model);
     void removeEntry(uint32_t renderType, size_t index);
+    void standAlone();
     void detachModels();
     void waitForJobs();
 
@@ -403,6 +411,7 @@ private:
     GsDevice* m_device = nullptr;
     GsDrawView* m_drawView = nullptr;
     GsView* m_ownerView = nullptr;
+    std::vector<GsView*> m_copies; ///< those that use this view's parts
     std::unique_ptr<GsRenderer> m_renderer;
     std::unique_ptr<GsTraitsStack> m_traits;
     std::unique_ptr<GsViewLighting> m_lighting;
@@ -413,6 +422,7 @@ private:
     /// Regenerations whose results no walk has shown yet.
     struct Regenerated {
         bool any = false;
+        bool progress = false;
         std::array<bool, GsViewInvalidation::kRenderTypes> types = {}; ///< those that need the whole walk
     };
     Regenerated m_regenerated;
@@ -434,6 +444,7 @@ private:
     ViewportMode m_viewportMode = ViewportMode::kNone;
     GsVisualStyle m_visualStyle;
     bool m_hasOwnStyle = false;
+    std::shared_ptr<const ZxGiVisualStyle> m_hostStyle; ///< as the host has set it
     uint64_t m_visualStyleStamp = 0;
     ZxDbObjectId m_visualStyleId{};
     GsPtr<GsVisualStyleNode> m_visualStyleNode;
@@ -447,7 +458,7 @@ private:
     double m_settingFallback = 1000.0;
     double m_viewingTolerance = 0.0;
     uint64_t m_contextValue = 0;
-    uint64_t m_interactivityStamp = 0;
+    uint64_t m_interactivityStamp = 0; ///< of the parameters when interactivity began
     bool m_viewportChanged = false;
     bool m_backgroundOff = false;
     bool m_transparent = false;
@@ -470,6 +481,9 @@ private:
     bool m_updateTwice = false;
     bool m_updateDisabled = false;
     bool m_drawing = false;
+    /// The host's code runs in the midst of an update: what it changes shows in the next one.
+    bool m_hostMayChange = false;
+    bool m_changedMeanwhile = false;
     bool m_viewChanged = false;
     bool m_viewChangePending = false;
     bool m_transientContent = false;

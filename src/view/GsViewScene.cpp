@@ -201,8 +201,10 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         if (change->parent && change->parent->isKindOf(GsDrawableType::StdNode))
             parent = change->parent->findInstance(*this);
         if (parent)
-            before =
-                change->detail == GsChangeRecord::kAdded ? parent->lastChildItem() : parent->childBefore(*change->node);
+            // What waits for its results has its place already.
+            before = change->detail == GsChangeRecord::kAdded && !change->node->findInstance(*parent)
+                         ? parent->lastChildItem()
+                         : parent->childBefore(*change->node);
         m_traits->beginInstanceStack(parent, change->parent, before);
         setCurrentDrawable(change->parent);
 
@@ -212,7 +214,10 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         if (m_walk.walkingMainRoot)
             m_walk.mode |= GsViewWalk::kMainRoot;
         m_walk.mainWalkRunning = m_walk.walkingMainRoot;
+        m_recordCameraDependent = m_walk.walkingMainRoot;
         m_renderer->traverse([&](GsView& view) { node->drawPath(view, *change); });
+        m_recordCameraDependent = false;
+        m_pendingCameraDependent.reset();
         m_walk.mainWalkRunning = false;
         m_walk.mode &= ~GsViewWalk::kMainRoot;
         aborted = shouldStopDrawing();
@@ -551,10 +556,7 @@ void GsView::freeCameraDependentDrawStates() {
 }
 
 void GsView::removeCameraDependentRecord(const GsNodeInstance* instance) {
-    const auto found = std::find_if(m_cameraDependent.begin(), m_cameraDependent.end(),
-                                    [&](const auto& record) { return record->instance.instance == instance; });
-    if (found != m_cameraDependent.end())
-        m_cameraDependent.erase(found);
+    std::erase_if(m_cameraDependent, [&](const auto& record) { return record->instance.instance == instance; });
 }
 
 double GsView::pixelSizeAt(const ZxGePoint3d& point) {
@@ -570,7 +572,7 @@ void GsView::computeViewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d
     const ZxGeMatrix3d toDevice = viewportDeviceMatrix();
     const ZxGeVector3d direction = (target() - position()).normal(tolerance);
     const ZxGeVector3d side = upVector().crossProduct(direction).normal(tolerance);
-    const ZxGeVector3d up = upVector().normal(tolerance);
+    const ZxGeVector3d up = direction.crossProduct(side).normal(tolerance); // as the screen shows it
     const auto length = [&](const ZxGeVector3d& axis, double& result) {
         const ZxGePoint3d ends[2] = {point - axis * 0.5, point + axis * 0.5};
         for (const ZxGePoint3d& end : ends) {
@@ -578,7 +580,8 @@ void GsView::computeViewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d
             if (std::abs(weight) <= double(1e-12f))
                 return false;
         }
-        result = (toDevice * (toField * ends[1] - toField * ends[0])).length();
+        const ZxGeVector3d shown = toDevice * (toField * ends[1] - toField * ends[0]);
+        result = std::hypot(shown.x, shown.y); // the depth is no length
         return true;
     };
     if (length(side, scale.x))

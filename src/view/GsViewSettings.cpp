@@ -50,33 +50,42 @@ GsViewportBlock::Color recordedBackground{0, 0, 0, 0};
 void GsView::resetVisualStyle() {
     m_visualStyle = GsVisualStyle();
     m_hasOwnStyle = false;
+    m_hostStyle = nullptr;
     touchVisualStyle();
     m_visualStyleId = {};
     m_visualStyleNode = {};
     m_backgroundOff = false;
 }
 
-uint64_t GsView::touchVisualStyle() { return m_visualStyleStamp = GsChangeCounter::next(); }
+uint64_t GsView::touchVisualStyle() {
+    // What a walk under way still draws doesn't show the change yet.
+    if (m_drawing)
+        GsBusyScope::afterwards([this] { m_visualStyleStamp = GsChangeCounter::next(); });
+    return m_visualStyleStamp = GsChangeCounter::next();
+}
 
 void GsView::setVisualStyle(const ZxGiVisualStyle& style) {
     GsVisualStyle wanted;
     wanted.setFromVisualStyle(style);
     wanted.ex.setFromVisualStyle(style);
-    if (m_hasOwnStyle && m_visualStyle.isEqual(wanted) && m_visualStyle.ex.isEqual(wanted.ex))
+    if (m_hasOwnStyle && m_visualStyle.isEqual(wanted) && m_visualStyle.ex.isEqual(wanted.ex)) {
+        m_hostStyle = std::make_shared<const ZxGiVisualStyle>(style);
         return;
+    }
     resetVisualStyle();
     m_visualStyle.assign(wanted);
     m_visualStyle.ex.assign(wanted.ex);
     m_hasOwnStyle = true;
+    m_hostStyle = std::make_shared<const ZxGiVisualStyle>(style);
     touchVisualStyle();
     invalidateAll();
     setInvalid(true);
 }
 
 bool GsView::visualStyle(ZxGiVisualStyle& style) const {
-    if (!m_hasOwnStyle)
+    if (!m_hostStyle)
         return false;
-    style = m_visualStyle.toZxGiVisualStyle();
+    style = *m_hostStyle;
     return true;
 }
 
@@ -103,8 +112,6 @@ void GsView::setBackground(ZxDbObjectId id) {
         m_backgroundNode = {};
     }
     m_backgroundId = id;
-    if (!id.isNull() && m_mainModel)
-        m_backgroundNode = getOrCreateBackgroundNode(*m_mainModel, id);
     invalidateAll();
     setInvalid(true);
 }
@@ -115,19 +122,27 @@ bool GsView::hasValidBackgroundId() const { return m_backgroundId.isValid() && !
 
 bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m_backgroundId.isTransient(); }
 
+/// The id may come before the view's model, and its object may be erased and brought back.
+GsBackgroundNode* GsView::ownBackgroundNode() {
+    if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId())
+        return nullptr;
+    if (m_mainModel && (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased)))
+        m_backgroundNode = getOrCreateBackgroundNode(*m_mainModel, m_backgroundId);
+    return m_backgroundNode.get();
+}
+
 bool GsView::applyBackgroundNode() {
-    if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId() ||
-        !m_backgroundNode)
-        return false;
-    m_backgroundNode->draw(*this);
-    return true;
+    const GsPtr<GsBackgroundNode> node(ownBackgroundNode());
+    if (node)
+        node->draw(*this);
+    return node != nullptr;
 }
 
 bool GsView::backgroundValue(GsViewportBlock::Color& color) {
-    if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId() ||
-        !m_backgroundNode || !m_backgroundNode->background())
+    const GsBackgroundNode* node = ownBackgroundNode();
+    if (!node || !node->background())
         return false;
-    const uint32_t argb = m_backgroundNode->background()->backgroundColor(*this);
+    const uint32_t argb = node->background()->backgroundColor(*this);
     color = {uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), uint8_t(argb >> 24)};
     return true;
 }
@@ -138,7 +153,7 @@ bool GsView::hasSkyBackground() {
     };
     if (const GsViewportNode* node = m_viewport.viewportNode(); node && isSky(node->backgroundNode()))
         return true;
-    if (!m_backgroundNode)
+    if (!ownBackgroundNode())
         return false;
     if (!m_backgroundNode->isValid())
         m_backgroundNode->regenerate(*this);
@@ -201,6 +216,7 @@ void GsView::excludeLayer(ZxDbObjectId layer) {
     m_layerStamps[layer] = GsChangeCounter::next();
     if (m_mainModel)
         m_mainModel->layerIdSets().add(this, layer);
+    showLayerChange();
 }
 
 void GsView::includeLayer(ZxDbObjectId layer) {
@@ -209,6 +225,13 @@ void GsView::includeLayer(ZxDbObjectId layer) {
     m_layerStamps[layer] = GsChangeCounter::next();
     if (m_mainModel)
         m_mainModel->layerIdSets().remove(this, layer);
+    showLayerChange();
+}
+
+/// The next walk asks all content for its layer again.
+void GsView::showLayerChange() {
+    invalidateAll();
+    setInvalid(true);
 }
 
 void GsView::clearExcludedLayers() {
@@ -219,6 +242,7 @@ void GsView::clearExcludedLayers() {
     m_excludedLayers.clear();
     for (auto& [layer, stamp] : m_layerStamps)
         stamp = GsChangeCounter::next();
+    showLayerChange();
 }
 
 bool GsView::isLayerExcluded(ZxDbObjectId layer) const {
@@ -266,6 +290,7 @@ void GsView::startFade() {
 // Interactivity
 
 void GsView::beginInteractivity(double) {
+    const GsBusyScope busy;
     tellReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
     if (const GsViewportNode* node = m_viewport.viewportNode(); node && !node->isValid())
         update();
@@ -280,6 +305,7 @@ void GsView::beginInteractivity(double) {
 void GsView::endInteractivity() {
     if (!m_interactive || m_drawing)
         return;
+    const GsBusyScope busy;
     tellReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
     m_interactive = false;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, false); });

@@ -123,6 +123,12 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
                                       toWindow(moved(m_updateRect, view.left, view.bottom), m_device->height()));
         m_updateRect = {};
     }
+    showLateChanges();
+}
+
+void GsView::showLateChanges() {
+    if (std::exchange(m_changedMeanwhile, false))
+        invalidate();
 }
 
 void GsView::startHostPhotometry() {
@@ -149,7 +155,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     m_walk.tooManyStyles = false;
     // A frame that the user interrupted is drawn in full once he has let go.
     if (globals.userBreak() && !globals.recheckUserBreak())
-        invalidateAll();
+        invalidate();
     invalidateOnViewChange();
     syncDeviceSettings();
     if (m_parameters.stamp() > m_drawnParameters.stamp())
@@ -191,6 +197,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         return;
     }
 
+    const Scoped late(m_hostMayChange, true);
     const bool viewChanged = m_viewChanged;
     tellReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
     ZxDbDocument* document = nullptr;
@@ -363,6 +370,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         bool again = false;
         {
             const Scoped drawing(m_drawing, true);
+            const Scoped late(m_hostMayChange, true);
             beginFrame();
             setupPass(ZxGsModel::kMain, rect);
             m_renderer->begin();
@@ -393,6 +401,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         if (!again)
             break;
     }
+    showLateChanges();
     commitPackets();
 }
 
@@ -674,6 +683,7 @@ void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
 std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
     auto copy = std::make_unique<GsView>(&m_viewport.clientInfo);
     copy->m_ownerView = m_ownerView ? m_ownerView : this;
+    copy->m_ownerView->m_copies.push_back(copy.get());
     copy->m_documentAccess = m_documentAccess;
     if (copyState) {
         copy->m_parameters.assign(m_parameters);
@@ -683,6 +693,7 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
         copy->m_visualStyle.assign(m_visualStyle);
         copy->m_visualStyle.ex.assign(m_visualStyle.ex);
         copy->m_hasOwnStyle = m_hasOwnStyle;
+        copy->m_hostStyle = m_hostStyle;
         copy->m_visualStyleStamp = m_visualStyleStamp;
         copy->m_visualStyleId = m_visualStyleId;
         copy->m_visualStyleNode = m_visualStyleNode;
