@@ -7,6 +7,7 @@
 #include "host/ZxGiVisualStyleTraits.h"
 
 #include <numbers>
+#include <set>
 
 namespace {
 
@@ -176,6 +177,44 @@ TEST_P(Looks, gradientsRunThroughTheirColors) {
     change(entity, [&](Entity& e) { e.world = {area(0, 0, 128)}; });
     draw();
     EXPECT_NEAR(red(pixel(22, 50)), 123, 8);
+}
+
+TEST_P(Looks, sketchedEdgesKeepTheirSizeOnScaledInserts) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(15, ZxCmColor(0, 0, 255));
+    const auto scaled = [](double factor) {
+        ZxGeMatrix3d matrix;
+        for (int axis = 0; axis < 3; ++axis)
+            matrix(axis, axis) = factor;
+        return script::pushTransform(matrix);
+    };
+    for (const int sketch : {0x2, 0x4, 0x100}) {
+        style.setTrait(14, 8 | sketch);
+        view->setVisualStyle(style);
+        Entity* entity = add({}, trueColor(kRed), scaled(1), face(30, 30, 70, 70), script::popTransform());
+        draw();
+        const int plain = count(kBlue);
+        EXPECT_GT(plain, 100);
+        change(entity, [&](Entity& e) { e.world = {trueColor(kRed), scaled(50), face(.6, .6, 1.4, 1.4)}; });
+        draw();
+        EXPECT_NEAR(count(kBlue), plain, plain / 4) << sketch;
+        db.erase(entity->objectId());
+    }
+}
+
+TEST_P(Looks, wideLinesThatOneSeesThroughAreOfOneTone) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) {
+        traits.setLineWeight(200);
+        traits.setTransparency(ZxCmTransparency(0x02000080));
+    };
+    add({}, trueColor(kRed), half, script::polyline({{20, 20, 0}, {50, 80, 0}, {80, 20, 0}, {20, 50, 0}}));
+    draw();
+    std::set<uint32_t> tones;
+    for (const uint32_t color : frame())
+        tones.insert(color & 0xFFFFFF);
+    EXPECT_EQ(tones.size(), 2u);
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Looks, testing::Bool(),

@@ -3,12 +3,13 @@
 #pragma once
 
 #include "render/geometry/ALocale.h"
+#include "render/objects/AAttachable.h"
 
 namespace VYR::Devices {
 
 class IRenderCamera : public ARefCounted {};
 
-class ARenderCamera : public IRenderCamera {
+class ARenderCamera : public IRenderCamera, public AAttachable {
 public:
     ARenderCamera() = default;
     // The projection is used as given, x mirrored or not.

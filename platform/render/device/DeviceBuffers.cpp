@@ -41,6 +41,13 @@ AVertexBuffer* AVertexBuffer::SubBuffer(int index) {
     return index >= 0 && index < SubBufferCount() ? mStreams[static_cast<std::size_t>(index)].Get() : nullptr;
 }
 
+std::uint32_t AVertexBuffer::Version() const {
+    std::uint32_t version = mVersion;
+    for (const AutoPtr<AVertexBuffer>& stream : mStreams)
+        version += stream->Version();
+    return version;
+}
+
 void AVertexBuffer::Resize(std::uint32_t words) {
     if (!mStreams.empty())
         return mStreams[0]->Resize(words);

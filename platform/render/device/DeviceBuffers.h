@@ -30,6 +30,8 @@ public:
     // A single buffer answers 1 and itself.
     int SubBufferCount() const { return mStreams.empty() ? 1 : static_cast<int>(mStreams.size()); }
     AVertexBuffer* SubBuffer(int index);
+    // Differs after each change of what it holds.
+    std::uint32_t Version() const;
 
     void Resize(std::uint32_t words);
     // Refused when it would reach beyond the end.

@@ -74,19 +74,34 @@ VYR_NAME(theBound, L"bound");
 VYR_NAME(theInvert, L"invert");
 #undef VYR_NAME
 
-/// Directions in the node's own space: right, up and towards the eye.
-std::array<double3, 3> EyeAxes(const StyleGraphContext& context) {
-    Matrix4<double> eye;
-    if (context.Context)
-        eye = context.Context->ExactViewMatrix();
-    if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
-        eye = node * eye;
-    std::array<double3, 3> axes;
-    for (int i = 0; i < 3; ++i)
-        axes[i] = Normalize(double3(eye.m[0][i], eye.m[1][i], eye.m[2][i]));
-    axes[2] = axes[2] * -1.0; // cameras look along their third axis
-    return axes;
-}
+/// Pixels of the view, seen from the space in which an item's points lie. Scaled and mirrored inserts have their own.
+class PixelSpace {
+public:
+    PixelSpace(const StyleGraphContext& context, const SharedMatrix* own) {
+        Matrix4<double> eye;
+        if (context.Context)
+            eye = context.Context->ExactViewMatrix();
+        if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
+            eye = node * eye;
+        if (own)
+            eye = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * eye;
+        const double pixel = Sys::StyleEngine()->PixelSize();
+        for (int r = 0; r < 3; ++r) {
+            for (double& value : eye.m[r])
+                value /= pixel;
+            eye.m[r][2] = -eye.m[r][2]; // cameras look along their third axis
+        }
+        mToPixels = eye;
+        mBack = eye.Inverse();
+    }
+    /// A way in pixels to the right, up and towards the eye.
+    double3 Step(double right, double up, double near) const { return mBack.TransformVector({right, up, near}); }
+    double3 Pixels(const double3& way) const { return mToPixels.TransformVector(way); }
+    double Length(const double3& way) const { return VYR::Objects::Length(Pixels(way)); }
+
+private:
+    Matrix4<double> mToPixels, mBack;
+};
 
 class GetEdgeFragment : public LibraryStyle<GetEdgeFragment> {
 public:
@@ -123,7 +138,7 @@ public:
         maker.Points = edges->Extract(
             {Flag(theFeatures), Flag(theHanging), Flag(theContours), Input(theCrease)->AsFloat()}, toClip, triangles);
         if (const double bias = Flag(theContours) ? Input(theContourBias)->AsFloat() : 0; bias != 0) {
-            const double3 back = EyeAxes(context)[2] * (-bias * Sys::StyleEngine()->PixelSize());
+            const double3 back = PixelSpace(context, item->WorldMatrix()).Step(0, 0, -bias);
             for (double3& point : maker.Points)
                 point = point + back;
         }
@@ -155,11 +170,11 @@ public:
 /// Lays a pattern along lines.
 class Dashes {
 public:
-    Dashes(const LineStyle& style, double pixel) : mStyle(style), mScale(style.IsScreen() ? pixel : 1), mDot(pixel) {}
+    Dashes(const LineStyle& style, const PixelSpace& space) : mStyle(style), mSpace(space) {}
 
     /// Null when the pattern leaves the lines as they are.
     AutoPtr<LineBuffer> Lay(const LineBuffer& lines) {
-        const double period = mStyle.Period() * mScale;
+        const double period = mStyle.Period();
         if (mStyle.Marks().empty() || !(period > 0))
             return nullptr;
         mOut = new LineBuffer;
@@ -176,11 +191,13 @@ public:
     }
 
 private:
+    /// In units of the pattern: pixels, or those of the points.
+    double Measure(const double3& way) const { return mStyle.IsScreen() ? mSpace.Length(way) : Length(way); }
     void LayAlong(const std::vector<double3>& points, double period) {
         mPoints = &points;
         mLengths.assign(1, 0);
         for (std::size_t i = 1; i < points.size(); ++i)
-            mLengths.push_back(mLengths.back() + Length(points[i] - points[i - 1]));
+            mLengths.push_back(mLengths.back() + Measure(points[i] - points[i - 1]));
         const double length = mLengths.back();
         // A pattern too fine to be seen is a plain line.
         if (!(length > 0) || length / period > 20000) {
@@ -210,24 +227,28 @@ private:
         double3 side = Cross(double3(0, 0, 1), d);
         if (side == double3())
             side = Cross(double3(0, 1, 0), d);
-        return place + Normalize(side) * across;
+        return place + side * (across / Measure(side));
     }
     void Put(const LineStyle::Mark& mark, double start, double length) {
         const std::vector<double2>& points = mark.Points;
         if (points.empty())
             return;
         if (points.size() == 1) {
-            const double at = start + points[0].x * mScale;
+            const double at = start + points[0].x;
             if (at <= length) {
-                mOut->MoveTo(Place(at, points[0].y * mScale));
-                mOut->LineTo(Place(std::min(length, at + mDot), points[0].y * mScale));
+                mOut->MoveTo(Place(at, points[0].y));
+                // A dot is a pixel long.
+                const std::size_t i = Segment(at);
+                const double3 way = (*mPoints)[i + 1] - (*mPoints)[i];
+                const double pixels = mSpace.Length(way);
+                mOut->LineTo(Place(std::min(length, at + (pixels > 0 ? Measure(way) / pixels : 0)), points[0].y));
             }
             return;
         }
         // A dash on the line bends with it; glyph strokes keep their form.
         if (points.size() == 2 && points[0].y == 0 && points[1].y == 0) {
-            const double from = start + std::min(points[0].x, points[1].x) * mScale;
-            const double to = std::min(length, start + std::max(points[0].x, points[1].x) * mScale);
+            const double from = start + std::min(points[0].x, points[1].x);
+            const double to = std::min(length, start + std::max(points[0].x, points[1].x));
             if (from >= to)
                 return;
             mOut->MoveTo(Place(std::max(0.0, from), 0));
@@ -237,16 +258,16 @@ private:
             return;
         }
         for (const double2& p : points)
-            if (const double at = start + p.x * mScale; at < 0 || at > length)
+            if (const double at = start + p.x; at < 0 || at > length)
                 return;
         for (std::size_t i = 0; i < points.size(); ++i) {
-            const double3 place = Place(start + points[i].x * mScale, points[i].y * mScale);
+            const double3 place = Place(start + points[i].x, points[i].y);
             i ? mOut->LineTo(place) : mOut->MoveTo(place);
         }
     }
 
     const LineStyle& mStyle;
-    double mScale, mDot;
+    const PixelSpace& mSpace;
     const std::vector<double3>* mPoints = nullptr;
     std::vector<double> mLengths;
     AutoPtr<LineBuffer> mOut;
@@ -266,7 +287,7 @@ public:
         const auto* style = this->template Object<LineStyle>(F::Pattern());
         return style && style->IsScreen();
     }
-    bool ProcessItem(StyleGraphContext&, ARefCounted* entry, CacheContainer& out) override {
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
         const auto* style = this->template Object<LineStyle>(F::Pattern());
         auto* stroke = this->template Object<LineStroke>(StyleParameters::LineStroke);
         AutoPtr<LineBufferWrapper> line = dynamic_cast<LineBufferWrapper*>(entry);
@@ -276,8 +297,9 @@ public:
             out.Add(entry);
             return true;
         }
-        AutoPtr<LineBuffer> dashes =
-            style && line->Lines() ? Dashes(*style, Sys::StyleEngine()->PixelSize()).Lay(*line->Lines()) : nullptr;
+        AutoPtr<LineBuffer> dashes = style && line->Lines()
+                                         ? Dashes(*style, PixelSpace(context, line->WorldMatrix())).Lay(*line->Lines())
+                                         : nullptr;
         AutoPtr<EffectInstance> effect = line->EffectInst();
         if (stroke && stroke->LineColor() && this->Flag(StyleParameters::GetEffectInstFromStroke))
             effect = Sys::StyleEngine()->ColoredEffect(effect.Get(), stroke->LineColor());
@@ -351,7 +373,7 @@ public:
             return true;
         }
         const AutoPtr<LineBuffer> lines = new LineBuffer;
-        static_cast<F*>(this)->Sketch(context, *line->Lines(), *lines);
+        static_cast<F*>(this)->Sketch(PixelSpace(context, line->WorldMatrix()), *line->Lines(), *lines);
         const AutoPtr<LineBufferWrapper> made = new LineBufferWrapper(lines.Get(), line->Stroke(), line->EffectInst(),
                                                                       line->WorldMatrix(), line->RenderItem());
         out.Add(made.Get());
@@ -386,9 +408,8 @@ public:
         Add(Intern(L"delta"), kFloat, true);
         Add(Intern(L"seed"), kInt, true);
     }
-    void Sketch(StyleGraphContext& context, const LineBuffer& lines, LineBuffer& out) const {
-        const auto axes = EyeAxes(context);
-        const double size = Number(L"delta") / 2 * Sys::StyleEngine()->PixelSize();
+    void Sketch(const PixelSpace& space, const LineBuffer& lines, LineBuffer& out) const {
+        const double size = Number(L"delta") / 2;
         const auto seed = static_cast<std::uint64_t>(Number(L"seed"));
         for (int stroke = 0; stroke < static_cast<int>(Number(L"count")); ++stroke)
             for (int c = 0; c <= lines.CurrentContour(); ++c) {
@@ -400,9 +421,7 @@ public:
                     const auto part = [&](int shift) {
                         return static_cast<double>(chance >> shift & 1023) / 511.5 - 1;
                     };
-                    const double3 place =
-                        stroke ? points[i] + (axes[0] * part(0) + axes[1] * part(10) + axes[2] * kLift) * size
-                               : points[i];
+                    const double3 place = stroke ? points[i] + space.Step(part(0), part(10), kLift) * size : points[i];
                     i ? out.LineTo(place) : out.MoveTo(place);
                 }
             }
@@ -417,8 +436,11 @@ public:
         for (const wchar_t* name : {L"extMin", L"extMax", L"visLength", L"curvatureMin", L"viewCosMin"})
             Add(Intern(name), kFloat, true);
     }
-    void Sketch(StyleGraphContext&, const LineBuffer& lines, LineBuffer& out) const {
-        const double size = Number(L"extMax") * Sys::StyleEngine()->PixelSize();
+    void Sketch(const PixelSpace& space, const LineBuffer& lines, LineBuffer& out) const {
+        const auto beyond = [&, size = Number(L"extMax")](const double3& way) {
+            const double length = space.Length(way);
+            return length > 0 ? way * (size / length) : double3();
+        };
         const double smooth = std::cos(Number(L"curvatureMin") * std::numbers::pi / 180);
         using Place = std::array<double, 3>;
         const auto key = [](const double3& p) { return Place{p.x + 0.0, p.y + 0.0, p.z + 0.0}; };
@@ -438,8 +460,8 @@ public:
             return std::any_of(first, last, [&](const auto& entry) { return Dot(entry.second, back) < smooth; });
         };
         forEach([&](const double3& a, const double3& b, const double3& way) {
-            out.MoveTo(goesOn(a, way) ? a : a - way * size);
-            out.LineTo(goesOn(b, way * -1.0) ? b : b + way * size);
+            out.MoveTo(goesOn(a, way) ? a : a - beyond(way));
+            out.LineTo(goesOn(b, way * -1.0) ? b : b + beyond(way));
         });
     }
 };
@@ -454,11 +476,10 @@ public:
             Add(Intern(name), kFloat, true);
         Add(Intern(L"seed"), kInt, true);
     }
-    void Sketch(StyleGraphContext& context, const LineBuffer& lines, LineBuffer& out) const {
+    void Sketch(const PixelSpace& space, const LineBuffer& lines, LineBuffer& out) const {
         constexpr double kMostSteps = 400;
-        const double3 eye = EyeAxes(context)[2];
-        const double pixel = Sys::StyleEngine()->PixelSize(), turn = 2 * std::numbers::pi;
-        const double swing = Number(L"displacement") / 4 * pixel, rate = Number(L"traceFreq") / 4;
+        constexpr double turn = 2 * std::numbers::pi;
+        const double swing = Number(L"displacement") / 4, rate = Number(L"traceFreq") / 4;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
             const std::vector<double3>& points = lines.Contour(c);
             for (std::size_t i = 0; i < points.size(); ++i) {
@@ -466,15 +487,16 @@ public:
                     out.MoveTo(points[0]);
                     continue;
                 }
-                const double3 a = points[i - 1], way = points[i] - a, side = Cross(eye, way);
-                const double length = Length(way) / pixel, waves = length * rate;
+                const double3 a = points[i - 1], way = points[i] - a, seen = space.Pixels(way);
+                const double3 side = Normalize(double3(-seen.y, seen.x, 0));
+                const double waves = Length(seen) * rate;
                 const int steps = side == double3() ? 1 : static_cast<int>(std::clamp(waves * 8, 1.0, kMostSteps));
                 const double phase = static_cast<double>(Chance(a + points[i], 0) & 1023) / 1023;
                 for (int k = 1; k < steps; ++k) {
                     const double t = static_cast<double>(k) / steps;
                     const double away = std::sin(turn * (waves * t + phase)) + std::sin(turn * 2.3 * waves * t) / 2;
                     out.LineTo(a + way * t +
-                               (Normalize(side) * away + eye * kLift) *
+                               space.Step(side.x * away, side.y * away, kLift) *
                                    (swing * std::sqrt(std::sin(std::numbers::pi * t))));
                 }
                 out.LineTo(points[i]);

@@ -97,6 +97,7 @@ struct GLDevice::State {
     int cull = kCullNone;
     bool blend = false;
     GLenum blendFactors[4] = {GL_ONE, GL_ZERO, GL_ONE, GL_ZERO};
+    bool once = false;
     bool colour = true, wire = false, smooth = false, restart = false;
     float offset = 0;
     bool scissor = false;
@@ -515,6 +516,7 @@ void GLDevice::Bind(ATarget* colour, ATarget* depth) {
         return;
     mColour = colour;
     mDepth = depth;
+    mLastOnce = 0;
     Attach(mDrawFramebuffer, GL_COLOR_ATTACHMENT0, colour, true);
     Attach(mDrawFramebuffer, GL_DEPTH_STENCIL_ATTACHMENT, depth, true);
     glNamedFramebufferDrawBuffer(mDrawFramebuffer, colour ? GL_COLOR_ATTACHMENT0 : GL_NONE);
@@ -569,6 +571,8 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
     }
     if (flags & kClearDepth)
         mLayers.Clear();
+    if (flags & kClearStencil)
+        mLastOnce = 0;
     if ((flags & (kClearDepth | kClearStencil)) && mDepth) {
         if (!state.depthWrite)
             glDepthMask(state.depthWrite = true);
@@ -789,6 +793,24 @@ void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) 
         state.colour = blend.WriteColor;
         glColorMask(state.colour, state.colour, state.colour, state.colour);
     }
+}
+
+void GLDevice::OncePerPixel(bool on) {
+    State& state = *mState;
+    if (state.once != on)
+        Switch(GL_STENCIL_TEST, state.once = on);
+    if (!on)
+        return;
+    // Every use has a mark of its own, so that the buffer is cleared but rarely.
+    if (mLastOnce == 0 || mLastOnce == 255) {
+        if (state.scissor)
+            Switch(GL_SCISSOR_TEST, state.scissor = false);
+        const GLint nothing = 0;
+        glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &nothing);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+        mLastOnce = 0;
+    }
+    glStencilFunc(GL_NOTEQUAL, ++mLastOnce, 255);
 }
 
 void GLDevice::BindTexture(int unit, TextureInstance* instance) {
@@ -1055,6 +1077,9 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // Plain areas in one plane lie over each other in the order in which they are drawn.
     if (offset != 0 && !(values.flags & GLShaders::kLit) && mesh.ModelBox())
         offset -= kLayerStep * static_cast<float>(std::min(mLayers.Add(mesh.ModelBox(), toClip) + 1, kMostLayers));
+    // The pieces of a wide line overlap at its corners and ends.
+    const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
+    OncePerPixel((input.fields >> 6 & 1) && clear && mDepth && device->CurrentBlend().Enable);
     ApplyStates(*device, offset, projection.m[2][3] == 0);
     if (const bool smooth = values.smooth && state.blend && !faces; state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);

@@ -139,6 +139,8 @@ private:
     void Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples);
     void Resolve(ASimpleTexture& texture);
     void Touched();
+    // Until the next call of the other kind, each pixel is drawn at most once.
+    void OncePerPixel(bool on);
 
     std::shared_ptr<GLLink> mLink;
     void* mContext = nullptr;
@@ -155,6 +157,7 @@ private:
     std::unique_ptr<State> mState;
     AreaLayers mLayers;
     bool mFarSidesFirst = false;
+    int mLastOnce = 0; // marks in the stencil buffer of what was drawn so; 0: it holds nothing known
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
     GLuint mLights = 0, mEmptyTexture = 0;
     GLuint mSamplers[5][5][2] = {};

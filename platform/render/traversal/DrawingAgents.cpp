@@ -208,7 +208,12 @@ private:
     }
 
     void Stylise(ADrawContext& context, TraversalState& state, AttributeLODList& attributes, StyleGraph& style) {
-        const std::uint64_t view = style.IsViewDependent() ? mView : 0;
+        std::uint64_t view = 0;
+        if (style.IsViewDependent()) {
+            view = mView;
+            if (Matrix4<double> place; state.FullMatrix(place))
+                Mix(view, &place, sizeof place);
+        }
         const auto output = [&](const UString* id) {
             return attributes.GraphOutput(state.DataID(), id, state.Level(), style.Serial());
         };
@@ -229,16 +234,16 @@ private:
         state.StyleWord() = 0;
     }
 
+    static void Mix(std::uint64_t& hash, const void* data, std::size_t size) {
+        for (std::size_t i = 0; i < size; ++i)
+            hash = (hash ^ static_cast<const unsigned char*>(data)[i]) * 1099511628211ull;
+    }
     /// Differs for views that differ.
     static std::uint64_t Stamp(const ADrawContext& context) {
         std::uint64_t hash = 1469598103934665603ull;
-        const auto mix = [&](const void* data, std::size_t size) {
-            for (std::size_t i = 0; i < size; ++i)
-                hash = (hash ^ static_cast<const unsigned char*>(data)[i]) * 1099511628211ull;
-        };
-        mix(&context.ExactViewProjection(), sizeof(Matrix4<double>));
+        Mix(hash, &context.ExactViewProjection(), sizeof(Matrix4<double>));
         const SBox2 view = context.Viewport();
-        mix(&view, sizeof view);
+        Mix(hash, &view, sizeof view);
         return hash;
     }
 

@@ -1,0 +1,97 @@
+#include "raytracer/Environments.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "raytracer/ShaderInterface.h"
+
+namespace VYR::LumexShaderInterface {
+
+using Objects::float3;
+using Objects::float4;
+
+namespace {
+
+float3 Color(const lxi::Vec3f& color) { return {color.x, color.y, color.z}; }
+float3 Mix(const float3& a, const float3& b, float t) { return a * (1 - t) + b * t; }
+
+} // namespace
+
+void SimpleBackgroundEnvironment::prepare() {
+    if (!m_image)
+        InterfaceUtil::createTexture(imageFile, false, 1, 1, 0, 4, 1, m_image);
+}
+
+float3 SimpleBackgroundEnvironment::seenAt(float, float) const { return Color(backgroundColor); }
+
+float3 SimpleBackgroundEnvironment::seenAlong(const float3& direction) const {
+    const auto& m = imageMatrix.m;
+    const float3 d = Objects::Normalize(float3(direction.x * m[0][0] + direction.y * m[1][0] + direction.z * m[2][0],
+                                               direction.x * m[0][1] + direction.y * m[1][1] + direction.z * m[2][1],
+                                               direction.x * m[0][2] + direction.y * m[1][2] + direction.z * m[2][2]));
+    const float u = std::atan2(d.x, d.y) / (2 * std::numbers::pi_v<float>)+0.5f;
+    const float v = std::acos(std::clamp(d.z, -1.0f, 1.0f)) / std::numbers::pi_v<float>;
+    const float4 read = m_image ? m_image->shown(u, v) : float4();
+    return float3(read.x, read.y, read.z) * (imageGain * imageIntensity);
+}
+
+float3 BackgroundGradient::seenAt(float x, float y) const {
+    const float across = x - 0.5f, down = y - 0.5f;
+    const float t = std::clamp(0.5f + down * std::cos(rotation) - across * std::sin(rotation), 0.0f, 1.0f);
+    if (twoColors)
+        return Mix(Color(top), Color(bottom), t);
+    return t < 0.5f ? Mix(Color(top), Color(middle), t * 2) : Mix(Color(middle), Color(bottom), t * 2 - 1);
+}
+
+void BackgroundImage::prepare() {
+    if (!m_image)
+        InterfaceUtil::createTexture(file, false, 1, 1, 1, 4, 1, m_image);
+}
+
+float3 BackgroundImage::seenAt(float x, float y) const {
+    if (!m_image || width <= 0 || height <= 0)
+        return Color(backgroundColor);
+    float u = x, v = y;
+    if (!fitToScreen) {
+        // Pixel for pixel around the middle of the picture, then scaled, moved and turned.
+        const float px = (x - 0.5f) * float(targetWidth) - offsetX, py = (y - 0.5f) * float(targetHeight) + offsetY;
+        const float c = std::cos(rotation), s = std::sin(rotation);
+        u = (px * c - py * s) / (float(width) * (scaleX != 0 ? scaleX : 1)) + 0.5f;
+        v = (px * s + py * c) / (float(height) * (scaleY != 0 ? scaleY : 1)) + 0.5f;
+    } else if (fixedAspect && targetWidth > 0 && targetHeight > 0) {
+        const float fit = std::min(float(targetWidth) / float(width), float(targetHeight) / float(height));
+        u = (x - 0.5f) * float(targetWidth) / (float(width) * fit) + 0.5f;
+        v = (y - 0.5f) * float(targetHeight) / (float(height) * fit) + 0.5f;
+    }
+    if (!tiling && (u < 0 || u > 1 || v < 0 || v > 1))
+        return Color(backgroundColor);
+    const float4 read = m_image->shown(u, v);
+    return Mix(Color(backgroundColor), {read.x, read.y, read.z}, read.w);
+}
+
+float3 SunAndSkyEnvironment::seenAlong(const float3& direction) const {
+    const float up = yIsUp ? direction.y : direction.z;
+    if (altitude <= 0)
+        return Color(nightColor);
+    return up < horizonHeight / 10 ? Color(groundColor) : float3(0.55f, 0.7f, 0.95f) * std::min(multiplier, 1.0f);
+}
+
+} // namespace VYR::LumexShaderInterface
+
+namespace VYR::Lumex {
+
+bool ARefCountedEnvironment::tileable() const {
+    return dynamic_cast<LumexShaderInterface::BackgroundGradient*>(m_environment.get()) ||
+           dynamic_cast<LumexShaderInterface::BackgroundImage*>(m_environment.get());
+}
+
+Objects::float3 ARefCountedEnvironment::seenAt(float x, float y) const {
+    if (tiled && m_tile.fullWidth > 0 && m_tile.fullHeight > 0) {
+        x = (float(m_tile.left) + x * float(m_tile.width)) / float(m_tile.fullWidth);
+        y = (float(m_tile.top) + y * float(m_tile.height)) / float(m_tile.fullHeight);
+    }
+    return m_environment->seenAt(x, y);
+}
+
+} // namespace VYR::Lumex

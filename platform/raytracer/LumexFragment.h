@@ -1,0 +1,73 @@
+// Fragments that trace a world into a target: each run refines the picture by a step. Draw thread.
+#pragma once
+
+#include "raytracer/RenderSettings.h"
+#include "raytracer/Scene.h"
+#include "raytracer/Tracer.h"
+#include "render/fragments/AFragment.h"
+
+namespace VYR::Lumex {
+
+class RenderDevice;
+
+class ALumexFragment : public Devices::AFragment {
+public:
+    ALumexFragment();
+
+    static const Objects::UString* const PARAM_BACKGROUND;       ///< what surrounds the scene, or none
+    static const Objects::UString* const PARAM_BACKGROUND_COLOR; ///< four floats
+    static const Objects::UString* const PARAM_2D_BACKGROUND;    ///< what stands behind the scene, or none
+    static const Objects::UString* const PARAM_ALPHA_CHANNEL;    ///< not 0: what is empty stays clear
+    static const Objects::UString* const PARAM_WORLD;
+    static const Objects::UString* const PARAM_CAMERA;
+    static const Objects::UString* const PARAM_FINAL; ///< colour target that every step writes
+    static const Objects::UString* const PARAM_SCENE_TYPE;
+    static const Objects::UString* const PARAM_INITIAL_INTERACTIVE_RAYCOUNT;
+
+    Scene* GetScene() { return &m_scene; }
+    RenderSettings& Settings() { return *m_settings; }
+
+protected:
+    Scene m_scene;
+
+private:
+    Objects::AutoPtr<RenderSettings> m_settings;
+};
+
+class LumexProgressiveFragment : public ALumexFragment {
+public:
+    explicit LumexProgressiveFragment(RenderDevice* device);
+    ~LumexProgressiveFragment() override;
+    AFragment* Clone() override;
+
+    void Initialize() {}
+    /// Carries the lights and the clipping planes.
+    void DrawContext(Devices::ADrawContext* context) { m_context = context; }
+    /// Starts the picture again.
+    void Reset();
+    /// One step into the final target. It starts again by itself when what it shows has changed. False when the device
+    /// has failed.
+    bool Render();
+    void ClearColorBuffer();
+
+private:
+    class Screen;
+    struct Seen {
+        Matrix4<double> view, projection;
+        const void* lights = nullptr;
+        std::uint64_t lightChanges = 0;
+        const void *background = nullptr, *surroundings = nullptr;
+        float4 color;
+        bool lightWeight = false;
+        bool operator==(const Seen&) const = default;
+    };
+    void Trace();
+
+    RenderDevice* m_device;
+    Objects::AutoPtr<Devices::ADrawContext> m_context;
+    Objects::AutoPtr<Screen> m_screen;
+    Tracer m_tracer;
+    Seen m_seen;
+};
+
+} // namespace VYR::Lumex

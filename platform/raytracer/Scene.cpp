@@ -1,0 +1,300 @@
+#include "raytracer/Scene.h"
+
+#include <embree3/rtcore.h>
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+
+#include "raytracer/Attributes.h"
+#include "raytracer/LumexObjectManager.h"
+#include "raytracer/LumexToolkit.h"
+#include "raytracer/ShaderInterface.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/TextureInstance.h"
+#include "render/effects/RenderItem.h"
+#include "render/effects/StockEffects.h"
+#include "render/meshes/MeshReader.h"
+#include "render/traversal/ItemDrawer.h"
+#include "render/traversal/LibraryAgent.h"
+#include "render/traversal/Pipeline.h"
+
+namespace VYR::Lumex {
+
+using Objects::ADevMatrix;
+using Objects::double4;
+using Objects::Matrix4;
+
+TracedMesh::~TracedMesh() {
+    if (faces)
+        rtcReleaseScene(faces);
+}
+
+/// Last agent of the walk: hands the items that are left to the scene.
+class Scene::Collector : public Graphics::AAgent {
+public:
+    explicit Collector(Scene& scene) : m_scene(scene) {}
+    AAgent* Clone() override { return new Collector(m_scene); }
+    int ProcessItems(Devices::ADrawContext& context, Graphics::TraversalState& state, void*) override {
+        m_scene.Take(context, state);
+        return Graphics::Continue;
+    }
+
+private:
+    Scene& m_scene;
+};
+
+Scene::Scene() = default;
+Scene::~Scene() { Clear(); }
+
+void Scene::Clear() {
+    m_items.clear();
+    m_looks.clear();
+    m_meshes.clear();
+    m_textures.clear();
+    if (m_top)
+        rtcReleaseScene(m_top);
+    m_top = nullptr;
+    m_seen = {};
+}
+
+namespace {
+
+/// A field of every vertex as up to four floats; empty when the mesh lacks it.
+std::vector<float4> Field(Devices::AVertexBuffer* vertices, std::uint32_t usage) {
+    for (int i = 0; vertices && i < vertices->SubBufferCount(); ++i) {
+        Devices::AVertexBuffer* stream = vertices->SubBuffer(i);
+        const Devices::AVertexFormat* format = stream->VertexFormat();
+        const Devices::VertexField* field = format ? format->Field(usage) : nullptr;
+        const auto* words = field ? static_cast<const std::uint32_t*>(stream->MapRead()) : nullptr;
+        if (!words || field->Type > 4)
+            continue;
+        std::vector<float4> values(stream->VertexCount(), float4(0, 0, 0, 1));
+        for (std::size_t v = 0; v < values.size(); ++v) {
+            const std::uint32_t* from = words + v * format->VertexSize() + field->Offset;
+            if (field->Type == 4)
+                values[v] =
+                    float4(float(*from >> 16 & 255), float(*from >> 8 & 255), float(*from & 255), float(*from >> 24)) *
+                    (1 / 255.0f);
+            else
+                std::memcpy(&values[v], from, (field->Type + 1) * sizeof(float));
+        }
+        return values;
+    }
+    return {};
+}
+
+} // namespace
+
+std::shared_ptr<TracedMesh> Scene::MeshOf(Devices::IConsolidateableGeom& geometry) {
+    std::shared_ptr<TracedMesh>& place = m_meshes[&geometry];
+    const std::uint32_t version = geometry.VertexBuffer() ? geometry.VertexBuffer()->Version() : 0;
+    if (place && place->version == version)
+        return place;
+    auto mesh = std::make_shared<TracedMesh>();
+    mesh->source = &geometry;
+    mesh->version = version;
+    const Devices::MeshReader reader(geometry.VertexBuffer(), geometry.IndexBuffer());
+    if (reader) {
+        mesh->positions.resize(reader.VertexCount());
+        for (std::uint32_t v = 0; v < reader.VertexCount(); ++v)
+            mesh->positions[v] = reader.Position(v);
+        reader.Triangles(geometry.PrimitiveType(),
+                         [&](std::uint32_t, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+                             if (a != b && b != c && a != c)
+                                 mesh->corners.insert(mesh->corners.end(), {a, b, c});
+                             return true;
+                         });
+    }
+    if (!mesh->corners.empty()) {
+        const std::vector<float4> normals = Field(geometry.VertexBuffer(), 1),
+                                  pairs = Field(geometry.VertexBuffer(), 2);
+        mesh->colors = Field(geometry.VertexBuffer(), 7);
+        if (normals.size() == mesh->positions.size())
+            for (const float4& n : normals)
+                mesh->normals.emplace_back(n.x, n.y, n.z);
+        if (pairs.size() == mesh->positions.size())
+            for (const float4& pair : pairs)
+                mesh->pairs.emplace_back(pair.x, pair.y);
+        if (mesh->colors.size() != mesh->positions.size())
+            mesh->colors.clear();
+
+        RTCGeometry faces = rtcNewGeometry(m_embree, RTC_GEOMETRY_TYPE_TRIANGLE);
+        void* points = rtcSetNewGeometryBuffer(faces, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, sizeof(float3),
+                                               mesh->positions.size());
+        void* corners =
+            rtcSetNewGeometryBuffer(faces, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 12, mesh->corners.size() / 3);
+        if (!points || !corners) {
+            rtcReleaseGeometry(faces);
+            throw std::bad_alloc();
+        }
+        std::memcpy(points, mesh->positions.data(), mesh->positions.size() * sizeof(float3));
+        std::memcpy(corners, mesh->corners.data(), mesh->corners.size() * 4);
+        rtcCommitGeometry(faces);
+        mesh->faces = rtcNewScene(m_embree);
+        rtcSetSceneFlags(mesh->faces, RTC_SCENE_FLAG_ROBUST);
+        rtcAttachGeometry(mesh->faces, faces);
+        rtcReleaseGeometry(faces);
+        rtcCommitScene(mesh->faces);
+    }
+    place = std::move(mesh);
+    return place;
+}
+
+int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const Devices::IConsolidateableGeom&) {
+    TracedLook look;
+    look.color = extra;
+    const auto source = [&](int kind, const float3& own, float opacity, bool vertexAlpha) {
+        look.color = kind == 1 ? extra : float4(own, opacity);
+        look.vertexColor = kind == 2;
+        look.vertexAlpha = vertexAlpha;
+    };
+    const auto picture = [&](Devices::TextureInstance* texture, bool alpha, bool blend) {
+        if (!texture)
+            return;
+        auto [found, isNew] = m_textures.try_emplace(texture->TheTexture());
+        if (isNew)
+            found->second = LumexShaderInterface::InterfaceUtil::textureOf(*texture);
+        look.texture = found->second;
+        look.textureAlpha = alpha;
+        look.textureBlend = blend;
+        if (texture->Matrix())
+            look.placement = *texture->Matrix();
+    };
+    LumexShaderInterface::AMaterial* material = effect ? LumexPalette::MaterialInterface(effect->Effect()) : nullptr;
+    if (!material && effect)
+        material = LumexPalette::MaterialInterface(effect);
+    if (material) {
+        if (!material->ApplyParameters())
+            return -1;
+        look.shader = material->shader;
+        look.color = {1, 1, 1, material->isTransparent() ? 0.5f : 1};
+    } else if (auto* basic = dynamic_cast<Devices::BasicMaterialEffectInstance*>(effect)) {
+        source(basic->DiffuseColorSource(), basic->DiffuseColor(), basic->Opacity(), basic->VertexColorAlphaFlag());
+        picture(basic->BaseTexture(), basic->BaseTextureAlphaFlag(), basic->BaseTextureBlendMode() == 1);
+        look.ambient = basic->AmbientColor();
+        look.emissive = basic->EmissiveColor();
+        look.specular = basic->SpecularColor();
+        look.gloss = basic->Glossiness();
+    } else if (auto* solid = dynamic_cast<Devices::SolidEffectInstance*>(effect)) {
+        source(solid->ColorSource(), solid->Color(), solid->Opacity(), solid->VertexColorAlphaFlag());
+        picture(solid->Texture(), solid->TextureAlphaFlag(), solid->TextureBlendMode());
+        look.lit = false;
+    }
+    const auto found = std::find(m_looks.rbegin(), m_looks.rend(), look);
+    if (found != m_looks.rend())
+        return int(m_looks.rend() - found) - 1;
+    m_looks.push_back(std::move(look));
+    return int(m_looks.size()) - 1;
+}
+
+void Scene::Take(Devices::ADrawContext& context, Graphics::TraversalState& state) {
+    float4 extra = state.ExtraColorAndAlpha();
+    const Graphics::ARenderNode* node = state.RenderNode();
+    if (node && node->HasAttachment(EXTRA_COLOR_AND_ALPHA)) {
+        const auto word = std::uint32_t(node->VoidAttachment(EXTRA_COLOR_AND_ALPHA));
+        extra = float4(float(word & 255), float(word >> 8 & 255), float(word >> 16 & 255), float(word >> 24)) *
+                (1 / 255.0f);
+    }
+    Graphics::ItemDrawer placer(context);
+    placer.Begin(state);
+    for (const auto& item : state.Items()) {
+        auto* geometry = item ? dynamic_cast<Devices::IConsolidateableGeom*>(item->RenderGeometry()) : nullptr;
+        if (!geometry || geometry->PrimitiveType() < 4 || (item->Ordinary() && item->Ordinary()->RenderHidden()))
+            continue;
+        std::shared_ptr<TracedMesh> mesh = MeshOf(*geometry);
+        const int look = mesh->faces ? LookOf(item->EffectInst(), extra, *geometry) : -1;
+        if (look < 0)
+            continue;
+        placer.Place(state, *item);
+        Matrix4<double> place = context.ExactWorldMatrix();
+        Matrix4<double> turn = place;
+        turn.m[3][0] = turn.m[3][1] = turn.m[3][2] = 0;
+        turn = turn.Inverse();
+        for (int r = 0; r < 3; ++r)
+            for (int c = 0; c < r; ++c)
+                std::swap(turn.m[r][c], turn.m[c][r]);
+        for (int c = 0; c < 3; ++c)
+            place.m[3][c] -= m_base[c];
+        TracedItem traced{std::move(mesh), look, ADevMatrix(place), ADevMatrix(turn), {}};
+        for (const Objects::APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
+            double4 planes[8];
+            const int count = set ? set->ActivePlanes(planes) : 0;
+            for (int i = 0; i < count; ++i) {
+                const double4& p = planes[i];
+                traced.planes.emplace_back(
+                    double4(p.x, p.y, p.z, p.w + p.x * m_base.x + p.y * m_base.y + p.z * m_base.z));
+            }
+        }
+        m_items.push_back(std::move(traced));
+    }
+    placer.End();
+}
+
+bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawContext& context,
+                 Devices::IRenderCamera* camera) {
+    const LumexObjectManager* manager = LumexObjectManager::Of(world);
+    Seen seen{world,
+              world ? world->WorldBoxInvalidateCount() : 0,
+              manager ? manager->ChangeCount() : 0,
+              world ? std::uint64_t(world->Count()) : 0,
+              {}};
+    if (context.ClippingPlanes()) {
+        double4 planes[8];
+        seen.planes.assign(planes, planes + context.ClippingPlanes()->ActivePlanes(planes));
+    }
+    if (m_top && seen == m_seen)
+        return false;
+
+    m_embree = embree;
+    m_items.clear();
+    m_looks.clear();
+    m_textures.clear();
+    if (m_top)
+        rtcReleaseScene(m_top);
+    m_top = nullptr;
+    const Objects::SBox3 box = world ? world->WorldBox(0) : Objects::SBox3();
+    m_base = box.IsEmpty() || !box.IsBounded() ? double3() : (box.mMin + box.mMax) * 0.5;
+    m_size = 1;
+
+    Graphics::Pipeline pipeline;
+    if (manager) {
+        for (const Objects::UString* name : manager->Agents())
+            pipeline.Agents().AddAgent(name);
+    } else {
+        for (const wchar_t* name : {L"DrawFilterAgent", L"LODAgent", L"SwapAgent"})
+            pipeline.Agents().AddAgent(Objects::Intern(name));
+    }
+    pipeline.Agents().Append(std::make_unique<Collector>(*this));
+    Graphics::TraversalState root;
+    pipeline.Run(context, world, camera, root);
+    // What nobody shows any more.
+    std::erase_if(m_meshes, [](const auto& entry) { return entry.second.use_count() == 1; });
+
+    m_top = rtcNewScene(embree);
+    rtcSetSceneFlags(m_top, RTC_SCENE_FLAG_ROBUST);
+    for (std::size_t i = 0; i < m_items.size(); ++i) {
+        RTCGeometry instance = rtcNewGeometry(embree, RTC_GEOMETRY_TYPE_INSTANCE);
+        rtcSetGeometryInstancedScene(instance, m_items[i].mesh->faces);
+        const auto& m = m_items[i].place.m;
+        const float columns[12] = {m[0][0], m[0][1], m[0][2], m[1][0], m[1][1], m[1][2],
+                                   m[2][0], m[2][1], m[2][2], m[3][0], m[3][1], m[3][2]};
+        rtcSetGeometryTransform(instance, 0, RTC_FORMAT_FLOAT3X4_COLUMN_MAJOR, columns);
+        rtcCommitGeometry(instance);
+        rtcAttachGeometryByID(m_top, instance, unsigned(i));
+        rtcReleaseGeometry(instance);
+    }
+    rtcCommitScene(m_top);
+    if (!m_items.empty()) {
+        RTCBounds bounds;
+        rtcGetSceneBounds(m_top, &bounds);
+        for (float at :
+             {bounds.lower_x, bounds.lower_y, bounds.lower_z, bounds.upper_x, bounds.upper_y, bounds.upper_z})
+            if (std::isfinite(at))
+                m_size = std::max(m_size == 1 ? 0 : m_size, std::abs(at));
+    }
+    m_seen = std::move(seen);
+    return true;
+}
+
+} // namespace VYR::Lumex

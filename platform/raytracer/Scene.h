@@ -1,0 +1,103 @@
+// The tracer's copy of a world: its faces, placed around a base point so that single precision is enough, and their
+// looks. Made on the draw thread, read by all threads while a step is traced.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "raytracer/ShaderValues.h"
+#include "render/geometry/SBox.h"
+#include "render/meshes/SimpleMesh.h"
+
+struct RTCSceneTy;
+struct RTCDeviceTy;
+
+namespace VYR::Graphics {
+class TraversalState;
+}
+namespace VYR::LumexShaderInterface {
+class AMaterial;
+}
+
+namespace VYR::Lumex {
+
+using Objects::double3;
+using Objects::float2;
+using Objects::float3;
+using Objects::float4;
+
+/// The faces of one mesh in its own space; shared by all that show it.
+struct TracedMesh {
+    ~TracedMesh();
+    Objects::AutoPtr<Devices::IConsolidateableGeom> source;
+    std::uint32_t version = 0;
+    RTCSceneTy* faces = nullptr;
+    std::vector<std::uint32_t> corners; ///< three a face
+    std::vector<float3> positions, normals;
+    std::vector<float2> pairs;
+    std::vector<float4> colors;
+};
+
+/// How faces look, as shown on the screen and not in linear light, so that both ways of drawing a scene agree.
+struct TracedLook {
+    float4 color{1, 1, 1, 1};
+    float3 ambient{1, 1, 1}, emissive, specular;
+    float gloss = 0;
+    bool lit = true, vertexColor = false, vertexAlpha = false, textureAlpha = false, textureBlend = false;
+    lxi::TextureRef texture;
+    Objects::ADevMatrix placement;
+    std::shared_ptr<lxi::Shader> shader;
+    bool hasExtraColor = false;
+    bool operator==(const TracedLook&) const = default;
+};
+
+struct TracedItem {
+    std::shared_ptr<TracedMesh> mesh;
+    int look = 0;
+    Objects::ADevMatrix place, turn; ///< to the space around the base; of normals
+    std::vector<float4> planes;      ///< keep what lies on their positive side, in that space
+};
+
+class Scene {
+public:
+    Scene();
+    ~Scene();
+    Scene(const Scene&) = delete;
+
+    /// Reads the world anew when it changed; answers whether anything did.
+    bool Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawContext& context,
+              Devices::IRenderCamera* camera);
+    void Clear();
+
+    RTCSceneTy* Top() const { return m_top; }
+    const std::vector<TracedItem>& Items() const { return m_items; }
+    const std::vector<TracedLook>& Looks() const { return m_looks; }
+    const double3& Base() const { return m_base; }
+    /// Greatest extent, from which distances that don't count are taken.
+    float Size() const { return m_size; }
+
+private:
+    class Collector;
+    struct Seen {
+        const void* world = nullptr;
+        std::uint64_t worldChanges = 0, managerChanges = 0, nodes = 0;
+        std::vector<Objects::double4> planes;
+        bool operator==(const Seen&) const = default;
+    };
+    void Take(Devices::ADrawContext&, Graphics::TraversalState&);
+    std::shared_ptr<TracedMesh> MeshOf(Devices::IConsolidateableGeom&);
+    int LookOf(Devices::EffectInstance*, const float4& extra, const Devices::IConsolidateableGeom&);
+
+    RTCDeviceTy* m_embree = nullptr;
+    RTCSceneTy* m_top = nullptr;
+    Seen m_seen;
+    std::map<const void*, std::shared_ptr<TracedMesh>> m_meshes;
+    std::map<const void*, lxi::TextureRef> m_textures;
+    std::vector<TracedItem> m_items;
+    std::vector<TracedLook> m_looks;
+    double3 m_base;
+    float m_size = 1;
+};
+
+} // namespace VYR::Lumex

@@ -1,0 +1,403 @@
+#include "raytracer/Tracer.h"
+
+#include <embree3/rtcore.h>
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
+
+#include <algorithm>
+#include <atomic>
+#include <bit>
+#include <limits>
+#include <numbers>
+#include <optional>
+
+#include "raytracer/Attributes.h"
+#include "render/effects/Lights.h"
+
+namespace VYR::Lumex {
+
+namespace {
+
+constexpr float kFar = std::numeric_limits<float>::infinity();
+constexpr float kPi = std::numbers::pi_v<float>;
+
+float3 Times(const float3& a, const float3& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
+float Greatest(const float3& a) { return std::max({a.x, a.y, a.z}); }
+float3 Mix(const float3& a, const float3& b, float t) { return a * (1 - t) + b * t; }
+float Smoothstep(float low, float high, float value) {
+    const float t = std::clamp((value - low) / (high - low), 0.0f, 1.0f);
+    return t * t * (3 - 2 * t);
+}
+
+/// Numbers that look random, the same in each run.
+class Dice {
+public:
+    Dice(std::uint32_t pixel, std::uint32_t sample)
+        : m_state((std::uint64_t(pixel) << 32 | sample) * 0x9E3779B97F4A7C15) {
+        Next();
+        Next();
+    }
+    float Next() {
+        const std::uint64_t old = m_state;
+        m_state = old * 6364136223846793005ull + 1442695040888963407ull;
+        const auto mixed = std::uint32_t((old >> 18 ^ old) >> 27);
+        return float(std::rotr(mixed, int(old >> 59)) >> 8) * 0x1p-24f;
+    }
+
+private:
+    std::uint64_t m_state;
+};
+
+/// A light as the tracer uses it, around the scene's base.
+struct Lamp {
+    float3 position, direction, color, specular, attenuation;
+    float range, coneInner, coneOuter, size;
+    bool distant;
+};
+
+std::vector<Lamp> Lamps(const Devices::GraphicScheme* scheme, const double3& base) {
+    std::vector<Lamp> lamps;
+    for (int i = 0; scheme && i < scheme->Count(); ++i) {
+        Devices::LightInstance& instance = *scheme->Light(i);
+        Devices::BasicLightProperties& light = instance.LightProperties();
+        int kind = light.Kind();
+        float2 cone(-2, -3);
+        if (kind == Devices::kPhotometricLight) {
+            const int mode = instance.LightingMode() ? instance.LightingMode()->Kind() : -1;
+            if (mode == 2)
+                cone = light.SpotlightCone();
+            kind = mode < 0 ? Devices::kDistantLight : Devices::kPointLight;
+        } else if (kind == Devices::kSpotLight) {
+            cone = {std::cos(light.SpotlightCone().x / 2), std::cos(light.SpotlightCone().y / 2)};
+        }
+        const float factor = instance.mUnitFactor * scheme->mBrightness;
+        lamps.push_back({float3(light.Position() - base), Objects::Normalize(light.Direction()), light.Color() * factor,
+                         light.SpecularColor() * factor, light.Attenuation(), light.Range() > 0 ? light.Range() : 1e19f,
+                         cone.x, std::min(cone.y, cone.x - 1e-4f), Attributes::lightAttributes(instance).value,
+                         kind == Devices::kDistantLight});
+    }
+    std::erase_if(lamps, [](const Lamp& lamp) { return Greatest(lamp.color) <= 0 && Greatest(lamp.specular) <= 0; });
+    return lamps;
+}
+
+/// Two directions at right angles to a third.
+void Frame(const float3& normal, float3& right, float3& up) {
+    right = Objects::Normalize(Objects::Cross(std::abs(normal.z) < 0.9f ? float3(0, 0, 1) : float3(1, 0, 0), normal));
+    up = Objects::Cross(normal, right);
+}
+
+/// Where a ray met a face, and how it looks there.
+struct Meeting {
+    float3 point, normal, side; ///< shading normal and that of the face, both towards the eye
+    float distance = 0;
+    float3 color, ambient, emissive, specular;
+    float opacity = 1, gloss = 0;
+    bool lit = true;
+};
+
+class Paths {
+public:
+    Paths(const Scene& scene, const Shot& shot)
+        : m_scene(scene), m_shot(shot), m_lamps(Lamps(shot.lights, scene.Base())),
+          m_toWorld((shot.view * shot.projection).Inverse()), m_gap(scene.Size() * 2e-6f) {
+        if (shot.lights && shot.lights->Count() > 0)
+            m_ambient = shot.lights->Light(0)->LightProperties().AmbientColor();
+        m_perspective = shot.projection.m[2][3] != 0;
+    }
+
+    float4 Pixel(int x, int y, std::uint32_t sample) const {
+        Dice dice(std::uint32_t(y * m_shot.width + x), sample);
+        // The first sample stands in the pixel's middle, the others spread evenly around it.
+        const double jitterX = std::fmod(0.5 + sample * 0.7548776662466927, 1.0);
+        const double jitterY = std::fmod(0.5 + sample * 0.5698402909980532, 1.0);
+        const double across = (x + jitterX) / m_shot.width, down = (y + jitterY) / m_shot.height;
+        const auto at = [&](double depth) {
+            const Objects::double4 p = m_toWorld.Transform(Objects::double4(2 * across - 1, 1 - 2 * down, depth, 1));
+            return double3(p.x, p.y, p.z) * (1 / p.w) - m_scene.Base();
+        };
+        const double3 near = at(0), far = at(1);
+        const double length = Objects::Length(far - near);
+        if (!(length > 0) || !std::isfinite(length))
+            return m_shot.backgroundColor;
+        return Follow(float3(near), float3((far - near) * (1 / length)), float(length), float(across), float(down),
+                      dice);
+    }
+
+private:
+    bool Meet(const float3& from, const float3& way, float nearest, float farthest, Meeting& out) const {
+        for (int i = 0; i < kMostLayers; ++i) {
+            RTCRayHit hit{};
+            hit.ray = {from.x, from.y, from.z, nearest, way.x, way.y, way.z, 0, farthest, ~0u, 0, 0};
+            hit.hit.geomID = hit.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+            RTCIntersectContext context;
+            rtcInitIntersectContext(&context);
+            rtcIntersect1(m_scene.Top(), &context, &hit);
+            if (hit.hit.geomID == RTC_INVALID_GEOMETRY_ID)
+                return false;
+            if (Describe(from, way, hit, out))
+                return true;
+            nearest = Beyond(hit.ray.tfar);
+        }
+        return false;
+    }
+
+    float Beyond(float distance) const { return distance + std::max(m_gap, distance * 1e-6f); }
+
+    /// False when nothing is there: cut away or wholly clear.
+    bool Describe(const float3& from, const float3& way, const RTCRayHit& hit, Meeting& out) const {
+        const TracedItem& item = m_scene.Items()[hit.hit.instID[0]];
+        const TracedMesh& mesh = *item.mesh;
+        const TracedLook& look = m_scene.Looks()[std::size_t(item.look)];
+        out.distance = hit.ray.tfar;
+        out.point = from + way * hit.ray.tfar;
+        for (const float4& plane : item.planes)
+            if (plane.x * out.point.x + plane.y * out.point.y + plane.z * out.point.z + plane.w < 0)
+                return false;
+        const std::uint32_t* corners = &mesh.corners[std::size_t(hit.hit.primID) * 3];
+        const float u = hit.hit.u, v = hit.hit.v, w = 1 - u - v;
+        const auto between = [&](const auto& values) {
+            return values[corners[0]] * w + values[corners[1]] * u + values[corners[2]] * v;
+        };
+        out.side = Objects::Normalize(item.turn.TransformVector(float3(hit.hit.Ng_x, hit.hit.Ng_y, hit.hit.Ng_z)));
+        if (Objects::Dot(out.side, way) > 0)
+            out.side = -out.side;
+        out.normal = out.side;
+        if (!mesh.normals.empty()) {
+            const float3 smooth = Objects::Normalize(item.turn.TransformVector(between(mesh.normals)));
+            if (Objects::Dot(smooth, smooth) > 0)
+                out.normal = Objects::Dot(smooth, way) > 0 ? -smooth : smooth;
+        }
+
+        float4 color = look.color;
+        if (!mesh.colors.empty() && (look.vertexColor || look.vertexAlpha)) {
+            const float4 own = between(mesh.colors);
+            if (look.vertexColor)
+                color = {own.x, own.y, own.z, look.vertexAlpha ? own.w : 1};
+            else
+                color.w *= own.w;
+        }
+        const float2 pair = mesh.pairs.empty() ? float2() : between(mesh.pairs);
+        if (look.shader) {
+            lxi::ShadePoint point;
+            const float3 world(double3(out.point) + m_scene.Base());
+            point.position = {world.x, world.y, world.z};
+            point.u = pair.x;
+            point.v = pair.y;
+            const lxi::ShadeResult shaded = look.shader->function()(look.shader->uniforms(), point);
+            if (shaded.culled)
+                return false;
+            const auto shown = [](float value) { return std::pow(std::max(value, 0.0f), 1 / 2.2f); };
+            color = {shown(shaded.diffuse.x), shown(shaded.diffuse.y), shown(shaded.diffuse.z),
+                     1 - shaded.transparency};
+        } else if (look.texture) {
+            const float4 placed = look.placement.Transform(float4(pair.x, pair.y, 0, 1));
+            const float4 texel = look.texture->shown(placed.x, placed.y);
+            const float3 own(color.x, color.y, color.z), read(texel.x, texel.y, texel.z);
+            const float3 mixed = look.textureBlend ? Mix(own, read, texel.w) : Times(own, read);
+            color = {mixed, look.textureAlpha ? color.w * texel.w : color.w};
+        }
+        out.color = {color.x, color.y, color.z};
+        out.opacity = std::clamp(color.w, 0.0f, 1.0f);
+        out.ambient = look.ambient;
+        out.emissive = look.emissive;
+        out.specular = look.specular;
+        out.gloss = look.gloss;
+        out.lit = look.lit;
+        return out.opacity > 0;
+    }
+
+    /// The part of a light that arrives from there.
+    float Reach(const float3& from, const float3& way, float distance) const {
+        float rest = 1, nearest = 0;
+        Meeting between;
+        for (int i = 0; i < kMostLayers && rest > 0.01f; ++i) {
+            if (!Meet(from, way, nearest, distance, between))
+                return rest;
+            rest *= 1 - between.opacity;
+            nearest = Beyond(between.distance);
+        }
+        return rest > 0.01f ? rest : 0;
+    }
+
+    float3 Lit(const Meeting& at, const float3& way, Dice& dice) const {
+        float3 sum;
+        const float3 from = at.point + at.side * m_gap;
+        for (const Lamp& lamp : m_lamps) {
+            float3 towards = -lamp.direction;
+            float distance = kFar, strength = 1;
+            if (lamp.size > 0) {
+                const float angle = 2 * kPi * dice.Next(), radius = lamp.size * std::sqrt(dice.Next());
+                const float3 axis = lamp.distant ? towards : Objects::Normalize(lamp.position - at.point);
+                float3 right, up;
+                Frame(axis, right, up);
+                const float3 aside = right * (std::cos(angle) * radius) + up * (std::sin(angle) * radius);
+                towards =
+                    lamp.distant ? Objects::Normalize(towards + aside * (kPi / 360)) : lamp.position + aside - at.point;
+            } else if (!lamp.distant) {
+                towards = lamp.position - at.point;
+            }
+            if (!lamp.distant) {
+                distance = Objects::Length(towards);
+                if (distance > lamp.range || distance <= 0)
+                    continue;
+                towards = towards * (1 / distance);
+                const float3& fall = lamp.attenuation;
+                strength /= std::max(fall.x + distance * (fall.y + distance * fall.z), 1e-20f);
+                strength *= Smoothstep(lamp.coneOuter, lamp.coneInner, -Objects::Dot(towards, lamp.direction));
+            }
+            const float facing = Objects::Dot(at.normal, towards);
+            if (facing <= 0 || strength <= 0 || Objects::Dot(at.side, towards) <= 0)
+                continue;
+            strength *= Reach(from, towards, distance == kFar ? kFar : distance * 0.9999f);
+            if (strength <= 0)
+                continue;
+            sum = sum + Times(lamp.color, at.color) * (strength * facing);
+            if (at.gloss > 0) {
+                const float shine = std::max(Objects::Dot(at.normal, Objects::Normalize(towards - way)), 0.0f);
+                sum = sum + Times(lamp.specular, at.specular) * (strength * std::pow(shine, at.gloss));
+            }
+        }
+        return sum;
+    }
+
+    /// Light that comes back from a face, but for that part which passes through it.
+    float3 Scattered(Meeting at, float3 way, Dice& dice) const {
+        float3 sum, weight(1, 1, 1);
+        for (int bounce = 0;; ++bounce) {
+            sum = sum + Times(weight, at.emissive);
+            if (!at.lit)
+                return sum + Times(weight, at.color);
+            sum = sum + Times(weight, Lit(at, way, dice));
+            weight = Times(weight, at.color);
+            const float3 before = Times(weight, at.ambient);
+            // Faint paths end early; those that go on count for the others.
+            const float survive = bounce < 2 ? 1 : std::min(Greatest(weight), 0.95f);
+            if (survive <= 0 || (survive < 1 && dice.Next() >= survive))
+                return sum;
+            weight = weight * (1 / survive);
+
+            float3 right, up;
+            Frame(at.normal, right, up);
+            const float angle = 2 * kPi * dice.Next(), height = dice.Next(), radius = std::sqrt(height);
+            way = Objects::Normalize(right * (std::cos(angle) * radius) + up * (std::sin(angle) * radius) +
+                                     at.normal * std::sqrt(1 - height));
+            if (Objects::Dot(way, at.side) <= 0)
+                return sum;
+            float3 from = at.point + at.side * m_gap;
+            Meeting next;
+            for (int layer = 0;; ++layer) {
+                if (layer == kMostLayers)
+                    return sum;
+                if (!Meet(from, way, 0, kFar, next))
+                    return sum + (m_shot.surroundings ? Times(weight, m_shot.surroundings->seenAlong(way))
+                                                      : Times(before * (1 / survive), m_ambient));
+                if (next.opacity >= 1 || dice.Next() < next.opacity)
+                    break;
+                from = next.point - next.side * m_gap;
+            }
+            if (m_shot.lightWeight)
+                return sum + Times(weight, next.emissive);
+            at = next;
+        }
+    }
+
+    float4 Follow(const float3& from, const float3& way, float farthest, float across, float down, Dice& dice) const {
+        float3 sum;
+        float rest = 1, nearest = 0;
+        Meeting at;
+        for (int i = 0; i < kMostLayers && rest > 0.002f; ++i) {
+            if (!Meet(from, way, nearest, farthest, at)) {
+                float4 behind = m_shot.backgroundColor;
+                if (m_shot.background)
+                    behind = {m_shot.background->seenAt(across, down), 1};
+                else if (m_shot.surroundings && m_shot.surroundings->visible2D)
+                    behind = {m_shot.surroundings->seenAlong(way), 1};
+                return {sum + float3(behind.x, behind.y, behind.z) * rest, 1 - rest + behind.w * rest};
+            }
+            sum = sum + Scattered(at, way, dice) * (rest * at.opacity);
+            rest *= 1 - at.opacity;
+            nearest = Beyond(at.distance);
+        }
+        return {sum, 1};
+    }
+
+    static constexpr int kMostLayers = 64;
+    const Scene& m_scene;
+    const Shot& m_shot;
+    const std::vector<Lamp> m_lamps;
+    const Matrix4<double> m_toWorld;
+    const float m_gap;
+    float3 m_ambient;
+    bool m_perspective;
+};
+
+/// Rays a pixel takes in a level.
+int SamplesOf(int level) { return 1 << std::min(level, 6); }
+
+} // namespace
+
+void Tracer::Clear() {
+    std::fill(m_sums.begin(), m_sums.end(), float4());
+    std::fill(m_counts.begin(), m_counts.end(), 0);
+    m_level = m_pass = m_row = m_samples = 0;
+}
+
+float Tracer::Level() const {
+    if (m_height == 0)
+        return 0;
+    return float(m_level) + (float(m_pass) + float(m_row) / float(m_height)) / float(SamplesOf(m_level));
+}
+
+void Tracer::Step(const Scene& scene, const Shot& shot, std::chrono::steady_clock::time_point end) {
+    if (shot.width != m_width || shot.height != m_height) {
+        m_width = shot.width;
+        m_height = shot.height;
+        m_sums.assign(std::size_t(m_width) * std::size_t(m_height), {});
+        m_counts.assign(m_sums.size(), 0);
+        Clear();
+    }
+    if (m_width <= 0 || m_height <= 0)
+        return;
+    const Paths paths(scene, shot);
+    const int started = m_level;
+    tbb::task_arena arena(shot.threads > 0 ? shot.threads : tbb::task_arena::automatic);
+    arena.execute([&] {
+        while (m_level == started) {
+            // So many rows that the time can be asked often.
+            const int rows = m_samples == 0 ? m_height : std::min(m_height - m_row, std::max(64, m_height / 8));
+            tbb::parallel_for(
+                tbb::blocked_range<int>(m_row, m_row + rows, 4), [&](const tbb::blocked_range<int>& range) {
+                    for (int y = range.begin(); y < range.end(); ++y)
+                        for (int x = 0; x < m_width; ++x) {
+                            const std::size_t place = std::size_t(y) * std::size_t(m_width) + std::size_t(x);
+                            const float4 got = paths.Pixel(x, y, m_counts[place]++);
+                            if (std::isfinite(got.x + got.y + got.z + got.w))
+                                m_sums[place] = m_sums[place] + got;
+                        }
+                });
+            m_row += rows;
+            if (m_row >= m_height) {
+                m_row = 0;
+                ++m_samples;
+                if (++m_pass >= SamplesOf(m_level)) {
+                    m_pass = 0;
+                    ++m_level;
+                }
+            }
+            if (std::chrono::steady_clock::now() >= end)
+                break;
+        }
+    });
+}
+
+void Tracer::Picture(std::vector<std::uint32_t>& words) const {
+    words.resize(m_sums.size());
+    const auto byte = [](float value) { return std::uint32_t(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        const float4 mean = m_sums[i] * (1 / float(std::max(m_counts[i], 1u)));
+        words[i] = byte(mean.x) | byte(mean.y) << 8 | byte(mean.z) << 16 | byte(mean.w) << 24;
+    }
+}
+
+} // namespace VYR::Lumex

@@ -1,0 +1,210 @@
+#include "platform/scene/Scene.h"
+
+#include <atomic>
+#include <thread>
+
+#include "raytracer/Attributes.h"
+#include "raytracer/LumexFragment.h"
+#include "raytracer/LumexToolkit.h"
+#include "raytracer/RenderDevice.h"
+#include "render/effects/Lights.h"
+
+namespace {
+
+using namespace VYR::Lumex;
+
+/// The scene of the drawing tests, traced.
+class TracedScene : public ::Scene {
+public:
+    TracedScene() {
+        LumexToolkit::Enable(true);
+        EXPECT_TRUE(VYR::Tessaro::VYRGlobals::initializeLumex());
+        fragment = new LumexProgressiveFragment(LumexToolkit::Device());
+        fragment->DrawContext(context.Get());
+        fragment->Input(ALumexFragment::PARAM_WORLD)->AsWorld(world.Get());
+        fragment->Input(ALumexFragment::PARAM_CAMERA)->AsCamera(camera.Get());
+        fragment->Input(ALumexFragment::PARAM_FINAL)->AsTarget(color.Get());
+        scheme = new GraphicScheme;
+        context->Scheme(scheme.Get());
+    }
+    ~TracedScene() {
+        fragment = nullptr;
+        VYR::Tessaro::VYRGlobals::Instance()->ShutDownRayTracer();
+        LumexToolkit::Enable(false);
+    }
+
+    void Trace(float level) {
+        manager->SyncChanges();
+        fragment->Settings().desiredFrameRate(0);
+        fragment->Settings().Apply();
+        do
+            ASSERT_TRUE(fragment->Render());
+        while (fragment->Settings().CurrentRenderLevel() < level);
+    }
+
+    AutoPtr<BasicMaterialEffectInstance> Material(const float3& diffuse, const float3& emissive = {}) {
+        AutoPtr<EffectInstance> made =
+            Device()->Caches()->Effects()->Find(Name(L"Stock_BasicMaterial"))->CreateInstance();
+        AutoPtr<BasicMaterialEffectInstance> material = dynamic_cast<BasicMaterialEffectInstance*>(made.Get());
+        material->DiffuseColor(diffuse);
+        material->AmbientColor({1, 1, 1});
+        material->EmissiveColor(emissive);
+        material->SpecularColor({});
+        return material;
+    }
+
+    /// A distant or, with a place, a point light.
+    void Light(const float3& direction, const double3* place = nullptr, float size = 0) {
+        BasicLightValues values;
+        values.Kind = place ? kPointLight : kDistantLight;
+        values.Color = {1, 1, 1};
+        values.Direction = direction;
+        if (place)
+            values.Position(*place, nullptr);
+        AutoPtr<LightInstance> light = new LightInstance(values);
+        Attributes::SetLightAttributes(light.Get(), {size});
+        scheme->AddInstance(light.Get());
+    }
+
+    void Sphere(const double3& centre, double radius, EffectInstance* effect) {
+        std::vector<double3> points;
+        const int rows = 96, columns = 192;
+        const auto at = [&](int row, int column) {
+            const double a = M_PI * row / rows, b = 2 * M_PI * column / columns;
+            return centre + double3(std::sin(a) * std::cos(b), std::sin(a) * std::sin(b), std::cos(a)) * radius;
+        };
+        for (int r = 0; r < rows; ++r)
+            for (int c = 0; c < columns; ++c)
+                for (const double3& p :
+                     {at(r, c), at(r + 1, c), at(r + 1, c + 1), at(r, c), at(r + 1, c + 1), at(r, c + 1)})
+                    points.push_back(p);
+        Add(kTriangleList, points, effect);
+    }
+
+    double Grey(int x, int y) { return (At(x, y) & 255) / 255.0; }
+
+    AutoPtr<LumexProgressiveFragment> fragment;
+    AutoPtr<GraphicScheme> scheme;
+};
+
+TEST(Trace, SphereUnderOneLightFollowsTheCosine) {
+    TracedScene scene;
+    scene.Sphere({32, 32, 0}, 24, scene.Material({0.8f, 0.8f, 0.8f}).Get());
+    const float3 direction = Normalize(float3(1, 0, -2));
+    scene.Light(direction);
+    scene.Trace(6);
+    for (int x = 14; x <= 50; x += 4)
+        for (int y = 14; y <= 50; y += 4) {
+            const double dx = (x + 0.5 - 32) / 24, dy = (y + 0.5 - 32) / 24;
+            const double3 normal(dx, dy, std::sqrt(std::max(1 - dx * dx - dy * dy, 0.0)));
+            if (normal.z > 0.4)
+                EXPECT_NEAR(scene.Grey(x, y), 0.8 * std::max(-Dot(normal, double3(direction)), 0.0), 0.016)
+                    << x << ", " << y;
+        }
+    EXPECT_EQ(scene.At(2, 2), kBlack);
+}
+
+TEST(Trace, ClosedBoxFillsWithItsOwnLight) {
+    TracedScene scene;
+    // Seen from within: each wall gives 0.2 and throws back half of what arrives, which comes to 0.4.
+    AutoPtr<BasicMaterialEffectInstance> wall = scene.Material({0.5f, 0.5f, 0.5f}, {0.2f, 0.2f, 0.2f});
+    const double low = -10, high = 74, top = 150;
+    scene.Rectangle(low, low, high, high, low, wall.Get());
+    scene.Rectangle(low, low, high, high, top, wall.Get());
+    const auto side = [&](const double3& a, const double3& b) {
+        const double3 up(0, 0, top - low);
+        scene.Add(kTriangleList, {a, b, b + up, a, b + up, a + up}, wall.Get());
+    };
+    side({low, low, low}, {high, low, low});
+    side({high, low, low}, {high, high, low});
+    side({high, high, low}, {low, high, low});
+    side({low, high, low}, {low, low, low});
+    scene.Trace(7);
+    double sum = 0;
+    for (int x = 8; x < 56; x += 2)
+        for (int y = 8; y < 56; y += 2)
+            sum += scene.Grey(x, y) / (24 * 24);
+    EXPECT_NEAR(sum, 0.4, 0.008);
+}
+
+TEST(Trace, OutlinesAndPlainColoursAreThoseOfTheDrawnPicture) {
+    TracedScene scene;
+    scene.Rectangle(20.4, 20.4, 30.6, 30.6, 0, scene.Solid(kRed).Get());
+    scene.Rectangle(25, 25, 50, 40, 5, scene.Solid(kBlue, 0.5f).Get());
+    scene.Draw();
+    std::vector<std::uint32_t> drawn;
+    for (int i = 0; i < 64 * 64; ++i)
+        drawn.push_back(scene.At(i % 64, i / 64));
+    scene.Trace(0.5f);
+    int different = 0;
+    for (int i = 0; i < 64 * 64; ++i)
+        for (int shift : {0, 8, 16})
+            different +=
+                std::abs(int(drawn[std::size_t(i)] >> shift & 255) - int(scene.At(i % 64, i / 64) >> shift & 255)) > 2;
+    EXPECT_EQ(different, 0);
+}
+
+TEST(Trace, ShadowsAreSharpOrSoftAsTheLightIsLarge) {
+    for (const float size : {0.0f, 12.0f}) {
+        TracedScene scene;
+        scene.Rectangle(0, 0, 64, 64, 0, scene.Material({1, 1, 1}).Get());
+        scene.Rectangle(-200, -200, 32, 200, 20, scene.Material({}).Get());
+        const double3 lamp(100, 32, 60);
+        scene.Light({0, 0, -1}, &lamp, size);
+        scene.camera->ProjectionMatrix(Matrix4<double>::ComputeOrthoProjection<double>(64, 64, 85, 200, false));
+        scene.fragment->Settings().LightAndMaterialAccuracy(0);
+        scene.Trace(6);
+        // The edge of the roof throws its shadow to x = -2 seen from the lamp, beyond the picture; under it is dark.
+        int between = 0;
+        for (int x = 0; x < 64; ++x) {
+            const double3 towards = lamp - double3(x + 0.5, 32, 0);
+            const double open = towards.z / Length(towards);
+            between += scene.Grey(x, 32) > 0.05 * open && scene.Grey(x, 32) < 0.9 * open;
+        }
+        if (size == 0)
+            EXPECT_LE(between, 1);
+        else
+            EXPECT_GE(between, 3);
+    }
+}
+
+TEST(Trace, StepsReportAndFailuresEndTheRender) {
+    TracedScene scene;
+    static std::atomic<int> ready, memory;
+    static std::atomic<bool> elsewhere;
+    ready = memory = 0;
+    elsewhere = false;
+    static const std::thread::id own = std::this_thread::get_id();
+    RenderDevice& device = *LumexToolkit::Device();
+    device.SetProgressiveFrameReadyCallback(
+        [](void*) {
+            elsewhere = std::this_thread::get_id() != own;
+            ++ready;
+        },
+        nullptr);
+    LumexMemoryInterface::SetLumexOutOfMemoryCallback([](std::int32_t status) { memory = status; });
+    scene.Rectangle(0, 0, 10, 10, 0, scene.Solid(kRed).Get());
+    const auto wait = [](std::atomic<int>& value) {
+        for (int i = 0; i < 2000 && value == 0; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return value.load();
+    };
+    scene.Trace(1);
+    EXPECT_GT(wait(ready), 0);
+    EXPECT_TRUE(elsewhere);
+    device.Pause();
+    const float level = scene.fragment->Settings().CurrentRenderLevel();
+    EXPECT_TRUE(scene.fragment->Render());
+    EXPECT_EQ(scene.fragment->Settings().CurrentRenderLevel(), level);
+    device.Resume();
+    device.FailFrom(2);
+    EXPECT_TRUE(scene.fragment->Render());
+    EXPECT_FALSE(scene.fragment->Render());
+    EXPECT_EQ(device.Status(), 3);
+    EXPECT_EQ(wait(memory), 1);
+    device.Reset();
+    EXPECT_TRUE(scene.fragment->Render());
+    device.SetProgressiveFrameReadyCallback(nullptr, nullptr);
+}
+
+} // namespace
