@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <functional>
 
-/// Open while an update, a pick or a regeneration is under way, in which the host's code is called back. What would take
-/// away the ground that they stand on waits until the outermost scope ends, and then happens in the order of the calls.
-/// Main thread; other threads open nothing.
+/// Open while an update, a pick or a regeneration is under way, in which the host's code is called back. What would
+/// take away the ground that they stand on waits until the outermost scope ends, and then happens in the order of the
+/// calls. Main thread; other threads open nothing.
 class GsBusyScope {
 public:
     GsBusyScope();

@@ -309,9 +309,8 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
         return;
     }
     // With a model go the nodes that were found while it had something drawn; what was broken off comes anew.
-    std::erase_if(packets(), [](const auto& packet) {
-        return !packet->model() || packet->state() == GsRegenPacket::kAbandoned;
-    });
+    std::erase_if(packets(),
+                  [](const auto& packet) { return !packet->model() || packet->state() == GsRegenPacket::kAbandoned; });
     if (packets().empty())
         queueNodeRegen(view, all ? GsRegenPacket::kAllResults : GsRegenPacket::kViewportResults);
     if (std::ranges::any_of(packets(), [](const auto& packet) {

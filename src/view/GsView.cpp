@@ -187,9 +187,7 @@ bool GsView::add(ZxGiDrawable* drawable, ZxGsModel* hostModel) {
         !model->addRoot(drawable))
         return false;
     if (birth.isInUse())
-        GsBusyScope::afterwards([this, drawable, held = GsPtr<GsModel>(model)] {
-            addEntry(drawable, *held);
-        });
+        GsBusyScope::afterwards([this, drawable, held = GsPtr<GsModel>(model)] { addEntry(drawable, *held); });
     else
         addEntry(drawable, *model);
     return true;

@@ -33,8 +33,7 @@ struct HostCalls : PickFixture {
         HostCalls& test;
         windows::Window window{kSize, kSize};
         ZxGsDevice* device = test.kernel->createDevice(&window, 0);
-        ZxGsModel* model =
-            test.kernel->createModel(ZxGsModel::kMain, &test.db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        ZxGsModel* model = test.kernel->createModel(ZxGsModel::kMain, &test.db, &zxdbOpenDrawable, &zxdbCloseDrawable);
         ZxGsView* view = test.kernel->createView();
     };
 
@@ -47,12 +46,15 @@ TEST_P(HostCalls, aUserBreakLosesNothing) {
     ZxDbHostApplicationServices services;
     zxdbSetHostApplicationServices(&services);
     for (int i = 0; i < 400; ++i)
-        bars.push_back(add({}, [&, i](ZxGiSubEntityTraits&, auto&) {
-            if (i == 100)
-                services.setUserBreak(1);
-            if (i > 100 && i % 70 == 0)
-                services.setUserBreak(0); // let go again before the frame ends
-        }, trueColor(kGreen), DrawingFixture::rectangle(i % 20 * 5, i / 20 * 5, i % 20 * 5 + 3, i / 20 * 5 + 3)));
+        bars.push_back(add(
+            {},
+            [&, i](ZxGiSubEntityTraits&, auto&) {
+                if (i == 100)
+                    services.setUserBreak(1);
+                if (i > 100 && i % 70 == 0)
+                    services.setUserBreak(0); // let go again before the frame ends
+            },
+            trueColor(kGreen), DrawingFixture::rectangle(i % 20 * 5, i / 20 * 5, i % 20 * 5 + 3, i / 20 * 5 + 3)));
     draw();
     services.setUserBreak(0);
     for (Entity* bar : bars)
@@ -100,7 +102,9 @@ TEST_P(HostCalls, objectsGoWhileTheyAreInUse) {
     };
     struct Reactor : ZxGsKernelReactor {
         std::function<void()> act;
-        void viewToBeUpdated(ZxGsView*, bool) override { std::exchange(act, [] {})(); }
+        void viewToBeUpdated(ZxGsView*, bool) override {
+            std::exchange(act, [] {})();
+        }
     };
     for (const Case& test : cases)
         for (const char* from : {"draw", "pick", "reactor"}) {
@@ -159,9 +163,11 @@ TEST_P(HostCalls, whatADrawChangesShowsInTheNextFrame) {
         {"an earlier one is erased", [&] { db.erase(bars[3]->objectId()); }},
         {"and brought back", [&] { db.erase(bars[3]->objectId(), false); }},
         {"a later one is added", [&] { add({}, trueColor(kRed), DrawingFixture::rectangle(50, 0, 60, 10)); }},
-        {"another one changes",
-         [&] { change(extra, [](Entity& e) { e.world[0] = trueColor(kRed); }); }},
-        {"the model moves", [&] { model->setTransform(ZxGeMatrix3d::translation({3, 0, 0})); }},
+        {"another one changes", [&] { change(extra, [](Entity& e) { e.world[0] = trueColor(kRed); }); }},
+        {"the model moves",
+         [&] {
+             model->setTransform(ZxGeMatrix3d::translation({3, 0, 0}));
+         }},
         {"the model moves back", [&] { model->setTransform(ZxGeMatrix3d::kIdentity); }},
         {"the layer goes", [&] { layer->setOff(true); }},
         {"the layer comes", [&] { layer->setOff(false); }},
