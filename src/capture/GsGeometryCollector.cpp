@@ -36,11 +36,15 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     traits().batcher = &m_batcher;
     const GsNode* node = currentNode();
     if (!node || std::exchange(m_startedNode, nullptr) != node) {
-        const GsContainer* attributes = node && node->isKindOf(GsDrawableType::StdGenericNode)
-                                            ? static_cast<const GsStdGenericNode*>(node)->worldResults()
-                                            : nullptr;
-        traits().setOwnValues(attributes ? QorSubEntityTraitsBase::valuesOf(*attributes)
-                                         : QorSubEntityTraitsBase::OwnValues());
+        GsOwnTraits values;
+        if (node && node->isKindOf(GsDrawableType::StdGenericNode)) {
+            const auto& entity = static_cast<const GsStdGenericNode&>(*node);
+            if (const GsContainer* attributes = entity.worldResults())
+                values = QorSubEntityTraitsBase::valuesOf(*attributes);
+            values.selectionMarker = entity.selectionMarker();
+            values.selectionGeom = entity.selectionGeom();
+        }
+        traits().setOwnValues(values);
     }
     return former;
 }

@@ -182,6 +182,18 @@ void GsGraphicsKernel::addReactor(ZxGsKernelReactor* reactor) {
         m_reactors.push_back(reactor);
 }
 
+void GsGraphicsKernel::tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool flag) {
+    if (GsGraphicsKernel* kernel = GsGlobals::get().kernel)
+        for (ZxGsKernelReactor* reactor : std::vector(kernel->m_reactors)) {
+            if (std::ranges::count(kernel->m_reactors, reactor) == 0)
+                continue; // one before has taken it out
+            try {
+                (reactor->*tell)(view, flag);
+            } catch (...) { // theirs to know
+            }
+        }
+}
+
 void GsGraphicsKernel::removeReactor(ZxGsKernelReactor* reactor) {
     const auto found = std::ranges::find(m_reactors, reactor);
     if (!m_beingDestroyed && found != m_reactors.end())

@@ -55,7 +55,8 @@ public:
     void setGlobalSwitch(uint8_t value) override;
     ZxQorIntView* createInternalView(const ZxGsClientViewInfo* info) override;
 
-    const std::vector<ZxGsKernelReactor*>& reactors() const { return m_reactors; }
+    /// Tells every reactor about a view; one that throws keeps nobody else from hearing of it.
+    static void tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool flag);
 
 private:
     GsGraphicsKernel() = default;

@@ -77,7 +77,7 @@ void joinModel(GsNode& node, GsModel* model) {
 }
 
 /// Records what the drawable says about itself into the container.
-uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
+uint32_t recordAttributes(GsStdGenericNodeImp& node, ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
     const ScopedWorkingDatabase database(drawable);
     QorSubEntityTraits traits(draw.view, &results);
     traits.describesEntity = true;
@@ -87,6 +87,8 @@ uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContaine
     traits.describesEntity = false;
     traits.buildLightsOfCurrentNode(drawable);
     draw.collector().startEntity(traits.ownValues());
+    node.selectionMarker = traits.ownValues().selectionMarker;
+    node.selectionGeom = traits.ownValues().selectionGeom;
     return flags;
 }
 
@@ -116,7 +118,7 @@ void GsStdGenericNode::regenerateNow(GsView& view) {
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
     const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
-    const uint32_t attributeFlags = recordAttributes(*drawable, worldDraw, *results);
+    const uint32_t attributeFlags = recordAttributes(genericImp(), *drawable, worldDraw, *results);
     setEntityClass(GsEntityClass::of(*drawable));
     if (!applyAttributeFlags(attributeFlags, view)) {
         setValid();
@@ -205,7 +207,8 @@ void GsStdGenericNode::drawWorldResults(GsView& view) {
     GsTraitsStack& traits = view.traits();
     const Common& common = traits.bundle().common();
     const GsNode* layer = common.layer.value;
-    const bool notShown = layer && layer->hasFlag(GsLayerNode::kNotShown);
+    // What isn't plotted is recorded all the same when it is first drawn for a plot.
+    const bool notShown = (layer && layer->hasFlag(GsLayerNode::kNotShown)) || isLeftOutOfPlot(view);
     if (!notShown && !view.isLayerExcluded(ZxDbObjectId(common.layerId)))
         return;
     const uint32_t state = (common.layerState.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 |
@@ -225,7 +228,7 @@ void GsStdGenericNode::rebuildWorldResults(GsView& view) {
     if (!open.drawable())
         return;
     const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
-    genericImp().attributeFlags = recordAttributes(*open.drawable(), *adapters->worldDraw, *results);
+    genericImp().attributeFlags = recordAttributes(genericImp(), *open.drawable(), *adapters->worldDraw, *results);
     finishWorldResults(view, results);
 }
 
@@ -372,6 +375,8 @@ void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet, GsNodeDrawSc
 
     releaseResults();
     setEntityClass(stream.entityClass);
+    genericImp().selectionMarker = stream.selectionMarker;
+    genericImp().selectionGeom = stream.selectionGeom;
     setValid();
     if (!applyAttributeFlags(stream.attributeFlags, view))
         return;

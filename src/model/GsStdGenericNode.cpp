@@ -32,11 +32,8 @@ bool isShownOnItsOwn(const GsView& view, const GsNode& node) {
            });
 }
 
-bool isPlotting(const GsView& view) {
-    const GsRenderer* renderer = view.renderer();
-    const GsDisplayState state = renderer ? renderer->device().displayState() : GsDisplayState();
-    return state.plot != 0 || state.plotPreview != 0;
-}
+/// Nodes inside each other; an insert and its block are two. What lies deeper isn't drawn: the stack has an end.
+constexpr size_t kDeepest = 2000;
 
 } // namespace
 
@@ -55,6 +52,8 @@ GsStdGenericNode::~GsStdGenericNode() = default;
 GsStdGenericNodeImp& GsStdGenericNode::genericImp() const noexcept { return static_cast<GsStdGenericNodeImp&>(imp()); }
 
 GsAttributeContainer* GsStdGenericNode::worldResults() const { return genericImp().worldResults.get(); }
+int64_t GsStdGenericNode::selectionMarker() const { return genericImp().selectionMarker; }
+bool GsStdGenericNode::selectionGeom() const { return genericImp().selectionGeom; }
 GsDrawable* GsStdGenericNode::children() const { return genericImp().children.get(); }
 GsViewportDrawContainer* GsStdGenericNode::viewportResults() const { return genericImp().viewportResults.get(); }
 
@@ -325,6 +324,7 @@ void GsStdGenericNode::draw(GsView& view) {
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
+        traits.instances().size() > kDeepest ||
         (above && above->node() && isShownOnItsOwn(view, *this)))
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
@@ -359,8 +359,15 @@ void GsStdGenericNode::regenerateOrDraw(GsView& view) {
         regenerateNow(view);
 }
 
+bool GsStdGenericNode::isLeftOutOfPlot(const GsView& view) const {
+    if (!hasFlag(GsNodeFlag::kNotPlottable) || !view.renderer())
+        return false;
+    const GsDisplayState& state = view.renderer()->device().displayState();
+    return state.plot != 0 || state.plotPreview != 0;
+}
+
 void GsStdGenericNode::drawResults(GsView& view) {
-    if (hasFlag(GsNodeFlag::kInvisible) || (hasFlag(GsNodeFlag::kNotPlottable) && isPlotting(view)))
+    if (hasFlag(GsNodeFlag::kInvisible) || isLeftOutOfPlot(view))
         return;
     const GsViewWalk& walk = view.walk();
     std::vector<GsInstanceStackEntry>& instances = view.traits().instances();

@@ -41,6 +41,9 @@ public:
     void traverseViewportResults(GsTraversalRequest& request) override;
 
     GsAttributeContainer* worldResults() const;
+    /// What the entity has said about picks of all that it draws.
+    int64_t selectionMarker() const;
+    bool selectionGeom() const;
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const;
     GsContainer* childContainer() const;
@@ -60,6 +63,7 @@ public:
     /// False when only a walk can draw it.
     bool recordForWalk(GsView& view);
     virtual void drawResults(GsView& view);
+    bool isLeftOutOfPlot(const GsView& view) const;
     virtual void replayResults(GsView& view);
     virtual void drawViewportResults(GsView& view);
 

@@ -8,6 +8,7 @@
 #include "frame/GsDrawView.h"
 #include "frame/GsImageBuffers.h"
 #include "host/Spanlet.h"
+#include "host/ZxCmEntityColor.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbGlobals.h"
 #include "host/ZxDbHostApplicationServices.h"
@@ -63,7 +64,9 @@ GsDevice::GsDevice(HWND window, uint32_t kind)
         m_defaultView->setViewport({0, 0, 0, 0});
         add(m_defaultView.get());
     }
-    m_logicalColors = GsAttributeCache::get().colorPalette(nullptr, 0)->colors;
+    std::ranges::transform(ZxCmEntityColor::palette, m_logicalColors.begin(),
+                           [](uint32_t color) { return 0xFF000000 | color; });
+    postLogicalPalette();
     updateLineWeights();
 }
 

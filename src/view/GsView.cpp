@@ -295,8 +295,14 @@ bool GsView::eraseModel(ZxGsModel* hostModel) {
 void GsView::forgetModel(GsModel* model) {
     cancelViewActionsFor(model);
     m_spriteModels.erase(model);
-    if (m_mainModel == model)
+    if (m_mainModel == model) {
         m_mainModel = nullptr;
+        for (const auto& entry : m_entries[ZxGsModel::kMain])
+            if (!m_mainModel && entry->model != model && entry->model->database())
+                m_mainModel = entry->model.get();
+        setInvalid(true);
+        invalidateAll();
+    }
     if (m_walk.model == model)
         m_walk.model = nullptr;
     for (GsViewInvalidation::RenderType& type : m_invalidation.types)

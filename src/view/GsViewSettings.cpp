@@ -34,12 +34,6 @@ void post(GsDrawView* view, Request request) {
         request(*thread, view);
 }
 
-void tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool on) {
-    if (GsGraphicsKernel* kernel = GsGlobals::get().kernel)
-        for (ZxGsKernelReactor* reactor : std::vector(kernel->reactors()))
-            (reactor->*tell)(view, on);
-}
-
 /// The colour that the foreground contrasts with, as the process last recorded it for a transparent view.
 GsViewportBlock::Color recordedBackground{0, 0, 0, 0};
 
@@ -291,13 +285,13 @@ void GsView::startFade() {
 
 void GsView::beginInteractivity(double) {
     const GsBusyScope busy;
-    tellReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
+    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
     if (const GsViewportNode* node = m_viewport.viewportNode(); node && !node->isValid())
         update();
     m_interactive = true;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, true); });
     invalidateAll();
-    tellReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
+    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
     m_interactivityStamp = m_drawnParameters.stamp();
     update();
 }
@@ -306,11 +300,11 @@ void GsView::endInteractivity() {
     if (!m_interactive || m_drawing)
         return;
     const GsBusyScope busy;
-    tellReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
+    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
     m_interactive = false;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, false); });
     invalidateAll();
-    tellReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
+    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
     if (m_drawnParameters.stamp() != m_interactivityStamp)
         for (const auto& entry : m_entries[ZxGsModel::kMain])
             if (entry->model == m_mainModel)

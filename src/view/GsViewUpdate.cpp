@@ -70,12 +70,6 @@ private:
 
 GsDrawThread* drawThread() { return GsGlobals::get().drawThread; }
 
-void tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool changed) {
-    if (GsGraphicsKernel* kernel = GsGlobals::get().kernel)
-        for (ZxGsKernelReactor* reactor : std::vector(kernel->reactors()))
-            (reactor->*tell)(view, changed);
-}
-
 /// Window coordinates from the lower edge, as the draw thread wants them.
 std::array<float, 4> toWindow(const ZxGsDCRect& rect, int32_t deviceHeight) {
     return {float(rect.left), float(deviceHeight - rect.top), float(rect.right), float(deviceHeight - rect.bottom)};
@@ -199,7 +193,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
 
     const Scoped late(m_hostMayChange, true);
     const bool viewChanged = m_viewChanged;
-    tellReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
+    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
     ZxDbDocument* document = nullptr;
     bool opened = false;
     if (!beginHostAccess(document, opened))
@@ -236,7 +230,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     globals.notifyFrameCallbacks(this, false);
     shareAttributeContainer({});
     endHostAccess(document, opened);
-    tellReactors(&ZxGsKernelReactor::viewWasUpdated, this, viewChanged);
+    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::viewWasUpdated, this, viewChanged);
     if (std::exchange(m_walk.tooManyStyles, false)) {
         ZxRxVariablesDictionary* variables = ZxRxVariablesDictionary::instance();
         variables->setBool(L"EXCEEDMAXSTYLES", true);
@@ -598,8 +592,10 @@ void GsView::publishViewportSnapshot(bool force) {
 }
 
 void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
-    if (!m_mainModel)
+    if (!m_mainModel) {
+        syncDrawCamera(rect);
         return;
+    }
     m_walk.model = m_mainModel;
     // What names no style of its own shows the view's.
     const auto keepBaseStyle = [this] {

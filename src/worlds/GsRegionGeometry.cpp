@@ -142,7 +142,8 @@ std::optional<float> intersectEdge(const Rectangle& r, Point a, Point b) {
     };
     cut(a.x, b.x, r.minX, r.maxX);
     cut(a.y, b.y, r.minY, r.maxY);
-    return first <= last ? std::optional(float(first)) : std::nullopt;
+    // The same place whichever end comes first.
+    return first <= last ? std::optional(float(a.x <= b.x ? first : last)) : std::nullopt;
 }
 
 std::optional<Point> segmentCrossing(Point a, Point b, Point c, Point d) {

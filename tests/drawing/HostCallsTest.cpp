@@ -2,6 +2,7 @@
 
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGsKernelReactor.h"
+#include "host/ZxQorIntView.h"
 #include "imaging/Image.h"
 
 #include <functional>
@@ -323,6 +324,153 @@ TEST_P(HostCalls, aLayoutIsLeftAndShownAgain) {
         change(bars[2], [&](Entity& e) { e.world[0] = trueColor(round % 2 ? kGreen : kRed); });
         draw();
         EXPECT_EQ(shown(), round % 2 ? 20 : 17) << round;
+    }
+}
+
+TEST_P(HostCalls, anErasedEntityOfSeveralLooksComesToRest) {
+    Other other(*this);
+    auto* block = db.addBlock(L"Block");
+    auto content = std::make_unique<Entity>();
+    content->flags = kEntity | kRegenTypeDependent;
+    content->world = {trueColor(kGreen), DrawingFixture::rectangle(0, 0, 50, 50)};
+    Entity* entity = db.addEntity(std::move(content), {}, block->objectId());
+    add({}, script::draw(block));
+    draw();
+    other.device->update(nullptr, false);
+    EXPECT_EQ(pixel(5, 5), kGreen);
+    db.erase(entity->objectId());
+    draw();
+    other.device->update(nullptr, false);
+    entity->changed();
+    draw();
+    other.device->update(nullptr, false);
+    EXPECT_EQ(pixel(5, 5), kBackground);
+    kernel->deleteView(other.view);
+    kernel->deleteModel(other.model);
+    kernel->deleteDevice(other.device);
+}
+
+TEST_P(HostCalls, blocksNestWithoutEnd) {
+    ZxDbBlockTableRecord* inner = db.addBlock(L"Block");
+    for (int i = 0; i < 5000; ++i) {
+        auto* outer = db.addBlock(L"Block");
+        auto insert = std::make_unique<Entity>();
+        insert->world = {script::draw(inner)};
+        db.addEntity(std::move(insert), {}, outer->objectId());
+        inner = outer;
+    }
+    add({}, script::draw(inner));
+    addBars();
+    draw();
+    EXPECT_EQ(shown(), 20);
+}
+
+TEST_P(HostCalls, marksGrowOnlyWhenTheyShould) {
+    addBars();
+    draw();
+    Entity* mark = add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) { // ten pixels high, in any view
+        traits.setTrueColor(ZxCmEntityColor(0xC2FF0000));
+        traits.setFillType(kFillAlways);
+        geometry.pushPositionTransform(0, {50, 50, 0});
+        geometry.pushScaleTransform(2, {10, 10, 1});
+        const ZxGePoint3d corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+        geometry.polygon(4, corners);
+        geometry.popModelTransform();
+        geometry.popModelTransform();
+    });
+    draw();
+    change(mark, [](Entity&) {});
+    draw();
+    const auto size = [this] {
+        const std::vector<uint32_t> picture = frame();
+        return std::ranges::count_if(picture, [](uint32_t c) { return (c & 0xFFFFFF) == kRed; });
+    };
+    const auto before = size();
+    EXPECT_NEAR(double(before), 100, 15);
+    for (const double field : {50.0, 20.0, 200.0}) {
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, field, field, ZxGsView::kParallel);
+        draw();
+        EXPECT_NEAR(double(size()), double(before), 22) << field;
+    }
+    view->setView({150, 50, 100}, {50, 50, 0}, {0, 0, 1}, 50, 50, ZxGsView::kParallel); // up isn't square to the sight
+    draw();
+    EXPECT_GT(size(), 30);
+}
+
+TEST_P(HostCalls, entitiesTellAboutPicksBeforeTheyDraw) {
+    auto made = std::make_unique<Entity>();
+    made->attributes = {[](ZxGiDrawableTraits& traits) { traits.setSelectionMarker(5); }};
+    made->worldComplete = false;
+    made->viewport = {script::line({10, 50, 0}, {90, 50, 0})};
+    Entity* entity = db.addEntity(std::move(made));
+    draw();
+    for (int round = 0; round < 3; ++round) {
+        const std::vector<Hit> hits = point(50, 50);
+        ASSERT_EQ(hits.size(), 1u) << round;
+        EXPECT_EQ(hits[0].marker, 5) << round;
+        if (round == 0) { // a drag leaves all as it was
+            view->beginInteractivity(10);
+            view->moveCamera(ZxGeVector3d(3, 0, 0));
+            view->update();
+            view->moveCamera(ZxGeVector3d(-3, 0, 0));
+            view->endInteractivity();
+        } else {
+            view->moveCamera(ZxGeVector3d(1, 0, 0));
+            change(entity, [](Entity&) {});
+            draw();
+        }
+    }
+}
+
+TEST_P(HostCalls, layersThatAreOffKeepWhatInsertsOnThemHold) {
+    ZxDbLayerTableRecord* layer = db.addLayer(L"Layer");
+    auto* block = db.addBlock(L"Block");
+    auto content = std::make_unique<Entity>();
+    content->world = {trueColor(kGreen), DrawingFixture::rectangle(0, 0, 20, 20)};
+    db.addEntity(std::move(content), db.addLayer(L"Another")->objectId(), block->objectId());
+    add(layer->objectId(), script::draw(block), trueColor(kRed), DrawingFixture::rectangle(50, 50, 70, 70));
+    const auto expect = [&](uint32_t inner, uint32_t own, const char* what) {
+        draw();
+        EXPECT_EQ(pixel(10, 10), inner) << what;
+        EXPECT_EQ(pixel(60, 60), own) << what;
+    };
+    expect(kGreen, kRed, "shown");
+    layer->setOff(true);
+    expect(kGreen, kBackground, "off");
+    layer->setOff(false);
+    layer->setFrozen(true);
+    expect(kBackground, kBackground, "frozen");
+    layer->setFrozen(false);
+    expect(kGreen, kRed, "shown again");
+}
+
+TEST_P(HostCalls, theFirstOfTwoModelsGoes) {
+    Other other(*this);
+    addBars();
+    showModelSpace(db, other.view, model);
+    other.device->update(nullptr, false);
+    static_cast<ZxQorIntView*>(other.view)->eraseModel(other.model);
+    other.view->setView({30, 50, 100}, {30, 50, 0}, {0, 1, 0}, 20, 20, ZxGsView::kParallel);
+    other.device->update(nullptr, false);
+    int width = 0, height = 0;
+    EXPECT_EQ(other.window.frame(width, height)[kSize * 50 + 57] & 0xFFFFFF, kGreen);
+    kernel->deleteView(other.view);
+    kernel->deleteModel(other.model);
+    kernel->deleteDevice(other.device);
+}
+
+TEST_P(HostCalls, visualStylesComeBackAsTheyWereSet) {
+    addBars();
+    add({}, face(0, 0, 100, 15, 5));
+    for (const int kind : {0, 2, 4, 6, 8}) {
+        view->setVisualStyle(ZxGiVisualStyle(kind));
+        draw();
+        const std::vector<uint32_t> before = frame();
+        ZxGiVisualStyle style(2);
+        ASSERT_TRUE(view->visualStyle(style));
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_EQ(frame(), before) << kind;
     }
 }
 

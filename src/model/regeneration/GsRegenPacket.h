@@ -51,6 +51,8 @@ public:
     GsBounds bounds;
     std::vector<ZxDbObjectId> lightIds;
     uint32_t selectionFlags = 0;
+    int64_t selectionMarker = 0; // as the entity's setAttributes has left it, like the next
+    bool selectionGeom = false;
 };
 
 /// One job: draw one host drawable again for one scene node into one stream. Shared by the node, the requests and the
