@@ -6,11 +6,9 @@
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "host/Spanlet.h"
-#include "host/ZxGiFill.h"
 #include "model/GsStdGenericNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsGeometry.h"
-#include "scene/state/GsFillEdgeLoops.h"
 #include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 
@@ -119,13 +117,4 @@ void GsGeometryCollector::add(GsPtr<GsGeometry> primitive, int64_t marker) {
 
 void GsGeometryCollector::add(GsPtr<GsGeometry> primitive) {
     add(std::move(primitive), traits().currentSelectionMarker());
-}
-
-void GsGeometryCollector::flushOpenFill() {
-    GsOpenFill* open = view().traits().openFill();
-    if (!open || !open->fill || open->loops->loops().empty() || GsGlobals::get().pollUserBreak(&view()))
-        return;
-    const GsPtr<GsFillEdgeLoops> loops = open->loops;
-    open->loops = new GsFillEdgeLoops();
-    drawFill(*open->fill, *loops);
 }

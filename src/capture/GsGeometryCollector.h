@@ -7,13 +7,11 @@
 
 #include <utility>
 
-class GsFillEdgeLoops;
 class GsGeometry;
 class GsModel;
 class GsNode;
 class GsView;
 class GsViewRelatedAttribute;
-class ZxGiFill;
 class KV_Segment_Set;
 class OwnerDraw;
 class QorDrawState;
@@ -36,7 +34,6 @@ class ZxGiRenderBufferDescription;
 class ZxGiSymbol;
 class ZxGiTextStyle;
 class ZxGiVertexData;
-struct GsGradient;
 struct GsOwnTraits;
 struct KvShellResult;
 struct ZxGeMatrix2d;
@@ -64,7 +61,7 @@ public:
     GsPrimitiveBatcher& batcher() noexcept { return m_batcher; }
     PendingLinetypePolyline& pendingPolyline() noexcept { return m_pending; }
     const PendingLinetypePolyline& pendingPolyline() const noexcept { return m_pending; }
-    /// Makes a drawable of the fill that is open and of the boundary drawn so far.
+    /// Makes a drawable of the fill that is open and of the boundary drawn so far (GsFillCapture.cpp).
     void flushOpenFill();
 
     GsView& view() const noexcept;
@@ -168,7 +165,7 @@ public:
     bool ownerDraw2d(const ZxGePoint3d& p1, const ZxGePoint3d& p2, OwnerDraw* content);
 
     /// What the pieces drawn now belong to.
-    enum CurvePieceKind : uint32_t { kOrdinary = 0, kCurve = 1, kGlyph = 2, kFill = 3, kBand = 4 };
+    enum CurvePieceKind : uint32_t { kOrdinary = 0, kCurve = 1, kGlyph = 2, kBand = 3 };
     CurvePieceKind curvePieceKind = kOrdinary;
     enum LinetypeDecision : uint32_t { kUndecided = 0, kRenderLibrary = 1, kHostEngine = 2 };
     LinetypeDecision linetypeDecision = kUndecided;
@@ -199,7 +196,6 @@ private:
     bool drawCircle(const ZxGeCircArc3d& circle);
     bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);
     void drawSampled(ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
-    void drawFill(const ZxGiFill& fill, const GsFillEdgeLoops& loops);
     template <typename Push, typename... Arguments>
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
     bool drawShellSplit(const struct KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals);
@@ -208,8 +204,7 @@ private:
     bool widePlineFillMode() const;
 
     QorDrawState& m_draw;
-    std::shared_ptr<const GsGradient> m_gradient; ///< of the fill drawn now
-    const GsNode* m_startedNode = nullptr;        ///< whose entity has given the traits' values and draws next
+    const GsNode* m_startedNode = nullptr; ///< whose entity has given the traits' values and draws next
     struct Recording {
         bool drawImmediately;
         int openTransforms;

@@ -3,8 +3,8 @@
 #include "capture/QorSubEntityTraits.h"
 #include "common/GsGlobals.h"
 #include "drawables/attributes/GsTransforms.h"
+#include "fills/GsFillEdgeLoops.h"
 #include "host/Spanlet.h"
-#include "scene/state/GsFillEdgeLoops.h"
 #include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
 

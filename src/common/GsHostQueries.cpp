@@ -87,8 +87,10 @@ ZxDbGlobals& hostGlobals() {
     return globals ? *globals : ZxDbGlobals::defaults();
 }
 
-ScopedWorkingDatabase::ScopedWorkingDatabase(const ZxGiDrawable& drawable, bool skip) {
-    ZxDbDatabase* database = skip ? nullptr : drawable.id().database();
+ScopedWorkingDatabase::ScopedWorkingDatabase(const ZxGiDrawable& drawable, bool skip)
+    : ScopedWorkingDatabase(skip ? nullptr : drawable.id().database()) {}
+
+ScopedWorkingDatabase::ScopedWorkingDatabase(ZxDbDatabase* database) {
     ZxDbGlobals& globals = hostGlobals();
     if (!database || database == globals.workingDatabase() || !zxdbIsAnEffectiveDatabase(database))
         return;

@@ -35,6 +35,8 @@ ZxDbGlobals& hostGlobals();
 class ScopedWorkingDatabase {
 public:
     explicit ScopedWorkingDatabase(const ZxGiDrawable& drawable, bool skip = false);
+    /// Null: nothing is changed.
+    explicit ScopedWorkingDatabase(ZxDbDatabase* database);
     ~ScopedWorkingDatabase();
     ScopedWorkingDatabase(const ScopedWorkingDatabase&) = delete;
 

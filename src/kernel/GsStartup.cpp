@@ -17,6 +17,8 @@
 #include "render/device/Sys.h"
 #include "render/fragments/VYRGlobals.h"
 #include "render/objects/ObjModel.h"
+#include "rendernodes/styles/GsHostStyleFragments.h"
+#include "rendernodes/styles/GsStyleGraphCache.h"
 #include "threads/GsHighlightThread.h"
 #include "windows/SystemServices.h"
 
@@ -187,6 +189,7 @@ void startGraphicsKernel() {
     Sys::Files().PlugInDirectory(folder.c_str());
     GsFragmentsLibrary::registerScriptEvents();
     registerGsAgents(ObjModel::Factory());
+    registerHostStyleFragments();
     createImposterSwapAgent();
 
     globals.mainThread = new GsMainThread;
@@ -210,6 +213,7 @@ void shutdownGraphicsKernel() {
     GsSlotBase::clearAll(GsSlotLife::Kernel);
     if (globals.openGl)
         thread->vyrDeviceShutdown();
+    unregisterStyleGraphPrototypes();
     GsFragmentsLibrary::unregisterFragments();
     removeImposterSwapAgent();
     unregisterGsAgents(ObjModel::Factory());

@@ -18,6 +18,7 @@
 #include "model/attributes/GsVisualStyleNode.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "render/geometry/ALocale.h"
+#include "rendernodes/GsNodeBuilderContext.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/GsViewAction.h"
 #include "scene/state/GsSectioning.h"
@@ -64,6 +65,7 @@ GsModel::~GsModel() {
         redrawInOtherModels(*node);
     }
     GsRasterImageRegistry::get().release(GsRasterImageRegistry::keyOf(m_database), this);
+    releaseLineStyles(styleGraphKeys, lineStyleKeys);
     GsGlobals::get().models.erase(this);
 }
 

@@ -197,6 +197,9 @@ public:
     GsNode* successorInBlock(ZxDbObjectId entity, const GsNode& parent);
     void applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags);
 
+    /// Looks that were made for this model's linetypes, by their keys in the caches; they go with it.
+    std::set<uint64_t> styleGraphKeys, lineStyleKeys;
+
 private:
     /// Highlighting that runs in the background must not meet nodes that change.
     static void syncHighlightThread(bool force);

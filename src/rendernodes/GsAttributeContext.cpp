@@ -129,6 +129,32 @@ GsRgb GsAttributeContext::faceColor() {
     return faded(color);
 }
 
+bool GsAttributeContext::facesShareColor() const {
+    return plotStyleOverridesColor() || style().prop51Set || style().prop2Mode == GsColorMix::kMono ||
+           facesTakeBackgroundColor();
+}
+
+GsAttributeContext::ColorChange GsAttributeContext::colorChange() const {
+    ColorChange change;
+    if (const uint32_t mode = style().prop2Mode; mode == GsColorMix::kTint || mode == GsColorMix::kDesaturate)
+        change.mode = mode;
+    if (change.mode == GsColorMix::kTint)
+        change.tint = resolve(style().prop6Color);
+    change.fade = faceOpacity();
+    if (change.fade < 1.0f)
+        change.background = backgroundColor();
+    return change;
+}
+
+GsRgb GsAttributeContext::ColorChange::of(GsRgb color) const {
+    if (mode == GsColorMix::kTint)
+        color = cachedTintedColor(color, tint);
+    else if (mode == GsColorMix::kDesaturate)
+        color = cachedDesaturatedColor(color);
+    blendColor(fade, background, color);
+    return color;
+}
+
 GsRgb GsAttributeContext::plotStyleColor() {
     GsColorValue color;
     if (const GsPlotStyleAttributes* style = plotStyle())

@@ -37,6 +37,18 @@ public:
     GsRgb entityColor();
     GsRgb edgeColor();
     GsRgb faceColor();
+    /// Styles change the colours that faces and vertices have of their own like that of the entity: all show the face
+    /// colour, or each is changed for itself.
+    bool facesShareColor() const;
+    struct ColorChange {
+        uint32_t mode = 0; ///< tinted or desaturated, else 0
+        GsRgb tint = {};
+        float fade = 1.0f; ///< what is left towards the background
+        GsRgb background = {};
+        bool operator==(const ColorChange&) const = default;
+        GsRgb of(GsRgb color) const;
+    };
+    ColorChange colorChange() const;
     GsRgb plotStyleColor();
     /// That of the plot style, the edge or the face, whichever is being drawn.
     GsRgb resolvedColor();
@@ -78,6 +90,7 @@ public:
     float edgeModifierValue() const { return int16_t(style().prop18Value); }
     bool edgeModifier8() const { return style().facetEdgeStyle & GsVisualStyleProps::kEdgeBit8; }
     std::wstring extendedStyleName() const;
+    float texturedStrokeWidth() const { return uncommon().extendedStyle().value.globalEffect().factor; }
     bool edgeModifier4() const { return style().facetEdgeStyle & GsVisualStyleProps::kWiggle; }
     uint32_t edgeModifierAmountB() const { return style().wiggleAmount; }
     std::wstring hiddenEdgeLinetypeName() const { return linePatternOf(style().prop11Pattern).name; }
@@ -111,6 +124,7 @@ public:
     bool modelSpaceLinetypeScaling() const;
     /// Of the linetype in force.
     std::wstring layerName() const;
+    const GsLinetypeNode* linetypeNode() const;
     bool layerFlag20() const;
     /// Dashes keep their size on the screen.
     bool layerFlag8() const;
@@ -249,7 +263,6 @@ private:
     GsRgb faded(GsRgb color);
     float colorAlpha() const;
     const GsPlotStyleAttributes* plotStyle() const;
-    const GsLinetypeNode* linetypeNode() const;
     const GsDevice* device() const;
 
     GsView& m_view;

@@ -1,17 +1,21 @@
 #pragma once
 
 #include "rendernodes/styles/GsEdgeStyleGraph.h"
-#include "rendernodes/styles/GsLineStyleGraphs.h"
 #include "rendernodes/styles/GsRasterizerOverrides.h"
+#include "rendernodes/styles/GsStyleGraphCache.h"
+
+#include <set>
 
 class GsView;
 
 /// What the builders of render nodes share from node to node. One for the process, made on first use, gone with the
 /// last kernel. Main thread.
 struct GsNodeBuilderContext {
-    GsLineStyleGraphs lineStyles;
+    GsStyleGraphCache styleGraphs;
     GsRasterizerOverrides rasterizerOverrides;
     GsEdgeStyleGraphs edgeStyles;
 };
 
 GsNodeBuilderContext& nodeBuilderContext(GsView& view);
+/// Those of a model that goes. Whoever still draws with one keeps it.
+void releaseLineStyles(const std::set<uint64_t>& styleGraphKeys, const std::set<uint64_t>& lineStyleKeys);

@@ -167,6 +167,24 @@ uint32_t GsNodeChangePacket::syncStyle(ChangePacket& packet) const {
     return StyleGraphChange;
 }
 
+uint32_t GsNodeChangePacket::syncFaces(GsItemChangePacket& packet, GeometryNode& target) {
+    uint32_t flags = syncMatrix(packet) | syncStyle(packet);
+    if (m_mask & kAppearance) {
+        if (target.EffectInst() != effect.Get()) {
+            packet.NewEffectInstance(effect.Get());
+            flags |= EffectOrStyleId;
+        }
+        flags |= syncNodeFlags();
+    }
+    if (m_mask & 0x15)
+        flags |= syncColors() | syncRasterizerState() | syncIntersectionEdges();
+    if ((m_mask & kStyleIdMask) && styleId >= 0 && styleId != target.StyleID()) {
+        packet.styleId = uint8_t(styleId);
+        flags |= EffectOrStyleId;
+    }
+    return flags | syncLayer();
+}
+
 GsLineNodeChangePacket::GsLineNodeChangePacket(GeometryNode* node, ARenderNode* owner, uint32_t mask,
                                                ALocaleStrategy* strategy)
     : GsNodeChangePacket(node, owner, mask, strategy) {}
@@ -209,22 +227,19 @@ AutoPtr<IChangePacket> GsTristripNodeChangePacket::makeRenderPacket() {
         packet->NewMesh(mesh.Get());
         flags = Mesh;
     }
-    flags |= syncMatrix(*packet) | syncStyle(*packet);
-    if (m_mask & kAppearance) {
-        if (target->EffectInst() != effect.Get()) {
-            packet->NewEffectInstance(effect.Get());
-            flags |= EffectOrStyleId;
-        }
-        flags |= syncNodeFlags();
-    }
-    if (m_mask & 0x15)
-        flags |= syncColors() | syncRasterizerState() | syncIntersectionEdges();
-    if ((m_mask & kStyleIdMask) && styleId >= 0 && styleId != target->StyleID()) {
-        packet->styleId = uint8_t(styleId);
-        flags |= EffectOrStyleId;
-    }
-    flags |= syncLayer();
-    return withFlags(packet.Get(), flags);
+    return withFlags(packet.Get(), flags | syncFaces(*packet, *target));
+}
+
+GsHatchNodeChangePacket::GsHatchNodeChangePacket(GeometryNode* node, ARenderNode* owner, uint32_t mask,
+                                                 ALocaleStrategy* strategy)
+    : GsNodeChangePacket(node, owner, mask, strategy) {}
+
+AutoPtr<IChangePacket> GsHatchNodeChangePacket::makeRenderPacket() {
+    auto* target = static_cast<GeometryNode*>(node());
+    if (!target || !m_mask)
+        return nullptr;
+    const AutoPtr<GsItemChangePacket> packet = new GsItemChangePacket(target);
+    return withFlags(packet.Get(), syncFaces(*packet, *target));
 }
 
 GsCurveNodeChangePacket::GsCurveNodeChangePacket(ALineNode<double>* node, ARenderNode* owner, uint32_t mask,

@@ -5,6 +5,8 @@
 #include "render/text/SingleTextNode.h"
 #include "worlds/GsChangePacket.h"
 
+class GsItemChangePacket;
+
 /// How a render node that already stands in a world is to look from now on. A node builder writes it down on the main
 /// thread; the draw thread then compares it with the node and changes only what differs.
 class GsNodeChangePacket : public GsCustomizedChangePacket {
@@ -36,6 +38,8 @@ protected:
     uint32_t syncNodeFlags() const;
     /// A clipping graph of the node stays in front of the new style.
     uint32_t syncStyle(VYR::Graphics::ChangePacket& packet) const;
+    /// What faces and fills compare besides their mesh.
+    uint32_t syncFaces(GsItemChangePacket& packet, VYR::Graphics::GeometryNode& target);
     uint32_t attachmentFlag() const { return nodeFlags & 1 ? 0x10 : 0x20; }
 
     const uint32_t m_mask;
@@ -63,6 +67,14 @@ public:
     Kind kind() const noexcept override { return kTristripNode; }
 
     VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> mesh;
+};
+
+class GsHatchNodeChangePacket final : public GsNodeChangePacket {
+public:
+    GsHatchNodeChangePacket(VYR::Graphics::GeometryNode* node, VYR::Graphics::ARenderNode* owner, uint32_t mask,
+                            VYR::Objects::ALocaleStrategy* strategy);
+    VYR::Objects::AutoPtr<VYR::Graphics::IChangePacket> makeRenderPacket() override;
+    Kind kind() const noexcept override { return kHatchNode; }
 };
 
 class GsCurveNodeChangePacket final : public GsNodeChangePacket {

@@ -4,12 +4,16 @@
 #include "common/GsNames.h"
 #include "common/GsSlot.h"
 #include "model/GsModel.h"
+#include "render/device/Caches.h"
+#include "render/device/Sys.h"
 #include "render/geometry/ALocale.h"
+#include "render/lines/LineStyle.h"
 #include "render/lines/StyleGraph.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"
+#include "rendernodes/styles/GsLineStyleGraphs.h"
 #include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsNodeFlags.h"
 #include "scene/state/GsColorResolution.h"
@@ -35,6 +39,14 @@ constexpr double kSheer = 0.65;
 } // namespace
 
 GsNodeBuilderContext& nodeBuilderContext(GsView&) { return theBuilderContext.ensure(); }
+
+void releaseLineStyles(const std::set<uint64_t>& styleGraphKeys, const std::set<uint64_t>& lineStyleKeys) {
+    if (theBuilderContext)
+        for (const uint64_t key : styleGraphKeys)
+            theBuilderContext->styleGraphs.remove(key);
+    for (const uint64_t key : lineStyleKeys)
+        VYR::Devices::Sys::Caches()->LineStyles()->Remove(key);
+}
 
 uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence) {
     const auto isMarker = [](uint32_t flags) { return flags == 2 || flags == 3; };
@@ -98,7 +110,7 @@ void applyIntersectionEdgeProperties(AAttachable& target, GsAttributeContext& co
     const GsRgb color = context.intersectionColorIsUnset() ? context.edgeColor() : context.intersectionEdgeColor();
     const GsEffect effect = acquireSolidColorEffect(context, 0, color, context.edgeStyleScale());
     GsIntersectEdgeProps::attach(
-        target, effect.Get(), nodeBuilderContext(context.drawContext()).lineStyles.intersectionGraphFor(context).Get());
+        target, effect.Get(), nodeBuilderContext(context.drawContext()).edgeStyles.intersectionGraphFor(context).Get());
 }
 
 void applyOccludedEdgeColor(AAttachable& target, GsAttributeContext& context) {
@@ -116,8 +128,8 @@ void setLayerIdAttachment(AAttachable& target, uint64_t layer) {
 }
 
 VYR::Objects::AutoPtr<StyleGraph> selectNodeLineStyleGraph(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                           uint32_t) {
-    return builder.lineStyles.graphFor(context);
+                                                           uint32_t lineOptions) {
+    return selectLineStyleGraph(builder.styleGraphs, context, lineOptions & kLineAntialiased);
 }
 
 VYR::Objects::ALocaleStrategy* localeStrategyOf(GsAttributeContext& context) {

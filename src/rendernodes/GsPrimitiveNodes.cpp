@@ -57,13 +57,11 @@ AutoPtr<EffectInstance> acquireSurfaceEffect(GsNodeBuilderContext& builder, GsAt
 
 AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                           const GsTristrip& shell) {
-    if (shell.gradient && !context.isInteractiveRender())
-        return acquireGradientEffect(*shell.gradient, context.faceOpacity(), context.usesDrawOrderZ(),
-                                     context.backgroundColor(), context.facesTakeBackgroundColor(), context.opacity());
     if (shell.tristripFlags & GsTristrip::kLetters)
         return acquireVertexColorSolidEffect(context, 0, kNoVertexColors, context.usesDrawOrderZ());
     const KV_Segment_Set& points = shell.segmentSet();
-    const uint32_t colors = context.isInteractiveRender() ? uint32_t(kNoVertexColors) : vertexAlphaKind(points);
+    const uint32_t colors = context.isInteractiveRender() || context.facesShareColor() ? uint32_t(kNoVertexColors)
+                                                                                       : vertexAlphaKind(points);
     const bool hasNormals = points && !(points->vertex_normals().empty() && points->segment_normals().empty());
     return hasNormals ? acquireSurfaceEffect(builder, context, colors) : acquireTexturedSolidEffect(context, colors);
 }
@@ -89,18 +87,6 @@ void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, Gs
         target.SetVoidAttachment(GsName::kSpecificColor, 1);
 }
 
-/// What all packets take over, whatever they are for.
-void fillPacket(GsNodeChangePacket& packet, GsAttributeContext& context, const ARenderNode* node) {
-    if (packet.mask() & kPlaceChanged)
-        packet.matrix = context.worldMatrix();
-    if (packet.mask() & kAppearance)
-        packet.nodeFlags = computeRenderFlags(context, true);
-    if (packet.mask() & kStyleChanged)
-        if (const auto id = computeNodeStyleId(context.drawContext(), const_cast<ARenderNode*>(node)))
-            packet.styleId = *id;
-    setLayerIdAttachment(packet.attachments, context.layerId());
-}
-
 template <typename Node, typename Model>
 AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t lineOptions,
                               Model& model) {
@@ -118,6 +104,17 @@ AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext&
 }
 
 } // namespace
+
+void fillChangePacket(GsNodeChangePacket& packet, GsAttributeContext& context, const ARenderNode* node) {
+    if (packet.mask() & kPlaceChanged)
+        packet.matrix = context.worldMatrix();
+    if (packet.mask() & kAppearance)
+        packet.nodeFlags = computeRenderFlags(context, true);
+    if (packet.mask() & kStyleChanged)
+        if (const auto id = computeNodeStyleId(context.drawContext(), const_cast<ARenderNode*>(node)))
+            packet.styleId = *id;
+    setLayerIdAttachment(packet.attachments, context.layerId());
+}
 
 uint32_t vertexAlphaKind(const KV_Segment_Set& points) {
     if (!points)
@@ -162,7 +159,7 @@ GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder
         applyOccludedEdgeColor(packet->attachments, context);
     }
     packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
-    fillPacket(*packet, context, node);
+    fillChangePacket(*packet, context, node);
     return packet;
 }
 
@@ -194,7 +191,7 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
         packet->effect = effect;
         applyFaceAttachments(builder, packet->attachments, context, packet->style);
     }
-    fillPacket(*packet, context, node);
+    fillChangePacket(*packet, context, node);
     return packet;
 }
 
@@ -241,6 +238,6 @@ GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& build
     }
     if (!filled)
         packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
-    fillPacket(*packet, context, node);
+    fillChangePacket(*packet, context, node);
     return packet;
 }

@@ -10,6 +10,7 @@ class GsAttributeContext;
 class GsCurveNodeChangePacket;
 class GsLineNodeChangePacket;
 class GsLinestrip;
+class GsNodeChangePacket;
 class GsPolyline;
 class GsTristrip;
 class GsTristripNodeChangePacket;
@@ -24,6 +25,9 @@ class CircleArcNode;
 
 // Render nodes of lines, shells and curves, and the change packets that bring existing ones up to date. Main thread, on
 // nodes that aren't in a world yet. The options of lines are GsLineOption.
+
+/// What all packets take over, whatever they are for.
+void fillChangePacket(GsNodeChangePacket& packet, GsAttributeContext& context, const VYR::Graphics::ARenderNode* node);
 
 /// Whether a point set has colours of its own (GsVertexColors).
 uint32_t vertexAlphaKind(const KV_Segment_Set& points);

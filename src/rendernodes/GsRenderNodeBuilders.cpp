@@ -18,6 +18,7 @@
 #include "rendernodes/styles/GsLineNodeAttributes.h"
 #include "rendernodes/styles/GsNodeStyleId.h"
 #include "rendernodes/styles/GsStockEffects.h"
+#include "rendernodes/updateInPlace.h"
 #include "scene/GsInstance.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/state/GsTraitsStack.h"
@@ -39,22 +40,6 @@ enum Dependencies : uint32_t {
 
 uint32_t faceDependencies(GsAttributeContext& context) {
     return kFaceDependencies | (usesAdvancedGoochMaterial(context) ? +kMaterialDependency : 0u);
-}
-
-/// Puts a packet for the node that is there into the instance. False when a new node is wanted.
-template <typename Node, typename MakePacket>
-bool updateInPlace(GsInstance& instance, GsView& view, uint32_t staleMask, MakePacket makePacket) {
-    if (!(view.walk().mode & GsViewWalk::kUpdateInPlace) || instance.has(GsInstance::kPassMapped) ||
-        instance.nodeMode() != GsInstance::kGeometryNode || instance.clipSignature != view.walk().clipSignature())
-        return false;
-    auto* node = dynamic_cast<Node*>(instance.renderNode.Get());
-    if (!node)
-        return false;
-    // Without a mask an earlier update was never delivered: everything may have changed.
-    const uint32_t mask = staleMask && !instance.changePacket ? staleMask : ~0u;
-    const GsNodeInstance* owner = instance.resolvedOwner();
-    instance.changePacket = makePacket(node, owner ? owner->renderNode() : nullptr, mask);
-    return true;
 }
 
 template <typename Node, typename Model>

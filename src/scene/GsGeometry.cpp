@@ -96,13 +96,16 @@ bool skipForElaborateLinetype(GsView& view) {
     return true;
 }
 
-void GsGeometry::drawLine(GsView& view) {
-    if (skipForElaborateLinetype(view))
-        return;
+void GsGeometry::drawInPlace(GsView& view) {
     constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
     view.walk().mode |= bits;
     findOrCreateInstance(view, false);
     view.walk().mode &= ~bits;
+}
+
+void GsGeometry::drawLine(GsView& view) {
+    if (!skipForElaborateLinetype(view))
+        drawInPlace(view);
 }
 
 bool segmentsForMarkerArray(const int64_t* markers, int32_t count, int64_t selectionMarker, const GsMarkerList& wanted,

@@ -53,7 +53,9 @@ public:
 
 protected:
     explicit GsGeometry(uint32_t drawFlags = 0) : drawFlags(drawFlags) {}
-    /// Draws a primitive made of lines, unless its linetype wants dashes one by one.
+    /// Draws a primitive whose render node is brought up to date where it stands.
+    void drawInPlace(GsView& view);
+    /// The same for one made of lines, unless its linetype wants dashes one by one.
     void drawLine(GsView& view);
 };
 

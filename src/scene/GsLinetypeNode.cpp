@@ -3,11 +3,14 @@
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "render/objects/UString.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
+#include "worlds/GsRecordKey.h"
 
 #include <algorithm>
+#include <vector>
 
 void GsLinetypeNode::accept(GsVisitor& visitor) { visitor.visitLinetypeNode(*this); }
 
@@ -31,6 +34,13 @@ bool isComplexRecord(const ZxDbLinetypeTableRecord& record) {
             return true;
     return false;
 }
+uint64_t dashesKeyOf(const ZxDbLinetypeTableRecord& record) {
+    static const VYR::Objects::UString* const kind = VYR::Objects::Intern(L"linetype dashes");
+    std::vector<double> dashes;
+    for (int dash = 0; dash < record.numDashes(); ++dash)
+        dashes.push_back(record.dashLengthAt(dash));
+    return reinterpret_cast<uint64_t>(internBinaryKey(kind, dashes.data(), dashes.size() * sizeof(double)));
+}
 } // namespace
 
 bool GsLinetypeNode::regenerate(GsView& view) {
@@ -43,6 +53,7 @@ bool GsLinetypeNode::regenerate(GsView& view) {
     const auto* record = dynamic_cast<const ZxDbLinetypeTableRecord*>(object.get());
     if (record && record->isScaledToFit())
         m_linetypeFlags |= kScaledToFit;
+    m_dashesKey = record ? dashesKeyOf(*record) : 0;
     setValid();
 
     const ZxDbObjectId id = objectId();

@@ -21,6 +21,8 @@ public:
 
     const std::wstring& name() const { return m_name; }
     uint16_t linetypeFlags() const { return m_linetypeFlags; }
+    /// Differs for linetypes whose dashes differ.
+    uint64_t dashesKey() const { return m_dashesKey; }
     bool isComplex() const { return (m_linetypeFlags & kComplex) != 0; }
 
 protected:
@@ -28,5 +30,6 @@ protected:
 
 private:
     std::wstring m_name;
+    uint64_t m_dashesKey = 0;
     uint16_t m_linetypeFlags = 0;
 };

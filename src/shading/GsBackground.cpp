@@ -163,8 +163,15 @@ GsBackgroundLook GsBackgroundGroundPlane::look(GsView& view) const {
         out = {row(0) / weight, row(1) / weight};
         return std::abs(weight) > 1e-12;
     };
+    // The bands are placed by the origin or, once that lies behind the eye, by a point of the ground before it.
+    ZxGePoint3d near;
+    const ZxGePoint3d eye = camera.target.value + back * distance;
+    if (camera.isPerspective() && (near - eye).dotProduct(back) >= 0) {
+        const double reach = 4 * std::abs(eye.z) / std::max(back.x * back.x + back.y * back.y, 1e-6);
+        near = {eye.x - back.x * reach, eye.y - back.y * reach, 0};
+    }
     std::array<double, 2> q0, q1, q2;
-    if (!project({1e16, 0, 0}, q1) || !project({0, 1e16, 0}, q2) || !project({0, 0, 0}, q0))
+    if (!project({1e16, 0, 0}, q1) || !project({0, 1e16, 0}, q2) || !project(near, q0))
         return look;
     const double length = std::hypot(q2[0] - q1[0], q2[1] - q1[1]);
     const double dx = (q2[0] - q1[0]) / length, dy = (q2[1] - q1[1]) / length;

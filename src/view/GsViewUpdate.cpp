@@ -645,7 +645,7 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         style.GsVisualStyleProps::assign(attributes.style());
         thread->setVisualStyle(m_drawView, style, attributes.extendedStyle());
         GsAttributeContext context(*this);
-        const auto hiddenEdges = nodeBuilderContext(*this).lineStyles.hiddenEdgeGraphFor(context);
+        const auto hiddenEdges = nodeBuilderContext(*this).edgeStyles.hiddenEdgeGraphFor(context);
         m_drawView->sceneStyle().edit(
             [&](GsDrawSceneStyle::Data& data) { data.occludedEdgeStyle = hiddenEdges.Get(); });
     }

@@ -2,6 +2,8 @@
 
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeLineSeg2d.h"
+#include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiGradientFill.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiVisualStyleTraits.h"
@@ -215,6 +217,173 @@ TEST_P(Looks, wideLinesThatOneSeesThroughAreOfOneTone) {
     for (const uint32_t color : frame())
         tones.insert(color & 0xFFFFFF);
     EXPECT_EQ(tones.size(), 2u);
+}
+
+TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
+    add({}, trueColor(kRed), face(10, 10, 40, 90, -20));
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(-10);
+    ZxGiVisualStyle style(8);
+    style.setTrait(49, true); // a tint
+    style.setTrait(44, ZxCmColor(255, 255, 255));
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_GT(red(pixel(25, 50)), 150);
+}
+
+TEST_P(Looks, previewsLieInThePictureThatAnEffectChanged) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(49, true); // a tint
+    style.setTrait(44, ZxCmColor(255, 255, 255));
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), face(10, 10, 50, 90));
+    add({}, trueColor(kRed), face(50, 10, 90, 90, -20));
+    draw();
+    ZxGsModel* previews = kernel->createModel(ZxGsModel::kSprite, nullptr, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    Entity preview;
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    preview.world = {trueColor(kBlue), face(20, 20, 80, 40, -10), half, face(20, 50, 80, 70, -10)};
+    view->add(&preview, previews);
+    draw();
+    const uint32_t plain = pixel(30, 80);
+    EXPECT_GT(red(plain), 150);
+    EXPECT_EQ(pixel(30, 30), plain) << "hidden";
+    EXPECT_GT(blue(pixel(70, 30)), 150);
+    EXPECT_GT(red(pixel(70, 60)), 50) << "seen through";
+    view->erase(&preview);
+    draw();
+    kernel->deleteModel(previews);
+}
+
+TEST_P(Looks, parallelViewsAreLitAlikeFromEveryDistance) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 40); });
+    const auto pictureFrom = [&](double distance) {
+        view->setView(ZxGePoint3d(50, 50, 0) + ZxGeVector3d(.6, 0, .8) * distance, {50, 50, 0}, {0, 1, 0}, kSize, kSize,
+                      ZxGsView::kParallel);
+        draw();
+        return frame();
+    };
+    EXPECT_EQ(pictureFrom(1), pictureFrom(500));
+}
+
+TEST_P(Looks, facesWithOwnColorsFollowStylesAndTransparency) {
+    const auto colored = [](uint8_t alpha) {
+        return [=](ZxGiSubEntityTraits& traits, auto& geometry) {
+            traits.setTransparency(ZxCmTransparency(0x02000000 | alpha));
+            const ZxGePoint3d corners[] = {{10, 10, 5}, {90, 10, 5}, {90, 90, 5}, {10, 90, 5}};
+            const int32_t list[] = {4, 0, 1, 2, 3};
+            const ZxCmEntityColor color(0xC2000000 | kRed);
+            ZxGiFaceData faces;
+            faces.setTrueColors(&color);
+            geometry.shell(4, corners, 5, list, nullptr, &faces, nullptr, nullptr, false);
+        };
+    };
+    add({}, trueColor(kBlue), face(10, 10, 50, 90));
+    Entity* entity = add({}, colored(128));
+    draw();
+    EXPECT_GT(red(pixel(25, 50)), 50);
+    EXPECT_GT(blue(pixel(25, 50)), 50);
+    change(entity, [&](Entity& e) { e.world = {colored(255)}; });
+    ZxGiVisualStyle style(8);
+    style.setTrait(2, 3); // one colour for all
+    style.setTrait(6, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_EQ(red(pixel(75, 50)), 0);
+    EXPECT_GT(blue(pixel(75, 50)), 150);
+    style.setTrait(2, 5); // less colour
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_GT(red(pixel(75, 50)), 100);
+    EXPECT_GT(blue(pixel(75, 50)), 20);
+}
+
+TEST_P(Looks, bodiesThatOneSeesThroughCoverEachOtherInDepth) {
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x020000C0)); };
+    const auto box = [](double x, double y, double z, double size, double height) {
+        return script::shell(
+            {{x, y, z},
+             {x + size, y, z},
+             {x + size, y + size, z},
+             {x, y + size, z},
+             {x, y, z + height},
+             {x + size, y, z + height},
+             {x + size, y + size, z + height},
+             {x, y + size, z + height}},
+            {4, 3, 2, 1, 0, 4, 4, 5, 6, 7, 4, 0, 1, 5, 4, 4, 1, 2, 6, 5, 4, 2, 3, 7, 6, 4, 3, 0, 4, 7});
+    };
+    // What stands far back on a slab, drawn before it and after a wire.
+    add({}, trueColor(kGreen), script::line({0, 0, 0}, {1, 1, 0}));
+    add({}, trueColor(kRed), half, box(40, 70, 0, 20, 20));
+    add({}, trueColor(kBlue), half, box(0, 0, -5, 100, 5));
+    const ZxGePoint3d middle(50, 80, 10);
+    view->setView(middle + ZxGeVector3d(0, -50, 50), middle, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    EXPECT_GT(red(pixel(50, 50)), 2 * blue(pixel(50, 50)));
+    // Mirrored bodies look the same.
+    ZxGeMatrix3d mirror;
+    mirror(0, 0) = -1;
+    mirror(0, 3) = 100;
+    Entity* other = add({}, trueColor(kGreen), half, box(40, 55, 0, 20, 20));
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    change(other, [&](Entity& e) { e.world.insert(e.world.begin(), script::pushTransform(mirror)); });
+    draw();
+    EXPECT_EQ(frame(), plain);
+}
+
+TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(14, 8);
+    style.setTrait(15, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    ZxGiClipBoundary boundary;
+    for (const ZxGePoint2d& p : {ZxGePoint2d(50, 50), {90, 20}, {95, 90}, {5, 60}})
+        boundary.points.append(p);
+    const auto withHoles = script::shell({{10.1, 10, 0},
+                                          {90.3, 10, 0},
+                                          {90.3, 90, 0},
+                                          {10.1, 90, 0},
+                                          {20.7, 30, 0},
+                                          {40.2, 30, 0},
+                                          {40.2, 50, 0},
+                                          {20.7, 50, 0},
+                                          {50.6, 30, 0},
+                                          {80.9, 30, 0},
+                                          {80.9, 50, 0},
+                                          {50.6, 50, 0}},
+                                         {4, 0, 1, 2, 3, -4, 7, 6, 5, 4, -4, 11, 10, 9, 8});
+    add({}, trueColor(kRed), withHoles);
+    draw();
+    for (int x = 42; x < 50; ++x)
+        for (int y : {30, 50})
+            EXPECT_EQ(blue(pixel(x, y)), 0) << x << " " << y;
+    // A corner of the boundary lies on a corner of the faces.
+    add(
+        {}, trueColor(kRed), [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); },
+        script::shell({{10, 10, 9}, {50, 50, 9}, {90, 10, 9}, {90, 90, 9}, {10, 90, 9}},
+                      {3, 0, 2, 1, 3, 2, 3, 1, 3, 3, 4, 1, 3, 4, 0, 1}),
+        [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    draw();
+    for (int y = 60; y < 85; ++y)
+        EXPECT_GT(red(pixel(60, y)), 100) << y;
+}
+
+TEST_P(Looks, spheresHaveNoOutlinesOnTheirPoles) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(7, 2);
+    style.setTrait(8, 2);
+    style.setTrait(13, 40.0);
+    style.setTrait(21, 6);
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({0, 0, 0}, 40); });
+    view->setView({0, -40, 50}, {0, 0, 0}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    for (int x = 40; x <= 60; ++x)
+        for (int y = 70; y <= 80; ++y)
+            EXPECT_GT(red(pixel(x, y)), 50) << x << " " << y;
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Looks, testing::Bool(),

@@ -573,6 +573,7 @@ TEST_P(Shapes, linetypesWithShapesShow) {
     auto* layer = db.addLayer(L"Fences", ZxCmEntityColor(0xC2000000 | kGreen));
     layer->values.linetype = fence->objectId();
     const auto line = [](double y) { return script::line({10, y + 0.5, 0}, {90, y + 0.5, 0}); };
+    // The linetype is for lines: a hatch has its own dashes.
     const auto hatch = [](Traits& traits, Geometry& geometry) {
         ZxGiHatchPattern pattern;
         ZxArray<ZxGiHatchPatternDefinition> families;
@@ -604,16 +605,17 @@ TEST_P(Shapes, linetypesWithShapesShow) {
             {{15, 10, kRed, 5}, {50, 33, kRed, 6}, {30, 35, kRed, 7}}}});
     auto* own = add({}, script::linetype(fence->objectId()), line(10), hatch);
     auto* byLayer = add(layer->objectId(), script::linetype(db.byLayerLinetype()), line(20), line(30));
-    expectDashes("from the start", {10, 20, 30, 70});
+    expectDashes("from the start", {10, 20, 30});
     db.erase(own->objectId());
     db.erase(byLayer->objectId());
 
     add({}, script::linetype(dots->objectId()), line(10), hatch);
-    expectDashes("plain", {10, 70});
+    expectDashes("plain", {10});
     dots->addDash(10, db.modelSpace());
     dots->addDash(-10);
     dots->changed();
-    expectDashes("edited", {10, 70});
+    expectDashes("edited", {10});
+    EXPECT_EQ(seen(70), 80);
 
     auto* block = db.addBlock(L"Line");
     auto content = std::make_unique<Entity>();

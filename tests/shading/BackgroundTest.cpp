@@ -151,6 +151,13 @@ TEST(Backgrounds, groundMeetsTheSkyAtTheHorizon) {
                                                                               traits.setColor6(kGreen);
                                                                           });
         picture.view->setBackground(plane->objectId());
+        // The ground stays where it is when the eye passes the origin.
+        for (const double along : {-100, 50}) {
+            picture.view->setView({0, along, 30}, {0, along + 100, 25}, {0, 0, 1}, 100, 100, ZxGsView::kPerspective);
+            picture.draw();
+            EXPECT_EQ(picture.at(0, 10), 0x0000FFu) << mirrorMode << ' ' << along;
+            EXPECT_EQ(picture.at(0, 0), 0x00FF00u) << mirrorMode << ' ' << along;
+        }
         // The horizon is a quarter below the upper edge when the view goes down by a quarter of its height.
         struct {
             double eye;

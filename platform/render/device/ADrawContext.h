@@ -72,6 +72,10 @@ public:
     float Antialias() const { return mAntialias; }
     void Antialias(float value) { mAntialias = value; } // exactly 0 withholds antialiased items
 
+    // The faces being drawn have edges on them.
+    bool IsEdged() const { return mEdged; }
+    void IsEdged(bool edged) { mEdged = edged; }
+
     // Ends the running walk.
     bool Abort() const { return mAbort; }
     void Abort(bool abort) { mAbort = abort; }
@@ -94,7 +98,7 @@ private:
     AutoPtr<APlaneSetBase> mPlanes, mItemPlanes;
     int mBias = 0;
     float mDrawOrderZ = 0, mAntialias = 1;
-    bool mDeferred = false, mAbort = false, mSwitch = false;
+    bool mDeferred = false, mEdged = false, mAbort = false, mSwitch = false;
     AutoPtr<ARegion> mRegion;
 };
 

@@ -4,6 +4,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/device/IRenderItem.h"
+#include "render/geometry/XPlaneSet.h"
 #include "render/meshes/SimpleMesh.h"
 
 namespace VYR::Devices {
@@ -58,7 +59,13 @@ void DrawManager::DrawQuad(ADrawContext& context, bool, EffectInstance* effect, 
     context.WorldMatrix(Matrix4<double>());
     context.ViewLocaleMatrix(Matrix4<double>());
     context.ProjectionMatrix(place);
+    // What cuts the drawing isn't meant for its picture.
+    const AutoPtr<APlaneSetBase> planes = context.ClippingPlanes(), itemPlanes = context.ItemClippingPlanes();
+    context.ClippingPlanes(nullptr);
+    context.ItemClippingPlanes(nullptr);
     DrawWith(context, effect, Rectangle(texture).Get());
+    context.ClippingPlanes(planes.Get());
+    context.ItemClippingPlanes(itemPlanes.Get());
 }
 
 void DrawManager::DrawFullScreen(ADrawContext& context, EffectInstance* effect) {

@@ -30,9 +30,9 @@ bool SeesThrough(TextureInstance* texture) {
 bool ColourSeesThrough(ADrawContext& context, int source, float opacity, bool vertexAlpha) {
     if (vertexAlpha)
         return true;
-    if (source == 1)
+    if (source != 0)
         return context.ExtraColorAndAlpha().w < 1;
-    return source == 0 && opacity < 1;
+    return opacity < 1;
 }
 
 } // namespace

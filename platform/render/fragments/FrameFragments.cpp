@@ -618,6 +618,27 @@ private:
 constexpr wchar_t kSharpShadow[] = L"VE_SharpShadowMap";
 constexpr wchar_t kSoftShadow[] = L"VE_SoftShadows_Map";
 
+/// A picture to draw over without changing the first.
+class CopiedPicture : public LibraryFragment<CopiedPicture> {
+public:
+    static constexpr const wchar_t* kName = L"CopiedPicture";
+    CopiedPicture() {
+        In(L"framePicture", kTarget);
+        Out(L"output", kTarget);
+    }
+    bool Run(ScriptInterpreter* interpreter) override {
+        ATarget *picture = Input(0)->AsTarget(), *copy = nullptr;
+        if (AVirtualDevice* device = DeviceOf(interpreter); device && picture) {
+            copy = interpreter->TemporaryTarget(picture->Width(), picture->Height(), picture->Format(),
+                                                picture->MultisampleType());
+            if (copy)
+                device->CopyTarget(picture, copy);
+        }
+        Output(0)->AsTarget(copy);
+        return true;
+    }
+};
+
 class StyleIDPass : public LibraryFragment<StyleIDPass> {
 public:
     static constexpr const wchar_t* kName = L"NPR_StyleIDPass";
@@ -627,6 +648,7 @@ public:
         In(L"drawAgents", kString);
         In(L"multiThreaded", kBool);
         In(L"finalDesc", kTarget);
+        In(L"frameDepth", kTarget); // of what may hide the world
         Out(L"map", kTarget);
     }
     StyleIDPass(const StyleIDPass& other) : LibraryFragment(other) {}
@@ -642,9 +664,11 @@ public:
         AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
         ATarget* map = interpreter->TemporaryTarget(like->Width(), like->Height(), 52, 1);
         interpreter->BindColor(map);
-        interpreter->BindDepth(
-            interpreter->TemporaryTarget(like->Width(), like->Height(), interpreter->DepthFormat(), 1));
-        device->Clear(kClearColor | kClearDepth | kClearStencil, {0, 0, 0, 0}, 1, 0);
+        ATarget* depth = interpreter->TemporaryTarget(like->Width(), like->Height(), interpreter->DepthFormat(), 1);
+        ATarget* frame = Input(5)->AsTarget();
+        const bool isHidden = frame && depth && device->CopyTarget(frame, depth);
+        interpreter->BindDepth(depth);
+        device->Clear(isHidden ? kClearColor : kClearColor | kClearDepth | kClearStencil, {0, 0, 0, 0}, 1, 0);
         if (!mRenderer)
             mRenderer = new ScriptPipeRenderer;
         mRenderer->AgentChain(Input(2)->AsString());
@@ -824,6 +848,7 @@ void AddFrameFragments(ClassFactory& factory) {
     HighlightPass::Register(factory);
     ShadowMap<kSharpShadow>::Register(factory);
     ShadowMap<kSoftShadow>::Register(factory);
+    CopiedPicture::Register(factory);
     StyleIDPass::Register(factory);
     StyleCompositePass::Register(factory);
     HandOn<kSky, kSkyPorts, 1, false>::Register(factory);

@@ -1,6 +1,7 @@
 #include "render/lines/LineStyle.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cwchar>
 #include <fstream>
@@ -24,7 +25,15 @@ namespace {
 
 using Marks = std::vector<LineStyle::Mark>;
 
-/// Reads path text: M x,y moves, L x,y draws to, l dx,dy draws by, A rx,ry 0 large sweep x,y draws an arc.
+/// Numbers have a point, whatever the locale; 0 for anything else.
+double ToNumber(std::wstring_view text) {
+    const std::string narrow(text.begin(), text.end());
+    double value = 0;
+    std::from_chars(narrow.data(), narrow.data() + narrow.size(), value);
+    return std::isfinite(value) ? value : 0;
+}
+
+/// Reads path text: M x,y moves, L x,y draws to, l dx,dy draws by, A rx,ry 0 large clockwise x,y draws an arc.
 class PathReader {
 public:
     explicit PathReader(const std::wstring& text) : mNext(text.c_str()) {}
@@ -47,9 +56,9 @@ public:
             } else if (command == L'A') {
                 const double2 radii = Point();
                 const double turn = Number();
-                const bool large = Number() != 0, sweep = Number() != 0;
+                const bool large = Number() != 0, clockwise = Number() != 0;
                 const double2 to = Point();
-                Arc(points, place, to, radii, turn, large, sweep);
+                Arc(points, place, to, radii, turn, large, !clockwise);
                 place = to;
                 continue;
             } else {
@@ -68,10 +77,10 @@ private:
     double Number() {
         while (*mNext == L' ' || *mNext == L',')
             ++mNext;
-        wchar_t* end = nullptr;
-        const double value = std::wcstod(mNext, &end);
-        mNext = end;
-        return std::isfinite(value) ? value : 0;
+        const wchar_t* begin = mNext;
+        while (*mNext && std::wcschr(L"+-.0123456789eE", *mNext))
+            ++mNext;
+        return ToNumber({begin, mNext});
     }
     double2 Point() {
         const double x = Number();
@@ -112,11 +121,6 @@ private:
     }
     const wchar_t* mNext;
 };
-
-double ToNumber(const std::wstring& text) {
-    const double value = std::wcstod(text.c_str(), nullptr);
-    return std::isfinite(value) ? value : 0;
-}
 
 /// Texts are drawn by the outlines of their characters.
 void ReadText(const QsdModel::Text& text, Marks& marks) {
@@ -177,11 +181,11 @@ struct LineStyleCache::Data {
     std::mutex Mutex;
     std::vector<Entry> Entries;
 
-    LineStyle* Find(std::uint64_t key, double x, double y, int mode, bool screen) {
-        for (const Entry& entry : Entries)
+    AutoPtr<LineStyle>* Find(std::uint64_t key, double x, double y, int mode, bool screen) {
+        for (Entry& entry : Entries)
             if (entry.Key == key && entry.ScaleX == x && entry.ScaleY == y && entry.Mode == mode &&
                 entry.Screen == screen)
-                return entry.Style.Get();
+                return &entry.Style;
         return nullptr;
     }
 };
@@ -194,9 +198,6 @@ LineStyle* LineStyleCache::Acquire(const QsdModel::SymbolDefinition* definition,
     if (!definition)
         return nullptr;
     const auto key = reinterpret_cast<std::uint64_t>(Intern(definition->name));
-    std::lock_guard lock(mData->Mutex);
-    if (LineStyle* known = mData->Find(key, scaleX, scaleY, mode, screen))
-        return known;
     Marks marks;
     double period = 0;
     if (const auto* simple = dynamic_cast<const QsdModel::SimpleSymbolDefinition*>(definition))
@@ -207,6 +208,13 @@ LineStyle* LineStyleCache::Acquire(const QsdModel::SymbolDefinition* definition,
             if (symbol && symbol->definition)
                 Read(*symbol->definition, marks, period);
     Scale(marks, scaleX, scaleY);
+    std::lock_guard lock(mData->Mutex);
+    // A linetype keeps its name when it is edited.
+    if (AutoPtr<LineStyle>* known = mData->Find(key, scaleX, scaleY, mode, screen)) {
+        if ((*known)->Period() != period * scaleX || (*known)->Marks() != marks)
+            *known = new LineStyle(std::move(marks), period * scaleX, mode, screen);
+        return known->Get();
+    }
     AutoPtr<LineStyle> style = new LineStyle(std::move(marks), period * scaleX, mode, screen);
     mData->Entries.push_back({key, scaleX, scaleY, mode, screen, style});
     return style.Get();
@@ -216,8 +224,8 @@ LineStyle* LineStyleCache::Acquire(const std::wstring& path, double scaleX, doub
                                    bool screen) {
     const auto key = reinterpret_cast<std::uint64_t>(Intern(path));
     std::lock_guard lock(mData->Mutex);
-    if (LineStyle* known = mData->Find(key, scaleX, scaleY, mode, screen))
-        return known;
+    if (AutoPtr<LineStyle>* known = mData->Find(key, scaleX, scaleY, mode, screen))
+        return known->Get();
     // "linestyle <length>", then lines of path text.
     std::ifstream file(windows::toPath(path));
     std::string word;

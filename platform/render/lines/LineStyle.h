@@ -21,6 +21,7 @@ class LineStyle : public ARefCounted {
     /// A dash, a dot (one point) or a stroke of a glyph; x along the line, y across.
     struct Mark {
         std::vector<double2> Points;
+        bool operator==(const Mark&) const = default;
     };
     LineStyle(std::vector<Mark> marks, double period, ESymbolWrapMode mode, bool screen);
     ~LineStyle() override;

@@ -120,7 +120,13 @@ public:
 
     bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
         auto* item = dynamic_cast<Devices::RenderItem*>(entry);
-        MeshEdges* edges = item ? MeshEdges::Of(item->RenderGeometry()) : nullptr;
+        IRenderGeom* whole = item ? item->RenderGeometry() : nullptr;
+        std::vector<CutFrom*> cuts;
+        while (CutFrom* cut = CutFrom::Of(whole)) {
+            cuts.push_back(cut);
+            whole = cut->Whole.Get();
+        }
+        MeshEdges* edges = MeshEdges::Of(whole);
         if (!edges) {
             out.Add(entry);
             return true;
@@ -147,8 +153,13 @@ public:
         if (!mesh)
             return true;
         EdgeTriangles::Attach(*mesh, std::move(triangles));
+        AutoPtr<IRenderGeom> left = mesh.Get();
+        for (auto cut = cuts.rbegin(); cut != cuts.rend() && left; ++cut)
+            left = (*cut)->Clip->Cut(left.Get(), (*cut)->World, device);
+        if (!left)
+            return true;
         AutoPtr<Devices::RenderItem> line = new Devices::RenderItem(*item);
-        line->RenderGeometry(mesh.Get());
+        line->RenderGeometry(left.Get());
         // Lines aren't lit: they take the colour from outside.
         if (!dynamic_cast<SolidEffectInstance*>(item->EffectInst()))
             line->EffectInst(Sys::StyleEngine()->ColoredEffect(item->EffectInst(), 0).Get());
@@ -541,6 +552,14 @@ public:
     ClippingGeometryFragment(const ClippingGeometryFragment& other) : LibraryStyle(other) {}
 
     bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        AutoPtr<Devices::IRenderItem> drawn;
+        if (auto* line = dynamic_cast<LineBufferWrapper*>(entry)) {
+            // What is cut are the finished strokes.
+            drawn = Sys::StyleEngine()->Stylise(line, line->WorldMatrix());
+            if (!drawn)
+                return true;
+            entry = drawn.Get();
+        }
         auto* item = dynamic_cast<Devices::RenderItem*>(entry);
         auto* polyline = Object<ClipPolyline<double>>(thePolyline);
         if (!item || !polyline || !item->RenderGeometry()) {
@@ -550,7 +569,7 @@ public:
         const SBox3 bound = Input(theBound)->AsBox3();
         const bool invert = Flag(theInvert);
         if (!mClip || mPolyline.Get() != polyline || !(mBound == bound) || mInvert != invert) {
-            mClip = std::make_unique<PolygonClip>(polyline->Points(), bound, invert);
+            mClip = new PolygonClip(polyline->Points(), bound, invert);
             mPolyline = polyline;
             mBound = bound;
             mInvert = invert;
@@ -575,7 +594,7 @@ public:
     }
 
 private:
-    std::unique_ptr<PolygonClip> mClip;
+    AutoPtr<PolygonClip> mClip;
     AutoPtr<ClipPolyline<double>> mPolyline;
     SBox3 mBound;
     bool mInvert = false;

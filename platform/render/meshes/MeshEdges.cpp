@@ -1,9 +1,10 @@
 #include "render/meshes/MeshEdges.h"
 
+#include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <numbers>
 #include <unordered_map>
+#include <utility>
 
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
@@ -12,18 +13,56 @@ namespace VYR::Graphics {
 
 namespace {
 
-struct PlaceHash {
-    std::size_t operator()(const float3& p) const {
-        std::uint32_t bits[3];
-        // Both zeros are one place.
-        const float xyz[3] = {p.x + 0.0f, p.y + 0.0f, p.z + 0.0f};
-        std::memcpy(bits, xyz, sizeof bits);
-        std::uint64_t hash = 1469598103934665603ull;
-        for (std::uint32_t b : bits)
-            hash = (hash ^ b) * 1099511628211ull;
+/// Finds places again, though rounding may have moved them a little. Places are kept by cells that are much wider than
+/// that, so that one cell is nearly always enough.
+class Places {
+public:
+    Places(std::vector<float3>& places, float near) : mPlaces(places), mNear(near), mCell(near * 256) {}
+
+    std::uint32_t Find(const float3& p) {
+        std::uint32_t found = kNew;
+        std::int64_t low[3], high[3];
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = Cell(p[axis] - mNear);
+            high[axis] = Cell(p[axis] + mNear);
+        }
+        for (std::int64_t x = low[0]; x <= high[0]; ++x)
+            for (std::int64_t y = low[1]; y <= high[1]; ++y)
+                for (std::int64_t z = low[2]; z <= high[2] && found == kNew; ++z)
+                    if (const auto first = mFirst.find(Key(x, y, z)); first != mFirst.end())
+                        for (std::uint32_t i = first->second; i != kNew && found == kNew; i = mNext[i])
+                            if (const float3 way = mPlaces[i] - p; Dot(way, way) <= mNear * mNear)
+                                found = i;
+        if (found == kNew) {
+            found = static_cast<std::uint32_t>(mPlaces.size());
+            mPlaces.push_back(p);
+            const auto [first, fresh] = mFirst.try_emplace(Key(Cell(p.x), Cell(p.y), Cell(p.z)), found);
+            mNext.push_back(fresh ? kNew : std::exchange(first->second, found));
+        }
+        return found;
+    }
+
+private:
+    static constexpr std::uint32_t kNew = ~0u;
+    static std::uint64_t Mix(std::uint64_t hash, std::uint64_t value) {
+        hash = (hash ^ value) * 0x9E3779B97F4A7C15ull;
         return hash ^ hash >> 32;
     }
+    std::int64_t Cell(float at) const { return mCell > 0 ? static_cast<std::int64_t>(std::floor(at / mCell)) : 0; }
+    /// Cells that share a key share their places.
+    static std::uint64_t Key(std::int64_t x, std::int64_t y, std::int64_t z) {
+        return Mix(Mix(Mix(0, static_cast<std::uint64_t>(x)), static_cast<std::uint64_t>(y)),
+                   static_cast<std::uint64_t>(z));
+    }
+
+    std::vector<float3>& mPlaces;
+    const float mNear, mCell;
+    std::unordered_map<std::uint64_t, std::uint32_t> mFirst; ///< of a cell
+    std::vector<std::uint32_t> mNext;                        ///< of the same cell
 };
+
+/// Of the greatest distance from the origin: what rounding does to places.
+constexpr float kRounding = 1e-6f;
 
 } // namespace
 
@@ -39,25 +78,30 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
         return nullptr;
     AutoPtr<MeshEdges> edges = new MeshEdges;
     // Faces meet where their corners lie at the same place, whatever their normals and colours.
-    std::unordered_map<float3, std::uint32_t, PlaceHash> known;
+    float reach = 0;
+    for (std::uint32_t v = 0; v < reader.VertexCount(); ++v)
+        for (int axis = 0; axis < 3; ++axis)
+            if (const float at = std::abs(reader.Position(v)[axis]); std::isfinite(at))
+                reach = std::max(reach, at);
+    const float near = std::min(reach, 1e18f) * kRounding;
+    Places known(edges->mPlaces, near);
     std::vector<std::uint32_t> places(reader.VertexCount());
-    for (std::uint32_t v = 0; v < reader.VertexCount(); ++v) {
-        const auto [place, fresh] =
-            known.try_emplace(reader.Position(v), static_cast<std::uint32_t>(edges->mPlaces.size()));
-        if (fresh)
-            edges->mPlaces.push_back(place->first);
-        places[v] = place->second;
-    }
+    for (std::uint32_t v = 0; v < reader.VertexCount(); ++v)
+        places[v] = known.Find(reader.Position(v));
     std::unordered_map<std::uint64_t, std::uint32_t> found;
     reader.Triangles(
         mesh->PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
             const std::uint32_t corners[3] = {places[a], places[b], places[c]};
             if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0])
                 return true;
-            const float3 *p = edges->mPlaces.data(),
-                         normal = Cross(p[corners[1]] - p[corners[0]], p[corners[2]] - p[corners[0]]);
+            const float3* p = edges->mPlaces.data();
+            const float3 u = p[corners[1]] - p[corners[0]], v = p[corners[2]] - p[corners[0]], normal = Cross(u, v);
+            const float longest = std::sqrt(std::max({Dot(u, u), Dot(v, v), Dot(v - u, v - u)}));
             const auto face = static_cast<std::uint32_t>(edges->mFaces.size());
-            edges->mFaces.push_back({number, {corners[0], corners[1], corners[2]}, Normalize(normal)});
+            edges->mFaces.push_back({number,
+                                     {corners[0], corners[1], corners[2]},
+                                     Normalize(normal),
+                                     Length(normal) > 2 * near * longest ? face : kNone});
             for (int i = 0; i < 3; ++i) {
                 const std::uint32_t from = corners[i], to = corners[(i + 1) % 3];
                 const std::uint64_t pair = std::uint64_t(std::min(from, to)) << 32 | std::max(from, to);
@@ -69,8 +113,33 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
             }
             return true;
         });
+    edges->JoinFlatFaces();
     mesh->SetRefCountedAttachment(key, edges.Get());
     return edges.Get();
+}
+
+/// Where a long side meets several short ones, faces without area lie between them. They take after a neighbour.
+void MeshEdges::JoinFlatFaces() {
+    std::vector<const Edge*> open;
+    for (const Edge& edge : mEdges)
+        if (edge.Second != kNone && (mFaces[edge.First].Like == kNone || mFaces[edge.Second].Like == kNone))
+            open.push_back(&edge);
+    for (bool found = true; found;) {
+        found = false;
+        std::erase_if(open, [&](const Edge* edge) {
+            Face &a = mFaces[edge->First], &b = mFaces[edge->Second];
+            if (a.Like == kNone && b.Like == kNone)
+                return false;
+            if (a.Like == kNone || b.Like == kNone) {
+                found = true;
+                a.Like = b.Like = a.Like == kNone ? b.Like : a.Like;
+            }
+            return true;
+        });
+    }
+    for (std::uint32_t i = 0; i < mFaces.size(); ++i)
+        if (mFaces[i].Like == kNone)
+            mFaces[i].Like = i;
 }
 
 std::vector<double3> MeshEdges::Extract(const Wanted& wanted, const Matrix4<double>& toClip,
@@ -91,14 +160,16 @@ std::vector<double3> MeshEdges::Extract(const Wanted& wanted, const Matrix4<doub
     const float limit = std::cos(std::max(0.0f, wanted.CreaseAngle) * std::numbers::pi_v<float> / 180);
     std::vector<double3> ends;
     for (const Edge& edge : mEdges) {
+        const std::uint32_t first = mFaces[edge.First].Like;
+        const std::uint32_t second = edge.Second == kNone ? kNone : mFaces[edge.Second].Like;
         bool take;
         if (edge.Second == kNone) {
             take = wanted.Borders || wanted.Contours;
         } else {
             // Without an angle every edge that isn't within a plane counts.
-            const float together = Dot(mFaces[edge.First].Normal, mFaces[edge.Second].Normal);
+            const float together = Dot(mFaces[first].Normal, mFaces[second].Normal);
             take = wanted.Features && together < (wanted.CreaseAngle >= 0 ? limit - 1e-6f : 0.9999f);
-            take = take || (wanted.Contours && sides[edge.First] != sides[edge.Second]);
+            take = take || (wanted.Contours && sides[first] != sides[second]);
         }
         if (!take)
             continue;

@@ -21,6 +21,7 @@ public:
         std::uint32_t Number; ///< of the triangle in its mesh
         std::uint32_t Corners[3];
         float3 Normal;
+        std::uint32_t Like; ///< itself; for a face without area a neighbour that has one, whose side and normal count
     };
     /// What to take out; angles in degrees.
     struct Wanted {
@@ -36,6 +37,8 @@ public:
                                  std::vector<std::uint32_t>& triangles) const;
 
 private:
+    void JoinFlatFaces();
+
     std::vector<float3> mPlaces;
     std::vector<Face> mFaces;
     std::vector<Edge> mEdges;

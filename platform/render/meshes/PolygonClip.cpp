@@ -146,6 +146,16 @@ struct PolygonClip::Cutter {
             }
         return vertex;
     }
+    /// Some OpenGL draws nothing of a mesh that has faces without area.
+    bool HasArea(const Vertex& a, const Vertex& b, const Vertex& c) const {
+        const auto place = [&](const Vertex& vertex) {
+            float xyz[3];
+            std::memcpy(xyz, &vertex.Words[Format.Field(0)->Offset], sizeof xyz);
+            return double3(xyz[0], xyz[1], xyz[2]);
+        };
+        const double3 u = place(b) - place(a), v = place(c) - place(a), w = v - u;
+        return Length(Cross(u, v)) > 1e-7 * std::max({Dot(u, u), Dot(v, v), Dot(w, w)});
+    }
     void Write(const Vertex& vertex) {
         const std::size_t at = Out.size();
         Out.resize(at + vertex.Words.size());
@@ -153,8 +163,16 @@ struct PolygonClip::Cutter {
     }
 };
 
-AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<double>& world,
-                                      AVirtualDevice* device) const {
+const UString* CutFrom::Key() {
+    static const UString* const key = Intern(L"CutFrom");
+    return key;
+}
+CutFrom* CutFrom::Of(IRenderGeom* geometry) {
+    auto* mesh = dynamic_cast<SimpleMesh*>(geometry);
+    return mesh ? static_cast<CutFrom*>(mesh->RefCountedAttachment(Key())) : nullptr;
+}
+
+AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<double>& world, AVirtualDevice* device) {
     auto* mesh = dynamic_cast<SimpleMesh*>(geometry);
     if (!mesh || mPolygon.size() < 3)
         return geometry;
@@ -233,6 +251,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
                     left = std::move(kept);
                 }
                 for (std::size_t k = 2; k < left.size(); ++k) {
+                    if (!cutter.HasArea(left[0], left[k - 1], left[k]))
+                        continue;
                     for (const Vertex* corner : {&left[0], &left[k - 1], &left[k]})
                         cutter.Write(*corner);
                     originals.push_back(mesh->Original(strip ? i : i / 3));
@@ -253,6 +273,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     EdgeTriangles::Share(*mesh, *left);
     if (mesh->PickedAs())
         left->PickedAs(Cut(mesh->PickedAs(), world, device).Get());
+    if (type == kTriangleList)
+        left->SetRefCountedAttachment(CutFrom::Key(), AutoPtr<CutFrom>(new CutFrom{mesh, this, world}).Get());
     return left.Get();
 }
 

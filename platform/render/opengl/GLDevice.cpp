@@ -26,6 +26,9 @@ constexpr float kBiasStep = 1.0f / 65536;
 // Of the slope of an area: more than what rounded corners make of it.
 constexpr float kLayerStep = 1.0f / 64;
 constexpr int kMostLayers = 48;
+// Bodies give way to lines that lie on them: half a pixel's slope is what rounding makes of these. Where no edges cover
+// their outlines, steep faces would end up behind the far side of their own body, so that there is a limit, in pixels.
+constexpr float kBodyOffset = 0.55f, kMostOffset = 0.75f;
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -97,9 +100,9 @@ struct GLDevice::State {
     int cull = kCullNone;
     bool blend = false;
     GLenum blendFactors[4] = {GL_ONE, GL_ZERO, GL_ONE, GL_ZERO};
-    bool once = false;
+    bool once = false, mirrored = false;
     bool colour = true, wire = false, smooth = false, restart = false;
-    float offset = 0;
+    float offset = 0, mostOffset = 0;
     bool scissor = false;
     int scissorBox[4] = {0, 0, 0, 0};
     int planes = 0;
@@ -735,7 +738,7 @@ GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
     return program.get();
 }
 
-void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) {
+void GLDevice::ApplyStates(AVirtualDevice& device, float offset, float most, bool parallel) {
     State& state = *mState;
     const ADepthStencilState& depth = device.CurrentDepthStencil();
     if (state.depthTest != depth.DepthTest)
@@ -759,10 +762,10 @@ void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) 
     if (const bool clamp = parallel || !raster.DepthClip; state.clamp != clamp)
         Switch(GL_DEPTH_CLAMP, state.clamp = clamp);
     // Tilted faces give way a little, so that the edges on them stay whole.
-    if (state.offset != offset) {
+    if (state.offset != offset || state.mostOffset != most) {
         if ((state.offset != 0) != (offset != 0))
             Switch(GL_POLYGON_OFFSET_FILL, offset != 0);
-        glPolygonOffset(state.offset = offset, 0);
+        glPolygonOffsetClamp(state.offset = offset, 0, state.mostOffset = most);
     }
 
     SBox2 box;
@@ -940,6 +943,23 @@ static float2 PlanSlope(const float box[6], const Matrix4<double>& toClip) {
     return {static_cast<float>((u.z * v.y - v.z * u.y) / area), static_cast<float>((v.z * u.x - u.z * v.x) / area)};
 }
 
+/// How the depth changes where something recedes by as much as a pixel is wide, in the middle of the box.
+static float PixelDepth(const float* box, const Matrix4<double>& toClip, const Matrix4<double>& projection,
+                        double width) {
+    const double across = std::abs(projection.m[0][0]) * width / 2;
+    if (!(across > 0))
+        return 0;
+    if (projection.m[2][3] == 0)
+        return static_cast<float>(std::abs(projection.m[2][2]) / across);
+    double distance = 0;
+    if (box) {
+        const double4 middle((double(box[0]) + box[3]) / 2, (double(box[1]) + box[4]) / 2,
+                             (double(box[2]) + box[5]) / 2, 1);
+        distance = toClip.Transform(middle).w;
+    }
+    return distance > 0 ? static_cast<float>(std::abs(projection.m[3][2]) / (across * distance)) : 0;
+}
+
 void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     AVertexBuffer* vertices = mesh.VertexBuffer();
     AIndexBuffer* indices = mesh.IndexBuffer();
@@ -1027,15 +1047,22 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     if (state.program != program.name)
         glUseProgram(state.program = program.name);
 
+    const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
     const Matrix4<double> world = context.ExactWorldMatrix();
     const Matrix4<double> toClip = world * context.ExactViewProjection();
+    const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
+    if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
+        glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
     program.Set(GLShaders::kClip, ADevMatrix(toClip));
     program.Set(GLShaders::kColour, values.colour);
-    program.Set(GLShaders::kDepth, {values.ordered ? context.DrawOrderZ() : 0,
-                                    static_cast<float>(context.Bias()) * kBiasStep, values.pointSize, 0});
-    if (input.fields >> 6 & 1) {
+    program.Set(GLShaders::kDepth,
+                {values.ordered ? context.DrawOrderZ() : 0, static_cast<float>(context.Bias()) * kBiasStep,
+                 values.pointSize, parallel ? 1.0f : 0.0f});
+    const bool isStroke = input.fields >> 6 & 1, isBand = input.fields >> 8 & 1;
+    float2 slope;
+    if (isStroke) {
         const SBox2 view = device->Viewport();
-        const float2 slope = mesh.ModelBox() ? PlanSlope(mesh.ModelBox(), toClip) : float2();
+        slope = mesh.ModelBox() ? PlanSlope(mesh.ModelBox(), toClip) : float2();
         program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, slope.x, slope.y});
     }
     if (values.flags & GLShaders::kNeedsView) {
@@ -1072,15 +1099,25 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         program.Set(GLShaders::kExtra + i, values.extra[i]);
 
     const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
-    const Matrix4<double>& projection = context.ExactProjectionMatrix();
     float offset = faces && !values.ordered ? 1 : 0;
+    // Wide lines that leave the plan lie on faces like thin ones, and over those.
+    if (isStroke && !isBand && (context.IsEdged() || slope == float2()))
+        offset = -kBodyOffset;
+    else if (values.flags & GLShaders::kLit)
+        offset *= kBodyOffset;
     // Plain areas in one plane lie over each other in the order in which they are drawn.
-    if (offset != 0 && !(values.flags & GLShaders::kLit) && mesh.ModelBox())
+    if (offset > 0 && !(values.flags & GLShaders::kLit) && mesh.ModelBox())
         offset -= kLayerStep * static_cast<float>(std::min(mLayers.Add(mesh.ModelBox(), toClip) + 1, kMostLayers));
     // The pieces of a wide line overlap at its corners and ends.
     const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
-    OncePerPixel((input.fields >> 6 & 1) && clear && mDepth && device->CurrentBlend().Enable);
-    ApplyStates(*device, offset, projection.m[2][3] == 0);
+    OncePerPixel(isStroke && clear && mDepth && device->CurrentBlend().Enable);
+    const bool isLimited = offset < 0 || ((values.flags & GLShaders::kLit) && !context.IsEdged());
+    const float most = isLimited && offset != 0
+                           ? (offset < 0 ? -kMostOffset : kMostOffset) *
+                                 PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(),
+                                            device->Viewport().maxX - device->Viewport().minX)
+                           : 0;
+    ApplyStates(*device, offset, most, parallel);
     if (const bool smooth = values.smooth && state.blend && !faces; state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
 

@@ -131,8 +131,8 @@ private:
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType);
     const VertexInput* Input(AVertexBuffer& buffer);
     Program* FindProgram(std::uint64_t key);
-    // The offset is in slopes of the faces drawn.
-    void ApplyStates(AVirtualDevice& device, float offset, bool parallel);
+    // The offset is in slopes of the faces drawn, up to the given depth.
+    void ApplyStates(AVirtualDevice& device, float offset, float most, bool parallel);
     void BindTexture(int unit, TextureInstance* texture);
     // Answers whether any of them has a shadow map.
     bool BindLights(ADrawContext& context);

@@ -108,12 +108,8 @@ void main() {
     vColour = uColour;
 #if defined(VERTEX_COLOUR) && defined(COLOUR)
     vColour.rgb = inColour.rgb;
-#ifdef VERTEX_OPACITY
-    vColour.a = inColour.a;
-#else
-    vColour.a = 1.0;
 #endif
-#elif defined(VERTEX_OPACITY) && defined(COLOUR)
+#if defined(VERTEX_OPACITY) && defined(COLOUR)
     vColour.a *= inColour.a;
 #endif
 #ifdef OVERRIDE
@@ -143,6 +139,7 @@ void main() {
 
 const char* const kFragmentText = R"(
 layout(location = 4) uniform vec4 uColour;
+layout(location = 5) uniform vec4 uDepth;
 layout(location = 14) uniform vec4 uExtra[10];
 #ifdef IMAGE
 layout(binding = 0) uniform sampler2D uTiles[10];
@@ -205,11 +202,14 @@ float Reach(vec4 shadow) {
 }
 #endif
 
+// From the eye to the point. In parallel views the eye's own place means nothing.
+vec3 Sight() { return uDepth.w != 0.0 ? vec3(0.0, 0.0, 1.0) : normalize(vEye); }
+
 // Towards the eye, whichever side is seen; without normals that of the face.
 vec3 Normal() {
     vec3 normal = dot(vNormal, vNormal) > 0.0 ? vNormal : cross(dFdx(vEye), dFdy(vEye));
     normal = normalize(normal);
-    return dot(normal, vEye) > 0.0 ? -normal : normal;
+    return dot(normal, Sight()) > 0.0 ? -normal : normal;
 }
 #endif
 
@@ -312,7 +312,7 @@ void main() {
 #elif defined(MATERIAL)
     colour = Textured(colour);
     vec3 normal = Normal();
-    vec3 seen = normalize(-vEye);
+    vec3 seen = -Sight();
     vec3 result = uExtra[2].rgb + ambient.rgb * uExtra[1].rgb * colour.rgb;
     for (int i = 0; i < count; ++i) {
         Light light = lights[i];
@@ -356,7 +356,7 @@ void main() {
     vec3 towards = -normalize(uExtra[0].xyz);
     float warm = 0.5 + 0.5 * dot(normal, towards);
     vec3 tone = mix(vec3(0.0, 0.0, 0.4) + uExtra[1].x * colour.rgb, vec3(0.4, 0.4, 0.0) + uExtra[1].y * colour.rgb, warm);
-    float shine = pow(max(dot(normal, normalize(towards + normalize(-vEye))), 0.0), max(uExtra[0].w, 1.0));
+    float shine = pow(max(dot(normal, normalize(towards - Sight())), 0.0), max(uExtra[0].w, 1.0));
     outColour = vec4(mix(tone, uExtra[2].rgb, shine), colour.a);
 #elif defined(ZEBRA)
     vec3 normal = Normal();
@@ -419,12 +419,12 @@ float4 With(const float3& colour, float w) { return {colour, w}; }
 
 void Diffuse(GLShaders::Values& values, ADrawContext& context, int source, const float3& own, float opacity,
              bool vertexAlpha) {
-    if (source == 1)
-        values.colour = context.ExtraColorAndAlpha();
-    else if (source == 2)
-        values.flags |= GLShaders::kVertexColour;
-    else
+    if (source == 0)
         values.colour = With(own, opacity);
+    else
+        values.colour = context.ExtraColorAndAlpha();
+    if (source == 2)
+        values.flags |= GLShaders::kVertexColour;
     if (vertexAlpha)
         values.flags |= GLShaders::kVertexOpacity;
 }
@@ -609,7 +609,7 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         break;
     }
     case Kind::Symbol:
-        values.colour = context.ExtraColorAndAlpha();
+        values.colour = fields & kColourField ? float4(1, 1, 1, 1) : context.ExtraColorAndAlpha();
         values.pointSize = static_cast<SymbolSetEffectInstance&>(instance).Scale();
         if (fields & kColourField)
             values.flags |= kVertexColour | kVertexOpacity;

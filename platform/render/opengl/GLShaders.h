@@ -21,7 +21,7 @@ public:
         kNormals,   // the same for normals
         kPlacement, // of texture pairs
         kColour,
-        kDepth, // draw-order depth, bias, point size
+        kDepth, // draw-order depth, bias, point size, whether the view is parallel
         kPlanes,
         kExtra = kPlanes + 8,
         kWindow = kExtra + 10, // size of the viewport

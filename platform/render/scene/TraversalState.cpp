@@ -213,10 +213,10 @@ namespace {
 /// Sorts by keys that are computed once a state; larger keys first, equal ones in their order.
 template <class F>
 void SortStates(TraversalStateArray& states, const F& key) {
-    std::vector<std::pair<float, AutoPtr<TraversalState>>> keyed;
+    std::vector<std::pair<double, AutoPtr<TraversalState>>> keyed;
     keyed.reserve(states.size());
     for (AutoPtr<TraversalState>& state : states) {
-        const float value = key(*state);
+        const double value = key(*state);
         keyed.emplace_back(value, std::move(state));
     }
     std::stable_sort(keyed.begin(), keyed.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
@@ -232,13 +232,16 @@ void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const Trav
 }
 
 void TraversalStateList::SortByDistance(const ADrawContext& context) {
-    const Matrix4<double>& camera = context.ExactViewProjection();
+    // A slab reaches farther back than what stands on it, wherever their middles are.
+    const Matrix4<double>& view = context.ExactViewMatrix();
     SortStates(mStates, [&](const TraversalState& state) {
         const SBox3 box = state.PlacedBox();
         if (!box.IsBounded())
-            return 0.0f;
-        const double4 centre = camera.Transform(double4((box.mMin + box.mMax) * 0.5, 1));
-        return static_cast<float>(centre.w != 0 ? centre.z / centre.w : 0);
+            return 0.0;
+        double far = view.m[3][2];
+        for (int axis = 0; axis < 3; ++axis)
+            far += std::max(view.m[axis][2] * box.mMin[axis], view.m[axis][2] * box.mMax[axis]);
+        return far;
     });
 }
 

@@ -133,7 +133,8 @@ class TraversalStateList : public ARefCounted {
     void Clear() { mStates.clear(); }
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
-    /// Farthest node box first, as the context's camera sees them; equal ones keep their order.
+    /// By the far ends of the nodes' boxes, as the context's camera sees them, farthest first; equal ones keep their
+    /// order.
     void SortByDistance(const ADrawContext&);
     void Draw(ADrawContext&);
     void ParallelDraw(DrawContextPool&);

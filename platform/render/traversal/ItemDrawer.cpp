@@ -131,6 +131,7 @@ void ItemDrawer::Draw(TraversalState& state) {
     if (state.DepthPriority())
         mContext.Bias(mContext.Bias() + state.DepthPriority());
     mContext.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
+    mContext.IsEdged(count > 1); // a node of faces with edges has an item for each
     Begin(state);
     for (int i = first; i < count; ++i) {
         Devices::IRenderItem* item = items[i].Get();
@@ -146,7 +147,9 @@ void ItemDrawer::Draw(TraversalState& state) {
         mContext.ActiveItem(item);
         item->Draw(mContext);
     }
+    Hide(nullptr); // others ask the context between two states
     mContext.ActiveItem(nullptr);
+    mContext.IsEdged(false);
     mContext.Bias(bias);
 }
 

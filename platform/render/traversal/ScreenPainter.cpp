@@ -17,10 +17,12 @@ struct ScreenPainter::Kept {
     explicit Kept(ADrawContext& context)
         : World(context.ExactWorldMatrix()), View(context.ExactViewMatrix()),
           Projection(context.ExactProjectionMatrix()), Override(context.OverrideEffect()),
-          Planes(context.ClippingPlanes()), Bias(context.Bias()), Setter(context.VirtualDevice()) {}
+          Planes(context.ClippingPlanes()), Color(context.ExtraColorAndAlpha()), Bias(context.Bias()),
+          Setter(context.VirtualDevice()) {}
     Matrix4<double> World, View, Projection;
     AutoPtr<EffectInstance> Override;
     AutoPtr<APlaneSetBase> Planes;
+    float4 Color;
     int Bias;
     StateSetter Setter;
 };
@@ -47,6 +49,7 @@ ScreenPainter::ScreenPainter(ADrawContext& context, bool blend) : mContext(conte
     context.OverrideEffect(nullptr);
     context.ClippingPlanes(nullptr);
     context.ItemClippingPlanes(nullptr);
+    context.ExtraColorAndAlpha({1, 1, 1, 1});
     context.Bias(0);
     Matrix4<double> pixels;
     pixels.m[0][0] = 2 / double(mWidth);
@@ -66,6 +69,7 @@ ScreenPainter::~ScreenPainter() {
     mContext.ProjectionMatrix(mKept->Projection);
     mContext.OverrideEffect(mKept->Override.Get());
     mContext.ClippingPlanes(mKept->Planes.Get());
+    mContext.ExtraColorAndAlpha(mKept->Color);
     mContext.Bias(mKept->Bias);
 }
 

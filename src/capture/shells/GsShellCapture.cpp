@@ -178,13 +178,9 @@ void GsGeometryCollector::addTristrip(KvShellResult& result, std::vector<int64_t
     const GsPtr<GsTristrip> strip(new GsTristrip(result.set, drawFlags));
     if (drawFlags & kNotMerged)
         strip->primitiveFlags |= GsGeometry::kNeverMerged;
-    if (m_gradient) { // runs across the whole area
-        strip->gradient = m_gradient;
-        strip->primitiveFlags |= GsGeometry::kNeverMerged;
-    }
     if (isFilledArea || (isMesh && widePlineFillMode()))
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
-    if (polylineInProgress || curvePieceKind == kGlyph || curvePieceKind == kFill)
+    if (polylineInProgress || curvePieceKind == kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
     // Areas that cross themselves have further points.
     if (curvePieceKind == kBand && result.set->point_count() == result.loopCount * 4)

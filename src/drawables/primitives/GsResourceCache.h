@@ -39,6 +39,12 @@ public:
         release(entry.resource);
         entry = {resource, resourceClockTicks()};
     }
+    void remove(uint64_t key) {
+        if (const auto found = m_entries.find(key); found != m_entries.end()) {
+            release(found->second.resource);
+            m_entries.erase(found);
+        }
+    }
     /// Drops what is idle; when that gains next to nothing, everything.
     void purgeIdle() {
         const int64_t now = resourceClockTicks();

@@ -7,8 +7,6 @@
 
 #include <memory>
 
-struct GsGradient;
-
 /// Triangles in strips, with a marker for each triangle or one for all. Main thread.
 class GsTristrip final : public GsGeometry {
 public:
@@ -57,7 +55,6 @@ public:
     GsResourceCache<VYR::Devices::IRenderGeom>& meshCache() noexcept { return m_meshes; }
 
     uint32_t tristripFlags = 0;
-    std::shared_ptr<const GsGradient> gradient; ///< colours that take the place of the entity's
 
 private:
     /// Colours that don't stay as they were recorded.

@@ -45,6 +45,10 @@ void GsSpritePane::prepareDraw(GsPaneContext& context) {
              {GsName::QUOR_defGraph_final, GsName::QUOR_StandardGraph_final, GsName::QUOR_StandardGraphDO_final})
             setFragmentParameterTarget(*Fragment(), name, context.paneColor.Get());
         setFragmentParameterTarget(*Fragment(), GsName::style0, context.mainColor.Get());
+        static const UString* const frameDepth = VYR::Objects::Intern(L"frameDepth");
+        static const UString* const framePicture = VYR::Objects::Intern(L"framePicture");
+        setFragmentParameterTarget(*Fragment(), frameDepth, context.paneDepth.Get());
+        setFragmentParameterTarget(*Fragment(), framePicture, context.paneColor.Get());
     }
     context.isSpriteTransformChanged = m_transformChanged;
 }

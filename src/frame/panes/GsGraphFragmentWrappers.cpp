@@ -202,6 +202,11 @@ GsMixedGraphFragmentWrapper::GsMixedGraphFragmentWrapper(bool drawOrder, const G
     for (const auto& [id, style] : styles.byId) {
         const AutoPtr<AFragment> base =
             GsFragmentsLibrary::createFragment(GsFragmentsLibrary::dynamicStdGraphName(drawOrder, false));
+        // What comes over a finished picture shows that where one sees through it.
+        static const UString* const copyName = Intern(L"CopiedPicture");
+        if (const AutoPtr<AFragment> copy = mainPane ? nullptr : GsFragmentsLibrary::createFragment(copyName);
+            copy && base)
+            FragmentGraph::Connect(copy->Output(0), base->Input(GsName::final));
         auto wrapper = std::make_unique<GsUberGraphFragmentWrapper>(
             drawOrder, GsFragmentStyles{styles.props, style, styles.scene, styles.byId}, base.Get(), nullptr, true);
         if (!wrapper->graph())

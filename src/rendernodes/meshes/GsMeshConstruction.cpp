@@ -19,6 +19,9 @@
 #include "worlds/GsRecordKey.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
+#include <list>
 
 using namespace VYR::Devices;
 
@@ -82,6 +85,32 @@ size_t segmentIndexCount(const KV_Vertex_Set_Data& set, int startVertices) {
     return size_t(largest + 1);
 }
 
+/// Colours as a visual style changes them; its own arrays live until the mesh is made.
+class StyledColors {
+public:
+    explicit StyledColors(const GsAttributeContext& context) : m_change(context.colorChange()) {}
+
+    /// The words themselves when the style leaves them as they are.
+    const uint32_t* of(const uint32_t* colors, size_t count) {
+        if (!colors || m_change == GsAttributeContext::ColorChange())
+            return colors;
+        std::vector<uint32_t>& styled = m_styled.emplace_back(colors, colors + count);
+        uint32_t last = 0, changed = packColor(m_change.of({}), 0.0f);
+        for (uint32_t& color : styled) {
+            if ((color & 0xFFFFFF) != last) {
+                last = color & 0xFFFFFF;
+                changed = packColor(m_change.of(unpackRgb(last)), 0.0f);
+            }
+            color = (color & 0xFF000000) | changed;
+        }
+        return styled.data();
+    }
+
+private:
+    const GsAttributeContext::ColorChange m_change;
+    std::list<std::vector<uint32_t>> m_styled;
+};
+
 /// What there is besides the positions, each null when it isn't complete.
 struct Channels {
     const float* vertexNormals = nullptr;
@@ -137,12 +166,13 @@ AutoPtr<IRenderGeom> buildVertexSetMesh(GsAttributeContext& context, EffectInsta
     const size_t stride = size_t(std::max(set.parameter_stride, 1));
     GsFaceMeshDescriptor d;
     setPositions(d, set);
+    StyledColors colors(context);
     const uint32_t format = setVertexSetChannels(
         d,
         {channel<float>(set.vertex_normals(), vertices),
          channel<float>(set.segment_normals(), faces),
-         channel<uint32_t>(set.vertex_colors(), vertices),
-         channel<uint32_t>(set.segment_colors(), faces),
+         colors.of(channel<uint32_t>(set.vertex_colors(), vertices), vertices),
+         colors.of(channel<uint32_t>(set.segment_colors(), faces), faces),
          {channel<float>(set.vertex_parameters(), vertices ? (vertices - 1) * stride + 1 : 0), 2, int32_t(stride)}},
         context, effect);
     d.areBands = areBands;
@@ -179,14 +209,15 @@ AutoPtr<IRenderGeom> buildSegmentSetMesh(GsAttributeContext& context, EffectInst
     const int32_t stride = std::max(set.parameter_stride, 1);
     d.textureMaps[0] = soundMap(set.parameter_map, set.vertex_parameters().size(), vertices, size_t(stride));
     Channels channels;
+    StyledColors colors(context);
     if (d.vertexNormalMap)
         channels.vertexNormals = channel<float>(set.vertex_normals(), 0);
     if (d.faceNormalMap)
         channels.faceNormals = channel<float>(set.segment_normals(), 0);
     if (d.vertexColorMap)
-        channels.vertexColors = channel<uint32_t>(set.vertex_colors(), 0);
+        channels.vertexColors = colors.of(channel<uint32_t>(set.vertex_colors(), 0), set.vertex_colors().size());
     if (d.faceColorMap)
-        channels.faceColors = channel<uint32_t>(set.segment_colors(), 0);
+        channels.faceColors = colors.of(channel<uint32_t>(set.segment_colors(), 0), set.segment_colors().size());
     channels.texture = {d.textureMaps[0] ? channel<float>(set.vertex_parameters(), 0) : nullptr, 2, stride};
     const uint32_t format = setVertexSetChannels(d, channels, context, effect);
     GsMeshBuilder builder(*caches(), format, kTriangleList);
@@ -241,12 +272,19 @@ AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& lines
                        [&] { return buildLineMesh(linestrip.points()); });
 }
 
-uint64_t shellMeshKey(GsAttributeContext& context, EffectInstance* effect) {
+uint64_t shellMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsTristrip& shell) {
     struct Record {
         uint64_t mapping = 0; ///< texture coordinates belong to a place in the scene
         uint32_t textured = 0;
         uint32_t faceted = 0;
+        std::array<uint32_t, 4> colors{};
     } record;
+    const KV_Segment_Set points = shell.segmentSet();
+    if (points && !(points->vertex_colors().empty() && points->segment_colors().empty())) {
+        const GsAttributeContext::ColorChange change = context.colorChange();
+        record.colors = {change.mode, packColor(change.tint, 0.0f), packColor(change.background, 0.0f),
+                         std::bit_cast<uint32_t>(change.fade)};
+    }
     record.textured = context.needsTextureCoordinates(effect);
     record.faceted = context.isFaceted();
     if (record.textured)
@@ -255,7 +293,7 @@ uint64_t shellMeshKey(GsAttributeContext& context, EffectInstance* effect) {
 }
 
 AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
-    return findOrBuild(shell.meshCache(), shellMeshKey(context, effect), [&]() -> AutoPtr<IRenderGeom> {
+    return findOrBuild(shell.meshCache(), shellMeshKey(context, effect, shell), [&]() -> AutoPtr<IRenderGeom> {
         shell.makeConnectivity();
         const KV_Segment_Set points = shell.segmentSet();
         if (!caches() || !points)

@@ -21,7 +21,7 @@ VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getLinestripMesh(VYR::Devices::
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildShellMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsTristrip& shell);
 /// Where a shell keeps the mesh for these attributes.
-uint64_t shellMeshKey(GsAttributeContext& context, VYR::Devices::EffectInstance* effect);
+uint64_t shellMeshKey(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, const GsTristrip& shell);
 
 /// A line list over a point set; not kept.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points);

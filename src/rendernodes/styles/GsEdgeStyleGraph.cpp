@@ -1,13 +1,13 @@
 #include "rendernodes/styles/GsEdgeStyleGraph.h"
 
 #include "common/GsNames.h"
-#include "render/effects/RenderItem.h"
 #include "render/lines/LineBuffer.h"
+#include "render/lines/LineStyle.h"
 #include "render/lines/StyleFragment.h"
 #include "render/lines/StyleParameters.h"
-#include "render/objects/ClassFactory.h"
-#include "render/objects/ObjModel.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/styles/GsEdgeEffects.h"
+#include "rendernodes/styles/GsLineStrokes.h"
 #include "scene/state/GsTraitsStack.h"
 
 using namespace VYR::Graphics;
@@ -22,28 +22,40 @@ namespace {
 constexpr size_t kMostGraphs = 512;
 constexpr double kNoCrease = 180.0;
 
-/// Passes the faces on beside their edges.
-class RelayFragment final : public StyleFragment {
-    VYR_INTERFACE(RelayFragment, StyleFragment, L"RelayFragment")
-    RelayFragment* Clone() override { return new RelayFragment(*this); }
-};
-
-/// Passes faces that aren't shown themselves but hide what lies behind them.
-class HiddenFaceFragment final : public StyleFragment {
-    VYR_INTERFACE(HiddenFaceFragment, StyleFragment, L"HiddenFaceFragment")
-    HiddenFaceFragment* Clone() override { return new HiddenFaceFragment(*this); }
-    bool ProcessItem(StyleGraphContext&, ARefCounted* entry, CacheContainer& out) override {
-        auto* item = dynamic_cast<VYR::Devices::RenderItem*>(entry);
-        if (!item) {
-            out.Add(entry);
-            return true;
+/// Hand-drawn looks, as fragments. Their inputs are set here and not on the graph, which may hold several of a kind.
+void addSketch(GsStyleChain& chain, const GsSketch& sketch) {
+    const auto set = [](StyleFragment* fragment, const wchar_t* input, float value) {
+        if (fragment)
+            fragment->Input(Intern(input))->AsFloat(value);
+    };
+    if (sketch.strokes > 1)
+        if (StyleFragment* jitter = chain.add(L"JitterFragment")) {
+            jitter->Input(Intern(L"count"))->AsInt(int(sketch.strokes));
+            set(jitter, L"delta", 2.0f * float(sketch.strokes));
         }
-        const AutoPtr<VYR::Devices::RenderItem> hidden = new VYR::Devices::RenderItem(*item);
-        hidden->RenderHidden(true);
-        out.Add(hidden.Get());
-        return true;
+    if (sketch.overhang > 0) {
+        StyleFragment* extension = chain.add(L"LineExtensionFragment");
+        set(extension, L"extMin", sketch.overhang);
+        set(extension, L"extMax", sketch.overhang);
+        set(extension, L"curvatureMin", 135);
     }
-};
+    if (sketch.wiggle > 0) {
+        StyleFragment* wiggle = chain.add(L"WiggleFragment");
+        set(wiggle, L"displacement", 4.0f * float(sketch.wiggle));
+        set(wiggle, L"traceFreq", 0.04f * float(sketch.wiggle + 1));
+    }
+}
+
+/// What the chain makes, with that pattern in pixels.
+AutoPtr<StyleGraph> newPatternGraph(const GsAttributeContext& context, GsStyleChain chain, uint32_t pattern) {
+    chain.add(L"ToStylizationDataTypeFragment");
+    chain.add(L"SymbolizationFragment");
+    chain.add(L"LineWeightFragment");
+    AutoPtr<StyleGraph> graph = chain.toGraph();
+    if (LineStyle* style = acquireLineStyle(context, kDashesOnScreen, linePatternOf(pattern).name, 1); graph && style)
+        graph->Input(StyleParameters::LineStyle)->AsCountedObject(style);
+    return graph;
+}
 
 bool hasFacetEdges(const GsAttributeContext& context) {
     return context.visualStyleData().misc().flags & GsVisualStyleProps::kFacetEdges;
@@ -51,6 +63,13 @@ bool hasFacetEdges(const GsAttributeContext& context) {
 bool showsEdges(const GsAttributeContext& context) { return hasFacetEdges(context) || context.isWireSolid(); }
 
 } // namespace
+
+GsSketch GsSketch::of(const GsAttributeContext& context) {
+    const uint32_t effects = edgeEffectFlags(context, 0);
+    return {.strokes = effects & kJitter ? context.edgeModifierAmountA() + 1 : 1,
+            .overhang = effects & kLineExtension ? context.edgeModifierValue() * 0.65f : 0,
+            .wiggle = effects & kWiggle ? context.edgeModifierAmountB() : 0};
+}
 
 AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
     Look look{.edges = showsEdges(context), .silhouettes = context.hasSilhouettes(), .halo = context.haloGap() >= 1};
@@ -74,6 +93,49 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
     if (m_graphs.size() >= kMostGraphs)
         m_graphs.clear();
     return m_graphs[look] = make(look);
+}
+
+AutoPtr<StyleGraph> GsEdgeStyleGraphs::intersectionGraphFor(GsAttributeContext& context) {
+    const uint32_t pattern = context.intersectionEdgeLinePattern();
+    if (linePatternOf(pattern).dashes.empty())
+        return nullptr;
+    AutoPtr<StyleGraph>& graph = m_intersectionGraphs[pattern];
+    if (!graph)
+        graph = newPatternGraph(context, {}, pattern);
+    return graph;
+}
+
+AutoPtr<StyleGraph> GsEdgeStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& context) {
+    if (!context.showsHiddenEdges())
+        return nullptr;
+    const GsVisualStyleProps::MiscData& style = context.visualStyleData().misc();
+    const HiddenLook look{
+        .color = context.hasHiddenEdgeColor() ? packColor(context.hiddenEdgeColor(), context.edgeStyleScale()) : 0,
+        .pattern = style.prop11Pattern,
+        .crease = float(style.prop13Angle)};
+    if (const auto known = m_hiddenGraphs.find(look); known != m_hiddenGraphs.end())
+        return known->second;
+    GsStyleChain chain;
+    StyleFragment* edges = chain.add(L"GetEdgeFragment");
+    if (!edges)
+        return nullptr;
+    const bool hasCrease = look.crease < 180;
+    edges->Input(Intern(L"getFeatureEdges"))->AsBool(hasCrease);
+    edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
+    edges->Input(Intern(L"getContours"))->AsBool(context.hasSilhouettes());
+    edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
+    const AutoPtr<StyleGraph> graph = newPatternGraph(context, chain, look.pattern);
+    if (!graph)
+        return nullptr;
+    const AutoPtr<LineStroke> stroke = new LineStroke;
+    stroke->LineColor(look.color);
+    stroke->DeviceWidth(1);
+    graph->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
+    graph->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(look.color != 0);
+    StyleFragment::BuildCacheDependency(graph.Get());
+    if (m_hiddenGraphs.size() >= kMostGraphs)
+        m_hiddenGraphs.clear();
+    return m_hiddenGraphs[look] = graph;
 }
 
 uint32_t GsEdgeStyleGraphs::dependencies(GsAttributeContext& context) {
@@ -101,7 +163,7 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, bool conto
         sketch.overhang = 0; // silhouettes of round bodies have no corners
     if (!sketch.isPlain()) {
         chain.add(L"ToStylizationDataTypeFragment");
-        chain.add(sketch);
+        addSketch(chain, sketch);
     }
     const AutoPtr<LineStroke> stroke = new LineStroke;
     stroke->LineColor(pen.color);
@@ -122,10 +184,9 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::make(const Look& look) {
     AutoPtr<StyleGraph> graph = new StyleGraph;
     // The faces come first, so that edges lie on those that face the viewer squarely.
     if (look.faces != Look::kGone) {
-        const AutoPtr<StyleFragment> rest = look.faces == Look::kShown
-                                                ? static_cast<StyleFragment*>(new RelayFragment)
-                                                : static_cast<StyleFragment*>(new HiddenFaceFragment);
-        graph->AddGraph(rest->Output(StyleFragment::OutputCacheID));
+        GsStyleChain rest;
+        rest.add(look.faces == Look::kShown ? L"RelayFragment" : L"HiddenFaceFragment");
+        rest.appendTo(*graph);
     }
     if (look.silhouettes && look.halo)
         addLines(*graph, look, true); // below the body's own edges

@@ -2,11 +2,22 @@
 
 #include "render/lines/StyleGraph.h"
 #include "render/objects/AutoPtr.h"
-#include "rendernodes/styles/GsStyleChain.h"
+#include "rendernodes/styles/GsStyleGraphCache.h"
 
 #include <map>
 
 class GsAttributeContext;
+
+/// How far the lines of a visual style look as if drawn by hand.
+struct GsSketch {
+    uint32_t strokes = 1; ///< more than one: each a little beside the line
+    float overhang = 0;   ///< how far lines go on beyond corners, in pixels
+    uint32_t wiggle = 0;  ///< 1 to 3
+
+    static GsSketch of(const GsAttributeContext& context);
+    bool isPlain() const { return *this == GsSketch(); }
+    auto operator<=>(const GsSketch&) const = default;
+};
 
 /// Finds or makes the style graphs that draw the edges and silhouettes of shells beside their faces; shells whose edges
 /// look the same share one. Owned by the node builders' context, used on the thread that builds render nodes.
@@ -14,6 +25,10 @@ class GsEdgeStyleGraphs {
 public:
     /// Null when the visual style in force shows neither. Solids without faces always show their edges.
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> graphFor(GsAttributeContext& context);
+    /// For the lines where faces cut through each other; null when they are plain.
+    VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> intersectionGraphFor(GsAttributeContext& context);
+    /// For all edges that something hides, while a view shows them; null when it doesn't.
+    VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> hiddenEdgeGraphFor(GsAttributeContext& context);
     /// Which of kVaryingDependencies (GsTraitsStack::AttributeGroup) a shell has for its edges: their width, and their
     /// colour, which doesn't follow a layer by itself.
     static uint32_t dependencies(GsAttributeContext& context);
@@ -37,5 +52,14 @@ private:
     static void addLines(VYR::Graphics::StyleGraph& graph, const Look& look, bool contours);
     static VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> make(const Look& look);
 
+    struct HiddenLook {
+        uint32_t color = 0; ///< 0xAARRGGBB; 0 for that of the edges
+        uint32_t pattern = 0;
+        float crease = 0; ///< least angle between two faces whose edge shows, in degrees
+        auto operator<=>(const HiddenLook&) const = default;
+    };
+
     std::map<Look, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_graphs;
+    std::map<HiddenLook, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_hiddenGraphs;
+    std::map<uint32_t, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_intersectionGraphs;
 };

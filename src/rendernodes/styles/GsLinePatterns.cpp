@@ -49,6 +49,13 @@ constexpr Row kPatterns[] = {
 
 } // namespace
 
+GsDashPattern linePatternOf(std::wstring_view name) {
+    for (uint32_t number = 0; number < std::size(kPatterns); ++number)
+        if (!name.empty() && name == kPatterns[number].name)
+            return linePatternOf(number);
+    return {};
+}
+
 GsDashPattern linePatternOf(uint32_t number) {
     if (number >= std::size(kPatterns))
         return {};

@@ -1,169 +1,166 @@
 #include "rendernodes/styles/GsLineStyleGraphs.h"
 
-#include "common/GsNames.h"
-#include "host/ZxDbFunctions.h"
-#include "host/ZxDbLinetypeTableRecord.h"
-#include "render/lines/LineBuffer.h"
-#include "render/lines/LineStyle.h"
-#include "render/lines/StyleFragment.h"
-#include "render/lines/StyleGraph.h"
-#include "render/lines/StyleParameters.h"
+#include "host/ZxDbDatabase.h"
+#include "model/GsModel.h"
+#include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/styles/CLinVisitor.h"
+#include "rendernodes/styles/GsEdgeEffects.h"
+#include "rendernodes/styles/GsLineStrokes.h"
+#include "rendernodes/styles/GsStyleFragments.h"
 #include "scene/GsLinetypeNode.h"
-#include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
-
-#include <cmath>
 
 using namespace VYR::Graphics;
 using VYR::Objects::Intern;
+using VYR::Objects::ObjModel;
 
 namespace {
 
-/// Scales change with every zoom of a sheet: old looks must not pile up.
-constexpr size_t kMostGraphs = 256;
-
-std::vector<double> dashesOf(GsAttributeContext& context) {
-    std::vector<double> dashes;
-    ZxDbLinetypeTableRecord* linetype = nullptr;
-    if (context.layerLinetypeFlag() ||
-        zxdbOpenObject(linetype, context.drawContext().traits().top().linetypeNode.value->objectId(),
-                       ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
-        return dashes;
-    const double scale = context.linetypeScale();
-    bool hasGaps = false;
-    for (int i = 0; i < linetype->numDashes(); ++i) {
-        dashes.push_back(linetype->dashLengthAt(i) * scale);
-        hasGaps = hasGaps || dashes.back() < 0;
-    }
-    linetype->close();
-    if (!hasGaps || !(scale > 0) || !std::isfinite(scale))
-        dashes.clear();
-    return dashes;
+bool hasDashes(const GsAttributeContext& context) {
+    return !context.layerLinetypeFlag() && context.elaborateLinetype();
 }
 
-AutoPtr<LineStyle> newLineStyle(const std::vector<double>& dashes, ESymbolWrapMode mode) {
-    std::vector<LineStyle::Mark> marks;
-    double at = 0;
-    for (const double length : dashes) {
-        if (length > 0)
-            marks.push_back({{{at, 0}, {at + length, 0}}});
-        else if (length == 0)
-            marks.push_back({{{at, 0}}});
-        at += std::abs(length);
-    }
-    return new LineStyle(std::move(marks), at, mode, mode == WrapScreen);
+/// The linetype's name with that of its drawing.
+std::wstring linetypeKey(const GsAttributeContext& context) {
+    std::wstring key;
+    const GsLinetypeNode* linetype = context.linetypeNode();
+    const ZxDbDatabase* database = linetype ? linetype->objectId().database() : nullptr;
+    formatIdKey(key, database ? database->linetypeTableId() : ZxDbObjectId(), context.layerName());
+    return key;
 }
 
-/// The chain makes the lines; when it is empty, the graph gets them.
-AutoPtr<StyleGraph> newLineGraph(GsStyleChain chain = {}, const GsSketch& sketch = {}) {
-    chain.add(L"ToStylizationDataTypeFragment");
-    chain.add(sketch);
-    chain.add(L"SymbolizationFragment");
-    chain.add(L"LineWeightFragment");
-    AutoPtr<StyleGraph> graph = new StyleGraph;
-    if (!chain.appendTo(*graph))
+uint64_t lineStyleGraphKey(GsAttributeContext& context, uint32_t request) {
+    GsStyleGraphKey key;
+    key.effects = edgeEffectFlags(context, request);
+    key.jitter = key.effects & kJitter ? context.edgeModifierAmountA() : 0;
+    key.wiggle = key.effects & kWiggle ? context.edgeModifierAmountB() : 0;
+    key.extension = key.effects & kLineExtension ? context.edgeModifierValue() : 0;
+    const bool isTextured = context.edgeModifier8();
+    key.color = isTextured ? context.edgeColor() : context.entityColor();
+    key.opacity = isTextured ? context.edgeStyleScale() : 1;
+    const GsLineWeightValue weight = context.lineWeight();
+    key.weight = weight.weight;
+    key.weightInPixels = weight.companion == 1;
+    key.width = context.lineWeightPixels();
+    if (showsLineWeight(context)) {
+        key.cap = uint16_t(context.plotStyleLineCap());
+        key.join = uint16_t(context.plotStyleLineJoin());
+    }
+    key.second = Intern(context.edgeLinetypeName());
+    key.screenPattern = context.layerFlag8();
+    key.patternScale = key.screenPattern ? 1 : context.linetypeScale();
+    key.patternKind = patternKindOf(context, request);
+
+    std::wstring style = request & kPixelDashes ? kPixelDashPattern : linetypeKey(context);
+    if (!context.elaborateLinetype()) {
+        style = L"Standard";
+        key.patternScale = 0;
+    } else if (const GsLinetypeNode* linetype = context.linetypeNode()) {
+        key.dashes = linetype->dashesKey();
+    }
+    if (key.effects & kSausage)
+        style += context.extendedStyleName();
+    if (!(request & kWantsAntialiasing))
+        style += L"NoAA";
+    key.style = Intern(style);
+    return styleGraphKey(key);
+}
+
+/// Graphs with the linetypes of a drawing go with its model.
+void noteStyleGraph(const GsAttributeContext& context, uint64_t key) {
+    if (GsModel* model = context.drawContext().walk().model; model && context.elaborateLinetype())
+        model->styleGraphKeys.insert(key);
+}
+
+AutoPtr<StyleGraph> configured(AutoPtr<StyleGraph> graph, GsAttributeContext& context, uint32_t request) {
+    if (!graph)
         return nullptr;
-    graph->AddKeyword(StyleGraphs::SuperClassID);
+    GsVisualEffect2::GsEdgeEffectParameterTable effects(context);
+    applyEdgeEffectParameters(effects, graph.Get(), context, request);
+    const GsLineWeightValue weight = context.lineWeight();
+    applyLineStroke(context, request, *graph,
+                    {.linetype = context.isHighlighted() ? kPixelDashPattern : context.layerName(),
+                     .edgePattern = context.edgeLinetypeName(),
+                     .scale = context.linetypeScale(),
+                     .widthInPixels = context.lineWeightPixels(),
+                     .weight = weight.weight,
+                     .weightInPixels = weight.companion == 1,
+                     .color = context.entityColor(),
+                     .effects = edgeEffectFlags(context, request)});
     return graph;
 }
 
-/// How plot styles count the ends and corners of lines: butt, square, round, diamond.
-int strokeCap(uint32_t plotted) {
-    static constexpr int kCaps[] = {0, 3, 1, 2};
-    return plotted < std::size(kCaps) ? kCaps[plotted] : 1;
+/// A clone of the graph of that name, which is made from the fragments when it is first asked for.
+AutoPtr<StyleGraph> fixedGraph(const wchar_t* name, std::initializer_list<const wchar_t*> fragments) {
+    constexpr int kStyleProperty = 20;
+    const VYR::Objects::UString* const key = Intern(name);
+    if (!ObjModel::Factory().Find(key)) {
+        GsStyleChain chain;
+        for (const wchar_t* fragment : fragments)
+            chain.add(fragment);
+        const AutoPtr<StyleGraph> prototype = chain.toGraph();
+        if (!prototype)
+            return nullptr;
+        prototype->NumericProperty(kStyleProperty);
+        StyleFragment::BuildCacheDependency(prototype.Get());
+        registerStyleGraphPrototype(key, *prototype);
+    }
+    return ObjModel::Factory().Create<StyleGraph>(key);
 }
-/// Miter, bevel, round, diamond.
-int strokeJoin(uint32_t plotted) {
-    static constexpr int kJoins[] = {3, 1, 2, 4};
-    return plotted < std::size(kJoins) ? kJoins[plotted] : 2;
+
+AutoPtr<StyleGraph> screenSymbolizationGraph() {
+    return fixedGraph(L"QUOR_ScreenSymbolizationGraph",
+                      {L"GsStyleFragmentBegin", L"ToStylizationDataTypeFragment", L"ModelToScreenLineFragment",
+                       L"GsLineWeightPreprocessor", L"SymbolizationFragment", L"LineThicknessFragment",
+                       L"GsOverrideLineStroke", L"LineWeightFragment", L"GsStyleFragmentEnd"});
+}
+AutoPtr<StyleGraph> symbolPatternGraph() {
+    return fixedGraph(L"QUOR_SymbolPatternGraph",
+                      {L"GsStyleFragmentBegin", L"ToStylizationDataTypeFragment", L"GsLineWeightPreprocessor",
+                       L"SymbolizationFragment", L"CacheableModelToScreenLineFragment", L"GsOverrideLineStroke",
+                       L"LinePatternFragment", L"LineThicknessFragment", L"LineWeightFragment", L"GsStyleFragmentEnd"});
 }
 
 } // namespace
 
-GsLineStyleGraphs::GsLineStyleGraphs() = default;
-GsLineStyleGraphs::~GsLineStyleGraphs() = default;
-
-AutoPtr<StyleGraph> GsLineStyleGraphs::graphFor(GsAttributeContext& context) {
-    Look look{.dashes = dashesOf(context), .runsOn = context.bundleFlagA(), .width = context.lineWeightPixels()};
-    if (look.dashes.empty()) {
-        const auto pattern = linePatternOf(context.linePattern()).dashes;
-        look.dashes.assign(pattern.begin(), pattern.end());
-        look.dashesInPixels = !look.dashes.empty();
-    }
-    if (look.width > 1) {
-        look.cap = strokeCap(context.plotStyleLineCap());
-        look.join = strokeJoin(context.plotStyleLineJoin());
-    }
-    look.sketch = GsSketch::of(context);
-    return find(look);
+AutoPtr<StyleGraph> selectLineStyleGraph(GsStyleGraphCache& cache, GsAttributeContext& context, uint32_t request) {
+    if (context.layerFlag8())
+        return buildSymbolLineStyleGraph(cache, context);
+    return context.isHighlighted() ? buildScreenLineStyleGraph(cache, context)
+                                   : buildLineStyleGraph(cache, context, request);
 }
 
-AutoPtr<StyleGraph> GsLineStyleGraphs::intersectionGraphFor(GsAttributeContext& context) {
-    const auto pattern = linePatternOf(context.intersectionEdgeLinePattern()).dashes;
-    return find({.dashes = {pattern.begin(), pattern.end()}, .dashesInPixels = !pattern.empty()});
+AutoPtr<StyleGraph> buildLineStyleGraph(GsStyleGraphCache& cache, GsAttributeContext& context, uint32_t request) {
+    static const uint64_t onlySmooth = styleGraphKey(Intern(L"AntialiasOnlyStyleGraph"));
+    request &= ~uint32_t(kDashesOnScreen | kPixelDashes);
+    const bool isPlain = !context.hasEdgeModifiers() && !showsLineWeight(context) && !hasDashes(context);
+    if (isPlain && !(request & kWantsAntialiasing))
+        return nullptr;
+    registerStyleGraphFragments();
+    const uint64_t key = isPlain ? onlySmooth : lineStyleGraphKey(context, request);
+    return findOrBuildStyleGraph(cache, key, [&] {
+        if (!isPlain)
+            noteStyleGraph(context, key);
+        return configured(effectStyleGraph(edgeEffectFlags(context, request)), context, request);
+    });
 }
 
-AutoPtr<StyleGraph> GsLineStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& context) {
-    if (!context.showsHiddenEdges())
+AutoPtr<StyleGraph> buildSymbolLineStyleGraph(GsStyleGraphCache& cache, GsAttributeContext& context) {
+    const bool hasPattern = context.hasLinePattern() && context.elaborateLinetype();
+    if (!showsLineWeight(context) && !hasDashes(context) && !hasPattern)
         return nullptr;
-    const GsVisualStyleProps::MiscData& style = context.visualStyleData().misc();
-    const HiddenLook look{
-        .color = context.hasHiddenEdgeColor() ? packColor(context.hiddenEdgeColor(), context.edgeStyleScale()) : 0,
-        .pattern = style.prop11Pattern,
-        .crease = float(style.prop13Angle)};
-    if (const auto known = m_hiddenGraphs.find(look); known != m_hiddenGraphs.end())
-        return known->second;
-    GsStyleChain chain;
-    StyleFragment* edges = chain.add(L"GetEdgeFragment");
-    if (!edges)
-        return nullptr;
-    const bool hasCrease = look.crease < 180;
-    edges->Input(Intern(L"getFeatureEdges"))->AsBool(hasCrease);
-    edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
-    edges->Input(Intern(L"getContours"))->AsBool(context.hasSilhouettes());
-    edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
-    const AutoPtr<StyleGraph> graph = newLineGraph(chain);
-    if (!graph)
-        return nullptr;
-    if (const auto dashes = linePatternOf(look.pattern).dashes; !dashes.empty())
-        graph->Input(StyleParameters::LineStyle)
-            ->AsCountedObject(newLineStyle({dashes.begin(), dashes.end()}, WrapScreen).Get());
-    const AutoPtr<LineStroke> stroke = new LineStroke;
-    stroke->LineColor(look.color);
-    stroke->DeviceWidth(1);
-    graph->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
-    graph->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(look.color != 0);
-    StyleFragment::BuildCacheDependency(graph.Get());
-    if (m_hiddenGraphs.size() >= kMostGraphs)
-        m_hiddenGraphs.clear();
-    return m_hiddenGraphs[look] = graph;
+    registerStyleGraphFragments();
+    const uint64_t key = lineStyleGraphKey(context, 0);
+    return findOrBuildStyleGraph(cache, key, [&] {
+        noteStyleGraph(context, key);
+        return configured(hasPattern ? symbolPatternGraph() : screenSymbolizationGraph(), context, kDashesOnScreen);
+    });
 }
 
-AutoPtr<StyleGraph> GsLineStyleGraphs::find(const Look& look) {
-    if (look.dashes.empty() && look.width <= 1 && look.sketch.isPlain())
-        return nullptr;
-    if (const auto known = m_graphs.find(look); known != m_graphs.end())
-        return known->second;
-    AutoPtr<StyleGraph> graph = newLineGraph({}, look.sketch);
-    if (!graph)
-        return nullptr;
-    if (!look.dashes.empty()) {
-        const ESymbolWrapMode mode = look.dashesInPixels ? WrapScreen : look.runsOn ? WrapWorld : WrapWorldFit;
-        graph->Input(StyleParameters::LineStyle)->AsCountedObject(newLineStyle(look.dashes, mode).Get());
-    }
-    if (look.width > 1) {
-        const AutoPtr<LineStroke> stroke = new LineStroke;
-        stroke->DeviceWidth(look.width);
-        stroke->Cap(look.cap);
-        stroke->Join(look.join);
-        if (look.join == 3)
-            stroke->MiterLimit(100);
-        graph->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
-    }
-    if (m_graphs.size() >= kMostGraphs)
-        m_graphs.clear();
-    m_graphs.emplace(look, graph);
-    return graph;
+AutoPtr<StyleGraph> buildScreenLineStyleGraph(GsStyleGraphCache& cache, GsAttributeContext& context) {
+    registerStyleGraphFragments();
+    return findOrBuildStyleGraph(cache, lineStyleGraphKey(context, kDashesOnScreen | kPixelDashes),
+                                 [&] { return configured(screenSymbolizationGraph(), context, kDashesOnScreen); });
 }

@@ -3,7 +3,7 @@
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
 #include "common/GsRecentAnswers.h"
-#include "drawables/primitives/GsGradient.h"
+#include "fills/GsGradientFillData.h"
 #include "host/Spanlet.h"
 #include "older/KV_Shader.h"
 #include "render/device/AVirtualDevice.h"

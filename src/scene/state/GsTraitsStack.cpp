@@ -1,5 +1,6 @@
 #include "scene/state/GsTraitsStack.h"
 
+#include "fills/GsFillEdgeLoops.h"
 #include "host/ZxArray.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGsDrawableLink.h"
@@ -7,7 +8,6 @@
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
-#include "scene/state/GsFillEdgeLoops.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsViewLighting.h"
 #include "view/GsView.h"

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "common/GsColorMath.h"
+#include "fills/GsFillData.h"
+
+#include <array>
+#include <mutex>
+#include <optional>
+
+class ZxGiGradientFill;
+
+/// How the colours of a filled area run from its first to its second.
+struct GsGradient {
+    uint32_t kind = 0; ///< as the host counts them, 0 to 8
+    uint32_t colorCount = 0;
+    std::array<GsRgb, 2> colors = {};
+    float shift = 0;
+    double angle = 0;
+};
+
+/// An area of one colour or of a gradient.
+class GsGradientFillData final : public GsFillData {
+public:
+    GsGradientFillData(GsPtr<GsFillEdgeLoops> loops);
+    GsGradientFillData(const ZxGiGradientFill& fill, GsPtr<GsFillEdgeLoops> loops);
+    ~GsGradientFillData() override;
+
+    bool isSingleMesh() const override { return true; }
+    /// None for an area of one colour.
+    const std::optional<GsGradient>& gradient() const noexcept { return m_gradient; }
+
+    /// Null when the boundary encloses nothing.
+    Mesh buildFillMesh(VYR::Devices::AVirtualDevice* device);
+    Mesh buildOutlineMesh(VYR::Devices::AVirtualDevice* device);
+
+private:
+    void build(VYR::Devices::AVirtualDevice* device);
+
+    const std::optional<GsGradient> m_gradient;
+    std::once_flag m_built;
+    Mesh m_fillMesh, m_outlineMesh;
+};

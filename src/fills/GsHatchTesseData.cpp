@@ -1,0 +1,60 @@
+#include "fills/GsHatchTesseData.h"
+
+#include "fills/GsGradientFillData.h"
+#include "fills/buildFillMeshes.h"
+#include "host/ZxGiHatchPattern.h"
+#include "render/meshes/SimpleMesh.h"
+
+#include <cmath>
+
+namespace {
+
+bool isDensePattern(const std::vector<ZxHatchPatLine>& pattern, const VYR::Objects::SBox3& bounds) {
+    constexpr double linesAcross = 50;
+    if (pattern.empty() || bounds.IsEmpty())
+        return false;
+    double widest = 0;
+    for (const ZxHatchPatLine& line : pattern)
+        widest = std::max(widest, std::abs(std::sin(line.angle) * line.offsetX - std::cos(line.angle) * line.offsetY));
+    const VYR::Objects::double3 size = bounds.mMax - bounds.mMin;
+    return std::max(size.x, size.y) > linesAcross * widest;
+}
+
+} // namespace
+
+GsHatchTesseData::GsHatchTesseData(const ZxGiHatchPattern& pattern, GsPtr<GsFillEdgeLoops> loops)
+    : GsFillData(std::move(loops)) {
+    for (const ZxGiHatchPatternDefinition& line : pattern.patternLines())
+        m_patternLines.push_back(
+            {line.angle(), line.baseX(), line.baseY(), line.offsetX(), line.offsetY(), line.dashList()});
+    m_isDense = isDensePattern(m_patternLines, bounds());
+}
+GsHatchTesseData::~GsHatchTesseData() = default;
+
+void GsHatchTesseData::buildLines(VYR::Devices::AVirtualDevice* device) {
+    std::vector<HatchDash> dashes;
+    if (tessellateHatch(m_patternLines, *m_loops, dashes) == Quor::ErrorStatus::eLimitReached) {
+        m_lineMesh = getSolidMesh(device);
+        return;
+    }
+    HatchMeshes meshes = buildHatchLineMesh(device, dashes, referencePoint());
+    m_lineMesh = std::move(meshes.lines);
+    m_pointMesh = std::move(meshes.points);
+}
+
+GsFillData::Mesh GsHatchTesseData::getLineMesh(VYR::Devices::AVirtualDevice* device) {
+    std::call_once(m_linesBuilt, [&] { buildLines(device); });
+    return m_lineMesh;
+}
+GsFillData::Mesh GsHatchTesseData::getPointMesh(VYR::Devices::AVirtualDevice* device) {
+    std::call_once(m_linesBuilt, [&] { buildLines(device); });
+    return m_pointMesh;
+}
+GsFillData::Mesh GsHatchTesseData::getSolidMesh(VYR::Devices::AVirtualDevice* device) {
+    std::call_once(m_solidBuilt, [&] {
+        GsGradientFillData area(m_loops);
+        area.deviation = deviation;
+        m_solidMesh = area.buildFillMesh(device);
+    });
+    return m_solidMesh;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "fills/GsFillEdgeLoops.h"
+#include "host/ErrorStatus.h"
+#include "host/ZxGePoint2d.h"
+#include "host/ZxHatchPatLine.h"
+
+#include <span>
+#include <vector>
+
+/// A visible piece of a hatch line; a dot ends where it begins.
+struct HatchDash {
+    ZxGePoint2d from, to;
+};
+
+/// More are not drawn one by one.
+constexpr int kMostHatchDashes = 1'000'000;
+
+/// The dashes of a pattern inside the loops, without their cut-outs, family by family whatever the number of threads.
+/// A family that can't be drawn answers eInvalidInput and too many dashes eLimitReached; the list is then empty. Any
+/// thread.
+Quor::ErrorStatus tessellateHatch(std::span<const ZxHatchPatLine> pattern, const GsFillEdgeLoops& loops,
+                                  std::vector<HatchDash>& dashes);

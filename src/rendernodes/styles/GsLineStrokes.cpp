@@ -1,0 +1,166 @@
+#include "rendernodes/styles/GsLineStrokes.h"
+
+#include "common/GsHostQueries.h"
+#include "frame/agents/GsLineWeightResolver.h"
+#include "frame/fragments/FragmentParameters.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGiLineAttrUtils.h"
+#include "model/GsModel.h"
+#include "render/device/Caches.h"
+#include "render/device/Sys.h"
+#include "render/lines/LineBuffer.h"
+#include "render/lines/LineStyle.h"
+#include "render/lines/StyleGraph.h"
+#include "render/lines/StyleParameters.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/styles/CLinVisitor.h"
+#include "rendernodes/styles/GsEdgeEffects.h"
+#include "rendernodes/styles/GsStyleGraphCache.h"
+#include "scene/GsLinetypeNode.h"
+#include "view/GsView.h"
+
+using namespace VYR::Graphics;
+using VYR::Objects::AutoPtr;
+using VYR::Objects::Intern;
+using VYR::Objects::UString;
+
+namespace {
+
+/// How plot styles count the ends and corners of lines: butt, square, round, diamond.
+int strokeCap(uint32_t plotted) {
+    static constexpr int kCaps[] = {0, 3, 1, 2};
+    return plotted < std::size(kCaps) ? kCaps[plotted] : 1;
+}
+/// Miter, bevel, round, diamond.
+int strokeJoin(uint32_t plotted) {
+    static constexpr int kJoins[] = {3, 1, 2, 4};
+    return plotted < std::size(kJoins) ? kJoins[plotted] : 2;
+}
+
+/// One of the patterns that visual styles and plot styles name, in pixels.
+LineConverter::CLinVisitor::Definition knownPattern(const std::wstring& name) {
+    const GsDashPattern pattern = linePatternOf(name);
+    if (pattern.dashes.empty())
+        return nullptr;
+    LineConverter::CLinVisitor visitor(1);
+    visitor.beginLinetype(name, {});
+    for (const double length : pattern.dashes)
+        if (length < 0)
+            visitor.visitGap(-length);
+        else if (length == 0)
+            visitor.visitDot();
+        else
+            visitor.visitDash(length);
+    visitor.endLinetype();
+    return std::move(visitor.definitions().front());
+}
+
+AutoPtr<GsLineWeightResolver> resolverFor(int32_t weight) {
+    if (weight == GsLineWeightValue::kDefault)
+        return GsDefaultLineWeightResolver::instance();
+    // The host counts the steps from one.
+    return new GsNonDefaultLineWeightResolver(int8_t(ZxGiLineAttrUtils::zxgiLineWeightToIndex(weight) - 1));
+}
+
+void setObject(StyleGraph& graph, const UString* name, VYR::Objects::ARefCounted* object) {
+    if (VYR::Devices::InParameter* input = graph.Input(name))
+        input->AsCountedObject(object);
+}
+
+const UString* const kLineWeightResolver = Intern(L"LineWeightResolver");
+const UString* const kLineWeightDetermination = Intern(L"LineWeightDetermination");
+const UString* const kThicknessEnabled = Intern(L"ThicknessEnabled");
+const UString* const kSwitchEnabled = Intern(L"SwitchEnabled");
+
+} // namespace
+
+std::wstring lineStylesFolderPath(const std::wstring& name) {
+    static const std::wstring folder = [] {
+        const ZxDbHostApplicationServices* host = zxdbHostApplicationServices();
+        const std::wstring root = host ? host->rootFolder() : std::wstring();
+        return root.empty() ? root : root + L"Support\\Styles\\";
+    }();
+    // The name may come from a drawing.
+    const bool isPlain = !name.empty() && name != L"." && name != L".." && name.find_first_of(L"/\\:") == name.npos;
+    return folder.empty() || !isPlain ? std::wstring() : folder + name;
+}
+
+uint32_t patternKindOf(const GsAttributeContext& context, uint32_t request) {
+    return request & kDashesOnScreen ? GsStyleGraphKey::kScreen
+           : context.bundleFlagB()   ? GsStyleGraphKey::kLoop
+           : context.bundleFlagA()   ? GsStyleGraphKey::kThroughCorners
+                                     : GsStyleGraphKey::kAtCorners;
+}
+
+LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request, const std::wstring& name,
+                            double scale) {
+    if (name.empty())
+        return nullptr;
+    const bool onScreen = request & kDashesOnScreen;
+    if (onScreen)
+        scale = 1;
+    const auto mode = ESymbolWrapMode(patternKindOf(context, request));
+    LineStyleCache& styles = *VYR::Devices::Sys::Caches()->LineStyles();
+    // The linetype of that name in the drawing that it belongs to, whichever the host works in.
+    const GsLinetypeNode* linetype = context.linetypeNode();
+    const ScopedWorkingDatabase database(linetype ? linetype->objectId().database() : nullptr);
+    if (const auto definition = LineConverter::CLinVisitor::convertLinetype(name)) {
+        if (GsModel* model = context.drawContext().walk().model)
+            model->lineStyleKeys.insert(styleGraphKey(Intern(definition->name)));
+        const double pathScale = onScreen ? 1 : scale / LineConverter::CLinVisitor::kPathUnits;
+        return styles.Acquire(definition.get(), pathScale, pathScale, mode, onScreen);
+    }
+    const std::wstring path = lineStylesFolderPath(name);
+    LineStyle* style = path.empty() ? nullptr : styles.Acquire(path, scale, scale, mode, false, onScreen);
+    if (style)
+        return style;
+    const auto pattern = knownPattern(name);
+    return pattern ? styles.Acquire(pattern.get(), scale, scale, mode, onScreen) : nullptr;
+}
+
+void applyLineStroke(const GsAttributeContext& context, uint32_t request, StyleGraph& graph, const GsLineLook& look) {
+    // Lines that are only wide may leave the chain when they turn out thin.
+    bool isOnlyWide = (look.effects & ~uint32_t(kAntialiased)) == kShowsLineWeight;
+    if (context.elaborateLinetype())
+        if (LineStyle* style = acquireLineStyle(context, request, look.linetype, look.scale)) {
+            setObject(graph, StyleParameters::LineStyle, style);
+            isOnlyWide = false;
+        }
+    if (LineStyle* pattern = acquireLineStyle(context, kDashesOnScreen, look.edgePattern, 0)) {
+        setObject(graph, StyleParameters::LinePattern, pattern);
+        isOnlyWide = false;
+    }
+
+    AutoPtr<LineStroke> stroke;
+    if (!look.linetype.empty() || showsLineWeight(context) || (request & kWantsAntialiasing) ||
+        ((look.effects & kExtractsEdges) && context.hasHiddenEdgeColor())) {
+        stroke = new LineStroke;
+        stroke->LineColor(packColor(look.color, 1.0f));
+        stroke->Cap(strokeCap(context.plotStyleLineCap()));
+        stroke->Join(strokeJoin(context.plotStyleLineJoin()));
+        if (stroke->Join() == 3)
+            stroke->MiterLimit(100);
+        stroke->DeviceWidth(look.widthInPixels);
+    }
+    if (showsLineWeight(context) && !look.weightInPixels) {
+        const AutoPtr<GsLineWeightResolver> resolver = resolverFor(look.weight);
+        setObject(graph, kLineWeightResolver, resolver.Get());
+        setObject(graph, kLineWeightDetermination, resolver.Get());
+    }
+    if (stroke)
+        setObject(graph, StyleParameters::LineStroke, stroke.Get());
+    setFragmentParameterBool(graph, kThicknessEnabled, false);
+    if (isOnlyWide)
+        setFragmentParameterBool(graph, kSwitchEnabled, true);
+}
+
+void applyScreenLineStroke(const GsAttributeContext& context, StyleGraph& graph, const std::wstring& pattern,
+                           float width) {
+    if (context.elaborateLinetype())
+        if (LineStyle* style = acquireLineStyle(context, kDashesOnScreen, pattern, 1))
+            setObject(graph, StyleParameters::LineStyle, style);
+    const AutoPtr<LineStroke> stroke = new LineStroke;
+    stroke->DeviceWidth(width);
+    setObject(graph, StyleParameters::LineStroke, stroke.Get());
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "render/scene/ARenderNode.h"
+#include "scene/GsInstance.h"
+#include "scene/GsNodeInstance.h"
+#include "view/GsView.h"
+#include "worlds/GsChangePacket.h"
+#include "worlds/GsDrawableRenderNode.h"
+
+/// Puts a packet for the node that is there into the instance. False when a new node is wanted.
+template <typename Node, typename MakePacket>
+bool updateInPlace(GsInstance& instance, GsView& view, uint32_t staleMask, MakePacket makePacket) {
+    if (!(view.walk().mode & GsViewWalk::kUpdateInPlace) || instance.has(GsInstance::kPassMapped) ||
+        instance.nodeMode() != GsInstance::kGeometryNode || instance.clipSignature != view.walk().clipSignature())
+        return false;
+    auto* node = dynamic_cast<Node*>(instance.renderNode.Get());
+    if (!node)
+        return false;
+    // Without a mask an earlier update was never delivered: everything may have changed.
+    const uint32_t mask = staleMask && !instance.changePacket ? staleMask : ~0u;
+    const GsNodeInstance* owner = instance.resolvedOwner();
+    instance.changePacket = makePacket(node, owner ? owner->renderNode() : nullptr, mask);
+    return true;
+}
