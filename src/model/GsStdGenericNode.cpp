@@ -324,8 +324,7 @@ void GsStdGenericNode::draw(GsView& view) {
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
-        traits.instances().size() > kDeepest ||
-        (above && above->node() && isShownOnItsOwn(view, *this)))
+        traits.instances().size() > kDeepest || (above && above->node() && isShownOnItsOwn(view, *this)))
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
     if (!shown && isValid()) {
