@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawables/attributes/GsClipAttributes.h"
 #include "scene/GsDrawable.h"
 #include "scene/state/GsTraitsStack.h"
 
@@ -12,4 +13,5 @@ struct GsCameraDependentRecord {
     GsInstanceStackEntry instance;
     KV_Matrix transform; ///< without the view's mirroring
     size_t depth = 0;    ///< of the transform stack
+    std::vector<GsClipSet> clipSets; ///< the one in force, if any
 };

@@ -130,6 +130,8 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
 }
 
 void GsView::traverseForHost(GsTraversalRequest& request, GsModel& model) {
+    if (uint32_t(model.renderType()) >= GsViewInvalidation::kRenderTypes)
+        return;
     const auto& entries = m_entries[model.renderType()];
     const auto entry = std::ranges::find_if(entries, [&](const auto& e) { return e->model.get() == &model; });
     ZxDbDocument* document = nullptr;
@@ -508,6 +510,8 @@ void GsView::openCameraDependentRecord(GsDrawable* drawable) {
     }
     record.transform = m_transforms.refreshStackProduct(m_parameters);
     record.depth = m_transforms.depth();
+    if (!m_walk.clipSets.empty())
+        record.clipSets.push_back(m_walk.clipSets.back());
 }
 
 void GsView::pushTransform(const KV_Matrix& matrix, GsDrawable* cameraDependent) {
@@ -541,8 +545,10 @@ void GsView::replayCameraDependentDrawStates() {
         m_traits->instances().assign(1, record->instance);
         // The record holds the transform without the mirroring that everything on the stack has.
         m_transforms.enter(multiplyKvMatrix(record->transform, m_parameters.mirrorMatrix()), m_parameters);
+        m_walk.clipSets.swap(record->clipSets);
         GsCameraDependentTransformDrawWalker walker(*this, *record);
         record->node->accept(walker);
+        m_walk.clipSets.swap(record->clipSets);
         m_transforms.leave();
         m_traits->instances().clear();
         GsRendition restored = rendition;

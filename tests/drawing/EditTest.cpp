@@ -444,7 +444,7 @@ struct Edits : testing::TestWithParam<bool> {};
 } // namespace
 
 TEST_P(Edits, leaveThePictureThatANewViewShows) {
-    for (uint32_t sequence = 0; sequence < 3; ++sequence)
+    for (uint32_t sequence : {0, 1, 2, 3, 7})
         EXPECT_EQ(EditedDrawing().play(seedsOf(sequence), 1 + sequence % 3), "") << "sequence " << sequence;
 }
 
