@@ -1,29 +1,89 @@
-// A host program in small: it shows the sample drawing in a window and writes the window's picture.
+// A host program in small: it shows the sample drawing in a window and writes the window's picture, then a second one
+// in which a room is selected and a door lies under the cursor.
 #include "Drawing.h"
 
 #include "kernel/GsExports.h"
 
+#include "host/GsSelectionHit.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsDevice.h"
+#include "host/ZxGsDrawableLink.h"
 #include "host/ZxGsView.h"
 #include "host/ZxQorIntGraphicsKernel.h"
+#include "host/ZxQorIntModel.h"
+#include "host/ZxQorSelectionData.h"
+#include "host/ZxQorSelectionRequest.h"
 #include "imaging/PictureFile.h"
 #include "windows/Window.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
+#include <filesystem>
+#include <string>
+#include <utility>
+#include <vector>
 
 namespace {
 
 bool write(const windows::Window& window, const char* path) {
-    PictureFile::Picture picture;
-    const std::vector<uint32_t> frame = window.frame(picture.width, picture.height);
-    picture.pixels.resize(frame.size() * 4);
-    std::memcpy(picture.pixels.data(), frame.data(), picture.pixels.size());
-    return !frame.empty() && PictureFile::write(path, PictureFile::Format::png, picture, false);
+    Imvo::Size size;
+    std::vector<uint32_t> frame = window.frame(size.width, size.height);
+    const Imvo::Image picture(frame.data(), frame.size() * 4, size.width * 4, size,
+                              std::make_shared<Imvo::RgbModel>(1, 2));
+    return PictureFile::write(path, PictureFile::Format::png, picture, false);
 }
+
+/// What the user has selected or points at, lit up in a view.
+class Highlights {
+public:
+    Highlights(ZxQorIntGraphicsKernel& kernel, ZxGsView& view, ZxDbDatabase& database)
+        : m_kernel(kernel), m_view(view), m_model(static_cast<ZxQorIntModel*>(kernel.createModel(
+                                              ZxGsModel::kHighlight, &database, zxdbOpenDrawable, zxdbCloseDrawable))),
+          m_root(m_model->createHighlightDrawable(nullptr, 0, 0, &view)) {
+        view.add(m_root, m_model);
+    }
+    ~Highlights() {
+        m_view.erase(m_root);
+        m_model->destroyHighlightDrawable(m_root);
+        m_kernel.deleteModel(m_model);
+    }
+    Highlights(const Highlights&) = delete;
+
+    enum Reason : uint8_t { kSelected = 0, kUnderCursor = 1 };
+    /// Everything that touches the rectangle between two corners of the drawing.
+    void add(const ZxGePoint3d& lowerLeft, const ZxGePoint3d& upperRight, Reason reason) {
+        ZxGsDCRect viewport;
+        m_view.getViewport(viewport);
+        const ZxGePoint3d from = m_view.worldToDeviceMatrix() * lowerLeft,
+                          to = m_view.worldToDeviceMatrix() * upperRight;
+        ZxQorSelectionRequest request;
+        const int32_t rect[] = {int32_t(from.x) - viewport.left, viewport.top - int32_t(to.y),
+                                int32_t(to.x) - viewport.left, viewport.top - int32_t(from.y)};
+        std::copy(std::begin(rect), std::end(rect), request.rect);
+        request.mode = 1;
+        request.context = &m_found;
+        request.hit = [](void* found, ZxQorSelectionData* data, GsSelectionHit* hit) {
+            if (hit->flag == 0)
+                static_cast<Paths*>(found)->push_back(data->drawablePath());
+            return false;
+        };
+        GetQorInternalServicesInstance()->select(&m_view, request);
+        for (const auto& path : std::exchange(m_found, {}))
+            m_model->highlightPath(path, 0, GS::HighlightStyle(kHalo), &m_view, false, reason);
+    }
+
+private:
+    using Paths = std::vector<ZxArray<ZxGsDrawableLink>>;
+    static constexpr uint32_t kHalo = 6;
+
+    ZxQorIntGraphicsKernel& m_kernel;
+    ZxGsView& m_view;
+    ZxQorIntModel* const m_model;
+    ZxGiDrawable* const m_root;
+    Paths m_found;
+};
 
 } // namespace
 
@@ -84,7 +144,17 @@ int main(int argc, char** argv) {
 
     std::printf("Drawing\n");
     device->update(nullptr, false);
-    const bool written = write(window, path);
+    bool written = write(window, path);
+
+    const std::string litPath = std::filesystem::path(path).replace_extension().string() + "-highlighted.png";
+    {
+        Highlights highlights(*kernel, *plan, drawing.plan);
+        highlights.add(ZxGePoint3d(0.1, 4.55, 0) + offset, ZxGePoint3d(3.95, 8.9, 0) + offset, Highlights::kSelected);
+        highlights.add(ZxGePoint3d(7.45, 2.55, 0) + offset, ZxGePoint3d(7.55, 2.65, 0) + offset,
+                       Highlights::kUnderCursor);
+        device->update(nullptr, false);
+        written = write(window, litPath.c_str()) && written;
+    }
 
     for (ZxGsView* view : {plan, solids}) {
         device->erase(view);
@@ -95,8 +165,8 @@ int main(int argc, char** argv) {
     kernel->deleteDevice(device);
     delete kernel;
     if (!written) {
-        std::fprintf(stderr, "No picture could be written to %s\n", path);
+        std::fprintf(stderr, "No pictures could be written to %s\n", path);
         return 1;
     }
-    std::printf("%s\n", path);
+    std::printf("%s\n%s\n", path, litPath.c_str());
 }

@@ -5,11 +5,12 @@
 
 class ZxDbImageDefinition : public ZxDbObject {
     ZXRX_CLASS(ZxDbImageDefinition)
-    /// Null when there is none; owned here, good until close.
-    const Imvo::Image* loadImage() { return m_image.get(); }
+    /// Read from the file when none was set. Null when there is none; owned here, good until close.
+    const Imvo::Image* loadImage();
     void setImage(std::shared_ptr<const Imvo::Image> image) { m_image = std::move(image); }
     std::wstring fileName() const { return m_fileName; }
-    void setFileName(std::wstring name) { m_fileName = std::move(name); }
+    /// The file is read when the picture is asked for next.
+    void setFileName(std::wstring name);
 
 private:
     std::shared_ptr<const Imvo::Image> m_image;

@@ -1,6 +1,7 @@
 /// A linetype: dashes, dots and gaps.
 #pragma once
 #include "host/ZxDbSymbolTableRecord.h"
+#include "host/ZxGePoint2d.h"
 #include <vector>
 
 class ZxDbLinetypeTableRecord : public ZxDbSymbolTableRecord {
@@ -12,7 +13,21 @@ class ZxDbLinetypeTableRecord : public ZxDbSymbolTableRecord {
     double dashLengthAt(int dash) const;
     /// Not null: the dash carries a shape or text.
     ZxDbObjectId shapeStyleAt(int dash) const;
-    void addDash(double length, ZxDbObjectId shapeStyle = {}) { m_dashes.push_back({length, shapeStyle}); }
+    void addDash(double length, ZxDbObjectId shapeStyle = {}) { m_dashes.push_back({length, shapeStyle, {}}); }
+    /// A shape or text that stands where a dash or gap ends, turned with the line.
+    struct Symbol {
+        std::wstring text;                             ///< in the drawing's standard font
+        double height = 1;                             ///< of the text
+        std::vector<std::vector<ZxGePoint2d>> strokes; ///< of a shape
+        double x = 0, y = 0;                           ///< along and beside the line
+        double angle = 0;                              ///< in radians
+        bool empty() const { return text.empty() && strokes.empty(); }
+    };
+    /// The shape style only says that there is a symbol.
+    void addSymbol(double length, ZxDbObjectId shapeStyle, Symbol symbol) {
+        m_dashes.push_back({length, shapeStyle, std::move(symbol)});
+    }
+    const Symbol& symbolAt(int dash) const { return m_dashes[size_t(dash)].symbol; }
     Quor::ErrorStatus comments(std::wstring& text) const {
         text = m_comments;
         return Quor::ErrorStatus::eOk;
@@ -23,6 +38,7 @@ private:
     struct Dash {
         double length;
         ZxDbObjectId shapeStyle;
+        Symbol symbol;
     };
     std::vector<Dash> m_dashes;
     bool m_scaledToFit = false;

@@ -7,11 +7,14 @@
 #include "host/ZxGiCommonDraw.h"
 #include "host/ZxGiGeometry.h"
 #include "host/ZxGiSubEntityTraits.h"
+#include "host/ZxGiTextStyle.h"
 
 #include <cmath>
 #include <vector>
 
 namespace {
+
+using Symbol = ZxDbLinetypeTableRecord::Symbol;
 
 /// A linetype's dashes in drawing units. Empty when it is continuous, unreadable or finer than anybody could see.
 class Pattern {
@@ -24,6 +27,7 @@ public:
         for (int i = 0; i < record->numDashes(); ++i) {
             m_dashes.push_back(record->dashLengthAt(i) * scale);
             period += std::abs(m_dashes.back());
+            m_symbols.push_back(record->symbolAt(i));
         }
         const bool fit = record->isScaledToFit();
         record->close();
@@ -38,21 +42,50 @@ public:
     }
     bool empty() const { return m_dashes.empty(); }
 
-    /// Calls with the begin and end of each dash along the length; a dot begins where it ends.
-    template <class F>
-    void cut(double total, F&& dash) const {
+    /// Calls with the begin and end of each dash along the length; a dot begins where it ends. Symbols come in between,
+    /// each with its place.
+    template <class F, class G>
+    void cut(double total, F&& dash, G&& symbol) const {
         double at = 0;
         for (size_t i = 0; at < total; i = (i + 1) % m_dashes.size()) {
             const double end = at + std::abs(m_dashes[i]);
             if (m_dashes[i] >= 0)
                 dash(at, std::min(end, total));
             at = end;
+            if (at < total && !m_symbols[i].empty())
+                symbol(at, m_symbols[i]);
         }
+    }
+
+    template <class F>
+    void cut(double total, F&& dash) const {
+        cut(total, dash, [](double, const Symbol&) {});
     }
 
 private:
     std::vector<double> m_dashes;
+    std::vector<Symbol> m_symbols;
 };
+
+/// A linetype's shape or text at a place of the line.
+void drawSymbol(ZxGiGeometry& geometry, const Symbol& symbol, const ZxGePoint3d& place, const ZxGeVector3d& along,
+                const ZxGeVector3d& normal, double scale) {
+    const ZxGeVector3d side = normal.crossProduct(along);
+    const auto at = [&](double x, double y) { return along * (x * scale) + side * (y * scale); };
+    const ZxGePoint3d origin = place + at(symbol.x, symbol.y);
+    const double c = std::cos(symbol.angle), s = std::sin(symbol.angle);
+    for (const std::vector<ZxGePoint2d>& stroke : symbol.strokes) {
+        std::vector<ZxGePoint3d> points;
+        for (const ZxGePoint2d& p : stroke)
+            points.push_back(origin + at(c * p.x - s * p.y, s * p.x + c * p.y));
+        geometry.polylineWithNormal(uint32_t(points.size()), points.data(), &normal, -1);
+    }
+    if (!symbol.text.empty()) {
+        ZxGiTextStyle style;
+        style.setTextSize(symbol.height * scale);
+        geometry.text(origin, normal, at(c, s).normal(), symbol.text.c_str(), -1, true, style);
+    }
+}
 
 /// Lets polygons be filled while it lives.
 class FilledPolygons {
@@ -69,14 +102,39 @@ private:
     const uint32_t m_fillType;
 };
 
+/// A dash of a wide line as high as the thickness in force; a dot is a line across.
+void drawDash(ZxGiGeometry& geometry, const ZxGePoint3d (&corners)[4], const ZxGeVector3d& up, bool isDot) {
+    if (isDot)
+        geometry.polylineWithNormal(2, corners, nullptr, -1);
+    else if (up.length() < 1e-10)
+        geometry.polygon(4, corners);
+    if (isDot || up.length() < 1e-10)
+        return;
+    ZxGePoint3d points[8];
+    for (int i = 0; i < 4; ++i) {
+        points[i] = corners[i];
+        points[i + 4] = corners[i] + up;
+    }
+    const int32_t faces[] = {4, 3, 2, 1, 0, 4, 4, 5, 6, 7, 4, 0, 1, 5, 4, 4, 1, 2, 6, 5, 4, 2, 3, 7, 6, 4, 3, 0, 4, 7};
+    geometry.shell(8, points, uint32_t(std::size(faces)), faces, nullptr, nullptr, nullptr, nullptr, false);
+}
+
 } // namespace
 
-Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool, bool, uint32_t n, const ZxGePoint3d* points,
+Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool planeKind, bool pieceFlag, uint32_t n, const ZxGePoint3d* points,
                                                  ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale,
-                                                 const ZxGeVector3d* normal, bool) {
+                                                 const ZxGeVector3d* normal, bool endFlag) {
     ZxGiGeometry* geometry = draw.rawGeometry();
     if (!geometry || !points || n == 0)
         return Quor::ErrorStatus::eFailed;
+    if (!planeKind && !pieceFlag && !endFlag && n > 2) {
+        for (uint32_t i = 0; i + 1 < n; ++i) {
+            if (i > 0)
+                geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
+            tessellate(planeKind, pieceFlag, 2, points + i, draw, linetype, scale, normal, endFlag);
+        }
+        return Quor::ErrorStatus::eOk;
+    }
     std::vector<double> at(n, 0.0);
     for (uint32_t i = 1; i < n; ++i)
         at[i] = at[i - 1] + points[i - 1].distanceTo(points[i]);
@@ -99,17 +157,24 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool, bool, uint32_t n, const Z
     // Each segment may have a marker of its own: the geometry is told when the dashes come to the next one.
     uint32_t segment = 1;
     std::vector<ZxGePoint3d> dash;
-    pattern.cut(total, [&](double begin, double end) {
-        dash.clear();
-        dash.push_back(pointAt(begin));
-        for (; segment + 1 < n && at[segment] <= begin; ++segment)
-            geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
-        for (uint32_t i = next; i < n && at[i] < end; ++i)
-            if (at[i] > begin)
-                dash.push_back(points[i]);
-        dash.push_back(pointAt(end));
-        geometry->polylineWithNormal(uint32_t(dash.size()), dash.data(), normal, -1);
-    });
+    pattern.cut(
+        total,
+        [&](double begin, double end) {
+            dash.clear();
+            dash.push_back(pointAt(begin));
+            for (; segment + 1 < n && at[segment] <= begin; ++segment)
+                geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
+            for (uint32_t i = next; i < n && at[i] < end; ++i)
+                if (at[i] > begin)
+                    dash.push_back(points[i]);
+            dash.push_back(pointAt(end));
+            geometry->polylineWithNormal(uint32_t(dash.size()), dash.data(), normal, -1);
+        },
+        [&](double place, const Symbol& symbol) {
+            const ZxGePoint3d point = pointAt(place);
+            drawSymbol(*geometry, symbol, point, (points[next] - points[next - 1]).normal(),
+                       normal ? *normal : ZxGeVector3d::kZAxis, scale);
+        });
     return Quor::ErrorStatus::eOk;
 }
 
@@ -125,6 +190,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeLineSeg3d& segment, c
         return Quor::ErrorStatus::eFailed;
 
     const ZxGeVector3d side(-along.y / total / 2, along.x / total / 2, 0);
+    const ZxGeVector3d up = ecs * ZxGeVector3d(0, 0, draw.subEntityTraits().thickness());
     const FilledPolygons filled(draw, linetype);
     pattern.cut(total, [&](double begin, double end) {
         const double from = begin / total, to = end / total;
@@ -132,10 +198,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeLineSeg3d& segment, c
         const ZxGeVector3d b = side * (startWidth + (endWidth - startWidth) * to);
         const ZxGePoint3d p = start + along * from, q = start + along * to;
         const ZxGePoint3d corners[] = {ecs * (p + a), ecs * (p - a), ecs * (q - b), ecs * (q + b)};
-        if (end > begin)
-            geometry->polygon(4, corners);
-        else
-            geometry->polylineWithNormal(2, corners, nullptr, -1);
+        drawDash(*geometry, corners, up, end <= begin);
     });
     return Quor::ErrorStatus::eOk;
 }
@@ -161,6 +224,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
         step = std::clamp(2 * std::acos(1 - deviation / arc.radius()), 0.01, 0.4);
     const ZxGeVector3d x = (arc.startPoint() - arc.center()) * (1 / arc.radius());
     const ZxGeVector3d y = arc.normal().crossProduct(x);
+    const ZxGeVector3d up = ecs * ZxGeVector3d(0, 0, thickness);
     const auto edge = [&](double share, double side) {
         const double radius = arc.radius() + side * (startWidth + (endWidth - startWidth) * share) / 2;
         const double angle = sweep * share;
@@ -172,10 +236,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
             const double from = (begin + (end - begin) * i / pieces) / total;
             const double to = (begin + (end - begin) * (i + 1) / pieces) / total;
             const ZxGePoint3d corners[] = {edge(from, 1), edge(from, -1), edge(to, -1), edge(to, 1)};
-            if (end > begin)
-                geometry->polygon(4, corners);
-            else
-                geometry->polylineWithNormal(2, corners, nullptr, -1);
+            drawDash(*geometry, corners, up, end <= begin);
         }
     };
     if (pattern.empty())

@@ -14,7 +14,8 @@ public:
     /// Stands for the points of a polyline: nothing is drawn, but what follows belongs to the chain's next segment.
     static const ZxGePoint3d* nextMarker() { return reinterpret_cast<const ZxGePoint3d*>(~uintptr_t(0)); }
 
-    /// A chain in world coordinates; the pattern runs on across its vertices. The normal may be null.
+    /// A chain in world coordinates. With the end flag, and along curves, the pattern runs on across its vertices;
+    /// otherwise it starts anew at each. The normal may be null.
     Quor::ErrorStatus tessellate(bool planeKind, bool pieceFlag, uint32_t n, const ZxGePoint3d* points,
                                  ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale, const ZxGeVector3d* normal,
                                  bool endFlag);

@@ -27,9 +27,10 @@ bool IndexedModel::hasAlpha() const {
     return std::any_of(m_colors.begin(), m_colors.end(), [](uint32_t color) { return color >> 24 < 255; });
 }
 
-RgbGrayModel::RgbGrayModel() {
+RgbGrayModel::RgbGrayModel(uint8_t firstAlpha) {
     for (uint32_t level = 0; level < 256; ++level)
         m_colors.push_back(0xFF000000 | level * 0x010101);
+    m_colors[0] = uint32_t(firstAlpha) << 24;
 }
 
 RgbPaletteModel::RgbPaletteModel(std::span<const uint32_t> colors) {

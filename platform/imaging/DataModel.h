@@ -141,13 +141,14 @@ public:
 protected:
     std::vector<uint32_t> m_colors;
 };
-/// 256 grey levels.
+/// 256 grey levels, opaque but for the first, which stands for the background of a bitonal picture.
 class RgbGrayModel : public IndexedModel {
 public:
-    RgbGrayModel();
+    explicit RgbGrayModel(uint8_t firstAlpha = 255);
     int type() const override { return 3; }
     int bitsPerPixel() const override { return 8; }
 };
+/// Ones are ink, zeros the background.
 class BitonalModel : public IndexedModel {
 public:
     BitonalModel(uint32_t zero, uint32_t one) { m_colors = {zero, one}; }

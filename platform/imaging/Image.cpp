@@ -2,6 +2,8 @@
 
 #include "imaging/ImvoFilters.h"
 #include "imaging/PixelCodec.h"
+#include "imaging/PixelStore.h"
+#include "imaging/halvePicture.h"
 
 #include <algorithm>
 #include <cstring>
@@ -14,9 +16,13 @@ constexpr int mirrored = 1, upsideDown = 2, quarterTurn = 6;
 class Region : public RowProviderInterface {
 public:
     Region(const uint8_t* pixels, int pitch, std::shared_ptr<const DataModel> model, Size region, int x, int y,
-           int orientation, std::shared_ptr<const void> owner)
+           int orientation, std::shared_ptr<const PixelStore> owner)
         : m_pixels(pixels), m_pitch(pitch), m_model(std::move(model)), m_region(region), m_x(x), m_y(y),
           m_orientation(orientation), m_owner(std::move(owner)) {}
+    ~Region() override {
+        if (m_owner)
+            m_owner->relax();
+    }
 
     void nextRow(DataBuffer& row) override {
         if (rowsLeft() <= 0 || row.capacity < size_t(bytesPerRow()))
@@ -54,7 +60,7 @@ private:
     std::shared_ptr<const DataModel> m_model;
     Size m_region;
     int m_x, m_y, m_orientation, m_next = 0;
-    std::shared_ptr<const void> m_owner;
+    std::shared_ptr<const PixelStore> m_owner;
 };
 } // namespace
 
@@ -82,17 +88,15 @@ void ImageContext::putRow(int y, const void* row) {
 Image::Image() = default;
 Image::~Image() = default;
 
-bool Image::allocate(Size size, std::shared_ptr<const DataModel> model) {
+bool Image::allocate(Size size, std::shared_ptr<const DataModel> model, bool isBeingRead) {
     if (size.width <= 0 || size.height <= 0 || !model)
         return false;
     const int64_t row = (int64_t(size.width) * model->bitsPerPixel() + 7) / 8;
     if (row > INT32_MAX)
         throw IMVOException("image too wide");
-    try {
-        m_own = std::make_shared<std::vector<uint8_t>>(size_t(row) * size_t(size.height));
-    } catch (const std::exception&) {
+    m_own = PixelStore::make(size_t(row) * size_t(size.height));
+    if (!m_own || (!isBeingRead && !m_own->makeRoom(m_own->size())))
         throw IMVOException("no memory for the image");
-    }
     m_pixels = m_own->data();
     m_bytesPerRow = int(row);
     m_size = size;
@@ -137,7 +141,39 @@ Image::Image(std::unique_ptr<RowProviderInterface> rows, int) {
         paste(std::move(rows), 0, 0);
 }
 
-Image::Image(Size size, std::shared_ptr<const DataModel> model) { allocate(size, std::move(model)); }
+Image::Image(Size size, std::shared_ptr<const DataModel> model, bool isBeingRead) {
+    allocate(size, std::move(model), isBeingRead);
+}
+
+bool Image::makeRoom(int row) {
+    return !m_own || m_own->makeRoom(size_t(m_bytesPerRow) * (size_t(std::max(row, 0)) + 1));
+}
+
+Image Image::withModel(std::shared_ptr<const DataModel> model) const {
+    Image image = *this;
+    if (m_model && model && model->bitsPerPixel() == m_model->bitsPerPixel())
+        image.m_model = std::move(model);
+    return image;
+}
+
+void Image::complete() {
+    if (!m_own)
+        return;
+    const std::lock_guard lock(m_own->reducedMutex);
+    m_own->reduced.clear();
+}
+
+Image Image::reduced(int halvings) const {
+    if (!isValid() || halvings < 1)
+        return *this;
+    if (!m_own)
+        return Image(*this).reduced(halvings); // the copy owns its pixels
+    const std::lock_guard lock(m_own->reducedMutex);
+    std::vector<Image>& made = m_own->reduced;
+    while (int(made.size()) < halvings)
+        made.push_back(halvePicture(made.empty() ? *this : made.back(), m_model->type() == 4));
+    return made[size_t(halvings - 1)];
+}
 
 std::unique_ptr<RowProviderInterface> Image::rowProvider(Size size, int x, int y, int orientation) const {
     if (!m_pixels || x < 0 || y < 0 || size.width <= 0 || size.height <= 0 || size.width > m_size.width - x ||
@@ -153,6 +189,7 @@ void Image::paste(std::unique_ptr<RowProviderInterface> rows, int x, int y, bool
         rows = std::make_unique<ImvoFilters::PromoteDataModel>(std::move(rows), m_model);
     if (!rows->isValid())
         return;
+    complete();
     std::vector<uint8_t> row(size_t(rows->bytesPerRow()));
     const int64_t first = std::max(0, -x);
     const int64_t count = std::min<int64_t>(rows->size().width, int64_t(m_size.width) - x) - first;
@@ -167,10 +204,12 @@ void Image::paste(std::unique_ptr<RowProviderInterface> rows, int x, int y, bool
 
 void Image::paste(const Image& tile, int x, int y) { paste(tile.rowProvider(tile.size(), 0, 0), x, y); }
 
-std::unique_ptr<ImageContext> Image::createContext(Access, int width, int height, int x, int y, int) {
+std::unique_ptr<ImageContext> Image::createContext(Access access, int width, int height, int x, int y, int) {
     if (!m_pixels || x < 0 || y < 0 || width <= 0 || height <= 0 || width > m_size.width - x ||
         height > m_size.height - y || m_model->bitsPerPixel() < 8)
         return nullptr;
+    if (access == Write)
+        complete();
     return std::make_unique<ImageContext>(m_pixels + int64_t(y) * m_bytesPerRow +
                                               int64_t(x) * (m_model->bitsPerPixel() / 8),
                                           m_bytesPerRow, Size{width, height}, m_model);
@@ -181,6 +220,7 @@ void Image::fill(const Pixel& pixel) {
         return;
     if (!PixelCodec::knows(*m_model))
         throw IMVOException("no colour in this layout");
+    complete();
     const std::vector<uint32_t> colors(size_t(m_size.width), pixel.type == 9 ? 0 : pixel.value);
     for (int y = 0; y < m_size.height; ++y)
         PixelCodec::encode(*m_model, colors.data(), m_size.width, m_pixels + int64_t(y) * m_bytesPerRow);

@@ -5,6 +5,8 @@
 #include <string>
 
 namespace Imvo {
+class PixelStore;
+
 /// Pixel access to a region of an image; coordinates start at the region's corner.
 class ImageContext {
 public:
@@ -38,8 +40,13 @@ public:
     Image(void* buffer, size_t bufferSize, int bytesPerRow, Size size, std::shared_ptr<const DataModel> model);
     /// Owns a copy of the rows.
     explicit Image(std::unique_ptr<RowProviderInterface> rows, int tileSizeCode = 5);
-    /// Owned, zeroed pixels.
-    Image(Size size, std::shared_ptr<const DataModel> model);
+    /// Owned, zeroed pixels. Those of a picture that is still being read need room before they are written, so that a
+    /// header can claim any size.
+    Image(Size size, std::shared_ptr<const DataModel> model, bool isBeingRead = false);
+    /// For the rows from the top down to this one. False when there is none.
+    bool makeRoom(int row);
+    /// The same pixels with other colours for them; the layout must be the same.
+    Image withModel(std::shared_ptr<const DataModel> model) const;
 
     bool isValid() const { return m_pixels != nullptr; }
     Size size() const { return m_size; }
@@ -62,12 +69,15 @@ public:
     std::unique_ptr<ImageContext> createContext(Access access, int width, int height, int x, int y, int option);
     Pixel pixelPrototype() const { return {}; }
     void fill(const Pixel& pixel);
-    void complete() {}
+    /// After pixels were changed through their pointer.
+    void complete();
+    /// The picture at a half, a quarter and so on: 1 or more halvings. Any thread.
+    Image reduced(int halvings) const;
 
 private:
-    bool allocate(Size size, std::shared_ptr<const DataModel> model);
+    bool allocate(Size size, std::shared_ptr<const DataModel> model, bool isBeingRead = false);
 
-    std::shared_ptr<std::vector<uint8_t>> m_own;
+    std::shared_ptr<PixelStore> m_own;
     uint8_t* m_pixels = nullptr;
     int m_bytesPerRow = 0;
     Size m_size;

@@ -1,7 +1,6 @@
 #include "imaging/ImageServices.h"
 
 #include "imaging/PictureFile.h"
-#include "imaging/PixelCodec.h"
 
 #include <atomic>
 #include <cstring>
@@ -23,16 +22,10 @@ public:
     }
 
     bool save(const Imvo::Image& image, int format, const wchar_t* path, int) override {
-        if (!path || format < 0 || format > 2 || !image.isValid() || !Imvo::PixelCodec::knows(*image.dataModel()))
+        if (!path || format < 0 || format > 2 || !image.isValid())
             return false;
         try {
-            Imvo::Image copy(image.size(), blueFirst());
-            copy.paste(image, 0, 0);
-            const PictureFile::Picture picture{
-                copy.width(), copy.height(),
-                std::vector<uint8_t>(copy.pixelData(),
-                                     copy.pixelData() + size_t(copy.bytesPerRow()) * size_t(copy.height()))};
-            return PictureFile::write(filePath(path), PictureFile::Format(format), picture,
+            return PictureFile::write(filePath(path), PictureFile::Format(format), image,
                                       image.dataModel()->hasAlpha());
         } catch (const std::exception&) { // no memory, or a path that is no text
             return false;
@@ -43,16 +36,14 @@ public:
         if (!path)
             return nullptr;
         try {
-            PictureFile::Picture picture;
-            if (!PictureFile::read(filePath(path), picture))
+            const Imvo::Image picture = PictureFile::read(filePath(path));
+            if (!picture.isValid())
                 return nullptr;
-            // The copy owns its pixels.
-            auto image = std::make_unique<Imvo::Image>(Imvo::Image(picture.pixels.data(), picture.pixels.size(),
-                                                                   picture.width * 4, {picture.width, picture.height},
-                                                                   blueFirst()));
+            auto image = std::make_unique<Imvo::Image>(picture.size(), blueFirst());
+            image->paste(picture, 0, 0);
             image->setFileSpecifier(path);
-            width = picture.width;
-            height = picture.height;
+            width = picture.width();
+            height = picture.height();
             return image;
         } catch (const std::exception&) {
             return nullptr;

@@ -13,7 +13,7 @@ public:
 
 class YqIntImgServices2 : public YqIntImgServices {
 public:
-    /// PNG, JPEG and bitmap files, told by their content; 32-bit, blue first. Null on failure.
+    /// PNG, JPEG, TIFF and bitmap files, told by their content; 32-bit, blue first. Null on failure.
     virtual std::unique_ptr<Imvo::Image> read(const wchar_t* path, uint32_t option, int& width, int& height) = 0;
     using YqIntImgServices::makeImage;
     /// Takes over the array and clears it; 32-bit, blue first.

@@ -1,6 +1,7 @@
 #include "imaging/ImvoFilters.h"
 
 #include "imaging/PixelCodec.h"
+#include "imaging/halvePicture.h"
 
 #include <algorithm>
 #include <array>
@@ -80,14 +81,13 @@ public:
         : m_columns(shares(region->size().width, target.width)), m_rows(shares(region->size().height, target.height)),
           m_source(region->size()), m_next(0) {
         const auto model = region->dataModel();
-        // Bits become levels of grey: their share of ones.
-        const bool bitonal = model->type() == 4;
-        m_read = bitonal ? std::make_shared<BitonalModel>(0xFF000000, 0xFFFFFFFF) : model;
-        std::shared_ptr<const DataModel> made = model;
-        if (bitonal)
-            made = std::make_shared<RgbGrayModel>();
-        else if (model->type() == 2)
-            made = std::make_shared<RgbModel>(1, 2);
+        const auto made = averagedModel(model);
+        // The levels stand for colours, not for the alpha of their table.
+        m_read = model;
+        if (model->type() == 4)
+            m_read = std::make_shared<BitonalModel>(0xFF000000, 0xFFFFFFFF);
+        else if (model->type() == 3)
+            m_read = std::make_shared<RgbGrayModel>();
         m_raw.resize(size_t(region->bytesPerRow()));
         connectInput(std::move(region));
         initialise(target, made);
@@ -161,9 +161,31 @@ private:
 std::unique_ptr<RowProviderInterface> newResampleFilter(const Image& image, Size source, int x, int y, int, bool, bool,
                                                         Size target) {
     ++filtersMade;
-    auto region = image.rowProvider(source, x, y);
-    if (!region || target.width <= 0 || target.height <= 0 || !PixelCodec::knows(*region->dataModel()))
+    if (!image.isValid() || !PixelCodec::knows(*image.dataModel()) || x < 0 || y < 0 || source.width <= 0 ||
+        source.height <= 0 || source.width > image.width() - x || source.height > image.height() - y ||
+        target.width <= 0 || target.height <= 0)
         return nullptr;
+    // A large picture is read from a copy at a half, a quarter and so on, so that the work depends on the target only.
+    constexpr int kLarge = 1024;
+    int halvings = 0;
+    const auto shrinks = [](int from, int to, int by) { return int64_t(from) * 65 / 64 >= int64_t(to) << by; };
+    if (std::max(image.width(), image.height()) > kLarge)
+        while (shrinks(source.width, target.width, halvings + 1) && shrinks(source.height, target.height, halvings + 1))
+            ++halvings;
+    if (halvings == 0)
+        return std::make_unique<Resampler>(image.rowProvider(source, x, y), target);
+    const Image reduced = image.reduced(halvings);
+    x >>= halvings;
+    y >>= halvings;
+    const auto part = [&](int size, int wanted, int room) {
+        const int exact = int((int64_t(size) + (int64_t(1) << halvings) - 1) >> halvings);
+        return std::clamp(std::abs(exact - wanted) <= 1 ? wanted : exact, 1, room);
+    };
+    source = {part(source.width, target.width, reduced.width() - x),
+              part(source.height, target.height, reduced.height() - y)};
+    auto region = reduced.rowProvider(source, x, y);
+    if (source.width == target.width && source.height == target.height)
+        return region;
     return std::make_unique<Resampler>(std::move(region), target);
 }
 int resampleFilterCount() { return filtersMade; }

@@ -1,18 +1,16 @@
 #pragma once
 
-#include <cstdint>
-#include <filesystem>
-#include <vector>
+#include "imaging/Image.h"
 
-/// Picture files in memory form: 32-bit pixels, blue first, top row first.
+#include <filesystem>
+
+/// Picture files. Rows go straight between the file and the image, so that a header can claim what it likes.
 namespace PictureFile {
-struct Picture {
-    int width = 0, height = 0;
-    std::vector<uint8_t> pixels;
-};
-/// PNG, JPEG or bitmap, told by the content; false for anything else and for damaged files.
-bool read(const std::filesystem::path& path, Picture& picture);
-enum class Format { jpeg = 0, bitmap = 1, png = 2 };
-/// Only PNG keeps alpha, and only when asked to.
-bool write(const std::filesystem::path& path, Format format, const Picture& picture, bool alpha);
+/// PNG, JPEG, TIFF or bitmap, told by the content, in the layout of the file: bitonal, grey, with a palette or colours,
+/// blue first. Not valid for anything else and for damaged files.
+Imvo::Image read(const std::filesystem::path& path);
+
+enum class Format { jpeg = 0, bitmap = 1, png = 2, tiff = 3 };
+/// Only PNG keeps alpha, and only when asked to; only TIFF the layout.
+bool write(const std::filesystem::path& path, Format format, const Imvo::Image& image, bool alpha);
 } // namespace PictureFile

@@ -105,16 +105,19 @@ bool InterfaceUtil::createTexture(const std::wstring& fileName, bool invert, int
         texture = textureOf(*known, invert);
         return texture != nullptr;
     }
-    PictureFile::Picture picture;
-    if (fileName.empty() || !PictureFile::read(fileName, picture))
+    if (fileName.empty())
         return false;
-    std::vector<std::uint32_t> pixels(picture.pixels.size() / 4);
-    for (std::size_t i = 0; i < pixels.size(); ++i) {
-        const std::uint8_t* p = &picture.pixels[i * 4];
-        const std::uint32_t colour = std::uint32_t(p[2]) | std::uint32_t(p[1]) << 8 | std::uint32_t(p[0]) << 16;
-        pixels[i] = (invert ? colour ^ 0xFFFFFF : colour) | std::uint32_t(p[3]) << 24;
-    }
-    texture = std::make_shared<lxi::Texture>(picture.width, picture.height, std::move(pixels), filter != 0,
+    const Imvo::Image picture = PictureFile::read(std::u32string(fileName.begin(), fileName.end()));
+    if (!picture.isValid())
+        return false;
+    std::vector<std::uint32_t> pixels(std::size_t(picture.width()) * std::size_t(picture.height()));
+    Imvo::Image colors(pixels.data(), pixels.size() * 4, picture.width() * 4, picture.size(),
+                       std::make_shared<Imvo::RgbModel>(1, 1));
+    colors.paste(picture, 0, 0);
+    if (invert)
+        for (std::uint32_t& pixel : pixels)
+            pixel ^= 0xFFFFFF;
+    texture = std::make_shared<lxi::Texture>(picture.width(), picture.height(), std::move(pixels), filter != 0,
                                              repeatU != 0, repeatV != 0);
     return true;
 }

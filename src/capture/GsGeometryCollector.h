@@ -19,6 +19,7 @@ class QorSubEntityTraitsBase;
 class ZxCmEntityColor;
 class ZxCmTransparency;
 class ZxDbPolyline;
+class ZxDbRasterImage;
 class ZxGeCircArc3d;
 class ZxGiClipBoundary;
 class ZxGiCommonDraw;
@@ -40,8 +41,9 @@ struct ZxGeMatrix2d;
 template <typename T>
 class ZxArray;
 namespace QOR {
+class ZxGiImageFill;
 class ZxGiRenderBuffer;
-}
+} // namespace QOR
 
 /// Turns the geometry calls of a host entity into drawables. They go into the container that is being recorded, or,
 /// without one, are drawn at once. Most operations answer what the host's geometry interface asks for: false, to go on.
@@ -78,8 +80,9 @@ public:
     bool polypoint(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normals, const int64_t* markers);
     bool rowOfDots(int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step);
     bool drawPolyline(CapturedPolyline polyline);
-    /// True when the host's engine draws the linetype of the entity, false when the render library does.
-    bool settleLinetypeDecision();
+    /// True when the host's engine draws the linetype of the entity, false when the render library does. Wide bands can
+    /// only be cut by the engine.
+    bool settleLinetypeDecision(bool hasDashedBands = false);
     /// Records a polyline that needs no linetype from here any more, with its thickness.
     void emitExtrudedPolyline(const CapturedPolyline& polyline);
     bool point(const ZxGePoint3d& point, const ZxGeVector3d& normal, int64_t marker);
@@ -156,7 +159,8 @@ public:
 
     // Images and owner draws (GsImageCapture.cpp)
     bool image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u, const ZxGeVector3d& v,
-               uint32_t transparencyMode);
+               uint32_t transparencyMode, uint32_t filter);
+    bool rasterImageEntity(const ZxDbRasterImage* entity);
     bool gdiDrawable(ZxGiGdiDrawable* drawable, const ZxGePoint3d& position, const ZxGeVector3d& u,
                      const ZxGeVector3d& v);
     bool rasterImageDc(const ZxGePoint3d& origin, const ZxGeVector3d& u, const ZxGeVector3d& v,
@@ -196,6 +200,7 @@ private:
     bool drawCircle(const ZxGeCircArc3d& circle);
     bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);
     void drawSampled(ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
+    void drawImageFill(const QOR::ZxGiImageFill& fill, uint32_t count, const ZxGePoint3d* points);
     template <typename Push, typename... Arguments>
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
     bool drawShellSplit(const struct KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals);

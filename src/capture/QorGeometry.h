@@ -105,7 +105,7 @@ public:
     bool draw(ZxGiDrawable* drawable) override { return m_collector.draw(drawable); }
     bool image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u, const ZxGeVector3d& v,
                uint32_t transparencyMode) override {
-        return m_collector.image(image, position, u, v, transparencyMode);
+        return m_collector.image(image, position, u, v, transparencyMode, 1);
     }
     bool rowOfDots(int32_t count, const ZxGePoint3d& start, const ZxGeVector3d& step) override {
         return m_collector.rowOfDots(count, start, step);

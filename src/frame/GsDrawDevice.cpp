@@ -254,18 +254,19 @@ void GsDrawDevice::drawViews(const GsDrawFrameParameters& parameters) {
     }
 
     const auto& [left, top, right, bottom] = parameters.rect;
+    const GsPasteOrientation orientation =
+        parameters.orientation != 0 ? GsPasteOrientation::UpsideDown : GsPasteOrientation::AsItIs;
     if (parameters.image && parameters.selector != 1 && left <= right)
         for (GsDrawView* view : views)
             if (isThere(view) && view->number() == parameters.selector && view->panes())
                 if (const AutoPtr<ATarget> picture = view->panes()->colorTarget(); picture && picture->Width() != 2)
                     pasteIntoImage(*picture.Get(), *parameters.image, {left, bottom}, {right, top}, {0, 0},
-                                   parameters.orientation != 0);
+                                   orientation);
     device.SetTargets(1, m_presentable.Get(), m_depth.Get(), false, true);
     if (m_kind == 0)
         m_presentable->Present();
     if (parameters.image && parameters.selector == 1)
-        pasteIntoImage(*m_presentable.Get(), *parameters.image, {left, bottom}, {right, top}, {left, top},
-                       parameters.orientation != 0);
+        pasteIntoImage(*m_presentable.Get(), *parameters.image, {left, bottom}, {right, top}, {left, top}, orientation);
 }
 
 // Fades

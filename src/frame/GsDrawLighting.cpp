@@ -4,6 +4,7 @@
 #include "frame/GsDrawCamera.h"
 
 #include <algorithm>
+#include <bit>
 
 using namespace VYR::Devices;
 
@@ -83,12 +84,24 @@ void GsDrawLighting::rebuildSceneScheme() {
     if (!ownLights && !m_environment)
         return;
     m_sceneScheme = new GraphicScheme;
+    std::vector<LightInstance*> sceneLights;
     for (uint32_t type = 0; ownLights && type < m_lights.size(); ++type)
         for (const auto& [source, lights] : m_lights[type])
             // What is being moved shines where it is now.
             if (type == kSpriteType || !m_lights[kSpriteType].contains(source))
                 for (const auto& light : lights)
-                    m_sceneScheme->AddInstance(light.Get());
+                    sceneLights.push_back(light.Get());
+    // Sums depend on their order, which must not depend on where things lie in memory.
+    std::ranges::sort(sceneLights, {}, [](LightInstance* light) {
+        const BasicLightProperties& values = light->LightProperties();
+        const double3 place = values.Position();
+        const float3 way = values.Direction(), color = values.Color();
+        const double key[] = {
+            double(values.Kind()), place.x, place.y, place.z, way.x, way.y, way.z, color.x, color.y, color.z};
+        return std::bit_cast<std::array<uint64_t, std::size(key)>>(key);
+    });
+    for (LightInstance* light : sceneLights)
+        m_sceneScheme->AddInstance(light);
     // The first light's ambient colour is that of the scene. The lights that go with the camera have the view's.
     const bool hasCameraLights = m_cameraScheme && m_cameraScheme->Count() > 0;
     if (ownLights)

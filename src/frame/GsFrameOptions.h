@@ -9,7 +9,8 @@
 struct GsFrameOptions {
     std::atomic<bool> depthOfField{false};
     std::atomic<bool> fxaa{false};
-    std::atomic<bool> highlightEdit{false}; ///< highlight looks come from files
+    std::atomic<bool> highlightEdit{false};  ///< highlight looks come from files
+    std::atomic<bool> simpleHighlight{true}; ///< plain colours where the device has no halos
     std::atomic<bool> orderIndependentTransparency{false};
     /// Set by the panes: shadows fall on the ground only, read by GsDisableShadowAgent.
     std::atomic<bool> sceneShadowsSuppressed{false};

@@ -1,5 +1,6 @@
 #include "frame/GsImageBuffers.h"
 
+#include "common/GsGlobals.h"
 #include "imaging/ImageServices.h"
 #include "render/device/ASimpleTexture.h"
 
@@ -25,20 +26,44 @@ void fillImageWithColor(Imvo::Image* image, uint8_t red, uint8_t green, uint8_t 
     }
 }
 
+void copyPixelsToImage(Imvo::Image& image, const uint32_t* pixels, int32_t width, int32_t height, bool flip) {
+    const auto context =
+        image.isValid() ? image.createContext(Imvo::Image::Write, image.width(), image.height(), 0, 0, 4) : nullptr;
+    if (!context || !pixels || width != image.width() || height != image.height())
+        return;
+    const bool exchanged =
+        image.dataModel()->channelLayout() == (GsGlobals::get().compatibleTextureFormat == 46 ? 10 : 9);
+    for (int32_t row = 0; row < height; ++row, pixels += width) {
+        const int32_t y = flip ? height - 1 - row : row;
+        if (!exchanged) {
+            context->putRow(y, pixels);
+            continue;
+        }
+        for (int32_t x = 0; x < width; ++x)
+            context->putPixel(x, y,
+                              {0, (pixels[x] & 0xFF00FF00) | (pixels[x] & 0xFF) << 16 | (pixels[x] >> 16 & 0xFF)});
+    }
+}
+
 void pasteIntoImage(VYR::Devices::ATarget& target, Imvo::Image& image, std::array<int32_t, 2> first,
-                    std::array<int32_t, 2> second, std::array<int32_t, 2> destination, bool upsideDown) {
+                    std::array<int32_t, 2> second, std::array<int32_t, 2> destination, GsPasteOrientation orientation) {
+    constexpr int kMirrored = 1, kUpsideDown = 2;
+    const int type = image.isValid() ? image.dataModel()->type() : 0;
+    if (type != 2 && !Imvo::RgbModel::isRgb(type))
+        return;
     int pitch = 0;
     const void* rows = target.MapRead(pitch);
     if (!rows)
         return;
-    const int width = target.Width(), height = target.Height(), x = first[0], y = second[1];
-    const int order = target.Format() == 52 ? 2 : 1;
+    const int width = target.Width(), height = target.Height(), x = first[0], y = second[1], format = target.Format();
+    const bool threeChannels = format == 53 || format == 54, blueFirst = format == 52 || format == 53;
     Imvo::Image picture(const_cast<void*>(rows), size_t(pitch) * size_t(height), pitch, {width, height},
-                        std::make_shared<Imvo::RgbModel>(1, order));
-    if (upsideDown)
-        picture = Imvo::Image(picture.rowProvider({width, height}, 0, 0, 2));
+                        std::make_shared<Imvo::RgbModel>(threeChannels ? 2 : 1, blueFirst ? 2 : 1));
+    if (orientation == GsPasteOrientation::UpsideDown)
+        picture = Imvo::Image(picture.rowProvider({width, height}, 0, 0, kUpsideDown));
     const Imvo::Size size{std::min(image.width(), width - x), std::min(image.height(), height - y)};
     if (x >= 0 && y >= 0 && size.width > 0 && size.height > 0)
-        image.paste(picture.rowProvider(size, x, y), destination[0], destination[1]);
+        image.paste(picture.rowProvider(size, x, y, orientation == GsPasteOrientation::Mirrored ? kMirrored : 0),
+                    destination[0], destination[1]);
     target.Unmap();
 }

@@ -1,5 +1,6 @@
 #include "kernel/GsGraphicsKernel.h"
 
+#include "capture/GsGeometryCollector.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "common/GsGlobals.h"
@@ -9,10 +10,10 @@
 #include "host/ZxGiViewportGeometry.h"
 #include "host/ZxGiWorldGeometry.h"
 #include "host/ZxGsKernelReactor.h"
+#include "images/GsRasterImageRegistry.h"
 #include "kernel/GsStartup.h"
 #include "kernel/QorInternalServicesImp.h"
 #include "model/GsModel.h"
-#include "shading/GsRasterImageRegistry.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 
@@ -241,13 +242,18 @@ void GsGraphicsKernel::viewportDrawPath(ZxGiViewportDraw* draw, ZxArray<ZxGsDraw
 }
 
 bool GsGraphicsKernel::worldImage(ZxGiWorldDraw* draw, const ZxGiImageBGRA32& image, const ZxGePoint3d& position,
-                                  const ZxGeVector3d& u, const ZxGeVector3d& v, uint32_t transparencyMode, uint32_t) {
+                                  const ZxGeVector3d& u, const ZxGeVector3d& v, uint32_t transparencyMode,
+                                  uint32_t option) {
+    if (QorWorldDraw* own = qorWorldDraw(draw))
+        return own->collector().image(image, position, u, v, transparencyMode, option);
     return draw && draw->geometry().image(image, position, u, v, transparencyMode);
 }
 
 bool GsGraphicsKernel::viewportImage(ZxGiViewportDraw* draw, const ZxGiImageBGRA32& image, const ZxGePoint3d& position,
                                      const ZxGeVector3d& u, const ZxGeVector3d& v, uint32_t transparencyMode,
-                                     uint32_t) {
+                                     uint32_t option) {
+    if (QorViewportDraw* own = qorViewportDraw(draw))
+        return own->collector().image(image, position, u, v, transparencyMode, option);
     return draw && draw->geometry().image(image, position, u, v, transparencyMode);
 }
 

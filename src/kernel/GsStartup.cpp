@@ -11,6 +11,7 @@
 #include "host/PAL.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxRxClass.h"
+#include "images/RasterImageEffect.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "render/device/AVirtualDevice.h"
@@ -187,6 +188,7 @@ void startGraphicsKernel() {
     library->InitText();
     Sys::Files().LoadFragmentLibrary((folder + L"VYRFragmentsLibrary.vyrf").c_str());
     Sys::Files().PlugInDirectory(folder.c_str());
+    VYR::Tessaro::registerBackgroundShaderParameters();
     GsFragmentsLibrary::registerScriptEvents();
     registerGsAgents(ObjModel::Factory());
     registerHostStyleFragments();

@@ -7,9 +7,11 @@
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/ZxArray.h"
+#include "host/ZxGiExtendedGeometry.h"
 #include "host/ZxGiVariant.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxQorSelectionRequest.h"
+#include "images/GsRasterImageRegistry.h"
 #include "kernel/GsDrawableReactor.h"
 #include "model/GsModel.h"
 #include "model/regeneration/GsMainThread.h"
@@ -18,7 +20,6 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/state/GsTraitsStack.h"
-#include "shading/GsRasterImageRegistry.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 
@@ -110,6 +111,15 @@ bool QorInternalServicesImp::drawPolylinePoints(ZxGiGeometry* geometry, uint32_t
     if (auto* viewport = dynamic_cast<ViewportGeometry*>(geometry))
         return viewport->collector().segmentList(n, points);
     return false;
+}
+
+int32_t QorInternalServicesImp::drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage* image) {
+    if (QorWorldDraw* own = qorWorldDraw(draw))
+        return own->collector().rasterImageEntity(image);
+    if (QorViewportDraw* own = qorViewportDraw(draw))
+        return own->collector().rasterImageEntity(image);
+    auto* other = dynamic_cast<ZxGiExtendedGeometry*>(draw ? draw->rawGeometry() : nullptr);
+    return other ? other->rasterImage(image) : 0;
 }
 
 bool QorInternalServicesImp::setDefaultLightsOn(ZxGiCommonDraw* draw, bool on) {

@@ -83,7 +83,7 @@ public:
     const wchar_t* findTextureMapFile(const wchar_t*) override { return {}; }
     int32_t forwardInteger(void*, int32_t) override { return {}; }
     int32_t forwardDouble(void*, double) override { return {}; }
-    int32_t drawImage(ZxGiCommonDraw*, ZxDbRasterImage*) override { return {}; }
+    int32_t drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage* image) override;
     void setViewKind(void*, int32_t) override {}
     int32_t bridgeQuery(void*) override { return {}; }
     int32_t bridgeSwitch(void*, uint8_t) override { return {}; }

@@ -11,18 +11,20 @@
 #include "host/ZxGeContext.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiVisualStyle.h"
+#include "images/GsRasterImageRegistry.h"
 #include "kernel/GsGraphicsKernel.h"
 #include "model/GsStdGenericNode.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsViewportNode.h"
 #include "model/attributes/GsVisualStyleNode.h"
+#include "model/highlight/GsHighlightDrawable.h"
+#include "model/highlight/GsStdHighlightNode.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "render/geometry/ALocale.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/GsViewAction.h"
 #include "scene/state/GsSectioning.h"
-#include "shading/GsRasterImageRegistry.h"
 #include "threads/GsHighlightThread.h"
 #include "view/GsView.h"
 #include "worlds/GsLocaleStrategy.h"
@@ -42,7 +44,8 @@ GsModel::GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open,
 }
 
 GsModel::~GsModel() {
-    syncHighlightThread(true);
+    if (GsHighlightThread* thread = GsGlobals::get().highlightThread)
+        thread->synchronize(); // what waits there holds nodes
     for (const auto& entry : m_views)
         entry->view->forgetModel(this);
     m_views.clear();
@@ -76,11 +79,6 @@ void GsModel::forgetDatabase() {
     images.acquire(GsRasterImageRegistry::keyOf(nullptr), this);
 }
 
-void GsModel::syncHighlightThread(bool force) {
-    if (GsHighlightThread* thread = GsGlobals::get().highlightThread)
-        thread->synchronize(force);
-}
-
 ZxGsGraphicsKernel* GsModel::graphicsKernel() const { return GsGlobals::get().kernel; }
 
 // Roots
@@ -91,7 +89,10 @@ bool GsModel::addRoot(ZxGiDrawable* drawable) {
     GsNode* node = findNodeForDrawable(drawable);
     GsPtr<GsNode> made;
     if (!node || !node->isKindOf(GsDrawableType::StdNode)) {
-        made = GsStdGenericNode::create(*drawable);
+        if (auto* highlights = dynamic_cast<GsHighlightDrawable*>(drawable))
+            made = GsStdHighlightNode::create(*highlights);
+        else
+            made = GsStdGenericNode::create(*drawable);
         node = made.get();
         attachNodeToDrawable(node, drawable);
     }
@@ -493,7 +494,6 @@ void GsModel::changeObjectStyle(const ZxGiDrawable& object) {
 // Invalidation
 
 void GsModel::invalidateNodes(InvalidationHint hint, bool flag) {
-    syncHighlightThread(true);
     if (m_cache.invalidate(hint, nullptr, 0, flag) == 0)
         return;
     refreshViews(true);
@@ -527,7 +527,6 @@ void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {
         invalidateNodes(hint, flag);
         return;
     }
-    syncHighlightThread(true);
     refreshViews(true);
 }
 

@@ -22,6 +22,7 @@
 #include <vector>
 
 class GsHighlightDrawable;
+class GsHighlightTree;
 class GsLocaleStrategy;
 class GsPartialVisualStyle;
 class GsView;
@@ -33,6 +34,7 @@ class ZxDbDatabase;
 class ZxGiDrawable;
 class ZxGsModelReactor;
 class GsSectioning;
+struct GsHighlightLook;
 
 /// What a model keeps for each view that shows it: the pair of draw adapters through which its entities draw for that
 /// view.
@@ -153,7 +155,8 @@ public:
     /// Whether the node was added as a root and not erased since.
     bool isRoot(const GsNode& node) const;
 
-    GsHighlightDrawable* highlightDrawableForView(GsView* view);
+    /// Null for what is highlighted in all views.
+    GsHighlightDrawable* highlightDrawableForView(const ZxGsView* view) const;
     GsLocaleStrategy* localeStrategy();
     void updateToleranceForView(GsView& view);
 
@@ -201,8 +204,6 @@ public:
     std::set<uint64_t> styleGraphKeys, lineStyleKeys;
 
 private:
-    /// Highlighting that runs in the background must not meet nodes that change.
-    static void syncHighlightThread(bool force);
     bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId), ZxGiDrawable* drawable,
                        ZxDbObjectId parent);
     bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*), ZxGiDrawable* drawable,
@@ -226,6 +227,12 @@ private:
     void invalidateNodes(InvalidationHint hint, bool flag);
     void stampChange(uint64_t GsModel::*stamp);
     void changeObjectStyle(const ZxGiDrawable& object);
+
+    // Highlighting (highlight/GsModelHighlight.cpp).
+    GsHighlightTree* highlightTree(const ZxGsView* view) const;
+    GsHighlightLook highlightLook(GS::HighlightStyle style, ZxGsView* view, bool useDeviceSettings,
+                                  bool rollover) const;
+    void redrawHighlights(const ZxGsView* view);
 
     GsCache m_cache;
     double m_regenScale = 1.0;
@@ -274,4 +281,5 @@ private:
     bool m_fullRegenerationPending = false;
     GsViewIdSets m_layerIdSets;
     bool m_viewsInvalidated = true;
+    std::vector<GsHighlightDrawable*> m_highlightDrawables; // the host's, until it gives them back
 };

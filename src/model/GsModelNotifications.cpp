@@ -14,7 +14,6 @@
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsViewportNode.h"
 #include "scene/GsNodeRegistry.h"
-#include "threads/GsHighlightThread.h"
 #include "view/GsView.h"
 
 #include <cmath>
@@ -245,7 +244,6 @@ void GsModel::notifyModifiedAll(ZxGiDrawable* drawable, ZxGiDrawable* parent) { 
 
 void GsModel::applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags) {
     const Scoped modifying(m_modifying, true);
-    syncHighlightThread(true);
     const GsPtr<GsNode> node = findNodeForDrawable(&drawable);
     if (!node) {
         if (isLayerRecord(&drawable))
@@ -349,11 +347,6 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
     const bool isViewport = isViewportEntity(&drawable) || drawable.isKindOf(ZxDbViewportTableRecord::desc());
     node.refreshDrawableId(drawable);
 
-    GsHighlightThread* highlights = GsGlobals::get().highlightThread;
-    if (m_renderType == kHighlight && highlights && highlights->defersRelease() && highlights->isCurrent())
-        highlights->deferRelease(&node);
-    syncHighlightThread(m_renderType == kHighlight);
-
     if (isDefinition || isViewport || parent) {
         if (!node.hasModel(this))
             return;
@@ -382,10 +375,8 @@ void GsModel::detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, c
     if (isViewport)
         static_cast<GsViewportNode&>(node).detachViewportBlocks();
     if (referentsToo) {
-        for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models)) {
-            syncHighlightThread(true);
+        for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models))
             model->m_cache.invalidateReferents(node);
-        }
     }
     if (referentsToo || parent || isViewport || node.hasFlag(GsNodeFlag::kDetached))
         m_cache.remove(node);

@@ -7,7 +7,6 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
-#include "render/scene/ImageNode2.h"
 #include "render/scene/SolidNodes.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"
@@ -188,14 +187,6 @@ void buildXLineRenderNode(GsInstance& instance, GsView& view, XLine<double>& lin
     const AutoPtr<XLineNode<double>> node = new XLineNode<double>(&line);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
     finishNode(instance, context, *node, kPointDependencies);
-}
-
-void buildImageRenderNode(GsInstance& instance, GsView& view, VYR::Objects::Image<double>& image) {
-    GsAttributeContext context(view);
-    const auto node = newStyledNode<ImageNode2<double>>(context, image);
-    node->WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
-    setLayerIdAttachment(*node, context.layerId());
-    finishNode(instance, context, *node, kSolidDependencies);
 }
 
 void buildTorusRenderNode(GsInstance& instance, GsView& view, Torus<double>& torus) {

@@ -31,9 +31,6 @@ void buildNurbsCurveRenderNode(GsInstance& instance, GsView& view, VYR::Objects:
 void buildRayRenderNode(GsInstance& instance, GsView& view, VYR::Objects::Ray<double>& ray);
 void buildXLineRenderNode(GsInstance& instance, GsView& view, VYR::Objects::XLine<double>& line);
 
-/// The picture shows its pixels as they are, whatever the colour and the lights.
-void buildImageRenderNode(GsInstance& instance, GsView& view, VYR::Objects::Image<double>& image);
-
 void buildTorusRenderNode(GsInstance& instance, GsView& view, VYR::Objects::Torus<double>& torus);
 void buildCylinderRenderNode(GsInstance& instance, GsView& view, VYR::Objects::Cylinder<double>& cylinder);
 void buildConeRenderNode(GsInstance& instance, GsView& view, VYR::Objects::Cone<double>& cone);

@@ -69,6 +69,12 @@ GsInstance::GsInstance(GsInstanceProducer* producer, GsNodeInstance* owner, uint
     }
 }
 
+/// The way back from a render node ends here.
+void GsInstance::dropBackPointer() {
+    if (renderNode && !has(kNoBackPointer))
+        attachBackPointer(renderNode.Get(), nullptr);
+}
+
 GsInstance::~GsInstance() {
     if (renderNode && instanceOfRenderNode(renderNode.Get()) == this)
         attachBackPointer(renderNode.Get(), nullptr);
@@ -181,12 +187,6 @@ void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t d
     dependencyMask |= dependencies;
 }
 
-void GsInstance::markPartner() {
-    const GsNodeInstance* source = resolvedOwner();
-    if (source && !source->has(GsNodeInstance::kCopy) && source->partner())
-        source->partner()->set(GsNodeInstance::kLeafChanged);
-}
-
 void GsInstance::dropNode(bool nodePacket) {
     removeFromWorld(nodePacket);
     renderNode = nullptr;
@@ -200,28 +200,28 @@ void GsInstance::markStale(bool keep) {
         return;
     if (!keep)
         dropNode(false);
-    markPartner();
+    owner->tellFollowers();
     set(kAttached, false);
 }
 
 void GsInstance::detach(bool immediate) {
     const GsNodeInstance* resolved = resolvedOwner();
-    if (!producer && !(resolved && resolved->has(GsNodeInstance::kCopy)))
+    if (!producer && !(resolved && resolved->has(GsNodeInstance::kHighlight)))
         return;
     const bool atOnce = immediate || Spanlet::global()->config()->bridgeMode ||
-                        (resolved && resolved->has(GsNodeInstance::kCopy)) || isLeftAtOnce(worldType());
+                        (resolved && resolved->has(GsNodeInstance::kHighlight)) || isLeftAtOnce(worldType());
     if (!atOnce && has(kAttachDeferred)) {
         set(kAttachDeferred, false);
         attachToWorld();
     }
     if (has(kAttached)) {
         dropNode(!atOnce);
-        markPartner();
+        if (owner)
+            owner->tellFollowers();
         set(kAttached, false);
     }
     // Built, but never entered anywhere.
-    if (renderNode)
-        attachBackPointer(renderNode.Get(), nullptr);
+    dropBackPointer();
     renderNode = nullptr;
     lightInstance = nullptr;
     producer = nullptr;
@@ -264,7 +264,7 @@ void GsInstance::removeFromWorld(bool nodePacket) {
     const int64_t key = int64_t(state());
     if (nodeMode() == kGeometryNode && renderNode) {
         const AutoPtr<ARenderNode> node = renderNode;
-        attachBackPointer(node.Get(), nullptr);
+        dropBackPointer();
         if (isOutsideRayTracedWorld())
             return;
         const GsNodeInstance* group = resolvedOwner();
@@ -302,6 +302,7 @@ void GsInstance::attachToWorld() {
         return;
     stamp = GsChangeCounter::next();
     set(kAttached);
+    owner->tellFollowers();
     enterWorld();
 }
 

@@ -86,8 +86,8 @@ public:
     double sceneOrder = 0; ///< grows along the scene; 0 until the instance has a node in the main world
 
 private:
+    void dropBackPointer();
     void dropNode(bool nodePacket);
-    void markPartner();
     void enterParentGroup();
     void markParentGroup(GsNodeInstance& owner);
     bool isOutsideRayTracedWorld() const;

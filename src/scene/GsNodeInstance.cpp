@@ -10,9 +10,9 @@
 #include "render/scene/ARenderList.h"
 #include "scene/GsContainer.h"
 #include "scene/GsInstance.h"
+#include "scene/GsInstanceFollower.h"
 #include "scene/GsInstanceProducer.h"
 #include "scene/GsViewModelEntry.h"
-#include "scene/buildHighlightInstance.h"
 #include "view/GsView.h"
 #include "worlds/GsDrawableRenderNode.h"
 #include "worlds/GsObjectManager.h"
@@ -21,14 +21,13 @@
 #include <algorithm>
 
 GsNodeInstance::GsNodeInstance(GsViewModelEntry& entry)
-    : m_entry(entry), m_node(nullptr), m_parent(nullptr), m_flags(kFillCopy) {}
+    : m_entry(entry), m_node(nullptr), m_parent(nullptr), m_flags(0) {}
 
 GsNodeInstance::GsNodeInstance(GsNode* node, GsNodeInstance* parent, uint32_t flags)
     : m_entry(parent->m_entry), m_node(node), m_parent(parent), m_flags(flags) {
     if (!node || has(kGroupItem))
         return;
-    if (!(has(kCopy) && has(kCopiedChild)))
-        node->addInstance(this);
+    node->addInstance(this);
     makeRenderNode();
 }
 
@@ -65,24 +64,34 @@ void GsNodeInstance::makeRenderNode() {
         });
 }
 
-void GsNodeInstance::linkPartner(GsNodeInstance& source) {
-    m_partner = &source;
-    source.m_partner = this;
+void GsNodeInstance::tellFollowers() const {
+    for (const GsNodeInstance* step = this; step; step = step->m_parent)
+        for (GsInstanceFollower* follower = step->m_followers; follower; follower = follower->m_next)
+            follower->contentChanged();
+}
+
+void GsInstanceFollower::follow(GsNodeInstance* instance) {
+    if (instance == m_followed)
+        return;
+    if (m_followed) {
+        GsInstanceFollower** place = &m_followed->m_followers;
+        while (*place != this)
+            place = &(*place)->m_next;
+        *place = m_next;
+    }
+    m_followed = instance;
+    if (instance)
+        m_next = std::exchange(instance->m_followers, this);
 }
 
 void GsNodeInstance::detach() {
-    if (m_partner) {
-        if (!has(kCopy))
-            m_partner->set(kSourceDetached);
-        m_partner->m_partner = nullptr;
-        m_partner = nullptr;
-    }
-    if (m_node && m_parent && !m_parent->has(kCopy) && m_parent->m_partner)
-        m_parent->m_partner->set(kChildDetached);
+    tellFollowers();
+    while (m_followers)
+        m_followers->follow(nullptr);
     if (has(kInViewList))
         view()->removeCameraDependentRecord(this);
     removeChildren();
-    if (m_node && !has(kGroupItem) && !(has(kCopy) && has(kCopiedChild)))
+    if (m_node && !has(kGroupItem))
         m_node->removeInstance(this);
     if (GsView* view = this->view(); view && view->walk().lastTopInstance == this)
         view->walk().lastTopInstance = nullptr;
@@ -170,7 +179,7 @@ GsNodeInstance* GsNodeInstance::childBefore(GsNode& node) {
             if (GsNodeInstance* shown = static_cast<const GsNode*>(sibling)->findInstance(*this))
                 return shown;
     if (GsNodeInstance* first = firstChildItem())
-        link(first->m_prevSibling, new GsNodeInstance(&node, this, kFillCopy));
+        link(first->m_prevSibling, new GsNodeInstance(&node, this, 0));
     return nullptr;
 }
 
@@ -221,7 +230,7 @@ size_t GsNodeInstance::childCount() const {
 }
 
 GsNodeInstance* GsNodeInstance::childAt(GsNode* node, size_t index, GsNodeInstance* after) {
-    const auto make = [&] { return std::make_unique<GsNodeInstance>(node, this, kFillCopy); };
+    const auto make = [&] { return std::make_unique<GsNodeInstance>(node, this, 0); };
     if (after) {
         GsNodeInstance* next = after->nextChildItem();
         if (next && next->m_node == node)
@@ -249,7 +258,7 @@ GsNodeInstance* GsNodeInstance::childAt(GsNode* node, size_t index, GsNodeInstan
 }
 
 void GsNodeInstance::truncateChildren(size_t count, GsNodeInstance* after) {
-    if (has(kCopy) || !has(kHasChildren))
+    if (!has(kHasChildren))
         return;
     GsNodeInstance* child = after ? after->nextChildItem() : firstChildItem();
     for (size_t i = 0; !after && i < count && child; ++i)
@@ -361,36 +370,6 @@ void GsNodeInstance::readdInteractionHidden() {
         child->readdInteractionHidden();
 }
 
-// Copies
-
-void GsNodeInstance::fillCopy(GsView& view, const GsMarkerList* markers, bool leavesOnly) {
-    if (m_partner && !has(kCopy)) {
-        GsNodeInstance& copy = *m_partner;
-        if (copy.has(kLeafChanged | kChildDetached | kSourceDetached)) {
-            copy.removeChildren();
-            copy.set(kLeafChanged | kChildDetached | kSourceDetached, false);
-            copy.set(kFillCopy);
-        }
-        if (copy.has(kFillCopy)) {
-            copyLeaves(copy, view, markers, leavesOnly);
-            return;
-        }
-    }
-    for (GsNodeInstance* child = firstChildItem(); child; child = child->nextChildItem())
-        child->fillCopy(view, markers, leavesOnly);
-}
-
-void GsNodeInstance::copyLeaves(GsNodeInstance& copy, GsView& view, const GsMarkerList* markers, bool leavesOnly) {
-    forEachLeaf([&](GsInstance* leaf) { buildHighlightInstance(*leaf, copy, view, markers, nullptr, false); });
-    if (!leavesOnly)
-        for (GsNodeInstance* child = firstChildItem(); child; child = child->nextChildItem())
-            child->copyLeaves(copy.appendChild(std::make_unique<GsNodeInstance>(child->m_node, &copy,
-                                                                                kFillCopy | kCopy | kCopiedChild)),
-                              view, markers, leavesOnly);
-    copy.linkPartner(*this);
-    copy.set(kFillCopy, false);
-}
-
 // Entries and paths
 
 GsViewModelEntry::GsViewModelEntry(GsView* view, GsModel* model, GsNode* node, GsViewModelEntry* prevEntry,
@@ -404,6 +383,7 @@ GsViewModelEntry::GsViewModelEntry(GsView* view, GsModel* model, GsNode* node, G
 }
 
 GsViewModelEntry::~GsViewModelEntry() {
+    companion.reset();
     m_root.reset();
     if (m_prevEntry)
         m_prevEntry->m_nextEntry = m_nextEntry;

@@ -12,6 +12,7 @@
 
 class GsDrawableRenderNode;
 class GsInstance;
+class GsInstanceFollower;
 class GsModel;
 class GsNode;
 class GsView;
@@ -27,12 +28,7 @@ class ZxArray;
 class GsNodeInstance {
 public:
     enum Flag : uint32_t {
-        kFillCopy = 0x1,
-        kLeafChanged = 0x2,    ///< of the source: the copy is stale
-        kChildDetached = 0x4,  ///< of the source: the copy is stale
-        kSourceDetached = 0x8, ///< the copy is stale
-        kCopy = 0x10,
-        kCopiedChild = 0x20,
+        kHighlight = 0x10, ///< holds leaves without producers, which draw what others show a second time
         kGrouped = 0x40,
         kGroupItem = 0x80,
         kHasLeaves = 0x100,
@@ -53,10 +49,8 @@ public:
     GsView* view() const noexcept;
     GsModel* model() const noexcept;
     GsDrawableRenderNode* renderNode() const noexcept { return m_renderNode.Get(); }
-    /// The copy of this instance or, for a copy, its source.
-    GsNodeInstance* partner() const noexcept { return m_partner; }
-    /// Makes this instance the copy of a source, as highlighting wants it.
-    void linkPartner(GsNodeInstance& source);
+    /// Tells those who follow this instance or one above it that they have to look again.
+    void tellFollowers() const;
     bool has(uint32_t flag) const noexcept { return (m_flags & flag) != 0; }
     void set(uint32_t flag, bool on = true) noexcept { m_flags = on ? m_flags | flag : m_flags & ~flag; }
 
@@ -120,19 +114,25 @@ public:
     void readdInteractionHidden();
     void markLeavesStale();
 
-    /// Brings the copy of this instance up to date: a highlight instance for every leaf that carries one of the markers
-    /// (null for all).
-    void fillCopy(GsView& view, const GsMarkerList* markers, bool leavesOnly);
+    /// Calls the function for every leaf of the whole subtree, in the order of the walk.
+    template <typename Function>
+    void forEachLeafOfSubtree(const Function& function) const {
+        for (GsInstance* leaf = m_firstLeaf; leaf; leaf = nextLeafOf(leaf))
+            function(leaf);
+        for (const GsNodeInstance* item = m_firstChild; item; item = item->m_nextSibling)
+            item->forEachLeafOfSubtree(function);
+    }
 
     /// Cuts the instance loose from everything before it is destroyed.
     void detach();
 
 private:
+    friend class GsInstanceFollower;
+
     void makeRenderNode();
     void ensureChildList();
     void link(GsNodeInstance* after, GsNodeInstance* child);
     void dropChild(GsNodeInstance& child, bool leavesStale);
-    void copyLeaves(GsNodeInstance& copy, GsView& view, const GsMarkerList* markers, bool leavesOnly);
     static GsInstance* nextLeafOf(const GsInstance* leaf);
     GsInstance* outermostLeaf(bool last) const;
     GsInstance* adjacentLeaf(bool before) const;
@@ -141,7 +141,7 @@ private:
     GsNode* m_node;
     GsNodeInstance* m_parent;
     VYR::Objects::AutoPtr<GsDrawableRenderNode> m_renderNode;
-    GsNodeInstance* m_partner = nullptr;
+    GsInstanceFollower* m_followers = nullptr;
     GsInstance* m_firstLeaf = nullptr;
     GsInstance* m_lastLeaf = nullptr;
     GsNodeInstance* m_firstChild = nullptr;

@@ -19,6 +19,15 @@ public:
     GsViewModelEntry* nextEntry() const noexcept { return m_nextEntry; }
     GsNodeInstance* root() const noexcept { return m_root.get(); }
 
+    /// What the entry's node keeps for this view.
+    struct Companion {
+        virtual ~Companion() = default;
+        /// Whether the node has to draw although nothing of its model has changed. It may wait for something that the
+        /// scene has to draw first.
+        virtual bool isOutdated(bool sceneIsDrawn) const = 0;
+    };
+    std::unique_ptr<Companion> companion;
+
 private:
     GsView* m_view;
     GsModel* m_model;

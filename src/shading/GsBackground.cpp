@@ -3,7 +3,7 @@
 #include "common/GsHostColors.h"
 #include "frame/GsDrawView.h"
 #include "host/ZxGiEnums.h"
-#include "imaging/ImageServices.h"
+#include "images/GsImageFiles.h"
 #include "scene/state/GsColorResolution.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
@@ -97,14 +97,8 @@ void GsBackgroundImage::setImageFile(const wchar_t* path) {
     if (!m_isLoaded)
         return;
     m_file = path;
-    // A file that can't be read shows as a square of this size.
-    m_width = m_height = 256;
-    int width = 0, height = 0;
-    if (auto* services = dynamic_cast<YqIntImgServices2*>(getYqIntImgServices());
-        services && services->read(path, 0x400000, width, height) && width > 0 && height > 0) {
-        m_width = width;
-        m_height = height;
-    }
+    // A file that can't be read shows as an empty square.
+    readImageFile(path, 0x400000, m_width, m_height);
 }
 
 GsBackgroundLook GsBackgroundImage::look(GsView& view) const {

@@ -19,7 +19,6 @@
 #include "older/KV_Rendition.h"
 #include "render/device/AVirtualDevice.h"
 #include "scene/GsChangePacketCollector.h"
-#include "threads/GsHighlightThread.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"
 #include "windows/DeviceContext.h"
@@ -247,8 +246,6 @@ void GsDevice::drawComplete(const std::function<void()>& draw) {
 }
 
 void GsDevice::updateViews(ZxGsDCRect* updateRect) {
-    if (GsHighlightThread* highlights = GsGlobals::get().highlightThread)
-        highlights->synchronize(true);
     ZxDbGlobals& host = hostGlobals();
     ZxGsHostViewport* const viewport = host.currentViewport();
     const ZxDbDatabase* database = host.workingDatabase();

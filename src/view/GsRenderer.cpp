@@ -4,8 +4,8 @@
 #include "common/GsGlobals.h"
 #include "host/Spanlet.h"
 #include "host/ZxGsHostCallbacks.h"
+#include "images/GsRasterImageRegistry.h"
 #include "model/GsModel.h"
-#include "shading/GsRasterImageRegistry.h"
 #include "view/GsDriverModules.h"
 #include "view/GsView.h"
 

@@ -22,7 +22,6 @@
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
 #include "shading/GsMaterialSet.h"
-#include "threads/GsHighlightThread.h"
 #include "view/GsCameraDependentRecord.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
@@ -33,17 +32,6 @@
 
 #include <algorithm>
 #include <thread>
-
-namespace {
-
-/// Highlight requests must not run against what changes now.
-void finishHighlighting() {
-    GsHighlightThread* thread = GsGlobals::get().highlightThread;
-    if (thread && !thread->isCurrent())
-        thread->synchronize(false);
-}
-
-} // namespace
 
 GsViewEntry::GsViewEntry() = default;
 GsViewEntry::~GsViewEntry() = default;
@@ -255,7 +243,6 @@ void GsView::removeEntry(uint32_t renderType, size_t index) {
 bool GsView::eraseFromRenderType(ZxGiDrawable* drawable, ZxGsModel::RenderType renderType) {
     if (uint32_t(renderType) >= GsViewInvalidation::kRenderTypes)
         return false;
-    finishHighlighting();
     const auto& entries = m_entries[renderType];
     const auto found =
         std::find_if(entries.begin(), entries.end(), [&](const auto& entry) { return entry->drawable == drawable; });
@@ -556,7 +543,6 @@ void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* s
                                    uint32_t skippedFlags) {
     for (size_t type = skipFirstTwo ? 2 : 0; type < m_entries.size(); ++type)
         for (const auto& entry : m_entries[type]) {
-            finishHighlighting();
             entry->model->cache().invalidate(hint, source, skippedFlags, false);
         }
     if (hint == ZxGsModel::kHintViewUpdate)

@@ -360,7 +360,8 @@ private:
     // Update (GsViewUpdate.cpp).
     void updateDrawView(ZxGsDCRect* updateRect);
     bool drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& accumulated, bool& aborted);
-    bool drawRenderTypes(const std::array<ZxGsDCRect, GsViewInvalidation::kRenderTypes>& rects, ZxGsDCRect& drawn);
+    bool drawRenderTypes(std::array<ZxGsDCRect, GsViewInvalidation::kRenderTypes> rects, ZxGsDCRect& drawn);
+    bool hasOutdatedHighlights(bool sceneIsDrawn) const;
     void updateFrameColors();
     void syncContrastRegion();
     bool beginHostAccess(ZxDbDocument*& document, bool& opened);

@@ -35,7 +35,6 @@
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
 #include "shading/GsMaterialSet.h"
-#include "threads/GsHighlightThread.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"
@@ -156,12 +155,12 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         invalidateAll();
     rebuildLights();
     beginFrame();
+    if (hasOutdatedHighlights(false))
+        invalidateRenderType(ZxGsModel::kHighlight, 0);
 
     std::array<ZxGsDCRect, kTypes> rects;
     for (uint32_t type = 0; type < kTypes; ++type)
         dirtyAreaOfRenderType(type, rects[type]);
-    if (GsHighlightThread* thread = globals.highlightThread; thread && !thread->isCurrent())
-        thread->synchronize(true);
     if (m_drawView)
         m_packets->flushWorld(kCommonWorld);
     for (uint32_t type = 0; type < kTypes; ++type)
@@ -238,10 +237,20 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     }
 }
 
+/// Whether something that is highlighted has changed or, once the scene has been drawn, may have come up.
+bool GsView::hasOutdatedHighlights(bool sceneIsDrawn) const {
+    return std::ranges::any_of(m_entries[ZxGsModel::kHighlight], [&](const auto& entry) {
+        const auto& companion = entry->root->companion;
+        return companion && companion->isOutdated(sceneIsDrawn);
+    });
+}
+
 /// False when a pass was aborted; the render types behind it keep what they have to draw.
-bool GsView::drawRenderTypes(const std::array<ZxGsDCRect, kTypes>& rects, ZxGsDCRect& drawn) {
+bool GsView::drawRenderTypes(std::array<ZxGsDCRect, kTypes> rects, ZxGsDCRect& drawn) {
     bool aborted = false;
     for (uint32_t type = 0; type < kTypes && !aborted; ++type) {
+        if (type == ZxGsModel::kHighlight && hasOutdatedHighlights(true))
+            rects[type] = relativeTo(m_viewport.rect, m_viewport.rect);
         if ((type != ZxGsModel::kMain && m_entries[type].empty()) ||
             (isEmpty(rects[type]) && m_invalidation.types[type].changes.empty()))
             continue;

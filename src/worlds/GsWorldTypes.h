@@ -19,6 +19,7 @@ enum Type : uint32_t {
     RolloverHighlightFace = 7,
     SelectionHighlightEdge = 8,
     RolloverHighlightEdge = 9,
+    RolloverHighlightVertex = 10,
     HighlightLegacy = 11,
     DirectTopMostBelowSymbols = 12,
     DirectTopMostSymbols = 13,

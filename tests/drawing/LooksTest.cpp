@@ -360,6 +360,11 @@ TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
     for (int x = 42; x < 50; ++x)
         for (int y : {30, 50})
             EXPECT_EQ(blue(pixel(x, y)), 0) << x << " " << y;
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto heavy = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(100); };
+    add(
+        {}, trueColor(kGreen), [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); }, heavy,
+        script::line({60, 55, 20}, {80, 55, 20}), [](auto&, auto& geometry) { geometry.popClipBoundary(); });
     // A corner of the boundary lies on a corner of the faces.
     add(
         {}, trueColor(kRed), [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); },
@@ -369,6 +374,7 @@ TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
     draw();
     for (int y = 60; y < 85; ++y)
         EXPECT_GT(red(pixel(60, y)), 100) << y;
+    EXPECT_GT(count(kGreen), 20) << "a wide line";
 }
 
 TEST_P(Looks, spheresHaveNoOutlinesOnTheirPoles) {

@@ -698,15 +698,16 @@ TEST_P(Scene, clipRegionsMayHaveHolesOrLieOutside) {
 
 TEST_P(Scene, imagesShowTheirPixels) {
     add({}, trueColor(kGreen), [](auto&, auto& geometry) {
-        const uint32_t pixels[] = {0xFFFF0000, 0xFF0000FF, 0xFF00FF00, 0x00FFFFFF}; // red, blue; green, nothing
+        const uint32_t pixels[] = {0xFFFF0000, 0xFF0000FF, 0xFF00FF00,
+                                   0x00FFFFFF}; // red, blue; above them green, nothing
         const ZxGiImageBGRA32 image{2, 2, pixels};
         geometry.image(image, {10, 10, 0}, {40, 0, 0}, {0, 40, 0}, 1);
     });
     draw();
-    EXPECT_EQ(pixel(15, 45), kRed);
-    EXPECT_EQ(pixel(45, 45), kBlue);
-    EXPECT_EQ(pixel(15, 15), kGreen);
-    EXPECT_EQ(pixel(45, 15), kBackground);
+    EXPECT_EQ(pixel(15, 15), kRed);
+    EXPECT_EQ(pixel(45, 15), kBlue);
+    EXPECT_EQ(pixel(15, 45), kGreen);
+    EXPECT_EQ(pixel(45, 45), kBackground);
     EXPECT_EQ(pixel(55, 30), kBackground);
 }
 

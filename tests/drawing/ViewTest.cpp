@@ -348,11 +348,17 @@ TEST_P(View, modelsOfEveryKindShowChangeAndMove) {
         Entity shape;
         shape.world = {trueColor(kGreen), rectangle(20, 20, 40, 40)};
         view->add(&shape, own);
+        /// Passing content is tinted like highlights.
+        const auto shown = [&](uint32_t color) {
+            if (type != ZxGsModel::kType3 || color == kRed)
+                return color;
+            return color == kGreen ? 0x0CDC3Fu : 0x0C1DFEu;
+        };
         const auto expect = [&](uint32_t left, uint32_t right, uint32_t above) {
             draw();
-            EXPECT_EQ(pixel(25, 30), left);
-            EXPECT_EQ(pixel(45, 30), right);
-            EXPECT_EQ(pixel(45, 70), above);
+            EXPECT_EQ(pixel(25, 30), shown(left));
+            EXPECT_EQ(pixel(45, 30), shown(right));
+            EXPECT_EQ(pixel(45, 70), shown(above));
         };
         expect(kGreen, kRed, kRed);
         shape.world = {trueColor(kBlue), rectangle(30, 20, 50, 40)};

@@ -3,10 +3,10 @@
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
+#include "images/GsRasterImageRegistry.h"
 #include "model/GsStdGenericNode.h"
 #include "render/objects/UString.h"
 #include "scene/GsNodeRegistry.h"
-#include "shading/GsRasterImageRegistry.h"
 #include "support/ScriptedEntity.h"
 #include "view/GsDriverModules.h"
 
@@ -30,32 +30,31 @@ TEST(DriverModules, LoadOnceAndServeTheirOwnKind) {
 }
 
 TEST(RasterImages, WaitForAWhileUnlessPurged) {
-    struct Image final : GsParkedImage {
-        explicit Image(uint64_t id) : id(id) {}
-        uint64_t imageId() const override { return id; }
-        const uint64_t id;
-    };
     GsRasterImageRegistry& registry = GsRasterImageRegistry::get();
     const auto* owner = reinterpret_cast<const GsModel*>(&registry); // only an address here
-    registry.park(7, std::make_unique<Image>(1));
+    const Imvo::Image pixels({1, 1}, std::make_shared<Imvo::RgbModel>(1, 2));
+    const auto image = [&](uint64_t id) { return registry.deviceImage(7, id, pixels, {}, {}); };
+    image(1);
+    EXPECT_EQ(registry.keptCount(7), 0u) << "without a model";
     registry.release(7, nullptr);
     EXPECT_FALSE(registry.acquire(7, nullptr));
     ASSERT_TRUE(registry.acquire(7, owner));
     ASSERT_TRUE(registry.acquire(7, nullptr));
     registry.purge(7, 2);
     for (uint64_t id : {1, 2, 3})
-        registry.park(7, std::make_unique<Image>(id));
-    EXPECT_EQ(registry.parkedCount(7), 2u);
-    EXPECT_EQ(registry.take(7, 3)->imageId(), 3u);
+        image(id);
+    EXPECT_EQ(registry.keptCount(7), 2u);
+    auto used = image(3);
+    EXPECT_EQ(used, image(3));
     for (int pass = 0; pass < 16; ++pass)
         registry.endPass(7);
-    EXPECT_EQ(registry.parkedCount(7), 1u);
+    EXPECT_EQ(registry.keptCount(7), 2u);
     registry.endPass(7);
-    EXPECT_EQ(registry.parkedCount(7), 0u);
+    EXPECT_EQ(registry.keptCount(7), 1u) << "the one that is shown";
+    registry.purge(7, 3);
+    EXPECT_EQ(registry.keptCount(7), 0u);
     registry.release(7, owner);
-    registry.park(7, std::make_unique<Image>(4));
     registry.release(7, nullptr);
-    EXPECT_EQ(registry.parkedCount(7), 0u);
 }
 
 TEST(Nodes, GoOverToTheDrawableThatReplacesTheirs) {

@@ -48,14 +48,10 @@ TEST(Backgrounds, solidAndGradientFillTheViewAndFollowChanges) {
 
 TEST(Backgrounds, imagesLieWhereTheirSettingsPutThem) {
     const std::filesystem::path file = std::filesystem::temp_directory_path() / "background-test.png";
-    PictureFile::Picture image; // left half red, right half blue, the upper left quarter green
-    image.width = 40;
-    image.height = 20;
-    for (int i = 0; i < 800; ++i) {
-        const bool left = i % 40 < 20, upper = i < 400;
-        image.pixels.insert(image.pixels.end(), {uint8_t(left ? 0 : 255), uint8_t(left && upper ? 255 : 0),
-                                                 uint8_t(left && !upper ? 255 : 0), 255});
-    }
+    std::vector<uint32_t> colors; // left half red, right half blue, the upper left quarter green
+    for (int i = 0; i < 800; ++i)
+        colors.push_back(i % 40 >= 20 ? 0xFF0000FF : i < 400 ? 0xFF00FF00 : 0xFFFF0000);
+    const Imvo::Image image(colors.data(), 3200, 160, {40, 20}, std::make_shared<Imvo::RgbModel>(1, 2));
     ASSERT_TRUE(PictureFile::write(file, PictureFile::Format::png, image, false));
     constexpr uint32_t kR = 0xFF0000, kG = 0x00FF00, kB = 0x0000FF, kD = 0x101010;
     struct Case {

@@ -220,17 +220,25 @@ ETextureResult TextureCache::Acquire(const TextureAttribute& a, const void* data
 AutoPtr<ASimpleTexture> TextureCache::Acquire(const KString* key, const ImageDescription& d, const void* data) {
     const UString* name = key ? Intern(*key) : nullptr;
     std::lock_guard lock(mMutex);
-    if (name)
-        if (auto found = mByName.find(name); found != mByName.end())
-            return found->second;
+    const auto found =
+        std::ranges::find_if(mByKey, [&](const AutoPtr<ASimpleTexture>& texture) { return texture->mName == name; });
+    if (found != mByKey.end()) {
+        std::rotate(found, found + 1, mByKey.end());
+        return mByKey.back();
+    }
     if (!data)
         return nullptr;
     AutoPtr<ASimpleTexture> texture = Make(d.Kind, d.Width, d.Height, d.Format, d.RowPitch, data);
-    if (texture) {
-        texture->mName = name;
-        texture->HasTransparentAlpha(d.HasTransparency);
-        if (name)
-            mByName[name] = texture;
+    if (!texture)
+        return nullptr;
+    texture->mName = name;
+    texture->HasTransparentAlpha(d.HasTransparency);
+    if (name) {
+        constexpr std::size_t kMostIdle = 40;
+        const auto isIdle = [](const AutoPtr<ASimpleTexture>& t) { return t->RefCount() == 1; };
+        if (static_cast<std::size_t>(std::ranges::count_if(mByKey, isIdle)) >= kMostIdle)
+            mByKey.erase(std::ranges::find_if(mByKey, isIdle));
+        mByKey.push_back(texture);
     }
     return texture;
 }
@@ -238,6 +246,7 @@ AutoPtr<ASimpleTexture> TextureCache::Acquire(const KString* key, const ImageDes
 void TextureCache::Clear() {
     std::lock_guard lock(mMutex);
     mByName.clear();
+    mByKey.clear();
 }
 
 // --- States, queries ----------------------------------------------------------------------------------------------

@@ -78,7 +78,8 @@ public:
     // New texture with a copy of the pixels; null data: a cleared one.
     ETextureResult Acquire(const TextureAttribute& attribute, const void* data, int resizeMethod,
                            AutoPtr<ASimpleTexture>* out, LODTexture* lod = nullptr, AVirtualDevice* device = nullptr);
-    // Known key: that texture, data not read. No key: a new one. Null data: null.
+    // Known key: that texture, data not read. No key: a new one. Null data: null. Of those that nobody uses any more
+    // the latest are kept for a while.
     AutoPtr<ASimpleTexture> Acquire(const KString* key, const ImageDescription& description, const void* data);
 
     void Clear();
@@ -91,6 +92,7 @@ private:
     AVirtualDevice* mDevice;
     Threads::Mutex mMutex;
     std::unordered_map<const UString*, AutoPtr<ASimpleTexture>> mByName;
+    std::vector<AutoPtr<ASimpleTexture>> mByKey; // the last one asked for at the end
 };
 
 class RenderStateCache {

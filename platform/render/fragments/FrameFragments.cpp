@@ -474,7 +474,7 @@ public:
     }
 };
 
-/// Draws worlds in one colour over the picture.
+/// Draws worlds in plain colours, with a halo around them, over the picture. What the scene hides shines through.
 class HighlightPass : public LibraryFragment<HighlightPass> {
 public:
     static constexpr const wchar_t* kName = L"NPR_ObjectHalo_Selection_Graph";
@@ -492,13 +492,16 @@ public:
         In(L"useBase", kBool)->AsBool(true);
         In(L"useLines", kBool)->AsBool(true);
         In(L"useVertices", kBool)->AsBool(false);
-        for (const wchar_t* name : {L"multiThreaded", L"useHiddenLines", L"useHalo", L"useGlow", L"lineGeometryOnTop",
-                                    L"drawHiddenFace", L"hideOccluded", L"EnableTextNPR"})
+        In(L"useHalo", kBool)->AsBool(true);
+        In(L"haloColor", kFloat4)->AsFloat4({0, 0.5f, 1, 0.5f});
+        In(L"haloWidth", kInt)->AsInt(1);
+        In(L"drawHiddenFace", kBool)->AsBool(true);
+        for (const wchar_t* name :
+             {L"multiThreaded", L"useHiddenLines", L"useGlow", L"lineGeometryOnTop", L"hideOccluded", L"EnableTextNPR"})
             In(name, kBool);
-        for (const wchar_t* name : {L"haloWidth", L"linesWidth", L"verticesSize"})
+        for (const wchar_t* name : {L"linesWidth", L"verticesSize"})
             In(name, kInt);
         In(L"backFaceColor", kFloat4);
-        In(L"haloColor", kFloat4);
         Out(L"output", kTarget);
     }
     HighlightPass(const HighlightPass& other) : LibraryFragment(other) {}
@@ -507,44 +510,76 @@ public:
         ATarget* final = Input(0)->AsTarget();
         Output(0)->AsTarget(final);
         AVirtualDevice* device = DeviceOf(interpreter);
-        static const UString* const solidName = Intern(L"Stock_Solid");
+        static const UString *const solidName = Intern(L"Stock_Solid"), *const screenName = Intern(L"ScreenEffect");
         IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
-        if (!final || !solid)
+        IRenderEffect* screen = device ? device->Caches()->Effects()->Find(screenName) : nullptr;
+        if (!final || !solid || !screen)
             return false;
-        interpreter->BindColor(final);
+        ATarget* drawing =
+            interpreter->TemporaryTarget(final->Width(), final->Height(), final->Format(), final->MultisampleType());
+        if (!drawing)
+            return false;
+        interpreter->BindColor(drawing);
         interpreter->BindDepth(Input(1)->AsTarget());
-        if (!mRenderer)
-            mRenderer = new ScriptPipeRenderer;
-        mRenderer->AgentChain(Input(6)->AsString());
-        ADrawContext& context = *interpreter->DrawContext();
-        AutoPtr<EffectInstance> before = context.OverrideEffect();
+        device->Clear(kClearColor, {0, 0, 0, 0}, 1, 0);
+        // Hidden parts first, fainter.
+        if (Input(16)->AsBool()) {
+            StateSetter setter(device);
+            setter.DepthEnable(false);
+            setter.Commit();
+            DrawWorlds(*interpreter, *solid, 0.4f);
+            setter.Restore();
+        }
+        DrawWorlds(*interpreter, *solid, 1);
+
+        AutoPtr<EffectInstance> laid = screen->CreateInstance();
+        AutoPtr<TextureInstance> picture = new TextureInstance(drawing);
+        const float4 halo = Input(14)->AsFloat4();
+        const int width = Input(13)->AsBool() ? std::max(Input(15)->AsInt(), 0) : 0;
+        const float values[] = {4, float(width) + 1, 0, 0, halo.x, halo.y, halo.z, width > 0 ? halo.w : 0};
+        laid->Parameter(0)->AsTexture(picture.Get());
+        laid->Parameter(10)->AsFloatArray(values, int(std::size(values)));
+        interpreter->BindDepth(nullptr);
+        interpreter->BindColor(final);
         StateSetter setter(device);
+        setter.DepthEnable(false);
+        setter.DepthWrite(false);
+        setter.CullMode(kCullNone);
         setter.BlendEnable(true);
         setter.SourceBlend(kSourceAlpha);
         setter.DestinationBlend(kInvSourceAlpha);
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
         setter.Commit();
-        for (int i = 0; i < 3; ++i) {
-            IWorld* world = Input(3 + i)->AsWorld();
-            if (!world || !Input(10 + i)->AsBool())
-                continue;
-            AutoPtr<EffectInstance> made = solid->CreateInstance();
-            if (auto* effect = dynamic_cast<SolidEffectInstance*>(made.Get())) {
-                const float4 color = Input(7 + i)->AsFloat4();
-                effect->ColorSource(0);
-                effect->Color({color.x, color.y, color.z});
-                effect->Opacity(color.w);
-            }
-            context.OverrideEffect(made.Get());
-            mRenderer->Render(context, world, Input(2)->AsCamera());
-        }
-        context.OverrideEffect(before.Get());
+        DrawManager().DrawFullScreen(*interpreter->DrawContext(), laid.Get());
         setter.Restore();
         return true;
     }
 
 private:
+    void DrawWorlds(ScriptInterpreter& interpreter, IRenderEffect& solid, float opacity) {
+        if (!mRenderer)
+            mRenderer = new ScriptPipeRenderer;
+        mRenderer->AgentChain(Input(6)->AsString());
+        ADrawContext& context = *interpreter.DrawContext();
+        AutoPtr<EffectInstance> before = context.OverrideEffect();
+        for (int i = 0; i < 3; ++i) {
+            IWorld* world = Input(3 + i)->AsWorld();
+            if (!world || !Input(10 + i)->AsBool())
+                continue;
+            AutoPtr<EffectInstance> made = solid.CreateInstance();
+            if (auto* effect = dynamic_cast<SolidEffectInstance*>(made.Get())) {
+                const float4 color = Input(7 + i)->AsFloat4();
+                effect->ColorSource(0);
+                effect->Color({color.x, color.y, color.z});
+                effect->Opacity(color.w * opacity);
+            }
+            context.OverrideEffect(made.Get());
+            mRenderer->Render(context, world, Input(2)->AsCamera());
+        }
+        context.OverrideEffect(before.Get());
+    }
+
     AutoPtr<ScriptPipeRenderer> mRenderer;
 };
 

@@ -8,6 +8,7 @@
 #include "render/device/BufferBuilders.h"
 #include "render/device/Image.h"
 #include "render/geometry/Matrix4.h"
+#include "render/lines/StrokeMesh.h"
 #include "render/meshes/MeshEdges.h"
 
 namespace VYR::Graphics {
@@ -148,6 +149,8 @@ struct PolygonClip::Cutter {
     }
     /// Some OpenGL draws nothing of a mesh that has faces without area.
     bool HasArea(const Vertex& a, const Vertex& b, const Vertex& c) const {
+        if (Format.Field(kStrokeUsage))
+            return true; // the device spreads wide lines
         const auto place = [&](const Vertex& vertex) {
             float xyz[3];
             std::memcpy(xyz, &vertex.Words[Format.Field(0)->Offset], sizeof xyz);

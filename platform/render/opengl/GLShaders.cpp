@@ -272,6 +272,21 @@ vec4 Spread(ivec2 place) {
     return vec4(min(sum + added.rgb, 1.0), max(added.a, texelFetch(uPicture, place, 0).a));
 }
 
+// A drawing in plain colours with a halo around it, to be laid over a picture.
+vec4 Halo(ivec2 place) {
+    vec4 own = texelFetch(uPicture, place, 0);
+    float near = 0.0;
+    int reach = int(ceil(uExtra[0].y));
+    for (int y = -reach; y <= reach; ++y)
+        for (int x = -reach; x <= reach; ++x) {
+            ivec2 at = clamp(place + ivec2(x, y), ivec2(0), textureSize(uPicture, 0) - 1);
+            if (texelFetch(uPicture, at, 0).a > 0.0)
+                near = max(near, 1.0 - max(length(vec2(x, y)) - 1.0, 0.0) / uExtra[0].y);
+        }
+    vec4 halo = vec4(uExtra[1].rgb, uExtra[1].a * near);
+    return own.a > 0.0 ? own : halo;
+}
+
 vec4 Changed(ivec2 place) {
     vec4 colour = texelFetch(uPicture, place, 0);
     vec3 c = clamp(colour.rgb, 0.0, 1.0);
@@ -370,12 +385,16 @@ void main() {
 #elif defined(IMAGE)
     vec2 pixel = vPair * uExtra[1].xy * uExtra[0].w;
     vec2 tile = max(floor(min(pixel, uExtra[1].xy * uExtra[0].w - 0.5) / uExtra[1].z), 0.0);
+    vec2 whole = floor(uExtra[1].xy * uExtra[0].w + 0.5);
+    vec2 last = ceil(whole / uExtra[1].z) - 1.0;
     vec4 texel = vec4(0.0);
     bool found = false;
     for (int i = 0; i < 10; ++i) {
         vec2 index = (i & 1) == 0 ? uExtra[3 + i / 2].xy : uExtra[3 + i / 2].zw;
         vec2 inside = pixel - uExtra[1].z * index + step(vec2(0.5), index);
-        vec4 read = textureLod(uTiles[i], inside / vec2(textureSize(uTiles[i], 0)), 0.0);
+        // With its borders; a texture of half the size covers the same.
+        vec2 size = min(vec2(uExtra[1].z), whole - uExtra[1].z * index) + step(vec2(0.5), index) + step(vec2(0.5), last - index);
+        vec4 read = textureLod(uTiles[i], inside / size, 0.0);
         if (index == tile) {
             texel = read;
             found = true;
@@ -397,7 +416,8 @@ void main() {
         discard;
     outColour = texture(uPicture, vPair);
 #elif defined(SCREEN)
-    outColour = uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(ivec2(gl_FragCoord.xy)) : Spread(ivec2(gl_FragCoord.xy));
+    ivec2 place = ivec2(gl_FragCoord.xy);
+    outColour = uExtra[0].x == 4.0 ? Halo(place) : uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(place) : Spread(place);
 #else
     outColour = vec4(1.0);
 #endif

@@ -71,11 +71,12 @@ AutoPtr<EffectInstance> ImageNode2<T>::PixelEffect(AVirtualDevice* device) {
         AutoPtr<ASimpleTexture> texture = device->Caches()->Textures()->Acquire(nullptr, description, look->Pixels());
         if (texture) {
             texture->HasTransparentAlpha(look->mTransparent);
-            mTexture = new TextureInstance(texture.Get(), device->Caches()->SamplerStates()->Acquire(1, kClamp).Get());
+            mTexture = new TextureInstance(
+                texture.Get(), device->Caches()->SamplerStates()->Acquire(look->mTextureFilter != 0, kClamp).Get());
         }
     }
     effect->Color(look->BaseColor());
-    effect->Opacity(look->Opacity());
+    effect->Opacity(look->Opacity() * mOpacity);
     effect->Texture(mTexture.Get());
     effect->TextureAlphaFlag(look->mTransparent);
     effect->UseDrawOrderZ(mUseDrawOrderZ);

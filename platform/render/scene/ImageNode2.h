@@ -21,6 +21,8 @@ class ImageNode2 : public APrimitiveNode {
     const UString* TextureName() const;
     AutoPtr<TextureInstance>& Texture() { return mTexture; }
     std::uint32_t& ImageWord() { return mImageWord; }
+    /// Of this node, beside that of the attribute.
+    void Opacity(float opacity) { mOpacity = opacity; }
     bool UseDrawOrderZ() const { return mUseDrawOrderZ; }
     void UseDrawOrderZ(bool on) { mUseDrawOrderZ = on; }
 
@@ -37,6 +39,7 @@ private:
     AutoPtr<Image<T>> mModel;
     AutoPtr<TextureInstance> mTexture;
     std::uint32_t mImageWord = 0;
+    float mOpacity = 1;
     bool mUseDrawOrderZ = false;
     bool mOwnEffect = false;
 };

@@ -1,25 +1,65 @@
-// Images and owner-drawn content of host entities. Only plain pixels are recorded yet.
+// Images and owner-drawn content of host entities. What paints or draws itself isn't recorded yet.
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
-#include "drawables/primitives/GsImageDrawable.h"
+#include "capture/Viewport.h"
+#include "host/ZxDbRasterImage.h"
+#include "host/ZxGeContext.h"
 #include "host/ZxGiImageBGRA32.h"
+#include "images/GsImageDrawable.h"
+#include "images/GsRasterImage.h"
+#include "images/ZxGiImageFill.h"
+#include "view/GsView.h"
 
 bool GsGeometryCollector::image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u,
-                                const ZxGeVector3d& v, uint32_t transparencyMode) {
+                                const ZxGeVector3d& v, uint32_t transparencyMode, uint32_t filter) {
     if (image.width == 0 || image.height == 0 || !image.pixels)
         return true;
     if (beginPrimitive())
-        add(GsPtr<GsGeometry>(new GsImageDrawable(image, position, u, v, transparencyMode != 0, traits().drawFlags())),
+        add(GsPtr<GsGeometry>(
+                new GsImageDrawable(image, position, u, v, transparencyMode, filter, traits().drawFlags())),
             0);
     return false;
 }
-bool GsGeometryCollector::gdiDrawable(ZxGiGdiDrawable*, const ZxGePoint3d&, const ZxGeVector3d&, const ZxGeVector3d&) {
-    return false;
+
+bool GsGeometryCollector::rasterImageEntity(const ZxDbRasterImage* entity) {
+    if (!entity)
+        return false;
+    if (beginPrimitive())
+        add(GsRasterImage::initFromImageEntity(*entity, traits().drawFlags()));
+    return true;
 }
-bool GsGeometryCollector::rasterImageDc(const ZxGePoint3d&, const ZxGeVector3d&, const ZxGeVector3d&,
-                                        const ZxGeMatrix2d&, ZxDbObjectId, uint32_t, uint32_t) {
-    return false;
+
+bool GsGeometryCollector::rasterImageDc(const ZxGePoint3d& origin, const ZxGeVector3d& u, const ZxGeVector3d& v,
+                                        const ZxGeMatrix2d& pixelToDevice, ZxDbObjectId entity, uint32_t width,
+                                        uint32_t height) {
+    if (!beginPrimitive())
+        return false;
+    QOR::ZxGiImageFill fill;
+    ZxGiMapper mapper;
+    mapper.setTransform(ZxGeMatrix3d().setCoordSystem(origin, u, v, ZxGeVector3d::kZAxis));
+    fill.mapper = mapper;
+    fill.imageWidth = width;
+    fill.imageHeight = height;
+    ZxGeMatrix3d eyeToModel;
+    Viewport(view()).getEyeToModelTransform(eyeToModel);
+    add(GsRasterImage::initFromPixels(fill, entity, pixelToDevice, eyeToModel, traits().drawFlags()));
+    return true;
 }
-bool GsGeometryCollector::ownerDrawDc(const ZxGePoint3d&, const ZxGePoint3d&, ZxGiHostOwnerDraw*) { return false; }
-bool GsGeometryCollector::ownerDraw2d(const ZxGePoint3d&, const ZxGePoint3d&, OwnerDraw*) { return false; }
+
+/// An area that shows a picture in place of the entity's colour.
+void GsGeometryCollector::drawImageFill(const QOR::ZxGiImageFill& fill, uint32_t count, const ZxGePoint3d* points) {
+    add(GsRasterImage::initFromImage(fill, {points, count}, traits().drawFlags()));
+}
+
+bool GsGeometryCollector::gdiDrawable(ZxGiGdiDrawable* drawable, const ZxGePoint3d&, const ZxGeVector3d& u,
+                                      const ZxGeVector3d& v) {
+    const double least = ZxGeContext::gTol.equalPoint;
+    return !drawable || u.length() <= least || v.length() <= least;
+}
+bool GsGeometryCollector::ownerDrawDc(const ZxGePoint3d&, const ZxGePoint3d&, ZxGiHostOwnerDraw* content) {
+    return content != nullptr;
+}
+bool GsGeometryCollector::ownerDraw2d(const ZxGePoint3d&, const ZxGePoint3d&, OwnerDraw* content) {
+    return content != nullptr;
+}

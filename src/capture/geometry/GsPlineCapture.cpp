@@ -1,76 +1,155 @@
-// Lightweight polylines of host entities: runs of thin segments become polylines, wide ones filled bands.
+// Lightweight polylines of host entities: thin segments become polylines, wide ones filled bands, and where the host's
+// linetype engine is in charge, it cuts both.
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsCurveSampler.h"
+#include "capture/geometry/WidePolylineBuilder.h"
+#include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeCircArc3d.h"
 #include "host/ZxGeContext.h"
 #include "host/ZxGeLineSeg3d.h"
+#include "host/ZxGiLinetypeEngine.h"
+#include "scene/GsContainer.h"
+#include "scene/GsNode.h"
+#include "scene/state/GsTraitsStack.h"
+#include "view/GsView.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 namespace {
 
 constexpr double kNoThickness = 1e-15;
 
-/// A straight piece of a band with the half widths at its ends.
-struct Band {
-    ZxGePoint3d from, to;
-    double fromHalf, toHalf;
-    int64_t marker;
+struct Segment {
+    enum Kind { kNone, kLine, kArc } kind = kNone;
+    ZxGeLineSeg3d line;
+    ZxGeCircArc3d arc{ZxGePoint3d(), ZxGeVector3d::kZAxis, 1};
+    double startWidth = 0, endWidth = 0;
+    bool isWide = false;
 };
 
-ZxGeVector3d sideOf(const Band& band, const ZxGeVector3d& normal) {
-    return normal.crossProduct(band.to - band.from).normal();
-}
-
-/// The corners of a band's end, seen from the centre line.
-struct Corners {
-    ZxGeVector3d left, right;
-};
-
-/// Where two bands meet they share their corners; without a usable neighbour the band ends squarely.
-Corners cornersAt(const Band& band, bool atEnd, const Band* next, const ZxGeVector3d& normal) {
-    const ZxGeVector3d side = sideOf(band, normal);
-    const double half = atEnd ? band.toHalf : band.fromHalf;
-    const Corners square{side * half, side * -half};
-    if (!next || std::abs(half - (atEnd ? next->fromHalf : next->toHalf)) > ZxGeContext::gTol.equalPoint)
-        return square;
-    const ZxGeVector3d other = sideOf(*next, normal);
-    // Bands that nearly turn back would have an endless spike.
-    const double together = 1 + side.dotProduct(other);
-    if (together <= 0.1)
-        return square;
-    const ZxGeVector3d corner = (side + other) * (half / together);
-    // The inner corner lies back along both bands. Where one is too short for that, they overlap there instead.
-    const ZxGeVector3d way = band.to - band.from, nextWay = next->to - next->from;
-    const double back = corner.dotProduct(way.normal());
-    if (std::abs(back) <= std::min(way.length(), nextWay.length()) / 2)
-        return {corner, corner * -1.0};
-    return (back < 0) == atEnd ? Corners{square.left, corner * -1.0} : Corners{corner, square.right};
-}
-
-/// Points of one segment, from its start to its end; empty when the host has none.
-ZxArray<ZxGePoint3d> pointsOf(const ZxGiCommonDraw& draw, const ZxDbPolyline& polyline, unsigned index) {
-    ZxArray<ZxGePoint3d> points;
+/// Of no kind when the host has no widths or no segment there.
+Segment segmentAt(const ZxDbPolyline& polyline, unsigned index) {
+    Segment segment;
+    if (polyline.getWidthsAt(index, segment.startWidth, segment.endWidth) != Quor::ErrorStatus::eOk)
+        return segment;
+    const double tolerance = ZxGeContext::gTol.equalPoint;
+    segment.isWide = segment.startWidth >= tolerance || segment.endWidth >= tolerance;
     if (polyline.segType(index) == ZxDbPolyline::kLine) {
-        ZxGeLineSeg3d line;
-        if (polyline.getLineSegAt(index, line) == Quor::ErrorStatus::eOk) {
-            points.append(line.startPoint());
-            points.append(line.endPoint());
-        }
+        if (polyline.getLineSegAt(index, segment.line) == Quor::ErrorStatus::eOk)
+            segment.kind = Segment::kLine;
     } else if (polyline.segType(index) == ZxDbPolyline::kArc) {
-        ZxGeCircArc3d arc(ZxGePoint3d(), ZxGeVector3d::kZAxis, 1);
-        if (polyline.getArcSegAt(index, arc) == Quor::ErrorStatus::eOk)
-            sampleCurvePoints(draw, arc, points);
+        if (polyline.getArcSegAt(index, segment.arc) == Quor::ErrorStatus::eOk)
+            segment.kind = Segment::kArc;
     }
-    return points;
+    return segment;
+}
+
+bool hasWidths(const ZxDbPolyline& polyline, uint32_t first, uint32_t end) {
+    for (uint32_t i = first; i < end; ++i)
+        if (const Segment segment = segmentAt(polyline, i); segment.isWide && segment.kind != Segment::kNone)
+            return true;
+    return false;
+}
+
+/// The linetype in force; null when it is continuous.
+ZxDbObjectId dashedLinetype(GsView& view) {
+    const GsNode* node = view.walk().model ? view.traits().top().linetypeNode.value : nullptr;
+    const ZxDbObjectId id = node ? node->objectId() : ZxDbObjectId();
+    const ZxDbDatabase* database = id.database();
+    return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
+}
+
+/// Lets the host's engine cut a wide segment into dashes. False when nothing was drawn.
+bool drawWideDashes(const ZxDbPolyline& polyline, const Segment& segment, ZxGiCommonDraw& draw, ZxDbObjectId linetype,
+                    double scale) {
+    const ZxGeMatrix3d toWorld = polyline.planeToWorld(), toPlane = toWorld.inverse();
+    Quor::ErrorStatus status;
+    if (segment.kind == Segment::kLine) {
+        const ZxGeLineSeg3d line(toPlane * segment.line.startPoint(), toPlane * segment.line.endPoint());
+        status =
+            ZxGiLinetypeEngine::tessellate(line, toWorld, segment.startWidth, segment.endWidth, draw, linetype, scale);
+    } else {
+        ZxGeCircArc3d arc = segment.arc;
+        arc.transformBy(toPlane);
+        status = ZxGiLinetypeEngine::tessellate(arc, toWorld, segment.startWidth, segment.endWidth, draw, linetype,
+                                                scale, polyline.thickness());
+    }
+    return status == Quor::ErrorStatus::eOk;
 }
 
 } // namespace
+
+/// The thin segments of a polyline. Those that stay together in one chain have one dash pattern.
+class ThinSegments {
+public:
+    ThinSegments(GsGeometryCollector& collector, const ZxGeVector3d& normal)
+        : m_collector(collector), m_normal(normal) {}
+
+    void addLine(const ZxGeLineSeg3d& line, int64_t marker) {
+        if (isCutByHost())
+            flush();
+        if (m_points.isEmpty())
+            m_points.append(line.startPoint());
+        m_points.append(line.endPoint());
+        m_markers.push_back(marker);
+    }
+    /// However many points it has, an arc is one segment to pick.
+    void addArc(const ZxGeCircArc3d& arc, int64_t marker) {
+        const bool runsOn = m_collector.plinegen && !isCutByHost();
+        if (!runsOn)
+            flush();
+        else if (!m_points.isEmpty())
+            m_points.setLogicalLength(m_points.length() - 1); // the arc brings the vertex along
+        sampleCurvePoints(m_collector.draw(), arc, m_points);
+        m_markers.resize(size_t(std::max<int64_t>(m_points.length() - 1, 0)), marker);
+        m_hasArcs = true;
+        if (!runsOn)
+            flush();
+    }
+    void addDot(const ZxGePoint3d& place) {
+        m_points.append(place);
+        m_points.append(place);
+    }
+
+    void flush() {
+        const auto count = uint32_t(m_points.length());
+        if ((m_hasArcs || isCutByHost()) && (m_markers.empty() || m_markers.front() == m_markers.back())) {
+            m_collector.traits().setSelectionMarker(m_markers.empty() ? -1 : m_markers.front());
+            const auto kind =
+                std::exchange(m_collector.curvePieceKind,
+                              m_collector.plinegen ? GsGeometryCollector::kOrdinary : GsGeometryCollector::kCurve);
+            m_collector.polylineWithNormal(count, m_points.data(), &m_normal, -1);
+            m_collector.curvePieceKind = kind;
+        } else if (m_hasArcs) {
+            CapturedPolyline chain{count, m_points.data(), &m_normal};
+            chain.markers = m_markers.data();
+            chain.endToEnd = true;
+            m_collector.drawPolyline(chain);
+        } else if (count > 0) {
+            m_collector.polylineWithNormal(count, m_points.data(), &m_normal,
+                                           m_markers.empty() ? -1 : m_markers.front());
+        }
+        m_points = {};
+        m_markers.clear();
+        m_hasArcs = false;
+    }
+
+private:
+    /// Pieces of one marker each, which the engine gets as one chain when the pattern runs on.
+    bool isCutByHost() const {
+        return m_collector.plinegen && m_collector.linetypeDecision == GsGeometryCollector::kHostEngine;
+    }
+
+    GsGeometryCollector& m_collector;
+    const ZxGeVector3d m_normal;
+    ZxArray<ZxGePoint3d> m_points;
+    std::vector<int64_t> m_markers; ///< of the segments
+    bool m_hasArcs = false;
+};
 
 bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, uint32_t segmentCount) {
     if (!beginPrimitive())
@@ -81,93 +160,67 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     const uint32_t wanted = segmentCount ? segmentCount : vertices - (polyline.isClosed() ? 0 : 1);
     const uint32_t end = fromIndex < vertices ? fromIndex + std::min(wanted, vertices - fromIndex) : fromIndex;
     const ZxGeVector3d normal = polyline.normal().normal();
-    const double tolerance = ZxGeContext::gTol.equalPoint;
+    const double thickness = polyline.thickness();
 
     const double thicknessBefore = traits().thickness();
-    const bool changesThickness =
-        std::abs(thicknessBefore) > kNoThickness || std::abs(polyline.thickness()) > kNoThickness;
+    const bool changesThickness = std::abs(thicknessBefore) > kNoThickness || std::abs(thickness) > kNoThickness;
     if (changesThickness)
-        traits().setThickness(polyline.thickness());
+        traits().setThickness(thickness);
     const bool wasInProgress = std::exchange(polylineInProgress, true);
-    hasThickness = std::abs(polyline.thickness()) > tolerance;
+    hasThickness = std::abs(thickness) > ZxGeContext::gTol.equalPoint;
     plinegen = polyline.hasPlinegen();
     if (traits().linetypeGeneration() != plinegen)
         traits().setLinetypeGeneration(plinegen);
     if (const bool isLoop = plinegen && polyline.isClosed(); traits().closedLoop() != isLoop)
         traits().setClosedLoop(isLoop);
+    const bool wasComposite = std::exchange(composite, true);
 
-    ZxArray<ZxGePoint3d> run;
-    int64_t runMarker = fromIndex + 1;
-    std::vector<Band> bands;
+    const ZxDbObjectId linetype = dashedLinetype(view());
+    const bool engine =
+        settleLinetypeDecision(LinetypeSwitches::hybrid && !linetype.isNull() && hasWidths(polyline, fromIndex, end));
+
+    ThinSegments thin(*this, normal);
+    const bool isWhole = fromIndex == 0 && end == vertices;
+    WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && isWhole);
     bool isDot = true;
-    const auto drawRun = [&] {
-        if (!run.isEmpty())
-            polylineWithNormal(uint32_t(run.length()), run.data(), &normal, runMarker);
-        run = {};
-    };
     for (uint32_t i = fromIndex; i < end; ++i) {
-        double startWidth = 0, endWidth = 0;
-        if (polyline.getWidthsAt(i, startWidth, endWidth) != Quor::ErrorStatus::eOk)
-            continue;
-        const ZxArray<ZxGePoint3d> points = pointsOf(draw(), polyline, i);
-        const int count = int(points.length());
-        if (count < 2)
+        const Segment segment = segmentAt(polyline, i);
+        const int64_t marker = int64_t(i) + 1;
+        if (segment.kind == Segment::kNone)
             continue;
         isDot = false;
-        if (startWidth >= tolerance || endWidth >= tolerance) {
-            drawRun();
-            const auto halfAt = [&](int k) { return (startWidth + (endWidth - startWidth) * k / (count - 1)) / 2; };
-            for (int k = 0; k + 1 < count; ++k)
-                bands.push_back({points[k], points[k + 1], halfAt(k), halfAt(k + 1), int64_t(i) + 1});
+        if (!segment.isWide) {
+            if (segment.kind == Segment::kLine)
+                thin.addLine(segment.line, marker);
+            else
+                thin.addArc(segment.arc, marker);
             continue;
         }
-        // An arc is one segment to pick, however many points it has.
-        const bool isArc = polyline.segType(i) == ZxDbPolyline::kArc;
-        if (isArc) {
-            drawRun();
-            traits().setSelectionMarker(int64_t(i) + 1);
-            polylineWithNormal(uint32_t(count), points.data(), &normal, -1);
-            continue;
+        thin.flush();
+        if (engine && !linetype.isNull()) {
+            m_pending.tessellateWithLinetype();
+            if (target())
+                target()->markDirty();
+            traits().setSelectionMarker(marker);
+            if (drawWideDashes(polyline, segment, draw(), linetype, traits().lineTypeScale()))
+                continue;
         }
-        if (run.isEmpty()) {
-            runMarker = int64_t(i) + 1;
-            run.append(points[0]);
-        }
-        run.append(points[1]);
+        if (segment.kind == Segment::kLine)
+            wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
+        else
+            wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
     }
     ZxGePoint3d start;
-    if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk) {
-        run.append(start);
-        run.append(start);
-    }
-    drawRun();
+    if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk)
+        thin.addDot(start);
+    thin.flush();
+    m_pending.tessellateWithLinetype();
 
-    // Far from the origin a vertex is only nearly the same for an arc and a line.
-    const auto follows = [&](const Band& band, const Band& next) {
-        return (next.from - band.to).length() <= std::max(tolerance, band.toHalf * 1e-3);
-    };
-    const CurvePieceKind kind = std::exchange(curvePieceKind, kBand);
-    for (size_t first = 0, last; first < bands.size(); first = last) {
-        std::vector<ZxGePoint3d> corners;
-        std::vector<int32_t> faces;
-        for (last = first; last < bands.size() && bands[last].marker == bands[first].marker; ++last) {
-            const Band& band = bands[last];
-            const Band& before = bands[(last + bands.size() - 1) % bands.size()];
-            const Band& after = bands[(last + 1) % bands.size()];
-            const Corners a = cornersAt(band, false, follows(before, band) ? &before : nullptr, normal);
-            const Corners b = cornersAt(band, true, follows(band, after) ? &after : nullptr, normal);
-            const auto base = int32_t(corners.size());
-            corners.insert(corners.end(),
-                           {band.from + a.right, band.to + b.right, band.to + b.left, band.from + a.left});
-            faces.insert(faces.end(), {4, base, base + 1, base + 2, base + 3});
-        }
-        traits().setSelectionMarker(bands[first].marker);
-        shell(uint32_t(corners.size()), corners.data(), uint32_t(faces.size()), faces.data(), nullptr, nullptr, nullptr,
-              false);
-    }
+    const CurvePieceKind kind = std::exchange(curvePieceKind, hasThickness ? kOrdinary : kBand);
+    wide.drawWidePolyline(thickness);
     curvePieceKind = kind;
 
-    m_pending.tessellateWithLinetype();
+    composite = wasComposite;
     if (changesThickness)
         traits().setThickness(thicknessBefore);
     polylineInProgress = wasInProgress;

@@ -11,10 +11,10 @@
 #include "host/Spanlet.h"
 #include "host/ZxGeCircArc3d.h"
 #include "host/ZxGiCommonDraw.h"
-#include "host/ZxGiFill.h"
 #include "host/ZxGiGeometry.h"
 #include "host/ZxGiLinetypeEngine.h"
 #include "host/ZxGiPolyline.h"
+#include "images/ZxGiImageFill.h"
 #include "scene/GsNode.h"
 #include "scene/state/GsTraitsStack.h"
 #include "view/GsView.h"
@@ -155,11 +155,12 @@ std::vector<ZxGePoint3d> pointsWithArcs(const ZxGiCommonDraw& draw, const Captur
 
 } // namespace
 
-bool GsGeometryCollector::settleLinetypeDecision() {
+bool GsGeometryCollector::settleLinetypeDecision(bool hasDashedBands) {
     if (linetypeDecision != kUndecided)
         return linetypeDecision == kHostEngine;
     GsNode* node = currentNode();
-    const bool engine = (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || readExtLineStyleDef(*this);
+    const bool engine =
+        hasDashedBands || (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || readExtLineStyleDef(*this);
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
     // Where nothing is cut now, another insert of the block may still have dashes.
     const bool cuts = engine && view().traits().top().linetypeNode.value;
@@ -278,29 +279,29 @@ void GsGeometryCollector::emitPolylinePieces(const CapturedPolyline& polyline) {
 bool GsGeometryCollector::polygon(uint32_t count, const ZxGePoint3d* points) {
     if (count < 3 || !points || !beginPrimitive())
         return false;
-    const ZxGiFill* fill = traits().fill();
-    const bool isImage = fill && fill->isKindOf(zxrxFindZxRxClass(L"ZxGiImageFill"));
-    if (traits().fillType() == kFillAlways) {
+    const QOR::ZxGiImageFill* image = QOR::hasImageFill(traits().fill());
+    const bool isImage = image != nullptr;
+    if (traits().fillType() == kFillAlways && isImage) {
+        drawImageFill(*image, count, points); // and its outline
+    } else if (traits().fillType() == kFillAlways) {
         std::vector<int32_t> face(size_t(count) + 1);
         face[0] = int32_t(count);
         std::iota(face.begin() + 1, face.end(), 0);
         isFilledArea = true;
         const bool stop = shell(count, points, count + 1, face.data(), nullptr, nullptr, nullptr, true);
         isFilledArea = false;
-        // An image has an outline; its area shows in the entity's colour.
-        if (!isImage)
-            return stop;
+        return stop;
     }
-    // The closing line comes first, so that a linetype sees one closed figure.
+    // The closing line comes first, so that a linetype sees one closed figure and runs on round its corners.
     settleLinetypeDecision();
-    composite = true;
+    composite = plinegen = true;
     const ZxGePoint3d closing[] = {points[count - 1], points[0]};
     CapturedPolyline line{2, closing};
     line.endToEnd = plinegen;
     drawPolyline(line);
     const bool stop = polylineWithNormal(count, points, nullptr, isImage ? traits().currentSelectionMarker() : -1);
     m_pending.tessellateWithLinetype();
-    composite = false;
+    composite = plinegen = false;
     linetypeDecision = kUndecided;
     return stop;
 }

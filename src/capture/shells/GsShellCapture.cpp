@@ -180,7 +180,7 @@ void GsGeometryCollector::addTristrip(KvShellResult& result, std::vector<int64_t
         strip->primitiveFlags |= GsGeometry::kNeverMerged;
     if (isFilledArea || (isMesh && widePlineFillMode()))
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
-    if (polylineInProgress || curvePieceKind == kGlyph)
+    if ((polylineInProgress && !hasThickness) || curvePieceKind == kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
     // Areas that cross themselves have further points.
     if (curvePieceKind == kBand && result.set->point_count() == result.loopCount * 4)

@@ -1,10 +1,10 @@
 #include "frame/agents/GsAgents.h"
 
 #include "common/GsNames.h"
-#include "frame/GsDrawDevice.h"
 #include "frame/GsDrawView.h"
 #include "frame/GsFrameOptions.h"
 #include "frame/GsLayerFilter.h"
+#include "frame/agents/GsNodeColor.h"
 #include "frame/agents/GsTraversalState.h"
 #include "frame/panes/GsPaneContext.h"
 #include "render/device/ADrawContext.h"
@@ -21,7 +21,6 @@
 #include "render/traversal/LibraryAgent.h"
 #include "worlds/GsBucketKey.h"
 #include "worlds/GsDrawableRenderNode.h"
-#include "worlds/GsLayerColorContext.h"
 
 #include <algorithm>
 #include <mutex>
@@ -36,11 +35,6 @@ IRenderGeom* geometryOf(const AutoPtr<IRenderItem>& item) { return item ? item->
 bool hasFaces(const IRenderGeom& geometry) { return geometry.PrimitiveType() > kLineStrip; }
 uint32_t formatCode(const IRenderGeom& geometry) {
     return geometry.VertexFormat() ? geometry.VertexFormat()->Code(0) : 0;
-}
-float4 unpackColor(uint32_t argb) {
-    constexpr float kUnit = 1 / 255.0f;
-    return {float(argb >> 16 & 255) * kUnit, float(argb >> 8 & 255) * kUnit, float(argb & 255) * kUnit,
-            float(argb >> 24) * kUnit};
 }
 const GsPaneContext* paneContext(const ADrawContext& context) {
     static const UString* const name = Intern(L"PaneContext");
@@ -370,28 +364,10 @@ public:
         if (!node)
             return Continue;
         const auto* key = InterfaceOf<GsBucketKey>(node);
-        const auto counted = [&](const UString* name, const AutoPtr<ARefCounted> GsBucketKey::*member) -> ARefCounted* {
-            ARefCounted* own = node->RefCountedAttachment(name);
-            return own || !key ? own : (key->*member).Get();
-        };
-        ARefCounted* rasterizer = counted(GsName::kRasterizerStateOverride, &GsBucketKey::rasterizerOverride);
-        ARefCounted* layerColor = counted(GsName::kLayerColor, &GsBucketKey::layerColor);
-        GsBucketKey::Color object{uint32_t(node->VoidAttachment(GsName::kObjectColor)),
-                                  node->HasAttachment(GsName::kObjectColor)};
-        if (!object.present && key)
-            object = key->objectColor;
-        uint32_t kind = uint32_t(node->VoidAttachment(GsName::kSpecificColor));
-        if (kind == 0 && key)
-            kind = key->specificColor;
-
-        float4 color(0, 0, 0, 1);
-        if (object.present)
-            color = unpackColor(object.value);
-        if (kind != 0 || layerColor) {
-            const float alpha = color.w;
-            color = specificColor(kind, layerColor);
-            color.w = alpha;
-        }
+        ARefCounted* rasterizer = node->RefCountedAttachment(GsName::kRasterizerStateOverride);
+        if (!rasterizer && key)
+            rasterizer = key->rasterizerOverride.Get();
+        float4 color = colorOfNode(*node, m_pane);
         if (m_occludedPass && key && key->occludedEdgeColor.present)
             color = unpackColor(key->occludedEdgeColor.value);
         state.ExtraColorAndAlpha(color);
@@ -419,24 +395,6 @@ public:
     }
 
 private:
-    float4 specificColor(uint32_t kind, ARefCounted* layerColor) const {
-        if (!m_pane || !m_pane->view)
-            return kind == 0 ? float4(1, 1, 1, 1) : float4(0, 0, 0, 1);
-        const GsDrawView& view = *m_pane->view;
-        if (kind == 1) {
-            const auto background = view.frameColors().background;
-            return {background[0], background[1], background[2], 1};
-        }
-        if (kind == 2)
-            return unpackColor(view.foregroundColor());
-        if (const auto* context = kind == 0 ? InterfaceOf<GsLayerColorContext>(layerColor) : nullptr) {
-            const auto rgb = context->computeColor(&view, view.foregroundColor(),
-                                                   m_pane->device ? &m_pane->device->palette() : nullptr);
-            return {rgb[0], rgb[1], rgb[2], 1};
-        }
-        return {0, 0, 0, 1};
-    }
-
     AParameter *m_biasInput, *m_passInput;
     AutoPtr<ARasterizerState> m_rasterizer;
     const GsPaneContext* m_pane = nullptr;

@@ -11,6 +11,7 @@
 #include "frame/GsVirtualDevice.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
 #include "frame/panes/GsContentPanes.h"
+#include "frame/panes/GsHighlightPanes.h"
 #include "frame/panes/GsLumexPane.h"
 #include "frame/panes/GsMainPane.h"
 #include "frame/panes/HudNode.h"
@@ -27,17 +28,19 @@
 using namespace VYR::Graphics;
 
 namespace {
-/// Which object managers feed which pane; the second ones are added to those that the panes are made with.
+/// Which object managers feed which pane, by their world types.
 struct PaneWorlds {
     GsPaneSet::PaneId pane;
-    int32_t first, second = -1;
+    int32_t first, second = -1, third = -1;
 };
 constexpr PaneWorlds kPaneWorlds[] = {
-    {GsPaneSet::kMain, 0, 1},       {GsPaneSet::kRayTrace, 0},     {GsPaneSet::kSprite, 2},
-    {GsPaneSet::kDirect, 3},        {GsPaneSet::kTransient, 4, 5}, {GsPaneSet::kTransientHalo, 4, 5},
-    {GsPaneSet::kHalo, 6, 8},       {GsPaneSet::kRolloverHalo, 7}, {GsPaneSet::kLegacyHighlight, 11},
-    {GsPaneSet::kTopMostBelow, 12}, {GsPaneSet::kSymbols, 13},     {GsPaneSet::kTopMostAbove, 14},
-    {GsPaneSet::kContrast, 15},     {GsPaneSet::kHud, 16},
+    {GsPaneSet::kMain, 0, 1},          {GsPaneSet::kRayTrace, 0},
+    {GsPaneSet::kSprite, 2},           {GsPaneSet::kDirect, 3},
+    {GsPaneSet::kTransient, 4, 5},     {GsPaneSet::kTransientHalo, 4, 5},
+    {GsPaneSet::kHalo, 6, 8},          {GsPaneSet::kRolloverHalo, 7, 9, 10},
+    {GsPaneSet::kLegacyHighlight, 11}, {GsPaneSet::kTopMostBelow, 12},
+    {GsPaneSet::kSymbols, 13},         {GsPaneSet::kTopMostAbove, 14},
+    {GsPaneSet::kContrast, 15},        {GsPaneSet::kHud, 16},
 };
 
 /// By the render types of models.
@@ -54,8 +57,13 @@ GsPaneSet::GsPaneSet(AVirtualDevice* device, GsDrawView& view, bool drawOrder, b
         return owner ? owner->renderManager() : nullptr;
     };
     const UString* const contrastGraph = GsFragmentsLibrary::directGraphName(drawOrder);
-    const auto make = [&](PaneId id, IObjectManager* first) -> GsGraphicsPane* {
-        switch (id) {
+    const auto makeHalo = [&](const PaneWorlds& worlds, GsHighlightHaloPane::HaloKind kind) {
+        return new GsHighlightHaloPane(device, manager(worlds.first), manager(worlds.second), manager(worlds.third),
+                                       kind);
+    };
+    const auto make = [&](const PaneWorlds& worlds) -> GsGraphicsPane* {
+        IObjectManager* first = manager(worlds.first);
+        switch (worlds.pane) {
         case kMain:
             return new GsMainPane(device, first, drawOrder);
         case kRayTrace:
@@ -75,17 +83,24 @@ GsPaneSet::GsPaneSet(AVirtualDevice* device, GsDrawView& view, bool drawOrder, b
             return new GsContrastPane(L"Direct Top Most Above Symbols Pane", contrastGraph, device, first, 2);
         case kContrast:
             return new GsContrastPane(L"Contrast Pane", contrastGraph, device, first, 0);
+        case kTransientHalo:
+            return makeHalo(worlds, GsHighlightHaloPane::kTransient);
+        case kHalo:
+            return makeHalo(worlds, GsHighlightHaloPane::kSelection);
+        case kRolloverHalo:
+            return makeHalo(worlds, GsHighlightHaloPane::kRollover);
+        case kLegacyHighlight:
+            return new GsHighlightLegacyPane(device, first);
         default:
             return nullptr;
         }
     };
     for (const PaneWorlds& worlds : kPaneWorlds) {
         AutoPtr<GsGraphicsPane>& pane = m_panes[worlds.pane];
-        pane = make(worlds.pane, manager(worlds.first));
-        if (!pane)
-            continue;
-        if (IObjectManager* second = manager(worlds.second))
-            pane->AddObjectManager(second);
+        pane = make(worlds);
+        if (worlds.pane == kMain || worlds.pane == kTransient)
+            if (IObjectManager* second = manager(worlds.second))
+                pane->AddObjectManager(second);
         if (worlds.pane != kHud) // joins the others while it has something to show
             m_list->Add(pane.Get());
     }

@@ -136,7 +136,8 @@ void applyLineStroke(const GsAttributeContext& context, uint32_t request, StyleG
     if (!look.linetype.empty() || showsLineWeight(context) || (request & kWantsAntialiasing) ||
         ((look.effects & kExtractsEdges) && context.hasHiddenEdgeColor())) {
         stroke = new LineStroke;
-        stroke->LineColor(packColor(look.color, 1.0f));
+        if (look.color)
+            stroke->LineColor(packColor(*look.color, 1.0f));
         stroke->Cap(strokeCap(context.plotStyleLineCap()));
         stroke->Join(strokeJoin(context.plotStyleLineJoin()));
         if (stroke->Join() == 3)

@@ -5,6 +5,7 @@
 #include "render/objects/AutoPtr.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 class GsAttributeContext;
@@ -37,8 +38,8 @@ struct GsLineLook {
     float widthInPixels = 0;
     int32_t weight = 0;
     uint32_t weightInPixels = 0;
-    GsRgb color = {};
-    uint32_t effects = 0; ///< GsEdgeEffectFlag
+    std::optional<GsRgb> color; ///< nothing: each line keeps its own
+    uint32_t effects = 0;       ///< GsEdgeEffectFlag
 };
 void applyLineStroke(const GsAttributeContext& context, uint32_t request, VYR::Graphics::StyleGraph& graph,
                      const GsLineLook& look);

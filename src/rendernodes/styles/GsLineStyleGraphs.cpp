@@ -37,9 +37,11 @@ uint64_t lineStyleGraphKey(GsAttributeContext& context, uint32_t request) {
     key.jitter = key.effects & kJitter ? context.edgeModifierAmountA() : 0;
     key.wiggle = key.effects & kWiggle ? context.edgeModifierAmountB() : 0;
     key.extension = key.effects & kLineExtension ? context.edgeModifierValue() : 0;
-    const bool isTextured = context.edgeModifier8();
-    key.color = isTextured ? context.edgeColor() : context.entityColor();
-    key.opacity = isTextured ? context.edgeStyleScale() : 1;
+    // Other lines are coloured by their nodes, so that those of all colours share a graph.
+    if (key.effects & kSausage) {
+        key.color = context.edgeColor();
+        key.opacity = context.edgeStyleScale();
+    }
     const GsLineWeightValue weight = context.lineWeight();
     key.weight = weight.weight;
     key.weightInPixels = weight.companion == 1;
@@ -87,7 +89,6 @@ AutoPtr<StyleGraph> configured(AutoPtr<StyleGraph> graph, GsAttributeContext& co
                      .widthInPixels = context.lineWeightPixels(),
                      .weight = weight.weight,
                      .weightInPixels = weight.companion == 1,
-                     .color = context.entityColor(),
                      .effects = edgeEffectFlags(context, request)});
     return graph;
 }

@@ -30,7 +30,7 @@ TEST(LinetypeEngine, patternRunsOnAcrossVertices) {
     const ZxDbObjectId dashDot = db.addLinetype(L"DashDot", {2, -1, 0, -1})->objectId();
     const ZxGePoint3d corner[] = {{0, 0, 0}, {5, 0, 0}, {5, 5, 0}};
     RecordingDraw draw;
-    EXPECT_EQ(ZxGiLinetypeEngine().tessellate(false, false, 3, corner, draw, dashDot, 1, nullptr, false),
+    EXPECT_EQ(ZxGiLinetypeEngine().tessellate(false, false, 3, corner, draw, dashDot, 1, nullptr, true),
               ErrorStatus::eOk);
     // Dashes at 0-2, 4-6 (round the corner) and 8-10, dots at 3 and 7.
     const auto& lines = draw.recorded.polylines;
@@ -43,6 +43,12 @@ TEST(LinetypeEngine, patternRunsOnAcrossVertices) {
     EXPECT_TRUE(lines[2][2].isEqualTo({5, 1, 0}));
     EXPECT_TRUE(lines[3][0].isEqualTo({5, 2, 0}));
     EXPECT_TRUE(lines[4][1].isEqualTo({5, 5, 0}));
+
+    // Or it starts anew at each.
+    RecordingDraw again;
+    ZxGiLinetypeEngine().tessellate(false, false, 3, corner, again, dashDot, 1, nullptr, false);
+    ASSERT_EQ(again.recorded.polylines.size(), 6u);
+    EXPECT_TRUE(again.recorded.polylines[3][1].isEqualTo({5, 2, 0}));
 }
 
 TEST(LinetypeEngine, whatHasNoVisiblePatternIsDrawnWhole) {

@@ -1,10 +1,12 @@
 #include "imaging/ImageServices.h"
 #include "imaging/ImvoFilters.h"
+#include "imaging/PictureFile.h"
 
 #include <gmock/gmock.h>
 
 #include <filesystem>
 #include <fstream>
+#include <random>
 
 namespace {
 using namespace Imvo;
@@ -119,11 +121,6 @@ TEST(ImageServices, filesComeBack) {
             EXPECT_THAT(read, ElementsAre(red, white, blue, black, white, green));
         }
         EXPECT_EQ(read.size(), 6u);
-
-        // Cut short, a file is refused or at least harmless.
-        std::filesystem::resize_file(folder / "bild\u00e4", std::filesystem::file_size(folder / "bild\u00e4") / 2);
-        const auto damaged = services->read(path.c_str(), 0, width, height);
-        EXPECT_TRUE(format == 0 || !damaged);
     }
     EXPECT_EQ(services->read((folder / "none").wstring().c_str(), 0, width, height), nullptr);
     EXPECT_EQ(services->read(folder.wstring().c_str(), 0, width, height), nullptr);
@@ -163,4 +160,62 @@ TEST(ImageServices, bitmapsOfSmallDepths) {
     std::filesystem::remove(path);
     ASSERT_TRUE(image);
     EXPECT_THAT(words(*image), ElementsAre(blue, red, green));
+}
+
+namespace {
+std::vector<char> contentOf(const std::filesystem::path& path) {
+    std::ifstream stream(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(stream), {}};
+}
+} // namespace
+
+TEST(PictureFiles, damagedFilesAreRefusedAndNeverTakeWhatTheyClaim) {
+    using PictureFile::Format;
+    const auto path = std::filesystem::temp_directory_path() / ("damaged" + std::to_string(getpid()));
+    const uint32_t table[] = {black, red, white, blue};
+    const std::shared_ptr<const DataModel> models[] = {
+        std::make_shared<BitonalModel>(white, black), std::make_shared<RgbGrayModel>(),
+        std::make_shared<RgbPaletteModel>(table), std::make_shared<RgbModel>(2, 2)};
+    for (Format format : {Format::jpeg, Format::bitmap, Format::png, Format::tiff})
+        for (const auto& model : models) {
+            SCOPED_TRACE(testing::Message() << "format " << int(format) << ", model " << model->type());
+            Image image({150, 90}, model);
+            std::minstd_rand random;
+            for (int i = 0; i < 90 * image.bytesPerRow(); ++i)
+                image.pixelData()[i] = uint8_t(random() >> 8 & 3);
+            ASSERT_TRUE(PictureFile::write(path, format, image, false));
+            const Image back = PictureFile::read(path);
+            if (format == Format::tiff)
+                EXPECT_EQ(back.dataModel()->type(), model->type());
+            if (format != Format::jpeg)
+                EXPECT_EQ(words(back), words(image));
+
+            const std::vector<char> whole = contentOf(path);
+            std::filesystem::resize_file(path, whole.size() / 3);
+            EXPECT_FALSE(PictureFile::read(path).isValid()) << "cut short";
+            for (size_t i = 4; i < whole.size(); i += 7) { // whatever comes out, nothing breaks
+                std::vector<char> damaged = whole;
+                damaged[i] = char(~damaged[i]);
+                std::ofstream(path, std::ios::binary).write(damaged.data(), std::streamsize(damaged.size()));
+                PictureFile::read(path);
+                if (i > 400)
+                    i += whole.size() / 12;
+            }
+        }
+    std::filesystem::remove(path);
+}
+
+TEST(Filters, partsOfLargePicturesAreReadFromSmallCopies) {
+    // Ink in every fourth column; the picture lies in a file.
+    Image image({16000, 12000}, std::make_shared<BitonalModel>(0x00FFFFFF, black));
+    std::fill_n(image.pixelData(), size_t(image.bytesPerRow()) * 12000, uint8_t(0x11));
+    const auto part = newResampleFilter(image, {8000, 4000}, 4000, 8000, 6, false, false, {500, 250});
+    EXPECT_EQ(part->dataModel()->type(), 3);
+    EXPECT_EQ(part->dataModel()->colors()[0] >> 24, 0u) << "the background stays transparent";
+    std::vector<uint8_t> row(500);
+    DataBuffer buffer{row.data(), row.size()};
+    part->nextRow(buffer);
+    EXPECT_GT(row[250], 64) << "a quarter is ink, which counts for more";
+    EXPECT_LT(row[250], 220);
+    EXPECT_EQ(part->rowsLeft(), 249);
 }

@@ -1,6 +1,10 @@
-#include "shading/GsRasterImageRegistry.h"
+#include "images/GsRasterImageRegistry.h"
 
 #include <algorithm>
+
+namespace {
+constexpr uint32_t kPasses = 16;
+} // namespace
 
 GsRasterImageRegistry& GsRasterImageRegistry::get() {
     static GsRasterImageRegistry registry;
@@ -35,27 +39,23 @@ void GsRasterImageRegistry::purge(int64_t database, uint64_t imageId) {
     const auto record = m_records.find(database);
     if (record == m_records.end())
         return;
-    std::erase_if(record->second.parked, [=](const Entry& entry) { return entry.image->imageId() == imageId; });
+    std::erase_if(record->second.kept, [=](const Entry& entry) { return entry.imageId == imageId; });
     record->second.purgedIds.insert(imageId);
 }
 
-void GsRasterImageRegistry::park(int64_t database, std::unique_ptr<GsParkedImage> image) {
-    constexpr uint32_t kPasses = 16;
+VYR::Objects::AutoPtr<GsRasterImageRegistry::DeviceImage>
+GsRasterImageRegistry::deviceImage(int64_t database, uint64_t imageId, const Imvo::Image& pixels, DeviceImage::Rgb ink,
+                                   DeviceImage::Rgb paper) {
     const auto record = m_records.find(database);
-    if (record != m_records.end() && image && !record->second.purgedIds.contains(image->imageId()))
-        record->second.parked.push_back({std::move(image), kPasses});
-}
-
-std::unique_ptr<GsParkedImage> GsRasterImageRegistry::take(int64_t database, uint64_t imageId) {
-    const auto record = m_records.find(database);
-    if (record == m_records.end())
-        return nullptr;
-    auto& parked = record->second.parked;
-    const auto found = std::ranges::find(parked, imageId, [](const Entry& entry) { return entry.image->imageId(); });
-    if (found == parked.end())
-        return nullptr;
-    std::unique_ptr<GsParkedImage> image = std::move(found->image);
-    parked.erase(found);
+    const bool isShared = record != m_records.end() && imageId != 0 && !record->second.purgedIds.contains(imageId);
+    if (isShared)
+        for (Entry& entry : record->second.kept)
+            if (entry.imageId == imageId && entry.image->image().pixelData() == pixels.pixelData() &&
+                (!entry.image->isBitonal() || (entry.ink == ink && entry.paper == paper)))
+                return entry.image;
+    const VYR::Objects::AutoPtr<DeviceImage> image = new DeviceImage(pixels, ink, paper);
+    if (isShared)
+        record->second.kept.push_back({imageId, ink, paper, image, kPasses});
     return image;
 }
 
@@ -64,10 +64,16 @@ void GsRasterImageRegistry::endPass(int64_t database) {
     if (record == m_records.end())
         return;
     record->second.purgedIds.clear();
-    std::erase_if(record->second.parked, [](Entry& entry) { return entry.passesLeft-- == 0; });
+    std::erase_if(record->second.kept, [](Entry& entry) {
+        if (entry.image->RefCount() > 1) {
+            entry.passesLeft = kPasses;
+            return false;
+        }
+        return entry.passesLeft-- == 0;
+    });
 }
 
-size_t GsRasterImageRegistry::parkedCount(int64_t database) const {
+size_t GsRasterImageRegistry::keptCount(int64_t database) const {
     const auto record = m_records.find(database);
-    return record == m_records.end() ? 0 : record->second.parked.size();
+    return record == m_records.end() ? 0 : record->second.kept.size();
 }

@@ -1,0 +1,150 @@
+#include "capture/geometry/WidePolylineBuilder.h"
+
+#include "capture/geometry/GsCurveSampler.h"
+#include "host/ZxGeCircArc3d.h"
+#include "host/ZxGeContext.h"
+#include "host/ZxGeLineSeg3d.h"
+#include "host/ZxGiCommonDraw.h"
+#include "host/ZxGiGeometry.h"
+#include "host/ZxGiSubEntityTraits.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+/// Segments that turn back further than this (a cosine) would have an endless spike.
+constexpr double kSharpest = 0.8746;
+
+/// One side of a segment, from its start to its end.
+struct Edge {
+    ZxGePoint3d from, to;
+};
+
+/// How far along the first edge it meets the other's line, in its own lengths; nothing for parallel ones.
+std::optional<double> meetingPlace(const Edge& edge, const Edge& other, const ZxGeVector3d& normal) {
+    const ZxGeVector3d way = edge.to - edge.from, across = normal.crossProduct(other.to - other.from);
+    const double slope = way.dotProduct(across), size = way.length() * across.length();
+    if (!(std::abs(slope) > size * 1e-12))
+        return {};
+    return (other.from - edge.from).dotProduct(across) / slope;
+}
+
+} // namespace
+
+void WidePolylineBuilder::add(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth,
+                              int64_t marker) {
+    const ZxGeVector3d way = end - start;
+    if (!(way.length() > 0))
+        return;
+    const ZxGeVector3d direction = way.normal();
+    m_segments.push_back(
+        {start, end, startWidth, endWidth, marker, direction, m_normal.crossProduct(direction), {}, {}});
+}
+
+void WidePolylineBuilder::addLine(const ZxGeLineSeg3d& line, double startWidth, double endWidth, int64_t marker) {
+    add(line.startPoint(), line.endPoint(), startWidth, endWidth, marker);
+}
+
+void WidePolylineBuilder::addArc(const ZxGeCircArc3d& arc, double startWidth, double endWidth, int64_t marker) {
+    ZxArray<ZxGePoint3d> points;
+    sampleCurvePoints(m_draw, arc, points);
+    const int pieces = int(points.length()) - 1;
+    const double step = pieces > 0 ? (endWidth - startWidth) / pieces : 0;
+    for (int i = 0; i < pieces; ++i)
+        add(points[i], points[i + 1], startWidth + i * step, startWidth + (i + 1) * step, marker);
+}
+
+bool WidePolylineBuilder::joinWideSegments(WideSegment& before, WideSegment& after) {
+    // Far from the origin a vertex is only nearly the same for an arc and a line.
+    const double tolerance = std::max(ZxGeContext::gTol.equalPoint, before.endWidth * 5e-4);
+    const double back = -before.direction.dotProduct(after.direction);
+    if ((after.start - before.end).length() > tolerance || back >= kSharpest)
+        return false;
+    if (1 - std::abs(back) <= ZxGeContext::gTol.equalPoint)
+        return false; // straight on: their ends fit as they are
+    const ZxGeVector3d normal = before.direction.crossProduct(before.side);
+    const bool turnsLeft = before.side.dotProduct(after.direction) > 0;
+    for (const double sign : {-0.5, 0.5}) {
+        const Edge first{before.start + before.side * (before.startWidth * sign),
+                         before.end + before.side * (before.endWidth * sign)};
+        const Edge second{after.start + after.side * (after.startWidth * sign),
+                          after.end + after.side * (after.endWidth * sign)};
+        const auto onFirst = meetingPlace(first, second, normal), onSecond = meetingPlace(second, first, normal);
+        // The inner corner lies back along both segments. Where one is too short for that, they overlap there instead.
+        const bool isInner = (sign > 0) == turnsLeft;
+        if (!onFirst || !onSecond || *onFirst < 0 || *onSecond > 1 || (isInner && (*onFirst > 1 || *onSecond < 0)))
+            continue;
+        const ZxGePoint3d corner = first.from + (first.to - first.from) * *onFirst;
+        (sign < 0 ? before.endCorners.a : before.endCorners.b) = corner;
+        (sign < 0 ? after.startCorners.a : after.startCorners.b) = corner;
+    }
+    return true;
+}
+
+void WidePolylineBuilder::computeWideCorners() {
+    for (WideSegment& segment : m_segments) {
+        const ZxGeVector3d start = segment.side * (segment.startWidth / 2), end = segment.side * (segment.endWidth / 2);
+        segment.startCorners = {segment.start - start, segment.start + start};
+        segment.endCorners = {segment.end - end, segment.end + end};
+    }
+    for (size_t i = 1; i < m_segments.size(); ++i)
+        joinWideSegments(m_segments[i - 1], m_segments[i]);
+    if (m_isClosed && m_segments.size() > 1)
+        joinWideSegments(m_segments.back(), m_segments.front());
+}
+
+/// Corners and faces of one call.
+struct WidePolylineBuilder::Faces {
+    std::vector<ZxGePoint3d> points;
+    std::vector<int32_t> list;
+    void add(const ZxGePoint3d& a, const ZxGePoint3d& b, const ZxGePoint3d& c, const ZxGePoint3d& d) {
+        const auto base = int32_t(points.size());
+        points.insert(points.end(), {a, b, c, d});
+        list.insert(list.end(), {4, base, base + 1, base + 2, base + 3});
+    }
+};
+
+bool WidePolylineBuilder::areJoined(size_t before, size_t after) const {
+    return m_segments[before].endCorners.isEqualTo(m_segments[after].startCorners);
+}
+
+void WidePolylineBuilder::drawRun(size_t first, size_t end, double thickness) const {
+    Faces faces;
+    const size_t count = m_segments.size();
+    const ZxGeVector3d up = m_normal * thickness;
+    const auto wall = [&](const ZxGePoint3d& a, const ZxGePoint3d& b) { faces.add(a, b, b + up, a + up); };
+    for (size_t i = first; i < end; ++i) {
+        const Corners &from = m_segments[i].startCorners, &to = m_segments[i].endCorners;
+        if (thickness == 0) {
+            // Each with corners of its own, so that the renderer can keep it as wide as a pixel.
+            faces.add(from.a, to.a, to.b, from.b);
+            continue;
+        }
+        faces.add(from.b, to.b, to.a, from.a);
+        faces.add(from.a + up, to.a + up, to.b + up, from.b + up);
+        wall(from.a, to.a);
+        wall(to.b, from.b);
+        if (!areJoined((i + count - 1) % count, i))
+            wall(from.b, from.a);
+        if (!areJoined(i, (i + 1) % count))
+            wall(to.a, to.b);
+    }
+    m_draw.rawGeometry()->shell(uint32_t(faces.points.size()), faces.points.data(), uint32_t(faces.list.size()),
+                                faces.list.data(), nullptr, nullptr, nullptr, nullptr, false);
+}
+
+void WidePolylineBuilder::drawWidePolyline(double thickness) {
+    computeWideCorners();
+    if (std::abs(thickness) < ZxGeContext::gTol.equalPoint)
+        thickness = 0;
+    for (size_t first = 0, end; first < m_segments.size(); first = end) {
+        const int64_t marker = m_segments[first].marker;
+        for (end = first; end < m_segments.size() && m_segments[end].marker == marker; ++end) {
+        }
+        m_draw.subEntityTraits().setSelectionMarker(marker);
+        drawRun(first, end, thickness);
+    }
+    m_segments.clear();
+}

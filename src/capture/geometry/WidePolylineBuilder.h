@@ -1,0 +1,53 @@
+#pragma once
+
+#include "host/ZxGePoint3d.h"
+
+#include <cstdint>
+#include <vector>
+
+class ZxGeCircArc3d;
+class ZxGeLineSeg3d;
+class ZxGiCommonDraw;
+
+/// Makes the bands of a polyline with widths: segments that meet share their corners, arcs are bent. Filled while one
+/// polyline is captured, and drawn through the geometry that captures it. Main thread.
+class WidePolylineBuilder {
+public:
+    /// The normal has length 1. A closed polyline's last segment meets its first.
+    WidePolylineBuilder(ZxGiCommonDraw& draw, const ZxGeVector3d& normal, bool isClosed)
+        : m_draw(draw), m_normal(normal), m_isClosed(isClosed) {}
+
+    void addLine(const ZxGeLineSeg3d& line, double startWidth, double endWidth, int64_t marker);
+    void addArc(const ZxGeCircArc3d& arc, double startWidth, double endWidth, int64_t marker);
+    /// Flat bands, or closed bodies as high as the thickness. Each marker is set before what has it is drawn.
+    void drawWidePolyline(double thickness);
+    bool isEmpty() const { return m_segments.empty(); }
+
+private:
+    /// Corners A lie on the right-hand side of the way, B on the left.
+    struct Corners {
+        ZxGePoint3d a, b;
+        bool isEqualTo(const Corners& other) const { return a.isEqualTo(other.a) && b.isEqualTo(other.b); }
+    };
+    /// A straight piece with its full widths.
+    struct WideSegment {
+        ZxGePoint3d start, end;
+        double startWidth, endWidth;
+        int64_t marker;
+        ZxGeVector3d direction, side;
+        Corners startCorners, endCorners;
+    };
+    struct Faces;
+
+    void add(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth, int64_t marker);
+    void computeWideCorners();
+    /// False where they can't share corners.
+    static bool joinWideSegments(WideSegment& before, WideSegment& after);
+    void drawRun(size_t first, size_t end, double thickness) const;
+    bool areJoined(size_t before, size_t after) const;
+
+    ZxGiCommonDraw& m_draw;
+    const ZxGeVector3d m_normal;
+    const bool m_isClosed;
+    std::vector<WideSegment> m_segments;
+};

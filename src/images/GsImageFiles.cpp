@@ -1,0 +1,117 @@
+#include "images/GsImageFiles.h"
+
+#include "frame/GsImageBuffers.h"
+#include "imaging/ImageServices.h"
+
+#include <algorithm>
+#include <cstring>
+#include <cwctype>
+#include <string>
+
+namespace {
+
+constexpr int kWords = 2, kBytes = 5; // formats of shared images
+
+uint8_t toByte(float value) { return uint8_t(value * 255.99f); }
+
+template <typename Change>
+void changePixels(KV_Shared_Image& image, Change change) {
+    KV_Image_Data& data = image.writable();
+    if (!data.pixels())
+        return;
+    for (int y = 0; y < data.height(); ++y)
+        for (int x = 0; x < data.width(); ++x) {
+            uint32_t pixel;
+            std::memcpy(&pixel, data.row(y) + size_t(x) * 4, 4);
+            pixel = change(pixel, x, y);
+            std::memcpy(data.row(y) + size_t(x) * 4, &pixel, 4);
+        }
+}
+
+} // namespace
+
+KV_Shared_Image readImageFile(const wchar_t* path, uint32_t readOption, int& width, int& height) {
+    auto* services = dynamic_cast<YqIntImgServices2*>(getYqIntImgServices());
+    std::unique_ptr<Imvo::Image> image = services ? services->read(path, readOption, width, height) : nullptr;
+    if (!image) {
+        width = height = 256;
+        image = allocateImageBuffer(width, height, false);
+    }
+    KV_Shared_Image result = copyImageToSharedImage(image.get());
+    if (result && path)
+        result.writable().set_image_filename(path);
+    return result;
+}
+
+void loadImageFile(KV_Shared_Image& slot, const wchar_t* path, float fade, uint32_t readOption, int& width,
+                   int& height) {
+    slot = readImageFile(path, readOption, width, height);
+    if (slot && fade >= 0 && fade < 1)
+        changePixels(slot, [=](uint32_t pixel, int, int) {
+            return (pixel & 0xFFFFFF) | uint32_t(toByte(float(pixel >> 24) * (1.0f / 255) * fade)) << 24;
+        });
+}
+
+const wchar_t* saveImageFile(const Imvo::Image& image, const wchar_t* path) {
+    const std::wstring_view text = path ? path : L"";
+    const size_t dot = text.rfind(L'.');
+    if (dot == std::wstring_view::npos)
+        return L"Cannot determine image file format";
+    std::wstring extension(text.substr(dot + 1));
+    std::ranges::transform(extension, extension.begin(), [](wchar_t c) { return wchar_t(std::towlower(wint_t(c))); });
+    constexpr struct {
+        std::wstring_view extension;
+        int format;
+    } formats[] = {{L"png", 2}, {L"jpg", 0}, {L"jpeg", 0}, {L"bmp", 1}, {L"rle", 1}, {L"dib", 1}};
+    for (const auto& [name, format] : formats)
+        if (name == extension) {
+            YqIntImgServices* services = getYqIntImgServices();
+            return services && services->save(image, format, path, 0) ? nullptr : L"IMVO operation failed";
+        }
+    return L"Unknown image file format";
+}
+
+KV_Shared_Image copyImageToSharedImage(Imvo::Image* image) {
+    const auto context =
+        image ? image->createContext(Imvo::Image::Read, image->width(), image->height(), 0, 0, 4) : nullptr;
+    KV_Shared_Image result;
+    if (context)
+        result = KV_Shared_Image(image->width(), image->height(), kWords);
+    if (!result)
+        return result;
+    const bool redFirst = image->dataModel()->channelOrder() == 1;
+    changePixels(result, [&](uint32_t, int x, int y) {
+        const uint32_t pixel = context->get32(x, y);
+        return redFirst ? (pixel & 0xFF00FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF) : pixel;
+    });
+    return result;
+}
+
+void convertImageToSharedImage(KV_Shared_Image& destination, const KV_Shared_Image& source, const float key[3],
+                               float alpha) {
+    if (!source || source->format() != kWords || !source->pixels())
+        return;
+    if (!destination)
+        destination = KV_Shared_Image(source->width(), source->height(), kWords, 1, source->pixels());
+    if (!destination || destination->format() != kWords || destination->width() != source->width() ||
+        destination->height() != source->height())
+        return;
+    const uint32_t wanted =
+        0xFF000000 | uint32_t(toByte(key[0])) << 16 | uint32_t(toByte(key[1])) << 8 | toByte(key[2]);
+    const KV_Shared_Image original = source; // the destination may be the same image
+    changePixels(destination, [&](uint32_t pixel, int x, int y) {
+        uint32_t own;
+        std::memcpy(&own, original->row(y) + size_t(x) * 4, 4);
+        return own == wanted ? (pixel & 0xFFFFFF) | uint32_t(toByte(alpha)) << 24 : pixel;
+    });
+}
+
+std::unique_ptr<uint8_t[]> copySharedImagePixels(const KV_Shared_Image& image) {
+    if (!image || !image->pixels() || (image->format() != kWords && image->format() != kBytes))
+        return nullptr;
+    const size_t row = size_t(image->width()) * (image->format() == kWords ? 4 : 1);
+    auto pixels = std::make_unique<uint8_t[]>(row * size_t(image->height()));
+    for (int y = 0; y < image->height(); ++y)
+        std::memcpy(pixels.get() + row * size_t(y), image->row(y), row);
+    return pixels;
+}

@@ -1,0 +1,168 @@
+#include "images/GsRasterImage.h"
+
+#include "drawables/primitives/GsPolyline.h"
+#include "host/ZxDbImage.h"
+#include "host/ZxDbImageDefinition.h"
+#include "host/ZxGeMatrix3d.h"
+#include "images/GsImageModels.h"
+#include "images/GsRasterImageRegistry.h"
+#include "imaging/ImageServices.h"
+#include "scene/GsVisitor.h"
+
+namespace {
+
+template <typename Object>
+class Opened {
+public:
+    explicit Opened(ZxDbObjectId id) {
+        if (zxdbOpenObject(m_object, id, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+            m_object = nullptr;
+    }
+    ~Opened() {
+        if (m_object)
+            m_object->close();
+    }
+    Opened(const Opened&) = delete;
+    explicit operator bool() const { return m_object; }
+    Object* operator->() const { return m_object; }
+    Object& operator*() const { return *m_object; }
+
+private:
+    Object* m_object = nullptr;
+};
+
+ZxGiMapper mapperAt(const ZxGePoint3d& origin, const ZxGeVector3d& u, const ZxGeVector3d& v) {
+    ZxGiMapper mapper;
+    mapper.setTransform(ZxGeMatrix3d().setCoordSystem(origin, u, v, ZxGeVector3d::kZAxis));
+    return mapper;
+}
+
+/// The pixels of an image entity as they are now; they are handed back at once.
+Imvo::Image pixelsOf(ZxDbImage& entity, const ZxGiMapper& mapper, const ZxGeMatrix2d& pixelMatrix) {
+    const int width = int(entity.imageSize().x), height = int(entity.imageSize().y);
+    YqIntImgServices* services = getYqIntImgServices();
+    if (!services || width <= 0 || height <= 0)
+        return {};
+    ZxGePoint3d origin;
+    ZxGeVector3d u, v, normal;
+    mapper.transform().getCoordSystem(origin, u, v, normal);
+    const ZxDbImage::PixelRequest request{
+        0, 0,           width - 1,           height - 1,      origin, origin + u + v, entity.objectId(),
+        3, pixelMatrix, uint32_t(width) * 4, uint32_t(height)};
+    ZxDbImage::PixelAnswer answer;
+    Imvo::Image image;
+    if (entity.requestPixels(request, answer) && answer.pixels && answer.size != 0 && answer.rest == 0) {
+        const Imvo::Image borrowed(const_cast<uint8_t*>(answer.pixels), answer.size, width * 4, {width, height},
+                                   std::make_shared<Imvo::RgbModel>(1, 1));
+        if (const auto made = borrowed.isValid() ? services->makeImage(borrowed) : nullptr)
+            image = *made;
+    }
+    entity.releasePixels(answer);
+    return image;
+}
+
+} // namespace
+
+GsRasterImage::GsRasterImage(uint32_t drawFlags) : GsGeometry(drawFlags) {}
+GsRasterImage::~GsRasterImage() = default;
+
+/// What the entity's switches and its boundary say.
+void GsRasterImage::takeFrom(const ZxDbRasterImage& entity) {
+    m_isShown = entity.isSet(ZxDbRasterImage::kShow);
+    m_isShownUnaligned = entity.isSet(ZxDbRasterImage::kShowUnaligned);
+    m_fill.displayMode =
+        entity.isSet(ZxDbRasterImage::kTransparent) ? QOR::ZxGiImageFill::kTransparent : QOR::ZxGiImageFill::kOpaque;
+    const bool isCut = entity.isSet(ZxDbRasterImage::kClip);
+    m_fill.rasterFlag = isCut && entity.isClipInverted();
+    if (isCut)
+        cutAt(entity.clipBoundary());
+}
+
+void GsRasterImage::cutAt(std::span<const ZxGePoint3d> boundary) {
+    m_boundary.assign(boundary.begin(), boundary.end());
+    if (m_boundary.empty())
+        return;
+    Points closed = m_boundary;
+    closed.push_back(ZxGePoint3d(closed.front()));
+    m_outline = acquirePolyline(drawFlags);
+    m_outline->setPoints(uint32_t(closed.size()), closed.data());
+}
+
+GsPtr<GsRasterImage> GsRasterImage::initFromImageEntity(const ZxDbRasterImage& entity, uint32_t drawFlags) {
+    const GsPtr<GsRasterImage> made(new GsRasterImage(drawFlags));
+    QOR::ZxGiImageFill& fill = made->m_fill;
+    ZxGePoint3d origin;
+    ZxGeVector3d u, v;
+    entity.getPlacement(origin, u, v);
+    fill.mapper = mapperAt(origin, u, v);
+    fill.brightness = uint8_t(entity.brightness());
+    fill.contrast = uint8_t(entity.contrast());
+    fill.fade = uint8_t(entity.fade());
+    fill.imageWidth = int(entity.imageSize().x);
+    fill.imageHeight = int(entity.imageSize().y);
+    made->takeFrom(entity);
+    made->m_definitionId = entity.definitionId().value();
+    made->m_registryKey = GsRasterImageRegistry::keyOf(entity.definitionId().database());
+    if (const Opened<ZxDbImageDefinition> definition(entity.definitionId()); definition)
+        if (const Imvo::Image* image = definition->loadImage()) {
+            fill.image = *image;
+            fill.fileName = definition->fileName();
+        }
+    return made;
+}
+
+GsPtr<GsRasterImage> GsRasterImage::initFromPixels(const QOR::ZxGiImageFill& fill, ZxDbObjectId entity,
+                                                   const ZxGeMatrix2d& pixelMatrix, const ZxGeMatrix3d& modelMatrix,
+                                                   uint32_t drawFlags) {
+    const GsPtr<GsRasterImage> made(new GsRasterImage(drawFlags));
+    made->m_fill = fill;
+    const Opened<ZxDbRasterImage> source(entity);
+    if (!source)
+        return made;
+    made->takeFrom(*source);
+    if (auto* image = dynamic_cast<ZxDbImage*>(&*source))
+        made->m_fill.image = pixelsOf(*image, fill.mapper, pixelMatrix);
+    made->m_fill.mapper.setTransform(modelMatrix * fill.mapper.transform());
+    return made;
+}
+
+GsPtr<GsRasterImage> GsRasterImage::initFromImage(const QOR::ZxGiImageFill& fill, std::span<const ZxGePoint3d> boundary,
+                                                  uint32_t drawFlags) {
+    const GsPtr<GsRasterImage> made(new GsRasterImage(drawFlags));
+    made->m_fill = fill;
+    made->cutAt(boundary);
+    return made;
+}
+
+void GsRasterImage::accept(GsVisitor& visitor) { visitor.visitRasterImage(*this); }
+
+void GsRasterImage::computeBounds(GsBounds& bounds) const {
+    bounds.clear();
+    if (m_boundary.size() >= 3 && !m_fill.rasterFlag) {
+        for (const ZxGePoint3d& point : m_boundary)
+            bounds.add(point.x, point.y, point.z);
+        return;
+    }
+    ZxGePoint3d origin;
+    ZxGeVector3d u, v, normal;
+    m_fill.mapper.transform().getCoordSystem(origin, u, v, normal);
+    for (const ZxGePoint3d& corner : {origin, origin + u, origin + v, origin + u + v})
+        bounds.add(corner.x, corner.y, corner.z);
+}
+
+const GsRasterImage::Picture& GsRasterImage::pictureIn(GsImageHelper::GsImvoImage::Rgb ink,
+                                                       GsImageHelper::GsImvoImage::Rgb paper) {
+    static const Picture none;
+    if (!m_fill.image.isValid())
+        return none;
+    const auto pixels =
+        GsRasterImageRegistry::get().deviceImage(m_registryKey, m_definitionId, m_fill.image, ink, paper);
+    for (const Picture& picture : m_pictures)
+        if (picture.pixels == pixels)
+            return picture;
+    // The colours of earlier builds are rarely asked for again.
+    if (m_pictures.size() >= 4)
+        m_pictures.clear();
+    m_pictures.push_back({pixels, newRasterImage(m_fill, m_boundary, *pixels)});
+    return m_pictures.back();
+}

@@ -1,0 +1,191 @@
+#include "images/RasterImageEffect.h"
+
+#include "render/device/ADrawContext.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/Sys.h"
+
+#include <cmath>
+
+namespace VYR::Tessaro {
+
+using namespace Devices;
+
+namespace {
+
+constexpr const wchar_t* kShaderFile = L"Tessaro_RasterImage.fx";
+
+struct Declared {
+    const UString* name;
+    int type;
+};
+const std::array<Declared, RasterImageEffect::kParameterCount>& declaredParameters() {
+    static const auto parameters = [] {
+        std::array<Declared, RasterImageEffect::kParameterCount> result{{
+            {Intern(L"Color"), kColor3},
+            {Intern(L"Opacity"), kFloat},
+        }};
+        for (int i = 0; i < RasterImageEffect::kMostTiles; ++i)
+            result[size_t(RasterImageEffect::kTileTexture0 + i)] = {Intern(L"TileTexture" + std::to_wstring(i)),
+                                                                    kTexture};
+        const Declared others[] = {{Intern(L"TileSize"), kInt},
+                                   {Intern(L"Scale"), kFloat},
+                                   {Intern(L"TileIndices"), kFloatArray},
+                                   {Intern(L"ImageSize"), kFloat2},
+                                   {Intern(L"TextureAlphaFlag"), kBool},
+                                   {Intern(L"TextureDecalFlag"), kBool},
+                                   {Intern(L"Brightness"), kFloat},
+                                   {Intern(L"Contrast"), kFloat},
+                                   {Intern(L"Fade"), kFloat}};
+        std::copy(std::begin(others), std::end(others), result.begin() + RasterImageEffect::kTileSize);
+        return result;
+    }();
+    return parameters;
+}
+
+/// Compiled shader files exist for some devices only; the first one decides for the process.
+bool triesCompiledFiles(AVirtualDevice& device) {
+    static const bool tries =
+        device.ClassName() == Intern(L"VirtualDeviceDx9") || device.ClassName() == Intern(L"VirtualDeviceDx11");
+    return tries;
+}
+
+const UString* const kBackground = Intern(L"BackgroundAttachment");
+
+} // namespace
+
+const UString* const RasterImageEffect::kEffectName = Intern(L"Tessaro_RasterImage");
+
+AEffectBase::AEffectBase(AVirtualDevice* device, const UString* technique) : ARenderEffect(device) {
+    Name(RasterImageEffect::kEffectName);
+    if (!device)
+        return;
+    EffectCache& effects = *device->Caches()->Effects();
+    if (triesCompiledFiles(*device))
+        m_nested = effects.Acquire(Name(), (std::wstring(kShaderFile) + L'o').c_str(), technique);
+    if (!m_nested)
+        m_nested = effects.Acquire(Name(), kShaderFile, technique);
+}
+
+AVertexFormat* AEffectBase::RequiredVertexFormat(EffectInstance* instance) {
+    return m_nested ? m_nested->RequiredVertexFormat(nullptr) : ARenderEffect::RequiredVertexFormat(instance);
+}
+void AEffectBase::Activate(ADrawContext& context, bool on) {
+    if (IsActive())
+        return;
+    ARenderEffect::Activate(context, on);
+    if (m_nested)
+        m_nested->Activate(context, true);
+}
+void AEffectBase::Terminate(ADrawContext& context) {
+    if (m_nested)
+        m_nested->Terminate(context);
+    ARenderEffect::Terminate(context);
+}
+int AEffectBase::GetPassCount(ADrawContext& context) {
+    ARenderEffect::GetPassCount(context);
+    return m_nested ? m_nested->GetPassCount(context) : 0;
+}
+void AEffectBase::ActivatePass(ADrawContext& context, int pass) {
+    ARenderEffect::ActivatePass(context, pass);
+    if (m_nested)
+        m_nested->ActivatePass(context, pass);
+}
+
+void AEffectBase::Update(ADrawContext& context, EffectInstance* instance) {
+    ARenderEffect::Update(context, instance);
+    if (!m_nested || !instance)
+        return;
+    if (!instance->Nested() || instance->Nested()->Effect() != m_nested.Get()) {
+        instance->Nested(m_nested->CreateInstance());
+        for (int i = 0; i < instance->Parameters().Count(); ++i) // it has seen none of the values
+            if (AParameter* value = instance->Parameter(i); value->IsSet())
+                value->AddFlags(AParameter::kSetAndChanged);
+    }
+    UpdateParameters(*instance, *instance->Nested());
+    instance->ClearDirty();
+    m_nested->Update(context, instance->Nested());
+}
+
+RasterImageEffect::RasterImageEffect(AVirtualDevice* device, bool drawOrder)
+    : AEffectBase(device, Intern(drawOrder ? L"MainDO" : L"Main")), m_drawOrder(drawOrder) {
+    for (const Declared& parameter : declaredParameters())
+        DeclareParameter(parameter.name, parameter.type);
+    const auto* shader = dynamic_cast<const ARenderEffect*>(nested());
+    for (size_t i = 0; i < m_nestedIndices.size(); ++i)
+        m_nestedIndices[i] = shader ? shader->ParameterIndex(declaredParameters()[i].name) : -1;
+}
+
+EffectInstance* RasterImageEffect::CreateInstance() {
+    return new RasterImageEffectInstance(this, NextInstanceNumber());
+}
+IRenderEffect* RasterImageEffect::CloneEffect(AVirtualDevice* device) {
+    return new RasterImageEffect(device, m_drawOrder);
+}
+
+void RasterImageEffect::UpdateParameters(EffectInstance& instance, EffectInstance& nested) {
+    const auto nestedParameter = [&](int index) { return nested.Parameter(m_nestedIndices[size_t(index)]); };
+    for (int index : {kColor, kOpacity, kBrightness, kContrast, kFade, kTextureAlphaFlag, kTextureDecalFlag, kTileSize,
+                      kScale, kImageSize, kTileIndices})
+        if (AParameter* to = nestedParameter(index); to && instance.IsDirty(index))
+            to->CopyValue(*instance.Parameter(index));
+    const TextureInstanceArray& tiles = static_cast<RasterImageEffectInstance&>(instance).tileTextures();
+    for (int i = 0; i < tiles.Size(); ++i)
+        if (AParameter* to = nestedParameter(kTileTexture0 + i);
+            to && (instance.IsDirty(kTileTexture0 + i) || tiles[i]->IsChanged())) {
+            to->AsTexture(tiles[i]);
+            tiles[i]->ClearChanged();
+        }
+}
+
+void RasterImageEffectInstance::setAdjustment(int parameter, float value) {
+    if (value >= 0 && value <= 100)
+        Parameter(parameter)->AsFloat(imageAdjustExponent(value));
+}
+void RasterImageEffectInstance::SetBrightness(float value) { setAdjustment(RasterImageEffect::kBrightness, value); }
+void RasterImageEffectInstance::SetContrast(float value) { setAdjustment(RasterImageEffect::kContrast, value); }
+
+void RasterImageEffectInstance::SetTileIndices(const std::vector<float2>& indices) {
+    float values[RasterImageEffect::kMostTiles * 2];
+    std::fill(std::begin(values), std::end(values), -1.0f);
+    for (size_t i = 0; i < std::min(indices.size(), size_t(RasterImageEffect::kMostTiles)); ++i) {
+        values[2 * i] = indices[i].x;
+        values[2 * i + 1] = indices[i].y;
+    }
+    Parameter(RasterImageEffect::kTileIndices)->AsFloatArray(values, int(std::size(values)));
+}
+
+void RasterImageEffectInstance::SetTileTextures(const TextureInstanceArray& textures) {
+    TextureInstanceArray tiles;
+    for (int i = 0; i < RasterImageEffect::kMostTiles; ++i) {
+        tiles.Add(i < textures.Size() ? textures[i] : AutoPtr<TextureInstance>(new TextureInstance).Get());
+        Parameter(RasterImageEffect::kTileTexture0 + i)->AsTexture(tiles[i]);
+    }
+    m_tiles = tiles;
+}
+
+float imageAdjustExponent(float value) {
+    if (std::abs(value - 50) <= 1e-6f)
+        return 1;
+    if (value < 1e-6f)
+        return -1;
+    return value >= 100 ? 0 : std::log(0.5f) / std::log((100 - value) / 100);
+}
+
+void registerBackgroundShaderParameters() {
+    SystemShaderParameters& parameters = Sys::ShaderParameters();
+    parameters.Register(L"backgroundTexture", [](ADrawContext& context, AParameter& value) {
+        auto* picture = dynamic_cast<ASimpleTexture*>(context.RefCountedAttachment(kBackground));
+        value.AsTexture(picture ? AutoPtr<TextureInstance>(new TextureInstance(picture)).Get() : nullptr);
+    });
+    parameters.Register(L"backgroundSampler", [](ADrawContext& context, AParameter& value) {
+        static const UString* const name = Intern(L"pointClamp");
+        if (AVirtualDevice* device = context.VirtualDevice())
+            value.AsSampler(device->Caches()->SamplerStates()->Acquire(name).Get());
+    });
+    parameters.Register(L"useBackgroundTexture", [](ADrawContext& context, AParameter& value) {
+        value.AsBool(context.HasAttachment(kBackground));
+    });
+}
+
+} // namespace VYR::Tessaro

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "render/device/TextureInstance.h"
+#include "render/effects/IRenderEffect.h"
+
+#include <array>
+#include <vector>
+
+namespace VYR::Tessaro {
+
+/// An effect whose shader comes from a file of the render library: it hands everything to that one and passes on the
+/// values that have changed. Without the file nothing is drawn. Owned by the device's effect cache, draw thread.
+class AEffectBase : public Devices::ARenderEffect {
+public:
+    Devices::AVertexFormat* RequiredVertexFormat(Devices::EffectInstance* instance) override;
+    void Activate(Devices::ADrawContext& context, bool) override;
+    void Terminate(Devices::ADrawContext& context) override;
+    void Update(Devices::ADrawContext& context, Devices::EffectInstance* instance) override;
+    int GetPassCount(Devices::ADrawContext& context) override;
+    void ActivatePass(Devices::ADrawContext& context, int pass) override;
+    virtual void UpdateParameters(Devices::EffectInstance& instance, Devices::EffectInstance& nested) {}
+
+    bool hasShader() const { return bool(m_nested); }
+
+protected:
+    AEffectBase(Devices::AVirtualDevice* device, const Objects::UString* technique);
+    Devices::IRenderEffect* nested() const { return m_nested.Get(); }
+
+private:
+    Objects::AutoPtr<Devices::IRenderEffect> m_nested;
+};
+
+/// How raster images look: tiles, colour, brightness, contrast, fade. One a device, shared by all images.
+class RasterImageEffect final : public AEffectBase {
+public:
+    enum Parameter {
+        kColor,
+        kOpacity,
+        kTileTexture0,
+        kTileSize = 12,
+        kScale,
+        kTileIndices,
+        kImageSize,
+        kTextureAlphaFlag,
+        kTextureDecalFlag,
+        kBrightness,
+        kContrast,
+        kFade,
+        kParameterCount
+    };
+    static constexpr int kMostTiles = 10;
+    static const Objects::UString* const kEffectName;
+
+    /// With draw order the depth of what is drawn follows its place among the 2D content.
+    RasterImageEffect(Devices::AVirtualDevice* device, bool drawOrder);
+    Devices::EffectInstance* CreateInstance() override;
+    Devices::IRenderEffect* CloneEffect(Devices::AVirtualDevice* device) override;
+    void UpdateParameters(Devices::EffectInstance& instance, Devices::EffectInstance& nested) override;
+
+private:
+    const bool m_drawOrder;
+    std::array<int, kParameterCount> m_nestedIndices;
+};
+
+/// The look of one image in one view. Draw thread.
+class RasterImageEffectInstance final : public Devices::EffectInstance {
+public:
+    using EffectInstance::EffectInstance;
+    /// Always: images are drawn among the transparent items.
+    bool IsTransparent(Devices::ADrawContext&, int) override { return true; }
+    EffectInstance* Clone() override { return new RasterImageEffectInstance(*this); }
+
+    /// The host's values; those outside 0 to 100 change nothing.
+    void SetBrightness(float value);
+    void SetContrast(float value);
+    void SetTileIndices(const std::vector<Objects::float2>& indices);
+    void SetTileTextures(const Devices::TextureInstanceArray& textures);
+    const Devices::TextureInstanceArray& tileTextures() const { return m_tiles; }
+
+private:
+    void setAdjustment(int parameter, float value);
+
+    Devices::TextureInstanceArray m_tiles;
+};
+
+/// The shader's exponent for the host's brightness or contrast: 1 changes nothing.
+float imageAdjustExponent(float value);
+
+/// Tells every effect about the picture behind what is drawn.
+void registerBackgroundShaderParameters();
+
+} // namespace VYR::Tessaro

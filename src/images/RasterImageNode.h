@@ -1,0 +1,64 @@
+#pragma once
+
+#include "images/RasterImage.h"
+#include "images/RasterImageEffect.h"
+#include "images/RasterImageTile.h"
+#include "render/scene/ImageNode2.h"
+
+namespace VYR::Tessaro {
+
+/// The tiles that one node shows, chosen anew whenever the view has changed. Draw thread.
+class RasterImageManager {
+public:
+    RasterImageManager(RasterImage<double>& image, Devices::IImage& pixels);
+    ~RasterImageManager();
+    RasterImageManager(const RasterImageManager&) = delete;
+
+    /// False when the same is seen as last time, or nothing.
+    bool computeVisibleRasterTiles(Devices::ADrawContext& context, const Objects::Matrix4<double>& toWorld,
+                                   RasterResolution resolution);
+    void updateRasterTiles(Devices::AVirtualDevice& device);
+
+    const Devices::TextureInstanceArray& textures() const { return m_textures; }
+    const std::vector<Objects::float2>& indices() const { return m_indices; }
+    double scale() const { return m_scale; }
+    bool hasTransparency() const { return m_hasTransparency; }
+
+private:
+    void acquireTexture(RasterImageTile& tile, Devices::AVirtualDevice& device);
+
+    Objects::AutoPtr<RasterImage<double>> m_image;
+    Objects::AutoPtr<Devices::IImage> m_pixels;
+    std::wstring m_name;
+    RasterVisibility m_visible;
+    RasterResolution m_resolution = RasterResolution::Full;
+    double m_scale = -1;
+    Devices::TextureInstanceArray m_textures;
+    std::vector<Objects::float2> m_indices;
+    bool m_hasTransparency = false;
+};
+
+/// A raster image of any size in a view: one mesh, and only those tiles that are seen. Made on the main thread, then
+/// the draw thread's.
+template <typename T>
+class RasterImageNode;
+template <>
+class RasterImageNode<double> final : public Graphics::ImageNode2<double> {
+    VYR_INTERFACE(RasterImageNode, ImageNode2, L"RasterImageNode<double>")
+    RasterImageNode(RasterImage<double>& image, Devices::IImage& pixels, RasterResolution resolution);
+    ~RasterImageNode() override;
+
+    void RealizeNode(Devices::ADrawContext& context, Graphics::TraversalState& state,
+                     Graphics::IteratorPtr& children) override;
+    void BuildTileMesh(Devices::ADrawContext& context) override;
+
+private:
+    void showTiles();
+
+    Objects::AutoPtr<Devices::IImage> m_pixels;
+    std::unique_ptr<RasterImageManager> m_manager; ///< made at the first draw
+    RasterResolution m_resolution;
+    Objects::Matrix4<double> m_toWorld; ///< of the draw that runs
+};
+
+} // namespace VYR::Tessaro

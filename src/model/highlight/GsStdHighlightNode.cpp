@@ -1,0 +1,61 @@
+#include "model/highlight/GsStdHighlightNode.h"
+
+#include "common/GsGlobals.h"
+#include "model/GsModel.h"
+#include "model/GsNodeImp.h"
+#include "model/highlight/GsHighlightDrawable.h"
+#include "model/highlight/GsShownHighlights.h"
+#include "scene/GsVisitor.h"
+#include "scene/state/GsTraitsStack.h"
+#include "threads/GsHighlightThread.h"
+#include "view/GsView.h"
+
+GsPtr<GsStdHighlightNode> GsStdHighlightNode::create(GsHighlightDrawable& drawable) {
+    return new GsStdHighlightNode(std::make_unique<GsStdGenericNodeImp>(reinterpret_cast<uint64_t>(&drawable), 0u),
+                                  drawable);
+}
+
+GsStdHighlightNode::GsStdHighlightNode(std::unique_ptr<GsNodeImp> imp, const GsHighlightDrawable& drawable)
+    : GsStdGenericNode(std::move(imp)), m_tree(drawable.tree), m_view(drawable.view) {
+    setValid();
+}
+
+void GsStdHighlightNode::accept(GsVisitor& visitor) { visitor.visitStdHighlightNode(*this); }
+
+void GsStdHighlightNode::distributeChanges(const GsModel& model) {
+    const GsHighlightTree::Changes changes = m_tree->takeChanges();
+    if (changes.changed.empty() && changes.removed.empty())
+        return;
+    for (const auto& shown : model.viewEntries())
+        for (const auto& entry : shown->view->entries(ZxGsModel::kHighlight)) {
+            auto* highlights = static_cast<GsShownHighlights*>(entry->root->companion.get());
+            if (entry->node.get() != this || !highlights)
+                continue;
+            for (const auto& step : changes.removed)
+                highlights->remove(*step);
+            for (GsHighlightStep* step : changes.changed)
+                if (!step->isRemoved)
+                    highlights->change(*step);
+        }
+}
+
+void GsStdHighlightNode::draw(GsView& view) {
+    if (const auto thread = GsGlobals::get().highlightThread.load())
+        thread->synchronize();
+    const GsModel* model = view.walk().model;
+    const GsNodeInstance* place = view.traits().currentInstance();
+    const bool isFor = !m_view || m_view == &view || (view.ownerView() && m_view == view.ownerView());
+    if (!model || !place || !isFor || hasFlag(GsNodeFlag::kDetached))
+        return;
+    distributeChanges(*model);
+    GsViewModelEntry& entry = place->entry();
+    if (!entry.companion) {
+        auto highlights = std::make_unique<GsShownHighlights>(entry);
+        m_tree->forEachHighlighted([&](GsHighlightStep& step) { highlights->change(step); });
+        entry.companion = std::move(highlights);
+    }
+    pushTraitsState(view);
+    view.traits().bundle().uncommonAttributesForWrite().highlighted = true;
+    static_cast<GsShownHighlights&>(*entry.companion).refresh(view);
+    popTraitsState(view);
+}

@@ -1,0 +1,151 @@
+// Render nodes of pictures.
+
+#include "common/GsGlobals.h"
+#include "drawables/primitives/GsPolyline.h"
+#include "host/ZxDbRasterVariables.h"
+#include "images/GsImageDrawable.h"
+#include "images/GsRasterImage.h"
+#include "images/RasterImageNode.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/scene/GeometryNode.h"
+#include "render/scene/GroupNode.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsNodeBuilderContext.h"
+#include "rendernodes/GsNodeConfiguration.h"
+#include "rendernodes/GsPrimitiveNodes.h"
+#include "rendernodes/styles/GsClippingStyleGraph.h"
+#include "scene/GsInstance.h"
+#include "scene/state/GsTraitsStack.h"
+#include "scene/state/GsViewParameters.h"
+#include "view/GsRenderer.h"
+#include "view/GsView.h"
+
+#include <cmath>
+
+using namespace VYR::Graphics;
+using VYR::Tessaro::RasterImageEffect;
+using VYR::Tessaro::RasterImageNode;
+using VYR::Tessaro::RasterResolution;
+
+namespace {
+
+/// Attribute groups (GsTraitsStack::AttributeGroup).
+constexpr uint32_t kRasterDependencies = 0x4A43, kImageDependencies = 0x4B93;
+
+void configureImageNode(ImageNode2<double>& node, GsAttributeContext& context) {
+    node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
+    node.mFlags |= computeRenderFlags(context, true) | kNodeOwnDrawing;
+    applyColorAttachments(node, context, context.faceColor(), context.shadedOpacity());
+    applyRasterizerStateOverride(nodeBuilderContext(context.drawContext()), node, context, true);
+    applyClippingStyleGraph(node, context);
+    setLayerIdAttachment(node, context.layerId());
+}
+
+/// Null without a device.
+AutoPtr<EffectInstance> acquireRasterImageEffect(GsAttributeContext& context) {
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (!device)
+        return nullptr;
+    EffectCache& effects = *device->Caches()->Effects();
+    IRenderEffect* effect = effects.Find(RasterImageEffect::kEffectName);
+    if (!effect) {
+        const AutoPtr<IRenderEffect> made = new RasterImageEffect(device, context.usesDrawOrderZ());
+        effects.Add({RasterImageEffect::kEffectName, 0, 0, 255}, made.Get());
+        effect = made.Get(); // the cache keeps it
+    }
+    return effect->CreateInstance();
+}
+
+/// The host's settings of all raster images. Null when the host can't show any, or has none.
+class RasterVariables {
+public:
+    RasterVariables() {
+        using Open = ZxDbRasterVariables* (*)(void*, void*, void*);
+        static Open known = nullptr;
+        if (!known && zxrxLoadModule(L"ImageSupport"))
+            known = reinterpret_cast<Open>(zxrxFindExport(L"ImageSupport", "ismOpenRasterVariables"));
+        hasModule = known != nullptr;
+        m_variables = known ? known(nullptr, nullptr, nullptr) : nullptr;
+    }
+    ~RasterVariables() {
+        if (m_variables)
+            m_variables->close();
+    }
+    RasterVariables(const RasterVariables&) = delete;
+    RasterResolution resolution() const {
+        return m_variables && m_variables->quality() == 0 ? RasterResolution::Half : RasterResolution::Full;
+    }
+    bool plotsFrames() const {
+        constexpr int kNotPlotted = 3;
+        return hasModule && (!m_variables || m_variables->frame() != kNotPlotted);
+    }
+
+private:
+    bool hasModule;
+    ZxDbRasterVariables* m_variables;
+};
+
+bool isPlotting(const GsView& view) {
+    if (!view.renderer())
+        return false;
+    const GsDisplayState& state = view.renderer()->device().displayState();
+    return state.plot != 0 || state.plotPreview != 0;
+}
+
+/// Whether the picture's sides run along those of the view.
+bool isAligned(GsAttributeContext& context, const BoundedPlane<double>& plane) {
+    const auto up = context.drawContext().parameters().camera.upVector.value;
+    const double3 viewUp = Normalize(double3(up.x, up.y, up.z));
+    const auto runsUp = [&](const double3& axis) {
+        return std::abs(Dot(Normalize(context.worldMatrix().TransformVector(axis)), viewUp));
+    };
+    constexpr double kParallel = 1 - 1e-9, kAcross = 1e-5;
+    const double u = runsUp(plane.UAxis()), v = runsUp(plane.VAxis());
+    return (u > kParallel && v < kAcross) || (v > kParallel && u < kAcross);
+}
+
+std::array<uint8_t, 3> toBytes(const GsRgb& color) {
+    const uint32_t word = packColor(color, 1);
+    return {uint8_t(word >> 16), uint8_t(word >> 8), uint8_t(word)};
+}
+
+} // namespace
+
+void GsImageDrawable::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    GsAttributeContext context(view);
+    const AutoPtr<ImageNode2<double>> node = new ImageNode2<double>(&image());
+    node->mFlags |= VYR::Graphics::ImageNode;
+    node->Opacity(context.opacity());
+    configureImageNode(*node, context);
+    instance.setRenderNode(node.Get(), kImageDependencies);
+}
+
+void GsRasterImage::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    GsAttributeContext context(view);
+    const Picture& picture = pictureIn(toBytes(context.faceColor()), toBytes(context.backgroundColor()));
+    const bool plots = isPlotting(view);
+    if (!picture.image || (plots && !isPlotted(isAligned(context, *picture.image->SurfaceModel()))))
+        return;
+    const RasterVariables variables;
+    const AutoPtr<RasterImageNode<double>> node =
+        new RasterImageNode<double>(*picture.image, *picture.pixels, variables.resolution());
+    const AutoPtr<EffectInstance> effect = acquireRasterImageEffect(context);
+    if (effect)
+        effect->Parameter(RasterImageEffect::kOpacity)->AsFloat(context.opacity());
+    node->EffectInst(effect.Get());
+    configureImageNode(*node, context);
+
+    // Bitonal pictures are drawn in the entity's colour on that of the background.
+    const uint32_t dependencies = kRasterDependencies | (isBitonal() ? +GsTraitsStack::kPartColors : 0u);
+    if (!plots || !outline() || !variables.plotsFrames()) {
+        instance.setRenderNode(node.Get(), dependencies);
+        return;
+    }
+    const AutoPtr<GroupNode> framed = new GroupNode;
+    framed->AddChild(node.Get());
+    framed->AddChild(createPolylineNode(nodeBuilderContext(view), context, 0, *outline()).Get());
+    instance.setRenderNode(framed.Get(), dependencies | GsAttributeContext::kLineDependencies);
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "render/effects/IRenderEffect.h"
+#include "render/lines/StyleGraph.h"
+#include "render/scene/GeometryNode.h"
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+/// Shows another render node a second time, as a whole or some of its primitives, in up to three passes on top of each
+/// other. It stands where the source stands and makes its items from the source's. Made on the main thread, then the
+/// draw thread's.
+class GsHighlightRenderNode final : public VYR::Graphics::GeometryNodeDouble {
+public:
+    inline static const VYR::Objects::UString* const InterfaceID = VYR::Objects::Intern(L"GsHighlightRenderNode");
+    void* GetInterface(const VYR::Objects::UString* id) override {
+        return id == InterfaceID ? this : GeometryNodeDouble::GetInterface(id);
+    }
+    const VYR::Objects::UString* ClassName() const override { return InterfaceID; }
+
+    /// Null for an effect: the source's own colour. A pass without a style graph takes the source's items as they are
+    /// drawn, one with a graph gives it the plain lines.
+    struct Pass {
+        VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> effect;
+        VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> style;
+    };
+
+    /// Without any primitives: all of them.
+    GsHighlightRenderNode(VYR::Graphics::ARenderNode* source, std::vector<Pass> passes, std::vector<int32_t> primitives,
+                          bool showsHidden);
+    ~GsHighlightRenderNode() override;
+
+    using GeometryNodeDouble::WorldBox;
+    using GeometryNodeDouble::WorldMatrix;
+    VYR::Objects::SBox3 WorldBox() override { return m_source->WorldBox(); }
+    VYR::Objects::SBox3 WorldBox(VYR::Devices::ADrawContext& context) override { return m_source->WorldBox(context); }
+    int RealizeWorldBox(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) override {
+        return m_source->RealizeWorldBox(context, state);
+    }
+    bool HasWorldBox() const override { return m_source->HasWorldBox(); }
+    VYR::Objects::SharedMatrix* WorldMatrix() const override { return m_source->WorldMatrix(); }
+    bool WorldMatrix(VYR::Objects::Matrix4<double>& out) const override { return m_source->WorldMatrix(out); }
+    bool WorldMatrixWithoutOrigin(VYR::Objects::Matrix4<double>& out) const override {
+        return m_source->WorldMatrixWithoutOrigin(out);
+    }
+    VYR::Objects::double3 GeometryOrigin() const override { return m_source->GeometryOrigin(); }
+    VYR::Objects::XPlaneSet<double>* ClippingPlanes() const override { return m_source->ClippingPlanes(); }
+    int LODMapSchema() const override { return m_source->LODMapSchema(); }
+    bool HasLODs() const override { return m_source->HasLODs(); }
+    uint32_t VertexCountOfLOD(int level) const override { return m_source->VertexCountOfLOD(level); }
+    void RealizeNode(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state,
+                     VYR::Graphics::IteratorPtr& children) override;
+
+private:
+    using Items = std::vector<VYR::Objects::AutoPtr<VYR::Devices::RenderItem>>;
+
+    bool isUpToDate() const;
+    Items plainItems(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) const;
+
+    const VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_source;
+    const std::vector<Pass> m_passes;
+    const std::vector<int32_t> m_primitives; ///< ascending
+    const bool m_showsHidden;                ///< also what the scene has for picks only
+};
+
+/// The part of a mesh with just these primitives (ascending); shares the vertices. Null when there are none.
+VYR::Objects::AutoPtr<VYR::Devices::SimpleMesh>
+cutMesh(VYR::Devices::AVirtualDevice& device, VYR::Devices::SimpleMesh& mesh, const std::vector<int32_t>& primitives);

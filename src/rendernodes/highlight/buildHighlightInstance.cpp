@@ -1,0 +1,177 @@
+#include "rendernodes/highlight/buildHighlightInstance.h"
+
+#include "common/GsGlobals.h"
+#include "frame/GsFrameOptions.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/lines/StyleParameters.h"
+#include "render/objects/ClassFactory.h"
+#include "render/objects/ObjModel.h"
+#include "render/scene/GroupNode.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsNodeBuilderContext.h"
+#include "rendernodes/highlight/GsHighlightRenderNode.h"
+#include "rendernodes/styles/GsLinePatterns.h"
+#include "rendernodes/styles/GsLineStrokes.h"
+#include "rendernodes/styles/GsStockEffects.h"
+#include "scene/GsGeometry.h"
+#include "scene/GsInstance.h"
+#include "scene/GsNodeInstance.h"
+#include "view/GsView.h"
+#include "worlds/GsWorldTypes.h"
+
+#include <algorithm>
+#include <memory>
+
+using VYR::Graphics::ARenderNode;
+using VYR::Objects::AutoPtr;
+
+namespace {
+
+/// The host's ways of highlighting. The first six restyle lines, in the scene's own colours or those of the device.
+enum Style : uint32_t { kDashed = 0, kThick = 1, kWhiteDashes = 2, kOnTop = 3, kPattern = 4, kGlow = 5, kHalo = 6 };
+using Passes = std::vector<GsHighlightRenderNode::Pass>;
+
+/// A plain colour has to do where the device is no hardware: halos are drawn over the whole picture.
+bool usesPlainColors() {
+    constexpr int kHardware = 1;
+    VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    return frameOptions.simpleHighlight && device && device->CreationParameters().DeviceType != kHardware;
+}
+
+bool isFlat(const GsGeometry& geometry) {
+    const uint32_t type = geometry.drawableType();
+    return GsInstanceProducer::isFaceOrTextKind(geometry) || type == GsDrawableType::OwnerDraw2d;
+}
+
+uint32_t worldFor(uint32_t style, const GsGeometry& geometry, bool rollover) {
+    const bool flat = isFlat(geometry);
+    if (style < kHalo)
+        return flat ? GsWorldType::SelectionHighlightFace : GsWorldType::HighlightLegacy;
+    if (style > kHalo)
+        return GsWorldType::SelectionHighlightFace;
+    if (usesPlainColors())
+        return GsWorldType::HighlightLegacy;
+    if (!rollover)
+        return flat ? GsWorldType::SelectionHighlightFace : GsWorldType::SelectionHighlightEdge;
+    if (flat)
+        return GsWorldType::RolloverHighlightFace;
+    return geometry.drawableType() == GsDrawableType::Polypoint ? GsWorldType::RolloverHighlightVertex
+                                                                : GsWorldType::RolloverHighlightEdge;
+}
+
+/// Lines in a pattern and width on the screen (0: thin), whatever they look like themselves.
+AutoPtr<VYR::Graphics::StyleGraph> lineGraph(GsAttributeContext& context, const std::wstring& pattern, float width) {
+    using namespace VYR::Graphics;
+    static const VYR::Objects::UString* const kind = VYR::Objects::Intern(L"QUOR_BaseHighlightStyleGraph");
+    GsStyleGraphKey key;
+    key.style = VYR::Objects::Intern(pattern);
+    key.second = kind;
+    key.width = width;
+    return findOrBuildStyleGraph(nodeBuilderContext(context.drawContext()).styleGraphs, styleGraphKey(key), [&] {
+        const AutoPtr<StyleGraph> graph =
+            VYR::Objects::ObjModel::Factory().Create<StyleGraph>(StyleGraphs::ScreenSymbolizationGraph);
+        if (graph)
+            applyScreenLineStroke(context, *graph, pattern, width);
+        return graph;
+    });
+}
+
+Passes passesFor(GsAttributeContext& context, bool flat) {
+    const auto line = [&](const std::wstring& pattern, float width) { return lineGraph(context, pattern, width); };
+    const auto deviceLine = [&] {
+        return line(linePatternOf(context.deviceSettingB()).name, float(context.deviceSettingC()));
+    };
+    const auto solid = [&](const GsRgb& color) { return acquireSolidColorEffect(context, 0, color, 1); };
+    const uint32_t style = context.viewDrawMode();
+    if (style == kHalo && usesPlainColors())
+        return {{acquireHighlightEffect(context, context.deviceSettingFlag(), flat), nullptr}};
+    if (flat || style >= kHalo)
+        return {{acquireHighlightEffect(context, false, false), nullptr}}; // the pane brings the colour
+    const bool asDevice = context.usesDeviceColor();
+    const GsEffect own = asDevice ? solid(context.deviceColor()) : nullptr;
+    const float weight = context.lineWeightPixels();
+    switch (style) {
+    case kDashed:
+        // The line goes first, or its dashes wouldn't show.
+        return {{solid(context.backgroundColor()), line(L"", weight)},
+                {own, asDevice ? deviceLine() : line(kPixelDashPattern, 0)}};
+    case kThick:
+        return {{own, line(L"", 3)}};
+    case kWhiteDashes:
+        return {{solid(context.backgroundColor()), line(L"", 3)}, {solid({1, 1, 1}), line(kPixelDashPattern, 0)}};
+    case kPattern:
+        if (asDevice)
+            return {{own, deviceLine()}};
+        break;
+    case kGlow: {
+        const bool isWide = weight > 0;
+        return {{acquireHighlightEffect(context, false, false), line(L"", isWide ? weight + 4 : 5)},
+                {acquireHighlightFaceEffect(context), line(L"", isWide ? weight + 2 : 3)},
+                {nullptr, nullptr}};
+    }
+    default:
+        break;
+    }
+    return {{nullptr, nullptr}};
+}
+
+/// What is in the scene for picks and highlights only.
+bool isHiddenUntilHighlighted(const GsGeometry& geometry) {
+    const auto isMarker = [](uint32_t flags) { return flags == 2 || flags == 3; };
+    return (geometry.primitiveFlags & GsGeometry::kSelectionOnly) || isMarker(geometry.selectionWordB) ||
+           isMarker(geometry.selectionWordC);
+}
+
+/// False when none of the leaf is meant. Without any segments it is all of it.
+bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const GsMarkerList* markers,
+                    std::vector<int32_t>& segments) {
+    const bool some = markers && !markers->empty();
+    if (!some)
+        return !leaf.has(GsInstance::kPassDrawn);
+    if (!leaf.has(GsInstance::kSubEntityHighlight))
+        return false;
+    if (geometry.hasSingleMarker())
+        return std::ranges::find(*markers, geometry.gsMarker(0)) != markers->end();
+    return !geometry.segmentsForMarkers(*markers, segments) || !segments.empty();
+}
+
+} // namespace
+
+void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsView& view, const GsMarkerList* markers,
+                            const std::vector<int32_t>* chosen) {
+    if (leaf.nodeMode() != GsInstance::kGeometryNode || !leaf.renderNode || !leaf.producer ||
+        !leaf.producer->isKindOf(GsDrawableType::Geometry))
+        return;
+    const auto& geometry = static_cast<const GsGeometry&>(*leaf.producer);
+    std::vector<int32_t> segments;
+    if (chosen)
+        segments = *chosen;
+    else if (!chooseSegments(leaf, geometry, markers, segments))
+        return;
+    if (frameOptions.simpleHighlight && geometry.drawableType() == GsDrawableType::RasterImage)
+        return; // its frame is enough
+    std::ranges::sort(segments);
+
+    GsAttributeContext context(view);
+    const Passes passes = passesFor(context, isFlat(geometry));
+    const auto make = [&](ARenderNode* source) -> AutoPtr<ARenderNode> {
+        return new GsHighlightRenderNode(source, passes, segments, isHiddenUntilHighlighted(geometry));
+    };
+    AutoPtr<ARenderNode> node;
+    if (leaf.has(GsInstance::kPassMapped)) {
+        const AutoPtr<VYR::Graphics::GroupNode> group = new VYR::Graphics::GroupNode;
+        const VYR::Graphics::IteratorPtr children = leaf.renderNode->GetIterator(VYR::Graphics::AllNodes);
+        while (ARenderNode* child = children ? children->Next() : nullptr)
+            group->AddChild(make(child).Get());
+        node = group.Get();
+    } else {
+        node = make(leaf.renderNode.Get());
+    }
+    auto instance = std::make_unique<GsInstance>(
+        nullptr, &owner, worldFor(context.viewDrawMode(), geometry, context.deviceSettingFlag()), 0);
+    instance->set(GsInstance::kNoBackPointer);
+    instance->setRenderNode(node.Get(), leaf.dependencyMask);
+    GsInstance* added = instance.release();
+    owner.appendLeaf(added);
+    added->attachToWorld();
+}

@@ -1,0 +1,117 @@
+#include "drawing/DrawingFixture.h"
+#include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbPolyline.h"
+
+#include <numbers>
+
+namespace {
+
+class Lines : public DrawingFixture {
+protected:
+    ZxDbPolyline* add(std::vector<ZxDbPolyline::Vertex> vertices, ZxDbObjectId linetype, bool plinegen,
+                      double thickness = 0) {
+        auto polyline = std::make_unique<ZxDbPolyline>();
+        polyline->vertices = std::move(vertices);
+        polyline->setPlinegen(plinegen);
+        polyline->setThickness(thickness);
+        polyline->setLinetypeId(linetype);
+        return db.addEntity(std::move(polyline), red);
+    }
+    bool isDrawn(int x, int y) {
+        for (int dx = -1; dx <= 1; ++dx)
+            for (int dy = -1; dy <= 1; ++dy)
+                if (pixel(x + dx, y + dy) != kBackground)
+                    return true;
+        return false;
+    }
+
+    int count(int x0, int y0, int x1, int y1) {
+        int n = 0;
+        for (int y = y0; y <= y1; ++y)
+            for (int x = x0; x <= x1; ++x)
+                n += pixel(x, y) != kBackground;
+        return n;
+    }
+
+    ZxDbObjectId red = db.addLayer(L"Red", ZxCmEntityColor(0xC2FF0000))->objectId();
+    ZxDbLinetypeTableRecord* dashed = db.addLinetype(L"DASHED", {12, -8});
+};
+INSTANTIATE_TEST_SUITE_P(Threading, Lines, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
+
+TEST_P(Lines, dashesRunOnThroughVerticesOrStartAnewAsThePolylineAsks) {
+    const auto corner = [](double y) {
+        return std::vector<ZxDbPolyline::Vertex>{{{10.5, y}}, {{35.5, y}}, {{90.5, y}}};
+    };
+    const auto arc = [](double y) { // a quarter of a circle about (35.5, y + 10)
+        return std::vector<ZxDbPolyline::Vertex>{
+            {{10.5, y}}, {{35.5, y}, std::tan(std::numbers::pi / 8)}, {{45.5, y + 10}}};
+    };
+    for (const bool cutByHost : {false, true}) {
+        auto* linetype = cutByHost ? db.addLinetype(L"FENCE", {12}) : dashed;
+        if (cutByHost)
+            linetype->addDash(-8, linetype->objectId());
+        const auto id = linetype->objectId();
+        ZxDbPolyline* lines[] = {add(corner(10.5), id, false), add(corner(20.5), id, true), add(arc(40.5), id, false),
+                                 add(arc(60.5), id, true)};
+        draw();
+        SCOPED_TRACE(cutByHost);
+        // After 25 units the pattern is in its second dash, 5 units in.
+        EXPECT_TRUE(isDrawn(44, 10)) << "anew";
+        EXPECT_FALSE(isDrawn(51, 10)) << "anew";
+        EXPECT_FALSE(isDrawn(46, 20)) << "on";
+        EXPECT_TRUE(isDrawn(53, 20)) << "on";
+        EXPECT_TRUE(isDrawn(42, 43)) << "the arc has a dash of its own";
+        EXPECT_FALSE(isDrawn(43, 64)) << "which it doesn't have when the pattern runs on";
+        for (ZxDbPolyline* line : lines)
+            db.erase(line->objectId());
+    }
+}
+
+TEST_P(Lines, linetypesThatAreEditedShowTheirNewDashes) {
+    add({{{10.5, 10.5}}, {{90.5, 10.5}}}, dashed->objectId(), false);
+    draw();
+    EXPECT_FALSE(isDrawn(26, 10));
+    dashed->addDash(30);
+    dashed->changed();
+    draw();
+    EXPECT_TRUE(isDrawn(46, 10));
+    EXPECT_FALSE(isDrawn(76, 10));
+}
+
+TEST_P(Lines, linetypesCarryShapesAndTexts) {
+    auto* gas = db.addLinetype(L"GAS", {20});
+    ZxDbLinetypeTableRecord::Symbol box, text;
+    box.strokes = {{{0, -3}, {0, 3}, {6, 3}, {6, -3}, {0, -3}}};
+    gas->addSymbol(-10, gas->objectId(), box);
+    text.text = L"I";
+    text.height = 6;
+    text.x = 2;
+    text.y = -3;
+    gas->addSymbol(-10, gas->objectId(), text);
+    add({{{10.5, 10.5}}, {{90.5, 10.5}}}, gas->objectId(), false);
+    add({{{90.5, 30.5}}, {{90.5, 95.5}}}, gas->objectId(), false);
+    draw();
+    EXPECT_GE(count(39, 7, 47, 14), 20) << "a box, 30 units on";
+    EXPECT_EQ(count(32, 7, 38, 14), 0);
+    EXPECT_GE(count(50, 7, 58, 14), 5) << "a letter, 40 units on";
+    EXPECT_GE(count(87, 59, 94, 67), 20) << "turned with the line";
+}
+
+TEST_P(Lines, widePolylinesHaveLinetypeAndThickness) {
+    add({{{10, 15}, 0, 10, 10}, {{90, 15}, 0, 10, 10}}, dashed->objectId(), false);
+    add({{{10, 40}, 0, 10, 10}, {{50, 40}, 0, 10, 4}, {{50, 80}, 0, 4, 4}}, db.continuousLinetype(), false, 10);
+    draw();
+    EXPECT_EQ(count(12, 12, 20, 18), 9 * 7);
+    EXPECT_EQ(count(23, 10, 28, 20), 0) << "between dashes";
+    EXPECT_EQ(count(32, 12, 40, 18), 9 * 7);
+    EXPECT_EQ(count(47, 37, 50, 44), 4 * 8) << "no gap at the corner";
+
+    // Seen from the front, it is as high as it is thick.
+    view->setView({50, -100, 50}, {50, 0, 50}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    EXPECT_EQ(count(12, 1, 48, 8), 37 * 8);
+    EXPECT_EQ(count(12, 12, 48, 20), 0);
+}
+
+} // namespace

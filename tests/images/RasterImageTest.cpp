@@ -1,0 +1,176 @@
+#include "drawing/PickFixture.h"
+
+#include "host/QorInternalServices.h"
+#include "host/ZxDbImageDefinition.h"
+#include "host/ZxDbRasterImage.h"
+#include "imaging/Image.h"
+
+namespace {
+
+/// Draws itself through the services, as the host's own images do.
+class ShownImage : public ZxDbRasterImage {
+public:
+    bool worldDraw(ZxGiWorldDraw* draw) override {
+        GetQorInternalServicesInstance()->drawImage(draw, this);
+        return true;
+    }
+};
+
+struct RasterImages : PickFixture {
+    /// Quarters of four colours, the first one at the upper left.
+    static std::shared_ptr<const Imvo::Image> quarters(int width, int height) {
+        auto image = std::make_shared<Imvo::Image>(Imvo::Size{width, height}, std::make_shared<Imvo::RgbModel>(1, 2));
+        auto* pixels = reinterpret_cast<uint32_t*>(image->pixelData());
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                *pixels++ = 0xFF000000 |
+                            (y < height / 2 ? (x < width / 2 ? kRed : kGreen) : (x < width / 2 ? kBlue : 0xFFFFFF));
+        return image;
+    }
+    ShownImage* addImage(std::shared_ptr<const Imvo::Image> pixels, const ZxGePoint3d& origin, const ZxGeVector3d& u,
+                         const ZxGeVector3d& v) {
+        auto definition = std::make_unique<ZxDbImageDefinition>();
+        definition->setImage(pixels);
+        auto image = std::make_unique<ShownImage>();
+        image->setImageSize({double(pixels->width()), double(pixels->height())});
+        image->setPlacement(origin, u, v);
+        image->setDefinitionId(db.add(std::move(definition), db.modelSpace())->objectId());
+        return db.addEntity(std::move(image), {});
+    }
+};
+
+} // namespace
+
+TEST_P(RasterImages, lieInTheirPlane) {
+    addImage(quarters(64, 32), {10, 10, 0}, {80, 0, 0}, {0, 40, 0});
+    addImage(quarters(5, 5), {50, 55, 0}, {20, 20, 0}, {-20, 20, 0}); // turned
+    draw();
+    EXPECT_EQ(pixel(20, 40), kRed);
+    EXPECT_EQ(pixel(80, 40), kGreen);
+    EXPECT_EQ(pixel(20, 20), kBlue);
+    EXPECT_EQ(pixel(80, 20), 0xFFFFFFu);
+    EXPECT_EQ(pixel(9, 30), kBackground);
+    EXPECT_EQ(pixel(38, 75), kRed);
+    EXPECT_EQ(pixel(50, 88), kGreen);
+    EXPECT_EQ(pixel(50, 60), kBlue);
+    EXPECT_EQ(pixel(62, 75), 0xFFFFFFu);
+    EXPECT_EQ(pixel(36, 60), kBackground);
+}
+
+TEST_P(RasterImages, showOnlyWhatTheirBoundaryLeaves) {
+    ShownImage* image = addImage(quarters(64, 64), {10, 10, 0}, {80, 0, 0}, {0, 80, 0});
+    const auto change = [&](auto what) {
+        what(*image);
+        image->changed();
+        draw();
+    };
+    change([](ShownImage& i) { i.setClipBoundary({{30, 30, 0}, {80, 30, 0}, {50, 50, 0}, {80, 80, 0}, {30, 80, 0}}); });
+    EXPECT_EQ(pixel(35, 70), kRed);
+    EXPECT_EQ(pixel(35, 35), kBlue);
+    EXPECT_EQ(pixel(75, 55), kBackground) << "a notch";
+    EXPECT_EQ(pixel(15, 70), kBackground);
+    EXPECT_EQ(point(35, 70).size(), 1u);
+    EXPECT_TRUE(point(75, 55).empty());
+    EXPECT_TRUE(point(15, 70).empty());
+    change([](ShownImage& i) { i.setClipInverted(true); });
+    EXPECT_EQ(pixel(35, 70), kBackground);
+    EXPECT_EQ(pixel(75, 55), kGreen);
+    EXPECT_EQ(pixel(15, 70), kRed);
+    EXPECT_EQ(pixel(88, 12), 0xFFFFFFu);
+    EXPECT_TRUE(point(35, 70).empty());
+    EXPECT_EQ(point(75, 55).size(), 1u);
+    change([](ShownImage& i) { i.setDisplayOptions(ZxDbRasterImage::kShow); });
+    EXPECT_EQ(pixel(35, 70), kRed) << "not cut any more";
+    change([](ShownImage& i) {
+        i.setDisplayOptions(ZxDbRasterImage::kShow | ZxDbRasterImage::kClip);
+        i.setClipInverted(false);
+        i.setClipBoundary({{30, 30, 0}, {80, 30, 0}});
+    });
+    EXPECT_EQ(pixel(35, 70), kBackground) << "no area";
+}
+
+TEST_P(RasterImages, followTheirAdjustments) {
+    auto half = std::make_shared<Imvo::Image>(*quarters(2, 2));
+    for (int i = 0; i < 4; ++i)
+        reinterpret_cast<uint32_t*>(half->pixelData())[i] = i == 0 ? 0x00FFFFFF : 0xFF808080;
+    ShownImage* image = addImage(half, {10, 10, 0}, {80, 0, 0}, {0, 80, 0});
+    const auto lower = [&](auto what) {
+        what(*image);
+        image->changed();
+        draw();
+        return pixel(85, 15) & 0xFF;
+    };
+    EXPECT_NEAR(lower([](auto&) {}), 128, 2);
+    EXPECT_GT(lower([](auto& i) { i.setBrightness(80); }), 180u);
+    EXPECT_LT(lower([](auto& i) { i.setBrightness(20); }), 60u);
+    EXPECT_NEAR(lower([](auto& i) { i.setBrightness(50), i.setFade(50); }), 64, 2);
+    EXPECT_NEAR(lower([](auto& i) { i.setFade(0), i.setTransparency(ZxCmTransparency(0x02000080)); }), 64, 3);
+    EXPECT_NE(pixel(12, 88), kBackground);
+    lower([](auto& i) { i.setDisplayOptions(ZxDbRasterImage::kShow | ZxDbRasterImage::kTransparent); });
+    EXPECT_EQ(pixel(12, 88), kBackground) << "transparent pixels";
+}
+
+TEST_P(RasterImages, bitonalOnesAreDrawnInInkOnTheBackground) {
+    auto scan =
+        std::make_shared<Imvo::Image>(Imvo::Size{64, 64}, std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
+    std::fill_n(scan->pixelData(), 64 * 4, uint8_t(0xFF)); // the upper half
+    ShownImage* image = addImage(scan, {10, 10, 0}, {80, 0, 0}, {0, 80, 0});
+    image->setColor(ZxCmEntityColor(0xC2000000 | kRed));
+    add({}, trueColor(kGreen), script::line({5, 20.5, 0}, {95, 20.5, 0}));
+    image->changed();
+    draw();
+    EXPECT_EQ(pixel(50, 70), kRed);
+    EXPECT_EQ(pixel(50, 30), kBackground);
+    device->setBackgroundColor(0xFFFFFFFF);
+    image->setColor(ZxCmEntityColor(0xC3000007));
+    image->changed();
+    draw();
+    EXPECT_EQ(pixel(50, 70), 0u) << "black on white";
+    EXPECT_EQ(pixel(50, 30), 0xFFFFFFu);
+    device->setBackgroundColor(0xFF000000);
+    draw();
+    EXPECT_EQ(pixel(50, 70), 0xFFFFFFu);
+    EXPECT_EQ(pixel(50, 30), 0u);
+}
+
+TEST_P(RasterImages, inBlocksAndAfterEditsLookAsInAFreshView) {
+    auto* block = db.addBlock(L"Plan");
+    auto definition = std::make_unique<ZxDbImageDefinition>();
+    definition->setImage(quarters(3000, 1500));
+    ZxDbImageDefinition* shared = db.add(std::move(definition), db.modelSpace());
+    auto image = std::make_unique<ShownImage>();
+    image->setPlacement({0, 0, 0}, {40, 0, 0}, {0, 20, 0});
+    image->setDefinitionId(shared->objectId());
+    ShownImage* inside = db.addEntity(std::move(image), {}, block->objectId());
+    for (const auto& [x, y, angle] : {std::tuple(10.0, 5.0, 0.0), std::tuple(80.0, 40.0, 1.5707963)})
+        add({},
+            script::pushTransform(ZxGeMatrix3d::translation({x, y, 0}) *
+                                  ZxGeMatrix3d().setToRotation(angle, ZxGeVector3d::kZAxis)),
+            script::draw(block), script::popTransform());
+    draw();
+    EXPECT_EQ(pixel(15, 22), kRed);
+    EXPECT_EQ(pixel(45, 8), 0xFFFFFFu);
+    EXPECT_EQ(pixel(63, 45), kRed);
+    EXPECT_EQ(pixel(77, 75), 0xFFFFFFu);
+    // Near and far again: other tiles, the same picture.
+    const std::vector<uint32_t> first = frame();
+    view->setView({30, 15, 100}, {30, 15, 0}, {0, 1, 0}, 4, 4, ZxGsView::kParallel);
+    draw();
+    EXPECT_EQ(pixel(10, 90), kRed);
+    EXPECT_EQ(pixel(90, 10), 0xFFFFFFu);
+    lookAt({0, 0, 0});
+    draw();
+    EXPECT_EQ(frame(), first);
+    // Another picture of the same name.
+    shared->setImage(std::make_shared<Imvo::Image>(Imvo::Size{3000, 1500}, std::make_shared<Imvo::RgbModel>(2, 2)));
+    inside->changed();
+    draw();
+    EXPECT_EQ(pixel(15, 22), 0u);
+    shared->setImage(quarters(3000, 1500));
+    inside->changed();
+    draw();
+    EXPECT_EQ(frame(), first);
+    kernel->purgeRasterImage(shared->objectId().value(), 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, RasterImages, testing::Bool());
