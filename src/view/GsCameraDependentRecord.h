@@ -11,7 +11,7 @@ struct GsCameraDependentRecord {
     GsAttributeBundle bundle;
     GsDrawable* node = nullptr; ///< being drawn at the time
     GsInstanceStackEntry instance;
-    KV_Matrix transform; ///< without the view's mirroring
-    size_t depth = 0;    ///< of the transform stack
+    KV_Matrix transform;             ///< without the view's mirroring
+    size_t depth = 0;                ///< of the transform stack
     std::vector<GsClipSet> clipSets; ///< the one in force, if any
 };

@@ -267,7 +267,6 @@ bool GsView::eraseModel(ZxGsModel* hostModel) {
         GsBusyScope::afterwards([this, model] { eraseModel(model.get()); });
         return true;
     }
-    finishHighlighting();
     const uint32_t type = model->renderType();
     if (type < GsViewInvalidation::kRenderTypes)
         for (size_t i = m_entries[type].size(); i-- > 0;)
