@@ -187,7 +187,7 @@ bool GsPushPositionTransform::updateForView(GsView& view) {
             matrix = device;
         } else if (m_mode == kPixelsAtTarget) {
             const double depth = (toDevice * view.target()).z;
-            matrix = at(toWorld * ZxGePoint3d{rect.x0 + m_position.x, rect.y0 + m_position.y, depth});
+            matrix = at(toWorld * ZxGePoint3d{m_position.x, m_position.y, depth});
         } else {
             matrix = deviceFrame(toWorld, toDevice * (lastPosition() * ZxGePoint3d{0, 0, 0}));
         }
