@@ -282,7 +282,8 @@ void GsStdGenericNode::finishChildren(GsView& view, GsPtr<GsContainer> container
         container->compactAttributes();
     GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
     if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
-        container->drawableType() == GsDrawableType::StdContainer) {
+        container->drawableType() == GsDrawableType::StdContainer &&
+        !container->testFlags(GsContainer::kAsModifierSet)) {
         if (container->testFlags(kMadeForOneDraw))
             setFlag(GsNodeFlag::kRegenEveryDraw);
         children = only;

@@ -74,13 +74,13 @@ GsLineBuildGuard::GsLineBuildGuard(GsView& view, const GsGeometry& geometry, GsI
                      !(bundle.uncommon().style().value.misc().flags & GsVisualStyleProps::kIsolines));
 }
 
-bool skipForElaborateLinetype(GsView& view) {
+bool skipForElaborateLinetype(GsView& view, bool isBand) {
     const TraitsStateRecord& traits = view.traits().top();
     if (!traits.bundle.common().elaborateLinetype.value)
         return false;
     const GsNode* linetype = traits.linetypeNode.value;
     if (!linetype || !linetype->isKindOf(GsDrawableType::LinetypeNode) ||
-        !static_cast<const GsLinetypeNode*>(linetype)->isComplex())
+        !(isBand || static_cast<const GsLinetypeNode*>(linetype)->isComplex()))
         return false;
     // Lines that nobody would draw anew as the host cuts them keep the dashes of the render library: those of a node
     // that has been asked for it before, and the content of a block, which takes another linetype in each insert.

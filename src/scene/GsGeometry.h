@@ -80,8 +80,8 @@ public:
 };
 
 /// Whether the line isn't drawn because its linetype wants dashes one by one: the scene node then has to be regenerated
-/// with them.
-bool skipForElaborateLinetype(GsView& view);
+/// with them. The bands of wide polylines want that for all dashes, lines only for those with shapes.
+bool skipForElaborateLinetype(GsView& view, bool isBand = false);
 
 /// The parts among those with markers of their own that carry one of the wanted markers. Without markers of their own
 /// the selection marker decides for all.

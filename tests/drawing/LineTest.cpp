@@ -114,4 +114,37 @@ TEST_P(Lines, widePolylinesHaveLinetypeAndThickness) {
     EXPECT_EQ(count(12, 12, 48, 20), 0);
 }
 
+TEST_P(Lines, bandsFollowTheLinetypesOfLayersAndInserts) {
+    auto* layer = db.addLayer(L"Blue", ZxCmEntityColor(0xC20000FF));
+    layer->values.linetype = db.continuousLinetype();
+    const auto band = [&](double y, ZxDbObjectId linetype, ZxDbObjectId block = {}) {
+        auto polyline = std::make_unique<ZxDbPolyline>();
+        polyline->vertices = {{{10, y}, 0, 6, 6}, {{90, y}, 0, 6, 6}};
+        polyline->setLinetypeId(linetype);
+        db.addEntity(std::move(polyline), layer->objectId(), block);
+    };
+    band(10, db.byLayerLinetype());
+    auto* block = db.addBlock(L"Block");
+    band(0, db.byBlockLinetype(), block->objectId());
+    const auto insert = [&](double y, ZxDbObjectId linetype) {
+        DrawingFixture::add({}, script::linetype(linetype), script::pushTransform(ZxGeMatrix3d::translation({0, y, 0})),
+                            script::draw(block), script::popTransform());
+    };
+    insert(40, db.continuousLinetype());
+    insert(60, dashed->objectId());
+    const auto hasGaps = [&](int y) { return count(23, y, 28, y) == 0; };
+    draw();
+    EXPECT_FALSE(hasGaps(10));
+    EXPECT_FALSE(hasGaps(40));
+    EXPECT_TRUE(hasGaps(60));
+    layer->values.linetype = dashed->objectId();
+    layer->changed();
+    draw();
+    EXPECT_TRUE(hasGaps(10));
+    layer->values.linetype = db.continuousLinetype();
+    layer->changed();
+    draw();
+    EXPECT_FALSE(hasGaps(10));
+}
+
 } // namespace

@@ -98,6 +98,9 @@ public:
     AutoPtr<LineBuffer> GenerateLineBuffer();
 };
 
+/// The same lines, those that go on smoothly from one to the next in one contour: patterns run on along them.
+AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer&);
+
 /// The item as a wrapper with a pen of its own; null when it isn't a line that can be read.
 AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem*);
 

@@ -172,8 +172,19 @@ class ToStylizationDataTypeFragment : public LibraryStyle<ToStylizationDataTypeF
 public:
     static constexpr const wchar_t* kName = L"ToStylizationDataTypeFragment";
     bool ProcessItem(StyleGraphContext&, ARefCounted* entry, CacheContainer& out) override {
-        AutoPtr<LineBufferWrapper> line = WrapLine(dynamic_cast<Devices::IRenderItem*>(entry));
-        out.Add(line ? static_cast<ARefCounted*>(line.Get()) : entry);
+        auto* item = dynamic_cast<Devices::IRenderItem*>(entry);
+        AutoPtr<LineBufferWrapper> line = WrapLine(item);
+        if (!line) {
+            out.Add(entry);
+            return true;
+        }
+        // Edges of a body come one by one.
+        if (const auto* mesh = dynamic_cast<SimpleMesh*>(item->RenderGeometry()); mesh && EdgeTriangles::Of(*mesh)) {
+            line = new LineBufferWrapper(JoinSmoothly(*line->Lines()).Get(), line->Stroke(), line->EffectInst(),
+                                         line->WorldMatrix(), line->RenderItem());
+            line->IsPlain(true);
+        }
+        out.Add(line.Get());
         return true;
     }
 };
@@ -410,6 +421,19 @@ std::uint64_t Chance(const double3& place, std::uint64_t seed) {
     return seed;
 }
 
+/// Calls with the first and last point of each part of a line that has no sharp corner inside.
+template <class F>
+void ForEachStretch(const std::vector<double3>& points, F&& function) {
+    constexpr double smooth = 0.7; // cosine of the turn
+    std::size_t first = 0;
+    for (std::size_t i = 1; i < points.size(); ++i)
+        if (i + 1 == points.size() ||
+            Dot(Normalize(points[i] - points[i - 1]), Normalize(points[i + 1] - points[i])) < smooth) {
+            function(first, i);
+            first = i;
+        }
+}
+
 /// Several strokes, each a little beside the line.
 class JitterFragment : public SketchFragment<JitterFragment> {
 public:
@@ -425,16 +449,23 @@ public:
         for (int stroke = 0; stroke < static_cast<int>(Number(L"count")); ++stroke)
             for (int c = 0; c <= lines.CurrentContour(); ++c) {
                 const std::vector<double3>& points = lines.Contour(c);
-                for (std::size_t i = 0; i < points.size(); ++i) {
-                    // Lines that meet in a place still do: it alone decides.
+                // Lines that meet in a place still do: it alone decides.
+                const auto offset = [&](const double3& point) {
                     const std::uint64_t chance =
-                        Chance(points[i], seed + static_cast<std::uint64_t>(stroke) * 0x9E3779B97F4A7C15u);
+                        Chance(point, seed + static_cast<std::uint64_t>(stroke) * 0x9E3779B97F4A7C15u);
                     const auto part = [&](int shift) {
                         return static_cast<double>(chance >> shift & 1023) / 511.5 - 1;
                     };
-                    const double3 place = stroke ? points[i] + space.Step(part(0), part(10), kLift) * size : points[i];
-                    i ? out.LineTo(place) : out.MoveTo(place);
-                }
+                    return stroke ? space.Step(part(0), part(10), kLift) * size : double3();
+                };
+                out.MoveTo(points[0] + offset(points[0]));
+                ForEachStretch(points, [&](std::size_t first, std::size_t last) {
+                    const double3 begin = offset(points[first]), end = offset(points[last]);
+                    for (std::size_t i = first + 1; i <= last; ++i) {
+                        const double share = static_cast<double>(i - first) / static_cast<double>(last - first);
+                        out.LineTo(points[i] + begin * (1 - share) + end * share);
+                    }
+                });
             }
     }
 };
@@ -493,25 +524,32 @@ public:
         const double swing = Number(L"displacement") / 4, rate = Number(L"traceFreq") / 4;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
             const std::vector<double3>& points = lines.Contour(c);
-            for (std::size_t i = 0; i < points.size(); ++i) {
-                if (i == 0) {
-                    out.MoveTo(points[0]);
-                    continue;
+            out.MoveTo(points[0]);
+            ForEachStretch(points, [&](std::size_t first, std::size_t last) {
+                double total = 0, done = 0; // in pixels
+                for (std::size_t i = first + 1; i <= last; ++i)
+                    total += Length(space.Pixels(points[i] - points[i - 1]));
+                const double phase = static_cast<double>(Chance(points[first] + points[last], 0) & 1023) / 1023;
+                for (std::size_t i = first + 1; i <= last; ++i) {
+                    const double3 a = points[i - 1], way = points[i] - a, seen = space.Pixels(way);
+                    const double3 side = Normalize(double3(-seen.y, seen.x, 0));
+                    const double length = Length(seen);
+                    const int steps = static_cast<int>(std::clamp(length * rate * 8, 1.0, kMostSteps));
+                    for (int k = 1; k <= steps; ++k) {
+                        const double t = static_cast<double>(k) / steps, at = done + length * t;
+                        const double waves = at * rate, fade = std::sin(std::numbers::pi * at / total);
+                        // The ends stay where they are.
+                        if ((i == last && k == steps) || !(fade > 0)) {
+                            out.LineTo(a + way * t);
+                            continue;
+                        }
+                        const double away = std::sin(turn * (waves + phase)) + std::sin(turn * 2.3 * waves) / 2;
+                        out.LineTo(a + way * t +
+                                   space.Step(side.x * away, side.y * away, kLift) * (swing * std::sqrt(fade)));
+                    }
+                    done += length;
                 }
-                const double3 a = points[i - 1], way = points[i] - a, seen = space.Pixels(way);
-                const double3 side = Normalize(double3(-seen.y, seen.x, 0));
-                const double waves = Length(seen) * rate;
-                const int steps = side == double3() ? 1 : static_cast<int>(std::clamp(waves * 8, 1.0, kMostSteps));
-                const double phase = static_cast<double>(Chance(a + points[i], 0) & 1023) / 1023;
-                for (int k = 1; k < steps; ++k) {
-                    const double t = static_cast<double>(k) / steps;
-                    const double away = std::sin(turn * (waves * t + phase)) + std::sin(turn * 2.3 * waves * t) / 2;
-                    out.LineTo(a + way * t +
-                               space.Step(side.x * away, side.y * away, kLift) *
-                                   (swing * std::sqrt(std::sin(std::numbers::pi * t))));
-                }
-                out.LineTo(points[i]);
-            }
+            });
         }
     }
 };

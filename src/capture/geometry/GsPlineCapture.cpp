@@ -49,8 +49,10 @@ Segment segmentAt(const ZxDbPolyline& polyline, unsigned index) {
 }
 
 bool hasWidths(const ZxDbPolyline& polyline, uint32_t first, uint32_t end) {
+    const double tolerance = ZxGeContext::gTol.equalPoint;
     for (uint32_t i = first; i < end; ++i)
-        if (const Segment segment = segmentAt(polyline, i); segment.isWide && segment.kind != Segment::kNone)
+        if (double start = 0, stop = 0;
+            polyline.getWidthsAt(i, start, stop) == Quor::ErrorStatus::eOk && (start >= tolerance || stop >= tolerance))
             return true;
     return false;
 }
@@ -61,6 +63,11 @@ ZxDbObjectId dashedLinetype(GsView& view) {
     const ZxDbObjectId id = node ? node->objectId() : ZxDbObjectId();
     const ZxDbDatabase* database = id.database();
     return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
+}
+
+bool isByBlock(ZxDbObjectId linetype) {
+    const ZxDbDatabase* database = linetype.database();
+    return database && linetype == database->byBlockLinetype();
 }
 
 /// Lets the host's engine cut a wide segment into dashes. False when nothing was drawn.
@@ -176,8 +183,11 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     const bool wasComposite = std::exchange(composite, true);
 
     const ZxDbObjectId linetype = dashedLinetype(view());
-    const bool engine =
-        settleLinetypeDecision(LinetypeSwitches::hybrid && !linetype.isNull() && hasWidths(polyline, fromIndex, end));
+    const bool isWide = hasWidths(polyline, fromIndex, end);
+    const bool engine = settleLinetypeDecision(LinetypeSwitches::hybrid && !linetype.isNull() && isWide);
+    // What the engine cuts, or might cut in another insert, holds for this place and linetype only.
+    if (isWide && target() && (engine || isByBlock(traits().lineTypeId())))
+        target()->markDirty();
 
     ThinSegments thin(*this, normal);
     const bool isWhole = fromIndex == 0 && end == vertices;
@@ -199,8 +209,6 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
         thin.flush();
         if (engine && !linetype.isNull()) {
             m_pending.tessellateWithLinetype();
-            if (target())
-                target()->markDirty();
             traits().setSelectionMarker(marker);
             if (drawWideDashes(polyline, segment, draw(), linetype, traits().lineTypeScale()))
                 continue;

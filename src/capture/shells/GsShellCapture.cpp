@@ -182,6 +182,8 @@ void GsGeometryCollector::addTristrip(KvShellResult& result, std::vector<int64_t
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
     if ((polylineInProgress && !hasThickness) || curvePieceKind == kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
+    if (polylineInProgress)
+        strip->tristripFlags |= GsTristrip::kWidePolyline;
     // Areas that cross themselves have further points.
     if (curvePieceKind == kBand && result.set->point_count() == result.loopCount * 4)
         strip->tristripFlags |= GsTristrip::kBands;

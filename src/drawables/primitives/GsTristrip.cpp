@@ -41,6 +41,8 @@ GsTristrip::GsTristrip(KV_Segment_Set points, uint32_t drawFlags)
 GsTristrip::~GsTristrip() = default;
 
 void GsTristrip::draw(GsView& view) {
+    if ((tristripFlags & kWidePolyline) && skipForElaborateLinetype(view, true))
+        return;
     view.walk().mode |= GsViewWalk::kGeometry;
     GsGeometry::draw(view);
     view.walk().mode &= ~uint32_t(GsViewWalk::kGeometry);

@@ -18,10 +18,11 @@ public:
         kWithoutEdges = 0x100,  ///< letters and bands, whatever the visual style shows of faces
         kLetters = 0x200,       ///< not lit either
         kBands = 0x400,         ///< four points each (right, right, left, left), never narrower than a pixel
+        kWidePolyline = 0x800,  ///< the host cuts it where its linetype has dashes
     };
 
     /// What only strips that are drawn alike share.
-    static constexpr uint32_t kDrawnAlikeFlags = kAlwaysFilled | kWithoutEdges | kLetters | kBands;
+    static constexpr uint32_t kDrawnAlikeFlags = kAlwaysFilled | kWithoutEdges | kLetters | kBands | kWidePolyline;
     /// What belongs to the single strip.
     static constexpr uint32_t kNeverMergedFlags = kHasParameters | kFollowingColors | kTextured;
 
