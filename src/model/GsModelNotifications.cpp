@@ -188,7 +188,7 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
         if (!entry->active)
             continue;
         GsView& view = *entry->view;
-        if (view.isDrawing()) { // the walk may be past the place
+        if (view.isDrawing() && view.walk().adapters) { // the walk may be past the place
             view.invalidateRenderType(m_renderType, 0);
             continue;
         }

@@ -341,7 +341,12 @@ void GsStdGenericNode::draw(GsView& view) {
     const GsInstanceStackEntry place = instances.empty() ? GsInstanceStackEntry() : instances.back();
     regenerateOrDraw(view);
     // Lines whose linetype only the host's engine can cut were left out: the entity draws them once more.
-    if (std::exchange(view.walk().metElaborateLinetype, false) && !isValid()) {
+    if (std::exchange(view.walk().metElaborateLinetype, false) &&
+        (!isValid() || hasFlag2(GsNodeFlag2::kInvalidateLater))) {
+        if (hasFlag2(GsNodeFlag2::kInvalidateLater)) {
+            setFlag2(GsNodeFlag2::kInvalidateLater, false);
+            invalidateSelf(0);
+        }
         if (!instances.empty())
             instances.back() = place;
         regenerateOrDraw(view);

@@ -70,9 +70,11 @@ void GsStdNode::endDrawing() {
     setFlag2(GsNodeFlag2::kDrawing, false);
     if (!hasFlag2(GsNodeFlag2::kInvalidateLater))
         return;
-    setFlag2(GsNodeFlag2::kInvalidateLater, false);
     // What has been drawn stays for the running frame.
     GsBusyScope::afterwards([node = GsPtr<GsStdNode>(this)] {
+        if (!node->hasFlag2(GsNodeFlag2::kInvalidateLater))
+            return;
+        node->setFlag2(GsNodeFlag2::kInvalidateLater, false);
         node->invalidateSelf(0);
         std::vector<GsModel*> models;
         node->collectModels(models);
