@@ -6,16 +6,15 @@
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "host/Spanlet.h"
-#include "model/GsStdGenericNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsGeometry.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 GsGeometryCollector::GsGeometryCollector(QorDrawState& draw) : m_draw(draw), m_pending(*this), m_batcher(draw.view) {}
 
-GsView& GsGeometryCollector::view() const noexcept { return m_draw.view; }
-GsModel& GsGeometryCollector::model() const noexcept { return m_draw.model; }
+GsViewState& GsGeometryCollector::view() const noexcept { return m_draw.view; }
+GsSceneModel& GsGeometryCollector::model() const noexcept { return m_draw.model; }
 GsNode* GsGeometryCollector::currentNode() const noexcept { return m_draw.node; }
 QorSubEntityTraitsBase& GsGeometryCollector::traits() const noexcept { return m_draw.captureTraits(); }
 ZxGiCommonDraw& GsGeometryCollector::draw() const noexcept { return m_draw.draw; }
@@ -35,12 +34,11 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     const GsNode* node = currentNode();
     if (!node || std::exchange(m_startedNode, nullptr) != node) {
         GsOwnTraits values;
-        if (node && node->isKindOf(GsDrawableType::StdGenericNode)) {
-            const auto& entity = static_cast<const GsStdGenericNode&>(*node);
-            if (const GsContainer* attributes = entity.worldResults())
-                values = QorSubEntityTraitsBase::valuesOf(*attributes);
-            values.selectionMarker = entity.selectionMarker();
-            values.selectionGeom = entity.selectionGeom();
+        if (const GsContainer* attributes = node ? node->worldResults() : nullptr)
+            values = QorSubEntityTraitsBase::valuesOf(*attributes);
+        if (node) {
+            values.selectionMarker = node->selectionMarker();
+            values.selectionGeom = node->selectionGeom();
         }
         traits().setOwnValues(values);
     }
@@ -79,7 +77,7 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
 
 bool GsGeometryCollector::canDraw() const {
     return m_undefinedTransforms == 0 && !Spanlet::global()->config()->geometrySuppressed &&
-           !GsGlobals::get().pollUserBreak(&view());
+           !GsGlobals::get().pollUserBreak(view().isDrawing());
 }
 
 bool GsGeometryCollector::beginPrimitive() {
@@ -93,7 +91,7 @@ bool GsGeometryCollector::isShown() const {
     return (view().traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0;
 }
 
-bool canDrawDirectly(GsView& view) {
+bool canDrawDirectly(GsViewState& view) {
     const GsViewWalk& walk = view.walk();
     return (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0 && !walk.isRolloverOff();
 }

@@ -8,9 +8,9 @@
 #include <utility>
 
 class GsGeometry;
-class GsModel;
+class GsSceneModel;
 class GsNode;
-class GsView;
+class GsViewState;
 class GsViewRelatedAttribute;
 class KV_Segment_Set;
 class OwnerDraw;
@@ -66,8 +66,8 @@ public:
     /// Makes a drawable of the fill that is open and of the boundary drawn so far (GsFillCapture.cpp).
     void flushOpenFill();
 
-    GsView& view() const noexcept;
-    GsModel& model() const noexcept;
+    GsViewState& view() const noexcept;
+    GsSceneModel& model() const noexcept;
     GsNode* currentNode() const noexcept;
     /// Of the entity being drawn.
     QorSubEntityTraitsBase& traits() const noexcept;
@@ -233,4 +233,4 @@ class ZxGiGeometry;
 bool rowOfDotsAsPolypoint(ZxGiGeometry& geometry, int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step);
 /// Whether everything that is drawn for the view now may be seen: the layer, and no rollover highlighting that skips
 /// it.
-bool canDrawDirectly(GsView& view);
+bool canDrawDirectly(GsViewState& view);

@@ -7,8 +7,8 @@
 #include "drawables/primitives/GsTristrip.h"
 #include "scene/GsContainer.h"
 #include "scene/GsLinetypeNode.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <map>
 #include <tuple>
@@ -33,7 +33,7 @@ bool haveEqualParts(const KV_Segment_Set_Data& a, const KV_Segment_Set_Data& b) 
 
 bool hasColors(const KV_Segment_Set_Data& set) { return !set.vertex_colors().empty() || !set.segment_colors().empty(); }
 
-bool hasDashes(GsView& view) {
+bool hasDashes(GsViewState& view) {
     const GsNode* linetype = view.traits().top().linetypeNode.value;
     return linetype && linetype->isKindOf(GsDrawableType::LinetypeNode) &&
            !(static_cast<const GsLinetypeNode*>(linetype)->linetypeFlags() & GsLinetypeNode::kContinuous);

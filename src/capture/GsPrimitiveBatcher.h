@@ -3,7 +3,7 @@
 #include "scene/GsDrawable.h"
 
 class GsContainer;
-class GsView;
+class GsViewState;
 class KV_Segment_Set_Data;
 
 /// Hands what an entity draws to the container that records it. Runs of small primitives of a kind are merged into few
@@ -11,7 +11,7 @@ class KV_Segment_Set_Data;
 /// thread.
 class GsPrimitiveBatcher {
 public:
-    explicit GsPrimitiveBatcher(GsView& view) : m_view(view) {}
+    explicit GsPrimitiveBatcher(GsViewState& view) : m_view(view) {}
     GsPrimitiveBatcher(const GsPrimitiveBatcher&) = delete;
 
     /// The only way into the container for what is captured.
@@ -40,7 +40,7 @@ private:
     void batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawable);
     void batchMergeable(Kind kind, GsPtr<GsDrawable> drawable);
 
-    GsView& m_view;
+    GsViewState& m_view;
     GsDrawableList m_pending[kKinds];
     uint32_t m_pendingType = 0;  ///< of the drawable that joined last; 0: no run is open
     bool m_exclusiveRun = false; ///< started by a primitive with colours of its own: points and polylines end it

@@ -1,9 +1,9 @@
 #include "capture/QorContext.h"
 
 #include "common/GsGlobals.h"
-#include "kernel/GsGraphicsKernel.h"
-#include "model/GsModel.h"
-#include "view/GsView.h"
+#include "host/ZxQorIntGraphicsKernel.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 
 ZxDbDatabase* QorContext::database() const { return m_draw.model.database(); }
 ZxGiGraphicsKernel* QorContext::graphicsKernel() const { return GsGlobals::get().kernel; }

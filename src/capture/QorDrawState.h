@@ -5,9 +5,9 @@
 
 class GsContainer;
 class GsGeometryCollector;
-class GsModel;
+class GsSceneModel;
 class GsNode;
-class GsView;
+class GsViewState;
 class QorSubEntityTraitsBase;
 class ZxGiCommonDraw;
 class ZxGiDrawableTraits;
@@ -17,7 +17,7 @@ struct ZxGePoint3d;
 /// the results go. The node that regenerates sets it up before it calls its entity. Main thread.
 class QorDrawState {
 public:
-    QorDrawState(GsModel& model, GsView& view, uint32_t regenType, ZxGiCommonDraw& draw, bool isViewport);
+    QorDrawState(GsSceneModel& model, GsViewState& view, uint32_t regenType, ZxGiCommonDraw& draw, bool isViewport);
     ~QorDrawState();
     QorDrawState(const QorDrawState&) = delete;
 
@@ -34,8 +34,8 @@ public:
     double deviationForDraw(uint32_t kind, const ZxGePoint3d& point) const;
     int32_t isolines() const;
 
-    GsModel& model;
-    GsView& view;
+    GsSceneModel& model;
+    GsViewState& view;
     ZxGiCommonDraw& draw;   // the adapter itself
     GsNode* node = nullptr; // being drawn
     uint32_t regenTypeWord;

@@ -8,9 +8,9 @@
 
 #include "host/Spanlet.h"
 #include "host/ZxDbDatabase.h"
-#include "model/GsModel.h"
 #include "scene/GsContainer.h"
-#include "view/GsView.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 
 #include <optional>
 
@@ -33,7 +33,8 @@ struct QorDrawState::Parts {
     QorContext context;
 };
 
-QorDrawState::QorDrawState(GsModel& model, GsView& view, uint32_t regenType, ZxGiCommonDraw& draw, bool isViewport)
+QorDrawState::QorDrawState(GsSceneModel& model, GsViewState& view, uint32_t regenType, ZxGiCommonDraw& draw,
+                           bool isViewport)
     : model(model), view(view), draw(draw), regenTypeWord(regenType), parts(std::make_unique<Parts>(*this, isViewport)),
       traits(&parts->traits) {}
 
@@ -82,7 +83,7 @@ bool QorWorldDraw::modelFlag() const { return model.viewFlag() != 0; }
 ZxGiContext* QorWorldDraw::context() const { return &parts->context; }
 ZxGiWorldGeometry& QorWorldDraw::geometry() const { return *parts->worldGeometry; }
 
-QorViewportDraw::QorViewportDraw(GsModel& model, GsView& view) : QorDrawState(model, view, 2, *this, true) {
+QorViewportDraw::QorViewportDraw(GsSceneModel& model, GsViewState& view) : QorDrawState(model, view, 2, *this, true) {
     setRegenType(2);
 }
 ZxRxClass* QorViewportDraw::isA() const {

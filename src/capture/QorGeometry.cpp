@@ -5,14 +5,14 @@
 #include "drawables/attributes/GsTransforms.h"
 #include "fills/GsFillEdgeLoops.h"
 #include "host/Spanlet.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <vector>
 
 template <typename Interface>
 void QorGeometry<Interface>::getModelToWorldTransform(ZxGeMatrix3d& matrix) const {
-    GsView& view = m_collector.view();
+    GsViewState& view = m_collector.view();
     matrix = view.transforms().refreshedStackProduct(view.parameters());
 }
 
@@ -50,9 +50,9 @@ bool WorldGeometry::symbolWithTransforms(ZxGiSymbol& symbol, uint32_t count, con
 }
 
 bool ViewportGeometry::canDraw(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
-    GsView& view = m_collector.view();
+    GsViewState& view = m_collector.view();
     if (Spanlet::global()->config()->geometrySuppressed || count < least || !points ||
-        GsGlobals::get().pollUserBreak(&view))
+        GsGlobals::get().pollUserBreak(view.isDrawing()))
         return false;
     m_collector.flushOpenFill();
     // What is recorded shows as soon as its layer does.
@@ -64,8 +64,8 @@ bool ViewportGeometry::drawFigure(uint32_t count, const ZxGePoint3d* points, uin
 }
 
 bool ViewportGeometry::drawEye(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
-    GsView& view = m_collector.view();
-    if (!canDraw(count, points, least) || GsGlobals::get().pollUserBreak(&view))
+    GsViewState& view = m_collector.view();
+    if (!canDraw(count, points, least) || GsGlobals::get().pollUserBreak(view.isDrawing()))
         return false;
     const ZxGeMatrix3d toModel = view.transforms().cachedMatrix(view.parameters()).inverse();
     std::vector<ZxGePoint3d> converted(points, points + count);

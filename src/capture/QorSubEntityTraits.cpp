@@ -14,18 +14,15 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGiMapper.h"
-#include "model/GsModel.h"
-#include "model/attributes/GsLayerNode.h"
-#include "model/attributes/GsMaterialNode.h"
-#include "model/attributes/GsVisualStyleNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsTraitsStack.h"
 #include "shading/GsLight.h"
 #include "shading/GsMapper.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -54,7 +51,7 @@ GsPtr<GsDrawable> makeAttribute(const Value& value) {
 
 } // namespace
 
-QorSubEntityTraitsBase::QorSubEntityTraitsBase(GsView& view) : m_view(view) {}
+QorSubEntityTraitsBase::QorSubEntityTraitsBase(GsViewState& view) : m_view(view) {}
 QorSubEntityTraitsBase::~QorSubEntityTraitsBase() = default;
 
 ZxRxClass* QorSubEntityTraitsBase::isA() const { return classNamed(L"QorSubEntityTraitsBase"); }
@@ -185,22 +182,8 @@ void QorSubEntityTraitsBase::setTransparency(const ZxCmTransparency& transparenc
 
 // Nodes of layers, linetypes, materials and visual styles
 
-GsPtr<GsNode> createAttributeNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
-    switch (kind) {
-    case kLayerNode:
-        return GsPtr<GsNode>(new GsLayerNode(id.redirected()));
-    case kLinetypeNode:
-        return GsPtr<GsNode>(new GsLinetypeNode(id));
-    case kMaterialNode:
-        return GsPtr<GsNode>(new GsMaterialNode(id, GsMaterialNode::kindOf(id)));
-    case kVisualStyleNode:
-        return GsPtr<GsNode>(new GsVisualStyleNode(id));
-    }
-    return nullptr;
-}
-
 GsPtr<GsNode> QorSubEntityTraitsBase::findOrCreateNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
-    GsModel* model = m_view.walk().model;
+    GsSceneModel* model = m_view.walk().model;
     if (!model || !model->canOpenDrawables() ||
         (kind == kVisualStyleNode && (!id.isValid() || id.isEffectivelyErased())))
         return nullptr;
@@ -270,7 +253,7 @@ void QorSubEntityTraitsBase::setMaterial(ZxDbObjectId id) {
 void QorSubEntityTraitsBase::setVisualStyle(ZxDbObjectId id) {
     m_own.visualStyle = id;
     if (id.isNull())
-        applyAttributeNode(*GsVisualStyleNode::defaultNode());
+        applyAttributeNode(*createAttributeNode(kVisualStyleNode, id));
     else
         setNode(kVisualStyleNode, id);
 }

@@ -10,7 +10,7 @@
 class GsContainer;
 class GsGeometryCollector;
 class GsPrimitiveBatcher;
-class GsView;
+class GsViewState;
 class QorDrawState;
 class ZxGiMapper;
 
@@ -37,7 +37,7 @@ struct GsOwnTraits {
 /// it holds at once. Main thread.
 class QorSubEntityTraitsBase : public ZxGiDrawableTraits {
 public:
-    explicit QorSubEntityTraitsBase(GsView& view);
+    explicit QorSubEntityTraitsBase(GsViewState& view);
     ~QorSubEntityTraitsBase() override;
     ZxRxClass* isA() const override;
 
@@ -121,7 +121,7 @@ public:
     static OwnValues valuesOf(const GsContainer& attributes);
     void setColorValue(const GsColorValue& color);
 
-    GsView& view() const noexcept { return m_view; }
+    GsViewState& view() const noexcept { return m_view; }
     /// Of the collector that records what the entity draws; null when none does.
     GsPrimitiveBatcher* batcher = nullptr;
     /// Off: changes hold at once, whatever there is to record into.
@@ -147,7 +147,7 @@ private:
     void setNode(GsAttributeNodeKind kind, ZxDbObjectId id);
     GsPtr<GsNode> findOrCreateNode(GsAttributeNodeKind kind, ZxDbObjectId id);
 
-    GsView& m_view;
+    GsViewState& m_view;
     OwnValues m_own;
     mutable std::unique_ptr<ZxGiMapper> m_mapper; // made when it is asked for
 };
@@ -155,7 +155,8 @@ private:
 /// Traits that record into a container of their own, without geometry.
 class QorSubEntityTraits : public QorSubEntityTraitsBase {
 public:
-    QorSubEntityTraits(GsView& view, GsContainer* container) : QorSubEntityTraitsBase(view), m_container(container) {}
+    QorSubEntityTraits(GsViewState& view, GsContainer* container)
+        : QorSubEntityTraitsBase(view), m_container(container) {}
     ZxRxClass* isA() const override;
     GsContainer* targetContainer() const override { return m_container; }
 

@@ -7,7 +7,7 @@
 /// What an entity's viewport draw gets: the partner of a QorWorldDraw. Owned by the model. Main thread.
 class QorViewportDraw final : public ZxGiViewportDraw, public QorDrawState {
 public:
-    QorViewportDraw(GsModel& model, GsView& view);
+    QorViewportDraw(GsSceneModel& model, GsViewState& view);
     ZxRxClass* isA() const override;
 
     uint32_t regenType() const override { return regenTypeWord; }

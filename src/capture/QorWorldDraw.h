@@ -7,7 +7,7 @@
 /// model. Main thread.
 class QorWorldDraw final : public ZxGiWorldDraw, public QorDrawState {
 public:
-    QorWorldDraw(GsModel& model, GsView& view) : QorDrawState(model, view, 4, *this, false) {}
+    QorWorldDraw(GsSceneModel& model, GsViewState& view) : QorDrawState(model, view, 4, *this, false) {}
     ZxRxClass* isA() const override;
 
     uint32_t regenType() const override { return regenTypeWord; }

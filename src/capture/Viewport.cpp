@@ -2,7 +2,7 @@
 
 #include "common/GsMatrixHelpers.h"
 #include "host/ZxGePoint2d.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 
 void Viewport::getModelToEyeTransform(ZxGeMatrix3d& matrix) const {
     matrix = m_view.transforms().cachedMatrix(m_view.parameters());
@@ -11,42 +11,42 @@ void Viewport::getEyeToModelTransform(ZxGeMatrix3d& matrix) const {
     getModelToEyeTransform(matrix);
     matrix.invert();
 }
-void Viewport::getWorldToEyeTransform(ZxGeMatrix3d& matrix) const { matrix = m_view.viewingMatrix(); }
-void Viewport::getEyeToWorldTransform(ZxGeMatrix3d& matrix) const { matrix = m_view.viewingMatrix().inverse(); }
+void Viewport::getWorldToEyeTransform(ZxGeMatrix3d& matrix) const { matrix = m_view.host().viewingMatrix(); }
+void Viewport::getEyeToWorldTransform(ZxGeMatrix3d& matrix) const { matrix = m_view.host().viewingMatrix().inverse(); }
 
-bool Viewport::isPerspective() const { return m_view.isPerspective(); }
+bool Viewport::isPerspective() const { return m_view.host().isPerspective(); }
 
 bool Viewport::doPerspective(ZxGePoint3d& point) const {
     // A point in the plane of the eye has no image.
     constexpr double nearest = 0.999999999999999;
-    if (!isPerspective() || point.z > nearest * (m_view.target() - m_view.position()).length())
+    if (!isPerspective() || point.z > nearest * (m_view.host().target() - m_view.host().position()).length())
         return false;
-    point.transformBy(m_view.projectionMatrix());
+    point.transformBy(m_view.host().projectionMatrix());
     return true;
 }
 bool Viewport::doInversePerspective(ZxGePoint3d& point) const {
     if (!isPerspective())
         return false;
-    point.transformBy(m_view.projectionMatrix().inverse());
+    point.transformBy(m_view.host().projectionMatrix().inverse());
     return true;
 }
 
 void Viewport::pixelsPerUnitAt(const ZxGePoint3d& point, ZxGePoint2d& out) const {
-    m_view.viewDependentTransform(point, out);
+    m_view.host().viewDependentTransform(point, out);
 }
-void Viewport::getCameraLocation(ZxGePoint3d& point) const { point = m_view.position(); }
-void Viewport::getCameraTarget(ZxGePoint3d& point) const { point = m_view.target(); }
-void Viewport::getCameraUpVector(ZxGeVector3d& vector) const { vector = m_view.upVector(); }
+void Viewport::getCameraLocation(ZxGePoint3d& point) const { point = m_view.host().position(); }
+void Viewport::getCameraTarget(ZxGePoint3d& point) const { point = m_view.host().target(); }
+void Viewport::getCameraUpVector(ZxGeVector3d& vector) const { vector = m_view.host().upVector(); }
 
 int64_t Viewport::viewportId() const { return reinterpret_cast<intptr_t>(m_view.viewport().clientInfo.hostViewport); }
 int32_t Viewport::windowId() const { return uint16_t(m_view.viewport().clientInfo.viewKind); }
 
 void Viewport::getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRight) const {
     ZxGsDCRect rect;
-    m_view.getViewport(rect);
+    m_view.host().getViewport(rect);
     GsViewCamera camera = m_view.parameters().camera;
-    camera.setFieldWidth(m_view.fieldWidth());
-    camera.setFieldHeight(m_view.fieldHeight());
+    camera.setFieldWidth(m_view.host().fieldWidth());
+    camera.setFieldHeight(m_view.host().fieldHeight());
     camera.setProjection(0);
     camera.refresh();
     const KV_Matrix toDevice = multiplyKvMatrix(camera.projectionMatrix().value, camera.deviceMatrix().value);
@@ -59,11 +59,11 @@ void Viewport::getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRi
 }
 
 bool Viewport::getFrontAndBackClipValues(bool& frontOn, bool& backOn, double& front, double& back) const {
-    frontOn = m_view.isFrontClipOn();
-    backOn = m_view.isBackClipOn();
-    front = m_view.frontClipDistance();
-    back = m_view.backClipDistance();
+    frontOn = m_view.host().isFrontClipOn();
+    backOn = m_view.host().isBackClipOn();
+    front = m_view.host().frontClipDistance();
+    back = m_view.host().backClipDistance();
     return true;
 }
 
-ZxGeVector3d Viewport::viewDir() const { return (m_view.position() - m_view.target()).normal(); }
+ZxGeVector3d Viewport::viewDir() const { return (m_view.host().position() - m_view.host().target()).normal(); }

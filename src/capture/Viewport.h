@@ -2,13 +2,13 @@
 
 #include "host/ZxGiViewport.h"
 
-class GsView;
+class GsViewState;
 
 /// What an entity asks about the view that it draws for; all answers come from the view. Part of a QorViewportDraw,
 /// main thread.
 class Viewport final : public ZxGiViewport {
 public:
-    explicit Viewport(GsView& view) : m_view(view) {}
+    explicit Viewport(GsViewState& view) : m_view(view) {}
 
     void getModelToEyeTransform(ZxGeMatrix3d& matrix) const override;
     void getEyeToModelTransform(ZxGeMatrix3d& matrix) const override;
@@ -28,5 +28,5 @@ public:
     ZxGeVector3d viewDir() const override;
 
 private:
-    GsView& m_view;
+    GsViewState& m_view;
 };

@@ -2,16 +2,16 @@
 
 #include "common/GsSlot.h"
 #include "host/ZxDbHostApplicationServices.h"
-#include "kernel/GsDrawableReactor.h"
-#include "view/GsView.h"
+#include "host/ZxGsKernelReactor.h"
+
+#include <algorithm>
 
 namespace {
-/// Makes the shared state while the library is loaded, so that its thread is known as the main thread and drawable
-/// events are heard before a kernel exists. The state itself outlives this: other exit-time code may still look at it.
+/// Makes the shared state while the library is loaded, so that its thread is known as the main thread. The state itself
+/// outlives this: other exit-time code may still look at it.
 struct Lifetime {
     Lifetime() { GsGlobals::get(); }
     ~Lifetime() { GsSlotBase::clearAll(GsSlotLife::Process); }
-    GsDrawableReactor reactor;
 } lifetime;
 } // namespace
 
@@ -28,8 +28,19 @@ void GsGlobals::notifyFrameCallbacks(ZxGsView* view, uint8_t flag) {
         callback(view, flag);
 }
 
-bool GsGlobals::pollUserBreak(const GsView* view) {
-    if (++m_breakPolls % 64 == 0 && !(view && view->isDrawing() && m_userBreak)) {
+void GsGlobals::tellKernelReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool flag) {
+    for (ZxGsKernelReactor* reactor : std::vector(kernelReactors)) {
+        if (std::ranges::count(kernelReactors, reactor) == 0)
+            continue; // one before has taken it out
+        try {
+            (reactor->*tell)(view, flag);
+        } catch (...) { // theirs to know
+        }
+    }
+}
+
+bool GsGlobals::pollUserBreak(bool drawing) {
+    if (++m_breakPolls % 64 == 0 && !(drawing && m_userBreak)) {
         ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
         m_userBreak = services && services->userBreak(true) == 1;
     }

@@ -12,15 +12,15 @@
 
 class GsDevice;
 class GsDrawThread;
-class GsGraphicsKernel;
 class GsHighlightThread;
 class GsMainThread;
 class GsModel;
 class GsRegenThread;
-class GsView;
 class ZxGsHostCallbacks;
+class ZxGsKernelReactor;
 class ZxGsModelReactor;
 class ZxGsView;
+class ZxQorIntGraphicsKernel;
 namespace VYR::Devices {
 class AVirtualDevice;
 }
@@ -41,9 +41,12 @@ public:
     bool onMainThread() const { return std::this_thread::get_id() == mainThreadId; }
     const std::thread::id mainThreadId = std::this_thread::get_id();
 
-    GsGraphicsKernel* kernel = nullptr;
+    ZxQorIntGraphicsKernel* kernel = nullptr;
     std::vector<GsDevice*> devices;
-    GsPointerSetOf<GsModel> models;               ///< every live model
+    GsPointerSetOf<GsModel> models; ///< every live model
+    std::vector<ZxGsKernelReactor*> kernelReactors;
+    /// Tells them all about a view; one that throws keeps nobody else from hearing of it.
+    void tellKernelReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool flag);
     std::vector<ZxGsModelReactor*> modelReactors; ///< those that were added without a model
     ZxGsHostCallbacks* hostCallbacks = nullptr;   ///< the host's display-state object, may be absent
 
@@ -76,8 +79,9 @@ public:
     std::set<GsFrameCallback> frameCallbacks;
     void notifyFrameCallbacks(ZxGsView* view, uint8_t flag);
 
-    /// Whether the user asked to break; the host is asked on every 64th call only. The view being drawn, or null.
-    bool pollUserBreak(const GsView* view);
+    /// Whether the user asked to break; the host is asked on every 64th call only. A break
+    /// holds for the rest of a view that is being drawn.
+    bool pollUserBreak(bool drawing);
     /// The last answer.
     bool userBreak() const { return m_userBreak; }
     /// How often the answer was yes: what was drawn while this grew is incomplete.

@@ -10,7 +10,6 @@
 #include "host/ZxDbSymbolUtilities.h"
 #include "host/ZxDbViewport.h"
 #include "host/ZxRxVariablesDictionary.h"
-#include "scene/GsNode.h"
 
 #include <utility>
 
@@ -63,12 +62,6 @@ bool isNotOwnedBy(ZxDbObjectId id, ZxDbObjectId owner) {
     const bool isOwned = asEntity(object) && object->ownerId() == owner;
     revertZxDbObjectFromWrite(object);
     return !isOwned;
-}
-
-bool isNodeInWorkingDatabase(const GsNode* node) {
-    if (!node || !node->hasFlag(GsNodeFlag::kHeldById) || !node->objectId().isValid())
-        return true;
-    return node->objectId().database() == hostGlobals().workingDatabase();
 }
 
 std::wstring readDrawingPrefix() {

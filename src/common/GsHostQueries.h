@@ -4,7 +4,6 @@
 
 #include <string>
 
-class GsNode;
 class ZxDbDatabase;
 class ZxDbGlobals;
 class ZxGiDrawable;
@@ -23,8 +22,6 @@ bool usesByLayerLinetype(const ZxGiDrawable* object);
 bool isLinetypedEntityInBlock(const ZxGiDrawable* object);
 /// Also true for what is no entity or can't be read.
 bool isNotOwnedBy(ZxDbObjectId object, ZxDbObjectId owner);
-/// Also true for nodes without an object of a database.
-bool isNodeInWorkingDatabase(const GsNode* node);
 /// The folder of the drawing; empty while the host has none.
 std::wstring readDrawingPrefix();
 

@@ -1,7 +1,6 @@
 #include "common/GsMatrixHelpers.h"
 
 #include "common/GsBounds.h"
-#include "scene/state/GsViewParameters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -184,4 +183,24 @@ std::array<ZxGePoint3d, 4> groundPlaneCorners(const GsPlaneFrame& frame, const Z
     const ZxGeVector3d first = frame.firstAxis.normal() * (frame.firstSize / 2);
     const ZxGeVector3d second = frame.secondAxis.normal() * (frame.secondSize / 2);
     return {centre + first + second, centre + first - second, centre - first - second, centre - first + second};
+}
+
+bool isFiniteNumber(double value) noexcept { return std::isfinite(value); }
+
+bool isFinitePoint(const ZxGePoint3d& point) noexcept {
+    return isFiniteNumber(point.x) && isFiniteNumber(point.y) && isFiniteNumber(point.z);
+}
+
+GsBounds transformBoxByMatrix(const GsBounds& box, const ZxGeMatrix3d& matrix) {
+    if (box.isEmpty())
+        return box;
+    GsBounds result({matrix(0, 3), matrix(1, 3), matrix(2, 3)}, {matrix(0, 3), matrix(1, 3), matrix(2, 3)});
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) {
+            const double a = matrix(i, j) * box.min[j];
+            const double b = matrix(i, j) * box.max[j];
+            result.min[i] += std::min(a, b);
+            result.max[i] += std::max(a, b);
+        }
+    return result;
 }

@@ -37,6 +37,10 @@ double unitsPerDeviceUnit(const ZxGeMatrix3d& model, const ZxGeMatrix3d& project
 bool decomposeTransform(const ZxGeMatrix3d& matrix, ZxGeVector3d& scale, ZxGeVector3d& rotation,
                         ZxGeVector3d& translation);
 
+bool isFiniteNumber(double value) noexcept;
+bool isFinitePoint(const ZxGePoint3d& point) noexcept;
+/// The box around the box under an affine host matrix; an empty box stays empty.
+GsBounds transformBoxByMatrix(const GsBounds& box, const ZxGeMatrix3d& matrix);
 /// The diagonal of a box in the world, less the more of it lies outside the device's rectangle; 0 for an empty box.
 double visibleExtentSize(const GsBounds& box, const ZxGeMatrix3d& model, const ZxGeMatrix3d& device,
                          const GsIntRect& deviceRect);

@@ -1,12 +1,10 @@
 #include "drawthread/GsDrawThread.h"
 
+#include "common/GsClipSet.h"
+#include "common/GsColorPalette.h"
 #include "common/GsGlobals.h"
-#include "common/GsNames.h"
-#include "drawables/attributes/GsAttributeCache.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawView.h"
-#include "frame/GsLayerFilter.h"
 #include "frame/GsTsSelectionDeque.h"
 #include "frame/GsVirtualDevice.h"
 #include "frame/panes/GsPaneSet.h"
@@ -14,19 +12,13 @@
 #include "host/Spanlet.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGsDCRect.h"
-#include "model/GsModel.h"
+#include "host/ZxGsModel.h"
 #include "older/KV_Contour_Set.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/device/Sys.h"
-#include "render/fragments/FragmentManager.h"
-#include "render/fragments/ScriptFragmentHelper.h"
 #include "render/scene/GroupNode.h"
 #include "render/text/TextGlobalSetting.h"
-#include "scene/GsInstance.h"
-#include "scene/state/GsViewLighting.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
 #include "worlds/GsChangePacketQueue.h"
 
 #include <cwchar>
@@ -35,12 +27,6 @@
 
 using VYR::Devices::Sys;
 using VYR::Objects::Intern;
-
-static std::vector<GsDrawView*> drawViewsOf(const GsDevice* device) {
-    const GsDrawDevice* drawDevice = device->drawDevice();
-    return drawDevice ? std::vector<GsDrawView*>(drawDevice->views().begin(), drawDevice->views().end())
-                      : std::vector<GsDrawView*>();
-}
 
 GsDrawThread::GsDrawThread() : GsRequestBasedThread("GS Draw Thread", true) {}
 
@@ -64,63 +50,6 @@ void GsDrawThread::run() {
 void GsDrawThread::waitForQueueEmpty() {
     send(
         "waitForQueueEmpty", [] {}, GsThreadRequestQueue::kLanes - 1);
-}
-
-VYR::Objects::AutoPtr<VYR::Devices::AVirtualDevice>
-GsDrawThread::createVirtualDevice(VYR::Devices::ACreationParameters& parameters, const VYR::Objects::UString* className,
-                                  bool exact) {
-    return send("createVirtualDevice", [&]() -> VYR::Objects::AutoPtr<VYR::Devices::AVirtualDevice> {
-        parameters.ClassName = className;
-        auto device = Sys::CreateVirtualDevice(parameters);
-        if (device && !exact && (device->FeatureLevel() == 40 || device->FeatureLevel() == 41)) {
-            Sys::VirtualDevices().Remove(device);
-            return nullptr;
-        }
-        return device;
-    });
-}
-
-void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* parameters, bool select) {
-    Spanlet::global()->noteResetBegin();
-    waitForQueueEmpty();
-    flushPendingInstances();
-    setImmediateInstanceRelease(true);
-    const std::vector<GsDevice*>& devices = GsGlobals::get().devices;
-    for (GsDevice* device : devices)
-        for (GsDrawView* drawView : drawViewsOf(device))
-            if (GsView* view = drawView->hostView()) {
-                view->invalidateAllModels();
-                view->flushChangePackets(false);
-            }
-    send("resetVirtualDevice", [&] {
-        for (GsDevice* device : devices) {
-            for (GsDrawView* view : drawViewsOf(device))
-                view->releaseDeviceResources();
-            if (device->drawDevice())
-                device->drawDevice()->deviceChanged();
-        }
-        if (!parameters)
-            return;
-        VYR::Text::TextGlobalSetting::ReleaseDevice();
-        Sys::Reset();
-        if (VYR::Devices::AVirtualDevice* old = GsGlobals::get().virtualDevice) {
-            old->ShutDown();
-            Sys::VirtualDevices().Remove(old);
-        }
-        storeVirtualDevice(nullptr);
-        replaceDevice(*parameters, select);
-        const VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
-        if (!device || !device->IsValid())
-            return;
-        for (GsDevice* hostDevice : devices)
-            for (GsDrawView* view : drawViewsOf(hostDevice)) {
-                view->reset(true);
-                if (GsView* hostView = view->hostView())
-                    hostView->setInvalid(true);
-            }
-    });
-    setImmediateInstanceRelease(false);
-    Spanlet::global()->noteResetEnd();
 }
 
 void GsDrawThread::replaceDevice(const VYR::Devices::ACreationParameters& parameters, bool select) {
@@ -154,15 +83,6 @@ void GsDrawThread::vyrDeviceShutdown() {
     send("vyrDeviceShutdown", [] { Sys::Shutdown(); });
 }
 
-int32_t GsDrawThread::GetCompatibleTextureFormat() {
-    return send("GetCompatibleTextureFormat", [] {
-        VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
-        return device && device->Caps()
-                   ? int32_t(device->Caps()->GetCompatibleFormat(VYR::Devices::EFormat(52), 8, 1, 0))
-                   : 0;
-    });
-}
-
 void GsDrawThread::releaseRef(VYR::Objects::ARefCounted* object) {
     if (!object)
         return;
@@ -174,25 +94,6 @@ void GsDrawThread::releaseRef(VYR::Objects::ARefCounted* object) {
 }
 
 // Frames
-
-namespace {
-/// A redraw that a later one for the same device makes superfluous while it waits.
-class AsyncRedraw final : public GsThreadAsynchronousRequest {
-public:
-    explicit AsyncRedraw(GsDrawDevice* device) : device(device) {}
-    const void* typeId() const override { return GsName::RedrawRequest; }
-    const char* name() const override { return "AsyncRedraw"; }
-    void process() override {
-        if (cancelled)
-            return;
-        device->redrawPending = 0;
-        GsGlobals::get().drawThread.load()->drawFrame(*device);
-    }
-
-    GsDrawDevice* const device;
-    std::atomic<bool> cancelled{false};
-};
-} // namespace
 
 void GsDrawThread::drawFrame(GsDrawDevice& device, const GsDrawFrameParameters& parameters) {
     if (m_drawing) { // asked for by what a frame waits for
@@ -213,35 +114,6 @@ void GsDrawThread::afterFrame(std::function<void()> work) {
         m_afterFrame.push_back(std::move(work));
     else
         work();
-}
-
-void GsDrawThread::redraw(GsDrawDevice* device, bool asynchronous) {
-    if (m_redrawing || m_flushing)
-        return;
-    m_redrawing = true;
-    constexpr int32_t kHopeless = 12;
-    if (GsGlobals::get().failedFrames >= kHopeless) {
-        Spanlet::global()->config()->hardwareAcceleration = false;
-        GsGlobals::get().failedFrames = 0;
-    }
-    ::flushPendingInstances();
-    if (!asynchronous) {
-        send("SyncRedraw", [&] { drawFrame(*device); });
-    } else {
-        if (device->redrawPending.exchange(1) == 1)
-            queue().forEach(GsName::RedrawRequest, [&](GsThreadRequest& request) {
-                auto& waiting = static_cast<AsyncRedraw&>(request);
-                return waiting.device != device || !waiting.cancelled.exchange(true);
-            });
-        postRequest(GsThreadRequestQueue::kNormalPriority, GsThreadRequestQueue::kBack, new AsyncRedraw(device));
-    }
-    m_redrawing = false;
-}
-
-void GsDrawThread::flushPendingInstances() {
-    const bool flushing = std::exchange(m_flushing, true);
-    ::flushPendingInstances();
-    m_flushing = flushing;
 }
 
 void GsDrawThread::commitChangePacket(GsDrawView* view, const GsPtr<GsChangePacketQueue>& queue) {
@@ -383,20 +255,15 @@ void GsDrawThread::setVisualStyle(GsDrawView* view, const GsVisualStyle& style, 
 }
 void GsDrawThread::updateStyleIdMaptoPane(GsDrawView* view, const std::map<uint8_t, GsVisualStyleEx>& styles,
                                           uint32_t renderType) {
-    if (view && (renderType == GsModel::kSprite || (renderType == GsModel::kMain && !styles.empty())))
+    if (view && (renderType == ZxGsModel::kSprite || (renderType == ZxGsModel::kMain && !styles.empty())))
         post("updateStyleIdMaptoPane", [=] {
             if (view->panes())
                 view->panes()->setStyleIdMap(renderType, styles);
         });
 }
-void GsDrawThread::setDefaultLighting(GsDrawView* view, const GsViewLighting& lighting) {
-    if (lighting.stamp() <= view->defaultLightingStamp)
-        return;
-    view->defaultLightingStamp = GsChangeCounter::next();
-    post("setDefaultLighting",
-         [view, on = lighting.isDefaultLightingOn(), scheme = buildDefaultLightScheme(lighting.defaultLights())] {
-             view->lighting().setDefaultLighting(scheme.Get(), on);
-         });
+void GsDrawThread::setDefaultLighting(GsDrawView* view,
+                                      const VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>& lights, bool on) {
+    post("setDefaultLighting", [=] { view->lighting().setDefaultLighting(lights.Get(), on); });
 }
 void GsDrawThread::setForegroundColor(GsDrawView* view, uint32_t argb) {
     post("setForegroundColor", [=] { view->setForegroundColor(argb); });
@@ -412,19 +279,19 @@ void GsDrawThread::startFade(GsDrawView* view) {
 }
 
 // Sprites: the model is only a key here.
-void GsDrawThread::createSpriteSubWorld(GsDrawView* view, GsModel* model) {
+void GsDrawThread::createSpriteSubWorld(GsDrawView* view, GsSceneModel* model) {
     post("createSpriteSubWorld", [=] {
         if (GsSpriteOM* sprites = view->spriteManager())
             sprites->createSubWorld(reinterpret_cast<intptr_t>(model));
     });
 }
-void GsDrawThread::destorySpriteSubWorld(GsDrawView* view, GsModel* model) {
+void GsDrawThread::destorySpriteSubWorld(GsDrawView* view, GsSceneModel* model) {
     post("destorySpriteSubWorld", [=] {
         if (GsSpriteOM* sprites = view->spriteManager())
             sprites->destroySubWorld(reinterpret_cast<intptr_t>(model));
     });
 }
-void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsModel* model, const ZxGeMatrix3d& transform) {
+void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsSceneModel* model, const ZxGeMatrix3d& transform) {
     // The host multiplies columns, the library rows.
     VYR::Objects::Matrix4<double> matrix;
     for (int row = 0; row < 4; ++row)
@@ -450,9 +317,6 @@ void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsModel* mode
 }
 
 bool GsDrawThread::testVisibility(GsDrawView*, const ZxGePoint3d&, double) { return true; }
-void GsDrawThread::postLayerFilterPacket(const GsPtr<GsLayerFilterPacket>& packet) {
-    post("GsLayerFilterPacket", [=] { packet->apply(); });
-}
 void GsDrawThread::sendLOD(const GsPtr<GsLODRequestPacket>&) {}
 void GsDrawThread::updateInstancePool(GsInstancePool&) {}
 
@@ -491,19 +355,3 @@ void GsDrawThread::pauseInteractiveRender(GsDrawDevice*) {}
 void GsDrawThread::resumeInteractiveRender(GsDrawDevice*) {}
 void GsDrawThread::checkRenderingProgress(GsDevice*) {}
 void GsDrawThread::updateLumexWorld(GsDrawView*) {}
-
-// Fragments
-
-template <typename Load>
-static auto loadOnDrawThread(Load&& load) {
-    GsDrawThread* thread = GsGlobals::get().drawThread;
-    return thread && GsGlobals::get().onMainThread() ? thread->send("load a fragment", load) : load();
-}
-
-VYR::Objects::AutoPtr<VYR::Graphics::AFragment> GsDrawThread::loadFragment(const VYR::Objects::UString* name) {
-    return loadOnDrawThread([&] { return Sys::DefaultFragmentManager()->LoadFragment(name); });
-}
-
-VYR::Objects::AutoPtr<VYR::Graphics::AFragment> GsDrawThread::acquireFragment(const VYR::Objects::UString* name) {
-    return loadOnDrawThread([&] { return VYR::Utilities::ScriptFragmentHelper::AcquireFragment(name); });
-}

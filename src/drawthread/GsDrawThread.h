@@ -21,11 +21,9 @@ class GsDrawDevice;
 class GsDrawView;
 class GsInstancePool;
 class GsLODRequestPacket;
-class GsLayerFilterPacket;
-class GsModel;
+class GsSceneModel;
 class GsSelectionRendererData;
 class GsTsSelectionDeque;
-class GsViewLighting;
 class GsVisualStyle;
 class GsVisualStyleEx;
 class KV_Contour_Set;
@@ -54,22 +52,17 @@ public:
     ~GsDrawThread() override;
     void run() override;
 
-    // Frames
+    // Frames. The main thread's part of redraw, flushPendingInstances and resetVirtualDevice is in the view room.
     /// Redraws the device: returns after the frame, or posts one redraw that replaces those still waiting.
     void redraw(GsDrawDevice* device, bool asynchronous);
     void flushPendingInstances();
     void commitChangePacket(GsDrawView* view, const GsPtr<GsChangePacketQueue>& queue);
 
     // Virtual device
-    /// Sent. Without `exact` a device of feature level 40 or 41 is refused. May be null.
-    VYR::Objects::AutoPtr<VYR::Devices::AVirtualDevice>
-    createVirtualDevice(VYR::Devices::ACreationParameters& parameters, const VYR::Objects::UString* className,
-                        bool exact);
     /// Sent, after everything queued. Null parameters: release all that hangs on the device.
     void resetVirtualDevice(const VYR::Devices::ACreationParameters* parameters, bool select);
-    void vyrDeviceShutdown();             ///< sent
-    int32_t GetCompatibleTextureFormat(); ///< sent
-    void waitForQueueEmpty();             ///< sent, behind everything queued
+    void vyrDeviceShutdown(); ///< sent
+    void waitForQueueEmpty(); ///< sent, behind everything queued
     void releaseRef(VYR::Objects::ARefCounted* object);
 
     // Devices
@@ -111,17 +104,16 @@ public:
     void setVisualStyle(GsDrawView* view, const GsVisualStyle& style, const GsVisualStyleEx& extension);
     void updateStyleIdMaptoPane(GsDrawView* view, const std::map<uint8_t, GsVisualStyleEx>& styles,
                                 uint32_t renderType);
-    /// When they have changed since they were posted last.
-    void setDefaultLighting(GsDrawView* view, const GsViewLighting& lighting);
+    void setDefaultLighting(GsDrawView* view, const VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>& lights,
+                            bool on);
     void setForegroundColor(GsDrawView* view, uint32_t argb);
     void setShadowPlaneLocation(GsDrawView* view, double height);
     void startFade(GsDrawView* view);
-    void createSpriteSubWorld(GsDrawView* view, GsModel* model);
-    void destorySpriteSubWorld(GsDrawView* view, GsModel* model);
-    void updateSpriteSubWorldTransform(GsDrawView* view, GsModel* model, const ZxGeMatrix3d& transform);
+    void createSpriteSubWorld(GsDrawView* view, GsSceneModel* model);
+    void destorySpriteSubWorld(GsDrawView* view, GsSceneModel* model);
+    void updateSpriteSubWorldTransform(GsDrawView* view, GsSceneModel* model, const ZxGeMatrix3d& transform);
     /// Sent: whether a symbol of that scale at the point is visible.
     bool testVisibility(GsDrawView* view, const ZxGePoint3d& point, double symbolScale);
-    void postLayerFilterPacket(const GsPtr<GsLayerFilterPacket>& packet);
     void sendLOD(const GsPtr<GsLODRequestPacket>& packet);
     void updateInstancePool(GsInstancePool& pool); ///< sent
 
@@ -129,10 +121,6 @@ public:
     /// The hits arrive in the deque; the caller keeps the request until the pick is over.
     GsPtr<GsThreadRequest> select(GsDrawView* view, ZxQorSelectionRequest& request, GsSelectionRendererData& data,
                                   GsTsSelectionDeque& results);
-
-    // Fragments: sent from the main thread, done at once elsewhere and while no draw thread runs.
-    static VYR::Objects::AutoPtr<VYR::Graphics::AFragment> loadFragment(const VYR::Objects::UString* name);
-    static VYR::Objects::AutoPtr<VYR::Graphics::AFragment> acquireFragment(const VYR::Objects::UString* name);
 
     // Ray tracing
     bool lockRenderingEngine(GsDrawDevice* device); ///< sent: whether the device owns the ray tracer now

@@ -1,8 +1,8 @@
 #include "frame/GsDrawDevice.h"
 
+#include "common/GsColorPalette.h"
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
-#include "drawables/attributes/GsAttributeCache.h"
 #include "frame/GsDrawView.h"
 #include "frame/GsFadeSettings.h"
 #include "frame/GsImageBuffers.h"

@@ -1,7 +1,7 @@
 #include "frame/GsDrawView.h"
 
+#include "common/GsClipSet.h"
 #include "common/GsGlobals.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawSelector.h"
 #include "frame/panes/GsPaneSet.h"
@@ -9,17 +9,13 @@
 #include "older/KV_Contour_Set.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/geometry/XPlaneSet.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
 #include "worlds/GsWorldTypes.h"
 
 using namespace VYR::Objects;
 
-GsDrawView::GsDrawView(GsView* hostView)
-    : m_hostView(hostView), m_device(hostView && hostView->gsDevice() ? hostView->gsDevice()->drawDevice() : nullptr),
-      m_number(hostView ? int32_t(hostView->viewport().clientInfo.viewKind) : 0), m_drawOrder(false),
-      m_visible(!hostView || hostView->isVisible()), m_transparent(m_number == 1),
-      m_interactive(hostView && hostView->isInteractive()) {}
+GsDrawView::GsDrawView(GsView* hostView, GsDrawDevice* device, int32_t number, bool visible, bool interactive)
+    : m_hostView(hostView), m_device(device), m_number(number), m_drawOrder(false), m_visible(visible),
+      m_transparent(number == 1), m_interactive(interactive) {}
 
 GsDrawView::~GsDrawView() {
     if (m_device)

@@ -38,7 +38,9 @@ public:
     using Rectangle = std::array<float, 4>;
     static constexpr uint32_t kWorldTypes = 22;
 
-    explicit GsDrawView(GsView* hostView);
+    /// The host view is only handed on.
+    explicit GsDrawView(GsView* hostView, GsDrawDevice* device = nullptr, int32_t number = 0, bool visible = true,
+                        bool interactive = false);
     ~GsDrawView();
     GsDrawView(const GsDrawView&) = delete;
 

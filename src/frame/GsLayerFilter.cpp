@@ -1,9 +1,8 @@
 #include "frame/GsLayerFilter.h"
 
 #include "common/GsChangeCounter.h"
-#include "common/GsGlobals.h"
 #include "common/GsNames.h"
-#include "drawthread/GsDrawThread.h"
+#include "frame/GsFrameThread.h"
 #include "render/scene/ARenderNode.h"
 #include "worlds/GsBucketKey.h"
 #include "worlds/GsDrawableRenderNode.h"
@@ -33,8 +32,9 @@ void GsLayerFilterPacket::apply() const {
 }
 
 void GsLayerFilterPacket::post(Kind kind, int64_t layerId) {
-    if (GsDrawThread* thread = GsGlobals::get().drawThread)
-        thread->postLayerFilterPacket(GsPtr<GsLayerFilterPacket>(new GsLayerFilterPacket(kind, layerId)));
+    if (GsRequestBasedThread* thread = frameThread)
+        thread->post("GsLayerFilterPacket", [packet = GsPtr<GsLayerFilterPacket>(
+                                                 new GsLayerFilterPacket(kind, layerId))] { packet->apply(); });
 }
 
 uint64_t layerFilterStamp() { return filtered.stamp; }

@@ -1,7 +1,7 @@
 #include "frame/GsVirtualDevice.h"
 
 #include "common/GsGlobals.h"
-#include "drawthread/GsDrawThread.h"
+#include "frame/GsFrameThread.h"
 #include "host/Spanlet.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -11,7 +11,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cwctype>
 #include <string_view>
 
 using namespace VYR::Devices;
@@ -28,17 +27,6 @@ const VYR::Objects::UString* dx11() {
 }
 
 std::wstring shortName(AVirtualDevice& device) { return device.ClassName()->Text().substr(kClassPrefix.size()); }
-
-std::wstring upperCase(std::wstring text) {
-    std::ranges::transform(text, text.begin(), [](wchar_t c) { return std::towupper(c); });
-    return text;
-}
-
-VYR::Objects::AutoPtr<AVirtualDevice> createDevice(ACreationParameters& parameters,
-                                                   const VYR::Objects::UString* className) {
-    GsDrawThread* thread = GsGlobals::get().drawThread;
-    return thread ? thread->createVirtualDevice(parameters, className, false) : nullptr;
-}
 
 /// The folder of the device's own files is searched last. One path of each list is ours and is replaced.
 void updateSearchPaths(const std::wstring& folder) {
@@ -63,6 +51,22 @@ void ensureVirtualDevice(HWND window) {
     }
 }
 
+VYR::Objects::AutoPtr<AVirtualDevice> createVirtualDevice(ACreationParameters& parameters,
+                                                          const VYR::Objects::UString* className, bool exact) {
+    GsRequestBasedThread* thread = frameThread;
+    if (!thread)
+        return nullptr;
+    return thread->send("createVirtualDevice", [&]() -> VYR::Objects::AutoPtr<AVirtualDevice> {
+        parameters.ClassName = className;
+        auto device = Sys::CreateVirtualDevice(parameters);
+        if (device && !exact && (device->FeatureLevel() == 40 || device->FeatureLevel() == 41)) {
+            Sys::VirtualDevices().Remove(device);
+            return nullptr;
+        }
+        return device;
+    });
+}
+
 void storeVirtualDevice(VYR::Objects::AutoPtr<AVirtualDevice> device) {
     if (AVirtualDevice* old = GsGlobals::get().virtualDevice.exchange(device.Detach()))
         old->ReleaseRef();
@@ -80,11 +84,11 @@ VYR::Objects::AutoPtr<AVirtualDevice> selectVirtualDevice(HWND window) {
         parameters.DeviceType = config.hardwareSupported && config.hardwareAcceleration ? kHardware : kSoftware;
         className = Intern(DeviceCertification::LongDeviceName(preferred == 3 ? 2 : preferred == 7 ? 6 : preferred));
     }
-    auto device = createDevice(parameters, className);
+    auto device = createVirtualDevice(parameters, className, false);
     const bool fallback = !device;
     if (fallback) {
         parameters.DeviceType = kSoftware;
-        device = createDevice(parameters, dx11());
+        device = createVirtualDevice(parameters, dx11(), false);
         if (!device)
             return nullptr;
     }
@@ -104,8 +108,10 @@ void configureVirtualDevice() {
         return;
     const std::wstring name = shortName(*device);
     globals.openGl = name == L"GL";
-    if (GsDrawThread* thread = globals.drawThread)
-        globals.compatibleTextureFormat = thread->GetCompatibleTextureFormat();
+    if (GsRequestBasedThread* thread = frameThread)
+        globals.compatibleTextureFormat = thread->send("GetCompatibleTextureFormat", [device] {
+            return device->Caps() ? int32_t(device->Caps()->GetCompatibleFormat(EFormat(52), 8, 1, 0)) : 0;
+        });
     std::wstring folder = globals.openGl ? L"OpenGL" : L"Direct3D" + name.substr(std::min<size_t>(2, name.size()));
     for (size_t at; (at = folder.find(L"SW")) != folder.npos;)
         folder.erase(at, 2);
@@ -127,32 +133,4 @@ std::wstring virtualDeviceDisplayName(AVirtualDevice& device, int samples) {
         published = name;
     }
     return name;
-}
-
-std::wstring switchVirtualDevice(const std::wstring& keyword) {
-    static const std::wstring kUnchanged = L"Unchanged";
-    GsGlobals& globals = GsGlobals::get();
-    AVirtualDevice* device = globals.virtualDevice;
-    GsDrawThread* thread = globals.drawThread;
-    if (!device || !thread)
-        return kUnchanged;
-    const std::wstring key = upperCase(keyword), current = virtualDeviceDisplayName(*device, 1);
-    if (key == upperCase(current) || (key == L"SW" && current == L"swDx11"))
-        return kUnchanged;
-    const VYR::Objects::UString* className = nullptr;
-    if (key == L"SW" || key == L"DX11")
-        className = dx11();
-    else if (key == L"DX10")
-        className = Intern(L"VirtualDeviceDx10");
-    else if (key == L"GL")
-        className = Intern(L"VirtualDeviceGL");
-    else if (key != L"HW")
-        return kUnchanged;
-    ACreationParameters parameters(device->CreationParameters().Window, className);
-    parameters.DeviceType = key == L"SW" ? kSoftware : kHardware;
-    thread->resetVirtualDevice(&parameters, key == L"HW");
-    device = globals.virtualDevice;
-    if (!device || device->CreationParameters().DeviceType != parameters.DeviceType)
-        return {};
-    return virtualDeviceDisplayName(*device, 1);
 }

@@ -33,7 +33,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::RasterImage; }
     std::string className() const override { return "GsRasterImage"; }
     void accept(GsVisitor& visitor) override;
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void computeBounds(GsBounds& bounds) const override;
 
     /// What the device reads, and how the render library places it. Both null without a picture.

@@ -11,7 +11,7 @@ GsRasterImageRegistry& GsRasterImageRegistry::get() {
     return registry;
 }
 
-bool GsRasterImageRegistry::acquire(int64_t database, const GsModel* owner) {
+bool GsRasterImageRegistry::acquire(int64_t database, const GsSceneModel* owner) {
     auto record = m_records.find(database);
     if (record == m_records.end()) {
         if (!owner)
@@ -23,7 +23,7 @@ bool GsRasterImageRegistry::acquire(int64_t database, const GsModel* owner) {
     return true;
 }
 
-void GsRasterImageRegistry::release(int64_t database, const GsModel* owner) {
+void GsRasterImageRegistry::release(int64_t database, const GsSceneModel* owner) {
     const auto record = m_records.find(database);
     if (record == m_records.end())
         return;

@@ -7,7 +7,7 @@
 #include <set>
 #include <vector>
 
-class GsModel;
+class GsSceneModel;
 
 /// The pictures behind the raster images of each database, so that all that show the same share their tiles. Those out
 /// of use wait for a few passes, since the next regeneration usually asks for them again. A record lives while a model
@@ -20,8 +20,8 @@ public:
     static int64_t keyOf(const void* database) { return reinterpret_cast<intptr_t>(database); }
 
     /// Pins the database's record. Without an owner none is made; false then.
-    bool acquire(int64_t database, const GsModel* owner);
-    void release(int64_t database, const GsModel* owner);
+    bool acquire(int64_t database, const GsSceneModel* owner);
+    void release(int64_t database, const GsSceneModel* owner);
 
     /// The image must not be kept any longer.
     void purge(int64_t database, uint64_t imageId);
@@ -42,7 +42,7 @@ private:
     };
     struct Record {
         uint32_t pins = 0;
-        const GsModel* owner = nullptr;
+        const GsSceneModel* owner = nullptr;
         std::set<uint64_t> purgedIds;
         std::vector<Entry> kept;
     };

@@ -11,7 +11,7 @@
 
 namespace {
 ZxGsModel* modelOf(const ZxDbDatabase* database) {
-    const GsGraphicsKernel* kernel = GsGlobals::get().kernel;
+    const ZxQorIntGraphicsKernel* kernel = GsGlobals::get().kernel;
     return kernel && database ? kernel->modelForKey(database, ZxGsModel::kMain) : nullptr;
 }
 
@@ -20,6 +20,9 @@ ZxGsModel* modelOf(const ZxGiDrawable* drawable) { return drawable ? modelOf(dra
 /// Events only lend the drawable; models keep it as the host gave it to them, for drawing.
 ZxGiDrawable* writable(const ZxGiDrawable* drawable) { return const_cast<ZxGiDrawable*>(drawable); }
 } // namespace
+
+/// Hosts make and change entities before they start the kernel: it listens as soon as the library is loaded.
+static const GsDrawableReactor hostListener;
 
 GsDrawableReactor::GsDrawableReactor() { ZxGiDrawableEvent::instance()->addReactor(this); }
 GsDrawableReactor::~GsDrawableReactor() { ZxGiDrawableEvent::instance()->removeReactor(this); }
@@ -36,13 +39,13 @@ void GsDrawableReactor::erased(const ZxGiDrawable* drawable, ZxDbObjectId parent
 
 void GsDrawableReactor::destroyed(const ZxGiDrawable* drawable) {
     if (GsNode* node = findNodeForDrawable(drawable)) {
-        std::vector<GsModel*> models;
+        std::vector<GsSceneModel*> models;
         node->collectModels(models);
         setNodeForDrawable(drawable, nullptr);
         node->detachDrawable();
-        for (GsModel* model : models)
+        for (GsSceneModel* model : models)
             if (model->database() && !zxdbIsAnEffectiveDatabase(model->database()))
-                model->forgetDatabase(); // the drawing is being closed
+                toGsModel(model)->forgetDatabase(); // the drawing is being closed
     }
 }
 
@@ -59,10 +62,10 @@ void GsDrawableReactor::added(const ZxGiDrawable* drawable, ZxDbObjectId parent,
 
 bool notifyModelsOfDrawable(ZxGiDrawable* drawable, ZxGiDrawable* parent, bool modified) {
     const GsNode* node = drawable ? findNodeForDrawable(drawable) : nullptr;
-    std::vector<GsModel*> models;
+    std::vector<GsSceneModel*> models;
     if (node)
         node->collectModels(models);
-    for (GsModel* model : models)
+    for (GsSceneModel* model : models)
         if (modified)
             model->notifyModifiedAll(drawable, parent);
         else

@@ -49,14 +49,14 @@ GsGraphicsKernel& GsGraphicsKernel::acquire() {
         globals.kernel = new GsGraphicsKernel; // the host deletes it
         startGraphicsKernel();
     }
-    return *globals.kernel;
+    return static_cast<GsGraphicsKernel&>(*globals.kernel);
 }
 
 GsGraphicsKernel::~GsGraphicsKernel() {
     m_beingDestroyed = true;
-    for (ZxGsKernelReactor* reactor : m_reactors)
+    for (ZxGsKernelReactor* reactor : GsGlobals::get().kernelReactors)
         reactor->kernelToBeDestroyed(this);
-    m_reactors.clear();
+    GsGlobals::get().kernelReactors.clear();
     shutdownGraphicsKernel();
 }
 
@@ -111,7 +111,7 @@ ZxGsModel* GsGraphicsKernel::modelForKey(const void* key, int32_t kind) const {
 
 ZxQorIntView* GsGraphicsKernel::createInternalView(const ZxGsClientViewInfo* info) {
     auto* view = new GsView(info);
-    for (ZxGsKernelReactor* reactor : std::vector(m_reactors))
+    for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
         reactor->viewWasCreated(view);
     return view;
 }
@@ -130,7 +130,7 @@ void GsGraphicsKernel::deleteView(ZxGsView* hostView) {
 void GsGraphicsKernel::endView(GsView* view) {
     if (!m_beingDestroyed) {
         const GsBusyScope busy;
-        for (ZxGsKernelReactor* reactor : std::vector(m_reactors))
+        for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
             reactor->viewToBeDestroyed(view);
     }
     if (view->gsDevice())
@@ -180,25 +180,13 @@ Spanlet::Config* GsGraphicsKernel::bridgeConfiguration() { return Spanlet::globa
 
 void GsGraphicsKernel::addReactor(ZxGsKernelReactor* reactor) {
     if (!m_beingDestroyed && reactor)
-        m_reactors.push_back(reactor);
-}
-
-void GsGraphicsKernel::tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool flag) {
-    if (GsGraphicsKernel* kernel = GsGlobals::get().kernel)
-        for (ZxGsKernelReactor* reactor : std::vector(kernel->m_reactors)) {
-            if (std::ranges::count(kernel->m_reactors, reactor) == 0)
-                continue; // one before has taken it out
-            try {
-                (reactor->*tell)(view, flag);
-            } catch (...) { // theirs to know
-            }
-        }
+        GsGlobals::get().kernelReactors.push_back(reactor);
 }
 
 void GsGraphicsKernel::removeReactor(ZxGsKernelReactor* reactor) {
-    const auto found = std::ranges::find(m_reactors, reactor);
-    if (!m_beingDestroyed && found != m_reactors.end())
-        m_reactors.erase(found);
+    const auto found = std::ranges::find(GsGlobals::get().kernelReactors, reactor);
+    if (!m_beingDestroyed && found != GsGlobals::get().kernelReactors.end())
+        GsGlobals::get().kernelReactors.erase(found);
 }
 
 void GsGraphicsKernel::addModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor) {

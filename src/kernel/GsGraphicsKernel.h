@@ -55,16 +55,12 @@ public:
     void setGlobalSwitch(uint8_t value) override;
     ZxQorIntView* createInternalView(const ZxGsClientViewInfo* info) override;
 
-    /// Tells every reactor about a view; one that throws keeps nobody else from hearing of it.
-    static void tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool flag);
-
 private:
     GsGraphicsKernel() = default;
     bool isListed(const ZxGsModel* model) const;
     void endView(GsView* view);
 
     bool m_beingDestroyed = false;
-    std::vector<ZxGsKernelReactor*> m_reactors;
     std::vector<const GsView*> m_endingViews; ///< deleted, but perhaps still in use
     std::array<std::unordered_map<const void*, GsModel*>, 7> m_modelsByKey;
     std::vector<GsPtr<GsModel>> m_models;

@@ -4,6 +4,7 @@
 #include "common/GsSlot.h"
 #include "diagnostics/GsGraphicsCommands.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsFrameThread.h"
 #include "frame/GsVirtualDevice.h"
 #include "frame/agents/GsAgents.h"
 #include "frame/agents/ImposterSwapAgent.h"
@@ -197,6 +198,7 @@ void startGraphicsKernel() {
     globals.mainThread = new GsMainThread;
     startWorker(globals.regenThread);
     startWorker(globals.drawThread);
+    frameThread = globals.drawThread.load();
     startWorker(globals.highlightThread);
 
     for (const std::wstring& command : startCommands())
@@ -224,6 +226,7 @@ void shutdownGraphicsKernel() {
         library->ShutDownRayTracer();
     library->ReleaseRef();
     globals.kernel = nullptr;
+    frameThread = nullptr;
     deleteThread(globals.drawThread);
     deleteThread(globals.regenThread);
     deleteThread(globals.mainThread);

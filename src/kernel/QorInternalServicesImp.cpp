@@ -6,6 +6,7 @@
 #include "capture/QorWorldDraw.h"
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsVirtualDevice.h"
 #include "host/ZxArray.h"
 #include "host/ZxGiExtendedGeometry.h"
 #include "host/ZxGiVariant.h"
@@ -81,12 +82,12 @@ bool QorInternalServicesImp::fitNodeTristrips(ZxGsNode* node, ZxGeMatrix3d& box)
 
 ZxGsView* QorInternalServicesImp::worldDrawContext(ZxGiCommonDraw* draw) {
     const QorWorldDraw* world = qorWorldDraw(draw);
-    return world ? &world->view : nullptr;
+    return world ? &world->view.host() : nullptr;
 }
 
 ZxGsView* QorInternalServicesImp::viewportDrawContext(ZxGiCommonDraw* draw) {
     const QorViewportDraw* viewport = qorViewportDraw(draw);
-    return viewport ? &viewport->view : nullptr;
+    return viewport ? &viewport->view.host() : nullptr;
 }
 
 double QorInternalServicesImp::deviation(ZxGiCommonDraw* draw, uint32_t kind, const ZxGePoint3d& point,
@@ -244,7 +245,7 @@ VYR::Devices::AVirtualDevice* QorInternalServicesImp::createVirtualDevice(HWND w
         return nullptr;
     VYR::Devices::ACreationParameters parameters = device->CreationParameters();
     parameters.Window = window;
-    return thread->createVirtualDevice(parameters, parameters.ClassName, true).Detach();
+    return ::createVirtualDevice(parameters, parameters.ClassName, true).Detach();
 }
 
 void QorInternalServicesImp::drawToMetafile(const ZxArray<ZxWmfPainter*>& painters, HDC context) {

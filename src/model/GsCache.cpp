@@ -64,7 +64,7 @@ void GsCache::invalidate(GsNode::InvalidationHint hint, void* argument, GsModel*
     });
 }
 
-void GsCache::dropResultsFor(const GsView& view) {
+void GsCache::dropResultsFor(const GsViewState& view) {
     m_imp->forEach([&](GsNode* node) {
         if (node->isKindOf(GsDrawableType::StdGenericNode))
             static_cast<GsStdGenericNode*>(node)->dropResultsFor(view);

@@ -9,6 +9,8 @@
 #include <memory>
 #include <vector>
 
+class GsModel;
+
 /// The store behind a node cache. The base keeps nothing. Main thread.
 class GsCacheImp {
 public:
@@ -46,7 +48,7 @@ public:
     /// Invalidates every node whose results name the drawable; answers how many.
     int32_t invalidateReferents(const GsDrawable& drawable);
     /// A view lets go of the model: what entities drew for it goes.
-    void dropResultsFor(const GsView& view);
+    void dropResultsFor(const GsViewState& view);
     void getNodeRefs(std::vector<GsNode*>& nodes);
     GsBounds bounds();
 

@@ -15,14 +15,15 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
 #include "model/GsModel.h"
+#include "model/GsModelObserver.h"
 #include "model/GsNodeDrawScope.h"
-#include "model/GsNodeImp.h"
 #include "model/GsStdGenericNode.h"
+#include "model/GsStdNodeImp.h"
 #include "model/attributes/GsLayerNode.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <optional>
@@ -32,7 +33,7 @@
 /// also when the entity has erased itself meanwhile.
 class GsStdGenericNode::OpenScope {
 public:
-    OpenScope(GsStdGenericNode& node, GsModel* model) : m_node(node), m_model(model) {
+    OpenScope(GsStdGenericNode& node, GsSceneModel* model) : m_node(node), m_model(model) {
         const bool wasOpen = node.hasFlag(GsNodeFlag::kOpen);
         if (!node.openDrawable(model, 0))
             return;
@@ -55,7 +56,7 @@ public:
 
 private:
     GsStdGenericNode& m_node;
-    GsModel* m_model;
+    GsSceneModel* m_model;
     ZxGiDrawable* m_drawable = nullptr;
     bool m_opened = false;
 };
@@ -69,7 +70,7 @@ constexpr uint32_t kMadeForOneDraw = 0x80;
 
 /// What is found while the node draws belongs to the view's model, and so must the node: when the model goes, it is
 /// told that its results are incomplete.
-void joinModel(GsNode& node, GsModel* model) {
+void joinModel(GsNode& node, GsSceneModel* model) {
     if (!model || node.hasModel(model))
         return;
     node.addModel(model);
@@ -94,14 +95,14 @@ uint32_t recordAttributes(GsStdGenericNodeImp& node, ZxGiDrawable& drawable, Qor
 
 } // namespace
 
-bool GsStdGenericNode::regenerate(GsView& view) {
+bool GsStdGenericNode::regenerate(GsViewState& view) {
     regenerateNow(view);
     return true;
 }
 
-void GsStdGenericNode::regenerateNow(GsView& view) {
+void GsStdGenericNode::regenerateNow(GsViewState& view) {
     const ViewWorldDrawPair* adapters = view.walk().adapters;
-    if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(&view))
+    if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(view.isDrawing()))
         return;
     const uint64_t breaks = GsGlobals::get().breaks();
     GsNodeDrawScope scope(*this, view);
@@ -146,10 +147,10 @@ void GsStdGenericNode::regenerateNow(GsView& view) {
         invalidateSelf(0); // what the user's break has left out comes with the next frame
 }
 
-bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsView& view) {
+bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState& view) {
     genericImp().attributeFlags = attributeFlags;
     const auto has = [&](uint32_t bits) { return (attributeFlags & bits) != 0; };
-    const GsModel* model = view.walk().model;
+    const GsModel* model = toGsModel(view.walk().model);
     const std::pair<uint32_t, bool> flags[] = {
         {GsNodeFlag::kEntity, has(kEntity)},
         {GsNodeFlag::kUsesNesting, has(kUsesNesting)},
@@ -176,12 +177,12 @@ void GsStdGenericNode::setEntityClass(const GsEntityClass& entityClass) {
     imp().flags2 = (imp().flags2 & ~second) | entityClass.flags2;
 }
 
-void GsStdGenericNode::finishWorldResults(GsView& view, GsPtr<GsAttributeContainer> results) {
+void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results) {
     const uint32_t attributeFlags = genericImp().attributeFlags;
     const GsAttributeBundle::CommonAttributes& common = view.traits().bundle().common();
     if (hasFlag(GsNodeFlag::kExternalReference))
         results->addChild(GsPtr<GsDrawable>(new GsXRefAttribute).get());
-    const GsModel* model = view.walk().model;
+    const GsModel* model = toGsModel(view.walk().model);
     if (model && hasFlag(GsNodeFlag::kHeldById))
         if (GsPartialVisualStyle* style = model->objectVisualStyleOverride(objectId()))
             results->addChild(style);
@@ -198,7 +199,7 @@ void GsStdGenericNode::finishWorldResults(GsView& view, GsPtr<GsAttributeContain
     genericImp().worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
 }
 
-void GsStdGenericNode::drawWorldResults(GsView& view) {
+void GsStdGenericNode::drawWorldResults(GsViewState& view) {
     using Common = GsAttributeBundle::CommonAttributes;
     if (worldResults())
         worldResults()->drawChildren(view, this);
@@ -220,7 +221,7 @@ void GsStdGenericNode::drawWorldResults(GsView& view) {
     traits.bundle().setCommon(&Common::layerState, state, stamp);
 }
 
-void GsStdGenericNode::rebuildWorldResults(GsView& view) {
+void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     const ViewWorldDrawPair* adapters = view.walk().adapters;
     if (!adapters || hasFlag(GsNodeFlag::kRegenerating))
         return;
@@ -232,7 +233,7 @@ void GsStdGenericNode::rebuildWorldResults(GsView& view) {
     finishWorldResults(view, results);
 }
 
-bool GsStdGenericNode::recordGeometry(GsView& view, ZxGiDrawable& drawable) {
+bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable) {
     const ViewWorldDrawPair& adapters = *view.walk().adapters;
     QorWorldDraw& worldDraw = *adapters.worldDraw;
     const uint32_t attributeFlags = genericImp().attributeFlags;
@@ -275,8 +276,8 @@ bool GsStdGenericNode::recordGeometry(GsView& view, ZxGiDrawable& drawable) {
     return true;
 }
 
-void GsStdGenericNode::finishChildren(GsView& view, GsPtr<GsContainer> container) {
-    const GsModel* model = view.walk().model;
+void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container) {
+    const GsModel* model = toGsModel(view.walk().model);
     GsPtr<GsDrawable>& children = genericImp().children;
     if (model && !model->storedFlag())
         container->compactAttributes();
@@ -301,8 +302,8 @@ void GsStdGenericNode::finishChildren(GsView& view, GsPtr<GsContainer> container
 
 // Packets
 
-void GsStdGenericNode::regenerateByPacket(GsView& view) {
-    const GsModel* model = view.walk().model;
+void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
+    const GsModel* model = toGsModel(view.walk().model);
     const bool all = !isValid();
     bool viewportOnly = false;
     if (!all && hasViewportDraw() && !hasFlag(GsNodeFlag::kViewportDrawPerBlock) && model &&
@@ -336,13 +337,13 @@ void GsStdGenericNode::regenerateByPacket(GsView& view) {
     while (pruneFinishedRegenPackets(packets(), finished));
 }
 
-bool GsStdGenericNode::recordForWalk(GsView& view) {
+bool GsStdGenericNode::recordForWalk(GsViewState& view) {
     if (!isValid() && packets().empty() && !hasFlag(GsNodeFlag::kRegenerating))
         queueNodeRegen(view, GsRegenPacket::kAllResults);
     return std::ranges::none_of(packets(), [](const auto& packet) { return packet->stream().drawsInPlace; });
 }
 
-void GsStdGenericNode::queueNodeRegen(GsView& view, uint32_t kind) {
+void GsStdGenericNode::queueNodeRegen(GsViewState& view, uint32_t kind) {
     const GsPtr<GsRegenPacket> packet = makeRegenPacket(*this, view);
     if (!packet)
         return;
@@ -359,7 +360,7 @@ void GsStdGenericNode::queueNodeRegen(GsView& view, uint32_t kind) {
     dispatchRegenPacket(*packet);
 }
 
-void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet, GsNodeDrawScope& scope) {
+void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope) {
     const GsRegenStream& stream = packet.stream();
     imp().changeStamp = GsChangeCounter::next();
     if (packet.kind == GsRegenPacket::kViewportResults) {
@@ -401,7 +402,7 @@ void GsStdGenericNode::consume(GsView& view, GsRegenPacket& packet, GsNodeDrawSc
     computeBounds();
 }
 
-void GsStdGenericNode::consumeViewportList(GsView& view, const GsRegenPacket& packet) {
+void GsStdGenericNode::consumeViewportList(GsViewState& view, const GsRegenPacket& packet) {
     // A packet doesn't know the insert that it was made for: such parts are drawn in place, for each insert.
     if (hasFlag(GsNodeFlag::kViewportDrawPerBlock)) {
         drawViewportResults(view);
@@ -409,10 +410,9 @@ void GsStdGenericNode::consumeViewportList(GsView& view, const GsRegenPacket& pa
     }
     const GsPtr<GsViewportDrawContainer> results(&viewportResultsForWrite());
     // The view that asked isn't always the one that draws first, and may be gone.
-    const GsModel* model = view.walk().model;
-    GsView* asking = packet.view();
-    const bool isShown =
-        model && std::ranges::any_of(model->viewEntries(), [&](const auto& entry) { return entry->view == asking; });
+    const GsModel* model = toGsModel(view.walk().model);
+    GsViewState* asking = packet.view();
+    const bool isShown = model && asking && model->findViewEntry(*asking);
     if (asking == &view || isShown) {
         GsContainer* made = results->findViewportResult(*asking, this);
         if (made)

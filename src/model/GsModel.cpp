@@ -11,8 +11,9 @@
 #include "host/ZxGeContext.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiVisualStyle.h"
+#include "host/ZxQorIntGraphicsKernel.h"
 #include "images/GsRasterImageRegistry.h"
-#include "kernel/GsGraphicsKernel.h"
+#include "model/GsModelObserver.h"
 #include "model/GsStdGenericNode.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsViewportNode.h"
@@ -26,7 +27,6 @@
 #include "scene/GsViewAction.h"
 #include "scene/state/GsSectioning.h"
 #include "threads/GsHighlightThread.h"
-#include "view/GsView.h"
 #include "worlds/GsLocaleStrategy.h"
 
 #include <algorithm>
@@ -37,7 +37,7 @@ ViewWorldDrawPair::ViewWorldDrawPair() = default;
 ViewWorldDrawPair::~ViewWorldDrawPair() = default;
 
 GsModel::GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open, ZxGsCloseDrawable close)
-    : m_renderType(type), m_database(database), m_open(open), m_close(close), m_highlightFlag(type == kHighlight),
+    : GsSceneModel(database, open, close), m_renderType(type), m_highlightFlag(type == kHighlight),
       m_section(std::make_unique<GsSectioning>()), m_handle(new GsModelHandle(this)) {
     GsGlobals::get().models.insert(this);
     GsRasterImageRegistry::get().acquire(GsRasterImageRegistry::keyOf(database), this);
@@ -142,9 +142,10 @@ void GsModel::leaveNode(GsNode& node) {
     node.onErased();
     if (node.drawableType() == GsDrawableType::ViewportNode)
         static_cast<GsViewportNode&>(node).detachViewportBlocks();
-    std::vector<GsModel*> others;
+    std::vector<GsSceneModel*> others;
     node.collectModels(others);
-    node.setFlag(GsNodeFlag::kRoot, std::ranges::any_of(others, [&](GsModel* other) { return other->isRoot(node); }));
+    node.setFlag(GsNodeFlag::kRoot,
+                 std::ranges::any_of(others, [&](GsSceneModel* other) { return toGsModel(other)->isRoot(node); }));
 }
 
 bool GsModel::isRoot(const GsNode& node) const { return m_roots.contains(const_cast<GsNode*>(&node)); }
@@ -179,7 +180,15 @@ bool GsModel::drawableExtents(ZxGiDrawable* drawable, ZxGePoint3d& min, ZxGePoin
 
 // Views
 
-bool GsModel::attachView(GsView& view) {
+QorWorldDraw* GsViewState::worldDraw() const noexcept {
+    return m_walk.adapters ? m_walk.adapters->worldDraw.get() : nullptr;
+}
+
+QorViewportDraw* GsViewState::viewportDraw() const noexcept {
+    return m_walk.adapters ? m_walk.adapters->viewportDraw.get() : nullptr;
+}
+
+bool GsModel::attachView(GsModelObserver& view) {
     for (const auto& entry : m_views) {
         if (entry->view == &view) {
             ++entry->attachCount;
@@ -199,7 +208,7 @@ bool GsModel::attachView(GsView& view) {
     return true;
 }
 
-bool GsModel::detachView(GsView& view) {
+bool GsModel::detachView(GsModelObserver& view) {
     const auto entry = std::ranges::find(m_views, &view, &ViewWorldDrawPair::view);
     if (entry == m_views.end())
         return false;
@@ -213,7 +222,7 @@ bool GsModel::detachView(GsView& view) {
     return true;
 }
 
-void GsModel::detachSpriteView(GsView& view) {
+void GsModel::detachSpriteView(GsModelObserver& view) {
     const ViewWorldDrawPair* entry = findViewEntry(view);
     if (m_renderType != kSprite || !view.drawView() || !entry || entry->attachCount != 1)
         return;
@@ -223,14 +232,14 @@ void GsModel::detachSpriteView(GsView& view) {
     view.removeSpriteModel(this);
 }
 
-ViewWorldDrawPair* GsModel::findViewEntry(const GsView& view) const {
+ViewWorldDrawPair* GsModel::findViewEntry(const GsViewState& view) const {
     const auto entry = std::ranges::find(m_views, &view, &ViewWorldDrawPair::view);
     return entry == m_views.end() ? nullptr : entry->get();
 }
 
 void GsModel::setViewActive(ZxGsView* view, uint8_t active) {
     for (const auto& entry : m_views)
-        if (entry->view == view)
+        if (&entry->view->host() == view)
             entry->active = active != 0;
 }
 
@@ -247,10 +256,10 @@ void GsModel::markViewsChanged() {
         return;
     for (const auto& entry : m_views)
         if (entry->active)
-            entry->view->noteModelChange(this);
+            entry->view->host().noteModelChange(this);
 }
 
-void GsModel::postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsView&)>& create) {
+void GsModel::postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsModelObserver&)>& create) {
     for (const auto& entry : m_views)
         if (std::unique_ptr<GsViewAction> action = create(*entry->view))
             entry->view->postViewAction(std::move(action));
@@ -394,7 +403,7 @@ void GsModel::setShadowPlaneLocation(double height) {
     m_shadowPlaneLocation = height;
     GsDrawThread* drawThread = GsGlobals::get().drawThread;
     for (const auto& entry : m_views) {
-        const GsModel* main = entry->view->mainModel();
+        const GsModel* main = toGsModel(entry->view->mainModel());
         if (entry->active && entry->view->drawView() && drawThread)
             drawThread->setShadowPlaneLocation(entry->view->drawView(),
                                                main ? main->m_shadowPlaneLocation + double(0.00042f) : 0.0);
@@ -503,12 +512,12 @@ void GsModel::invalidateNodes(InvalidationHint hint, bool flag) {
 
 /// Other models that show the same drawable have lost its results, too, maybe after their views' turn.
 void GsModel::redrawInOtherModels(const GsNode& node) const {
-    std::vector<GsModel*> models;
+    std::vector<GsSceneModel*> models;
     node.collectModels(models);
-    for (const GsModel* model : models)
-        for (const auto& entry : model->m_views)
+    for (GsSceneModel* model : models)
+        for (const auto& entry : toGsModel(model)->m_views)
             if (model != this)
-                entry->view->noteRegenerated(node, *model);
+                entry->view->noteRegenerated(node, *toGsModel(model));
 }
 
 void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {
@@ -548,12 +557,12 @@ namespace {
 /// Coordinates of single precision hold this part of their range.
 constexpr double kPrecision = 1e-7;
 
-double pixelSizeOf(const GsView& view) {
+double pixelSizeOf(const GsModelObserver& view) {
     ZxGsDCRect rect;
-    view.getViewport(rect);
+    view.host().getViewport(rect);
     const double width = double(rect.right) - rect.left + 1;
     const double height = double(rect.top) - rect.bottom + 1;
-    return 2.0 * std::min(view.fieldHeight() / height, view.fieldWidth() / width);
+    return 2.0 * std::min(view.host().fieldHeight() / height, view.host().fieldWidth() / width);
 }
 
 double largestExtent(const ZxDbDatabase& database) {
@@ -563,7 +572,7 @@ double largestExtent(const ZxDbDatabase& database) {
 
 } // namespace
 
-void GsModel::updateToleranceForView(GsView& view) {
+void GsModel::updateToleranceForView(GsModelObserver& view) {
     const double pixelSize = pixelSizeOf(view);
     if (!(pixelSize > 0.0))
         return;

@@ -3,13 +3,11 @@
 #include "common/GsBusyScope.h"
 #include "common/GsPtr.h"
 #include "common/GsRefCounted.h"
-#include "host/ZxDbObjectId.h"
 #include "host/ZxGeMatrix3d.h"
-#include "host/ZxGsModelCallbacks.h"
-#include "host/ZxQorIntModel.h"
 #include "model/GsCache.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "scene/GsChangeRecord.h"
+#include "scene/GsSceneModel.h"
 #include "scene/GsViewIdSets.h"
 #include "styles/GsVisualStyle.h"
 
@@ -23,15 +21,13 @@
 
 class GsHighlightDrawable;
 class GsHighlightTree;
-class GsLocaleStrategy;
 class GsPartialVisualStyle;
-class GsView;
+class GsModelObserver;
+class GsViewState;
 class GsViewAction;
 class QorViewportDraw;
 class QorWorldDraw;
 class GsVisualStyleNode;
-class ZxDbDatabase;
-class ZxGiDrawable;
 class ZxGsModelReactor;
 class GsSectioning;
 struct GsHighlightLook;
@@ -39,7 +35,7 @@ struct GsHighlightLook;
 /// What a model keeps for each view that shows it: the pair of draw adapters through which its entities draw for that
 /// view.
 struct ViewWorldDrawPair {
-    GsView* view = nullptr;
+    GsModelObserver* view = nullptr;
     std::unique_ptr<QorWorldDraw> worldDraw;
     std::unique_ptr<QorViewportDraw> viewportDraw;
     uint32_t attachCount = 1;
@@ -52,7 +48,7 @@ struct ViewWorldDrawPair {
 /// A collection of host drawables that views show together. It owns their scene nodes through its cache, hears of every
 /// change from the host, and tells its nodes and views what to draw again. Made by the kernel, counted. Main thread;
 /// the bodies of the highlight operations may also run on the highlight thread.
-class GsModel : public ZxQorIntModel, public GsRefCounted {
+class GsModel : public GsSceneModel, public GsRefCounted {
 public:
     GsBusyScope::Birth birth;
 
@@ -134,39 +130,34 @@ public:
     virtual void removeModelReactor(ZxGsModelReactor* reactor);
 
     /// A view starts to show the model; each further attach of the same view only counts.
-    bool attachView(GsView& view);
-    bool detachView(GsView& view);
+    bool attachView(GsModelObserver& view);
+    bool detachView(GsModelObserver& view);
     /// Before detachView: the draw thread drops what it keeps of a sprite model for the view.
-    void detachSpriteView(GsView& view);
-    ViewWorldDrawPair* findViewEntry(const GsView& view) const;
+    void detachSpriteView(GsModelObserver& view);
+    ViewWorldDrawPair* findViewEntry(const GsViewState& view) const;
     const std::vector<std::unique_ptr<ViewWorldDrawPair>>& viewEntries() const { return m_views; }
 
     void invalidateImpl(InvalidationHint hint, bool flag);
-    /// Tells the views that the content changed, without saying what.
-    void invalidateViews();
+    void invalidateViews() override;
     /// Has every active view draw the model's render type again.
     void refreshViews(bool alsoInvalidateViews);
     void markViewsChanged();
     /// Queues an action on every attached view; the function makes one for a view, or none.
-    void postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsView&)>& create);
+    void postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsModelObserver&)>& create);
 
     GsCache& cache() { return m_cache; }
-    void addNodeToCache(GsNode& node);
+    void addNodeToCache(GsNode& node) override;
     /// Whether the node was added as a root and not erased since.
     bool isRoot(const GsNode& node) const;
 
     /// Null for what is highlighted in all views.
     GsHighlightDrawable* highlightDrawableForView(const ZxGsView* view) const;
-    GsLocaleStrategy* localeStrategy();
-    void updateToleranceForView(GsView& view);
+    GsLocaleStrategy* localeStrategy() override;
+    void updateToleranceForView(GsModelObserver& view);
 
-    ZxDbDatabase* database() const { return m_database; }
+    void closeObject(ZxGiDrawable* drawable) override;
     /// The host has closed the drawing while the model still stands.
     void forgetDatabase();
-    bool canOpenDrawables() const { return m_open != nullptr && m_close != nullptr; }
-    ZxGiDrawable* openObject(ZxDbObjectId id, uint8_t mode) const { return m_open ? m_open(id, mode) : nullptr; }
-    /// Notifications about the drawable that the host raises meanwhile are ignored.
-    void closeObject(ZxGiDrawable* drawable);
 
     const GsVisualStyle& ownVisualStyle() const { return m_visualStyle; }
     bool hasVisualStyle() const { return m_hasVisualStyle; }
@@ -176,10 +167,6 @@ public:
     const GsSectioning& section() const { return *m_section; }
     GsPartialVisualStyle* objectVisualStyleOverride(ZxDbObjectId id) const;
     uint64_t transformStamp() const { return m_transformStamp; }
-    uint64_t viewSwitchStamp() const { return m_viewSwitchStamp; }
-    uint64_t refreshScaleStamp() const { return m_refreshScaleStamp; }
-    uint64_t invalidationStamp() const { return m_invalidationStamp; }
-    uint8_t viewFlag() const { return m_viewFlag; }
     uint32_t viewMode() const { return m_viewMode; }
     bool storedFlag() const { return m_storedFlag != 0; }
     /// Whether invalidateViews ran since the last call of clearViewsInvalidated.
@@ -199,9 +186,6 @@ public:
     /// The child that an entity belongs in front of when it comes back after an erase; null for new entities.
     GsNode* successorInBlock(ZxDbObjectId entity, const GsNode& parent);
     void applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags);
-
-    /// Looks that were made for this model's linetypes, by their keys in the caches; they go with it.
-    std::set<uint64_t> styleGraphKeys, lineStyleKeys;
 
 private:
     bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId), ZxGiDrawable* drawable,
@@ -238,15 +222,10 @@ private:
     double m_regenScale = 1.0;
     uint8_t m_viewSwitch = 0;
     uint8_t m_regenSwitch = 1;
-    uint64_t m_viewSwitchStamp = 0;
     RenderType m_renderType;
     uint32_t m_viewMode = 2;
     std::vector<std::unique_ptr<ViewWorldDrawPair>> m_views; // in attach order
     ZxGeMatrix3d m_transform;
-    uint8_t m_viewFlag = 0;
-    ZxDbDatabase* m_database;
-    ZxGsOpenDrawable m_open;
-    ZxGsCloseDrawable m_close;
     bool m_modifying = false;                  // modified notifications are ignored meanwhile
     const ZxGiDrawable* m_closing = nullptr;   // notifications about it are ignored
     std::map<GsNode*, int32_t> m_roots;        // how often each was added, one reference for each time
@@ -272,14 +251,15 @@ private:
     std::vector<ZxDbObjectId> m_renotificationQueue;
     uint64_t m_transformStamp = 0;
     double m_refreshScale = 1.0;
-    uint64_t m_refreshScaleStamp = 0;
-    uint64_t m_invalidationStamp = 0;
     GsPtr<GsLocaleStrategy> m_localeStrategy;
     double m_displayTolerance = std::numeric_limits<double>::max();
     double m_tolerancePixelSize = std::numeric_limits<double>::max();
-    GsView* m_toleranceView = nullptr;
+    GsModelObserver* m_toleranceView = nullptr;
     bool m_fullRegenerationPending = false;
     GsViewIdSets m_layerIdSets;
     bool m_viewsInvalidated = true;
     std::vector<GsHighlightDrawable*> m_highlightDrawables; // the host's, until it gives them back
 };
+
+/// Every model of a scene is one.
+inline GsModel* toGsModel(GsSceneModel* model) { return static_cast<GsModel*>(model); }

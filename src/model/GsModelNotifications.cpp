@@ -8,13 +8,13 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModelReactor.h"
 #include "model/GsModel.h"
+#include "model/GsModelObserver.h"
 #include "model/GsStdGenericNode.h"
 #include "model/GsViewBounds.h"
 #include "model/attributes/GsLayerActions.h"
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsViewportNode.h"
 #include "scene/GsNodeRegistry.h"
-#include "view/GsView.h"
 
 #include <cmath>
 #include <limits>
@@ -53,14 +53,14 @@ int32_t toPixel(float edge) {
 
 } // namespace
 
-ZxGsDCRect projectBoundsToView(GsView& view, const GsBounds& bounds) {
+ZxGsDCRect projectBoundsToView(GsViewState& view, const GsBounds& bounds) {
     constexpr double kMargin = 11.0;
     if (bounds.isEmpty())
         return {};
     ZxGsDCRect whole;
-    view.getViewport(whole);
+    view.host().getViewport(whole);
     whole = moved(whole, -whole.left, -whole.bottom);
-    const ZxGeMatrix3d toDevice = view.worldToDeviceMatrix();
+    const ZxGeMatrix3d toDevice = view.host().worldToDeviceMatrix();
     GsBounds device;
     for (int corner = 0; corner < 8; ++corner) {
         const ZxGePoint3d point =
@@ -129,7 +129,7 @@ bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
 
 void GsModel::postLayerAdded(const ZxGiDrawable& layer) {
     const ZxDbObjectId id = layer.id();
-    postViewAction([&](GsView& view) { return std::make_unique<GsLayerAddedAction>(view, *this, id); });
+    postViewAction([&](GsModelObserver& view) { return std::make_unique<GsLayerAddedAction>(view, *this, id); });
 }
 
 void GsModel::addChildNode(ZxGiDrawable& drawable, GsNode& parent) {
@@ -187,7 +187,7 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
     for (const auto& entry : m_views) {
         if (!entry->active)
             continue;
-        GsView& view = *entry->view;
+        GsModelObserver& view = *entry->view;
         if (view.isDrawing() && view.walk().adapters) { // the walk may be past the place
             view.invalidateRenderType(m_renderType, 0);
             continue;
@@ -253,7 +253,7 @@ void GsModel::applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t
     node->refreshDrawableId(drawable);
     if (node->drawableType() == GsDrawableType::LayerNode) {
         auto& layer = static_cast<GsLayerNode&>(*node);
-        postViewAction([&](GsView& view) {
+        postViewAction([&](GsModelObserver& view) {
             auto action =
                 std::make_unique<GsLayerModifiedAction>(view, *this, layer, layer.makeAttributesSnapshot(view));
             layer.setFlag2(GsNodeFlag2::kKeepStamp);

@@ -1,6 +1,6 @@
 #pragma once
 
-class GsView;
+class GsViewState;
 
 /// Merges what the walk has gathered so far of neighbouring entities that can be drawn as one. Main thread.
-inline void consolidateNodes(GsView&) {}
+inline void consolidateNodes(GsViewState&) {}

@@ -5,14 +5,14 @@
 #include "model/GsModel.h"
 #include "model/GsStdGenericNode.h"
 #include "scene/GsNodeInstance.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <mutex>
 #include <utility>
 
-GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsView& view)
+GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view)
     : m_node(&node), m_view(view), m_formerMarkers(view.traits().saveMarkerOverrides()),
       m_formerRolloverOff(view.walk().rolloverOff), m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
     node.setFlag2(GsNodeFlag2::kDrawing);

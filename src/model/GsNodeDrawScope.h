@@ -9,14 +9,14 @@ class GsDrawable;
 class GsMarkerOverrideStack;
 class GsNode;
 class GsStdGenericNode;
-class GsView;
+class GsViewState;
 
 /// A scene node's turn in a draw walk: steps down to the node's instance, opens a level of attributes, tells the draw
 /// adapters who is being drawn, and takes all of it back at the end. Until then the node lives and keeps its results,
 /// whatever entities do to it while they draw; an invalidation takes effect at the end. On the stack, main thread.
 class GsNodeDrawScope {
 public:
-    GsNodeDrawScope(GsStdGenericNode& node, GsView& view);
+    GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view);
     ~GsNodeDrawScope();
     GsNodeDrawScope(const GsNodeDrawScope&) = delete;
 
@@ -27,7 +27,7 @@ private:
     void countEntity(int32_t step);
 
     GsPtr<GsStdGenericNode> m_node;
-    GsView& m_view;
+    GsViewState& m_view;
     GsNode* m_formerNode = nullptr; // of the adapters
     GsPtr<GsMarkerOverrideStack> m_formerMarkers;
     int32_t m_formerRolloverOff;

@@ -8,14 +8,14 @@
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
 #include "model/GsNodeDrawScope.h"
-#include "model/GsNodeImp.h"
+#include "model/GsStdNodeImp.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
 #include "scene/GsChangeRecord.h"
 #include "scene/GsNodeInstance.h"
+#include "scene/GsRenderPass.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsRenderer.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <utility>
@@ -23,14 +23,6 @@
 namespace {
 
 bool isContainerOf(const GsDrawable* drawable, uint32_t type) { return drawable && drawable->drawableType() == type; }
-
-/// Whether the node is among the drawables that the view shows on their own.
-bool isShownOnItsOwn(const GsView& view, const GsNode& node) {
-    const GsModel* model = const_cast<GsView&>(view).walk().model;
-    return node.isRoot() && model && std::ranges::any_of(view.entries(model->renderType()), [&](const auto& entry) {
-               return entry->node == &node;
-           });
-}
 
 /// Nodes inside each other; an insert and its block are two. What lies deeper isn't drawn: the stack has an end.
 constexpr size_t kDeepest = 2000;
@@ -280,7 +272,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
 
     // The containers make anew what they drop; the node itself stays valid. A view that changed keeps the others'
     // drawings.
-    const auto* changedView = hint == ZxGsModel::kHintPerView ? static_cast<const GsView*>(argument) : nullptr;
+    const auto* changedView = hint == ZxGsModel::kHintPerView ? static_cast<const GsViewState*>(argument) : nullptr;
     if (changedView && changedView->ownerView())
         changedView = changedView->ownerView();
     bool changed = false;
@@ -294,7 +286,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
     return changed;
 }
 
-void GsStdGenericNode::dropResultsFor(const GsView& view) {
+void GsStdGenericNode::dropResultsFor(const GsViewState& view) {
     for (GsContainer* results : {childContainer(), static_cast<GsContainer*>(viewportResults())})
         if (results)
             results->invalidateRegenType(ZxGsModel::kHintPerView, &view);
@@ -319,12 +311,12 @@ void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argume
 
 // Drawing
 
-void GsStdGenericNode::draw(GsView& view) {
+void GsStdGenericNode::draw(GsViewState& view) {
     const GsPtr<GsNode> alive(this);
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
-        traits.instances().size() > kDeepest || (above && above->node() && isShownOnItsOwn(view, *this)))
+        traits.instances().size() > kDeepest || (above && above->node() && view.showsOnItsOwn(*this)))
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
     if (!shown && isValid()) {
@@ -333,7 +325,7 @@ void GsStdGenericNode::draw(GsView& view) {
         traits.popChildInstance();
         return;
     }
-    const GsModel* model = view.walk().model;
+    const GsSceneModel* model = view.walk().model;
     if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && !view.walk().collecting && model &&
         model->renderType() != ZxGsModel::kHighlight)
         invalidateForHint(ZxGsModel::kHintAll, nullptr);
@@ -353,7 +345,7 @@ void GsStdGenericNode::draw(GsView& view) {
     }
 }
 
-void GsStdGenericNode::regenerateOrDraw(GsView& view) {
+void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
     const Spanlet::Config& config = *Spanlet::global()->config();
     if (config.threading && config.packets)
         regenerateByPacket(view);
@@ -363,14 +355,11 @@ void GsStdGenericNode::regenerateOrDraw(GsView& view) {
         regenerateNow(view);
 }
 
-bool GsStdGenericNode::isLeftOutOfPlot(const GsView& view) const {
-    if (!hasFlag(GsNodeFlag::kNotPlottable) || !view.renderer())
-        return false;
-    const GsDisplayState& state = view.renderer()->device().displayState();
-    return state.plot != 0 || state.plotPreview != 0;
+bool GsStdGenericNode::isLeftOutOfPlot(const GsViewState& view) const {
+    return hasFlag(GsNodeFlag::kNotPlottable) && view.renderPass().displayState.isPlotting();
 }
 
-void GsStdGenericNode::drawResults(GsView& view) {
+void GsStdGenericNode::drawResults(GsViewState& view) {
     if (hasFlag(GsNodeFlag::kInvisible) || isLeftOutOfPlot(view))
         return;
     const GsViewWalk& walk = view.walk();
@@ -404,7 +393,7 @@ void GsStdGenericNode::drawResults(GsView& view) {
         computeBounds();
 }
 
-void GsStdGenericNode::replayResults(GsView& view) {
+void GsStdGenericNode::replayResults(GsViewState& view) {
     if (!worldResults())
         rebuildWorldResults(view);
     drawWorldResults(view);
@@ -413,7 +402,7 @@ void GsStdGenericNode::replayResults(GsView& view) {
         drawViewportResults(view);
 }
 
-void GsStdGenericNode::drawWorldChildren(GsView& view) {
+void GsStdGenericNode::drawWorldChildren(GsViewState& view) {
     const TraitsRecordScope traits(view.traits(), hasViewportDraw());
     if (GsContainer* container = childContainer())
         container->drawChildren(view, this);
@@ -421,8 +410,8 @@ void GsStdGenericNode::drawWorldChildren(GsView& view) {
         children()->draw(view);
 }
 
-void GsStdGenericNode::drawViewportResults(GsView& view) {
-    const GsModel* model = view.walk().model;
+void GsStdGenericNode::drawViewportResults(GsViewState& view) {
+    const GsSceneModel* model = view.walk().model;
     const ViewWorldDrawPair* adapters = view.walk().adapters;
     if (!model || !adapters)
         return;
@@ -450,7 +439,7 @@ GsViewportDrawContainer& GsStdGenericNode::viewportResultsForWrite() {
     return *results;
 }
 
-void GsStdGenericNode::drawPath(GsView& view, const GsChangeRecord& step) {
+void GsStdGenericNode::drawPath(GsViewState& view, const GsChangeRecord& step) {
     if (step.kind == GsChangeRecord::kDrawNode || !isValid()) {
         draw(view);
         return;

@@ -2,6 +2,7 @@
 
 #include "model/GsStdNode.h"
 
+class GsModel;
 class GsAttributeContainer;
 class GsContainer;
 class GsNodeDrawScope;
@@ -21,7 +22,7 @@ public:
     bool invalidateForModelHint(uint32_t hint, void* argument, bool groupMembersToo) override;
     bool invalidateForHint(uint32_t hint, void* argument) override;
     void invalidateForNodeHint(InvalidationHint hint, void* argument) override;
-    void drawPath(GsView& view, const GsChangeRecord& step) override;
+    void drawPath(GsViewState& view, const GsChangeRecord& step) override;
     bool canHaveChildren() const override;
     void addChild(GsNode& node) override;
     void removeChild(GsNode& node) override;
@@ -34,19 +35,18 @@ public:
     void detach() override;
     void detachDrawable() override;
     void invalidateSelf(uint32_t mode) override;
-    bool regenerate(GsView& view) override;
+    bool regenerate(GsViewState& view) override;
     void setHasViewportDraw(bool on) override;
     void releaseResults() override;
     void traverseResults(GsTraversalRequest& request, uint8_t inside) override;
     void traverseViewportResults(GsTraversalRequest& request) override;
 
-    GsAttributeContainer* worldResults() const;
-    /// What the entity has said about picks of all that it draws.
-    int64_t selectionMarker() const;
-    bool selectionGeom() const;
+    GsAttributeContainer* worldResults() const override;
+    int64_t selectionMarker() const override;
+    bool selectionGeom() const override;
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const;
-    GsContainer* childContainer() const;
+    GsContainer* childContainer() const override;
     /// Whether there is a node among the children that no other model has.
     bool holdsNodeOnlyOf(const GsModel& model) const;
     GsViewportDrawContainer* viewportResults() const;
@@ -54,30 +54,26 @@ public:
 
     virtual void invalidateForViewHint(InvalidationHint hint, void* argument, GsModel* model);
     /// Drops what the entity drew for one view.
-    void dropResultsFor(const GsView& view);
+    void dropResultsFor(const GsViewState& view);
     /// Asks the entity to draw itself into new results, at once.
-    virtual void regenerateNow(GsView& view);
+    virtual void regenerateNow(GsViewState& view);
     /// Takes what finished packets brought and issues new ones for what is out of date.
-    virtual void regenerateByPacket(GsView& view);
+    virtual void regenerateByPacket(GsViewState& view);
     /// Lets a drawable draw now, for the next walk: it may be gone by then.
     /// False when only a walk can draw it.
-    bool recordForWalk(GsView& view);
-    virtual void drawResults(GsView& view);
-    bool isLeftOutOfPlot(const GsView& view) const;
-    virtual void replayResults(GsView& view);
-    virtual void drawViewportResults(GsView& view);
+    bool recordForWalk(GsViewState& view);
+    virtual void drawResults(GsViewState& view);
+    bool isLeftOutOfPlot(const GsViewState& view) const;
+    virtual void replayResults(GsViewState& view);
+    virtual void drawViewportResults(GsViewState& view);
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     void addBounds(GsBounds& bounds) const override;
     GsBounds bounds() const override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::StdGenericNode; }
     std::string className() const override { return "GsStdGenericNode"; }
     void accept(GsVisitor& visitor) override;
-
-    enum ContainerIndex : int32_t { kNotPlaced = -1, kNeverIndexed = -2 };
-    /// The node's place in the indexed container that holds it.
-    int32_t containerIndex = kNotPlaced;
 
 protected:
     explicit GsStdGenericNode(std::unique_ptr<GsNodeImp> imp);
@@ -89,25 +85,25 @@ private:
 
     /// The drawable is gone, what it drew isn't.
     bool outlivesDrawable() const;
-    void drawWorldChildren(GsView& view);
-    void regenerateOrDraw(GsView& view);
+    void drawWorldChildren(GsViewState& view);
+    void regenerateOrDraw(GsViewState& view);
     void computeBounds();
     /// The nodes that this one is part of have to measure anew.
     void outdateBoundsOfParents();
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
-    bool applyAttributeFlags(uint32_t attributeFlags, GsView& view);
+    bool applyAttributeFlags(uint32_t attributeFlags, GsViewState& view);
     void setEntityClass(const GsEntityClass& entityClass);
-    void rebuildWorldResults(GsView& view);
-    void drawWorldResults(GsView& view);
-    void finishWorldResults(GsView& view, GsPtr<GsAttributeContainer> results);
+    void rebuildWorldResults(GsViewState& view);
+    void drawWorldResults(GsViewState& view);
+    void finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results);
     /// Lets the entity draw its geometry, in one of the ways that its flags ask for. False when that was broken off.
-    bool recordGeometry(GsView& view, ZxGiDrawable& drawable);
+    bool recordGeometry(GsViewState& view, ZxGiDrawable& drawable);
     /// Brings the recorded geometry into the form in which it is kept.
-    void finishChildren(GsView& view, GsPtr<GsContainer> container);
+    void finishChildren(GsViewState& view, GsPtr<GsContainer> container);
     GsViewportDrawContainer& viewportResultsForWrite();
-    void queueNodeRegen(GsView& view, uint32_t kind);
-    void consume(GsView& view, GsRegenPacket& packet, GsNodeDrawScope& scope);
-    void consumeViewportList(GsView& view, const GsRegenPacket& packet);
+    void queueNodeRegen(GsViewState& view, uint32_t kind);
+    void consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope);
+    void consumeViewportList(GsViewState& view, const GsRegenPacket& packet);
 
     GsBounds m_bounds; // of all results; up to date unless flagged
 };

@@ -5,12 +5,12 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
 #include "model/GsModel.h"
-#include "model/GsNodeImp.h"
+#include "model/GsStdNodeImp.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsTraversalRequest.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <utility>
 
@@ -76,10 +76,10 @@ void GsStdNode::endDrawing() {
             return;
         node->setFlag2(GsNodeFlag2::kInvalidateLater, false);
         node->invalidateSelf(0);
-        std::vector<GsModel*> models;
+        std::vector<GsSceneModel*> models;
         node->collectModels(models);
-        for (GsModel* model : models)
-            model->refreshViews(true);
+        for (GsSceneModel* model : models)
+            toGsModel(model)->refreshViews(true);
     });
 }
 

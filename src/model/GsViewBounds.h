@@ -2,9 +2,9 @@
 
 #include "host/ZxGsDCRect.h"
 
-class GsView;
+class GsViewState;
 struct GsBounds;
 
 /// The part of the view that the box may touch, from the view's lower-left pixel; the empty rectangle for an empty box.
 /// Main thread.
-ZxGsDCRect projectBoundsToView(GsView& view, const GsBounds& bounds);
+ZxGsDCRect projectBoundsToView(GsViewState& view, const GsBounds& bounds);

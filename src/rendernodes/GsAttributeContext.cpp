@@ -1,21 +1,21 @@
 #include "rendernodes/GsAttributeContext.h"
 
+#include "common/GsClipSet.h"
 #include "common/GsHostColors.h"
-#include "drawables/attributes/GsClipAttributes.h"
+#include "drawables/attributes/GsAttributes.h"
 #include "drawables/attributes/GsPlotStyles.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbViewport.h"
 #include "host/ZxDbViewportTableRecord.h"
 #include "host/ZxGiLineAttrUtils.h"
-#include "model/GsModel.h"
+#include "scene/GsDeviceState.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsNodeFlags.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsDevice.h"
-#include "view/GsRenderer.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -29,18 +29,18 @@ const ZxGiLineAttributes* lineAttributesOf(const GsPlotStyleAttributes* style) {
 
 } // namespace
 
-GsAttributeContext::GsAttributeContext(GsView& view)
+GsAttributeContext::GsAttributeContext(GsViewState& view)
     : m_view(view), m_rendition(view.walk().renditions.empty() ? GsRendition() : view.walk().renditions.back()) {}
 
 const GsAttributeBundle& GsAttributeContext::bundle() const { return m_view.traits().bundle(); }
-const GsDevice* GsAttributeContext::device() const { return m_view.gsDevice(); }
+const GsDeviceState* GsAttributeContext::device() const { return m_view.deviceState(); }
 
 // Colours
 
 GsRgb GsAttributeContext::resolve(const GsColorValue& color) const { return unpackRgb(resolveColor(m_view, color)); }
 
 GsRgb GsAttributeContext::backgroundColor() const {
-    const GsViewportBlock::Color& color = m_view.frameColors().background;
+    const GsViewRectangle::Color& color = m_view.frameColors().background;
     return unpackRgb(uint32_t(color.red) << 16 | uint32_t(color.green) << 8 | color.blue);
 }
 
@@ -193,7 +193,7 @@ float GsAttributeContext::faceOpacity() const {
 }
 
 float GsAttributeContext::shadedOpacity() {
-    const GsModel* model = m_view.walk().model;
+    const GsSceneModel* model = m_view.walk().model;
     const bool opaqueFaces =
         m_areas == kLetters || (model && model->renderType() == ZxGsModel::kContrast && model->orderValue() == 3);
     const float result = opacity() * (opaqueFaces ? 1.0f : style().prop4Factor);
@@ -227,7 +227,7 @@ const GsLinetypeNode* GsAttributeContext::linetypeNode() const {
 
 float GsAttributeContext::linetypeScale() const {
     float scale = common().linetypeScale;
-    const GsModel* model = m_view.walk().model;
+    const GsSceneModel* model = m_view.walk().model;
     if (!model)
         return scale;
     double divisor = 1.0;
@@ -324,18 +324,10 @@ uint32_t GsAttributeContext::plotStyleLineStyleCode() const {
 
 uint32_t GsAttributeContext::viewDrawMode() const { return uint32_t(m_view.walk().highlightStyle); }
 bool GsAttributeContext::usesDeviceColor() const { return m_view.walk().deviceHighlight; }
-uint32_t GsAttributeContext::deviceColorIndex() const {
-    return device() ? const_cast<GsDevice*>(device())->highlightSettings().values[0] : 0;
-}
-uint32_t GsAttributeContext::deviceSettingB() const {
-    return device() ? const_cast<GsDevice*>(device())->highlightSettings().values[1] : 0;
-}
-uint32_t GsAttributeContext::deviceSettingC() const {
-    return device() ? const_cast<GsDevice*>(device())->highlightSettings().values[2] : 0;
-}
-bool GsAttributeContext::deviceSettingFlag() const {
-    return device() && const_cast<GsDevice*>(device())->highlightSettings().flag != 0;
-}
+uint32_t GsAttributeContext::deviceColorIndex() const { return device() ? device()->highlightSettings().values[0] : 0; }
+uint32_t GsAttributeContext::deviceSettingB() const { return device() ? device()->highlightSettings().values[1] : 0; }
+uint32_t GsAttributeContext::deviceSettingC() const { return device() ? device()->highlightSettings().values[2] : 0; }
+bool GsAttributeContext::deviceSettingFlag() const { return device() && device()->highlightSettings().flag != 0; }
 GsRgb GsAttributeContext::deviceColor() const {
     return device() ? unpackRgb(colorIndexToRgba(m_view, deviceColorIndex())) : GsRgb{};
 }
@@ -365,8 +357,7 @@ uint32_t GsAttributeContext::rasterizerMode() const {
 }
 
 bool GsAttributeContext::renditionModeIsNotOne() const {
-    const GsRenderer* renderer = m_view.renderer();
-    return !renderer || renderer->device().deviceKind() != GsDevice::kOffscreen;
+    return !device() || device()->kind() != GsDeviceState::kOffscreen;
 }
 int32_t GsAttributeContext::viewportWidth() const {
     const ZxGsDCRect& rect = m_view.viewport().rect;
@@ -377,11 +368,11 @@ int32_t GsAttributeContext::viewportHeight() const {
     return rect.bottom - rect.top + 1;
 }
 double GsAttributeContext::modelScale() const {
-    const GsModel* model = m_view.walk().model;
+    const GsSceneModel* model = m_view.walk().model;
     return model ? model->regenScale() : 1.0;
 }
 bool GsAttributeContext::viewFlag100() const { return m_view.walk().mode & 0x100; }
-bool GsAttributeContext::isInteractiveRender() const { return m_view.isInteractiveRenderRunning(); }
+bool GsAttributeContext::isInteractiveRender() const { return m_view.host().isInteractiveRenderRunning(); }
 bool GsAttributeContext::fontKerningDisplay() const { return !device() || device()->fontKerning(); }
 
 GsNode* GsAttributeContext::currentNode() const {

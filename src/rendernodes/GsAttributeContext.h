@@ -9,11 +9,11 @@
 #include <string>
 
 class GsClipSet;
-class GsDevice;
+class GsDeviceState;
 class GsLinetypeNode;
-class GsModel;
+class GsSceneModel;
 class GsNode;
-class GsView;
+class GsViewState;
 namespace veltrane::platform::assets {
 class IAssetInstance;
 }
@@ -27,10 +27,10 @@ public:
     /// themselves.
     enum Dependencies : uint32_t { kLineDependencies = 0x4A47, kFaceDependencies = 0x4BD7 };
 
-    explicit GsAttributeContext(GsView& view);
+    explicit GsAttributeContext(GsViewState& view);
     GsAttributeContext(const GsAttributeContext&) = delete;
 
-    GsView& drawContext() const { return m_view; }
+    GsViewState& drawContext() const { return m_view; }
     const GsVisualStyleProps& visualStyleData() const { return uncommon().style().value; }
 
     // Colours. Asking for one also notes how it comes about, for the three questions after them.
@@ -263,9 +263,9 @@ private:
     GsRgb faded(GsRgb color);
     float colorAlpha() const;
     const GsPlotStyleAttributes* plotStyle() const;
-    const GsDevice* device() const;
+    const GsDeviceState* device() const;
 
-    GsView& m_view;
+    GsViewState& m_view;
     const GsRendition m_rendition; ///< in force when the context was made
     GsColorMix m_mix;
     Areas m_areas = kFaces;

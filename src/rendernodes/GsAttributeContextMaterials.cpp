@@ -3,9 +3,9 @@
 
 #include "render/device/VertexFormat.h"
 #include "render/effects/IRenderEffect.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 

@@ -15,8 +15,8 @@
 #include "rendernodes/styles/GsStockEffects.h"
 #include "rendernodes/updateInPlace.h"
 #include "scene/GsInstance.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 using namespace VYR::Graphics;
 
@@ -75,7 +75,7 @@ GsPtr<GsHatchNodeChangePacket> makeHatchChangePacket(GsNodeBuilderContext& build
 
 } // namespace
 
-void GsFill::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
+void GsFill::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsSelectionWordGuard words(view, *this);
     // The dashes of a hatch are those of its pattern. The record goes with the build.
     view.traits().top().linetypeNode.value = nullptr;

@@ -16,10 +16,10 @@
 #include "rendernodes/GsPrimitiveNodes.h"
 #include "rendernodes/styles/GsClippingStyleGraph.h"
 #include "scene/GsInstance.h"
+#include "scene/GsRenderPass.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewParameters.h"
-#include "view/GsRenderer.h"
-#include "view/GsView.h"
 
 #include <cmath>
 
@@ -86,12 +86,7 @@ private:
     ZxDbRasterVariables* m_variables;
 };
 
-bool isPlotting(const GsView& view) {
-    if (!view.renderer())
-        return false;
-    const GsDisplayState& state = view.renderer()->device().displayState();
-    return state.plot != 0 || state.plotPreview != 0;
-}
+bool isPlotting(const GsViewState& view) { return view.renderPass().displayState.isPlotting(); }
 
 /// Whether the picture's sides run along those of the view.
 bool isAligned(GsAttributeContext& context, const BoundedPlane<double>& plane) {
@@ -112,7 +107,7 @@ std::array<uint8_t, 3> toBytes(const GsRgb& color) {
 
 } // namespace
 
-void GsImageDrawable::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+void GsImageDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
     const AutoPtr<ImageNode2<double>> node = new ImageNode2<double>(&image());
@@ -122,7 +117,7 @@ void GsImageDrawable::buildRenderNode(GsView& view, GsInstance& instance, uint32
     instance.setRenderNode(node.Get(), kImageDependencies);
 }
 
-void GsRasterImage::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+void GsRasterImage::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
     const Picture& picture = pictureIn(toBytes(context.faceColor()), toBytes(context.backgroundColor()));

@@ -6,7 +6,7 @@
 
 #include <set>
 
-class GsView;
+class GsViewState;
 
 /// What the builders of render nodes share from node to node. One for the process, made on first use, gone with the
 /// last kernel. Main thread.
@@ -16,6 +16,6 @@ struct GsNodeBuilderContext {
     GsEdgeStyleGraphs edgeStyles;
 };
 
-GsNodeBuilderContext& nodeBuilderContext(GsView& view);
+GsNodeBuilderContext& nodeBuilderContext(GsViewState& view);
 /// Those of a model that goes. Whoever still draws with one keeps it.
 void releaseLineStyles(const std::set<uint64_t>& styleGraphKeys, const std::set<uint64_t>& lineStyleKeys);

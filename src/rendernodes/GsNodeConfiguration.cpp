@@ -3,7 +3,6 @@
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
 #include "common/GsSlot.h"
-#include "model/GsModel.h"
 #include "render/device/Caches.h"
 #include "render/device/Sys.h"
 #include "render/geometry/ALocale.h"
@@ -16,8 +15,10 @@
 #include "rendernodes/styles/GsLineStyleGraphs.h"
 #include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsNodeFlags.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
-#include "view/GsView.h"
+#include "scene/state/GsTraitsStack.h"
 #include "worlds/GsIntersectEdgeProps.h"
 #include "worlds/GsLocaleStrategy.h"
 
@@ -38,7 +39,7 @@ constexpr double kSheer = 0.65;
 
 } // namespace
 
-GsNodeBuilderContext& nodeBuilderContext(GsView&) { return theBuilderContext.ensure(); }
+GsNodeBuilderContext& nodeBuilderContext(GsViewState&) { return theBuilderContext.ensure(); }
 
 void releaseLineStyles(const std::set<uint64_t>& styleGraphKeys, const std::set<uint64_t>& lineStyleKeys) {
     if (theBuilderContext)
@@ -72,8 +73,22 @@ uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence) {
     return flags | (shadows & 1 ? kNodeNoShadow2 : 0) | (shadows & 2 ? kNodeNoShadow1 : 0);
 }
 
+/// For the colour that the attribute context was asked for last. Null unless that comes from the layer, or is mixed
+/// from the view's own colour.
+static VYR::Objects::AutoPtr<GsLayerColorContext> layerColorContextFor(GsAttributeContext& context) {
+    // Colour 7 follows the view; by itself it needs no context, faded or as a tint it does.
+    const GsColorMix& mix = context.overrideState();
+    const bool mixesViewColor =
+        context.overrideColorIndex() == 7 && (mix.mode == GsColorMix::kTint || (mix.fade > 0 && mix.fade < 1));
+    if (!context.isColorByLayer() && !mixesViewColor)
+        return nullptr;
+    GsViewState& view = context.drawContext();
+    return GsLayerColorContext::acquire(context.layerId(), mix, view.traits().bundle().common().byLayerColor.value,
+                                        view.drawView());
+}
+
 void applyColorAttachments(AAttachable& target, GsAttributeContext& context, const GsRgb& color, float alpha) {
-    if (const auto layerColor = GsLayerColorContext::acquire(context))
+    if (const auto layerColor = layerColorContextFor(context))
         target.AddRefCountedAttachment(GsName::kLayerColor, layerColor.Get());
     else if (context.overrideColorIndex() == 7)
         target.AddVoidAttachment(GsName::kSpecificColor, intptr_t(2));
@@ -133,7 +148,7 @@ VYR::Objects::AutoPtr<StyleGraph> selectNodeLineStyleGraph(GsNodeBuilderContext&
 }
 
 VYR::Objects::ALocaleStrategy* localeStrategyOf(GsAttributeContext& context) {
-    GsModel* model = context.drawContext().walk().model;
+    GsSceneModel* model = context.drawContext().walk().model;
     GsLocaleStrategy* strategy = model ? model->localeStrategy() : nullptr;
     return (strategy ? strategy : GsLocaleStrategy::instance())->strategy();
 }

@@ -1,7 +1,14 @@
 #include "rendernodes/GsRenderNodeBuilders.h"
 
-#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/attributes/GsAttributes.h"
+#include "drawables/primitives/GsCircle.h"
+#include "drawables/primitives/GsCircularArc.h"
+#include "drawables/primitives/GsElliptical.h"
+#include "drawables/primitives/GsEndlessLine.h"
+#include "drawables/primitives/GsLinestripFacetEdges.h"
+#include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsPolypoint.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "render/effects/Lights.h"
 #include "render/meshes/SimpleMesh.h"
@@ -20,8 +27,8 @@
 #include "rendernodes/updateInPlace.h"
 #include "scene/GsInstance.h"
 #include "scene/GsNodeInstance.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 #include "worlds/GsDrawableRenderNode.h"
 
 using namespace VYR::Graphics;
@@ -55,7 +62,7 @@ void finishNode(GsInstance& instance, GsAttributeContext& context, ARenderNode& 
 }
 
 template <typename Node, typename Model>
-void buildPoints(GsInstance& instance, GsView& view, Model& model) {
+void buildPoints(GsInstance& instance, GsViewState& view, Model& model) {
     GsAttributeContext context(view);
     const AutoPtr<Node> node = new Node(&model);
     configurePointArrayNode(*node, context);
@@ -64,7 +71,7 @@ void buildPoints(GsInstance& instance, GsView& view, Model& model) {
 
 /// Ellipses: filled, or as a line.
 template <typename Node, typename Model>
-void buildFillableCurve(GsInstance& instance, GsView& view, Model& model) {
+void buildFillableCurve(GsInstance& instance, GsViewState& view, Model& model) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kWithoutEdges);
@@ -80,7 +87,7 @@ void buildFillableCurve(GsInstance& instance, GsView& view, Model& model) {
 }
 
 template <typename Node, typename Model>
-void buildSolid(GsInstance& instance, GsView& view, Model& model) {
+void buildSolid(GsInstance& instance, GsViewState& view, Model& model) {
     GsAttributeContext context(view);
     const AutoPtr<Node> node = newStyledNode<Node>(context, model);
     applyIntersectionEdgeProperties(*node, context);
@@ -91,8 +98,8 @@ void buildSolid(GsInstance& instance, GsView& view, Model& model) {
 
 /// Circles and arcs.
 template <typename Node, typename Model, typename Create>
-void buildRoundCurve(GsInstance& instance, GsView& view, Model& model, uint32_t staleMask, uint32_t filledDependencies,
-                     Create create) {
+void buildRoundCurve(GsInstance& instance, GsViewState& view, Model& model, uint32_t staleMask,
+                     uint32_t filledDependencies, Create create) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kWithoutEdges);
@@ -107,7 +114,7 @@ void buildRoundCurve(GsInstance& instance, GsView& view, Model& model, uint32_t 
 }
 
 template <typename Primitive, typename Create>
-void buildLines(GsInstance& instance, GsView& view, Primitive& primitive, uint32_t staleMask, Create create) {
+void buildLines(GsInstance& instance, GsViewState& view, Primitive& primitive, uint32_t staleMask, Create create) {
     GsAttributeContext context(view);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
@@ -118,89 +125,146 @@ void buildLines(GsInstance& instance, GsView& view, Primitive& primitive, uint32
         instance.setRenderNode(create(builder, context, 0, primitive).Get(), kLineDependencies);
 }
 
+/// Lines and areas that the host hands over as faces keep their own colours, whatever the style makes of faces. The
+/// state ends with the build.
+void showPlainly(GsViewState& view, uint32_t drawFlags) {
+    GsAttributeBundle& bundle = view.traits().bundle();
+    const GsVisualStyleProps::MiscData& style = bundle.uncommon().style().value.misc();
+    const uint32_t model = (drawFlags & GsDrawFlagsAttribute::kFacesAsEdge) && bundle.uncommon().lightSwitch.value != 0;
+    if (style.prop2Mode == 1 && style.prop0Model == model)
+        return;
+    GsVisualStyleProps& own = bundle.uncommonAttributesForWrite().style().value;
+    own.setProp2Mode(1);
+    own.setProp0Model(model);
+}
+
 } // namespace
 
-GsLinetypeGenerationGuard::GsLinetypeGenerationGuard(GsView& view, bool on)
+GsLinetypeGenerationGuard::GsLinetypeGenerationGuard(GsViewState& view, bool on)
     : m_view(view), m_saved(view.traits().top().linetypeGeneration.value) {
     // The stamp stays: for everybody else nothing changes.
     view.traits().top().linetypeGeneration.value = on;
 }
 GsLinetypeGenerationGuard::~GsLinetypeGenerationGuard() { m_view.traits().top().linetypeGeneration.value = m_saved; }
 
-void buildPolylineRenderNode(GsInstance& instance, GsView& view, GsPolyline& polyline, uint32_t staleMask) {
-    buildLines(instance, view, polyline, staleMask, createPolylineNode);
-}
-void buildLinestripRenderNode(GsInstance& instance, GsView& view, GsLinestrip& linestrip, uint32_t staleMask) {
-    buildLines(instance, view, linestrip, staleMask, createLinestripNode);
-}
-
-void buildTristripRenderNode(GsInstance& instance, GsView& view, GsTristrip& shell, uint32_t staleMask) {
-    GsAttributeContext context(view);
-    if (shell.tristripFlags & GsTristrip::kWithoutEdges)
-        context.setAreas(shell.tristripFlags & GsTristrip::kLetters ? GsAttributeContext::kLetters
-                                                                    : GsAttributeContext::kWithoutEdges);
-    GsNodeBuilderContext& builder = nodeBuilderContext(view);
-    const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
-        return makeTristripChangePacket(builder, context, node, owner, shell, mask);
-    };
-    if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(createTristripNode(builder, context, shell).Get(), faceDependencies(context));
-    instance.dependencyMask =
-        (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
-}
-
-void buildPointRenderNode(GsInstance& instance, GsView& view, Point<double>& point) {
-    buildPoints<PointNode<double>>(instance, view, point);
-}
-void buildPointArrayRenderNode(GsInstance& instance, GsView& view, PointArray<double>& points) {
-    buildPoints<PointArrayNode<double>>(instance, view, points);
-}
-
-void buildCircleRenderNode(GsInstance& instance, GsView& view, Circle<double>& circle, uint32_t staleMask) {
-    buildRoundCurve<CircleNode<double>>(instance, view, circle, staleMask, kFaceDependencies, createCircleNode);
-}
-void buildCircularArcRenderNode(GsInstance& instance, GsView& view, CircleArc<double>& arc, uint32_t staleMask) {
-    buildRoundCurve<CircleArcNode<double>>(instance, view, arc, staleMask, 0, createCircularArcNode);
-}
-void buildEllipseRenderNode(GsInstance& instance, GsView& view, Ellipse<double>& ellipse) {
-    buildFillableCurve<EllipseNode<double>>(instance, view, ellipse);
-}
-void buildEllipticalArcRenderNode(GsInstance& instance, GsView& view, EllipseArc<double>& arc) {
-    buildFillableCurve<EllipseArcNode<double>>(instance, view, arc);
-}
-
-void buildNurbsCurveRenderNode(GsInstance& instance, GsView& view, NurbsCurve<double>& curve) {
+void buildNurbsCurveRenderNode(GsInstance& instance, GsViewState& view, NurbsCurve<double>& curve) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     const auto node = newStyledNode<NurbsCurveNode<double>>(context, curve);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
     finishNode(instance, context, *node, kSolidDependencies);
 }
-void buildRayRenderNode(GsInstance& instance, GsView& view, Ray<double>& ray) {
-    GsAttributeContext context(view);
-    const auto node = newStyledNode<RayNode<double>>(context, ray);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, 0);
-    finishNode(instance, context, *node, kPointDependencies);
+
+void buildTorusRenderNode(GsInstance& instance, GsViewState& view, Torus<double>& torus) {
+    buildSolid<TorusNode<double>>(instance, view, torus);
 }
-void buildXLineRenderNode(GsInstance& instance, GsView& view, XLine<double>& line) {
+void buildCylinderRenderNode(GsInstance& instance, GsViewState& view, Cylinder<double>& cylinder) {
+    buildSolid<CylinderNode<double>>(instance, view, cylinder);
+}
+void buildConeRenderNode(GsInstance& instance, GsViewState& view, Cone<double>& cone) {
+    buildSolid<ConeNode<double>>(instance, view, cone);
+}
+void buildBoxRenderNode(GsInstance& instance, GsViewState& view, Box<double>& box) {
+    buildSolid<BoxNode<double>>(instance, view, box);
+}
+void buildSphereRenderNode(GsInstance& instance, GsViewState& view, Sphere<double>& sphere) {
+    buildSolid<SphereNode<double>>(instance, view, sphere);
+}
+
+// Drawables
+
+void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildLines(instance, view, *this, staleMask, createPolylineNode);
+}
+
+void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildLines(instance, view, *this, staleMask, createLinestripNode);
+}
+
+void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsSelectionWordGuard words(view, *this);
+    applyColors(view);
+    GsLinestrip* chosen = chooseEdges(view);
+    m_drawn = chosen == this ? nullptr : chosen;
+    if (!chosen)
+        return;
+    if (chosen != this)
+        instance.set(GsInstance::kSubEntityHighlight, false);
+    GsAttributeBundle& bundle = view.traits().bundle();
+    bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::drawPass, 2);
+    bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::passSwitch, true);
+    buildLines(instance, view, *chosen, staleMask, createLinestripNode);
+}
+
+void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsSelectionWordGuard words(view, *this);
+    if (drawFlags & (GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill))
+        showPlainly(view, drawFlags);
+    resolveColors(view);
     GsAttributeContext context(view);
-    const AutoPtr<XLineNode<double>> node = new XLineNode<double>(&line);
+    if (tristripFlags & kWithoutEdges)
+        context.setAreas(tristripFlags & kLetters ? GsAttributeContext::kLetters : GsAttributeContext::kWithoutEdges);
+    GsNodeBuilderContext& builder = nodeBuilderContext(view);
+    const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
+        return makeTristripChangePacket(builder, context, node, owner, *this, mask);
+    };
+    if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
+        instance.setRenderNode(createTristripNode(builder, context, *this).Get(), faceDependencies(context));
+    instance.dependencyMask =
+        (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
+    if (tristripFlags & kFollowingColors)
+        instance.dependencyMask |= GsTraitsStack::kPartColors;
+}
+
+void GsPoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    buildPoints<PointNode<double>>(instance, view, *m_point);
+}
+
+void GsPolypoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    instance.set(GsInstance::kPassDrawn);
+    buildPoints<PointArrayNode<double>>(instance, view, *m_points);
+}
+
+void GsCircle::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    buildRoundCurve<CircleNode<double>>(instance, view, *m_curve, staleMask, kFaceDependencies, createCircleNode);
+}
+
+void GsCircularArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    buildRoundCurve<CircleArcNode<double>>(instance, view, *m_curve, staleMask, 0, createCircularArcNode);
+}
+
+void GsElliptical::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    buildFillableCurve<EllipseNode<double>>(instance, view, *m_curve);
+}
+
+void GsEllipticalArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    buildFillableCurve<EllipseArcNode<double>>(instance, view, *m_curve);
+}
+
+void GsXLine::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    GsAttributeContext context(view);
+    const AutoPtr<XLineNode<double>> node = new XLineNode<double>(m_line.Get());
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
     finishNode(instance, context, *node, kPointDependencies);
 }
 
-void buildTorusRenderNode(GsInstance& instance, GsView& view, Torus<double>& torus) {
-    buildSolid<TorusNode<double>>(instance, view, torus);
-}
-void buildCylinderRenderNode(GsInstance& instance, GsView& view, Cylinder<double>& cylinder) {
-    buildSolid<CylinderNode<double>>(instance, view, cylinder);
-}
-void buildConeRenderNode(GsInstance& instance, GsView& view, Cone<double>& cone) {
-    buildSolid<ConeNode<double>>(instance, view, cone);
-}
-void buildBoxRenderNode(GsInstance& instance, GsView& view, Box<double>& box) {
-    buildSolid<BoxNode<double>>(instance, view, box);
-}
-void buildSphereRenderNode(GsInstance& instance, GsView& view, Sphere<double>& sphere) {
-    buildSolid<SphereNode<double>>(instance, view, sphere);
+void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    GsAttributeContext context(view);
+    const auto node = newStyledNode<RayNode<double>>(context, *m_line);
+    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, 0);
+    finishNode(instance, context, *node, kPointDependencies);
 }

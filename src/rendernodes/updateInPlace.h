@@ -3,13 +3,13 @@
 #include "render/scene/ARenderNode.h"
 #include "scene/GsInstance.h"
 #include "scene/GsNodeInstance.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 #include "worlds/GsChangePacket.h"
 #include "worlds/GsDrawableRenderNode.h"
 
 /// Puts a packet for the node that is there into the instance. False when a new node is wanted.
 template <typename Node, typename MakePacket>
-bool updateInPlace(GsInstance& instance, GsView& view, uint32_t staleMask, MakePacket makePacket) {
+bool updateInPlace(GsInstance& instance, GsViewState& view, uint32_t staleMask, MakePacket makePacket) {
     if (!(view.walk().mode & GsViewWalk::kUpdateInPlace) || instance.has(GsInstance::kPassMapped) ||
         instance.nodeMode() != GsInstance::kGeometryNode || instance.clipSignature != view.walk().clipSignature())
         return false;

@@ -1,13 +1,13 @@
 #include "scene/GsAttributeNode.h"
 
-#include "model/GsModel.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <utility>
 
-GsCurrentDrawableScope::GsCurrentDrawableScope(GsView& view, GsDrawable& drawable) : m_view(view) {
+GsCurrentDrawableScope::GsCurrentDrawableScope(GsViewState& view, GsDrawable& drawable) : m_view(view) {
     TraitsStateRecord& state = view.traits().top();
     m_former = std::exchange(state.currentDrawable, &drawable);
     state.currentDrawableMode = 2;
@@ -19,7 +19,7 @@ GsCurrentDrawableScope::~GsCurrentDrawableScope() {
     state.currentDrawableMode = 2;
 }
 
-GsOpenObjectScope::GsOpenObjectScope(GsNode& node, GsView& view) : m_model(view.walk().model) {
+GsOpenObjectScope::GsOpenObjectScope(GsNode& node, GsViewState& view) : m_model(view.walk().model) {
     if (m_model && m_model->canOpenDrawables())
         m_object = m_model->openObject(node.objectId(), 0);
 }
@@ -29,7 +29,7 @@ GsOpenObjectScope::~GsOpenObjectScope() {
         m_model->closeObject(m_object);
 }
 
-GsPtr<GsNode> findOrCreateNodeFor(GsModel* model, ZxDbObjectId id,
+GsPtr<GsNode> findOrCreateNodeFor(GsSceneModel* model, ZxDbObjectId id,
                                   const std::function<GsPtr<GsNode>(ZxGiDrawable&)>& make) {
     ZxGiDrawable* object = model && model->canOpenDrawables() && !id.isNull() ? model->openObject(id, 0) : nullptr;
     if (!object)
@@ -47,7 +47,7 @@ GsPtr<GsNode> findOrCreateNodeFor(GsModel* model, ZxDbObjectId id,
     return node;
 }
 
-void GsAttributeNode::draw(GsView& view) {
+void GsAttributeNode::draw(GsViewState& view) {
     // The node may be replaced by what it refers to while it is being read.
     const GsPtr<GsNode> alive(this);
     const GsCurrentDrawableScope scope(view, *this);

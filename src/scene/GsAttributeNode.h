@@ -15,7 +15,7 @@ public:
 
     using GsNode::GsNode;
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     void detach() override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::AttributeNode; }
     std::string className() const override { return "GsAttributeNode"; }
@@ -23,7 +23,7 @@ public:
 
 protected:
     /// Puts what the node holds into force.
-    virtual void applyToView(GsView&) {}
+    virtual void applyToView(GsViewState&) {}
     /// Clears the valid flag; tells the views unless the node keeps its stamp.
     void markInvalid();
 };
@@ -31,12 +31,12 @@ protected:
 /// Makes a node the drawable on whose behalf the view's attributes change, until the end of the scope.
 class GsCurrentDrawableScope {
 public:
-    GsCurrentDrawableScope(GsView& view, GsDrawable& drawable);
+    GsCurrentDrawableScope(GsViewState& view, GsDrawable& drawable);
     ~GsCurrentDrawableScope();
     GsCurrentDrawableScope(const GsCurrentDrawableScope&) = delete;
 
 private:
-    GsView& m_view;
+    GsViewState& m_view;
     GsDrawable* m_former;
 };
 
@@ -44,7 +44,7 @@ private:
 class GsOpenObjectScope {
 public:
     /// Through the model that the view is walking.
-    GsOpenObjectScope(GsNode& node, GsView& view);
+    GsOpenObjectScope(GsNode& node, GsViewState& view);
     ~GsOpenObjectScope();
     GsOpenObjectScope(const GsOpenObjectScope&) = delete;
     ZxGiDrawable* operator->() const { return m_object; }
@@ -52,11 +52,11 @@ public:
     explicit operator bool() const { return m_object != nullptr; }
 
 private:
-    GsModel* m_model;
+    GsSceneModel* m_model;
     ZxGiDrawable* m_object = nullptr;
 };
 
 /// The node of a host object, or a new one from `make` (ZxGiDrawable& -> GsPtr<GsNode>), bound to the object and the
 /// model; null when the object can't be opened.
-GsPtr<GsNode> findOrCreateNodeFor(GsModel* model, ZxDbObjectId id,
+GsPtr<GsNode> findOrCreateNodeFor(GsSceneModel* model, ZxDbObjectId id,
                                   const std::function<GsPtr<GsNode>(ZxGiDrawable&)>& make);

@@ -37,5 +37,5 @@ private:
 
 inline constinit GsSlot<GsAttributeNodeCache> lastAttributeNodeCache{GsSlotLife::Kernel};
 
-/// A new node for a host object; null when there is none of this kind.
+/// A new node for a host object; null when there is none of this kind. Without an id: the default visual style.
 GsPtr<GsNode> createAttributeNode(GsAttributeNodeKind kind, ZxDbObjectId id);

@@ -4,8 +4,8 @@
 #include "drawthread/GsDrawThread.h"
 #include "render/scene/ARenderNode.h"
 #include "render/scene/IChangePacket.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
+#include "scene/GsDeviceState.h"
+#include "scene/GsViewState.h"
 
 #include <utility>
 
@@ -16,7 +16,7 @@ constexpr std::initializer_list<uint32_t> worldsOfRenderType[] = {{2},          
                                                                   {12, 13, 14}, {15}};
 } // namespace
 
-GsChangePacketCollector::GsChangePacketCollector(GsView& view) : m_view(view) {}
+GsChangePacketCollector::GsChangePacketCollector(GsViewState& view) : m_view(view) {}
 GsChangePacketCollector::~GsChangePacketCollector() = default;
 
 GsChangePacketQueue& GsChangePacketCollector::queue() {
@@ -117,9 +117,9 @@ void GsChangePacketCollector::commitIfFull() {
         return;
     const bool redraw = m_autoRedraw && m_queue->isWorthRedraw();
     commit();
-    GsDevice* device = m_view.gsDevice();
+    const GsDeviceState* device = m_view.deviceState();
     GsDrawThread* drawThread = GsGlobals::get().drawThread;
     // Shows how far the drawing has come, but only where nobody waits for it.
-    if (redraw && device && device->kind() != GsDevice::kOffscreen && drawThread && drawThread->hasOwnThread())
+    if (redraw && device && device->kind() != GsDeviceState::kOffscreen && drawThread && drawThread->hasOwnThread())
         drawThread->redraw(device->drawDevice(), true);
 }

@@ -5,16 +5,16 @@
 #include <array>
 #include <set>
 
-class GsView;
+class GsViewState;
 
 /// Gathers the changes of one view and hands them to the draw thread, early when there are very many. Packets that
-/// nodes make of their own removal wait in a list for each world type until that world is drawn. Member of GsView, main
-/// thread.
+/// nodes make of their own removal wait in a list for each world type until that world is drawn. Member of GsViewState,
+/// main thread.
 class GsChangePacketCollector {
 public:
     static constexpr size_t kWorldTypes = 22;
 
-    explicit GsChangePacketCollector(GsView& view);
+    explicit GsChangePacketCollector(GsViewState& view);
     ~GsChangePacketCollector();
     GsChangePacketCollector(const GsChangePacketCollector&) = delete;
 
@@ -53,7 +53,7 @@ private:
     void markFilled(uint32_t worldType, int64_t key);
     bool isEmptyWorld(uint32_t worldType, int64_t key) const;
 
-    GsView& m_view;
+    GsViewState& m_view;
     GsPtr<GsChangePacketQueue> m_queue;
     std::array<std::vector<PendingEntry>, kWorldTypes> m_pending;
     bool m_autoRedraw = true;

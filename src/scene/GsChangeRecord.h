@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-class GsModel;
+class GsSceneModel;
 
 /// One node change that a view can apply without drawing its whole render type again; made by a model and shared by
 /// every view that lists it. A chain of records also names the nodes of a path from a root down. Main thread.
@@ -20,14 +20,14 @@ public:
 
     GsChangeRecord() = default;
     /// A record that waits keeps its nodes alive; whether they are still shown is for the draw to find out.
-    GsChangeRecord(Detail detail, GsNode& node, GsNode& parent, GsModel& model)
+    GsChangeRecord(Detail detail, GsNode& node, GsNode& parent, GsSceneModel& model)
         : detail(detail), node(&node), parent(&parent), model(&model), m_heldNode(&node), m_heldParent(&parent) {}
 
     uint32_t kind = kDrawNode;
     uint32_t detail = kAdded;
     GsNode* node = nullptr;
     GsNode* parent = nullptr;
-    GsModel* model = nullptr; // not owned
+    GsSceneModel* model = nullptr; // not owned
     GsPtr<GsChangeRecord> next;
 
 private:

@@ -23,18 +23,18 @@ public:
     enum Move : uint32_t { kBefore = 0, kAfter = 1, kSwap = 2 };
 
     /// The children are drawn with drawChildren, the container itself draws nothing.
-    void draw(GsView&) override {}
+    void draw(GsViewState&) override {}
     uint32_t drawableType() const noexcept override { return GsDrawableType::Container; }
     std::string className() const override { return "GsContainer"; }
     void accept(GsVisitor& visitor) override;
     void reset() override;
 
     /// Draws every child in order; the node is the scene node that shows the container, if any.
-    virtual void drawChildren(GsView& view, GsNode* node) {}
+    virtual void drawChildren(GsViewState& view, GsNode* node) {}
     virtual void traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) {}
     /// The form in which the finished content is kept: this container or one that has taken over its children. The
     /// caller keeps the answer in place of this container.
-    virtual GsPtr<GsContainer> optimized(GsView* view, uint32_t options, GsNode* node) { return this; }
+    virtual GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) { return this; }
     virtual void addChild(GsDrawable* child) {}
     virtual void removeChild(GsDrawable* child) {}
     virtual void removeAllChildren() {}
@@ -58,20 +58,20 @@ public:
     virtual void visitChildren(GsVisitor& visitor) {}
     /// Drops what was made for a regeneration type (1 and 5) or, with kind 2, for a viewport (null: for all). Answers
     /// whether there was anything to drop.
-    virtual bool invalidateRegenType(uint32_t kind, const GsView* key) { return false; }
+    virtual bool invalidateRegenType(uint32_t kind, const GsViewState* key) { return false; }
     virtual bool moveChild(GsNode& node, GsNode* anchor, uint32_t mode) { return false; }
     /// A container with just the parts that carry one of the markers, and the attributes between them; null without
     /// any.
     virtual GsPtr<GsContainer> cloneForSubHighlight(const GsMarkerList& markers) const { return nullptr; }
     /// Draws the children; the node that the path leads to is drawn along the path.
-    virtual void drawPath(GsView& view, const GsChangeRecord& path) {}
+    virtual void drawPath(GsViewState& view, const GsChangeRecord& path) {}
     virtual bool reservedQuery() const { return false; }
     virtual void markDirty() {}
     /// Drops the colours that change nothing.
     virtual void compactAttributes() {}
     virtual void selectTristrips(GsDrawableList& found) const {}
     virtual void selectRenderBuffers(GsDrawableList& found) const {}
-    virtual void addViewRecord(GsView* view) {}
+    virtual void addViewRecord(GsViewState* view) {}
     virtual const GsViewRecord* viewRecord() const { return nullptr; }
     /// Moves the content in place. False when it can't be done, and nothing has changed.
     virtual bool transformChildren(const ZxGeMatrix3d& matrix) { return false; }

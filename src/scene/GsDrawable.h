@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-class GsView;
+class GsViewState;
 class GsVisitor;
 class MatrixStack;
 class GsInstance;
@@ -26,7 +26,7 @@ public:
 
     /// Applies the drawable to the view's draw walk: attributes change the walk's attribute state, primitives find or
     /// create their instance, nodes replay or regenerate. Containers do nothing here.
-    virtual void draw(GsView& view) = 0;
+    virtual void draw(GsViewState& view) = 0;
     /// Widens the box by the own bounds under the top of the stack; transform attributes push or pop the stack instead.
     virtual void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const = 0;
     virtual void addBounds(GsBounds& bounds) const = 0;
@@ -42,7 +42,7 @@ public:
     virtual void accept(GsVisitor& visitor) = 0;
     /// Makes or refreshes the render node of one of the own per-view instances. The mask names the groups of attributes
     /// that have changed since it was last built; it is 0 for a new one.
-    virtual void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {}
+    virtual void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {}
     /// Drops what the drawable holds, so that it can be used again or destroyed.
     virtual void reset() {}
     /// Value equality: lets a repeated attribute be dropped.

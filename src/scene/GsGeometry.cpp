@@ -1,12 +1,12 @@
 #include "scene/GsGeometry.h"
 
 #include "common/MatrixStack.h"
-#include "model/GsModel.h"
 #include "scene/GsInstance.h"
 #include "scene/GsLinetypeNode.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -17,7 +17,7 @@ bool contains(const GsMarkerList& markers, int64_t marker) {
 }
 
 /// Writes the three words and answers the former ones.
-void exchangeWords(GsView& view, const uint32_t (&words)[3], uint32_t* former) {
+void exchangeWords(GsViewState& view, const uint32_t (&words)[3], uint32_t* former) {
     using Common = GsAttributeBundle::CommonAttributes;
     constexpr GsStamped<uint32_t> Common::*fields[] = {&Common::selectionFlags, &Common::selectionMarker,
                                                        &Common::selectionMarkerExtra};
@@ -32,7 +32,7 @@ void exchangeWords(GsView& view, const uint32_t (&words)[3], uint32_t* former) {
 
 } // namespace
 
-void GsGeometry::draw(GsView& view) { findOrCreateInstance(view, true); }
+void GsGeometry::draw(GsViewState& view) { findOrCreateInstance(view, true); }
 
 void GsGeometry::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
     GsBounds own = this->bounds();
@@ -52,12 +52,12 @@ GsPtr<GsDrawable> GsGeometry::cloneForSubHighlight(const GsMarkerList& markers) 
     return contains(markers, selectionMarker) ? this : nullptr;
 }
 
-GsSelectionWordGuard::GsSelectionWordGuard(GsView& view, const GsGeometry& geometry) : m_view(view) {
+GsSelectionWordGuard::GsSelectionWordGuard(GsViewState& view, const GsGeometry& geometry) : m_view(view) {
     exchangeWords(view, {geometry.selectionFlags, geometry.selectionWordB, geometry.selectionWordC}, m_saved);
     // What is there for picks only has a node that isn't drawn. The state ends with the build.
-    const GsModel* model = view.walk().model;
+    const GsSceneModel* model = view.walk().model;
     if ((geometry.primitiveFlags & GsGeometry::kSelectionOnly) &&
-        !(model && model->renderType() == GsModel::RenderType::kHighlight)) {
+        !(model && model->renderType() == GsSceneModel::RenderType::kHighlight)) {
         GsAttributeBundle& bundle = view.traits().bundle();
         bundle.setCommon(&GsAttributeBundle::CommonAttributes::layerState,
                          bundle.common().layerState.value & ~uint32_t(GsAttributeBundle::kShown),
@@ -66,7 +66,7 @@ GsSelectionWordGuard::GsSelectionWordGuard(GsView& view, const GsGeometry& geome
 }
 GsSelectionWordGuard::~GsSelectionWordGuard() { exchangeWords(m_view, m_saved, nullptr); }
 
-GsLineBuildGuard::GsLineBuildGuard(GsView& view, const GsGeometry& geometry, GsInstance& instance)
+GsLineBuildGuard::GsLineBuildGuard(GsViewState& view, const GsGeometry& geometry, GsInstance& instance)
     : GsSelectionWordGuard(view, geometry) {
     const GsAttributeBundle& bundle = view.traits().bundle();
     instance.set(GsInstance::kPassDrawn,
@@ -74,7 +74,7 @@ GsLineBuildGuard::GsLineBuildGuard(GsView& view, const GsGeometry& geometry, GsI
                      !(bundle.uncommon().style().value.misc().flags & GsVisualStyleProps::kIsolines));
 }
 
-bool skipForElaborateLinetype(GsView& view, bool isBand) {
+bool skipForElaborateLinetype(GsViewState& view, bool isBand) {
     const TraitsStateRecord& traits = view.traits().top();
     if (!traits.bundle.common().elaborateLinetype.value)
         return false;
@@ -96,14 +96,14 @@ bool skipForElaborateLinetype(GsView& view, bool isBand) {
     return true;
 }
 
-void GsGeometry::drawInPlace(GsView& view) {
+void GsGeometry::drawInPlace(GsViewState& view) {
     constexpr uint32_t bits = GsViewWalk::kGeometry | GsViewWalk::kUpdateInPlace;
     view.walk().mode |= bits;
     findOrCreateInstance(view, false);
     view.walk().mode &= ~bits;
 }
 
-void GsGeometry::drawLine(GsView& view) {
+void GsGeometry::drawLine(GsViewState& view) {
     if (!skipForElaborateLinetype(view))
         drawInPlace(view);
 }

@@ -18,7 +18,7 @@ public:
         kEndToEnd = 0x100,
     };
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     void addBounds(GsBounds& bounds) const override { bounds.add(this->bounds()); }
     GsBounds bounds() const override {
@@ -54,21 +54,21 @@ public:
 protected:
     explicit GsGeometry(uint32_t drawFlags = 0) : drawFlags(drawFlags) {}
     /// Draws a primitive whose render node is brought up to date where it stands.
-    void drawInPlace(GsView& view);
+    void drawInPlace(GsViewState& view);
     /// The same for one made of lines, unless its linetype wants dashes one by one.
-    void drawLine(GsView& view);
+    void drawLine(GsViewState& view);
 };
 
 /// Puts a primitive's selection words into the attribute state while its render node is built, and the former ones
 /// back.
 class GsSelectionWordGuard {
 public:
-    GsSelectionWordGuard(GsView& view, const GsGeometry& geometry);
+    GsSelectionWordGuard(GsViewState& view, const GsGeometry& geometry);
     ~GsSelectionWordGuard();
     GsSelectionWordGuard(const GsSelectionWordGuard&) = delete;
 
 private:
-    GsView& m_view;
+    GsViewState& m_view;
     uint32_t m_saved[3];
 };
 
@@ -76,12 +76,12 @@ private:
 /// content under a style without isolines.
 class GsLineBuildGuard : GsSelectionWordGuard {
 public:
-    GsLineBuildGuard(GsView& view, const GsGeometry& geometry, GsInstance& instance);
+    GsLineBuildGuard(GsViewState& view, const GsGeometry& geometry, GsInstance& instance);
 };
 
 /// Whether the line isn't drawn because its linetype wants dashes one by one: the scene node then has to be regenerated
 /// with them. The bands of wide polylines want that for all dashes, lines only for those with shapes.
-bool skipForElaborateLinetype(GsView& view, bool isBand = false);
+bool skipForElaborateLinetype(GsViewState& view, bool isBand = false);
 
 /// The parts among those with markers of their own that carry one of the wanted markers. Without markers of their own
 /// the selection marker decides for all.

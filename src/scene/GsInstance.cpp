@@ -5,7 +5,6 @@
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawView.h"
 #include "host/Spanlet.h"
-#include "model/GsModel.h"
 #include "render/scene/ARenderList.h"
 #include "render/scene/GroupNode.h"
 #include "render/scene/SpatialCells.h"
@@ -13,8 +12,9 @@
 #include "scene/GsGeometry.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
+#include "scene/GsSceneModel.h"
 #include "scene/GsViewModelEntry.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 #include "worlds/GsDrawableRenderNode.h"
 
 #include <algorithm>
@@ -84,7 +84,7 @@ GsNodeInstance* GsInstance::resolvedOwner() const {
     return owner && owner->has(GsNodeInstance::kGroupItem) ? owner->parent() : owner;
 }
 
-GsView* GsInstance::view() const { return owner ? owner->view() : nullptr; }
+GsViewState* GsInstance::view() const { return owner ? owner->view() : nullptr; }
 
 uint64_t GsInstance::state() const {
     return worldType() == 2 && owner ? reinterpret_cast<uintptr_t>(owner->model()) : m_flags >> 7 & 0x1F;
@@ -240,9 +240,9 @@ void GsInstance::queueRelease() {
 
 /// The ray tracer's world has the main model only.
 bool GsInstance::isOutsideRayTracedWorld() const {
-    const GsView* view = this->view();
-    return view->isInteractiveRenderRunning() && !view->isStartingInteractiveRender() && worldType() == 0 &&
-           owner->model() != view->mainModel();
+    const GsViewState* view = this->view();
+    return view->host().isInteractiveRenderRunning() && !view->host().isStartingInteractiveRender() &&
+           worldType() == 0 && owner->model() != view->mainModel();
 }
 
 void GsInstance::markParentGroup(GsNodeInstance& group) {
@@ -259,7 +259,7 @@ void GsInstance::markParentGroup(GsNodeInstance& group) {
 void GsInstance::removeFromWorld(bool nodePacket) {
     if (has(kOwnedByParent) || !owner)
         return;
-    GsView* view = this->view();
+    GsViewState* view = this->view();
     GsChangePacketCollector& packets = view->packets();
     const int64_t key = int64_t(state());
     if (nodeMode() == kGeometryNode && renderNode) {
@@ -289,9 +289,9 @@ void GsInstance::removeFromWorld(bool nodePacket) {
         GsDrawThread* drawThread = GsGlobals::get().drawThread;
         GsDrawView* drawView = view->drawView();
         if (drawThread && drawView) {
-            const GsModel* model = owner->model();
+            const GsSceneModel* model = owner->model();
             drawThread->post("removeLightInstance",
-                             [drawView, type = model ? model->renderType() : GsModel::kMain, light = lightInstance,
+                             [drawView, type = model ? model->renderType() : GsSceneModel::kMain, light = lightInstance,
                               from = producer] { drawView->lighting().removeLight(type, from, light.Get()); });
         }
     }
@@ -336,7 +336,7 @@ void GsInstance::findNeighbours(AutoPtr<ARenderNode>& before, AutoPtr<ARenderNod
 }
 
 void GsInstance::enterWorld() {
-    GsView* view = this->view();
+    GsViewState* view = this->view();
     GsChangePacketCollector& packets = view->packets();
     const int64_t key = int64_t(state());
     if (changePacket) {
@@ -347,7 +347,7 @@ void GsInstance::enterWorld() {
         const AutoPtr<ARenderNode> node = renderNode;
         if (isOutsideRayTracedWorld())
             return;
-        if (!(view->isInteractive() && has(kInteractionHidden)))
+        if (!(view->host().isInteractive() && has(kInteractionHidden)))
             enterParentGroup();
         if (!has(kHandedToCollector)) {
             AutoPtr<ARenderNode> before, after;
@@ -357,8 +357,8 @@ void GsInstance::enterWorld() {
                 packets.pushRenderOrderChange(kTransientWorld, 0, node.Get(), nullptr, nullptr);
         }
     } else if (nodeMode() == kLightInstance && view->drawView()) {
-        const GsModel* model = owner->model();
-        view->drawView()->lighting().addLight(model ? model->renderType() : GsModel::kMain, producer,
+        const GsSceneModel* model = owner->model();
+        view->drawView()->lighting().addLight(model ? model->renderType() : GsSceneModel::kMain, producer,
                                               lightInstance.Get());
     }
 }

@@ -9,7 +9,7 @@
 class GsChangePacket;
 class GsInstanceProducer;
 class GsNodeInstance;
-class GsView;
+class GsViewState;
 
 /// What one view shows of a producer in one place: the render node that was built for it and how that is attached. Leaf
 /// of the node instance that owns it; when released it waits in the pending set until the next flush. Main thread; the
@@ -48,7 +48,7 @@ public:
 
     /// The node instance that stands for the scene node, also when the leaf sits in one of its groups of leaves.
     GsNodeInstance* resolvedOwner() const;
-    GsView* view() const;
+    GsViewState* view() const;
 
     /// Takes over what a node builder has made, and which attribute groups it depends on. Null changes nothing.
     void setRenderNode(VYR::Graphics::ARenderNode* node, uint32_t dependencies);

@@ -2,10 +2,10 @@
 
 #include "scene/GsInstance.h"
 #include "scene/GsNodeInstance.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/selectDrawKind.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <memory>
@@ -22,7 +22,7 @@ void GsInstanceProducer::resetInstances() {
     }
 }
 
-void GsInstanceProducer::findOrCreateInstance(GsView& view, bool replaceStale) {
+void GsInstanceProducer::findOrCreateInstance(GsViewState& view, bool replaceStale) {
     if (immediateInstanceRelease()) {
         reset();
         return;
@@ -53,7 +53,7 @@ void GsInstanceProducer::findOrCreateInstance(GsView& view, bool replaceStale) {
     popTraitsState(view);
 }
 
-GsInstance* GsInstanceProducer::acquireInstance(GsView& view, bool keepStaleNode, uint32_t& staleMask) {
+GsInstance* GsInstanceProducer::acquireInstance(GsViewState& view, bool keepStaleNode, uint32_t& staleMask) {
     GsNodeInstance* owner = view.traits().currentInstance();
     GsInstance* instance = findInstance(owner);
     const GsViewWalk& walk = view.walk();

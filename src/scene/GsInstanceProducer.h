@@ -13,7 +13,7 @@ class GsInstanceProducer : public GsDrawable {
 public:
     ~GsInstanceProducer() override;
 
-    void draw(GsView&) override {}
+    void draw(GsViewState&) override {}
     void addTransformedBounds(GsBounds&, MatrixStack&) const override {}
     void addBounds(GsBounds&) const override {}
     uint32_t drawableType() const noexcept override { return GsDrawableType::InstanceProducer; }
@@ -23,9 +23,9 @@ public:
 
     /// The step of every producer's draw: finds or makes the instance for the view's place in the scene and has its
     /// render node built when something has changed. Without replaceStale the node is updated in its world.
-    void findOrCreateInstance(GsView& view, bool replaceStale);
+    void findOrCreateInstance(GsViewState& view, bool replaceStale);
     /// The instance whose render node must be built, or null. The mask tells what changed since the last build.
-    GsInstance* acquireInstance(GsView& view, bool keepStaleNode, uint32_t& staleMask);
+    GsInstance* acquireInstance(GsViewState& view, bool keepStaleNode, uint32_t& staleMask);
     GsInstance* findInstance(const GsNodeInstance* owner) const;
     void insertInstance(GsInstance* instance);
     void eraseInstance(const GsInstance* instance);

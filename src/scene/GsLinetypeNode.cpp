@@ -4,9 +4,9 @@
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "render/objects/UString.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 #include "worlds/GsRecordKey.h"
 
 #include <algorithm>
@@ -43,7 +43,7 @@ uint64_t dashesKeyOf(const ZxDbLinetypeTableRecord& record) {
 }
 } // namespace
 
-bool GsLinetypeNode::regenerate(GsView& view) {
+bool GsLinetypeNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
@@ -71,7 +71,7 @@ bool GsLinetypeNode::regenerate(GsView& view) {
     return true;
 }
 
-void GsLinetypeNode::applyToView(GsView& view) {
+void GsLinetypeNode::applyToView(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     TraitsStateRecord& state = traits.top();
     uint64_t stamp = traits.nodeStamp();

@@ -16,7 +16,7 @@ public:
     std::string className() const override { return "GsLinetypeNode"; }
     void accept(GsVisitor& visitor) override;
     uint32_t attributeKind() const override { return kLinetypeNode; }
-    bool regenerate(GsView& view) override;
+    bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
 
     const std::wstring& name() const { return m_name; }
@@ -26,7 +26,7 @@ public:
     bool isComplex() const { return (m_linetypeFlags & kComplex) != 0; }
 
 protected:
-    void applyToView(GsView& view) override;
+    void applyToView(GsViewState& view) override;
 
 private:
     std::wstring m_name;

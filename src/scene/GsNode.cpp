@@ -1,18 +1,20 @@
 #include "scene/GsNode.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsHostQueries.h"
 #include "host/ZxDbExtents.h"
+#include "host/ZxDbGlobals.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
-#include "kernel/GsGraphicsKernel.h"
-#include "model/GsModel.h"
-#include "model/GsNodeImp.h"
+#include "host/ZxQorIntGraphicsKernel.h"
+#include "scene/GsNodeImp.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsSceneModel.h"
 #include "scene/GsTraversalRequest.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <unordered_map>
 
@@ -21,12 +23,12 @@ namespace {
 ZxGiDrawable* asDrawable(uint64_t word) { return reinterpret_cast<ZxGiDrawable*>(word); }
 
 /// The model that can open objects for a node: the given one, else the one bound to the object's database.
-GsModel* openingModel(GsModel* model, ZxDbObjectId id) {
+GsSceneModel* openingModel(GsSceneModel* model, ZxDbObjectId id) {
     if (model && model->canOpenDrawables())
         return model;
-    GsGraphicsKernel* kernel = GsGlobals::get().kernel;
+    ZxQorIntGraphicsKernel* kernel = GsGlobals::get().kernel;
     ZxDbDatabase* database = id.database();
-    model = kernel && database ? static_cast<GsModel*>(kernel->modelForKey(database, 0)) : nullptr;
+    model = kernel && database ? static_cast<GsSceneModel*>(kernel->modelForKey(database, 0)) : nullptr;
     return model && model->canOpenDrawables() ? model : nullptr;
 }
 
@@ -127,7 +129,7 @@ void GsNode::invalidateSelf(uint32_t) {
     clearValid();
 }
 
-bool GsNode::openDrawable(GsModel* model, uint8_t mode) {
+bool GsNode::openDrawable(GsSceneModel* model, uint8_t mode) {
     if (hasFlag(GsNodeFlag::kOpen))
         return m_imp->drawableWord != 0;
     if (hasFlag(GsNodeFlag::kHeldById)) {
@@ -146,7 +148,7 @@ bool GsNode::openDrawable(GsModel* model, uint8_t mode) {
     return true;
 }
 
-void GsNode::closeDrawable(GsModel* model) {
+void GsNode::closeDrawable(GsSceneModel* model) {
     if (hasFlag2(GsNodeFlag2::kKeepOpen) || !hasFlag(GsNodeFlag::kOpen))
         return;
     setFlag(GsNodeFlag::kOpen, false);
@@ -162,7 +164,7 @@ void GsNode::closeDrawable(GsModel* model) {
     }
     if (!drawable)
         return;
-    if (GsModel* opener = openingModel(model, drawable->id()))
+    if (GsSceneModel* opener = openingModel(model, drawable->id()))
         opener->closeObject(drawable);
 }
 
@@ -188,18 +190,18 @@ void GsNode::refreshDrawableId(const ZxGiDrawable& drawable) {
         m_imp->drawableWord = drawable.id().value();
 }
 
-void GsNode::addModel(GsModel* model) {
+void GsNode::addModel(GsSceneModel* model) {
     if (model)
         m_imp->models.insert(model);
 }
 
-void GsNode::removeModel(GsModel* model) { m_imp->models.erase(model); }
+void GsNode::removeModel(GsSceneModel* model) { m_imp->models.erase(model); }
 
-bool GsNode::hasModel(const GsModel* model) const { return m_imp->models.contains(model); }
+bool GsNode::hasModel(const GsSceneModel* model) const { return m_imp->models.contains(model); }
 
-bool GsNode::belongsOnlyTo(const GsModel* model) const { return hasModel(model) && m_imp->models.size() == 1; }
+bool GsNode::belongsOnlyTo(const GsSceneModel* model) const { return hasModel(model) && m_imp->models.size() == 1; }
 
-void GsNode::collectModels(std::vector<GsModel*>& models) const {
+void GsNode::collectModels(std::vector<GsSceneModel*>& models) const {
     if (!m_imp->models.empty())
         models.assign(m_imp->models.begin(), m_imp->models.end());
 }
@@ -207,7 +209,7 @@ void GsNode::collectModels(std::vector<GsModel*>& models) const {
 void GsNode::invalidateModelViews() {
     if (!hasFlag(GsNodeFlag::kHeldById))
         return;
-    for (GsModel* model : m_imp->models)
+    for (GsSceneModel* model : m_imp->models)
         model->invalidateViews();
 }
 
@@ -234,7 +236,7 @@ void GsNode::releaseInstances() {
     }
 }
 
-GsNodeInstance* GsNode::findInstance(const GsView& view) const {
+GsNodeInstance* GsNode::findInstance(const GsViewState& view) const {
     for (GsNodeInstance* instance : m_imp->instances)
         if (instance->view() == &view)
             return instance;
@@ -248,7 +250,7 @@ GsNodeInstance* GsNode::findInstance(const GsNodeInstance& parent) const {
     return nullptr;
 }
 
-GsNodeInstance* GsNode::findInstanceForPath(const GsView& view, const std::vector<GsNode*>& path) const {
+GsNodeInstance* GsNode::findInstanceForPath(const GsViewState& view, const std::vector<GsNode*>& path) const {
     const auto fits = [&](const GsNodeInstance* instance) {
         for (auto node = path.rbegin(); node != path.rend(); ++node, instance = instance->parent())
             if (!instance || instance->node() != *node)
@@ -262,7 +264,7 @@ GsNodeInstance* GsNode::findInstanceForPath(const GsView& view, const std::vecto
 }
 
 void GsNode::reportTo(GsTraversalRequest& request, uint8_t inside) {
-    GsView& view = *request.view;
+    GsViewState& view = *request.view;
     const uint32_t layerState = view.traits().bundle().common().layerState.value;
     if (!isValid() || hasFlag(GsNodeFlag::kInvisible) || (layerState & GsAttributeBundle::kShown2) == 0)
         return;
@@ -291,4 +293,9 @@ void GsNode::reportTo(GsTraversalRequest& request, uint8_t inside) {
     request.leave(request.userValue, word);
     --request.depth;
     popTraitsState(view);
+}
+
+bool GsNode::isInWorkingDatabase() const {
+    return !hasFlag(GsNodeFlag::kHeldById) || !objectId().isValid() ||
+           objectId().database() == hostGlobals().workingDatabase();
 }

@@ -12,10 +12,12 @@
 
 class GsChangeRecord;
 class GsHighlightDrawable;
-class GsModel;
+class GsSceneModel;
+class GsAttributeContainer;
+class GsContainer;
 class GsNodeImp;
 class GsNodeInstance;
-class GsView;
+class GsViewState;
 class ZxGeMatrix3d;
 class ZxGiDrawable;
 struct GsTraversalRequest;
@@ -45,8 +47,8 @@ public:
     virtual void clearValid();
     /// Makes the drawable available. Without a model the one bound to the object's database serves. Mode 1 opens
     /// erased objects too.
-    virtual bool openDrawable(GsModel* model, uint8_t mode);
-    virtual void closeDrawable(GsModel* model);
+    virtual bool openDrawable(GsSceneModel* model, uint8_t mode);
+    virtual void closeDrawable(GsSceneModel* model);
     virtual bool needsViewportDraw() const { return false; }
     virtual void setNeedsViewportDraw(bool) {}
     virtual bool viewportDrawSuppressed() const { return false; }
@@ -54,7 +56,7 @@ public:
     virtual bool isNotBlockDefinition() const { return false; }
     /// Draws along a path: the record says whether to draw the whole node, to go on into its children, or to go on
     /// with the next record's node.
-    virtual void drawPath(GsView&, const GsChangeRecord&) {}
+    virtual void drawPath(GsViewState&, const GsChangeRecord&) {}
     virtual bool canHaveChildren() const { return false; }
     virtual void addChild(GsNode&) {}
     virtual void removeChild(GsNode&) {}
@@ -71,7 +73,18 @@ public:
     /// The node that stands in the host's paths for this one: a highlight is drawn for another node.
     virtual GsNode* pathNode() { return this; }
     virtual void detach();
-    virtual bool regenerate(GsView&) { return false; }
+    virtual bool regenerate(GsViewState&) { return false; }
+    /// What an entity says about itself, and the container of what it draws; null for other nodes.
+    virtual GsAttributeContainer* worldResults() const { return nullptr; }
+    /// What the entity has said about picks of all that it draws.
+    virtual int64_t selectionMarker() const { return 0; }
+    virtual bool selectionGeom() const { return false; }
+    virtual GsContainer* childContainer() const { return nullptr; }
+    enum ContainerIndex : int32_t { kNotPlaced = -1, kNeverIndexed = -2 };
+    /// An entity's place in the indexed container that holds it.
+    int32_t containerIndex = kNotPlaced;
+    /// Also true without an object of a database.
+    bool isInWorkingDatabase() const;
 
     void addTransformedBounds(GsBounds&, MatrixStack&) const override {}
     void addBounds(GsBounds&) const override {}
@@ -98,11 +111,11 @@ public:
     /// The drawable's address or, while it is held by id and not open, the id. Names the drawable in callbacks.
     uint64_t drawableWord() const noexcept;
 
-    void addModel(GsModel* model);
-    void removeModel(GsModel* model);
-    bool hasModel(const GsModel* model) const;
-    bool belongsOnlyTo(const GsModel* model) const;
-    void collectModels(std::vector<GsModel*>& models) const;
+    void addModel(GsSceneModel* model);
+    void removeModel(GsSceneModel* model);
+    bool hasModel(const GsSceneModel* model) const;
+    bool belongsOnlyTo(const GsSceneModel* model) const;
+    void collectModels(std::vector<GsSceneModel*>& models) const;
     void invalidateModelViews();
     /// The drawable is erased, or a model that showed it is gone: when no other model shows it, the node leaves the
     /// registry and lets go of its drawable.
@@ -113,11 +126,11 @@ public:
     void removeInstance(GsNodeInstance* instance);
     /// Ends all instances; the views make new ones when they draw the node again.
     void releaseInstances();
-    GsNodeInstance* findInstance(const GsView& view) const;
+    GsNodeInstance* findInstance(const GsViewState& view) const;
     /// The one below an instance of the parent node.
     GsNodeInstance* findInstance(const GsNodeInstance& parent) const;
     /// The instance whose own path through the nodes is the given one (root first); any instance for an empty path.
-    GsNodeInstance* findInstanceForPath(const GsView& view, const std::vector<GsNode*>& path) const;
+    GsNodeInstance* findInstanceForPath(const GsViewState& view, const std::vector<GsNode*>& path) const;
 
     /// Whether a regeneration is under way on other threads, or done and not yet taken over.
     virtual bool isAwaitingResults() const { return false; }

@@ -5,15 +5,14 @@
 #include "frame/GsDrawView.h"
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
-#include "model/GsModel.h"
-#include "model/GsStdGenericNode.h"
 #include "render/scene/ARenderList.h"
 #include "scene/GsContainer.h"
 #include "scene/GsInstance.h"
 #include "scene/GsInstanceFollower.h"
 #include "scene/GsInstanceProducer.h"
+#include "scene/GsSceneModel.h"
 #include "scene/GsViewModelEntry.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 #include "worlds/GsDrawableRenderNode.h"
 #include "worlds/GsObjectManager.h"
 #include "worlds/GsWorldTypes.h"
@@ -36,12 +35,12 @@ GsNodeInstance::~GsNodeInstance() {
         detach();
 }
 
-GsView* GsNodeInstance::view() const noexcept { return m_entry.view(); }
-GsModel* GsNodeInstance::model() const noexcept { return m_entry.model(); }
+GsViewState* GsNodeInstance::view() const noexcept { return m_entry.view(); }
+GsSceneModel* GsNodeInstance::model() const noexcept { return m_entry.model(); }
 
 void GsNodeInstance::makeRenderNode() {
-    GsView* view = this->view();
-    const GsModel* model = this->model();
+    GsViewState* view = this->view();
+    const GsSceneModel* model = this->model();
     const bool secondary = model && model->viewSwitch();
     if (!view->drawView() || !model || (model != view->mainModel() && !secondary))
         return;
@@ -93,7 +92,7 @@ void GsNodeInstance::detach() {
     removeChildren();
     if (m_node && !has(kGroupItem))
         m_node->removeInstance(this);
-    if (GsView* view = this->view(); view && view->walk().lastTopInstance == this)
+    if (GsViewState* view = this->view(); view && view->walk().lastTopInstance == this)
         view->walk().lastTopInstance = nullptr;
     m_node = nullptr;
     m_parent = nullptr;
@@ -163,12 +162,8 @@ GsNodeInstance* GsNodeInstance::childBefore(GsNode& node) {
     if (const GsNodeInstance* own = node.findInstance(*this))
         return own->prevChildItem();
     // Not shown so far: it comes behind the nearest one in front of it that is.
-    const GsContainer* order = m_node && m_node->isKindOf(GsDrawableType::StdGenericNode)
-                                   ? static_cast<const GsStdGenericNode*>(m_node)->childContainer()
-                                   : nullptr;
-    size_t place = node.isKindOf(GsDrawableType::StdGenericNode)
-                       ? size_t(static_cast<const GsStdGenericNode&>(node).containerIndex)
-                       : 0;
+    const GsContainer* order = m_node ? m_node->childContainer() : nullptr;
+    size_t place = node.isKindOf(GsDrawableType::StdGenericNode) ? size_t(node.containerIndex) : 0;
     if (!order || !order->containsChild(&node))
         return lastChildItem();
     if (order->childAt(place) != &node)
@@ -372,7 +367,7 @@ void GsNodeInstance::readdInteractionHidden() {
 
 // Entries and paths
 
-GsViewModelEntry::GsViewModelEntry(GsView* view, GsModel* model, GsNode* node, GsViewModelEntry* prevEntry,
+GsViewModelEntry::GsViewModelEntry(GsViewState* view, GsSceneModel* model, GsNode* node, GsViewModelEntry* prevEntry,
                                    GsViewModelEntry* nextEntry)
     : m_view(view), m_model(model), m_node(node), m_prevEntry(prevEntry), m_nextEntry(nextEntry),
       m_root(std::make_unique<GsNodeInstance>(*this)) {

@@ -13,9 +13,9 @@
 class GsDrawableRenderNode;
 class GsInstance;
 class GsInstanceFollower;
-class GsModel;
+class GsSceneModel;
 class GsNode;
-class GsView;
+class GsViewState;
 class GsViewModelEntry;
 struct ZxGsDrawableLink;
 template <typename T>
@@ -46,8 +46,8 @@ public:
     GsNode* node() const noexcept { return m_node; }
     GsNodeInstance* parent() const noexcept { return m_parent; }
     GsViewModelEntry& entry() const noexcept { return m_entry; }
-    GsView* view() const noexcept;
-    GsModel* model() const noexcept;
+    GsViewState* view() const noexcept;
+    GsSceneModel* model() const noexcept;
     GsDrawableRenderNode* renderNode() const noexcept { return m_renderNode.Get(); }
     /// Tells those who follow this instance or one above it that they have to look again.
     void tellFollowers() const;

@@ -1,7 +1,7 @@
 #include "scene/GsNodeRegistry.h"
 
-#include "model/GsNodeImp.h"
 #include "scene/GsNode.h"
+#include "scene/GsNodeImp.h"
 
 #include <unordered_map>
 

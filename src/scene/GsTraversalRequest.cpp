@@ -1,9 +1,9 @@
 #include "scene/GsTraversalRequest.h"
 
 #include "common/GsMatrixHelpers.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 
-void GsTraversalRequest::begin(GsModel& model) {
+void GsTraversalRequest::begin(GsSceneModel& model) {
     clearTransforms();
     depth = 0;
     view->traverseForHost(*this, model);

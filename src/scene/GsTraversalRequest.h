@@ -6,14 +6,14 @@
 #include <cstdint>
 #include <vector>
 
-class GsModel;
-class GsView;
+class GsSceneModel;
+class GsViewState;
 class KV_Matrix;
 
 /// A walk over a model's scene for another module, with the transforms on the way to where it is. Lives as long as the
 /// walk; main thread.
 struct GsTraversalRequest {
-    GsView* view = nullptr;
+    GsViewState* view = nullptr;
     void* userValue = nullptr;
     GsTraverseEnter enter = nullptr;
     GsTraverseLeave leave = nullptr;
@@ -23,7 +23,7 @@ struct GsTraversalRequest {
     bool isIdentity = true; ///< of the last transform
 
     /// Walks the model as the view shows it.
-    void begin(GsModel& model);
+    void begin(GsSceneModel& model);
     /// Applies the matrix before all others.
     void pushTransform(const KV_Matrix& matrix);
     void popTransform();

@@ -4,13 +4,13 @@
 
 #include <algorithm>
 
-void GsViewIdSets::add(const GsView* view, ZxDbObjectId id) {
+void GsViewIdSets::add(const GsViewState* view, ZxDbObjectId id) {
     m_views[view].insert(id);
     if (m_union.insert(id).second)
         m_stamp = GsChangeCounter::next();
 }
 
-void GsViewIdSets::remove(const GsView* view, ZxDbObjectId id) {
+void GsViewIdSets::remove(const GsViewState* view, ZxDbObjectId id) {
     const auto entry = m_views.find(view);
     if (entry == m_views.end())
         return;
@@ -20,7 +20,7 @@ void GsViewIdSets::remove(const GsView* view, ZxDbObjectId id) {
         m_stamp = GsChangeCounter::next();
 }
 
-void GsViewIdSets::remove(const GsView* view) {
+void GsViewIdSets::remove(const GsViewState* view) {
     const auto entry = m_views.find(view);
     if (entry == m_views.end())
         return;
@@ -30,7 +30,7 @@ void GsViewIdSets::remove(const GsView* view) {
     m_views.erase(view);
 }
 
-bool GsViewIdSets::contains(const GsView* view, ZxDbObjectId id) const {
+bool GsViewIdSets::contains(const GsViewState* view, ZxDbObjectId id) const {
     const auto entry = m_views.find(view);
     return entry != m_views.end() && entry->second.contains(id);
 }

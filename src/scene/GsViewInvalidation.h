@@ -8,7 +8,7 @@
 #include <vector>
 
 /// What of a view must be drawn again: all of it, a render type, rectangles or single nodes. Written by the view, its
-/// models and its device, read and cleared by the view's update. Member of GsView, main thread.
+/// models and its device, read and cleared by the view's update. Member of GsViewState, main thread.
 struct GsViewInvalidation {
     static constexpr uint32_t kRenderTypes = 7;
 

@@ -6,13 +6,13 @@
 /// the view; one without a model serves immediate drawing. Main thread.
 class GsViewModelEntry {
 public:
-    GsViewModelEntry(GsView* view, GsModel* model, GsNode* node, GsViewModelEntry* prevEntry,
+    GsViewModelEntry(GsViewState* view, GsSceneModel* model, GsNode* node, GsViewModelEntry* prevEntry,
                      GsViewModelEntry* nextEntry);
     ~GsViewModelEntry();
     GsViewModelEntry(const GsViewModelEntry&) = delete;
 
-    GsView* view() const noexcept { return m_view; }
-    GsModel* model() const noexcept { return m_model; }
+    GsViewState* view() const noexcept { return m_view; }
+    GsSceneModel* model() const noexcept { return m_model; }
     /// The node registered for the drawable that the view shows.
     GsNode* node() const noexcept { return m_node; }
     GsViewModelEntry* prevEntry() const noexcept { return m_prevEntry; }
@@ -29,8 +29,8 @@ public:
     std::unique_ptr<Companion> companion;
 
 private:
-    GsView* m_view;
-    GsModel* m_model;
+    GsViewState* m_view;
+    GsSceneModel* m_model;
     GsNode* m_node;
     GsViewModelEntry* m_prevEntry;
     GsViewModelEntry* m_nextEntry;

@@ -3,11 +3,13 @@
 #include "common/GsHostColors.h"
 #include "frame/GsDrawView.h"
 #include "host/ZxGiEnums.h"
+#include "imaging/ImageServices.h"
 #include "images/GsImageFiles.h"
 #include "scene/state/GsColorResolution.h"
-#include "view/GsDevice.h"
-#include "view/GsRenderer.h"
-#include "view/GsView.h"
+#include "scene/GsDeviceState.h"
+#include "scene/GsRenderPass.h"
+#include "scene/GsViewState.h"
+#include "scene/state/GsColorResolution.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,13 +19,12 @@
 namespace {
 
 /// Of the viewport as it lies on a sheet that may be turned.
-std::array<int32_t, 2> sizeOnSheet(const GsView& view) {
+std::array<int32_t, 2> sizeOnSheet(const GsViewState& view) {
     const ZxGsDCRect& rect = view.viewport().rect.value;
     std::array<int32_t, 2> size{rect.right - rect.left + 1, rect.top - rect.bottom + 1};
-    if (const GsRenderer* renderer = view.renderer())
-        if (const GsDisplayState& output = renderer->device().displayState();
-            (output.plot || output.plotPreview) && (output.quarterTurns == 1 || output.quarterTurns == 3))
-            std::swap(size[0], size[1]);
+    if (const GsDisplayState& output = view.renderPass().displayState;
+        output.isPlotting() && (output.quarterTurns == 1 || output.quarterTurns == 3))
+        std::swap(size[0], size[1]);
     return size;
 }
 
@@ -38,7 +39,7 @@ uint32_t mix(uint32_t a, float weightA, uint32_t b, float weightB) {
     return color;
 }
 
-void showLook(GsView& view, const GsBackgroundLook& look, uint32_t color) {
+void showLook(GsViewState& view, const GsBackgroundLook& look, uint32_t color) {
     if (GsDrawView* drawView = view.drawView())
         drawView->sceneStyle().setBackground(
             look, {float(part(color, 16)) / 255, float(part(color, 8)) / 255, float(part(color, 0)) / 255, 1.0f});
@@ -65,29 +66,29 @@ GsPtr<GsBackground> GsBackground::create(uint32_t drawableType) {
     }
 }
 
-uint32_t GsBackground::backgroundColor(const GsView& view) const {
-    return 0xFF000000 | (view.gsDevice() ? view.gsDevice()->backgroundColor() : 0);
+uint32_t GsBackground::backgroundColor(const GsViewState& view) const {
+    return 0xFF000000 | (view.deviceState() ? view.deviceState()->backgroundColor() : 0);
 }
 
-void GsBackground::draw(GsView& view) {
+void GsBackground::draw(GsViewState& view) {
     show(view);
     if (GsDrawView* drawView = view.drawView())
         drawView->lighting().setEnvironmentLight(light());
 }
 
-void GsBackground::show(GsView& view) { showLook(view, look(view), backgroundColor(view)); }
+void GsBackground::show(GsViewState& view) { showLook(view, look(view), backgroundColor(view)); }
 
-void GsBackgroundSolid::drawColor(GsView& view, uint32_t color) {
+void GsBackgroundSolid::drawColor(GsViewState& view, uint32_t color) {
     showLook(view, GsBackgroundLooks::Solid(), color);
     if (GsDrawView* drawView = view.drawView())
         drawView->lighting().setEnvironmentLight(nullptr);
 }
 
-uint32_t GsBackgroundGradient::backgroundColor(const GsView&) const {
+uint32_t GsBackgroundGradient::backgroundColor(const GsViewState&) const {
     return height > 0 ? middle : mix(top, 0.5f, bottom, 0.5f);
 }
 
-GsBackgroundLook GsBackgroundGradient::look(GsView&) const {
+GsBackgroundLook GsBackgroundGradient::look(GsViewState&) const {
     return GsBackgroundLooks::Gradient{top, middle, bottom, rotation, height};
 }
 
@@ -101,7 +102,7 @@ void GsBackgroundImage::setImageFile(const wchar_t* path) {
     readImageFile(path, 0x400000, m_width, m_height);
 }
 
-GsBackgroundLook GsBackgroundImage::look(GsView& view) const {
+GsBackgroundLook GsBackgroundImage::look(GsViewState& view) const {
     if (!m_isLoaded)
         return GsBackgroundLooks::Solid();
     GsBackgroundLooks::Image look{m_file, fitToScreen, keepAspect, tiling, {xOffset, yOffset}, {xScale, yScale}};
@@ -121,7 +122,7 @@ GsBackgroundLook GsBackgroundImage::look(GsView& view) const {
     return look;
 }
 
-GsBackgroundLook GsBackgroundGroundPlane::look(GsView& view) const {
+GsBackgroundLook GsBackgroundGroundPlane::look(GsViewState& view) const {
     GsBackgroundLooks::GroundPlane look;
     const int32_t height = sizeOnSheet(view)[1];
     const GsViewCamera& camera = view.parameters().camera;
@@ -198,7 +199,7 @@ GsBackgroundLook GsBackgroundGroundPlane::look(GsView& view) const {
     return look;
 }
 
-GsBackgroundLook GsBackgroundSky::look(GsView& view) const {
+GsBackgroundLook GsBackgroundSky::look(GsViewState& view) const {
     const auto resolved = [&](const ZxCmColor& color) {
         GsColorValue value;
         convertCmColor(value, color);
@@ -226,11 +227,11 @@ GsBackgroundIBL2::GsBackgroundIBL2() {
     m_light = new VYR::Devices::LightInstance(values);
 }
 
-uint32_t GsBackgroundIBL2::backgroundColor(const GsView& view) const {
+uint32_t GsBackgroundIBL2::backgroundColor(const GsViewState& view) const {
     return secondaryBackground ? secondaryBackground->backgroundColor(view) : GsBackground::backgroundColor(view);
 }
 
-void GsBackgroundIBL2::show(GsView& view) {
+void GsBackgroundIBL2::show(GsViewState& view) {
     if (secondaryBackground)
         secondaryBackground->show(view);
     else

@@ -23,13 +23,13 @@ public:
 
     virtual uint32_t backgroundType() const = 0;
     /// The colour that stands for the background where only one can: that of the device when nothing says more.
-    virtual uint32_t backgroundColor(const GsView& view) const;
-    void draw(GsView& view) final;
+    virtual uint32_t backgroundColor(const GsViewState& view) const;
+    void draw(GsViewState& view) final;
     /// The same, but for its light.
-    virtual void show(GsView& view);
+    virtual void show(GsViewState& view);
 
 protected:
-    virtual GsBackgroundLook look(GsView& view) const = 0;
+    virtual GsBackgroundLook look(GsViewState& view) const = 0;
     /// Null: it only fills the view.
     virtual VYR::Devices::LightInstance* light() const { return nullptr; }
 };
@@ -37,20 +37,20 @@ protected:
 class GsBackgroundSolid final : public GsBackground {
 public:
     uint32_t backgroundType() const override { return kSolid; }
-    uint32_t backgroundColor(const GsView&) const override { return color; }
+    uint32_t backgroundColor(const GsViewState&) const override { return color; }
     /// For a view without a background object.
-    static void drawColor(GsView& view, uint32_t color);
+    static void drawColor(GsViewState& view, uint32_t color);
 
     uint32_t color = 0;
 
 private:
-    GsBackgroundLook look(GsView&) const override { return GsBackgroundLooks::Solid(); }
+    GsBackgroundLook look(GsViewState&) const override { return GsBackgroundLooks::Solid(); }
 };
 
 class GsBackgroundGradient final : public GsBackground {
 public:
     uint32_t backgroundType() const override { return kGradient; }
-    uint32_t backgroundColor(const GsView& view) const override;
+    uint32_t backgroundColor(const GsViewState& view) const override;
 
     uint32_t top = 0, middle = 0, bottom = 0;
     double horizon = 0;
@@ -58,7 +58,7 @@ public:
     double rotation = 0; ///< degrees
 
 private:
-    GsBackgroundLook look(GsView& view) const override;
+    GsBackgroundLook look(GsViewState& view) const override;
 };
 
 class GsBackgroundImage final : public GsBackground {
@@ -71,7 +71,7 @@ public:
     float xOffset = 0, yOffset = 0, xScale = 0, yScale = 0;
 
 private:
-    GsBackgroundLook look(GsView& view) const override;
+    GsBackgroundLook look(GsViewState& view) const override;
 
     std::wstring m_file;
     int32_t m_width = 0, m_height = 0;
@@ -84,24 +84,24 @@ public:
     enum Color { kZenith, kSkyHorizon, kUndergroundHorizon, kUndergroundAzimuth, kNear, kFar, kColorCount };
 
     uint32_t backgroundType() const override { return kGroundPlane; }
-    uint32_t backgroundColor(const GsView&) const override { return colors[kNear]; }
+    uint32_t backgroundColor(const GsViewState&) const override { return colors[kNear]; }
 
     std::array<uint32_t, kColorCount> colors{};
 
 private:
-    GsBackgroundLook look(GsView& view) const override;
+    GsBackgroundLook look(GsViewState& view) const override;
 };
 
 class GsBackgroundSky final : public GsBackground {
 public:
     uint32_t backgroundType() const override { return kSky; }
     /// That of the sky near the horizon.
-    uint32_t backgroundColor(const GsView&) const override { return 0xFFC7DBF2; }
+    uint32_t backgroundColor(const GsViewState&) const override { return 0xFFC7DBF2; }
 
     ZxGiSkyParameters sky;
 
 private:
-    GsBackgroundLook look(GsView& view) const override;
+    GsBackgroundLook look(GsViewState& view) const override;
 };
 
 /// An image all around that lights the scene. It is seen itself in ray-traced pictures only.
@@ -109,8 +109,8 @@ class GsBackgroundIBL2 final : public GsBackground {
 public:
     GsBackgroundIBL2();
     uint32_t backgroundType() const override { return kImageLight; }
-    uint32_t backgroundColor(const GsView& view) const override;
-    void show(GsView& view) override;
+    uint32_t backgroundColor(const GsViewState& view) const override;
+    void show(GsViewState& view) override;
 
     bool isEnabled = false;
     std::wstring imageName;
@@ -120,7 +120,7 @@ public:
     GsPtr<GsBackground> secondaryBackground; ///< what that is
 
 private:
-    GsBackgroundLook look(GsView&) const override { return GsBackgroundLooks::Solid(); }
+    GsBackgroundLook look(GsViewState&) const override { return GsBackgroundLooks::Solid(); }
     VYR::Devices::LightInstance* light() const override { return isEnabled ? m_light.Get() : nullptr; }
 
     VYR::Objects::AutoPtr<VYR::Devices::LightInstance> m_light;

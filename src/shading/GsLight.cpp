@@ -3,19 +3,21 @@
 #include "common/GsGlobals.h"
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
-#include "model/GsModel.h"
 #include "render/objects/ObjModel.h"
-#include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsInstance.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
-#include "view/GsView.h"
+#include "styles/advancedMaterial.h"
 #include "worlds/GsLightInstanceAttach.h"
 #include "worlds/GsLocaleStrategy.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 using namespace VYR::Devices;
@@ -28,7 +30,7 @@ double3 toDouble3(const ZxGePoint3d& p) { return {p.x, p.y, p.z}; }
 float3 toFloat3(const ZxGeVector3d& v) { return {float(v.x), float(v.y), float(v.z)}; }
 float3 unit(const ZxGeVector3d& v) { return float3(VYR::Objects::Normalize(double3(v.x, v.y, v.z))); }
 
-const ZxGeMatrix3d& modelTransform(GsView& view) { return view.transforms().currentMatrix(view.parameters()); }
+const ZxGeMatrix3d& modelTransform(GsViewState& view) { return view.transforms().currentMatrix(view.parameters()); }
 
 AutoPtr<GsLightInstanceAttach> shadowSettings(const GsLight& light, bool shinesAround) {
     AutoPtr<GsLightInstanceAttach> settings = new GsLightInstanceAttach;
@@ -45,11 +47,11 @@ AutoPtr<GsLightInstanceAttach> shadowSettings(const GsLight& light, bool shinesA
 
 } // namespace
 
-void GsLight::draw(GsView& view) {
-    const GsModel* model = view.walk().model;
-    if (model && model->renderType() == GsModel::kHighlight)
+void GsLight::draw(GsViewState& view) {
+    const GsSceneModel* model = view.walk().model;
+    if (model && model->renderType() == GsSceneModel::kHighlight)
         return;
-    if (const GsModel* main = view.mainModel(); main && !main->regenSwitch()) {
+    if (const GsSceneModel* main = view.mainModel(); main && !main->regenSwitch()) {
         // Lights inside of blocks are switched off. The space that the view shows is none of them.
         ZxArray<ZxGsDrawableLink> path;
         view.traits().collectDrawablePath(path);
@@ -60,15 +62,39 @@ void GsLight::draw(GsView& view) {
     findOrCreateInstance(view, true);
 }
 
-GsLightFilter GsLight::filter(GsView& view) const {
+GsLightFilter GsLight::filter(GsViewState& view) const {
     const uint32_t word = resolveColor(view, color);
     const auto part = [&](int shift) { return float(uint8_t(word >> shift)) * 0.003921569f; };
     return {.color = {part(16), part(8), part(0)}};
 }
 
-AutoPtr<PhotometricLight> GsLight::photometricLight(GsView&) const { return nullptr; }
+GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
+    GsLightFilter filter = light.filter(m_view);
+    if (!m_photometric) {
+        constexpr double kMost = std::numeric_limits<float>::max();
+        filter.color = filter.color * (light.intensity > 0 ? float(std::min(light.intensity, kMost)) : 0.0f);
+        if (isScaled())
+            filter.color = scaled(filter.color, m_brightnessScale);
+        return filter;
+    }
+    double factor = light.physicalIntensity / kReferenceIntensity * light.intensity;
+    if (light.hasPlace()) {
+        const GsSceneModel* model = m_view.walk().model ? m_view.walk().model : m_view.mainModel();
+        const double unit = model ? model->regenScale() : 1.0;
+        if (std::abs(unit) > 1e-50)
+            factor /= unit * unit;
+        filter.attenuationType = 2;
+        filter.useLimits = false;
+    }
+    for (int i = 0; i < 3; ++i)
+        filter.color[i] *= float(light.lampColor[size_t(i)] * factor);
+    filter.color = scaled(filter.color, photometricScale(light.physicalIntensity, m_daylight));
+    return filter;
+}
 
-void GsLight::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
+AutoPtr<PhotometricLight> GsLight::photometricLight(GsViewState&) const { return nullptr; }
+
+void GsLight::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const bool shown = view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown;
     if (!isOn || !shown) {
         instance.setLightInstance(nullptr, 0);
@@ -77,7 +103,7 @@ void GsLight::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
     const GsViewLighting& lighting = view.lightManager();
     AutoPtr<LightInstance> light;
     bool shinesAround = false;
-    if (lighting.isPhotometric() && (view.isInteractiveRenderRunning() || isAdvancedMaterialRegistered()))
+    if (lighting.isPhotometric() && (view.host().isInteractiveRenderRunning() || isAdvancedMaterialRegistered()))
         if (const AutoPtr<PhotometricLight> source = photometricLight(view)) {
             light = source->CreateLightInstance();
             BasicLightProperties& properties = light->LightProperties();
@@ -108,12 +134,12 @@ void GsLight::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
 
 void GsDistantLight::accept(GsVisitor& visitor) { visitor.visitDistantLight(*this); }
 
-void GsDistantLight::describe(GsView& view, const GsLightFilter&, BasicLightValues& values) const {
+void GsDistantLight::describe(GsViewState& view, const GsLightFilter&, BasicLightValues& values) const {
     values.Kind = VYR::Devices::kDistantLight;
     values.Direction = toFloat3(modelTransform(view) * direction);
 }
 
-GsLightFilter GsPlacedLight::filter(GsView& view) const {
+GsLightFilter GsPlacedLight::filter(GsViewState& view) const {
     GsLightFilter filter = GsLight::filter(view);
     filter.attenuationType = attenuation.type();
     filter.useLimits = attenuation.useLimits();
@@ -121,7 +147,7 @@ GsLightFilter GsPlacedLight::filter(GsView& view) const {
     return filter;
 }
 
-void GsPlacedLight::describe(GsView& view, const GsLightFilter& filter, BasicLightValues& values) const {
+void GsPlacedLight::describe(GsViewState& view, const GsLightFilter& filter, BasicLightValues& values) const {
     values.Kind = VYR::Devices::kPointLight;
     values.Position(toDouble3(modelTransform(view) * position), view.gridLocaleStrategy());
     values.Attenuation = filter.attenuationType == 1   ? float3(0, 1, 0)
@@ -130,7 +156,7 @@ void GsPlacedLight::describe(GsView& view, const GsLightFilter& filter, BasicLig
     values.Range = filter.useLimits ? filter.limitEnd : kUnlimited;
 }
 
-AutoPtr<PhotometricLight> GsPlacedLight::photometricLight(GsView& view) const {
+AutoPtr<PhotometricLight> GsPlacedLight::photometricLight(GsViewState& view) const {
     static constexpr float kNearest = 1e-19f;
     AutoPtr<PhotometricLight> light =
         new PhotometricLight(VYR::Objects::ObjModel::StringTable().CreateUniqueName(L"PhotometricLight"));
@@ -139,7 +165,7 @@ AutoPtr<PhotometricLight> GsPlacedLight::photometricLight(GsView& view) const {
         light->LightRange(float(attenuation.startLimit()), float(attenuation.endLimit()));
     else
         light->LightRange(kNearest, kUnlimited);
-    GsModel* main = view.mainModel();
+    GsSceneModel* main = view.mainModel();
     light->LightPosition(toDouble3(toWorld * position),
                          (main ? main->localeStrategy() : GsLocaleStrategy::instance())->strategy());
     light->LightDirection(unit(toWorld * aim()));
@@ -148,7 +174,7 @@ AutoPtr<PhotometricLight> GsPlacedLight::photometricLight(GsView& view) const {
     light->LightColor({float(lampColor[0]) * shown.x, float(lampColor[1]) * shown.y, float(lampColor[2]) * shown.z});
     light->Intensity = float(physicalIntensity * intensity);
     light->ReferenceIntensity = float(GsViewLighting::kReferenceIntensity);
-    const GsModel* model = view.walk().model ? view.walk().model : main;
+    const GsSceneModel* model = view.walk().model ? view.walk().model : main;
     light->UnitScale = model ? float(model->regenScale()) : 1.0f;
     light->Flag = 1;
     light->LightingMode(lightingMode(view).Get());
@@ -179,14 +205,14 @@ AutoPtr<PhotometricLight> GsPlacedLight::photometricLight(GsView& view) const {
 
 void GsPointLight::accept(GsVisitor& visitor) { visitor.visitPointLight(*this); }
 
-AutoPtr<PhotometricLight> GsPointLight::photometricLight(GsView& view) const {
+AutoPtr<PhotometricLight> GsPointLight::photometricLight(GsViewState& view) const {
     AutoPtr<PhotometricLight> light = GsPlacedLight::photometricLight(view);
     if (!web.file.empty())
         light->LightRotation(toFloat3(web.rotation * (std::numbers::pi / 180)));
     return light;
 }
 
-AutoPtr<ALightingMode> GsPointLight::lightingMode(GsView&) const {
+AutoPtr<ALightingMode> GsPointLight::lightingMode(GsViewState&) const {
     if (web.file.empty())
         return new IsotropicLightingMode;
     const AutoPtr<IESLightingMode> mode = new IESLightingMode(VYR::Objects::Intern(web.file));
@@ -196,13 +222,13 @@ AutoPtr<ALightingMode> GsPointLight::lightingMode(GsView&) const {
 
 void GsSpotLight::accept(GsVisitor& visitor) { visitor.visitSpotLight(*this); }
 
-void GsSpotLight::describe(GsView& view, const GsLightFilter& filter, BasicLightValues& values) const {
+void GsSpotLight::describe(GsViewState& view, const GsLightFilter& filter, BasicLightValues& values) const {
     GsPlacedLight::describe(view, filter, values);
     values.Kind = VYR::Devices::kSpotLight;
     values.Direction = unit(modelTransform(view) * aim());
     values.SpotCone = {float(hotspot), float(falloff)};
 }
 
-AutoPtr<ALightingMode> GsSpotLight::lightingMode(GsView&) const {
+AutoPtr<ALightingMode> GsSpotLight::lightingMode(GsViewState&) const {
     return new SpotLightingMode(float(hotspot), float(falloff));
 }

@@ -21,12 +21,12 @@ struct GsLightFilter;
 /// every view that draws one has a light of the render library for it. Main thread.
 class GsLight : public GsInstanceProducer {
 public:
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     std::string className() const override { return "GsLight"; }
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
 
     /// Colour and fall in one view, without intensity and brightness.
-    virtual GsLightFilter filter(GsView& view) const;
+    virtual GsLightFilter filter(GsViewState& view) const;
     virtual bool isSunLight() const { return false; }
     /// Distant lights have none.
     virtual bool hasPlace() const { return true; }
@@ -43,8 +43,9 @@ public:
 
 protected:
     /// Place and direction in the world.
-    virtual void describe(GsView& view, const GsLightFilter& filter, VYR::Devices::BasicLightValues& values) const = 0;
-    virtual VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> photometricLight(GsView& view) const;
+    virtual void describe(GsViewState& view, const GsLightFilter& filter,
+                          VYR::Devices::BasicLightValues& values) const = 0;
+    virtual VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> photometricLight(GsViewState& view) const;
 };
 
 class GsDistantLight final : public GsLight {
@@ -61,13 +62,14 @@ public:
     ZxGiSkyParameters sky;
 
 private:
-    void describe(GsView& view, const GsLightFilter& filter, VYR::Devices::BasicLightValues& values) const override;
+    void describe(GsViewState& view, const GsLightFilter& filter,
+                  VYR::Devices::BasicLightValues& values) const override;
 };
 
 /// A light that shines from somewhere and weakens on its way.
 class GsPlacedLight : public GsLight {
 public:
-    GsLightFilter filter(GsView& view) const override;
+    GsLightFilter filter(GsViewState& view) const override;
 
     ZxGePoint3d position;
     ZxGePoint3d target;
@@ -77,9 +79,10 @@ public:
     ZxGiLightAttenuation attenuation;
 
 protected:
-    void describe(GsView& view, const GsLightFilter& filter, VYR::Devices::BasicLightValues& values) const override;
-    VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> photometricLight(GsView& view) const override;
-    virtual VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> lightingMode(GsView& view) const = 0;
+    void describe(GsViewState& view, const GsLightFilter& filter,
+                  VYR::Devices::BasicLightValues& values) const override;
+    VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> photometricLight(GsViewState& view) const override;
+    virtual VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> lightingMode(GsViewState& view) const = 0;
 };
 
 /// Shines all around, or as a photometric web says.
@@ -100,8 +103,8 @@ public:
     Web web;
 
 private:
-    VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> photometricLight(GsView& view) const override;
-    VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> lightingMode(GsView& view) const override;
+    VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> photometricLight(GsViewState& view) const override;
+    VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> lightingMode(GsViewState& view) const override;
 };
 
 class GsSpotLight final : public GsPlacedLight {
@@ -116,6 +119,7 @@ public:
     double falloff = 3.14159265358979;
 
 private:
-    void describe(GsView& view, const GsLightFilter& filter, VYR::Devices::BasicLightValues& values) const override;
-    VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> lightingMode(GsView& view) const override;
+    void describe(GsViewState& view, const GsLightFilter& filter,
+                  VYR::Devices::BasicLightValues& values) const override;
+    VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> lightingMode(GsViewState& view) const override;
 };

@@ -1,9 +1,9 @@
 #include "shading/GsMapper.h"
 
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
-void GsMapper::draw(GsView& view) {
+void GsMapper::draw(GsViewState& view) {
     GsAttributeBundle& bundle = view.traits().bundle();
     if (bundle.uncommon().mapper != this)
         bundle.uncommonAttributesForWrite().mapper = this;

@@ -8,7 +8,7 @@ class GsMapper final : public GsAttribute {
 public:
     explicit GsMapper(const ZxGiMapper& mapper) : m_mapper(mapper) {}
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     ZxGiMapper toHostMapper() const { return m_mapper; }
 
 private:

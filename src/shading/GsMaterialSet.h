@@ -1,12 +1,12 @@
 #pragma once
 
-class GsView;
+class GsViewState;
 
 /// Materials and textures that a view has loaded, and the texture files that it waits for. Owned by the view, main
 /// thread.
 class GsMaterialSet {
 public:
-    explicit GsMaterialSet(GsView& view) : m_view(view) {}
+    explicit GsMaterialSet(GsViewState& view) : m_view(view) {}
     GsMaterialSet(const GsMaterialSet&) = delete;
 
     bool hasPendingFiles() const noexcept { return false; }
@@ -14,7 +14,7 @@ public:
     void releaseTemporaryFiles() {}
 
 private:
-    [[maybe_unused]] GsView& m_view;
+    [[maybe_unused]] GsViewState& m_view;
 };
 
 /// Whether the host says that texture files have arrived.

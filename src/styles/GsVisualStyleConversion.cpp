@@ -1,8 +1,8 @@
 // The host's visual style, 63 numbered properties, into the system's style data and back.
 #include "common/GsHostColors.h"
-#include "rendernodes/styles/GsStockEffects.h"
 #include "styles/GsVisualStyleEx.h"
 #include "styles/GsVisualStyleProps.h"
+#include "styles/advancedMaterial.h"
 
 #include "host/Spanlet.h"
 #include "host/ZxGiVisualStyle.h"

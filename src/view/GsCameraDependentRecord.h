@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drawables/attributes/GsClipAttributes.h"
+#include "common/GsClipSet.h"
 #include "scene/GsDrawable.h"
 #include "scene/state/GsTraitsStack.h"
 

@@ -13,8 +13,8 @@
 #include "host/ZxDbGlobals.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiLineAttrUtils.h"
+#include "host/ZxQorIntGraphicsKernel.h"
 #include "imaging/Image.h"
-#include "kernel/GsGraphicsKernel.h"
 #include "model/regeneration/GsMainThread.h"
 #include "older/KV_Rendition.h"
 #include "render/device/AVirtualDevice.h"
@@ -47,8 +47,8 @@ ZxDbGlobals& hostGlobals() {
 GsDrawThread* GsDevice::drawThread() { return GsGlobals::get().drawThread; }
 
 GsDevice::GsDevice(HWND window, uint32_t kind)
-    : m_ownWindow(window ? nullptr : std::make_unique<windows::Window>(256, 256)),
-      m_window(window ? window : m_ownWindow.get()), m_kind(kind) {
+    : GsDeviceState(kind), m_ownWindow(window ? nullptr : std::make_unique<windows::Window>(256, 256)),
+      m_window(window ? window : m_ownWindow.get()) {
     m_drawDevice = new GsDrawDevice(m_window, kind);
     if (!GsGlobals::get().virtualDevice)
         return; // nothing can be drawn; the kernel refuses such a device
@@ -119,7 +119,8 @@ bool GsDevice::add(ZxGsView* hostView) {
     if (GsDrawThread* thread = drawThread()) {
         const bool comesBack = view->drawView() != nullptr;
         if (!comesBack)
-            view->setDrawView(new GsDrawView(view));
+            view->setDrawView(new GsDrawView(view, m_drawDevice, int32_t(view->viewport().clientInfo.viewKind),
+                                             view->isVisible(), view->isInteractive()));
         thread->setTransparency(view->drawView(), view->isTransparent());
         thread->addView(m_drawDevice, view->drawView());
         if (comesBack)
@@ -234,7 +235,10 @@ void GsDevice::drawComplete(const std::function<void()>& draw) {
     GsMainThread* thread = GsGlobals::get().mainThread;
     // What regenerated entities have recorded may hold others that come up only now. A view that draws nothing asks for
     // nothing new, and so keeps nobody waiting.
-    while (thread && thread->finishRegenerations(m_views) &&
+    const auto isWaiting = [&] {
+        return std::ranges::any_of(m_views, [](GsView* view) { return view->jobsInFlight() > 0; });
+    };
+    while (thread && thread->finishRegenerations(isWaiting) &&
            std::ranges::count_if(m_views, &GsView::takeProgress) > 0 && GsGlobals::get().breaks() == breaks) {
         for (GsView* view : m_views)
             view->setCollecting(true);

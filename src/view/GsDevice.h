@@ -3,6 +3,7 @@
 #include "common/GsBusyScope.h"
 #include "host/ZxQorIntDevice.h"
 #include "older/KV_Renderer.h"
+#include "scene/GsDeviceState.h"
 
 #include <array>
 #include <cstdint>
@@ -10,17 +11,14 @@
 #include <memory>
 #include <vector>
 
-class GsDrawDevice;
 class GsDrawThread;
 class GsRenderer;
 class GsView;
 
 /// A window or an off-screen surface with the views shown on it, its colours and its line weights. Made and deleted by
 /// the kernel; its counterpart on the draw thread is the GsDrawDevice. Main thread.
-class GsDevice final : public ZxQorIntDevice {
+class GsDevice final : public ZxQorIntDevice, public GsDeviceState {
 public:
-    enum Kind : uint32_t { kScreen = 0, kOffscreen = 1, kRefused = 2 };
-
     /// Without a window a screen device makes a hidden one.
     GsDevice(HWND window, uint32_t kind);
     ~GsDevice() override;
@@ -71,46 +69,18 @@ public:
     /// A synchronous update runs, and ends with a complete picture.
     bool isUpdating() const { return m_updating; }
     HWND window() const { return m_window; }
-    uint32_t kind() const { return m_kind; }
-    int32_t width() const { return m_maxX + 1; }
-    int32_t height() const { return m_maxY + 1; }
     const std::vector<GsView*>& views() const { return m_views; }
-    GsDrawDevice* drawDevice() const { return m_drawDevice; }
-    /// 0xAARRGGBB, as all colours here except the host's.
-    uint32_t logicalColor(uint8_t index) const { return m_logicalColors[index]; }
-    uint32_t backgroundColor() const { return m_backgroundColor; }
     ZxGsRenderProgressMonitor* progressMonitor() const { return m_monitor; }
 
     /// The view's renderer, or null when its rectangle lies outside the device.
     std::unique_ptr<GsRenderer> createViewRenderer(GsView& view, const ZxGsDCRect& rect);
 
-    struct LineWeights {
-        bool display = false;
-        bool inPixels = true; ///< else in millimetres, times the scale
-        double scale = 1.0;
-        int32_t mode = 0;    ///< devices of fewer pixels draw thinner lines; 0: all draw the same
-        double share = 1.0;  ///< of their width that lines have for it
-        int32_t current = 0; ///< the host's weight of lines without one
-        uint64_t stamp = 0;  ///< of the last change that lines show
-    };
-    const LineWeights& lineWeights() const { return m_lineWeights; }
     void setLineWeightDisplay(bool on);
     void setPixelLineWeights(bool on);
     void setLineWeightScale(double scale);
     void setLineWeightMode(int32_t mode);
     /// After a change of the host's settings for them.
     void updateLineWeights();
-    /// By the host's line-weight index; 0 is "no weight".
-    const std::array<float, 24>& lineWeightTable() const { return m_lineWeightTable; }
-
-    /// How highlights look; the host's values.
-    struct HighlightSettings {
-        std::array<uint32_t, 4> values = {0, 2, 1, 5};
-        uint8_t flag = 0;
-    };
-    HighlightSettings& highlightSettings() { return m_highlightSettings; }
-    bool fontKerning() const { return m_fontKerning; }
-
     /// Renderer that draws 2D content into snapshots while `renderInto2DFrameBuffer` is on.
     KV_Handle<KV_Renderer_Data> frameBufferRenderer;
     bool renderInto2DFrameBuffer = false;
@@ -133,26 +103,16 @@ private:
 
     std::unique_ptr<windows::Window> m_ownWindow;
     HWND m_window;
-    const uint32_t m_kind;
-    int32_t m_maxX = 0;
-    int32_t m_maxY = 0;
     std::vector<GsView*> m_views; ///< in the order of addition
     std::unique_ptr<GsView> m_defaultView;
-    GsDrawDevice* m_drawDevice = nullptr; ///< the draw thread's
 
-    std::array<uint32_t, 256> m_logicalColors{}; ///< 0xAARRGGBB
     KV_Palette m_palette;
     KV_Option_Value m_paletteOption;
     std::array<uint8_t, 256> m_colorMap{}; ///< the closest physical entry of each logical colour
-    uint32_t m_backgroundColor = 0xFF000000;
     int32_t m_backgroundIndex = 0;
     bool m_paletteDisplay = false;
     bool m_paletteEstablished = false;
 
-    LineWeights m_lineWeights;
-    std::array<float, 24> m_lineWeightTable{};
-    HighlightSettings m_highlightSettings;
-    bool m_fontKerning = true;
     ZxGsRenderProgressMonitor* m_monitor = nullptr; ///< of the interactive render
     bool m_updateSuspended = false;
     bool m_updating = false;

@@ -24,16 +24,7 @@ GsDeviceRenderer::GsDeviceRenderer(const ZxGsDCRect& view, const ZxGsDCRect& dev
     }
 }
 
-void GsDeviceRenderer::begin() {
-    m_displayState = {};
-    if (ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks)
-        host->displayState(m_displayState.plot, m_displayState.quarterTurns, m_displayState.plotPreview,
-                           m_displayState.flag4, m_displayState.flag5);
-    m_inPass = true;
-}
-
 void GsDeviceRenderer::end(GsView* view) {
-    m_inPass = false;
     const GsModel* model = view ? view->mainModel() : nullptr;
     if (model && model->database())
         GsRasterImageRegistry::get().endPass(GsRasterImageRegistry::keyOf(model->database()));
@@ -61,13 +52,16 @@ GsRenderer::GsRenderer(const ZxGsDCRect& view, const ZxGsDCRect& device, uint32_
     : m_device(view, device, deviceKind) {}
 
 void GsRenderer::begin() {
-    m_inPass = true;
-    m_device.begin();
+    displayState = {};
+    if (ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks)
+        host->displayState(displayState.plot, displayState.quarterTurns, displayState.plotPreview, displayState.flag4,
+                           displayState.flag5);
+    isRunning = true;
 }
 
 void GsRenderer::end() {
     m_device.end(m_view);
-    m_inPass = false;
+    isRunning = false;
 }
 
 void GsRenderer::traverse(const std::function<void(GsView&)>& walk) {

@@ -2,6 +2,7 @@
 
 #include "host/ZxGsDCRect.h"
 #include "older/KV_Renderer.h"
+#include "scene/GsRenderPass.h"
 #include "scene/state/GsRendition.h"
 
 #include <array>
@@ -20,31 +21,19 @@ struct GsShadingState {
     void assign(const GsShadingState& source);
 };
 
-/// What the host says about the kind of output at the beginning of a pass; all 0 without its display-state object.
-struct GsDisplayState {
-    uint32_t plot = 0;
-    uint32_t quarterTurns = 0;
-    uint8_t plotPreview = 0;
-    uint8_t flag4 = 0;
-    uint8_t flag5 = 0;
-};
-
 /// Connects a view to the older graphics library: its part of the device, its shading state and the renderer data that
 /// all views share. Owned by the view's GsRenderer. Main thread.
 class GsDeviceRenderer {
 public:
     GsDeviceRenderer(const ZxGsDCRect& view, const ZxGsDCRect& device, uint32_t deviceKind);
 
-    void begin();
     void end(GsView* view);
-    bool isInPass() const { return m_inPass; }
 
     /// True when the rectangle is new and belongs to a window.
     bool setClippedRect(const ZxGsDCRect& view, const ZxGsDCRect& device);
     /// Empty (left above right) while the view lies outside the device.
     const ZxGsDCRect& rectangle() const { return m_rectangle; }
     uint32_t deviceKind() const { return m_deviceKind; }
-    const GsDisplayState& displayState() const { return m_displayState; }
     KV_Renderer_Data* rendererData() const { return m_rendererData.object(); }
 
     GsShadingState shadingState;
@@ -53,12 +42,10 @@ private:
     KV_Handle<KV_Renderer_Data> m_rendererData;
     ZxGsDCRect m_rectangle;
     uint32_t m_deviceKind;
-    GsDisplayState m_displayState;
-    bool m_inPass = false;
 };
 
 /// Brackets the draw passes of one view and runs their scene walks. Made by the device, owned by the view. Main thread.
-class GsRenderer {
+class GsRenderer : public GsRenderPass {
 public:
     GsRenderer(const ZxGsDCRect& view, const ZxGsDCRect& device, uint32_t deviceKind);
 
@@ -72,12 +59,9 @@ public:
     GsDeviceRenderer& device() { return m_device; }
     const GsDeviceRenderer& device() const { return m_device; }
     const ZxGsDCRect& rectangle() const { return m_device.rectangle(); }
-    bool isInPass() const { return m_inPass; }
 
     // Written and read by the view's update.
-    bool rendersImage = false;
     bool backgroundDisabled = false;
-    bool plotStyles = false;
     uint8_t passFlag = 0;
     uint32_t drawnContent = 0;
     std::array<ZxGsDCRect, 3> passRectangles;
@@ -85,5 +69,4 @@ public:
 private:
     GsView* m_view = nullptr;
     GsDeviceRenderer m_device;
-    bool m_inPass = false;
 };

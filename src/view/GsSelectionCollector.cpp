@@ -45,7 +45,7 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     m_node = m_instance ? m_instance->node() : nullptr;
     if (!m_node || !m_node->isKindOf(GsDrawableType::StdGenericNode))
         return;
-    m_model = m_instance->model();
+    m_model = toGsModel(m_instance->model());
     buildDrawableLinkPath(*m_instance, m_path);
     m_valid = true;
 }

@@ -8,7 +8,7 @@
 #include "host/ZxDbExtents.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiDrawable.h"
-#include "kernel/GsGraphicsKernel.h"
+#include "host/ZxQorIntGraphicsKernel.h"
 #include "model/GsModel.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsVisualStyleNode.h"
@@ -27,6 +27,7 @@
 #include "view/GsRenderer.h"
 #include "view/GsViewStampTable.h"
 #include "view/GsViewportSnapshot.h"
+#include "windows/Window.h"
 #include "worlds/GsLayerColorContext.h"
 #include "worlds/GsLocaleStrategy.h"
 
@@ -37,10 +38,9 @@ GsViewEntry::GsViewEntry() = default;
 GsViewEntry::~GsViewEntry() = default;
 
 GsView::GsView(const ZxGsClientViewInfo* info)
-    : m_viewport(info), m_traits(std::make_unique<GsTraitsStack>(*this)),
-      m_lighting(std::make_unique<GsViewLighting>(*this)), m_materials(std::make_unique<GsMaterialSet>(*this)),
-      m_packets(std::make_unique<GsChangePacketCollector>(*this)), m_snapshot(std::make_unique<GsViewportSnapshot>()),
-      m_transparent(info && info->viewKind == 1) {
+    : m_viewport(info), m_materials(std::make_unique<GsMaterialSet>(*this)),
+      m_snapshot(std::make_unique<GsViewportSnapshot>()), m_transparent(info && info->viewKind == 1) {
+    setRenderer(nullptr);
     m_transforms.resetStack(m_parameters.mirrorMatrix());
     if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices())
         m_documentAccess = services->documentAccess();
@@ -54,8 +54,9 @@ GsView::~GsView() {
     discardViewActions();
     detachModels();
     GsViewStampTable::remove(this);
-    GsLayerColorContext::removeView(*this);
-    m_renderer.reset();
+    if (m_drawView && !m_ownerView)
+        GsLayerColorContext::removeView(m_drawView);
+    setRenderer(nullptr);
     m_immediateRoot.reset();
     flushChangePackets(true);
     freeCameraDependentDrawStates();
@@ -63,16 +64,14 @@ GsView::~GsView() {
 
 ZxGsGraphicsKernel* GsView::graphicsKernel() const { return GsGlobals::get().kernel; }
 
+GsModel* GsView::mainModel() const noexcept { return toGsModel(m_mainModel); }
+
 ZxGsDevice* GsView::device() const { return m_device; }
 
-void GsView::setRenderer(std::unique_ptr<GsRenderer> renderer) { m_renderer = std::move(renderer); }
-
-QorWorldDraw* GsView::worldDraw() const noexcept {
-    return m_walk.adapters ? m_walk.adapters->worldDraw.get() : nullptr;
-}
-
-QorViewportDraw* GsView::viewportDraw() const noexcept {
-    return m_walk.adapters ? m_walk.adapters->viewportDraw.get() : nullptr;
+void GsView::setRenderer(std::unique_ptr<GsRenderer> renderer) {
+    static const GsRenderPass none;
+    m_renderer = std::move(renderer);
+    m_renderPass = m_renderer ? m_renderer.get() : &none;
 }
 
 // Place in the device
@@ -119,14 +118,15 @@ void GsView::getViewportPoints(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRight) 
 /// The view has its own caches and draw view from now on.
 void GsView::standAlone() {
     if (m_ownerView)
-        std::erase(m_ownerView->m_copies, this);
+        std::erase(ownerView()->m_copies, this);
     m_ownerView = nullptr;
 }
 
 void GsView::setDevice(GsDevice* device) {
     standAlone();
-    m_renderer.reset();
+    setRenderer(nullptr);
     m_device = device;
+    m_deviceState = device;
     if (!device) {
         waitForJobs();
         discardViewActions();
@@ -153,6 +153,14 @@ void GsView::waitForJobs() {
             GsMainThread::runRequests(10);
         std::this_thread::yield();
     }
+}
+
+void GsView::jobFinished(bool repaint) {
+    const GsView* owner = ownerView() ? ownerView() : this;
+    const GsDevice* device = owner->gsDevice();
+    // Nobody waits for what an asynchronous update has queued: the host is asked to update again.
+    if (device && (repaint || (m_jobsInFlight == 0 && owner->hasRegenerated() && !device->isUpdating())))
+        windows::Window::invalidate(device->window());
 }
 
 void GsView::redrawThroughBridge() {
@@ -187,7 +195,7 @@ void GsView::addEntry(ZxGiDrawable* drawable, GsModel& added) {
     auto& entries = m_entries[type];
     // Ascending order values; what is new goes before the main model at the end.
     const auto after = std::find_if(entries.rbegin(), entries.rend(), [&](const auto& entry) {
-        return entry->model != m_mainModel && entry->model->orderValue() <= model->orderValue();
+        return entry->model != mainModel() && entry->model->orderValue() <= model->orderValue();
     });
     const size_t place = size_t(entries.rend() - after);
     auto entry = std::make_unique<GsViewEntry>();
@@ -201,12 +209,12 @@ void GsView::addEntry(ZxGiDrawable* drawable, GsModel& added) {
                                                      place < entries.size() ? entries[place]->root.get() : nullptr);
     entries.insert(entries.begin() + ptrdiff_t(place), std::move(entry));
 
-    if (type == ZxGsModel::kMain && model->database() && !m_mainModel)
+    if (type == ZxGsModel::kMain && model->database() && !mainModel())
         m_mainModel = model;
     model->attachView(*this);
     noteModelChange(model);
     invalidateRenderType(type, 0);
-    if (model == m_mainModel)
+    if (model == mainModel())
         setInvalid(true);
     else if (type == ZxGsModel::kSprite)
         m_spriteModels.insert(model);
@@ -281,7 +289,7 @@ bool GsView::eraseModel(ZxGsModel* hostModel) {
 void GsView::forgetModel(GsModel* model) {
     cancelViewActionsFor(model);
     m_spriteModels.erase(model);
-    if (m_mainModel == model) {
+    if (mainModel() == model) {
         m_mainModel = nullptr;
         for (const auto& entry : m_entries[ZxGsModel::kMain])
             if (!m_mainModel && entry->model != model && entry->model->database())
@@ -359,8 +367,8 @@ void GsView::update(bool asynchronous) {
                 }
         }
     if (std::exchange(m_updateTwice, false)) {
-        if (m_mainModel)
-            m_mainModel->invalidate(ZxGsModel::kHintAll);
+        if (mainModel())
+            mainModel()->invalidate(ZxGsModel::kHintAll);
         if (m_device)
             m_device->update(nullptr, asynchronous);
     }
@@ -540,9 +548,10 @@ void GsView::invalidateCachesWithReason(ZxGsModel::InvalidationHint hint, ZxGsVi
 
 void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* source, bool skipFirstTwo,
                                    uint32_t skippedFlags) {
+    GsViewState* changedView = static_cast<GsView*>(source);
     for (size_t type = skipFirstTwo ? 2 : 0; type < m_entries.size(); ++type)
         for (const auto& entry : m_entries[type]) {
-            entry->model->cache().invalidate(hint, source, skippedFlags, false);
+            entry->model->cache().invalidate(hint, changedView, skippedFlags, false);
         }
     if (hint == ZxGsModel::kHintViewUpdate)
         setInvalid(true);

@@ -2,12 +2,7 @@
 
 #include "common/GsBusyScope.h"
 #include "host/ZxQorIntView.h"
-#include "render/Forward.h"
-#include "scene/GsDrawable.h"
-#include "scene/GsViewInvalidation.h"
-#include "scene/state/GsViewParameters.h"
-#include "scene/state/GsViewTransforms.h"
-#include "scene/state/GsViewWalk.h"
+#include "model/GsModelObserver.h"
 #include "styles/GsVisualStyle.h"
 #include "view/GsViewEntry.h"
 #include "view/GsViewportBlock.h"
@@ -27,6 +22,7 @@ class GsDevice;
 class GsColorAttribute;
 class GsDrawView;
 class GsLocaleStrategy;
+class GsModel;
 class GsMaterialSet;
 class GsRenderer;
 class GsTraitsStack;
@@ -44,58 +40,40 @@ struct GsTraversalRequest;
 struct GsViewportSnapshot;
 struct ZxQorSelectionRequest;
 
-/// A view of the host: a camera, a rectangle of a device and the models shown in it; also the draw state that every
-/// drawable's draw gets. Made by the kernel, by a device or by clone, ended by the kernel's deleteView, not counted.
-/// Main thread; what other threads may touch says so.
-class GsView final : public ZxQorIntView {
+/// A view of the host: a camera, a rectangle of a device and the models shown in it. Made by the kernel, by a device or
+/// by clone, ended by the kernel's deleteView, not counted. Main thread; what other threads may touch says so.
+class GsView final : public ZxQorIntView, public GsModelObserver {
 public:
     explicit GsView(const ZxGsClientViewInfo* info = nullptr);
     ~GsView() override;
     GsView(const GsView&) = delete;
     GsView& operator=(const GsView&) = delete;
 
-    // The parts that others read and write directly.
-    GsViewParameters& parameters() noexcept { return m_parameters; }
-    const GsViewParameters& parameters() const noexcept { return m_parameters; }
-    GsViewTransforms& transforms() noexcept { return m_transforms; }
+    GsView& host() override { return *this; }
+    const GsView& host() const override { return *this; }
+    /// Null while the view isn't attached to a device.
+    GsDevice* gsDevice() const noexcept { return m_device; }
+    GsRenderer* renderer() const noexcept { return m_renderer.get(); }
+    GsModel* mainModel() const noexcept;
+    GsView* ownerView() const noexcept { return static_cast<GsView*>(m_ownerView); }
     GsViewportBlock& viewport() noexcept { return m_viewport; }
-    const GsViewportBlock& viewport() const noexcept { return m_viewport; }
-    GsViewInvalidation& invalidation() noexcept { return m_invalidation; }
-    GsViewWalk& walk() noexcept { return m_walk; }
-    /// Attribute records and node instances of the walk; its top record is the current attribute state.
-    GsTraitsStack& traits() noexcept { return *m_traits; }
-    GsViewLighting& lightManager() noexcept { return *m_lighting; }
-    GsChangePacketCollector& packets() noexcept { return *m_packets; }
+    const GsViewportBlock& viewport() const noexcept override { return m_viewport; }
     /// What regenerations on other threads read; guarded by its own lock.
     GsViewportSnapshot& snapshot() noexcept { return *m_snapshot; }
-    /// Null while the view isn't attached to a device.
-    GsRenderer* renderer() const noexcept { return m_renderer.get(); }
     void setRenderer(std::unique_ptr<GsRenderer> renderer);
-    GsDrawView* drawView() const noexcept { return m_drawView; }
     void setDrawView(GsDrawView* drawView) noexcept { m_drawView = drawView; }
-    GsDevice* gsDevice() const noexcept { return m_device; }
-    /// The first model of render type 0 that has a database.
-    GsModel* mainModel() const noexcept { return m_mainModel; }
-    /// The view whose caches, window and draw view this copy uses; null unless the view was cloned. A copy that gets a
-    /// device stands on its own from then on.
-    GsView* ownerView() const noexcept { return m_ownerView; }
     GsBusyScope::Birth birth;
     const std::vector<std::unique_ptr<GsViewEntry>>& entries(uint32_t renderType) const {
         return m_entries[renderType];
     }
-    /// The draw adapters of the model that is being walked; may be null.
-    QorWorldDraw* worldDraw() const noexcept;
-    QorViewportDraw* viewportDraw() const noexcept;
-
     /// The camera follows the view's rectangle.
     void refreshViewport();
 
     // Attachment, by the device.
     void setDevice(GsDevice* device);
-    /// Regeneration jobs under way; raised and lowered from any thread.
-    std::atomic<int32_t>& jobsInFlight() noexcept { return m_jobsInFlight; }
     /// A node of one of the view's models has been regenerated or must be: the next walk shows it.
-    void noteRegenerated(const GsNode& node, const GsModel& model);
+    void noteRegenerated(const GsNode& node, const GsModel& model) override;
+    void jobFinished(bool repaint) override;
     bool hasRegenerated() const noexcept { return m_regenerated.any; }
     /// Whether regenerations have ended since the last question that an update must still wait for.
     bool takeProgress() noexcept { return std::exchange(m_regenerated.progress, false); }
@@ -103,25 +81,25 @@ public:
     void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();
     /// Sprite models whose sub-worlds the next walk must refresh.
-    void addSpriteModel(GsModel* model) { m_spriteModels.insert(model); }
-    void removeSpriteModel(GsModel* model) { m_spriteModels.erase(model); }
+    void addSpriteModel(GsModel* model) override { m_spriteModels.insert(model); }
+    void removeSpriteModel(GsModel* model) override { m_spriteModels.erase(model); }
     /// The model is being destroyed.
-    void forgetModel(GsModel* model);
+    void forgetModel(GsModel* model) override;
     /// Models post from any thread.
-    void postViewAction(std::unique_ptr<GsViewAction> action);
+    void postViewAction(std::unique_ptr<GsViewAction> action) override;
     void discardViewActions();
-    void cancelViewActionsFor(const void* object);
+    void cancelViewActionsFor(const void* object) override;
     void runViewActions();
     bool hasNoViewActions() const;
 
     // Invalidation.
     void addClippedDirtyRect(const ZxGsDCRect& rect);
-    void invalidateAll();
-    void invalidateRenderType(uint32_t renderType, uint32_t request);
-    void setInvalid(bool invalid);
+    void invalidateAll() override;
+    void invalidateRenderType(uint32_t renderType, uint32_t request) override;
+    void setInvalid(bool invalid) override;
     bool isUpdatePending() const noexcept { return m_pendingUpdate; }
-    void addPendingChange(GsChangeRecord* change);
-    void dropPendingChanges(const GsNode* node, const GsModel* model);
+    void addPendingChange(GsChangeRecord* change) override;
+    void dropPendingChanges(const GsNode* node, const GsModel* model) override;
     void invalidateAllModels();
     /// Nodes with one of the skipped flags are left alone.
     void markPlotStylesDirty() noexcept { m_plotStylesDirty = true; }
@@ -130,41 +108,36 @@ public:
     void dirtyAreaOfView(ZxGsDCRect& rect) const;
     void dirtyAreaOfRenderType(uint32_t renderType, ZxGsDCRect& rect) const;
     /// Device rectangle that the next frame must present; grown by the models' notifications.
-    ZxGsDCRect& updateRect() noexcept { return m_updateRect; }
-    /// Global change counter at the last update: nodes without a newer stamp may be skipped.
-    uint64_t updateStamp() const noexcept { return m_updateStamp; }
+    ZxGsDCRect& updateRect() noexcept override { return m_updateRect; }
     /// Frame counter at the last pass.
     uint64_t frameStamp() const noexcept { return m_frameStamp; }
     /// The next update invalidates the main model and runs twice.
     void requestSecondUpdate() noexcept { m_updateTwice = true; }
-    bool containsDrawableOfModel(GsModel* model, GsNode* node);
+    bool containsDrawableOfModel(GsModel* model, GsNode* node) override;
 
     // Settings.
     void resetVisualStyle();
     /// Set directly on the view; null when the style comes from elsewhere.
     const GsVisualStyle* ownVisualStyle() const noexcept { return m_hasOwnStyle ? &m_visualStyle : nullptr; }
-    uint64_t visualStyleStamp() const noexcept { return m_visualStyleStamp; }
     /// The visual style in force at this point of the walk.
-    const GsVisualStyleProps& currentStyleRecord() const;
+    const GsVisualStyleProps& currentStyleRecord() const override;
     bool hasValidBackgroundId() const;
     bool hasTransientBackground() const;
     bool applyBackgroundNode();
-    bool backgroundValue(GsViewportBlock::Color& color);
+    bool backgroundValue(GsViewRectangle::Color& color);
     bool hasSkyBackground();
     bool isBackgroundOff() const noexcept { return m_backgroundOff; }
     void setBackgroundOff(bool off) noexcept { m_backgroundOff = off; }
     bool isTransparent() const noexcept { return m_transparent; }
     void reevaluateTransparency();
-    bool isLayerExcluded(ZxDbObjectId layer) const;
+    bool isLayerExcluded(ZxDbObjectId layer) const override;
     /// When the layer's exclusion last changed; 0 for never.
-    uint64_t layerExclusionStamp(ZxDbObjectId layer) const;
-    void flushChangePackets(bool drain);
+    uint64_t layerExclusionStamp(ZxDbObjectId layer) const override;
+    void flushChangePackets(bool drain) override;
     GsLocaleStrategy* localeStrategy() const;
     /// The strategy for everything that the view draws; the view keeps it alive.
-    VYR::Objects::GridLocaleStrategy* gridLocaleStrategy() const;
-    void keepLocaleStrategy(GsLocaleStrategy* strategy);
-    /// The id of the shown viewport when the client view information has none.
-    uint64_t contextValue() const noexcept { return m_contextValue; }
+    VYR::Objects::GridLocaleStrategy* gridLocaleStrategy() const override;
+    void keepLocaleStrategy(GsLocaleStrategy* strategy) override;
     void setContextValue(uint64_t value) noexcept { m_contextValue = value; }
     /// Sets the host's source of the contrast region and answers the one before; null for none.
     ZxGsContrastRegionSource* swapContrastRegionSource(ZxGsContrastRegionSource* source) noexcept {
@@ -172,62 +145,41 @@ public:
     }
 
     /// Null while the view has none.
-    GsPlotStyleTable* plotStyles() const noexcept { return m_plotStyles.get(); }
+    GsPlotStyleTable* plotStyles() const noexcept override { return m_plotStyles.get(); }
 
     // Frame.
     void updateOnDevice(ZxGsDCRect* updateRect);
     void drawImmediate(const ZxGsDCRect& rect);
     void publishViewportSnapshot(bool force);
-    bool isDrawable() const;
+    bool isDrawable() const override;
+    bool showsOnItsOwn(const GsNode& node) const override;
+    std::vector<GsViewModelEntry*> topsOf(const GsNode& node, uint32_t renderType) const override;
     bool isPrimaryDrawable() const;
-    bool isDrawing() const noexcept { return m_drawing; }
     void rebuildLights();
     bool select(ZxQorSelectionRequest& request);
 
-    struct FrameColors {
-        GsViewportBlock::Color background{0xFA, 0x7D, 0xFA, 0xFF};
-        uint64_t backgroundStamp = 0;
-        GsStamped<uint32_t> foreground{0xFF000000}; ///< 0xAARRGGBB: black or white, against the background
-        GsPtr<GsDrawable> foregroundAttribute;
-    };
-    const FrameColors& frameColors() const noexcept { return m_colors; }
-    /// The visual styles that the running or last pass of a render type has met, by the number that content carries.
-    using StyleIds = std::map<uint8_t, GsVisualStyleEx>;
-    StyleIds& styleIds(uint32_t renderType) { return m_styleIds[renderType]; }
-    /// The device's settings as last seen by an update.
-    struct DeviceSettings {
-        GsStamped<bool> lineWeightDisplay;
-        GsStamped<double> pixelLineWeightScale{1.0};
-        int32_t currentLineWeight = 25;
-        bool paperSpaceLinetypeScale = false;
-        bool modelSpaceLinetypeScale = false;
-    };
-    DeviceSettings& deviceSettings() noexcept { return m_deviceSettings; }
-
     // Scene walk.
     /// Whether the running walk must stop here.
-    bool shouldStopDrawing();
+    bool shouldStopDrawing() override;
     /// Leads the request through a model that the view shows; what isn't drawn yet is left out.
-    void traverseForHost(GsTraversalRequest& request, GsModel& model);
+    void traverseForHost(GsTraversalRequest& request, GsSceneModel& model) override;
     void pushDrawState(GsModel* model);
     void popDrawState(GsModel* model);
     /// Pushes a model transform. A drawable whose transform depends on the camera is remembered with it, to be drawn
     /// again when only the camera moves.
-    void pushTransform(const KV_Matrix& matrix, GsDrawable* cameraDependent = nullptr);
-    void pushCameraDependentTransform(GsDrawable* drawable);
-    void popTransform();
-    void setCurrentDrawable(GsDrawable* drawable);
-    bool isInSpecialOrdering() const;
-    double pixelSizeAt(const ZxGePoint3d& point);
-    void computeViewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d& scale);
-    /// Polylines are never drawn from shared geometry pools.
-    bool polylineQuery() const noexcept { return false; }
+    void pushTransform(const KV_Matrix& matrix, GsDrawable* cameraDependent = nullptr) override;
+    void pushCameraDependentTransform(GsDrawable* drawable) override;
+    void popTransform() override;
+    void setCurrentDrawable(GsDrawable* drawable) override;
+    bool isInSpecialOrdering() const override;
+    double pixelSizeAt(const ZxGePoint3d& point) override;
+    void computeViewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d& scale) override;
     GsNodeInstance* makeImmediateRootRecord();
     /// 0: the box is inside the view volume, 1: outside, 2: crosses it or unknown.
-    int testBounds(const GsBounds& bounds);
+    int testBounds(const GsBounds& bounds) override;
     void replayCameraDependentDrawStates();
     void freeCameraDependentDrawStates();
-    void removeCameraDependentRecord(const GsNodeInstance* instance);
+    void removeCameraDependentRecord(const GsNodeInstance* instance) override;
 
     // ZxGsView.
     ZxGsGraphicsKernel* graphicsKernel() const override;
@@ -357,6 +309,9 @@ public:
     bool isStartingInteractiveRender() const override;
 
 private:
+    GsDevice* m_device = nullptr;
+    std::unique_ptr<GsRenderer> m_renderer;
+
     // Update (GsViewUpdate.cpp).
     void updateDrawView(ZxGsDCRect* updateRect);
     bool drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& accumulated, bool& aborted);
@@ -403,23 +358,11 @@ private:
     void waitForJobs();
 
     GsViewportBlock m_viewport;
-    GsViewParameters m_parameters;
     GsViewParameters m_drawnParameters;
-    mutable GsViewTransforms m_transforms;
-    GsViewInvalidation m_invalidation;
-    GsViewWalk m_walk;
 
-    GsDevice* m_device = nullptr;
-    GsDrawView* m_drawView = nullptr;
-    GsView* m_ownerView = nullptr;
     std::vector<GsView*> m_copies; ///< those that use this view's parts
-    std::unique_ptr<GsRenderer> m_renderer;
-    std::unique_ptr<GsTraitsStack> m_traits;
-    std::unique_ptr<GsViewLighting> m_lighting;
     std::unique_ptr<GsMaterialSet> m_materials;
-    std::unique_ptr<GsChangePacketCollector> m_packets;
     std::unique_ptr<GsViewportSnapshot> m_snapshot;
-    std::atomic<int32_t> m_jobsInFlight{0};
     /// Regenerations whose results no walk has shown yet.
     struct Regenerated {
         bool any = false;
@@ -431,7 +374,6 @@ private:
     // Models.
     std::array<std::vector<std::unique_ptr<GsViewEntry>>, GsViewInvalidation::kRenderTypes> m_entries;
     std::unique_ptr<GsViewModelEntry> m_immediateRoot;
-    GsModel* m_mainModel = nullptr;
     std::set<GsModel*> m_spriteModels; ///< whose sub-worlds must be refreshed
     struct Containment {
         const GsModel* model = nullptr;
@@ -446,7 +388,6 @@ private:
     GsVisualStyle m_visualStyle;
     bool m_hasOwnStyle = false;
     std::shared_ptr<const ZxGiVisualStyle> m_hostStyle; ///< as the host has set it
-    uint64_t m_visualStyleStamp = 0;
     ZxDbObjectId m_visualStyleId{};
     GsPtr<GsVisualStyleNode> m_visualStyleNode;
     ZxDbObjectId m_backgroundId{};
@@ -458,8 +399,6 @@ private:
     GsPtr<GsLocaleStrategy> m_drawnLocaleStrategy;
     double m_settingFallback = 1000.0;
     double m_viewingTolerance = 0.0;
-    uint64_t m_contextValue = 0;
-    uint64_t m_interactivityStamp = 0; ///< of the parameters when interactivity began
     bool m_viewportChanged = false;
     bool m_backgroundOff = false;
     bool m_transparent = false;
@@ -473,15 +412,11 @@ private:
     bool m_modelChangeNoted = false;
 
     // Frame.
-    FrameColors m_colors;
-    DeviceSettings m_deviceSettings;
     ZxGsDCRect m_updateRect;
-    uint64_t m_updateStamp = 0;
     uint64_t m_frameStamp = 0;
     bool m_pendingUpdate = true;
     bool m_updateTwice = false;
     bool m_updateDisabled = false;
-    bool m_drawing = false;
     /// The host's code runs in the midst of an update: what it changes shows in the next one.
     bool m_hostMayChange = false;
     bool m_changedMeanwhile = false;
@@ -492,7 +427,6 @@ private:
     ZxDbDocumentAccess* m_documentAccess = nullptr;
     ZxDbDatabase* m_savedDatabase = nullptr;
     ZxDbDatabase* m_frameDatabase = nullptr;
-    std::array<StyleIds, GsViewInvalidation::kRenderTypes> m_styleIds;
     std::unique_ptr<GsPlotStyleTable> m_plotStyles;
     bool m_plotStylesDirty = true;
 

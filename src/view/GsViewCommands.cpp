@@ -1,5 +1,6 @@
 // Camera commands of a view and its questions about where things are.
 
+#include "common/GsMatrixHelpers.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxGePoint2d.h"
 #include "model/GsModel.h"

@@ -116,7 +116,7 @@ void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRende
             collector.resolveHitNode(result.node.Get(), hit->Index());
         if (!collector.isValid())
             return;
-        GsSelectionData selection(m_mainModel);
+        GsSelectionData selection(mainModel());
         GsSelectionHit record;
         if (!collector.reportHit(*hit, selection, record))
             return;

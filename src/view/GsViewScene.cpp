@@ -1,8 +1,8 @@
 // A view's walk over the scenes of its models.
 
+#include "common/GsClipSet.h"
 #include "common/GsGlobals.h"
 #include "common/GsMatrixHelpers.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/PerfLog.h"
 #include "host/ZxDbDatabase.h"
@@ -29,10 +29,6 @@
 
 #include <algorithm>
 #include <cmath>
-
-GsViewWalk::GsViewWalk() = default;
-GsViewWalk::~GsViewWalk() = default;
-uint64_t GsViewWalk::clipSignature() const { return clipSets.empty() ? 0 : clipSets.back().signature; }
 
 namespace {
 
@@ -89,7 +85,7 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     m_walk.mode = 0;
     m_walk.transformKinds.clear();
     m_walk.walkingMainRoot =
-        renderType == ZxGsModel::kMain && model == m_mainModel && node && node->hasFlag(GsNodeFlag::kHeldById);
+        renderType == ZxGsModel::kMain && model == mainModel() && node && node->hasFlag(GsNodeFlag::kHeldById);
     if (m_walk.walkingMainRoot) {
         const bool jobs = m_jobsInFlight > 0;
         if (!forceWalk && !m_pendingUpdate) {
@@ -129,7 +125,7 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     return aborted;
 }
 
-void GsView::traverseForHost(GsTraversalRequest& request, GsModel& model) {
+void GsView::traverseForHost(GsTraversalRequest& request, GsSceneModel& model) {
     if (uint32_t(model.renderType()) >= GsViewInvalidation::kRenderTypes)
         return;
     const auto& entries = m_entries[model.renderType()];
@@ -139,13 +135,13 @@ void GsView::traverseForHost(GsTraversalRequest& request, GsModel& model) {
     if (entry == entries.end() || m_drawing || !beginHostAccess(document, opened))
         return;
     const GsPtr<GsNode> node = (*entry)->node;
-    GsModel* const former = m_walk.model;
-    enterModel(&model);
-    useDatabaseOf(&model);
-    pushDrawState(&model);
+    GsModel* const former = toGsModel(m_walk.model);
+    enterModel(toGsModel(&model));
+    useDatabaseOf(toGsModel(&model));
+    pushDrawState(toGsModel(&model));
     if (node)
         node->traverse(request, 0);
-    popDrawState(&model);
+    popDrawState(toGsModel(&model));
     enterModel(former);
     m_walk.adapters = nullptr;
     endHostAccess(document, opened);
@@ -153,9 +149,9 @@ void GsView::traverseForHost(GsTraversalRequest& request, GsModel& model) {
 
 /// How fine the main model's curves have to be follows from the size of the drawing.
 void GsView::refreshViewingTolerance() {
-    if (!m_mainModel->viewsInvalidated() || !m_mainModel->database() || !m_mainModel->canOpenDrawables())
+    if (!mainModel()->viewsInvalidated() || !mainModel()->database() || !mainModel()->canOpenDrawables())
         return;
-    m_mainModel->clearViewsInvalidated();
+    mainModel()->clearViewsInvalidated();
     const ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
     ZxDbDatabase* database = services ? services->workingDatabase() : nullptr;
     double diagonal = 0;
@@ -172,7 +168,7 @@ void GsView::refreshViewingTolerance() {
     if (tolerance == m_viewingTolerance)
         return;
     m_viewingTolerance = tolerance;
-    m_mainModel->invalidateImpl(ZxGsModel::kHintTolerance, false);
+    mainModel()->invalidateImpl(ZxGsModel::kHintTolerance, false);
 }
 
 bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
@@ -192,7 +188,7 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         if (change->model != current) {
             if (current)
                 popDrawState(current);
-            current = change->model;
+            current = toGsModel(change->model);
             enterModel(current);
             useDatabaseOf(current);
             pushDrawState(current);
@@ -212,7 +208,7 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
 
         GsNode* node = change->node;
         m_walk.walkingMainRoot =
-            renderType == ZxGsModel::kMain && current == m_mainModel && node->hasFlag(GsNodeFlag::kHeldById);
+            renderType == ZxGsModel::kMain && current == mainModel() && node->hasFlag(GsNodeFlag::kHeldById);
         if (m_walk.walkingMainRoot)
             m_walk.mode |= GsViewWalk::kMainRoot;
         m_walk.mainWalkRunning = m_walk.walkingMainRoot;
@@ -443,7 +439,7 @@ void GsView::pushDrawState(GsModel* model) {
             updateVisualStyleSlot(attributes.overrideStyle, *style, style->stamp());
         }
         attributes.useOverrideStyle = true;
-        if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && m_drawView && model == m_mainModel) {
+        if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && m_drawView && model == mainModel()) {
             thread->setVisualStyle(m_drawView, *style, style->ex);
             reevaluateTransparency();
         }
@@ -592,4 +588,18 @@ void GsView::computeViewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d
     };
     if (length(side, scale.x))
         length(up, scale.y);
+}
+
+bool GsView::showsOnItsOwn(const GsNode& node) const {
+    return node.isRoot() && m_walk.model &&
+           std::ranges::any_of(m_entries[m_walk.model->renderType()],
+                               [&](const auto& entry) { return entry->node == &node; });
+}
+
+std::vector<GsViewModelEntry*> GsView::topsOf(const GsNode& node, uint32_t renderType) const {
+    std::vector<GsViewModelEntry*> tops;
+    for (const auto& entry : m_entries[renderType])
+        if (entry->node == &node)
+            tops.push_back(entry->root.get());
+    return tops;
 }

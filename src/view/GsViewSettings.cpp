@@ -5,7 +5,6 @@
 #include "frame/GsDrawView.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsKernelReactor.h"
-#include "kernel/GsGraphicsKernel.h"
 #include "model/GsModel.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsViewportNode.h"
@@ -35,7 +34,7 @@ void post(GsDrawView* view, Request request) {
 }
 
 /// The colour that the foreground contrasts with, as the process last recorded it for a transparent view.
-GsViewportBlock::Color recordedBackground{0, 0, 0, 0};
+GsViewRectangle::Color recordedBackground{0, 0, 0, 0};
 
 } // namespace
 
@@ -88,8 +87,8 @@ void GsView::setVisualStyleId(ZxDbObjectId id) {
         return;
     resetVisualStyle();
     m_visualStyleId = id;
-    if (m_mainModel)
-        m_visualStyleNode = getOrCreateVisualStyleNode(*m_mainModel, id);
+    if (mainModel())
+        m_visualStyleNode = getOrCreateVisualStyleNode(*mainModel(), id);
     invalidateAll();
     setInvalid(true);
 }
@@ -120,8 +119,8 @@ bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m
 GsBackgroundNode* GsView::ownBackgroundNode() {
     if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId())
         return nullptr;
-    if (m_mainModel && (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased)))
-        m_backgroundNode = getOrCreateBackgroundNode(*m_mainModel, m_backgroundId);
+    if (mainModel() && (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased)))
+        m_backgroundNode = getOrCreateBackgroundNode(*mainModel(), m_backgroundId);
     return m_backgroundNode.get();
 }
 
@@ -132,7 +131,7 @@ bool GsView::applyBackgroundNode() {
     return node != nullptr;
 }
 
-bool GsView::backgroundValue(GsViewportBlock::Color& color) {
+bool GsView::backgroundValue(GsViewRectangle::Color& color) {
     const GsBackgroundNode* node = ownBackgroundNode();
     if (!node || !node->background())
         return false;
@@ -145,7 +144,7 @@ bool GsView::hasSkyBackground() {
     const auto isSky = [](const GsBackgroundNode* node) {
         return node && node->background() && node->background()->backgroundType() == GsBackground::kSky;
     };
-    if (const GsViewportNode* node = m_viewport.viewportNode(); node && isSky(node->backgroundNode()))
+    if (const GsViewportNode* node = m_viewport.viewportNode; node && isSky(node->backgroundNode()))
         return true;
     if (!ownBackgroundNode())
         return false;
@@ -160,7 +159,7 @@ void GsView::setLightingFlag(bool on) {
 }
 
 void GsView::rebuildLights() {
-    GsModel* model = std::exchange(m_walk.model, m_mainModel);
+    GsSceneModel* model = std::exchange(m_walk.model, m_mainModel);
     m_lighting->rebuildLightSet();
     m_walk.model = model;
 }
@@ -174,7 +173,7 @@ void GsView::reevaluateTransparency() {
     const int64_t kind = m_viewport.clientInfo.viewKind;
     if (kind == 1)
         recordedBackground = m_colors.background;
-    if (!m_drawView || !m_renderer || !m_renderer->device().displayState().flag5 || kind < 2)
+    if (!m_drawView || !m_renderer || !m_renderer->displayState.flag5 || kind < 2)
         return;
     const GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommon();
     setTransparency(attributes.attributeStyle.value.misc().prop29On &&
@@ -208,8 +207,8 @@ void GsView::excludeLayer(ZxDbObjectId layer) {
     m_lastLayerAsked = {};
     m_excludedLayers.insert(layer);
     m_layerStamps[layer] = GsChangeCounter::next();
-    if (m_mainModel)
-        m_mainModel->layerIdSets().add(this, layer);
+    if (mainModel())
+        mainModel()->layerIdSets().add(this, layer);
     showLayerChange();
 }
 
@@ -217,8 +216,8 @@ void GsView::includeLayer(ZxDbObjectId layer) {
     m_lastLayerAsked = {};
     m_excludedLayers.erase(layer);
     m_layerStamps[layer] = GsChangeCounter::next();
-    if (m_mainModel)
-        m_mainModel->layerIdSets().remove(this, layer);
+    if (mainModel())
+        mainModel()->layerIdSets().remove(this, layer);
     showLayerChange();
 }
 
@@ -229,9 +228,9 @@ void GsView::showLayerChange() {
 }
 
 void GsView::clearExcludedLayers() {
-    if (m_mainModel)
+    if (mainModel())
         for (ZxDbObjectId layer : m_excludedLayers)
-            m_mainModel->layerIdSets().remove(this, layer);
+            mainModel()->layerIdSets().remove(this, layer);
     m_lastLayerAsked = {};
     m_excludedLayers.clear();
     for (auto& [layer, stamp] : m_layerStamps)
@@ -285,13 +284,13 @@ void GsView::startFade() {
 
 void GsView::beginInteractivity(double) {
     const GsBusyScope busy;
-    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
-    if (const GsViewportNode* node = m_viewport.viewportNode(); node && !node->isValid())
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
+    if (const GsViewportNode* node = m_viewport.viewportNode; node && !node->isValid())
         update();
     m_interactive = true;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, true); });
     invalidateAll();
-    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
     m_interactivityStamp = m_drawnParameters.stamp();
     update();
 }
@@ -300,14 +299,14 @@ void GsView::endInteractivity() {
     if (!m_interactive || m_drawing)
         return;
     const GsBusyScope busy;
-    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
     m_interactive = false;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, false); });
     invalidateAll();
-    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
     if (m_drawnParameters.stamp() != m_interactivityStamp)
         for (const auto& entry : m_entries[ZxGsModel::kMain])
-            if (entry->model == m_mainModel)
+            if (entry->model == mainModel())
                 entry->root->root()->readdInteractionHidden();
     update();
 }
@@ -337,7 +336,7 @@ void GsView::commitPackets() {
 // Locale strategies
 
 GsLocaleStrategy* GsView::localeStrategy() const {
-    GsLocaleStrategy* strategy = m_mainModel ? m_mainModel->localeStrategy() : nullptr;
+    GsLocaleStrategy* strategy = mainModel() ? mainModel()->localeStrategy() : nullptr;
     return strategy ? strategy : GsLocaleStrategy::instance();
 }
 

@@ -1,10 +1,10 @@
 // One frame of a view: what must be drawn again, the passes over the scene, and what the draw thread is told.
 
+#include "common/GsClipSet.h"
 #include "common/GsGlobals.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/attributes/GsAttributes.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "drawables/attributes/GsPlotStyles.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawthread/GsDrawThread.h"
@@ -19,7 +19,6 @@
 #include "host/ZxGsHostCallbacks.h"
 #include "host/ZxGsKernelReactor.h"
 #include "host/ZxRxVariablesDictionary.h"
-#include "kernel/GsGraphicsKernel.h"
 #include "model/GsModel.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsViewportNode.h"
@@ -92,11 +91,11 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
             break;
         }
         // Textures have arrived: everything that shows them is drawn again.
-        if (m_mainModel) {
-            m_mainModel->invalidateViews();
-            for (const auto& entry : m_mainModel->viewEntries())
+        if (mainModel()) {
+            mainModel()->invalidateViews();
+            for (const auto& entry : mainModel()->viewEntries())
                 if (entry->active)
-                    entry->view->invalidateRenderType(m_mainModel->renderType(), 0);
+                    entry->view->invalidateRenderType(mainModel()->renderType(), 0);
         }
         m_materials->resolvePending();
         if (pass > 0)
@@ -125,7 +124,7 @@ void GsView::showLateChanges() {
 }
 
 void GsView::startHostPhotometry() {
-    m_transientContent = m_interactiveRender || (m_mainModel && m_mainModel->viewSwitch());
+    m_transientContent = m_interactiveRender || (mainModel() && mainModel()->viewSwitch());
     m_lighting->setPhotometric(m_transientContent);
 }
 
@@ -192,7 +191,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
 
     const Scoped late(m_hostMayChange, true);
     const bool viewChanged = m_viewChanged;
-    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
     ZxDbDocument* document = nullptr;
     bool opened = false;
     if (!beginHostAccess(document, opened))
@@ -229,7 +228,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     globals.notifyFrameCallbacks(this, false);
     shareAttributeContainer({});
     endHostAccess(document, opened);
-    GsGraphicsKernel::tellReactors(&ZxGsKernelReactor::viewWasUpdated, this, viewChanged);
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::viewWasUpdated, this, viewChanged);
     if (std::exchange(m_walk.tooManyStyles, false)) {
         ZxRxVariablesDictionary* variables = ZxRxVariablesDictionary::instance();
         variables->setBool(L"EXCEEDMAXSTYLES", true);
@@ -321,7 +320,7 @@ bool GsView::drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& 
 }
 
 void GsView::updateFrameColors() {
-    const GsViewportBlock::Color background = m_viewport.backgroundColor(*this);
+    const GsViewRectangle::Color background = m_viewport.backgroundColor(*this);
     if (background == m_colors.background && m_colors.foregroundAttribute)
         return;
     m_colors.background = background;
@@ -418,13 +417,14 @@ void GsView::finishLastPacket() {
         return;
     if (packet->state() == GsRegenPacket::kFinished && packet->model())
         packet->model()->refreshViews(true);
-    const GsView* view = packet->view()->ownerView() ? packet->view()->ownerView() : packet->view();
-    if (view->gsDevice())
-        windows::Window::invalidate(view->gsDevice()->window());
+    const GsView& view = static_cast<const GsView&>(packet->view()->host());
+    const GsView* owner = view.ownerView() ? view.ownerView() : &view;
+    if (owner->gsDevice())
+        windows::Window::invalidate(owner->gsDevice()->window());
 }
 
 void GsView::refreshPlotStyleTable() {
-    if (!m_mainModel || !m_plotStylesDirty || !m_renderer->plotStyles)
+    if (!mainModel() || !m_plotStylesDirty || !m_renderer->plotStyles)
         return;
     m_plotStyles = std::make_unique<GsPlotStyleTable>();
     m_plotStylesDirty = false;
@@ -489,8 +489,8 @@ void GsView::invalidateOnViewChange() {
     const bool sameKind = now.isPerspective() == drawn.isPerspective();
     const bool sameStamp = m_parameters.stamp() == m_drawnParameters.stamp();
     m_viewChanged = !sameKind || !sameStamp;
-    if (m_viewChanged && m_mainModel)
-        m_mainModel->updateToleranceForView(*this);
+    if (m_viewChanged && mainModel())
+        mainModel()->updateToleranceForView(*this);
     const bool sameDirection =
         !m_viewChangePending && sameKind &&
         (now.isPerspective() ? sameStamp
@@ -506,7 +506,8 @@ void GsView::invalidateOnViewChange() {
         invalidateModelCaches(ZxGsModel::kHintPerView, this, true, GsNodeFlag::kBeenDrawn);
     for (const auto& entries : m_entries)
         for (const auto& entry : entries)
-            entry->model->cache().invalidate(GsNode::kHintViewChanged, this, entry->model.get());
+            entry->model->cache().invalidate(GsNode::kHintViewChanged, static_cast<GsViewState*>(this),
+                                             entry->model.get());
 }
 
 void GsView::syncDeviceSettings() {
@@ -548,7 +549,7 @@ void GsView::syncDeviceSettings() {
 
 bool GsView::isDrawable() const {
     if (!Spanlet::global()->config()->viewportSnapshots) {
-        const GsDisplayState* state = m_renderer ? &m_renderer->device().displayState() : nullptr;
+        const GsDisplayState* state = m_renderer ? &m_renderer->displayState : nullptr;
         return state && (state->plot || state->plotPreview);
     }
     GsDisplayState state;
@@ -559,7 +560,7 @@ bool GsView::isDrawable() const {
 
 bool GsView::isPrimaryDrawable() const {
     if (!Spanlet::global()->config()->viewportSnapshots)
-        return m_renderer && m_renderer->device().displayState().plot;
+        return m_renderer && m_renderer->displayState.plot;
     GsDisplayState state;
     if (ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks)
         host->displayState(state.plot, state.quarterTurns, state.plotPreview, state.flag4, state.flag5);
@@ -601,11 +602,11 @@ void GsView::publishViewportSnapshot(bool force) {
 }
 
 void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
-    if (!m_mainModel) {
+    if (!mainModel()) {
         syncDrawCamera(rect);
         return;
     }
-    m_walk.model = m_mainModel;
+    m_walk.model = mainModel();
     // What names no style of its own shows the view's.
     const auto keepBaseStyle = [this] {
         GsAttributeBundle& bundle = m_traits->bundle();
@@ -617,7 +618,7 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         attributes.thirdStyle = attributes.attributeStyle;
         attributes.extendedStyles[2] = attributes.extendedStyles[0];
     };
-    const GsViewportNode* node = m_viewport.viewportNode();
+    const GsViewportNode* node = m_viewport.viewportNode;
     if (!node || !node->visualStyleNode()) {
         GsAttributeBundle& bundle = m_traits->bundle();
         const auto apply = [&](const GsVisualStyle& style, uint64_t stamp) {
@@ -630,7 +631,7 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
             apply(m_visualStyle, m_visualStyleStamp);
         } else if (!m_visualStyleId.isNull()) {
             if (!m_visualStyleNode) // the id came before the model
-                m_visualStyleNode = getOrCreateVisualStyleNode(*m_mainModel, m_visualStyleId);
+                m_visualStyleNode = getOrCreateVisualStyleNode(*mainModel(), m_visualStyleId);
             if (m_visualStyleNode)
                 m_visualStyleNode->draw(*this);
         } else {
@@ -681,14 +682,14 @@ void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
                           {camera.fieldWidth, camera.fieldHeight, view.right - view.left + 1,
                            view.top - view.bottom + 1, m_tiledCapture || camera.stretchToViewport});
     }
-    thread->setDefaultLighting(m_drawView, *m_lighting);
+    m_lighting->showDefaultLights(*m_drawView);
     thread->setClipRegion(m_drawView, m_viewport.drawViewClip());
 }
 
 std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
     auto copy = std::make_unique<GsView>(&m_viewport.clientInfo);
     copy->m_ownerView = m_ownerView ? m_ownerView : this;
-    copy->m_ownerView->m_copies.push_back(copy.get());
+    copy->ownerView()->m_copies.push_back(copy.get());
     copy->m_documentAccess = m_documentAccess;
     if (copyState) {
         copy->m_parameters.assign(m_parameters);
@@ -716,9 +717,9 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
     }
     for (uint32_t type = 0; type < kTypes; ++type)
         for (const auto& entry : m_entries[type])
-            if (modelMode == 2 || (modelMode == 1 && type == ZxGsModel::kMain && entry->model == m_mainModel))
+            if (modelMode == 2 || (modelMode == 1 && type == ZxGsModel::kMain && entry->model == mainModel()))
                 copy->add(entry->drawable, entry->model.get());
     if (modelMode == 2)
-        copy->m_mainModel = m_mainModel;
+        copy->m_mainModel = mainModel();
     return copy;
 }

@@ -22,7 +22,7 @@ namespace {
 
 bool backgroundsShown(const GsView& view) { return view.currentStyleRecord().misc().prop25Bit1; }
 
-GsViewportBlock::Color fromWord(uint32_t argb) { return {uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), 255}; }
+GsViewRectangle::Color fromWord(uint32_t argb) { return {uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), 255}; }
 
 /// The model's own background, when the object still exists.
 GsBackgroundNode* backgroundOf(const GsModel* model) {
@@ -139,9 +139,9 @@ bool GsViewportBlock::scaleClipRegion(float sx, float sy) {
 }
 
 void GsViewportBlock::drawViewportNode(GsView& view) {
-    GsModel* model = view.walk().model;
+    GsModel* model = toGsModel(view.walk().model);
     const ZxDbObjectId id = clientInfo.viewportObjectId;
-    if (!m_node && !id.isNull() && model) {
+    if (!viewportNode && !id.isNull() && model) {
         m_nodeModel = model;
         if (ZxGiDrawable* entity = model->openObject(id, 0)) {
             if (auto* other = dynamic_cast<GsViewportNode*>(findNodeForDrawable(entity)))
@@ -153,26 +153,26 @@ void GsViewportBlock::drawViewportNode(GsView& view) {
             model->addNodeToCache(*node);
             model->closeObject(entity);
             node->viewHolders.push_back(this);
-            m_node = GsPtr<GsViewportNode>(node).detach();
+            viewportNode = GsPtr<GsViewportNode>(node).detach();
         }
     }
-    if (!m_node)
+    if (!viewportNode)
         return;
     const bool setting = Spanlet::global()->config()->viewportNodeSwitch;
     if (setting != m_bridgeSetting) {
         m_bridgeSetting = setting;
-        m_node->invalidateSelf(0);
+        viewportNode->invalidateSelf(0);
     }
-    m_node->draw(view);
+    viewportNode->draw(view);
 }
 
 void GsViewportBlock::detachViewportNode() {
-    if (!m_node)
+    if (!viewportNode)
         return;
-    auto& holders = m_node->viewHolders;
+    auto& holders = viewportNode->viewHolders;
     if (const auto found = std::find(holders.begin(), holders.end(), this); found != holders.end())
         holders.erase(found);
-    GsPtr<GsViewportNode>::adopt(std::exchange(m_node, nullptr));
+    GsPtr<GsViewportNode>::adopt(std::exchange(viewportNode, nullptr));
     m_nodeModel = nullptr;
 }
 
@@ -180,9 +180,9 @@ void GsViewportBlock::drawViewportBackground(GsView& view) {
     const auto drawBackground = [&] {
         if (!backgroundsShown(view))
             return view.hasTransientBackground() && view.applyBackgroundNode();
-        if (m_node) {
+        if (viewportNode) {
             // A sky has no horizon in a parallel view.
-            GsBackgroundNode* node = m_node->backgroundNode();
+            GsBackgroundNode* node = viewportNode->backgroundNode();
             if (node && (view.isPerspective() || !node->background() ||
                          node->background()->backgroundType() != GsBackground::kSky)) {
                 node->draw(view);
@@ -191,7 +191,7 @@ void GsViewportBlock::drawViewportBackground(GsView& view) {
         }
         if (view.applyBackgroundNode())
             return true;
-        GsBackgroundNode* node = backgroundOf(view.walk().model);
+        GsBackgroundNode* node = backgroundOf(toGsModel(view.walk().model));
         if (node)
             node->draw(view);
         return node != nullptr;
@@ -199,22 +199,22 @@ void GsViewportBlock::drawViewportBackground(GsView& view) {
     const GsRenderer* renderer = view.renderer();
     if (((renderer && renderer->backgroundDisabled) || !drawBackground()) && view.gsDevice())
         GsBackgroundSolid::drawColor(view, view.gsDevice()->backgroundColor());
-    if (!m_node || !m_node->sunNode())
+    if (!viewportNode || !viewportNode->sunNode())
         view.lightManager().setDaylight(false);
-    if (!m_node)
+    if (!viewportNode)
         return;
     const auto draw = [&](GsNode* node) {
         if (node)
             node->draw(view);
     };
-    draw(m_node->renderEnvironmentNode());
+    draw(viewportNode->renderEnvironmentNode());
     if (view.isInteractiveRenderRunning())
-        draw(m_node->renderSettingsNode());
-    draw(m_node->sunNode());
-    draw(m_node->sceneStyleNode());
+        draw(viewportNode->renderSettingsNode());
+    draw(viewportNode->sunNode());
+    draw(viewportNode->sceneStyleNode());
 }
 
-GsViewportBlock::Color GsViewportBlock::backgroundColor(GsView& view) {
+GsViewRectangle::Color GsViewportBlock::backgroundColor(GsView& view) {
     const auto colorOf = [&](const GsBackgroundNode* node, Color& color) {
         if (!node || !node->background())
             return false;
@@ -223,13 +223,13 @@ GsViewportBlock::Color GsViewportBlock::backgroundColor(GsView& view) {
     };
     Color color;
     const bool shown = backgroundsShown(view);
-    if (shown && m_node && colorOf(m_node->backgroundNode(), color))
+    if (shown && viewportNode && colorOf(viewportNode->backgroundNode(), color))
         return color;
     if ((shown || view.hasTransientBackground()) && view.backgroundValue(color)) {
         color.alpha = 255;
         return color;
     }
-    if (shown && colorOf(backgroundOf(view.walk().model), color))
+    if (shown && colorOf(backgroundOf(toGsModel(view.walk().model)), color))
         return color;
     return view.walk().renditions.empty() ? color : fromWord(view.walk().renditions.back().misc().valuePairB[0]);
 }

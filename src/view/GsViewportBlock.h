@@ -1,28 +1,19 @@
 #pragma once
 
-#include "common/GsPtr.h"
-#include "common/GsStamped.h"
-#include "host/ZxGePoint2d.h"
-#include "host/ZxGsClientViewInfo.h"
-#include "host/ZxGsDCRect.h"
+#include "model/attributes/GsViewportNode.h"
 #include "older/KV_Contour_Set.h"
+#include "scene/GsViewRectangle.h"
 
 #include <cstdint>
 
 class GsModel;
 class GsView;
-class GsViewportNode;
 struct ZxGsDCPoint;
 
-/// Where a view lies in its device, its clip region, and the node of the host viewport that it shows. Member of
-/// GsView, main thread.
-class GsViewportBlock {
+/// What a view does with its place in the device, its clip region and the node of the host viewport that it shows.
+/// Member of GsView, main thread.
+class GsViewportBlock : public GsViewRectangle, public GsViewportNodeHolder {
 public:
-    struct Color {
-        uint8_t red = 0, green = 0, blue = 0, alpha = 255;
-        bool operator==(const Color&) const = default;
-    };
-
     explicit GsViewportBlock(const ZxGsClientViewInfo* info);
     GsViewportBlock(const GsViewportBlock&) = delete;
     GsViewportBlock& operator=(const GsViewportBlock&) = delete;
@@ -30,12 +21,6 @@ public:
     /// Takes over everything but the viewport node.
     void assign(const GsViewportBlock& other);
 
-    GsStamped<ZxGsDCRect> rect;  ///< in device pixels, both ends included
-    ZxGePoint2d lowerLeft{0, 0}; ///< as fractions of the device
-    ZxGePoint2d upperRight{1, 1};
-    ZxGsDCRect clippedRect; ///< the part of rect on the device; empty when there is none
-    bool isClipped = false;
-    ZxGsClientViewInfo clientInfo{};
     bool appliedToDevice = false;
 
     bool setCorners(const ZxGePoint2d& lowerLeft, const ZxGePoint2d& upperRight);
@@ -51,16 +36,14 @@ public:
     /// Relative to the view and cut to it, for the draw view.
     const KV_Contour_Set& drawViewClip() const noexcept { return m_drawViewClip; }
 
-    GsViewportNode* viewportNode() const noexcept { return m_node; }
     void drawViewportNode(GsView& view);
     void drawViewportBackground(GsView& view);
     Color backgroundColor(GsView& view);
-    void detachViewportNode();
+    void detachViewportNode() override;
 
 private:
     KV_Contour_Set m_drawViewClip;
     KV_Contour_Set m_deviceClip;
-    GsViewportNode* m_node = nullptr; ///< holds a reference
     GsModel* m_nodeModel = nullptr;
     bool m_bridgeSetting = false;
 };

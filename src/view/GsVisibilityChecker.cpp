@@ -5,6 +5,7 @@
 #include "model/GsStdGenericNode.h"
 #include "scene/GsInstance.h"
 #include "scene/GsInstanceProducer.h"
+#include "view/GsView.h"
 
 #include <utility>
 

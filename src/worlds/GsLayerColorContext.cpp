@@ -1,9 +1,6 @@
 #include "worlds/GsLayerColorContext.h"
 
 #include "common/GsChangeCounter.h"
-#include "rendernodes/GsAttributeContext.h"
-#include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -39,47 +36,43 @@ Registry& registry() {
 
 } // namespace
 
-AutoPtr<GsLayerColorContext> GsLayerColorContext::acquire(GsAttributeContext& context) {
-    // Colour 7 follows the view; by itself it needs no context, faded or as a tint it does.
-    const GsColorMix& mix = context.overrideState();
-    const bool mixesViewColor =
-        context.overrideColorIndex() == 7 && (mix.mode == GsColorMix::kTint || (mix.fade > 0 && mix.fade < 1));
-    if (!context.isColorByLayer() && !mixesViewColor)
-        return nullptr;
-    GsView& view = context.drawContext();
-    const GsColorValue& color = view.traits().bundle().common().byLayerColor.value;
-    const uint64_t layer = context.layerId();
-
+AutoPtr<GsLayerColorContext> GsLayerColorContext::acquire(uint64_t layer, const GsColorMix& mix,
+                                                          const GsColorValue& color, const GsDrawView* view) {
     Registry& all = registry();
     const std::lock_guard lock(all.mutex);
     if (const auto known = all.layers.find(layer); known != all.layers.end())
         for (const AutoPtr<GsLayerColorContext>& candidate : known->second)
             if (candidate->m_mix == mix) {
-                candidate->setColor(view.drawView(), color);
+                candidate->setColor(view, color);
                 return candidate;
             }
     if (all.count + 1 >= all.limit)
         all.purge();
     AutoPtr<GsLayerColorContext> made = new GsLayerColorContext(layer, mix, color);
-    made->setColor(view.drawView(), color);
+    made->setColor(view, color);
     all.layers[layer].push_back(made);
     ++all.count;
     return made;
 }
 
-void GsLayerColorContext::updateLayerColor(ZxDbObjectId layer, const GsView* view, const GsColorValue& color) {
+template <typename Change>
+void GsLayerColorContext::change(ZxDbObjectId layer, Change&& change) {
     Registry& all = registry();
     const std::lock_guard lock(all.mutex);
     const auto known = all.layers.find(layer.value());
     if (known == all.layers.end())
         return;
-    for (const AutoPtr<GsLayerColorContext>& context : known->second) {
-        if (view)
-            context->setColor(view->drawView(), color);
-        else
-            context->setEveryColor(color);
-    }
+    for (const AutoPtr<GsLayerColorContext>& context : known->second)
+        change(*context);
     all.colorStamp = GsChangeCounter::next();
+}
+
+void GsLayerColorContext::updateLayerColor(ZxDbObjectId layer, const GsColorValue& color) {
+    change(layer, [&](GsLayerColorContext& context) { context.setEveryColor(color); });
+}
+
+void GsLayerColorContext::updateLayerColorIn(const GsDrawView* view, ZxDbObjectId layer, const GsColorValue& color) {
+    change(layer, [&](GsLayerColorContext& context) { context.setColor(view, color); });
 }
 
 uint64_t GsLayerColorContext::colorStamp() { return registry().colorStamp; }
@@ -93,14 +86,12 @@ void GsLayerColorContext::removeLayer(ZxDbObjectId layer) {
     }
 }
 
-void GsLayerColorContext::removeView(const GsView& view) {
-    if (!view.drawView() || view.ownerView())
-        return;
+void GsLayerColorContext::removeView(const GsDrawView* view) {
     Registry& all = registry();
     const std::lock_guard lock(all.mutex);
     for (auto& [layer, contexts] : all.layers)
         for (const AutoPtr<GsLayerColorContext>& context : contexts)
-            context->forgetView(view.drawView());
+            context->forgetView(view);
 }
 
 size_t GsLayerColorContext::count() {

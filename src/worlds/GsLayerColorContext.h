@@ -10,9 +10,7 @@
 #include <utility>
 #include <vector>
 
-class GsAttributeContext;
 class GsDrawView;
-class GsView;
 
 /// How a colour comes about: a first colour, changed by a second one, faded towards the background.
 struct GsColorMix {
@@ -36,15 +34,16 @@ class GsLayerColorContext final : public VYR::Objects::ARefCounted {
     GsLayerColorContext(uint64_t layer, const GsColorMix& mix, const GsColorValue& color)
         : m_layer(layer), m_mix(mix), m_color(color) {}
 
-    /// For the colour that the attribute context was asked for last. Null unless that comes from the layer, or is mixed
-    /// from the view's own colour.
-    static VYR::Objects::AutoPtr<GsLayerColorContext> acquire(GsAttributeContext& context);
+    /// The context of a layer for that mix; the layer's colour in the view is the given one. The view may be null.
+    static VYR::Objects::AutoPtr<GsLayerColorContext> acquire(uint64_t layer, const GsColorMix& mix,
+                                                              const GsColorValue& color, const GsDrawView* view);
 
-    /// The layer has a new colour. Null view: in every view.
-    static void updateLayerColor(ZxDbObjectId layer, const GsView* view, const GsColorValue& color);
+    /// The layer has a new colour, in every view or in one; null for a view without a draw view, which shows none.
+    static void updateLayerColor(ZxDbObjectId layer, const GsColorValue& color);
+    static void updateLayerColorIn(const GsDrawView* view, ZxDbObjectId layer, const GsColorValue& color);
     static void removeLayer(ZxDbObjectId layer);
     /// The view's draw view may be gone already.
-    static void removeView(const GsView& view);
+    static void removeView(const GsDrawView* view);
     static size_t count();
     /// When a layer last got another colour: pictures older than that are stale.
     static uint64_t colorStamp();
@@ -56,6 +55,8 @@ class GsLayerColorContext final : public VYR::Objects::ARefCounted {
     GsRgb computeColor(const GsDrawView* view, uint32_t foreground, const std::array<uint32_t, 256>* palette) const;
 
 private:
+    template <typename Change>
+    static void change(ZxDbObjectId layer, Change&& change);
     void setColor(const GsDrawView* view, const GsColorValue& color);
     void setEveryColor(const GsColorValue& color);
     void forgetView(const GsDrawView* view);

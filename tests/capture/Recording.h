@@ -32,7 +32,7 @@ struct Recording {
     void linetype(ZxDbObjectId id) {
         struct Node : GsNode {
             using GsNode::GsNode;
-            void draw(GsView&) override {}
+            void draw(GsViewState&) override {}
         };
         linetypeNode = new Node(id);
         view.traits().top().linetypeNode.value = linetypeNode.get();

@@ -24,7 +24,7 @@ public:
         box.transformBy(&matrix);
         GsGeometry::transformBy(matrix);
     }
-    void buildRenderNode(GsView&, GsInstance& instance, uint32_t staleMask) override {
+    void buildRenderNode(GsViewState&, GsInstance& instance, uint32_t staleMask) override {
         ++builds;
         lastMask = staleMask;
         if (!instance.renderNode)
@@ -43,7 +43,7 @@ inline GsBounds box(double x0, double x1) { return GsBounds({x0, 0, 0}, {x1, 1, 
 class PlainNode : public GsNode {
 public:
     explicit PlainNode(uint64_t id) : GsNode(ZxDbObjectId(id)) {}
-    void draw(GsView&) override {}
+    void draw(GsViewState&) override {}
 };
 
 /// A view that draws one main model, without a device.

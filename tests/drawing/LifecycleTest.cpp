@@ -5,6 +5,7 @@
 #include "host/ZxGsClientViewInfo.h"
 #include "kernel/GsExports.h"
 #include "view/GsView.h"
+#include "view/switchVirtualDevice.h"
 
 #include <chrono>
 #include <stdexcept>

@@ -140,7 +140,7 @@ TEST(ObjectManagers, KeepTheWorldsThatSurviveAReset) {
 
 TEST(Sprites, MoveWithTheirModel) {
     DrawFixture draw;
-    auto* const model = reinterpret_cast<GsModel*>(8); // only a key
+    auto* const model = reinterpret_cast<GsSceneModel*>(8); // only a key
     draw.thread().createSpriteSubWorld(draw.view, model);
     EXPECT_FALSE(draw.view->spriteManager()->createSubWorld(8));
     const GsPtr<GsChangePacketQueue> queue(new GsChangePacketQueue);

@@ -9,6 +9,7 @@
 #include "render/device/Sys.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"
+#include "view/switchVirtualDevice.h"
 #include "windows/Window.h"
 
 #include <gtest/gtest.h>

@@ -31,7 +31,7 @@ TEST(DriverModules, LoadOnceAndServeTheirOwnKind) {
 
 TEST(RasterImages, WaitForAWhileUnlessPurged) {
     GsRasterImageRegistry& registry = GsRasterImageRegistry::get();
-    const auto* owner = reinterpret_cast<const GsModel*>(&registry); // only an address here
+    const auto* owner = reinterpret_cast<const GsSceneModel*>(&registry); // only an address here
     const Imvo::Image pixels({1, 1}, std::make_shared<Imvo::RgbModel>(1, 2));
     const auto image = [&](uint64_t id) { return registry.deviceImage(7, id, pixels, {}, {}); };
     image(1);
@@ -75,14 +75,14 @@ TEST(Globals, AskForABreakOnEvery64thPoll) {
     services.setUserBreak(1);
     zxdbSetHostApplicationServices(&services);
     int untilBreak = 1;
-    while (!GsGlobals::get().pollUserBreak(nullptr) && untilBreak < 100)
+    while (!GsGlobals::get().pollUserBreak(false) && untilBreak < 100)
         ++untilBreak;
     EXPECT_LE(untilBreak, 64);
     EXPECT_EQ(services.breakQueries, 1);
     services.setUserBreak(0);
     for (int i = 0; i < 63; ++i)
-        EXPECT_TRUE(GsGlobals::get().pollUserBreak(nullptr));
-    EXPECT_FALSE(GsGlobals::get().pollUserBreak(nullptr));
+        EXPECT_TRUE(GsGlobals::get().pollUserBreak(false));
+    EXPECT_FALSE(GsGlobals::get().pollUserBreak(false));
     EXPECT_EQ(services.breakQueries, 2);
     zxdbSetHostApplicationServices(before);
 }

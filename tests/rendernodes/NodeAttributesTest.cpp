@@ -1,8 +1,8 @@
 // From the attribute state of a draw walk to what a render node carries.
+#include "common/GsClipSet.h"
 #include "common/GsNames.h"
 #include "drawables/DrawableFixture.h"
 #include "drawables/attributes/GsAttributes.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "frame/GsVirtualDevice.h"
 #include "host/ZxGePlane.h"
@@ -135,11 +135,11 @@ TEST_F(NodeAttributes, coloursByLayerFollowTheLayerWithoutNewNodes) {
     EXPECT_EQ(layerColorOf(*wall), layerColorOf(*same));
     EXPECT_NE(layerColorOf(*wall), layerColorOf(*door));
 
-    GsLayerColorContext::updateLayerColor(kWalls, nullptr, Color::trueColor(200, 100, 50));
+    GsLayerColorContext::updateLayerColor(kWalls, Color::trueColor(200, 100, 50));
     EXPECT_EQ(shownColorOf(*wall), 0xFFC86432u);
     EXPECT_EQ(shownColorOf(*lit), 0xFFC86432u);
     EXPECT_EQ(shownColorOf(*door), 0xFF0A141Eu);
-    GsLayerColorContext::updateLayerColor(kWalls, &view, Color::indexed(7));
+    GsLayerColorContext::updateLayerColorIn(view.drawView(), kWalls, Color::indexed(7));
     EXPECT_EQ(shownColorOf(*wall, 0xFF00FF00), 0xFF00FF00u);
 
     // The walk sees the new colour, but neither lines nor faces are stale.

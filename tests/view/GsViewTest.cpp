@@ -156,7 +156,7 @@ TEST_F(GsViewTest, PendingChangesOfOneNodeMergeAndKeepTheOrderOfTheirModels) {
     EXPECT_EQ(changes[0]->kind, 1u);
     EXPECT_EQ(changes[1]->kind, 2u);
     EXPECT_EQ(changes[2]->kind, 1u) << "the weaker change becomes a full one";
-    EXPECT_EQ(changes[3]->model, later);
+    EXPECT_EQ(changes[3]->model, later.get());
     view->dropPendingChanges(reinterpret_cast<GsNode*>(&nodes[0]), model.get());
     EXPECT_EQ(changes.size(), 1u);
     view->invalidateAll();

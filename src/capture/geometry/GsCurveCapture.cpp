@@ -11,9 +11,9 @@
 #include "host/Spanlet.h"
 #include "host/ZxGeCircArc3d.h"
 #include "host/ZxGiCommonDraw.h"
-#include "model/GsModel.h"
 #include "scene/GsContainer.h"
-#include "view/GsView.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 
 #include <algorithm>
 #include <cmath>
@@ -204,7 +204,7 @@ ZxGeMatrix3d GsGeometryCollector::captureViewTransform(Arguments&&... arguments)
 
 ZxGeMatrix3d GsGeometryCollector::pushPositionTransform(uint32_t behaviour, const ZxGePoint3d& position) {
     enum Flag : uint32_t { kFollowsViewport = 0x100 };
-    const GsModel* current = view().walk().model;
+    const GsSceneModel* current = view().walk().model;
     const bool followsViewport =
         behaviour == GsPushPositionTransform::kViewport || behaviour == GsPushPositionTransform::kDevice;
     if (target() && followsViewport && current && current->renderType() >= 2)

@@ -4,8 +4,8 @@
 #include "capture/QorSubEntityTraits.h"
 #include "drawables/primitives/GsFill.h"
 #include "host/ZxGiFill.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <cmath>
 

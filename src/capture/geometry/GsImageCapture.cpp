@@ -9,7 +9,7 @@
 #include "images/GsImageDrawable.h"
 #include "images/GsRasterImage.h"
 #include "images/ZxGiImageFill.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 
 bool GsGeometryCollector::image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u,
                                 const ZxGeVector3d& v, uint32_t transparencyMode, uint32_t filter) {

@@ -8,18 +8,18 @@
 #include "host/ZxGeContext.h"
 #include "host/ZxGeEllipArc3d.h"
 #include "host/ZxGeMatrix3d.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 
 #include <cmath>
 #include <numbers>
 
 bool GsGeometryCollector::xline(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
-    if (!view().isInteractiveRenderRunning() && beginPrimitive() && !p1.isEqualTo(p2))
+    if (!view().host().isInteractiveRenderRunning() && beginPrimitive() && !p1.isEqualTo(p2))
         add(GsPtr<GsGeometry>(new GsXLine(p1, p2, traits().drawFlags())));
     return false;
 }
 bool GsGeometryCollector::ray(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
-    if (!view().isInteractiveRenderRunning() && beginPrimitive() && !p1.isEqualTo(p2))
+    if (!view().host().isInteractiveRenderRunning() && beginPrimitive() && !p1.isEqualTo(p2))
         add(GsPtr<GsGeometry>(new GsRay(p1, p2, traits().drawFlags())));
     return false;
 }

@@ -13,8 +13,8 @@
 #include "host/ZxGiLinetypeEngine.h"
 #include "scene/GsContainer.h"
 #include "scene/GsNode.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,7 +58,7 @@ bool hasWidths(const ZxDbPolyline& polyline, uint32_t first, uint32_t end) {
 }
 
 /// The linetype in force; null when it is continuous.
-ZxDbObjectId dashedLinetype(GsView& view) {
+ZxDbObjectId dashedLinetype(GsViewState& view) {
     const GsNode* node = view.walk().model ? view.traits().top().linetypeNode.value : nullptr;
     const ZxDbObjectId id = node ? node->objectId() : ZxDbObjectId();
     const ZxDbDatabase* database = id.database();

@@ -16,8 +16,8 @@
 #include "host/ZxGiPolyline.h"
 #include "images/ZxGiImageFill.h"
 #include "scene/GsNode.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -179,7 +179,7 @@ bool GsGeometryCollector::drawPolyline(CapturedPolyline polyline) {
         m_pending.dropMarker();
         return false;
     }
-    if (polyline.count < 2 || !polyline.points || GsGlobals::get().pollUserBreak(&view()) ||
+    if (polyline.count < 2 || !polyline.points || GsGlobals::get().pollUserBreak(view().isDrawing()) ||
         !areFinite(polyline.points, polyline.count))
         return false;
     polyline.isCurve = std::exchange(curvePolyline, false);

@@ -8,8 +8,8 @@
 #include "host/ZxGiLinetypeEngine.h"
 #include "scene/GsContainer.h"
 #include "scene/GsNode.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -89,7 +89,7 @@ ZxDbObjectId PendingLinetypePolyline::engineLinetype(const CapturedPolyline& pie
         (m_collector.curvePieceKind == GsGeometryCollector::kCurve &&
          m_collector.linetypeDecision == GsGeometryCollector::kRenderLibrary && !piece.endToEnd))
         return {};
-    GsView& view = m_collector.view();
+    GsViewState& view = m_collector.view();
     const GsNode* node = view.walk().model ? view.traits().top().linetypeNode.value : nullptr;
     if (!node)
         return {};
@@ -150,7 +150,7 @@ bool PendingLinetypePolyline::tessellateWithLinetype() {
 
 bool PendingLinetypePolyline::runEngine() {
     const Raised busy(m_engineBusy);
-    GsView& view = m_collector.view();
+    GsViewState& view = m_collector.view();
     if (m_collector.target())
         m_collector.target()->markDirty();
     // The engine works in the world; what it draws belongs into the entity's own space.

@@ -2,10 +2,10 @@
 
 #include "common/GsHostColors.h"
 #include "host/ZxCmEntityColor.h"
+#include "scene/GsDeviceState.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ namespace {
 constexpr KV_RGB32 white = KV_RGB32::from_word(kDeviceWhite);
 }
 
-ColorSourceResolver::ColorSourceResolver(GsView* view, const int16_t* indices, const ZxCmEntityColor* colors)
+ColorSourceResolver::ColorSourceResolver(GsViewState* view, const int16_t* indices, const ZxCmEntityColor* colors)
     : m_view(view), m_indices(indices), m_colors(colors), m_byBlock(white), m_byLayer(white), m_default(white) {
     if (!view)
         return;
@@ -33,7 +33,7 @@ KV_RGB32 ColorSourceResolver::indexColor(uint32_t index) const {
         return m_byBlock;
     if (index == 256)
         return m_byLayer;
-    const GsDevice* device = m_view ? m_view->gsDevice() : nullptr;
+    const GsDeviceState* device = m_view ? m_view->deviceState() : nullptr;
     return index < 256 && device ? KV_RGB32::from_word(device->logicalColor(uint8_t(index))) : white;
 }
 

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <vector>
 
-class GsView;
+class GsViewState;
 class ZxCmEntityColor;
 
 /// The colours of a shell's or a mesh's parts as the host gives them, resolved one by one. Borrows the host's arrays
@@ -16,7 +16,7 @@ class ColorSourceResolver {
 public:
     /// Either array may be null; the indices hold when both are given. Without a view only the kinds of the colours can
     /// be told.
-    ColorSourceResolver(GsView* view, const int16_t* indices, const ZxCmEntityColor* colors);
+    ColorSourceResolver(GsViewState* view, const int16_t* indices, const ZxCmEntityColor* colors);
 
     bool hasColors() const { return m_indices || m_colors; }
     KV_RGB32 resolveSourceColor(size_t entry) const;
@@ -30,7 +30,7 @@ public:
 private:
     KV_RGB32 indexColor(uint32_t index) const;
 
-    GsView* m_view;
+    GsViewState* m_view;
     const int16_t* m_indices;
     const ZxCmEntityColor* m_colors;
     KV_RGB32 m_byBlock, m_byLayer, m_default;

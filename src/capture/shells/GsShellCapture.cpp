@@ -14,7 +14,7 @@
 #include "host/ZxGiMapper.h"
 #include "host/ZxGiVertexData.h"
 #include "scene/GsContainer.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 
 #include <algorithm>
 #include <cmath>

@@ -117,7 +117,7 @@ void setGridConnectivity(const Grid& grid, const uint8_t* visibility, KV_Segment
 
 } // namespace
 
-KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsView* view, bool computeNormals) {
+KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsViewState* view, bool computeNormals) {
     const ZxGiFaceData noFaceData;
     const ZxGiVertexData noVertexData;
     const ZxGiFaceData& faces = mesh.faceData ? *mesh.faceData : noFaceData;

@@ -177,7 +177,7 @@ bool isValidFaceList(uint32_t pointCount, uint32_t faceListSize, const int32_t* 
     return true;
 }
 
-KvShellResult buildKvShellData(const KvShellSource& shell, GsView* view, GsShellInfoProviderBase* provider,
+KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, GsShellInfoProviderBase* provider,
                                bool computeNormals) {
     const ZxGiFaceData noFaceData;
     const ZxGiVertexData noVertexData;

@@ -7,7 +7,7 @@
 #include <vector>
 
 class GsShellInfoProviderBase;
-class GsView;
+class GsViewState;
 class ZxGiEdgeData;
 class ZxGiFaceData;
 class ZxGiVertexData;
@@ -52,10 +52,10 @@ struct KvShellResult {
 bool isValidFaceList(uint32_t pointCount, uint32_t faceListSize, const int32_t* faceList);
 
 /// A segment is a loop of the shell. The provider may be null.
-KvShellResult buildKvShellData(const KvShellSource& shell, GsView* view, GsShellInfoProviderBase* provider,
+KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, GsShellInfoProviderBase* provider,
                                bool computeNormals);
 /// A segment is a triangle, two for each cell; at least two rows and columns.
-KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsView* view, bool computeNormals);
+KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsViewState* view, bool computeNormals);
 /// The edges of a shell as lines; a segment is an edge. Without any visible one there is no connectivity. The colours
 /// wait for a view.
 KV_Segment_Set buildKvShellEdges(const KvShellSource& shell, const ZxGiEdgeData* edges,

@@ -109,7 +109,7 @@ void updateWindingFlag(KV_Segment_Set_Data& set) {
 }
 
 void setVertexAttributes(KV_Segment_Set_Data& set, KvShellResult& result, const ZxGiVertexData& vertices, size_t count,
-                         GsView* view) {
+                         GsViewState* view) {
     if (const ZxGePoint3d* coordinates = vertices.mappingCoords(0)) {
         set.set_vertex_parameters(set.point_count());
         std::transform(coordinates, coordinates + count, set.vertex_parameters().begin(), [](const ZxGePoint3d& p) {

@@ -3,7 +3,7 @@
 #include "host/ZxGeVector3d.h"
 #include "older/KV_Segment_Set.h"
 
-class GsView;
+class GsViewState;
 class ZxGiVertexData;
 struct KvShellResult;
 
@@ -20,4 +20,4 @@ void computeVertexNormals(KV_Segment_Set_Data& set);
 void updateWindingFlag(KV_Segment_Set_Data& set);
 /// The host's colours and texture coordinates of the first vertices.
 void setVertexAttributes(KV_Segment_Set_Data& set, KvShellResult& result, const ZxGiVertexData& vertices, size_t count,
-                         GsView* view);
+                         GsViewState* view);

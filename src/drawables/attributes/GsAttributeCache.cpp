@@ -6,11 +6,6 @@
 #include <algorithm>
 #include <cmath>
 
-GsColorPalette::GsColorPalette(const uint32_t* given, int32_t n) : count(std::min(n, 256)) {
-    if (n >= 1)
-        std::copy_n(given, count, colors.begin());
-}
-
 namespace {
 
 template <typename T>

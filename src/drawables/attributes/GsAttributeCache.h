@@ -1,21 +1,11 @@
 #pragma once
 
+#include "common/GsColorPalette.h"
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/attributes/GsTransforms.h"
 
 #include <array>
 #include <mutex>
-
-/// 256 colours at most, blue first. Never changes once shared.
-class GsColorPalette : public GsRefCounted {
-public:
-    GsColorPalette() = default;
-    GsColorPalette(const uint32_t* colors, int32_t count);
-    GsColorPalette(const GsColorPalette& other) : GsColorPalette(other.colors.data(), other.count) {}
-
-    std::array<uint32_t, 256> colors = {};
-    int32_t count = 0;
-};
 
 /// The attribute drawables that entities use over and over, one of each for the whole system, so that recording needs
 /// no new objects and equal neighbours can be told by their address. Made on first use, lives until the process ends.

@@ -7,12 +7,12 @@
 #include "host/Spanlet.h"
 #include "host/ZxGiVariant.h"
 #include "host/ZxGiVisualStyle.h"
-#include "model/GsModel.h"
+#include "scene/GsRenderPass.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
-#include "view/GsRenderer.h"
-#include "view/GsView.h"
 
 #include <cmath>
 
@@ -34,7 +34,7 @@ struct Resolved {
 };
 
 struct Walk {
-    explicit Walk(GsView& view)
+    explicit Walk(GsViewState& view)
         : traits(view.traits()), bundle(traits.bundle()), common(bundle.common()), stamp(traits.nodeStamp()) {}
 
     template <typename T>
@@ -53,7 +53,7 @@ struct Walk {
 };
 
 /// Sets the current colour, given as itself, by block or by layer.
-void applyColor(GsView& view, const GsColorValue& given, uint64_t stamp, bool colorToo) {
+void applyColor(GsViewState& view, const GsColorValue& given, uint64_t stamp, bool colorToo) {
     GsAttributeBundle& bundle = view.traits().bundle();
     Resolved<GsColorValue> color{given, stamp};
     if (color.value.kind == GsColorValue::kByBlock)
@@ -128,9 +128,9 @@ std::string GsAttribute::className() const {
     }
 }
 
-void GsColorAttribute::draw(GsView& view) { applyColor(view, m_value, view.traits().nodeStamp(), true); }
+void GsColorAttribute::draw(GsViewState& view) { applyColor(view, m_value, view.traits().nodeStamp(), true); }
 
-void GsTransparency::draw(GsView& view) {
+void GsTransparency::draw(GsViewState& view) {
     const Walk walk(view);
     Resolved<GsTransparencyValue> value{m_value, walk.stamp};
     if (value.value.method() == GsTransparencyValue::kByBlock)
@@ -138,8 +138,8 @@ void GsTransparency::draw(GsView& view) {
     if (value.value.method() == GsTransparencyValue::kByLayer) {
         value.follow(walk.common.byLayerTransparency);
     } else {
-        const GsDisplayState display = view.renderer() ? view.renderer()->device().displayState() : GsDisplayState();
-        const bool plotsOpaque = (display.plot || display.plotPreview) && !display.flag4;
+        const GsDisplayState& display = view.renderPass().displayState;
+        const bool plotsOpaque = display.isPlotting() && !display.flag4;
         const bool showsOpaque = view.walk().model && view.walk().model == view.mainModel() &&
                                  !Spanlet::global()->config()->transparencyDisplay;
         if (plotsOpaque || showsOpaque)
@@ -148,7 +148,7 @@ void GsTransparency::draw(GsView& view) {
     walk.bundle.setCommon(&Common::transparency, value.value, value.stamp);
 }
 
-void GsLineWeight::draw(GsView& view) {
+void GsLineWeight::draw(GsViewState& view) {
     const Walk walk(view);
     const GsStamped<bool>& shown = view.deviceSettings().lineWeightDisplay;
     Resolved<GsLineWeightValue> weight{{}, shown.stamp};
@@ -166,45 +166,45 @@ void GsLineWeight::draw(GsView& view) {
     walk.bundle.setCommon(&Common::lineWeight, weight.value, weight.stamp);
 }
 
-void GsLinetypeScale::draw(GsView& view) { Walk(view).set(&Common::linetypeScale, m_value); }
-void GsThickness::draw(GsView& view) { Walk(view).set(&Common::thickness, m_value); }
-void GsShadowAttribute::draw(GsView& view) { Walk(view).set(&Common::shadowMode, m_value); }
-void GsSelectionFlagsAttribute::draw(GsView& view) { Walk(view).set(&Common::selectionFlags, m_value); }
-void GsElaborateLinetypeWithVYR::draw(GsView& view) { Walk(view).set(&Common::elaborateLinetype, m_value); }
-void GsLinePattern::draw(GsView& view) { Walk(view).set(&Uncommon::linePattern, m_value); }
+void GsLinetypeScale::draw(GsViewState& view) { Walk(view).set(&Common::linetypeScale, m_value); }
+void GsThickness::draw(GsViewState& view) { Walk(view).set(&Common::thickness, m_value); }
+void GsShadowAttribute::draw(GsViewState& view) { Walk(view).set(&Common::shadowMode, m_value); }
+void GsSelectionFlagsAttribute::draw(GsViewState& view) { Walk(view).set(&Common::selectionFlags, m_value); }
+void GsElaborateLinetypeWithVYR::draw(GsViewState& view) { Walk(view).set(&Common::elaborateLinetype, m_value); }
+void GsLinePattern::draw(GsViewState& view) { Walk(view).set(&Uncommon::linePattern, m_value); }
 
-void GsSectionableAttribute::draw(GsView& view) {
+void GsSectionableAttribute::draw(GsViewState& view) {
     const Walk walk(view);
     if (walk.bundle.lessCommon().sectionable.value != m_value)
         walk.bundle.writableLessCommon().sectionable = {m_value, walk.stamp};
 }
 
-void GsLinetypeGeneration::draw(GsView& view) {
+void GsLinetypeGeneration::draw(GsViewState& view) {
     const Walk walk(view);
     if (walk.traits.top().linetypeGeneration.value != m_value)
         walk.traits.top().linetypeGeneration = {m_value, walk.stamp};
 }
 
-void GsClosedLoop::draw(GsView& view) {
+void GsClosedLoop::draw(GsViewState& view) {
     const Walk walk(view);
     if (walk.traits.top().closedLoop.value != m_value)
         walk.traits.top().closedLoop = {m_value, walk.stamp};
 }
 
-void GsViewportScale::draw(GsView& view) {
+void GsViewportScale::draw(GsViewState& view) {
     const uint64_t stamp = GsChangeCounter::next();
     view.traits().bundle().setUncommon(&Uncommon::viewportScale, m_value, stamp);
 }
 
-void GsNullMapper::draw(GsView& view) {
+void GsNullMapper::draw(GsViewState& view) {
     GsAttributeBundle& bundle = view.traits().bundle();
     if (bundle.uncommon().mapper != bundle.byBlock().mapper)
         bundle.uncommonAttributesForWrite().mapper = bundle.byBlock().mapper;
 }
 
-void GsFillType::draw(GsView& view) { Walk(view).set(&Uncommon::fillType, m_value); }
+void GsFillType::draw(GsViewState& view) { Walk(view).set(&Uncommon::fillType, m_value); }
 
-void GsEntityMaterial::draw(GsView& view) {
+void GsEntityMaterial::draw(GsViewState& view) {
     const Walk walk(view);
     GsDrawable* material = walk.traits.top().entityMaterial;
     walk.bundle.setCommon(&Common::material, material, walk.stamp);
@@ -212,7 +212,7 @@ void GsEntityMaterial::draw(GsView& view) {
         material->draw(view);
 }
 
-void GsDrawFlagsAttribute::draw(GsView& view) {
+void GsDrawFlagsAttribute::draw(GsViewState& view) {
     const Walk walk(view);
     if (GsOpenFill* fill = walk.traits.openFill(); fill && fill->loops) {
         if (m_value & kFillBoundaryOff)
@@ -223,7 +223,7 @@ void GsDrawFlagsAttribute::draw(GsView& view) {
     walk.bundle.setUncommon(&Uncommon::drawFlags, m_value, walk.stamp);
 }
 
-void GsLayerFlagsAttribute::draw(GsView& view) {
+void GsLayerFlagsAttribute::draw(GsViewState& view) {
     constexpr uint32_t shown = GsAttributeBundle::kShown | GsAttributeBundle::kShown2;
     const Walk walk(view);
     const uint32_t current = walk.common.layerState.value;
@@ -255,7 +255,7 @@ bool GsVisualStyleAttribute::setProperty(uint32_t property, uint32_t operation, 
     return true;
 }
 
-void GsVisualStyleAttribute::draw(GsView& view) {
+void GsVisualStyleAttribute::draw(GsViewState& view) {
     const Walk walk(view);
     Uncommon& uncommon = walk.bundle.uncommonAttributesForWrite();
     GsVisualStyleProps style = uncommon.attributeStyle.value;
@@ -265,7 +265,7 @@ void GsVisualStyleAttribute::draw(GsView& view) {
     updateVisualStyleSlot(slot, style, std::max(walk.stamp, slot.stamp));
 }
 
-void GsLightSwitch::draw(GsView& view) {
+void GsLightSwitch::draw(GsViewState& view) {
     GsAttributeBundle& bundle = view.traits().bundle();
     if (bundle.uncommon().lightSwitchByte == m_value)
         return;
@@ -278,33 +278,30 @@ void GsLightSwitch::draw(GsView& view) {
         lighting.popKind();
 }
 
-void GsRolloverHighlightSwitch::draw(GsView& view) {
+void GsRolloverHighlightSwitch::draw(GsViewState& view) {
     int32_t& off = view.walk().rolloverOff;
     off = m_value ? std::max(off - 1, 0) : off + 1;
 }
 
-void GsPushOverrideGsMarker::draw(GsView& view) {
+void GsPushOverrideGsMarker::draw(GsViewState& view) {
     view.traits().markerOverrideStack(true)->push(m_value.marker, m_value.kind > 0);
 }
-void GsPopOverrideGsMarker::draw(GsView& view) { view.traits().markerOverrideStack(true)->pop(); }
-void GsClearOverrideGsMarker::draw(GsView& view) {
+void GsPopOverrideGsMarker::draw(GsViewState& view) { view.traits().markerOverrideStack(true)->pop(); }
+void GsClearOverrideGsMarker::draw(GsViewState& view) {
     if (GsMarkerOverrideStack* markers = view.traits().markerOverrideStack(false))
         markers->clear();
 }
 
-void GsXRefAttribute::draw(GsView& view) {
-    if (view.renderer()) {
-        const GsDisplayState& display = view.renderer()->device().displayState();
-        if (display.plot || display.plotPreview)
-            return;
-    }
+void GsXRefAttribute::draw(GsViewState& view) {
+    if (view.renderPass().displayState.isPlotting())
+        return;
     const double factor = Spanlet::global()->config()->fadeFactor;
     if (factor <= 1.0)
         Walk(view).set(&Uncommon::referenceFade, factor);
 }
 
-void GsPlotAttribute::draw(GsView& view) {
-    if (!view.renderer() || !view.renderer()->plotStyles)
+void GsPlotAttribute::draw(GsViewState& view) {
+    if (!view.renderPass().plotStyles)
         return;
     const Walk walk(view);
     uint64_t stamp = walk.stamp;

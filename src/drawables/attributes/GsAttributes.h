@@ -18,7 +18,7 @@ class ZxGiVariant;
 /// Base of all attribute drawables: no bounds, no render node.
 class GsAttribute : public GsDrawable {
 public:
-    void draw(GsView&) override {}
+    void draw(GsViewState&) override {}
     void addTransformedBounds(GsBounds&, MatrixStack&) const override {}
     void addBounds(GsBounds&) const override {}
     uint32_t drawableType() const noexcept override { return GsDrawableType::Attribute; }
@@ -51,21 +51,21 @@ class GsColorAttribute final
     : public GsValueAttribute<GsColorValue, GsDrawableType::ColorAttribute, &GsVisitor::visitColorAttribute> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 class GsTransparency final
     : public GsValueAttribute<GsTransparencyValue, GsDrawableType::Transparency, &GsVisitor::visitTransparency> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     bool isEqual(const GsDrawable* other) const override;
 };
 
 class GsLineWeight final : public GsValueAttribute<int32_t, GsDrawableType::LineWeight, &GsVisitor::visitLineWeight> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     bool isEqual(const GsDrawable* other) const override;
 };
 
@@ -73,14 +73,14 @@ class GsLinetypeScale final
     : public GsValueAttribute<float, GsDrawableType::LinetypeScale, &GsVisitor::visitLinetypeScale> {
 public:
     explicit GsLinetypeScale(double scale) : GsValueAttribute(float(scale)) {}
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     bool isEqual(const GsDrawable* other) const override;
 };
 
 class GsThickness final : public GsValueAttribute<double, GsDrawableType::Thickness, &GsVisitor::visitThickness> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     bool isEqual(const GsDrawable* other) const override;
 };
 
@@ -88,7 +88,7 @@ class GsLinePattern final
     : public GsValueAttribute<uint32_t, GsDrawableType::LinePattern, &GsVisitor::visitLinePattern> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     bool isEqual(const GsDrawable* other) const override;
 };
 
@@ -96,7 +96,7 @@ public:
 class GsFillType final : public GsValueAttribute<uint32_t, GsDrawableType::Attribute> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 /// Also switches the collection of an open fill's boundaries on and off.
@@ -110,70 +110,70 @@ public:
         kFillBoundaryOff = 0x200,
     };
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 class GsSelectionFlagsAttribute final : public GsValueAttribute<uint32_t, GsDrawableType::SelectionFlagsAttribute> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 /// Whether the layer of what follows is shown.
 class GsLayerFlagsAttribute final : public GsValueAttribute<uint8_t, GsDrawableType::LayerFlagsAttribute> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 class GsSectionableAttribute final
     : public GsValueAttribute<bool, GsDrawableType::SectionableAttribute, &GsVisitor::visitSectionableAttribute> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 class GsShadowAttribute final
     : public GsValueAttribute<uint32_t, GsDrawableType::ShadowAttribute, &GsVisitor::visitShadowAttribute> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 class GsElaborateLinetypeWithVYR final : public GsValueAttribute<bool, GsDrawableType::ElaborateLinetypeWithVYR> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 class GsViewportScale final : public GsValueAttribute<double, GsDrawableType::ViewportScale> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 class GsLinetypeGeneration final : public GsValueAttribute<bool, GsDrawableType::LinetypeGeneration> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 class GsClosedLoop final : public GsValueAttribute<bool, GsDrawableType::ClosedLoop> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 /// Back to the mapper that things drawn by block have.
 class GsNullMapper final : public GsAttribute {
 public:
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 /// Back to the material that the entity itself has, after parts of it had others.
 class GsEntityMaterial final : public GsAttribute {
 public:
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 /// A list of changes to the visual style in force.
@@ -182,7 +182,7 @@ public:
     GsVisualStyleAttribute();
     ~GsVisualStyleAttribute() override;
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::VisualStyleAttribute; }
     void accept(GsVisitor& visitor) override { visitor.visitVisualStyleAttribute(*this); }
     void reset() override;
@@ -209,7 +209,7 @@ struct GsPlotStyleSource {
 class GsPlotAttribute final : public GsValueAttribute<GsPlotStyleSource, GsDrawableType::PlotAttribute> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     bool isEqual(const GsDrawable* other) const override;
 };
 
@@ -217,14 +217,14 @@ public:
 class GsLightSwitch final : public GsValueAttribute<bool, GsDrawableType::Attribute> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 /// Off and on again for the highlighting of what lies under the cursor; may be nested.
 class GsRolloverHighlightSwitch final : public GsValueAttribute<bool, GsDrawableType::Attribute> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 struct GsMarkerOverride {
@@ -236,25 +236,25 @@ struct GsMarkerOverride {
 class GsPushOverrideGsMarker final : public GsValueAttribute<GsMarkerOverride, GsDrawableType::PushOverrideGsMarker> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 class GsPopOverrideGsMarker final : public GsAttribute {
 public:
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PopOverrideGsMarker; }
 };
 
 class GsClearOverrideGsMarker final : public GsAttribute {
 public:
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::ClearOverrideGsMarker; }
 };
 
 /// Fades external references; the view or the drawing bridge says how much.
 class GsXRefAttribute final : public GsAttribute {
 public:
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::XRefAttribute; }
 };
 

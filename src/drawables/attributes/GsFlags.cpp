@@ -1,9 +1,9 @@
 #include "drawables/attributes/GsFlags.h"
 
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
-void GsFlags::draw(GsView& view) {
+void GsFlags::draw(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     traits.bundle().setCommon(&GsAttributeBundle::CommonAttributes::layerState, m_value, traits.nodeStamp());
 }

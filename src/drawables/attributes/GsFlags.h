@@ -6,5 +6,5 @@
 class GsFlags final : public GsValueAttribute<uint32_t, GsDrawableType::Flags, &GsVisitor::visitFlags> {
 public:
     using GsValueAttribute::GsValueAttribute;
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };

@@ -4,11 +4,11 @@
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbLinetypeTableRecord.h"
-#include "model/GsModel.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -26,8 +26,8 @@ void GsLayerAttributes::takeValues(const GsLayerAttributes& other) {
     layerFlags = other.layerFlags;
 }
 
-void GsLayerAttributes::findLinetypeNode(GsView& view) {
-    GsModel* model = view.walk().model;
+void GsLayerAttributes::findLinetypeNode(GsViewState& view) {
+    GsSceneModel* model = view.walk().model;
     if (layerLinetypeNode) {
         if (!layerLinetypeNode->isValid())
             layerLinetypeNode->regenerate(view);
@@ -37,7 +37,7 @@ void GsLayerAttributes::findLinetypeNode(GsView& view) {
     }
 }
 
-void GsLayerAttributes::draw(GsView& view) {
+void GsLayerAttributes::draw(GsViewState& view) {
     findLinetypeNode(view);
     GsTraitsStack& traits = view.traits();
     GsAttributeBundle& bundle = traits.bundle();

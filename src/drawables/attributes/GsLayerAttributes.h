@@ -3,7 +3,7 @@
 #include "drawables/attributes/GsAttributes.h"
 #include "host/ZxDbObjectId.h"
 
-class GsModel;
+class GsSceneModel;
 class GsNode;
 
 /// The attributes of a layer. Drawn, they become what attributes given by layer resolve to. Filled while the layer's
@@ -15,7 +15,7 @@ public:
     GsLayerAttributes();
     ~GsLayerAttributes() override;
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::LayerAttributes; }
     void accept(GsVisitor& visitor) override { visitor.visitLayerAttributes(*this); }
 
@@ -34,7 +34,7 @@ public:
     uint32_t overrideFlags = 0;
 
 private:
-    void findLinetypeNode(GsView& view);
+    void findLinetypeNode(GsViewState& view);
 };
 
 /// A layer's attributes as one view sees them, to be compared with later ones.

@@ -1,8 +1,8 @@
 #include "drawables/attributes/GsPartialVisualStyle.h"
 
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 #include "styles/GsVisualStyleProps.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -82,7 +82,7 @@ void GsPartialVisualStyle::applyTo(GsVisualStyleProps& style) const {
               node.combine ? node.combine(node.value, currentValue(style.misc(), node.kind)) : node.value);
 }
 
-void GsPartialVisualStyle::draw(GsView& view) {
+void GsPartialVisualStyle::draw(GsViewState& view) {
     GsVisualStyleProps style = view.traits().bundle().uncommon().attributeStyle.value;
     applyTo(style);
     GsAttributeBundle::UncommonAttributes& uncommon = view.traits().bundle().uncommonAttributesForWrite();

@@ -33,7 +33,7 @@ public:
     void setDoubleProperty(double value) { setProperty(kProp26Value, value); }
     void applyTo(GsVisualStyleProps& style) const;
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     void addTransformedBounds(GsBounds&, MatrixStack&) const override {}
     void addBounds(GsBounds&) const override {}
     uint32_t drawableType() const noexcept override { return GsDrawableType::PartialVisualStyle; }

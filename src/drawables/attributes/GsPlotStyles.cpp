@@ -5,11 +5,10 @@
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxGiLineAttrUtils.h"
-#include "model/attributes/GsLayerNode.h"
 #include "older/KV_Plot_Style_Record.h"
+#include "scene/GsRenderPass.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsRenderer.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -118,7 +117,7 @@ namespace {
 uint64_t keyOf(const GsTraitsStack& traits, GsPlotStyleSource& source) {
     const auto& common = traits.bundle().common();
     if (source.kind == GsPlotStyleSource::kByLayer)
-        source.key = common.layer.value ? static_cast<GsLayerNode*>(common.layer.value)->plotStyleKey() : 0;
+        source.key = common.layerPlotStyle;
     if (source.kind != GsPlotStyleSource::kByColorIndex)
         return source.key;
     const GsColorValue* color = &common.color.value;
@@ -157,9 +156,9 @@ void separateFromBackground(ZxCmEntityColor& color, uint32_t backgroundWord) {
 
 } // namespace
 
-const GsPlotStyleAttributes* resolvePlotStyle(GsView& view, GsPlotStyleSource& source) {
+const GsPlotStyleAttributes* resolvePlotStyle(GsViewState& view, GsPlotStyleSource& source) {
     GsPlotStyleTable* table = view.plotStyles();
-    const uint64_t key = table && view.renderer() ? keyOf(view.traits(), source) : 0;
+    const uint64_t key = table ? keyOf(view.traits(), source) : 0;
     if (key == 0)
         return nullptr;
     if (const auto found = table->resolved.find(key); found != table->resolved.end() && found->second)
@@ -205,8 +204,7 @@ const GsPlotStyleAttributes* resolvePlotStyle(GsView& view, GsPlotStyleSource& s
         (method == ZxCmEntityColor::Method::index && color.colorIndex() == 7) ||
         (method == ZxCmEntityColor::Method::trueColor && color.getRGB() == 0))
         color.setColorIndex(7);
-    const GsDisplayState& display = view.renderer()->device().displayState();
-    if (!display.plot && !display.plotPreview && color.colorMethod() == ZxCmEntityColor::Method::trueColor &&
+    if (!view.renderPass().displayState.isPlotting() && color.colorMethod() == ZxCmEntityColor::Method::trueColor &&
         screening >= 1)
         separateFromBackground(color, view.traits().top().rendition.pairB[0]);
     style->color = color;

@@ -9,7 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
-class GsView;
+class GsViewState;
 struct GsPlotStyleSource;
 struct KV_Plot_Style_Record;
 
@@ -90,4 +90,4 @@ struct GsPlotStyleTable {
 std::shared_ptr<const KV_Plot_Style_Record> findPlotStyleRecord(const GsPlotStyleTable& table, uint64_t key);
 std::shared_ptr<const KV_Plot_Style_Record> findPlotStyleByName(const GsPlotStyleTable& table, const wchar_t* name);
 /// The plot style for the walk's present state, or null. A source by layer learns the layer's key.
-const GsPlotStyleAttributes* resolvePlotStyle(GsView& view, GsPlotStyleSource& source);
+const GsPlotStyleAttributes* resolvePlotStyle(GsViewState& view, GsPlotStyleSource& source);

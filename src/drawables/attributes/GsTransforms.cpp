@@ -3,10 +3,10 @@
 #include "common/GsMatrixHelpers.h"
 #include "common/MatrixStack.h"
 #include "host/ZxGsDCRect.h"
-#include "model/GsModel.h"
+#include "scene/GsSceneModel.h"
 #include "scene/GsTraversalRequest.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,13 +14,13 @@
 namespace {
 
 /// The walk remembers for every pushed transform whether it, or one around it, depends on the view.
-void pushDependence(GsView& view, bool viewDependent) {
+void pushDependence(GsViewState& view, bool viewDependent) {
     auto& kinds = view.walk().transformKinds;
     kinds.push_back(viewDependent || (!kinds.empty() && kinds.back()));
 }
 
 /// The model transform in force becomes the matrix alone, whatever is around it.
-void pushAbsolute(GsView& view, const KV_Matrix& matrix, GsDrawable* drawable) {
+void pushAbsolute(GsViewState& view, const KV_Matrix& matrix, GsDrawable* drawable) {
     view.pushCameraDependentTransform(drawable);
     view.transforms().replaceTop(matrix);
     view.transforms().update(view.parameters());
@@ -29,9 +29,9 @@ void pushAbsolute(GsView& view, const KV_Matrix& matrix, GsDrawable* drawable) {
 struct Rectangle {
     double x0, y0, x1, y1;
 
-    explicit Rectangle(GsView& view) {
+    explicit Rectangle(GsViewState& view) {
         ZxGsDCRect rect;
-        view.getViewport(rect);
+        view.host().getViewport(rect);
         x0 = rect.left;
         y0 = rect.bottom;
         x1 = rect.right;
@@ -69,7 +69,7 @@ double perPixel(double value, double pixel) { return std::abs(pixel) > 1e-50 ? v
 
 } // namespace
 
-void setBundleTransform(GsView& view, const KV_Matrix& matrix, bool viewDependent) {
+void setBundleTransform(GsViewState& view, const KV_Matrix& matrix, bool viewDependent) {
     GsAttributeBundle& bundle = view.traits().bundle();
     const uint64_t stamp = viewDependent ? view.parameters().stamp() : view.traits().nodeStamp();
     // What stands in something that has moved has moved, too.
@@ -84,7 +84,7 @@ void GsViewRelatedAttribute::traverse(GsTraversalRequest& request, uint8_t) {
     draw(*request.view);
 }
 
-KV_Matrix GsViewRelatedAttribute::pushedOnto(GsView& view) const {
+KV_Matrix GsViewRelatedAttribute::pushedOnto(GsViewState& view) const {
     return multiplyKvMatrix(m_matrix, view.transforms().top());
 }
 
@@ -92,20 +92,20 @@ GsPushTransform::GsPushTransform(const ZxGeMatrix3d& matrix) { m_matrix = toKvMa
 
 void GsPushTransform::transformBy(const KV_Matrix& matrix) { m_matrix = multiplyKvMatrix(m_matrix, matrix); }
 
-void GsPushTransform::draw(GsView& view) {
+void GsPushTransform::draw(GsViewState& view) {
     view.pushTransform(m_matrix);
     setBundleTransform(view, m_matrix, false);
     pushDependence(view, false);
 }
 
-void GsPushScaleTransform::draw(GsView& view) {
+void GsPushScaleTransform::draw(GsViewState& view) {
     updateForView(view);
     view.pushTransform(m_matrix, this);
     setBundleTransform(view, m_matrix, true);
     pushDependence(view, true);
 }
 
-bool GsPushScaleTransform::updateForView(GsView& view) {
+bool GsPushScaleTransform::updateForView(GsViewState& view) {
     ZxGeVector3d scale = m_scale;
     if (m_mode >= 1 && m_mode <= 4) {
         const Rectangle rect(view);
@@ -116,8 +116,8 @@ bool GsPushScaleTransform::updateForView(GsView& view) {
         }
         if (m_mode != 1) {
             ZxGePoint2d pixels{1.0, 1.0};
-            const ZxGePoint3d reference =
-                view.isPerspective() ? lastPosition() * ZxGePoint3d{0, 0, 0} : view.parameters().camera.target.value;
+            const ZxGePoint3d reference = view.host().isPerspective() ? lastPosition() * ZxGePoint3d{0, 0, 0}
+                                                                      : view.parameters().camera.target.value;
             view.computeViewDependentTransform(reference, pixels);
             if (uniform) {
                 scale.x = scale.y = perPixel(scale.x, std::max(pixels.x, pixels.y));
@@ -133,18 +133,18 @@ bool GsPushScaleTransform::updateForView(GsView& view) {
     return true;
 }
 
-void GsPushOrientationTransform::draw(GsView& view) {
+void GsPushOrientationTransform::draw(GsViewState& view) {
     updateForView(view);
     view.pushTransform(m_matrix, this);
     setBundleTransform(view, m_matrix, true);
     pushDependence(view, true);
 }
 
-bool GsPushOrientationTransform::updateForView(GsView& view) {
+bool GsPushOrientationTransform::updateForView(GsViewState& view) {
     ZxGeMatrix3d matrix;
     if (m_mode == kFacingEye || m_mode == kScreenAxes) {
-        const ZxGeVector3d up = view.upVector().normal();
-        const ZxGeVector3d toEye = (view.position() - view.target()).normal();
+        const ZxGeVector3d up = view.host().upVector().normal();
+        const ZxGeVector3d toEye = (view.host().position() - view.host().target()).normal();
         const ZxGeVector3d right = up.crossProduct(toEye).normal();
         matrix.setCoordSystem({0, 0, 0}, right, up, m_mode == kFacingEye ? toEye : ZxGeVector3d{0, 0, 1});
     }
@@ -152,7 +152,7 @@ bool GsPushOrientationTransform::updateForView(GsView& view) {
     return true;
 }
 
-void GsPushPositionTransform::draw(GsView& view) {
+void GsPushPositionTransform::draw(GsViewState& view) {
     updateForView(view);
     pushAbsolute(view, pushedOnto(view), this);
     setBundleTransform(view, m_matrix, true);
@@ -162,11 +162,11 @@ void GsPushPositionTransform::draw(GsView& view) {
 }
 
 // Points are given in the world as the host sees it; the walk's transforms lead into the camera's.
-KV_Matrix GsPushPositionTransform::pushedOnto(GsView& view) const {
+KV_Matrix GsPushPositionTransform::pushedOnto(GsViewState& view) const {
     return multiplyKvMatrix(m_matrix, view.parameters().mirrorMatrix());
 }
 
-bool GsPushPositionTransform::updateForView(GsView& view) {
+bool GsPushPositionTransform::updateForView(GsViewState& view) {
     const Rectangle rect(view);
     if (m_mode == kViewport && !(m_position.x >= 0 && m_position.x <= 1 && m_position.y >= 0 && m_position.y <= 1))
         m_mode = kWorld;
@@ -186,7 +186,7 @@ bool GsPushPositionTransform::updateForView(GsView& view) {
         } else if (m_mode == kDevice) {
             matrix = device;
         } else if (m_mode == kPixelsAtTarget) {
-            const double depth = (toDevice * view.target()).z;
+            const double depth = (toDevice * view.host().target()).z;
             matrix = at(toWorld * ZxGePoint3d{m_position.x, m_position.y, depth});
         } else {
             matrix = deviceFrame(toWorld, toDevice * (lastPosition() * ZxGePoint3d{0, 0, 0}));
@@ -204,13 +204,13 @@ void GsPushModifyTransform::traverse(GsTraversalRequest& request, uint8_t) {
     draw(*request.view);
 }
 
-void GsPushModifyTransform::push(GsView& view, const KV_Matrix& matrix) {
+void GsPushModifyTransform::push(GsViewState& view, const KV_Matrix& matrix) {
     m_matrix = matrix;
     pushAbsolute(view, m_matrix, this);
     pushDependence(view, true);
 }
 
-void GsPushModifyEyeTransform::draw(GsView& view) {
+void GsPushModifyEyeTransform::draw(GsViewState& view) {
     const KV_Matrix modelToEye = toKvMatrix(view.transforms().cachedMatrix(view.parameters()));
     KV_Matrix toModel;
     if (!modelToEye.inverse(toModel))
@@ -218,14 +218,14 @@ void GsPushModifyEyeTransform::draw(GsView& view) {
     push(view, multiplyKvMatrix(toModel, view.transforms().top()));
 }
 
-void GsPushModifyWorldTransform::draw(GsView& view) { push(view, view.parameters().mirrorMatrix()); }
+void GsPushModifyWorldTransform::draw(GsViewState& view) { push(view, view.parameters().mirrorMatrix()); }
 
 GsPushModifyDcTransform::GsPushModifyDcTransform()
     : m_position(new GsPushPositionTransform(GsPushPositionTransform::kDevice, {0, 0, 0})),
       m_transform(new GsPushTransform(ZxGeMatrix3d())) {}
 
 // The two pushes are taken off by two pops. The first alone maps device coordinates, so the second changes nothing.
-void GsPushModifyDcTransform::draw(GsView& view) {
+void GsPushModifyDcTransform::draw(GsViewState& view) {
     m_position->draw(view);
     m_transform->draw(view);
 }
@@ -240,7 +240,7 @@ void GsPushModifyDcTransform::traverse(GsTraversalRequest& request, uint8_t flag
     m_transform->traverse(request, flags);
 }
 
-void GsPopTransform::draw(GsView& view) {
+void GsPopTransform::draw(GsViewState& view) {
     view.popTransform();
     if (auto& kinds = view.walk().transformKinds; !kinds.empty())
         kinds.pop_back();

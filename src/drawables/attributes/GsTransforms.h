@@ -19,9 +19,9 @@ public:
     /// Whether the matrix is the same for every view.
     virtual bool isPlainTransform() const { return false; }
     /// Works the matrix out for the view; false when it doesn't depend on it.
-    virtual bool updateForView(GsView& view) { return false; }
+    virtual bool updateForView(GsViewState& view) { return false; }
     /// The transform in force once it is pushed.
-    virtual KV_Matrix pushedOnto(GsView& view) const;
+    virtual KV_Matrix pushedOnto(GsViewState& view) const;
 
     const KV_Matrix& matrix() const noexcept { return m_matrix; }
 
@@ -35,7 +35,7 @@ public:
     explicit GsPushTransform(const ZxGeMatrix3d& matrix);
     explicit GsPushTransform(const KV_Matrix& matrix) { m_matrix = matrix; }
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushTransform; }
     void accept(GsVisitor& visitor) override { visitor.visitPushTransform(*this); }
     bool isPlainTransform() const override { return true; }
@@ -50,10 +50,10 @@ public:
 
     GsPushPositionTransform(uint32_t mode, const ZxGePoint3d& position) : m_mode(mode), m_position(position) {}
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushPositionTransform; }
-    bool updateForView(GsView& view) override;
-    KV_Matrix pushedOnto(GsView& view) const override;
+    bool updateForView(GsViewState& view) override;
+    KV_Matrix pushedOnto(GsViewState& view) const override;
 
 private:
     uint32_t m_mode;
@@ -65,9 +65,9 @@ class GsPushScaleTransform final : public GsViewRelatedAttribute {
 public:
     GsPushScaleTransform(uint32_t mode, const ZxGeVector3d& scale) : m_mode(mode), m_scale(scale) {}
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushScaleTransform; }
-    bool updateForView(GsView& view) override;
+    bool updateForView(GsViewState& view) override;
 
 private:
     uint32_t m_mode;
@@ -81,9 +81,9 @@ public:
 
     GsPushOrientationTransform(uint32_t mode, const ZxGeVector3d& vector) : m_mode(mode), m_vector(vector) {}
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushOrientationTransform; }
-    bool updateForView(GsView& view) override;
+    bool updateForView(GsViewState& view) override;
     const ZxGeVector3d& vector() const noexcept { return m_vector; }
 
 private:
@@ -99,7 +99,7 @@ public:
     const KV_Matrix& matrix() const noexcept { return m_matrix; }
 
 protected:
-    void push(GsView& view, const KV_Matrix& matrix);
+    void push(GsViewState& view, const KV_Matrix& matrix);
 
     KV_Matrix m_matrix;
 };
@@ -107,14 +107,14 @@ protected:
 /// Coordinates of the eye.
 class GsPushModifyEyeTransform final : public GsPushModifyTransform {
 public:
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushModifyEyeTransform; }
 };
 
 /// Coordinates of the world.
 class GsPushModifyWorldTransform final : public GsPushModifyTransform {
 public:
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushModifyWorldTransform; }
 };
 
@@ -123,7 +123,7 @@ class GsPushModifyDcTransform final : public GsPushModifyTransform {
 public:
     GsPushModifyDcTransform();
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     void traverse(GsTraversalRequest& request, uint8_t flags) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushModifyDcTransform; }
@@ -136,7 +136,7 @@ private:
 /// Back to the transform before the latest push.
 class GsPopTransform final : public GsAttribute {
 public:
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     void traverse(GsTraversalRequest& request, uint8_t flags) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PopTransform; }
@@ -144,4 +144,4 @@ public:
 };
 
 /// Makes a matrix the attribute state's model transform.
-void setBundleTransform(GsView& view, const KV_Matrix& matrix, bool viewDependent);
+void setBundleTransform(GsViewState& view, const KV_Matrix& matrix, bool viewDependent);

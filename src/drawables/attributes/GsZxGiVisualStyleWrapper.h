@@ -10,7 +10,7 @@ public:
     explicit GsZxGiVisualStyleWrapper(const ZxGiVisualStyle& style) : m_style(style) {}
 
     const ZxGiVisualStyle& style() const noexcept { return m_style; }
-    void draw(GsView&) override {}
+    void draw(GsViewState&) override {}
     void addTransformedBounds(GsBounds&, MatrixStack&) const override {}
     void addBounds(GsBounds&) const override {}
     uint32_t drawableType() const noexcept override { return GsDrawableType::VisualStyleWrapper; }

@@ -39,7 +39,7 @@ void GsAttributeContainer::reset() {
     GsContainer::reset();
 }
 
-GsPtr<GsContainer> GsAttributeContainer::optimized(GsView*, uint32_t, GsNode*) {
+GsPtr<GsContainer> GsAttributeContainer::optimized(GsViewState*, uint32_t, GsNode*) {
     GsPtr<GsDrawable>* last[2] = {};
     for (auto& child : m_children.items) {
         const uint32_t type = child->drawableType();

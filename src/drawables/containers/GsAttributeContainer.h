@@ -20,7 +20,7 @@ public:
     void reset() override;
 
     /// Keeps only the last line weight and the last material.
-    GsPtr<GsContainer> optimized(GsView* view, uint32_t options, GsNode* node) override;
+    GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) override;
 };
 
 /// Answers a container equal to the given one: the last one that was handed out here, when it has equal children, so

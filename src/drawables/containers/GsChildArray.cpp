@@ -30,7 +30,7 @@ void GsChildArray::clear() {
     gone.swap(items);
 }
 
-void GsChildArray::draw(GsView& view) const {
+void GsChildArray::draw(GsViewState& view) const {
     for (const auto& child : items)
         if (child)
             child->draw(view);
@@ -48,7 +48,7 @@ void GsChildArray::accept(GsVisitor& visitor) const {
             child->accept(visitor);
 }
 
-void GsChildArray::drawPath(GsView& view, const GsChangeRecord& path) const {
+void GsChildArray::drawPath(GsViewState& view, const GsChangeRecord& path) const {
     const GsChangeRecord* next = path.next.get();
     const GsDrawable* target = next ? next->node : nullptr;
     for (const auto& child : items) {

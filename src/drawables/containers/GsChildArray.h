@@ -23,10 +23,10 @@ public:
     /// Empties the array before it lets go of the children, so that what they do while they go sees no half-done state.
     void clear();
 
-    void draw(GsView& view) const;
+    void draw(GsViewState& view) const;
     void traverse(GsTraversalRequest& request, uint8_t flags) const;
     void accept(GsVisitor& visitor) const;
-    void drawPath(GsView& view, const GsChangeRecord& path) const;
+    void drawPath(GsViewState& view, const GsChangeRecord& path) const;
     /// Moves a node's entry before or after the anchor's or, without an anchor, to the front or the back.
     bool move(GsNode& node, GsNode* anchor, uint32_t mode);
     GsPtr<GsStdContainer> cloneForSubHighlight(const GsMarkerList& markers, bool inheritedFlag) const;

@@ -2,16 +2,16 @@
 
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/GsTransforms.h"
-#include "model/GsStdGenericNode.h"
 #include "scene/GsGeometry.h"
+#include "scene/GsNode.h"
 #include "scene/GsVisitor.h"
 
 #include <algorithm>
 
 namespace {
-GsStdGenericNode* genericNode(const GsDrawable* drawable) {
+GsNode* genericNode(const GsDrawable* drawable) {
     return drawable && drawable->isKindOf(GsDrawableType::StdGenericNode)
-               ? const_cast<GsStdGenericNode*>(static_cast<const GsStdGenericNode*>(drawable))
+               ? const_cast<GsNode*>(static_cast<const GsNode*>(drawable))
                : nullptr;
 }
 } // namespace
@@ -23,8 +23,7 @@ GsIndexedGeomContainer::GsIndexedGeomContainer(GsStdContainer& source) {
     setInheritedFlag(source.inheritedFlag());
     m_children = source.takeChildren();
     for (size_t i = 0; i < m_children.items.size(); ++i)
-        if (GsStdGenericNode* node = genericNode(m_children.items[i].get());
-            node && node->containerIndex == GsStdGenericNode::kNotPlaced)
+        if (GsNode* node = genericNode(m_children.items[i].get()); node && node->containerIndex == GsNode::kNotPlaced)
             node->containerIndex = int32_t(i);
 }
 
@@ -33,7 +32,7 @@ GsIndexedGeomContainer::~GsIndexedGeomContainer() = default;
 void GsIndexedGeomContainer::accept(GsVisitor& visitor) { visitor.visitIndexedGeomContainer(*this); }
 
 ptrdiff_t GsIndexedGeomContainer::indexOf(const GsDrawable* child) const {
-    if (const GsStdGenericNode* node = genericNode(child)) {
+    if (const GsNode* node = genericNode(child)) {
         const int32_t index = node->containerIndex;
         if (index >= 0 && size_t(index) < m_children.items.size() && m_children.items[index] == child)
             return index;
@@ -43,8 +42,8 @@ ptrdiff_t GsIndexedGeomContainer::indexOf(const GsDrawable* child) const {
 
 void GsIndexedGeomContainer::renumber(size_t from) {
     for (size_t i = from; i < m_children.items.size(); ++i)
-        if (GsStdGenericNode* node = genericNode(m_children.items[i].get());
-            node && node->containerIndex != GsStdGenericNode::kNeverIndexed)
+        if (GsNode* node = genericNode(m_children.items[i].get());
+            node && node->containerIndex != GsNode::kNeverIndexed)
             node->containerIndex = int32_t(i);
 }
 
@@ -61,7 +60,7 @@ void GsIndexedGeomContainer::removeHoles() {
 void GsIndexedGeomContainer::addChild(GsDrawable* child) {
     removeHoles();
     noteNode(*child);
-    if (GsStdGenericNode* node = genericNode(child); node && node->containerIndex == GsStdGenericNode::kNotPlaced)
+    if (GsNode* node = genericNode(child); node && node->containerIndex == GsNode::kNotPlaced)
         node->containerIndex = int32_t(m_children.items.size());
     m_children.append(child);
 }
@@ -73,8 +72,8 @@ void GsIndexedGeomContainer::removeChild(GsDrawable* child) {
     const GsPtr<GsDrawable> removed = std::move(m_children.items[index]);
     m_children.hasHoles = true;
     ++m_holes;
-    if (GsStdGenericNode* node = genericNode(child); node && node->containerIndex != GsStdGenericNode::kNeverIndexed)
-        node->containerIndex = GsStdGenericNode::kNotPlaced;
+    if (GsNode* node = genericNode(child); node && node->containerIndex != GsNode::kNeverIndexed)
+        node->containerIndex = GsNode::kNotPlaced;
 }
 
 void GsIndexedGeomContainer::moveTo(size_t from, size_t to) {
@@ -92,11 +91,11 @@ bool GsIndexedGeomContainer::moveChild(GsNode& node, GsNode* anchor, uint32_t mo
         return false;
     if (mode == kSwap) {
         std::swap(m_children.items[from], m_children.items[at]);
-        GsStdGenericNode* first = genericNode(m_children.items[from].get());
-        GsStdGenericNode* second = genericNode(m_children.items[at].get());
-        if (first && first->containerIndex != GsStdGenericNode::kNeverIndexed)
+        GsNode* first = genericNode(m_children.items[from].get());
+        GsNode* second = genericNode(m_children.items[at].get());
+        if (first && first->containerIndex != GsNode::kNeverIndexed)
             first->containerIndex = int32_t(from);
-        if (second && second->containerIndex != GsStdGenericNode::kNeverIndexed)
+        if (second && second->containerIndex != GsNode::kNeverIndexed)
             second->containerIndex = int32_t(at);
         return true;
     }

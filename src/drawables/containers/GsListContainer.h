@@ -8,7 +8,7 @@
 /// Base of the containers that hold their children in one list. Main thread.
 class GsListContainer : public GsContainer {
 public:
-    void drawChildren(GsView& view, GsNode* node) override { m_children.draw(view); }
+    void drawChildren(GsViewState& view, GsNode* node) override { m_children.draw(view); }
     void traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) override {
         m_children.traverse(request, flags);
     }
@@ -42,7 +42,7 @@ public:
 
     bool moveChild(GsNode& node, GsNode* anchor, uint32_t mode) override { return m_children.move(node, anchor, mode); }
     GsPtr<GsContainer> cloneForSubHighlight(const GsMarkerList& markers) const override;
-    void drawPath(GsView& view, const GsChangeRecord& path) override { m_children.drawPath(view, path); }
+    void drawPath(GsViewState& view, const GsChangeRecord& path) override { m_children.drawPath(view, path); }
     void selectTristrips(GsDrawableList& found) const override;
     void selectRenderBuffers(GsDrawableList& found) const override;
     void setFlags(uint32_t bits) override { m_flags |= bits; }

@@ -6,10 +6,9 @@
 #include "drawables/containers/GsIndexedGeomContainer.h"
 #include "drawables/containers/GsOptimizedGeomContainer.h"
 #include "host/Spanlet.h"
-#include "model/GsModel.h"
-#include "model/regeneration/GsTessellation.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
-#include "view/GsView.h"
 
 #include <utility>
 
@@ -103,11 +102,6 @@ void GsStdContainer::setParameter(uint32_t kind, double value) {
     m_parameterKind = kind;
 }
 
-void GsStdContainer::addViewRecord(GsView* view) {
-    if (view)
-        m_viewRecord = std::make_unique<GsViewRecord>(*view);
-}
-
 void GsStdContainer::compactAttributes() {
     GsDrawableList& items = m_children.items;
     const size_t count = items.size();
@@ -144,30 +138,4 @@ void GsStdContainer::compactAttributes() {
             ++i;
     }
     m_children.removeHoles();
-}
-
-GsPtr<GsContainer> GsStdContainer::optimized(GsView* view, uint32_t options, GsNode* node) {
-    m_children.shrink();
-    if (m_flags & kAsTessellation)
-        return new GsTessellation(*this);
-    const GsBounds box = m_bounds;
-    if (m_flags & kAsModifierSet) {
-        GsPtr<GsGeometryModifierSet> set = new GsGeometryModifierSet();
-        set->setInheritedFlag(inheritedFlag());
-        set->setFlags(m_flags);
-        if (view)
-            set->addRecord(m_viewRecord ? *m_viewRecord : GsViewRecord(*view), this);
-        else
-            set->addTessellation(new GsTessellation(*this), box);
-        return set;
-    }
-    if (Spanlet::global()->config()->tessellationSets && (m_flags & kHasParameter) && !(options & kNoTessellationSet)) {
-        GsPtr<GsTessellationSet> set = new GsTessellationSet(*this, node);
-        set->addTessellation(new GsTessellation(*this), box);
-        return set;
-    }
-    const GsModel* model = view ? view->walk().model : nullptr;
-    if (model && model->renderType() == GsModel::kMain)
-        return new GsIndexedGeomContainer(*this);
-    return new GsOptimizedGeomContainer(*this);
 }

@@ -20,7 +20,8 @@ public:
     void accept(GsVisitor& visitor) override;
     void reset() override;
 
-    GsPtr<GsContainer> optimized(GsView* view, uint32_t options, GsNode* node) override;
+    // The forms are chosen where they are made: beside GsTessellation.
+    GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) override;
     void addChild(GsDrawable* child) override;
     void removeChild(GsDrawable* child) override;
     void removeAllChildren() override;
@@ -30,7 +31,7 @@ public:
     double parameterValue() const override { return m_parameterValue; }
     void markDirty() override { m_flags |= kHasParameter | kAsModifierSet; }
     void compactAttributes() override;
-    void addViewRecord(GsView* view) override;
+    void addViewRecord(GsViewState* view) override;
     const GsViewRecord* viewRecord() const override { return m_viewRecord.get(); }
 
     uint32_t flags() const noexcept { return m_flags; }
@@ -43,5 +44,5 @@ private:
     std::unique_ptr<MatrixStack> m_matrixStack;
     double m_parameterValue = 0.0;
     uint32_t m_parameterKind = 0;
-    std::unique_ptr<GsViewRecord> m_viewRecord;
+    std::shared_ptr<const GsViewRecord> m_viewRecord; ///< this container's alone
 };

@@ -5,8 +5,7 @@
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/renderModels.h"
 #include "host/ZxGeCircArc3d.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 
 #include <cmath>
 
@@ -54,11 +53,7 @@ GsCircle::GsCircle(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint
     m_curve->Fillable(filled);
 }
 
-void GsCircle::draw(GsView& view) { drawLine(view); }
-void GsCircle::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
-    const GsLineBuildGuard guard(view, *this, instance);
-    buildCircleRenderNode(instance, view, *m_curve, staleMask);
-}
+void GsCircle::draw(GsViewState& view) { drawLine(view); }
 bool GsCircle::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
 }
@@ -89,11 +84,7 @@ GsCircularArc::GsCircularArc(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const
     m_curve->Fillable(filled);
 }
 
-void GsCircularArc::draw(GsView& view) { drawLine(view); }
-void GsCircularArc::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
-    const GsLineBuildGuard guard(view, *this, instance);
-    buildCircularArcRenderNode(instance, view, *m_curve, staleMask);
-}
+void GsCircularArc::draw(GsViewState& view) { drawLine(view); }
 bool GsCircularArc::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
 }
@@ -120,10 +111,6 @@ GsElliptical::GsElliptical(const ZxGePoint3d& centre, const ZxGeVector3d& majorA
     m_curve->Fillable(filled);
 }
 
-void GsElliptical::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    buildEllipseRenderNode(instance, view, *m_curve);
-}
 void GsElliptical::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
 
 GsEllipticalArc::GsEllipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& majorAxis,
@@ -137,12 +124,8 @@ GsEllipticalArc::GsEllipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& 
     m_curve->Fillable(filled);
 }
 
-void GsEllipticalArc::draw(GsView& view) {
+void GsEllipticalArc::draw(GsViewState& view) {
     if (!skipForElaborateLinetype(view))
         GsGeometry::draw(view);
-}
-void GsEllipticalArc::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    buildEllipticalArcRenderNode(instance, view, *m_curve);
 }
 void GsEllipticalArc::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }

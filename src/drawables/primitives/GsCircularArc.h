@@ -14,10 +14,10 @@ public:
     /// Through three points.
     GsCircularArc(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3, bool filled);
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::CircularArc; }
     std::string className() const override { return "GsCircularArc"; }
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
     /// What isn't round afterwards is no circle.
     bool canTransformBy(const KV_Matrix& matrix) const override;

@@ -13,7 +13,7 @@ public:
 
     uint32_t drawableType() const noexcept override { return GsDrawableType::Elliptical; }
     std::string className() const override { return "GsElliptical"; }
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void computeBounds(GsBounds& bounds) const override;
 
     VYR::Objects::Ellipse<double>& curve() const noexcept { return *m_curve; }
@@ -30,10 +30,10 @@ public:
                     uint32_t arcType, double majorRadius, double minorRadius, double startAngle, double endAngle,
                     bool filled, uint32_t drawFlags);
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::EllipticalArc; }
     std::string className() const override { return "GsEllipticalArc"; }
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void computeBounds(GsBounds& bounds) const override;
 
     VYR::Objects::EllipseArc<double>& curve() const noexcept { return *m_curve; }

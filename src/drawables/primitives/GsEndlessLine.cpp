@@ -1,7 +1,5 @@
 #include "drawables/primitives/GsEndlessLine.h"
 
-#include "rendernodes/GsRenderNodeBuilders.h"
-
 namespace {
 
 VYR::Objects::double3 toDouble3(const ZxGePoint3d& p) { return {p.x, p.y, p.z}; }
@@ -12,16 +10,6 @@ GsXLine::GsXLine(const ZxGePoint3d& point, const ZxGePoint3d& through, uint32_t 
     : GsGeometry(drawFlags),
       m_line(new VYR::Objects::XLine<double>(toDouble3(point), toDouble3(through) - toDouble3(point))) {}
 
-void GsXLine::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    buildXLineRenderNode(instance, view, *m_line);
-}
-
 GsRay::GsRay(const ZxGePoint3d& start, const ZxGePoint3d& through, uint32_t drawFlags)
     : GsGeometry(drawFlags),
       m_line(new VYR::Objects::Ray<double>(toDouble3(start), toDouble3(through) - toDouble3(start))) {}
-
-void GsRay::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    buildRayRenderNode(instance, view, *m_line);
-}

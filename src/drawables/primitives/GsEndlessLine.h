@@ -12,7 +12,7 @@ public:
 
     uint32_t drawableType() const noexcept override { return GsDrawableType::XLine; }
     std::string className() const override { return "GsXLine"; }
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
 
 private:
     VYR::Objects::AutoPtr<VYR::Objects::XLine<double>> m_line;
@@ -25,7 +25,7 @@ public:
 
     uint32_t drawableType() const noexcept override { return GsDrawableType::Ray; }
     std::string className() const override { return "GsRay"; }
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
 
 private:
     VYR::Objects::AutoPtr<VYR::Objects::Ray<double>> m_line;

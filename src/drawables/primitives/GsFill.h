@@ -8,11 +8,11 @@ class GsFill final : public GsGeometry {
 public:
     GsFill(GsPtr<GsFillData> fill, uint32_t drawFlags) : GsGeometry(drawFlags), m_fill(std::move(fill)) {}
 
-    void draw(GsView& view) override { drawInPlace(view); }
+    void draw(GsViewState& view) override { drawInPlace(view); }
     uint32_t drawableType() const noexcept override { return GsDrawableType::Fill; }
     std::string className() const override { return "GsFill"; }
     /// Body: rendernodes/GsFillNodes.cpp
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void computeBounds(GsBounds& bounds) const override;
 
 private:

@@ -3,10 +3,9 @@
 #include "drawables/primitives/GsKvUtilities.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <map>
 #include <tuple>
@@ -15,14 +14,7 @@ GsLinestrip::GsLinestrip(KV_Segment_Set points, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_points(std::move(points)) {}
 GsLinestrip::~GsLinestrip() = default;
 
-void GsLinestrip::draw(GsView& view) { drawLine(view); }
-
-void GsLinestrip::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
-    const GsLineBuildGuard guard(view, *this, instance);
-    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
-                                                         view.traits().top().linetypeGeneration.value);
-    buildLinestripRenderNode(instance, view, *this, staleMask);
-}
+void GsLinestrip::draw(GsViewState& view) { drawLine(view); }
 
 void GsLinestrip::accept(GsVisitor& visitor) { visitor.visitLinestrip(*this); }
 

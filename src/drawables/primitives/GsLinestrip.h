@@ -10,11 +10,11 @@ public:
     GsLinestrip(KV_Segment_Set points, uint32_t drawFlags);
     ~GsLinestrip() override;
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::Linestrip; }
     std::string className() const override { return "GsLinestrip"; }
     void accept(GsVisitor& visitor) override;
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     int64_t gsMarker(int32_t index) const override;
     bool hasSingleMarker() const override { return m_markers.empty(); }
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;

@@ -2,22 +2,19 @@
 
 #include "common/GsMatrixHelpers.h"
 #include "drawables/primitives/KvPointSets.h"
-#include "drawables/primitives/fadeColors.h"
 #include "render/meshes/SimpleMesh.h"
-#include "rendernodes/GsAttributeContext.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
 #include "scene/GsInstance.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <tuple>
 
 GsLinestripFacetEdges::GsLinestripFacetEdges(KV_Segment_Set points, std::vector<float> cosines, uint32_t drawFlags)
     : GsLinestrip(points, drawFlags), m_filter(points, std::move(cosines)) {}
 
-void GsLinestripFacetEdges::draw(GsView& view) {
+void GsLinestripFacetEdges::draw(GsViewState& view) {
     view.walk().mode |= GsViewWalk::kGeometry;
     GsGeometry::draw(view);
     view.walk().mode &= ~uint32_t(GsViewWalk::kGeometry);
@@ -28,24 +25,6 @@ void GsLinestripFacetEdges::accept(GsVisitor& visitor) { visitor.visitLinestripF
 void GsLinestripFacetEdges::setColors(std::vector<GsColorValue> colors) {
     m_colors = std::move(colors);
     m_colorsPending = true;
-}
-
-void GsLinestripFacetEdges::applyColors(GsView& view) {
-    if (!m_colorsPending)
-        return;
-    m_colorsPending = false;
-    GsAttributeContext context(view);
-    for (KV_Segment_Set* set : {&m_points, &m_filter.allEdges()}) {
-        if (!*set || (m_colors.empty() && (*set)->segment_colors().empty()))
-            continue;
-        KV_Segment_Set_Data& data = set->writable();
-        if (!m_colors.empty()) {
-            data.set_segment_colors(int(m_colors.size()));
-            for (size_t i = 0; i < m_colors.size(); ++i)
-                data.segment_colors()[i] = KV_RGB32::from_word(resolveColor(view, m_colors[i]));
-        }
-        fadeColors(data.segment_colors(), context.faceOpacity(), context.backgroundColor());
-    }
 }
 
 GsPtr<GsLinestrip> GsLinestripFacetEdges::derive(KV_Segment_Set edges) {
@@ -59,7 +38,7 @@ GsPtr<GsLinestrip> GsLinestripFacetEdges::derive(KV_Segment_Set edges) {
     return derived;
 }
 
-GsLinestrip* GsLinestripFacetEdges::chooseEdges(GsView& view) {
+GsLinestrip* GsLinestripFacetEdges::chooseEdges(GsViewState& view) {
     const GsAttributeBundle::UncommonAttributes& attributes = view.traits().bundle().uncommon();
     const GsVisualStyleProps::MiscData& style = attributes.style().value.misc();
     if (drawsOwnEdges && (style.flags & GsVisualStyleProps::kIsolines))
@@ -86,21 +65,6 @@ GsLinestrip* GsLinestripFacetEdges::chooseEdges(GsView& view) {
         m_singleEdges = derive(std::move(single));
     }
     return m_singleEdges.get();
-}
-
-void GsLinestripFacetEdges::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
-    const GsSelectionWordGuard words(view, *this);
-    applyColors(view);
-    GsLinestrip* chosen = chooseEdges(view);
-    m_drawn = chosen == this ? nullptr : chosen;
-    if (!chosen)
-        return;
-    if (chosen != this)
-        instance.set(GsInstance::kSubEntityHighlight, false);
-    GsAttributeBundle& bundle = view.traits().bundle();
-    bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::drawPass, 2);
-    bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::passSwitch, true);
-    buildLinestripRenderNode(instance, view, *chosen, staleMask);
 }
 
 int64_t GsLinestripFacetEdges::gsMarker(int32_t index) const {

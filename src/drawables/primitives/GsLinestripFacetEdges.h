@@ -11,11 +11,11 @@ class GsLinestripFacetEdges final : public GsLinestrip {
 public:
     GsLinestripFacetEdges(KV_Segment_Set points, std::vector<float> cosines, uint32_t drawFlags);
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::LinestripFacetEdges; }
     std::string className() const override { return "GsLinestripFacetEdges"; }
     void accept(GsVisitor& visitor) override;
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     /// Of an edge by its number among those drawn.
     int64_t gsMarker(int32_t index) const override;
     bool canTransformBy(const KV_Matrix& matrix) const override;
@@ -30,8 +30,8 @@ public:
 
 private:
     friend GsPtr<GsLinestripFacetEdges> combineFacetEdges(const std::vector<GsPtr<GsLinestripFacetEdges>>& members);
-    void applyColors(GsView& view);
-    GsLinestrip* chooseEdges(GsView& view);
+    void applyColors(GsViewState& view);
+    GsLinestrip* chooseEdges(GsViewState& view);
     GsPtr<GsLinestrip> derive(KV_Segment_Set edges);
 
     GsFacetEdgeFilter m_filter;

@@ -13,7 +13,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::Point; }
     std::string className() const override { return "GsPoint"; }
     void accept(GsVisitor& visitor) override;
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     bool canTransformBy(const KV_Matrix&) const override { return true; }
     void computeBounds(GsBounds& bounds) const override;
     void transformBy(const KV_Matrix& matrix) override;

@@ -3,7 +3,6 @@
 
 #include "common/GsRenderMatrices.h"
 #include "drawables/attributes/renderModels.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
 #include "scene/GsInstance.h"
 #include "scene/GsVisitor.h"
 
@@ -15,10 +14,6 @@ GsPoint::GsPoint(const ZxGePoint3d& point, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_point(new VYR::Objects::Point<double>(double3(point.x, point.y, point.z))) {}
 
 void GsPoint::accept(GsVisitor& visitor) { visitor.visitPoint(*this); }
-void GsPoint::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    buildPointRenderNode(instance, view, *m_point);
-}
 void GsPoint::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_point->ModelBox()); }
 
 void GsPoint::transformBy(const KV_Matrix& matrix) {
@@ -37,11 +32,6 @@ GsPolypoint::GsPolypoint(uint32_t count, const ZxGePoint3d* points, const int64_
 }
 
 void GsPolypoint::accept(GsVisitor& visitor) { visitor.visitPolypoint(*this); }
-void GsPolypoint::buildRenderNode(GsView& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    instance.set(GsInstance::kPassDrawn);
-    buildPointArrayRenderNode(instance, view, *m_points);
-}
 void GsPolypoint::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_points->ModelBox()); }
 
 int64_t GsPolypoint::gsMarker(int32_t index) const {

@@ -5,10 +5,9 @@
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -48,14 +47,7 @@ void GsPolyline::release() noexcept {
     delete this;
 }
 
-void GsPolyline::draw(GsView& view) { drawLine(view); }
-
-void GsPolyline::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
-    const GsLineBuildGuard guard(view, *this, instance);
-    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
-                                                         view.traits().top().linetypeGeneration.value);
-    buildPolylineRenderNode(instance, view, *this, staleMask);
-}
+void GsPolyline::draw(GsViewState& view) { drawLine(view); }
 
 void GsPolyline::accept(GsVisitor& visitor) { visitor.visitPolyline(*this); }
 

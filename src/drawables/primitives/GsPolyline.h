@@ -13,12 +13,12 @@ public:
     GsPolyline(uint32_t count, const ZxGePoint3d* points, uint32_t drawFlags);
     ~GsPolyline() override;
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     void release() noexcept override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::Polyline; }
     std::string className() const override { return "GsPolyline"; }
     void accept(GsVisitor& visitor) override;
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void reset() override;
     /// 0 for a segment that isn't there.
     int64_t gsMarker(int32_t index) const override;

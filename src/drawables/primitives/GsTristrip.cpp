@@ -3,35 +3,15 @@
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "drawables/primitives/appendTristripPoints.h"
-#include "drawables/primitives/fadeColors.h"
 #include "render/meshes/SimpleMesh.h"
-#include "rendernodes/GsAttributeContext.h"
-#include "rendernodes/GsRenderNodeBuilders.h"
 #include "scene/GsInstance.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <tuple>
-
-namespace {
-
-/// Lines and areas that the host hands over as faces keep their own colours, whatever the style makes of faces. The
-/// state ends with the build.
-void showPlainly(GsView& view, uint32_t drawFlags) {
-    GsAttributeBundle& bundle = view.traits().bundle();
-    const GsVisualStyleProps::MiscData& style = bundle.uncommon().style().value.misc();
-    const uint32_t model = (drawFlags & GsDrawFlagsAttribute::kFacesAsEdge) && bundle.uncommon().lightSwitch.value != 0;
-    if (style.prop2Mode == 1 && style.prop0Model == model)
-        return;
-    GsVisualStyleProps& own = bundle.uncommonAttributesForWrite().style().value;
-    own.setProp2Mode(1);
-    own.setProp0Model(model);
-}
-
-} // namespace
 
 GsTristrip::GsTristrip(KV_Segment_Set points, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_meshes(0.2f), m_points(std::move(points)) {
@@ -40,22 +20,12 @@ GsTristrip::GsTristrip(KV_Segment_Set points, uint32_t drawFlags)
 }
 GsTristrip::~GsTristrip() = default;
 
-void GsTristrip::draw(GsView& view) {
+void GsTristrip::draw(GsViewState& view) {
     if ((tristripFlags & kWidePolyline) && skipForElaborateLinetype(view, true))
         return;
     view.walk().mode |= GsViewWalk::kGeometry;
     GsGeometry::draw(view);
     view.walk().mode &= ~uint32_t(GsViewWalk::kGeometry);
-}
-
-void GsTristrip::buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) {
-    const GsSelectionWordGuard words(view, *this);
-    if (drawFlags & (GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill))
-        showPlainly(view, drawFlags);
-    resolveColors(view);
-    buildTristripRenderNode(instance, view, *this, staleMask);
-    if (tristripFlags & kFollowingColors)
-        instance.dependencyMask |= GsTraitsStack::kPartColors;
 }
 
 void GsTristrip::accept(GsVisitor& visitor) { visitor.visitTristrip(*this); }
@@ -66,40 +36,6 @@ void GsTristrip::setColorSpecs(std::vector<GsColorValue> vertices, std::vector<G
     tristripFlags = follow ? tristripFlags | kFollowingColors : tristripFlags & ~uint32_t(kFollowingColors);
     if (follow)
         m_colors.reset(new ChangingColors{{std::move(vertices), {}}, {std::move(faces), {}}});
-}
-
-void GsTristrip::resolveColors(GsView& view) {
-    if (!m_points || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
-        return;
-    const GsAttributeContext context(view);
-    const float fade = context.faceOpacity();
-    if (!m_colors && (fade <= 0 || fade >= 1))
-        return;
-    if (!m_colors)
-        m_colors = std::make_unique<ChangingColors>();
-    const auto resolve = [&](OwnColors& own, std::span<const KV_RGB32> present) {
-        if (own.recorded.empty())
-            own.recorded.assign(present.begin(), present.end());
-        std::vector<KV_RGB32> colors = own.recorded;
-        if (own.specs.size() == colors.size())
-            for (size_t i = 0; i < colors.size(); ++i)
-                if (own.specs[i].follows()) {
-                    const uint8_t alpha = colors[i].alpha; // tells invisible faces
-                    colors[i] = KV_RGB32::from_word(resolveColor(view, own.specs[i]));
-                    colors[i].alpha = alpha;
-                }
-        fadeColors(colors, fade, context.backgroundColor());
-        return colors;
-    };
-    const std::vector<KV_RGB32> vertices = resolve(m_colors->vertices, m_points->vertex_colors());
-    const std::vector<KV_RGB32> faces = resolve(m_colors->faces, m_points->segment_colors());
-    if (std::ranges::equal(vertices, m_points->vertex_colors()) &&
-        std::ranges::equal(faces, m_points->segment_colors()))
-        return;
-    KV_Segment_Set_Data& set = m_points.writable();
-    std::ranges::copy(vertices, set.vertex_colors().begin());
-    std::ranges::copy(faces, set.segment_colors().begin());
-    m_meshes.releaseAll();
 }
 
 int64_t GsTristrip::gsMarker(int32_t index) const {

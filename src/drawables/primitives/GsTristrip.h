@@ -29,11 +29,11 @@ public:
     GsTristrip(KV_Segment_Set points, uint32_t drawFlags);
     ~GsTristrip() override;
 
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::Tristrip; }
     std::string className() const override { return "GsTristrip"; }
     void accept(GsVisitor& visitor) override;
-    void buildRenderNode(GsView& view, GsInstance& instance, uint32_t staleMask) override;
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     /// Of a triangle, in the order of the strips.
     int64_t gsMarker(int32_t index) const override;
     bool hasSingleMarker() const override { return m_markers.empty(); }
@@ -46,7 +46,7 @@ public:
     /// What the colours of vertices and faces stand for, each none or one for every colour of the point set.
     void setColorSpecs(std::vector<GsColorValue> vertices, std::vector<GsColorValue> faces);
     /// Gives vertices and faces the colours that hold where the view draws now, faded as the style says.
-    void resolveColors(GsView& view);
+    void resolveColors(GsViewState& view);
 
     void setFaceMarkers(std::vector<int64_t> markers) { m_markers = std::move(markers); }
     const std::vector<int64_t>& faceMarkers() const noexcept { return m_markers; }

@@ -1,8 +1,10 @@
 #include "frame/fragments/GsFragmentsLibrary.h"
 
 #include "common/GsNames.h"
-#include "drawthread/GsDrawThread.h"
+#include "frame/GsFrameThread.h"
+#include "render/device/Sys.h"
 #include "render/fragments/AFragment.h"
+#include "render/fragments/FragmentManager.h"
 #include "render/objects/ObjModel.h"
 
 #include <algorithm>
@@ -99,7 +101,8 @@ AutoPtr<AFragment> createFragment(const UString* name) {
     if (ObjModel::Factory().Find(name))
         return instance(name);
     if (!name->Text().starts_with(L"QUOR_"))
-        return GsDrawThread::loadFragment(name);
+        return onFrameThread("load a fragment",
+                             [&] { return VYR::Devices::Sys::DefaultFragmentManager()->LoadFragment(name); });
     const std::vector<NamedFragment>& named = namedFragments();
     const auto found =
         std::find_if(named.begin(), named.end(), [&](const NamedFragment& entry) { return entry.name == name; });

@@ -1,11 +1,11 @@
 #include "frame/panes/GsMainPane.h"
 
 #include "common/GsNames.h"
-#include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawLighting.h"
 #include "frame/GsDrawSceneStyle.h"
 #include "frame/GsDrawView.h"
 #include "frame/GsFrameOptions.h"
+#include "frame/GsFrameThread.h"
 #include "frame/GsLayerFilter.h"
 #include "frame/agents/GsAgentChains.h"
 #include "frame/fragments/FragmentParameters.h"
@@ -14,6 +14,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/fragments/AFragment.h"
+#include "render/fragments/ScriptFragmentHelper.h"
 #include "render/fragments/ScriptInterpreter.h"
 #include "render/lines/StyleGraph.h"
 #include "render/scene/ARenderList.h"
@@ -66,7 +67,9 @@ void GsToneMappingPane::setToneMapping(bool on) {
         return;
     m_toneMapping = true;
     if (!m_mapper)
-        m_mapper = GsDrawThread::acquireFragment(GsName::VE_PhotographicToneMapping);
+        m_mapper = onFrameThread("acquire a fragment", [] {
+            return VYR::Utilities::ScriptFragmentHelper::AcquireFragment(GsName::VE_PhotographicToneMapping);
+        });
 }
 
 void GsToneMappingPane::prepareTarget(AutoPtr<ATarget>& target, const GsPaneContext& context, int format) {

@@ -3,8 +3,8 @@
 #include "capture/objects/GsBackgroundTraits.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
-#include "view/GsView.h"
 
 GsPtr<GsBackgroundNode> getOrCreateBackgroundNode(GsModel& model, ZxDbObjectId id) {
     const GsPtr<GsNode> node = findOrCreateNodeFor(&model, id, [id](ZxGiDrawable& object) {
@@ -15,7 +15,7 @@ GsPtr<GsBackgroundNode> getOrCreateBackgroundNode(GsModel& model, ZxDbObjectId i
 
 void GsBackgroundNode::accept(GsVisitor& visitor) { visitor.visitBackgroundNode(*this); }
 
-bool GsBackgroundNode::regenerate(GsView& view) {
+bool GsBackgroundNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
@@ -25,13 +25,13 @@ bool GsBackgroundNode::regenerate(GsView& view) {
     return true;
 }
 
-void GsBackgroundNode::applyToView(GsView& view) {
+void GsBackgroundNode::applyToView(GsViewState& view) {
     if (!m_background)
         return;
     if (m_background->backgroundType() == GsBackground::kImageLight) {
         auto& environment = static_cast<GsBackgroundIBL2&>(*m_background);
         const ZxDbObjectId id = environment.displaysImage ? ZxDbObjectId() : environment.secondary;
-        GsModel* model = view.walk().model ? view.walk().model : view.mainModel();
+        GsModel* model = toGsModel(view.walk().model ? view.walk().model : view.mainModel());
         if (id.isNull() || !model)
             m_secondary = nullptr;
         else if (!m_secondary || m_secondary->objectId() != id)

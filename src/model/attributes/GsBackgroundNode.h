@@ -3,6 +3,8 @@
 #include "scene/GsAttributeNode.h"
 #include "shading/GsBackground.h"
 
+class GsModel;
+
 /// Scene node of a host background; it holds the drawable that fills the view. Main thread.
 class GsBackgroundNode final : public GsAttributeNode {
 public:
@@ -13,7 +15,7 @@ public:
     std::string className() const override { return "GsBackgroundNode"; }
     void accept(GsVisitor& visitor) override;
     void traverse(GsTraversalRequest& request, uint8_t inside) override { reportTo(request, inside); }
-    bool regenerate(GsView& view) override;
+    bool regenerate(GsViewState& view) override;
     /// The views draw it again in any case.
     void invalidateSelf(uint32_t) override { clearValid(); }
 
@@ -21,7 +23,7 @@ public:
     GsBackground* background() const noexcept { return m_background.get(); }
 
 protected:
-    void applyToView(GsView& view) override;
+    void applyToView(GsViewState& view) override;
 
 private:
     GsPtr<GsBackground> m_background;

@@ -4,7 +4,7 @@
 #include "host/ZxDbObject.h"
 #include "model/GsModel.h"
 #include "scene/GsNodeRegistry.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 
 void GsLayerModifiedAction::process() {
     m_layer->regenerateNow(m_model, m_view);
@@ -12,7 +12,7 @@ void GsLayerModifiedAction::process() {
     m_layer->setFlag2(GsNodeFlag2::kKeepStamp, false);
     const uint32_t changes = current && m_previous ? compareLayerSnapshots(*current, *m_previous) : 0;
     if (changes == kLayerFlag0)
-        m_view.updateLumexWorld();
+        m_view.host().updateLumexWorld();
     else if (changes & kLayerLinetypeKind)
         m_model.invalidate(GsModel::kHintAll);
     else if (changes)

@@ -8,7 +8,7 @@
 #include <utility>
 
 class GsModel;
-class GsView;
+class GsViewState;
 
 /// What a model leaves for a view when one of its layers has changed: the view brings its render nodes up to date
 /// without asking any entity. Main thread.
@@ -17,15 +17,16 @@ public:
     bool matches(const void* object) const override { return object == &m_model; }
 
 protected:
-    GsLayerAction(GsView& view, GsModel& model) : m_view(view), m_model(model) {}
+    GsLayerAction(GsViewState& view, GsModel& model) : m_view(view), m_model(model) {}
 
-    GsView& m_view;
+    GsViewState& m_view;
     GsModel& m_model;
 };
 
 class GsLayerAddedAction final : public GsLayerAction {
 public:
-    GsLayerAddedAction(GsView& view, GsModel& model, ZxDbObjectId layer) : GsLayerAction(view, model), m_layer(layer) {}
+    GsLayerAddedAction(GsViewState& view, GsModel& model, ZxDbObjectId layer)
+        : GsLayerAction(view, model), m_layer(layer) {}
     void process() override;
 
 private:
@@ -34,7 +35,8 @@ private:
 
 class GsLayerModifiedAction final : public GsLayerAction {
 public:
-    GsLayerModifiedAction(GsView& view, GsModel& model, GsLayerNode& layer, GsPtr<GsLayerAttributesSnapShot> previous)
+    GsLayerModifiedAction(GsViewState& view, GsModel& model, GsLayerNode& layer,
+                          GsPtr<GsLayerAttributesSnapShot> previous)
         : GsLayerAction(view, model), m_layer(&layer), m_previous(std::move(previous)) {}
     void process() override;
 

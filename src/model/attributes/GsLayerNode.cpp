@@ -15,8 +15,8 @@
 #include "model/regeneration/GsRegenPacket.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/GsTraversalRequest.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 #include "worlds/GsLayerColorContext.h"
 
 #include <algorithm>
@@ -28,8 +28,8 @@ using Uncommon = Bundle::UncommonAttributes;
 
 namespace {
 constexpr uint32_t kShownBits = Bundle::kShown | Bundle::kShown2;
-uint64_t viewportIdOf(const GsView& view) {
-    const GsViewportNode* viewport = view.viewport().viewportNode();
+uint64_t viewportIdOf(const GsViewState& view) {
+    const GsViewportNode* viewport = view.viewport().viewportNode;
     return viewport ? viewport->objectId().value() : 0;
 }
 } // namespace
@@ -49,7 +49,7 @@ void GsLayerNode::accept(GsVisitor& visitor) { visitor.visitLayerNode(*this); }
 
 // Reading the record
 
-bool GsLayerNode::regenerate(GsView& view) {
+bool GsLayerNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope record(*this, view);
     if (!record)
         return false;
@@ -65,7 +65,7 @@ bool GsLayerNode::regenerate(GsView& view) {
     QorWorldDraw* draw = view.worldDraw();
     const bool complete = !draw || callWorldDraw(*record.get(), *draw);
     popTraitsState(view);
-    findNodesOfIds(*view.walk().model);
+    findNodesOfIds(*toGsModel(view.walk().model));
     setValid();
 
     if (!complete && Spanlet::global()->config()->perViewportLayers) {
@@ -93,13 +93,13 @@ void GsLayerNode::findNodesOfIds(GsModel& model) {
     find(m_visualStyleNode, m_visualStyleId);
 }
 
-void GsLayerNode::regenerateNow(GsModel& model, GsView& view) {
+void GsLayerNode::regenerateNow(GsModel& model, GsViewState& view) {
     const bool missesViewport = m_viewportAttributes && Spanlet::global()->config()->perViewportLayers &&
                                 viewportIdOf(view) != 0 && !m_viewportAttributes->entryForView(view);
     if (isValid() && !missesViewport)
         return;
     GsViewWalk& walk = view.walk();
-    GsModel* formerModel = std::exchange(walk.model, &model);
+    GsSceneModel* formerModel = std::exchange(walk.model, &model);
     const ViewWorldDrawPair* formerAdapters = std::exchange(walk.adapters, model.findViewEntry(view));
     pushTraitsState(view);
     {
@@ -142,11 +142,11 @@ void GsLayerNode::setLayerColor(const GsColorValue& color) {
     if (!m_attributes)
         return;
     m_attributes->colorAttribute = GsAttributeCache::get().colorAttribute(color);
-    GsLayerColorContext::updateLayerColor(m_layerId, nullptr, color);
+    GsLayerColorContext::updateLayerColor(m_layerId, color);
 }
 
-void GsLayerNode::setViewportColor(GsView& view, const GsColorValue& color) {
-    GsLayerColorContext::updateLayerColor(m_layerId, &view, color);
+void GsLayerNode::setViewportColor(GsViewState& view, const GsColorValue& color) {
+    GsLayerColorContext::updateLayerColorIn(view.drawView(), m_layerId, color);
 }
 
 void GsLayerNode::postLayerFilter(bool filtered) {
@@ -171,12 +171,12 @@ void GsLayerNode::setVisualStyleId(ZxDbObjectId id) {
 
 // Drawing
 
-void GsLayerNode::draw(GsView& view) {
+void GsLayerNode::draw(GsViewState& view) {
     view.walk().drawFlags &= ~uint32_t(GsViewWalk::kLayerExcluded);
     GsAttributeNode::draw(view);
 }
 
-GsLayerNode* GsLayerNode::blockLayerInstead(GsView& view) const {
+GsLayerNode* GsLayerNode::blockLayerInstead(GsViewState& view) const {
     const Bundle& bundle = view.traits().bundle();
     GsNode* outer = bundle.byBlock().byBlockNode;
     const bool stands = hasFlag(kByBlock) && (bundle.common().layerState.value & Bundle::kHeld) && outer &&
@@ -184,14 +184,14 @@ GsLayerNode* GsLayerNode::blockLayerInstead(GsView& view) const {
     return stands ? static_cast<GsLayerNode*>(outer) : nullptr;
 }
 
-void GsLayerNode::computeLayerState(GsView& view) {
+void GsLayerNode::computeLayerState(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     Bundle& bundle = traits.bundle();
     if (!bundle.common().layerLocked && view.isLayerExcluded(m_layerId)) {
         bundle.setCommon(&Common::layerLocked, true);
         view.walk().drawFlags |= GsViewWalk::kLayerExcluded;
     }
-    if (GsModel* model = view.mainModel(); model && model->layerIdSets().stamp() > m_excludedStamp) {
+    if (GsModel* model = toGsModel(view.mainModel()); model && model->layerIdSets().stamp() > m_excludedStamp) {
         m_excludedSomewhere = model->layerIdSets().contains(m_layerId);
         m_excludedStamp = model->layerIdSets().stamp();
     }
@@ -216,15 +216,18 @@ void GsLayerNode::computeLayerState(GsView& view) {
         bundle.editCommon().layerState.stamp = m_layerState.stamp;
 }
 
-void GsLayerNode::rememberAsLayer(GsView& view) {
+void GsLayerNode::rememberAsLayer(GsViewState& view) {
     Bundle& bundle = view.traits().bundle();
     view.traits().setCurrentLayer(m_layerId);
     const GsStamped<GsNode*>& layer = bundle.common().layer;
-    if (layer.value != this || changeStamp() > layer.stamp)
-        bundle.editCommon().layer = {this, changeStamp()};
+    if (layer.value != this || changeStamp() > layer.stamp) {
+        Common& common = bundle.editCommon();
+        common.layer = {this, changeStamp()};
+        common.layerPlotStyle = m_plotStyle.value();
+    }
 }
 
-void GsLayerNode::applyToView(GsView& view) {
+void GsLayerNode::applyToView(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     Bundle& bundle = traits.bundle();
     if (hasFlag(kBaseLayer) && (bundle.common().layerState.value & Bundle::kHeld))
@@ -260,7 +263,7 @@ void GsLayerNode::applyToView(GsView& view) {
 void GsLayerNode::traverse(GsTraversalRequest& request, uint8_t flags) {
     if (!isValid())
         return;
-    GsView& view = *request.view;
+    GsViewState& view = *request.view;
     if (GsLayerNode* outer = blockLayerInstead(view))
         return outer->traverse(request, flags);
     computeLayerState(view);
@@ -269,7 +272,7 @@ void GsLayerNode::traverse(GsTraversalRequest& request, uint8_t flags) {
     rememberAsLayer(view);
 }
 
-GsPtr<GsLayerAttributesSnapShot> GsLayerNode::makeAttributesSnapshot(GsView& view) {
+GsPtr<GsLayerAttributesSnapShot> GsLayerNode::makeAttributesSnapshot(GsViewState& view) {
     if (!m_attributes)
         return nullptr;
     const GsLayerAttributes* own = m_viewportAttributes ? m_viewportAttributes->entryForView(view) : nullptr;

@@ -4,6 +4,7 @@
 #include "drawables/attributes/GsLayerAttributes.h"
 #include "scene/GsAttributeNode.h"
 
+class GsModel;
 class GsViewportLayerAttributesContainer;
 
 /// The node of a layer record: the layer's attributes, also those that viewports override, and whether it is shown.
@@ -27,22 +28,21 @@ public:
     std::string className() const override { return "GsLayerNode"; }
     void accept(GsVisitor& visitor) override;
     uint32_t attributeKind() const override { return kLayerNode; }
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
     void traverse(GsTraversalRequest& request, uint8_t flags) override;
-    bool regenerate(GsView& view) override;
+    bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
     bool invalidateForHint(uint32_t hint, void* argument) override;
 
     /// The layer's own attributes; null before the layer was recorded.
     GsLayerAttributes* layerAttributes() const { return m_attributes.get(); }
     /// The plot style of what is drawn with the layer's; 0 for none.
-    uint64_t plotStyleKey() const { return m_plotStyle.value(); }
     /// Tells who draws by layer what colour the layer has in the view's viewport.
-    void setViewportColor(GsView& view, const GsColorValue& color);
+    void setViewportColor(GsViewState& view, const GsColorValue& color);
     /// Records the layer anew for a model of the view, or only what is missing for the view's viewport.
-    void regenerateNow(GsModel& model, GsView& view);
+    void regenerateNow(GsModel& model, GsViewState& view);
     /// The layer's attributes as the view shows them now; null before the layer was recorded.
-    GsPtr<GsLayerAttributesSnapShot> makeAttributesSnapshot(GsView& view);
+    GsPtr<GsLayerAttributesSnapShot> makeAttributesSnapshot(GsViewState& view);
 
     // Filled by the layer's traits.
     void setLayerColor(const GsColorValue& color);
@@ -57,12 +57,12 @@ public:
     void setLayerState(uint32_t state) { m_layerState.set(state); }
 
 protected:
-    void applyToView(GsView& view) override;
+    void applyToView(GsViewState& view) override;
 
 private:
-    GsLayerNode* blockLayerInstead(GsView& view) const;
-    void computeLayerState(GsView& view);
-    void rememberAsLayer(GsView& view);
+    GsLayerNode* blockLayerInstead(GsViewState& view) const;
+    void computeLayerState(GsViewState& view);
+    void rememberAsLayer(GsViewState& view);
     void findNodesOfIds(GsModel& model);
 
     GsPtr<GsLayerAttributes> m_attributes;

@@ -3,12 +3,13 @@
 #include "capture/objects/GsLightTraits.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiEnums.h"
+#include "model/GsModel.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
 #include "shading/GsLight.h"
-#include "view/GsView.h"
 
 GsPtr<GsNode> getOrCreateLightNode(GsModel& model, ZxDbObjectId id) {
     return findOrCreateNodeFor(&model, id, [id](ZxGiDrawable&) { return GsPtr<GsNode>(new GsLightNode(id)); });
@@ -26,12 +27,12 @@ void GsLightNode::invalidateSelf(uint32_t mode) {
     m_light = nullptr;
 }
 
-bool GsLightNode::regenerate(GsView& view) {
+bool GsLightNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
     m_light = makeLight(*object.get(), kDistantLight);
-    if (m_light && view.lightManager().isPhotometric() && view.isInteractiveRenderRunning()) {
+    if (m_light && view.lightManager().isPhotometric() && view.host().isInteractiveRenderRunning()) {
         const VYR::Objects::float3 rgb = m_light->filter(view).color;
         m_light->physicalIntensity =
             4 * GsViewLighting::kReferenceIntensity * (0.212671 * rgb.x + 0.71516001 * rgb.y + 0.07216899 * rgb.z);
@@ -40,7 +41,7 @@ bool GsLightNode::regenerate(GsView& view) {
     return true;
 }
 
-void GsLightNode::applyToView(GsView& view) {
+void GsLightNode::applyToView(GsViewState& view) {
     if (!m_light)
         return;
     if (const auto* sun = dynamic_cast<const GsDistantLight*>(m_light.get()))

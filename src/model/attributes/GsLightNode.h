@@ -2,6 +2,7 @@
 
 #include "scene/GsAttributeNode.h"
 
+class GsModel;
 class GsLight;
 
 /// The node of a light, or of the object that a viewport's sun is. Main thread.
@@ -14,14 +15,14 @@ public:
     std::string className() const override { return "GsLightNode"; }
     void accept(GsVisitor& visitor) override;
     void traverse(GsTraversalRequest& request, uint8_t inside) override { reportTo(request, inside); }
-    bool regenerate(GsView& view) override;
+    bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
 
     /// Null while nothing is read.
     GsLight* light() const noexcept { return m_light.get(); }
 
 protected:
-    void applyToView(GsView& view) override;
+    void applyToView(GsViewState& view) override;
 
 private:
     GsPtr<GsLight> m_light;

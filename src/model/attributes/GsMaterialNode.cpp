@@ -1,9 +1,9 @@
 #include "model/attributes/GsMaterialNode.h"
 
 #include "host/ZxDbDatabase.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 GsMaterialNode::GsMaterialNode(ZxDbObjectId id, MaterialKind kind)
     : GsAttributeNode(id), m_material(new GsMaterial(kind == kGlobal)), m_kind(kind) {}
@@ -31,7 +31,7 @@ void GsMaterialNode::invalidateSelf(uint32_t) {
     markInvalid();
 }
 
-bool GsMaterialNode::regenerate(GsView& view) {
+bool GsMaterialNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
@@ -39,7 +39,7 @@ bool GsMaterialNode::regenerate(GsView& view) {
     return true;
 }
 
-void GsMaterialNode::draw(GsView& view) {
+void GsMaterialNode::draw(GsViewState& view) {
     const GsPtr<GsNode> alive(this);
     if (view.currentStyleRecord().misc().prop25Mode < 1)
         return;
@@ -62,7 +62,7 @@ void GsMaterialNode::draw(GsView& view) {
     GsAttributeNode::draw(view);
 }
 
-void GsMaterialNode::applyToView(GsView& view) {
+void GsMaterialNode::applyToView(GsViewState& view) {
     view.traits().bundle().setCommon(&GsAttributeBundle::CommonAttributes::material, this, changeStamp());
     m_material->draw(view);
 }

@@ -18,14 +18,14 @@ public:
     std::string className() const override { return "GsMaterialNode"; }
     void accept(GsVisitor& visitor) override;
     uint32_t attributeKind() const override { return kMaterialNode; }
-    void draw(GsView& view) override;
-    bool regenerate(GsView& view) override;
+    void draw(GsViewState& view) override;
+    bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
 
     GsMaterial* material() const { return m_material.get(); }
 
 protected:
-    void applyToView(GsView& view) override;
+    void applyToView(GsViewState& view) override;
 
 private:
     GsPtr<GsMaterial> m_material;
@@ -37,5 +37,5 @@ public:
     GsNullMaterialNode() : GsMaterialNode(ZxDbObjectId(), kNone) {}
     uint32_t drawableType() const noexcept override { return GsDrawableType::NullMaterialNode; }
     std::string className() const override { return "GsNullMaterialNode"; }
-    void draw(GsView&) override {}
+    void draw(GsViewState&) override {}
 };

@@ -6,9 +6,9 @@
 #include "frame/GsDrawView.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 namespace {
 template <typename Node>
@@ -29,13 +29,13 @@ GsPtr<GsNode> getOrCreateSceneStyleNode(GsModel& model, ZxDbObjectId id) {
 
 void GsRenderEnvironmentNode::accept(GsVisitor& visitor) { visitor.visitRenderEnvironmentNode(*this); }
 
-void GsRenderEnvironmentNode::draw(GsView& view) {
+void GsRenderEnvironmentNode::draw(GsViewState& view) {
     const GsPtr<GsNode> alive(this);
     if (isValid() || regenerate(view))
         m_environment->draw(view);
 }
 
-bool GsRenderEnvironmentNode::regenerate(GsView& view) {
+bool GsRenderEnvironmentNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
@@ -47,25 +47,25 @@ bool GsRenderEnvironmentNode::regenerate(GsView& view) {
 
 void GsRenderSettingsNode::accept(GsVisitor& visitor) { visitor.visitRenderSettingsNode(*this); }
 
-void GsRenderSettingsNode::draw(GsView& view) {
-    if (view.isInteractiveRenderRunning() && !isValid())
+void GsRenderSettingsNode::draw(GsViewState& view) {
+    if (view.host().isInteractiveRenderRunning() && !isValid())
         regenerate(view);
 }
 
-bool GsRenderSettingsNode::regenerate(GsView& view) {
+bool GsRenderSettingsNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
     LumexRenderSettingsTraits traits(*m_settings);
     object->setAttributes(&traits);
     GsDrawThread* drawThread = GsGlobals::get().drawThread;
-    if (drawThread && view.drawView() && view.isInteractiveRenderRunning())
+    if (drawThread && view.drawView() && view.host().isInteractiveRenderRunning())
         drawThread->setInteractiveRenderSettings(view.drawView(), m_settings->data);
     setValid();
     return true;
 }
 
-void GsSceneStyleNode::draw(GsView& view) {
+void GsSceneStyleNode::draw(GsViewState& view) {
     // The style is in the frame's hands: it must go through the screen-effect graph.
     constexpr uint32_t kThroughGraph = GsVisualStyleEx::kHaloGap | GsVisualStyleEx::kAnyEffect;
     GsAttributeBundle& bundle = view.traits().bundle();

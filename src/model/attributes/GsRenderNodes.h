@@ -3,6 +3,8 @@
 #include "scene/GsAttributeNode.h"
 #include "shading/GsRenderObjects.h"
 
+class GsModel;
+
 /// The node of a host's render environment. It shows only in ray-traced pictures. Main thread.
 class GsRenderEnvironmentNode final : public GsAttributeNode {
 public:
@@ -10,8 +12,8 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::RenderEnvironmentNode; }
     std::string className() const override { return "GsRenderEnvironmentNode"; }
     void accept(GsVisitor& visitor) override;
-    void draw(GsView& view) override;
-    bool regenerate(GsView& view) override;
+    void draw(GsViewState& view) override;
+    bool regenerate(GsViewState& view) override;
 
     const GsRenderEnvironment& environment() const { return *m_environment; }
 
@@ -26,8 +28,8 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::RenderSettingsNode; }
     std::string className() const override { return "GsRenderSettingsNode"; }
     void accept(GsVisitor& visitor) override;
-    void draw(GsView& view) override;
-    bool regenerate(GsView& view) override;
+    void draw(GsViewState& view) override;
+    bool regenerate(GsViewState& view) override;
 
     const GsLumexRenderSettings& settings() const { return *m_settings; }
 
@@ -41,7 +43,7 @@ public:
     using GsAttributeNode::GsAttributeNode;
     uint32_t drawableType() const noexcept override { return GsDrawableType::SceneStyleNode; }
     std::string className() const override { return "GsSceneStyleNode"; }
-    void draw(GsView& view) override;
+    void draw(GsViewState& view) override;
 };
 
 /// The nodes of these objects, made when there are none; null without an object.

@@ -5,15 +5,15 @@
 #include "model/attributes/GsViewportNode.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "scene/GsTraversalRequest.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <utility>
 
 namespace {
-uint64_t viewportIdOf(const GsView& view) {
-    const GsViewportNode* node = view.viewport().viewportNode();
+uint64_t viewportIdOf(const GsViewState& view) {
+    const GsViewportNode* node = view.viewport().viewportNode;
     return node ? node->objectId().value() : 0;
 }
 } // namespace
@@ -22,7 +22,7 @@ void GsViewportLayerAttributesContainer::accept(GsVisitor& visitor) {
     visitor.visitViewportLayerAttributesContainer(*this);
 }
 
-GsLayerAttributes* GsViewportLayerAttributesContainer::entryForView(GsView& view) const {
+GsLayerAttributes* GsViewportLayerAttributesContainer::entryForView(GsViewState& view) const {
     const auto found = m_perViewport.find(viewportIdOf(view));
     return found != m_perViewport.end() ? found->second.get() : nullptr;
 }
@@ -31,7 +31,7 @@ void GsViewportLayerAttributesContainer::setEntry(uint64_t viewportId, GsPtr<GsL
     m_perViewport[viewportId] = std::move(attributes);
 }
 
-void GsViewportLayerAttributesContainer::drawChildren(GsView& view, GsNode* layer) {
+void GsViewportLayerAttributesContainer::drawChildren(GsViewState& view, GsNode* layer) {
     GsPtr<GsLayerAttributes> attributes = entryForView(view);
     const uint64_t viewportId = viewportIdOf(view);
     if (!attributes && viewportId != 0 && layer) {
@@ -67,8 +67,8 @@ GsDrawable* GsViewportLayerAttributesContainer::findChildOfType(uint32_t code) c
                : nullptr;
 }
 
-GsPtr<GsLayerAttributes> GsViewportLayerAttributesContainer::build(GsView& view, GsNode& layer) {
-    GsModel* model = view.walk().model;
+GsPtr<GsLayerAttributes> GsViewportLayerAttributesContainer::build(GsViewState& view, GsNode& layer) {
+    GsSceneModel* model = view.walk().model;
     QorViewportDraw* draw = view.viewportDraw();
     const bool wasOpen = layer.hasFlag(GsNodeFlag::kOpen);
     if (!draw || (!wasOpen && !layer.openDrawable(model, 0)))

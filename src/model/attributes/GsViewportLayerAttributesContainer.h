@@ -15,7 +15,7 @@ public:
     std::string className() const override { return "GsViewportLayerAttributesContainer"; }
     void accept(GsVisitor& visitor) override;
 
-    void drawChildren(GsView& view, GsNode* layer) override;
+    void drawChildren(GsViewState& view, GsNode* layer) override;
     void traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) override;
     /// Takes up an attribute of the set that is being made.
     void addChild(GsDrawable* child) override;
@@ -26,12 +26,12 @@ public:
     GsDrawable* findChildOfType(uint32_t code) const override;
 
     /// The attributes for the view's viewport; null when there are none yet or the view shows no viewport.
-    GsLayerAttributes* entryForView(GsView& view) const;
+    GsLayerAttributes* entryForView(GsViewState& view) const;
     /// Stores finished attributes under a viewport's object id.
     void setEntry(uint64_t viewportId, GsPtr<GsLayerAttributes> attributes);
 
 private:
-    GsPtr<GsLayerAttributes> build(GsView& view, GsNode& layer);
+    GsPtr<GsLayerAttributes> build(GsViewState& view, GsNode& layer);
 
     GsPtr<GsLayerAttributes> m_inProgress;
     std::map<uint64_t, GsPtr<GsLayerAttributes>> m_perViewport;

@@ -3,14 +3,13 @@
 #include "common/GsGlobals.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
-#include "model/GsNodeImp.h"
 #include "model/attributes/QorViewportTraits.h"
+#include "scene/GsNodeImp.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
-#include "view/GsView.h"
-#include "view/GsViewportBlock.h"
 
 GsViewportNode::GsViewportNode(ZxDbObjectId id, uint32_t holderValue) : GsNode(id), m_holderValue(holderValue) {}
 
@@ -47,7 +46,7 @@ void GsViewportNode::invalidateSelf(uint32_t mode) {
     m_visualStyleNode = GsVisualStyleNode::defaultNode();
 }
 
-bool GsViewportNode::regenerate(GsView& view) {
+bool GsViewportNode::regenerate(GsViewState& view) {
     if (!GsGlobals::get().onMainThread())
         return false;
     const GsOpenObjectScope object(*this, view);
@@ -57,7 +56,7 @@ bool GsViewportNode::regenerate(GsView& view) {
     QorViewportTraits traits(view, *m_attributes, *this);
     object->setAttributes(&traits);
     setValid();
-    GsModel& model = *view.walk().model;
+    GsModel& model = *toGsModel(view.walk().model);
     if (!traits.visualStyle().isNull())
         if (ZxGiDrawable* style = model.openObject(traits.visualStyle(), 0)) {
             m_visualStyleNode = findNodeForDrawable(style);
@@ -67,7 +66,7 @@ bool GsViewportNode::regenerate(GsView& view) {
     return true;
 }
 
-void GsViewportNode::draw(GsView& view) {
+void GsViewportNode::draw(GsViewState& view) {
     const GsPtr<GsNode> alive(this);
     const GsCurrentDrawableScope scope(view, *this);
     if (isValid() || regenerate(view))
@@ -82,7 +81,7 @@ double GsViewportNode::contrastFactor(double contrast) {
     return contrast < 0.0 ? 4.0 - (contrast + 10.0) / 10.0 * 3.0 : (10.0 - contrast) / 10.0;
 }
 
-void GsViewportNode::applyToView(GsView& view) {
+void GsViewportNode::applyToView(GsViewState& view) {
     if (m_attributes)
         m_attributes->drawChildren(view, this);
     GsViewLighting& lighting = view.lightManager();

@@ -9,7 +9,14 @@
 
 #include <vector>
 
-class GsViewportBlock;
+/// Who holds a viewport node for a view.
+class GsViewportNodeHolder {
+public:
+    virtual void detachViewportNode() = 0;
+
+protected:
+    ~GsViewportNodeHolder() = default;
+};
 
 /// The node of a host viewport: what the viewport sets for everything shown in it - visual style, background, sun,
 /// lighting and render settings. The viewport blocks of the views that show it hold it; drawn at the start of each
@@ -21,14 +28,14 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::ViewportNode; }
     std::string className() const override { return "GsViewportNode"; }
     void accept(GsVisitor& visitor) override;
-    void draw(GsView& view) override;
-    void drawPath(GsView& view, const GsChangeRecord&) override { draw(view); }
+    void draw(GsViewState& view) override;
+    void drawPath(GsViewState& view, const GsChangeRecord&) override { draw(view); }
     /// Refused off the main thread.
-    bool regenerate(GsView& view) override;
+    bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
 
     /// Not owned; each holds a reference to the node.
-    std::vector<GsViewportBlock*> viewHolders;
+    std::vector<GsViewportNodeHolder*> viewHolders;
     void detachViewportBlocks();
 
     GsBackgroundNode* backgroundNode() const noexcept { return settings.background.get(); }
@@ -57,7 +64,7 @@ public:
     static double contrastFactor(double contrast);
 
 private:
-    void applyToView(GsView& view);
+    void applyToView(GsViewState& view);
 
     GsPtr<GsAttributeContainer> m_attributes;
     GsPtr<GsNode> m_visualStyleNode = GsVisualStyleNode::defaultNode();

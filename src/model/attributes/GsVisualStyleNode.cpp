@@ -2,10 +2,11 @@
 
 #include "capture/objects/VisualStyleTraits.h"
 #include "host/ZxGiDrawable.h"
+#include "model/GsModel.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 using Bundle = GsAttributeBundle;
 
@@ -59,7 +60,7 @@ void GsVisualStyleNode::takeStyle(const ZxGiVisualStyle& style) {
             m_changes->setProperty(uint32_t(property), uint32_t(operation), style.trait(property));
 }
 
-bool GsVisualStyleNode::regenerate(GsView& view) {
+bool GsVisualStyleNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
@@ -71,7 +72,7 @@ bool GsVisualStyleNode::regenerate(GsView& view) {
     return true;
 }
 
-void GsVisualStyleNode::draw(GsView& view) {
+void GsVisualStyleNode::draw(GsViewState& view) {
     GsDrawable* viewportStyle = view.traits().bundle().uncommon().viewportVisualStyle;
     if (viewportStyle && viewportStyle != this && viewportStyle->drawableType() == GsDrawableType::VisualStyleNode)
         static_cast<GsVisualStyleNode*>(viewportStyle)->GsAttributeNode::draw(view);
@@ -79,7 +80,7 @@ void GsVisualStyleNode::draw(GsView& view) {
         GsAttributeNode::draw(view);
 }
 
-void GsVisualStyleNode::applyToView(GsView& view) {
+void GsVisualStyleNode::applyToView(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     Bundle& bundle = traits.bundle();
     bundle.setCommon(&Bundle::CommonAttributes::visualStyleNode, this, changeStamp());

@@ -4,6 +4,7 @@
 #include "scene/GsAttributeNode.h"
 #include "styles/GsVisualStyle.h"
 
+class GsModel;
 class ZxGiVisualStyle;
 
 /// The node of a host visual style; drawing it puts the style into force, unless the viewport has one. Main thread.
@@ -17,8 +18,8 @@ public:
     std::string className() const override { return "GsVisualStyleNode"; }
     void accept(GsVisitor& visitor) override;
     uint32_t attributeKind() const override { return kVisualStyleNode; }
-    void draw(GsView& view) override;
-    bool regenerate(GsView& view) override;
+    void draw(GsViewState& view) override;
+    bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
 
     /// Of a partial style: the defaults.
@@ -27,7 +28,7 @@ public:
     bool isPartial() const { return m_changes != nullptr; }
 
 protected:
-    void applyToView(GsView& view) override;
+    void applyToView(GsViewState& view) override;
 
 private:
     void takeStyle(const ZxGiVisualStyle& style);

@@ -3,8 +3,8 @@
 #include "common/GsHostColors.h"
 #include "host/ZxDbDatabase.h"
 #include "model/attributes/GsLayerNode.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 

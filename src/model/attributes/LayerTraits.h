@@ -8,7 +8,7 @@ class GsLayerNode;
 /// node. Main thread.
 class LayerTraits final : public QorSubEntityTraits {
 public:
-    LayerTraits(GsView& view, GsLayerNode& node) : QorSubEntityTraits(view, nullptr), m_node(node) {
+    LayerTraits(GsViewState& view, GsLayerNode& node) : QorSubEntityTraits(view, nullptr), m_node(node) {
         describesEntity = true;
     }
 

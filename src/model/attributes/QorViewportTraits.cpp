@@ -7,9 +7,9 @@
 #include "model/attributes/GsLightNode.h"
 #include "model/attributes/GsRenderNodes.h"
 #include "model/attributes/GsViewportNode.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsViewLighting.h"
 #include "shading/GsBackground.h"
-#include "view/GsView.h"
 
 ZxRxClass* QorViewportTraits::isA() const {
     return zxrxClassSlot(L"QorViewportTraits").load(std::memory_order_acquire);
@@ -21,7 +21,7 @@ void QorViewportTraits::setVisualStyle(ZxDbObjectId id) {
 }
 
 void QorViewportTraits::addLight(ZxDbObjectId id) {
-    GsModel* model = m_view.walk().model;
+    GsModel* model = toGsModel(m_view.walk().model);
     if (id.isNull() || !model)
         return;
     const GsPtr<GsNode> sun = getOrCreateLightNode(*model, id);
@@ -34,7 +34,7 @@ void QorViewportTraits::addLight(ZxDbObjectId id) {
 
 void QorViewportTraits::setBackground(ZxDbObjectId id) {
     m_background = id;
-    GsModel* model = m_view.walk().model;
+    GsModel* model = toGsModel(m_view.walk().model);
     m_node.settings.background = model && !id.isNull() ? getOrCreateBackgroundNode(*model, id) : nullptr;
 }
 
@@ -63,16 +63,16 @@ void QorViewportTraits::setContrast(double contrast) { m_node.settings.contrast 
 double QorViewportTraits::contrast() const { return m_node.settings.contrast; }
 
 void QorViewportTraits::setRenderEnvironment(ZxDbObjectId id) {
-    GsModel* model = m_view.walk().model;
+    GsModel* model = toGsModel(m_view.walk().model);
     m_node.settings.renderEnvironment = model ? getOrCreateRenderEnvironmentNode(*model, id) : nullptr;
     m_renderEnvironment = m_node.settings.renderEnvironment ? id : ZxDbObjectId();
 }
 
 void QorViewportTraits::setRenderSettings(ZxDbObjectId id) {
     m_renderSettings = id;
-    GsModel* model = m_view.walk().model;
+    GsModel* model = toGsModel(m_view.walk().model);
     m_node.settings.renderSettings =
-        model && m_view.isInteractiveRenderRunning() ? getOrCreateRenderSettingsNode(*model, id) : nullptr;
+        model && m_view.host().isInteractiveRenderRunning() ? getOrCreateRenderSettingsNode(*model, id) : nullptr;
 }
 
 void QorViewportTraits::setToneOperatorParameters(const ZxGiToneOperatorParameters& parameters) {
@@ -86,6 +86,6 @@ void QorViewportTraits::toneOperatorParameters(ZxGiToneOperatorParameters& param
 
 void QorViewportTraits::setSceneStyle(ZxDbObjectId id) {
     m_sceneStyle = id;
-    GsModel* model = m_view.walk().model;
+    GsModel* model = toGsModel(m_view.walk().model);
     m_node.settings.sceneStyle = model ? getOrCreateSceneStyleNode(*model, id) : nullptr;
 }

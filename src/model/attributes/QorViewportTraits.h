@@ -3,14 +3,14 @@
 #include "host/ZxGiViewportTraits.h"
 
 class GsAttributeContainer;
-class GsView;
+class GsViewState;
 class GsViewportNode;
 
 /// What a viewport says about itself: it goes into the viewport's node and the view. Lives for one regeneration of the
 /// node. Main thread.
 class QorViewportTraits final : public ZxGiViewportTraits {
 public:
-    QorViewportTraits(GsView& view, GsAttributeContainer& container, GsViewportNode& node)
+    QorViewportTraits(GsViewState& view, GsAttributeContainer& container, GsViewportNode& node)
         : m_view(view), m_container(container), m_node(node) {}
     ZxRxClass* isA() const override;
 
@@ -41,7 +41,7 @@ public:
     ZxDbObjectId sceneStyle() const override { return m_sceneStyle; }
 
 private:
-    GsView& m_view;
+    GsViewState& m_view;
     GsAttributeContainer& m_container;
     GsViewportNode& m_node;
     ZxDbObjectId m_visualStyle, m_background, m_renderEnvironment, m_renderSettings, m_sceneStyle;

@@ -5,11 +5,11 @@
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
 #include "model/GsModel.h"
+#include "model/GsModelObserver.h"
 #include "model/highlight/GsHighlightDrawable.h"
+#include "scene/GsDeviceState.h"
 #include "scene/GsNodeRegistry.h"
 #include "threads/GsHighlightThread.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -62,15 +62,17 @@ GsHighlightLook GsModel::highlightLook(GS::HighlightStyle style, ZxGsView* view,
     if (!useDeviceSettings && !rollover)
         return look;
     look.settings = {.rollover = rollover};
-    const GsView* shown = view ? static_cast<GsView*>(view) : m_views.empty() ? nullptr : m_views.front()->view;
-    if (GsDevice* device = shown && useDeviceSettings ? shown->gsDevice() : nullptr)
+    const auto isAsked = [&](const auto& entry) { return !view || &entry->view->host() == view; };
+    const auto shown = std::ranges::find_if(m_views, isAsked);
+    if (const GsDeviceState* device =
+            useDeviceSettings && shown != m_views.end() ? (*shown)->view->deviceState() : nullptr)
         std::copy_n(device->highlightSettings().values.begin(), 3, look.settings->values.begin());
     return look;
 }
 
 void GsModel::redrawHighlights(const ZxGsView* view) {
     for (const auto& entry : m_views)
-        if (entry->active && (!view || entry->view == view))
+        if (entry->active && (!view || &entry->view->host() == view))
             entry->view->invalidateRenderType(kHighlight, 0);
 }
 
@@ -122,7 +124,7 @@ bool GsModel::unhighlight(int64_t key, ZxGsView* view) {
     if (GsHighlightTree* own = highlightTree(view))
         trees.emplace_back(own);
     if (m_views.size() == 1 || view)
-        if (GsHighlightTree* other = highlightTree(view ? nullptr : m_views.front()->view))
+        if (GsHighlightTree* other = highlightTree(view ? nullptr : &m_views.front()->view->host()))
             trees.emplace_back(other);
     if (trees.empty() || key == 0)
         return false;

@@ -6,10 +6,10 @@
 #include "model/GsStdGenericNode.h"
 #include "model/highlight/GsHighlightTree.h"
 #include "rendernodes/highlight/buildHighlightInstance.h"
+#include "scene/GsDeviceState.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <utility>
@@ -19,8 +19,8 @@ namespace {
 /// Puts a look in force for the builders: they ask the walk and the device.
 class LookScope {
 public:
-    LookScope(GsView& view, const GsHighlightLook& look)
-        : m_walk(view.walk()), m_device(view.gsDevice()), m_style(m_walk.highlightStyle),
+    LookScope(GsViewState& view, const GsHighlightLook& look)
+        : m_walk(view.walk()), m_device(view.deviceState()), m_style(m_walk.highlightStyle),
           m_deviceHighlight(m_walk.deviceHighlight) {
         if (m_device)
             m_settings = m_device->highlightSettings();
@@ -41,14 +41,14 @@ public:
 
 private:
     GsViewWalk& m_walk;
-    GsDevice* const m_device;
-    GsDevice::HighlightSettings m_settings;
+    GsDeviceState* const m_device;
+    GsDeviceState::HighlightSettings m_settings;
     const int32_t m_style;
     const bool m_deviceHighlight;
 };
 
 /// An entity that was erased and has come back has another node.
-void renewErasedNode(GsHighlightTarget& target, GsModel* model) {
+void renewErasedNode(GsHighlightTarget& target, GsSceneModel* model) {
     if (!model || !target.node->hasFlag(GsNodeFlag::kErased) || target.node->objectId().isNull())
         return;
     ZxGiDrawable* drawable = model->openObject(target.node->objectId(), 0);
@@ -69,7 +69,7 @@ GsHighlightCopy::~GsHighlightCopy() = default;
 void GsHighlightCopy::contentChanged() { m_owner.outdate(*this); }
 
 /// Some looks mix in the entity's own colour and width.
-void GsHighlightCopy::applyAttributes(GsView& view) const {
+void GsHighlightCopy::applyAttributes(GsViewState& view) const {
     std::vector<const GsNode*> nodes;
     for (const GsNodeInstance* step = followed(); step; step = step->parent())
         if (step->node() && step->node()->isKindOf(GsDrawableType::StdGenericNode))
@@ -83,7 +83,7 @@ void GsHighlightCopy::applyAttributes(GsView& view) const {
     }
 }
 
-bool GsHighlightCopy::refresh(GsView& view) {
+bool GsHighlightCopy::refresh(GsViewState& view) {
     if (!followed()) {
         std::vector<GsNode*> path;
         for (GsHighlightStep* step = &m_step; step; step = step->parent)
@@ -144,7 +144,7 @@ void GsShownHighlights::remove(const GsHighlightStep& step) {
     m_copies.erase(found);
 }
 
-void GsShownHighlights::refresh(GsView& view) {
+void GsShownHighlights::refresh(GsViewState& view) {
     if (const uint64_t stamp = view.frameColors().backgroundStamp; stamp > m_colorStamp) {
         m_colorStamp = stamp;
         for (const auto& [step, copy] : m_copies)

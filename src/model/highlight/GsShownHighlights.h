@@ -18,13 +18,13 @@ public:
     ~GsHighlightCopy() override;
 
     /// False while the view doesn't show the place.
-    bool refresh(GsView& view);
+    bool refresh(GsViewState& view);
 
 private:
     friend class GsShownHighlights;
 
     void contentChanged() override;
-    void applyAttributes(GsView& view) const;
+    void applyAttributes(GsViewState& view) const;
 
     GsShownHighlights& m_owner;
     GsHighlightStep& m_step;
@@ -41,7 +41,7 @@ public:
 
     void change(GsHighlightStep& step);
     void remove(const GsHighlightStep& step);
-    void refresh(GsView& view);
+    void refresh(GsViewState& view);
     bool isOutdated(bool sceneIsDrawn) const override { return m_changed || (sceneIsDrawn && !m_outdated.empty()); }
 
 private:

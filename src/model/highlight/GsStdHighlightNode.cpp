@@ -2,13 +2,15 @@
 
 #include "common/GsGlobals.h"
 #include "model/GsModel.h"
-#include "model/GsNodeImp.h"
+#include "model/GsModelObserver.h"
+#include "model/GsStdNodeImp.h"
 #include "model/highlight/GsHighlightDrawable.h"
 #include "model/highlight/GsShownHighlights.h"
+#include "scene/GsViewModelEntry.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
 #include "threads/GsHighlightThread.h"
-#include "view/GsView.h"
 
 GsPtr<GsStdHighlightNode> GsStdHighlightNode::create(GsHighlightDrawable& drawable) {
     return new GsStdHighlightNode(std::make_unique<GsStdGenericNodeImp>(reinterpret_cast<uint64_t>(&drawable), 0u),
@@ -27,9 +29,9 @@ void GsStdHighlightNode::distributeChanges(const GsModel& model) {
     if (changes.changed.empty() && changes.removed.empty())
         return;
     for (const auto& shown : model.viewEntries())
-        for (const auto& entry : shown->view->entries(ZxGsModel::kHighlight)) {
-            auto* highlights = static_cast<GsShownHighlights*>(entry->root->companion.get());
-            if (entry->node.get() != this || !highlights)
+        for (GsViewModelEntry* top : shown->view->topsOf(*this, ZxGsModel::kHighlight)) {
+            auto* highlights = static_cast<GsShownHighlights*>(top->companion.get());
+            if (!highlights)
                 continue;
             for (const auto& step : changes.removed)
                 highlights->remove(*step);
@@ -39,12 +41,12 @@ void GsStdHighlightNode::distributeChanges(const GsModel& model) {
         }
 }
 
-void GsStdHighlightNode::draw(GsView& view) {
+void GsStdHighlightNode::draw(GsViewState& view) {
     if (const auto thread = GsGlobals::get().highlightThread.load())
         thread->synchronize();
-    const GsModel* model = view.walk().model;
+    const GsModel* model = toGsModel(view.walk().model);
     const GsNodeInstance* place = view.traits().currentInstance();
-    const bool isFor = !m_view || m_view == &view || (view.ownerView() && m_view == view.ownerView());
+    const bool isFor = !m_view || m_view == &view.host() || (view.ownerView() && m_view == &view.ownerView()->host());
     if (!model || !place || !isFor || hasFlag(GsNodeFlag::kDetached))
         return;
     distributeChanges(*model);

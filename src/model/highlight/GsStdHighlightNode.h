@@ -15,10 +15,10 @@ public:
 
     bool canHaveChildren() const override { return false; }
     void invalidateSelf(uint32_t) override {}
-    void draw(GsView& view) override;
-    void drawPath(GsView& view, const GsChangeRecord&) override { draw(view); }
-    bool regenerate(GsView&) override { return true; }
-    void regenerateNow(GsView& view) override { draw(view); }
+    void draw(GsViewState& view) override;
+    void drawPath(GsViewState& view, const GsChangeRecord&) override { draw(view); }
+    bool regenerate(GsViewState&) override { return true; }
+    void regenerateNow(GsViewState& view) override { draw(view); }
     uint32_t drawableType() const noexcept override { return GsDrawableType::StdHighlightNode; }
     std::string className() const override { return "GsStdHighlightNode"; }
     void accept(GsVisitor& visitor) override;

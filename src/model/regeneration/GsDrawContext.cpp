@@ -16,9 +16,9 @@
 #include "model/GsStdGenericNode.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "scene/GsNode.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <utility>
 
@@ -49,7 +49,7 @@ private:
 };
 
 /// What the entity has said about itself before holds again.
-void applyAttributes(const GsStdGenericNode& node, GsView& view) {
+void applyAttributes(const GsStdGenericNode& node, GsViewState& view) {
     const GsContainer* attributes = node.worldResults();
     for (size_t i = 0; attributes && i < attributes->childCount(); ++i)
         if (GsDrawable* attribute = attributes->childAt(i); attribute && !attribute->isKindOf(GsDrawableType::Light))
@@ -70,7 +70,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     // Layers, linetypes and the like are looked up through the model that the view walks; mostly none is on its way
     // now.
     GsViewWalk& walk = packet.view()->walk();
-    GsModel* const formerModel = std::exchange(walk.model, model);
+    GsSceneModel* const formerModel = std::exchange(walk.model, model);
     const ViewWorldDrawPair* const formerAdapters = std::exchange(walk.adapters, model->findViewEntry(*packet.view()));
     // What holds at once for the view must not outlast the drawing.
     GsTraitsStack& traits = packet.view()->traits();
@@ -79,7 +79,7 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     traits.startEntity(node->changeStamp());
     traits.top().byBlockLinetypeNode.value = packet.byBlockLinetype.get();
     // Entities may ask where they are; the walk that met this one may be over.
-    GsView& view = *packet.view();
+    GsViewState& view = *packet.view();
     view.transforms().enter(multiplyKvMatrix(toKvMatrix(packet.modelToWorld), view.parameters().mirrorMatrix()),
                             view.parameters());
     GsPtr<GsMarkerOverrideStack> formerMarkers = traits.saveMarkerOverrides();

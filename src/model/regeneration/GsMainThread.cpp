@@ -5,16 +5,14 @@
 #include "host/Spanlet.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbObject.h"
-#include "host/ZxGsRenderProgressMonitor.h"
 #include "model/GsModel.h"
+#include "model/GsModelObserver.h"
 #include "model/regeneration/GsDrawContext.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "scene/GsNode.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 #include "windows/SystemServices.h"
-#include "windows/Window.h"
 
 #include <algorithm>
 
@@ -32,27 +30,12 @@ void GsMainThread::runRequests(uint32_t milliseconds) {
 }
 
 namespace {
-/// The device, unless it has been deleted meanwhile.
-GsDevice* listed(GsDevice* device) {
-    const std::vector<GsDevice*>& devices = GsGlobals::get().devices;
-    return std::ranges::find(devices, device) == devices.end() ? nullptr : device;
-}
-
-ZxGsRenderProgressMonitor* monitorOf(GsDevice* device) { return listed(device) ? device->progressMonitor() : nullptr; }
-
 void repaint(const GsRegenPacket& packet) {
     const bool asked = packet.hasOption(GsRegenPacket::kRepaint);
     if (asked && packet.model() && packet.state() == GsRegenPacket::kFinished)
         packet.model()->refreshViews(true);
-    const GsView* view = packet.view();
-    if (view && view->ownerView())
-        view = view->ownerView();
-    GsDevice* device = view ? view->gsDevice() : nullptr;
-    if (!device)
-        return;
-    // Nobody waits for what an asynchronous update has queued: the host is asked to update again.
-    if (asked || (packet.view()->jobsInFlight() == 0 && view->hasRegenerated() && !device->isUpdating()))
-        windows::Window::invalidate(device->window());
+    if (packet.view())
+        packet.view()->jobFinished(asked);
 }
 
 void finish(GsRegenPacket& packet, bool finished) {
@@ -99,7 +82,7 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
     // Without all its drawing the packet must not pass for the entity's new content: the node asks again at the next
     // draw.
     const uint64_t breaks = GsGlobals::get().breaks();
-    bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view());
+    bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view()->isDrawing());
     if (draws) {
         ++m_drawing;
         drawDrawableGsPath(packet, *drawable);
@@ -141,41 +124,18 @@ void GsMainThread::finishRegen(GsRegenPacket& packet, bool finished) {
             packet.orderKey());
 }
 
-bool GsMainThread::finishRegenerations(const std::vector<GsView*>& views) {
+bool GsMainThread::finishRegenerations(const std::function<bool()>& isWaiting) {
     if (m_drawing > 0)
         return false;
-    const auto isWaiting = [](GsView* view) { return view->jobsInFlight() > 0; };
-    while (std::ranges::any_of(views, isWaiting)) {
+    while (isWaiting()) {
         while (serveOne()) {
         }
         // What isn't done yet is with the regen thread: this comes back after it, and serves the queue meanwhile.
-        if (GsRegenThread* regenThread = GsGlobals::get().regenThread;
-            std::ranges::any_of(views, isWaiting) && regenThread)
+        if (GsRegenThread* regenThread = GsGlobals::get().regenThread; isWaiting() && regenThread)
             regenThread->send(
                 "GsMainThread::finishRegenerations", [] {}, GsThreadRequestQueue::kLanes - 1);
     }
     return true;
-}
-
-void GsMainThread::updateFromDrawThread(GsDevice* device, int32_t elapsed, float done, int32_t level, float levelDone) {
-    post("GsMainThread::updateFromDrawThread", [=] {
-        if (ZxGsRenderProgressMonitor* monitor = monitorOf(device))
-            monitor->progress(3, done, elapsed, level, levelDone, 0);
-    });
-}
-
-void GsMainThread::updateRenderingStatus(GsDevice* device, int32_t status) {
-    post("GsMainThread::updateRenderingStatus", [=] {
-        if (ZxGsRenderProgressMonitor* monitor = monitorOf(device))
-            monitor->status(status);
-    });
-}
-
-void GsMainThread::asyncUpdateFromLumexCallback(GsDevice* device) {
-    post("GsMainThread::asyncUpdateFromLumexCallback", [=] {
-        if (listed(device) && std::ranges::none_of(device->views(), [](GsView* view) { return view->isDrawing(); }))
-            device->update(nullptr, false);
-    });
 }
 
 // No progressive render and no level of detail can ask yet.

@@ -3,12 +3,11 @@
 #include "threads/GsQueueBasedThread.h"
 
 #include <cstdint>
-#include <vector>
+#include <functional>
 
 class GsDevice;
 class GsLODRequestPacket;
 class GsRegenPacket;
-class GsView;
 
 /// The host's user-interface thread as the others see it: entities are drawn here, regenerations finish here. It has no
 /// thread of its own; the host serves its queue (runRequests), and so does whoever waits on it for another thread.
@@ -24,7 +23,7 @@ public:
     /// The packet's content is complete, or given up; its window is repainted when it asks for that.
     void finishRegen(GsRegenPacket& packet, bool finished);
 
-    // Reports to the host; nothing for a device that is gone.
+    // Reports to the host; nothing for a device that is gone. The view room has their bodies.
     void updateFromDrawThread(GsDevice* device, int32_t elapsed, float done, int32_t level, float levelDone);
     void updateRenderingStatus(GsDevice* device, int32_t status);
     void asyncUpdateFromLumexCallback(GsDevice* device);
@@ -33,9 +32,9 @@ public:
     /// A level of detail is wanted that has not been made.
     void requestLOD(const GsPtr<GsLODRequestPacket>& packet);
 
-    /// Serves the queue until none of the views waits for a regeneration. False when that can't be: an entity that is
+    /// Serves the queue until nobody waits for a regeneration any more. False when that can't be: an entity that is
     /// being regenerated asks.
-    bool finishRegenerations(const std::vector<GsView*>& views);
+    bool finishRegenerations(const std::function<bool()>& isWaiting);
 
 private:
     void drawEntity(GsRegenPacket& packet);

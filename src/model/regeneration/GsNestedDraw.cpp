@@ -12,14 +12,14 @@
 #include "model/GsStdGenericNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <cmath>
 
 bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
-    GsView& drawnFor = view();
+    GsViewState& drawnFor = view();
     if (!drawable || drawnFor.shouldStopDrawing() || !beginPrimitive() || isViewportEntity(drawable))
         return false;
     GsPtr<GsNode> nested = findNodeForDrawable(drawable);
@@ -69,7 +69,7 @@ double GsGeometryCollector::deviation(uint32_t kind, const ZxGePoint3d& point, s
     const Spanlet::Config& config = *Spanlet::global()->config();
     const ZxDbDatabase* database = hostGlobals().workingDatabase();
     const double resolution = database ? database->facetres() : 0.5;
-    const double height = view().fieldHeight();
+    const double height = view().host().fieldHeight();
 
     double result;
     const bool isKnown = !config.reportDeviations && m_deviation.node && m_deviation.node == currentNode() &&
@@ -83,7 +83,7 @@ double GsGeometryCollector::deviation(uint32_t kind, const ZxGePoint3d& point, s
         if (kind == kFacets) {
             share = std::abs(resolution) > smallest ? 1 / resolution : 100;
         } else {
-            const double percentage = view().viewportSetting();
+            const double percentage = view().host().viewportSetting();
             share = percentage > 0 ? 100 / percentage : 0.1;
         }
         result = std::max(view().pixelSizeAt(point) * 0.5 * config.deviationFactor(int(kind)) * share, smallest);

@@ -2,6 +2,7 @@
 
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
+#include "common/GsClipSet.h"
 #include "common/GsGlobals.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbDatabase.h"
@@ -10,9 +11,9 @@
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "scene/GsNodeRegistry.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <utility>
 
@@ -68,7 +69,7 @@ void GsRegenPacket::setOption(uint32_t option, bool on) noexcept {
         m_word.fetch_and(~option);
 }
 
-void GsRegenPacket::start(GsView& view, GsModel& model) {
+void GsRegenPacket::start(GsViewState& view, GsModel& model) {
     m_view = &view;
     m_model = model.handle();
     storedFlag = model.storedFlag();
@@ -78,8 +79,8 @@ void GsRegenPacket::start(GsView& view, GsModel& model) {
 
 void GsRegenPacket::cancel() { m_node = nullptr; }
 
-GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsView& view) {
-    GsModel* model = view.walk().model;
+GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsViewState& view) {
+    GsModel* model = toGsModel(view.walk().model);
     const ZxDbObjectId id = node.hasFlag(GsNodeFlag::kHeldById) ? node.objectId() : ZxDbObjectId();
     ZxGiDrawable* drawable = id.isNull() ? node.drawable() : nullptr;
     if (!model || (id.isNull() && !drawable))
@@ -149,3 +150,7 @@ void callViewportDraw(ZxGiDrawable& drawable, QorViewportDraw& draw) {
     askHost(0, [&] { return drawable.viewportDraw(&draw), 0; });
     markBoundsStale(drawable);
 }
+
+// A walk holds a packet, so its ends stand here.
+GsViewWalk::GsViewWalk() = default;
+GsViewWalk::~GsViewWalk() = default;

@@ -16,7 +16,7 @@
 class GsMarkerOverrideStack;
 class GsModel;
 class GsNode;
-class GsView;
+class GsViewState;
 class QorViewportDraw;
 class QorWorldDraw;
 class ZxDbDatabase;
@@ -119,12 +119,12 @@ public:
     GsNode* node() const noexcept { return m_node.get(); }
     GsRegenStream& stream() const noexcept { return *m_stream; }
     /// The view whose draw walk asked. Good until the job has ended and its window is repainted.
-    GsView* view() const noexcept { return m_view; }
+    GsViewState* view() const noexcept { return m_view; }
     /// Null once the model is gone.
     GsModel* model() const noexcept { return m_model ? m_model->model : nullptr; }
 
     /// Binds the packet to the walk that asks for it, as a new job.
-    void start(GsView& view, GsModel& model);
+    void start(GsViewState& view, GsModel& model);
     /// Nobody waits for the result any more. Main thread.
     void cancel();
 
@@ -144,13 +144,13 @@ private:
     ZxGiDrawable* m_drawable;
     GsPtr<GsNode> m_node;
     GsPtr<GsRegenStream> m_stream;
-    GsView* m_view = nullptr;
+    GsViewState* m_view = nullptr;
     GsPtr<GsModelHandle> m_model;
     std::atomic<bool> m_awaited{false}; // the view counts it among its jobs
 };
 
 /// A packet for the node and the view's current model. Null when there is nothing to draw. Main thread.
-GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsView& view);
+GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsViewState& view);
 /// Hands the packet to the regen thread, or straight to the main thread. Main thread.
 void dispatchRegenPacket(GsRegenPacket& packet);
 

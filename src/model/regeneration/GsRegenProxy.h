@@ -8,7 +8,7 @@ public:
     /// Appends the drawables that it stands for.
     virtual void expand(GsDrawableList& drawables) = 0;
 
-    void draw(GsView&) override {}
+    void draw(GsViewState&) override {}
     void addTransformedBounds(GsBounds&, MatrixStack&) const override {}
     void addBounds(GsBounds&) const override {}
     uint32_t drawableType() const noexcept override { return GsDrawableType::RegenProxy; }

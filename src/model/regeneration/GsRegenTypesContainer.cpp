@@ -12,9 +12,9 @@
 #include "model/GsModel.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsViewportDrawContainer.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <utility>
 
@@ -36,13 +36,13 @@ private:
 };
 
 /// Results are also replayed where nothing can be drawn anew, without an adapter.
-void setRegenType(GsView& view, QorWorldDraw* worldDraw, uint32_t type) {
+void setRegenType(GsViewState& view, QorWorldDraw* worldDraw, uint32_t type) {
     if (worldDraw)
         worldDraw->setRegenType(type);
     view.traits().bundle().setCommon(&Common::regenType, type);
 }
 
-void setWorldPass(GsView& view, bool on) {
+void setWorldPass(GsViewState& view, bool on) {
     auto& regeneration = view.walk().regeneration;
     const std::lock_guard lock(regeneration.mutex);
     regeneration.worldPass = on;
@@ -111,7 +111,7 @@ bool GsRegenTypesContainer::testFlags(uint32_t bits) const {
     return (m_primary && m_primary->testFlags(bits)) || (m_secondary && m_secondary->testFlags(bits));
 }
 
-GsPtr<GsContainer> GsRegenTypesContainer::optimized(GsView* view, uint32_t options, GsNode* node) {
+GsPtr<GsContainer> GsRegenTypesContainer::optimized(GsViewState* view, uint32_t options, GsNode* node) {
     if (m_primary)
         m_primary = m_primary->optimized(view, options, node);
     if (m_secondary)
@@ -119,7 +119,7 @@ GsPtr<GsContainer> GsRegenTypesContainer::optimized(GsView* view, uint32_t optio
     return this;
 }
 
-bool GsRegenTypesContainer::invalidateRegenType(uint32_t kind, const GsView*) {
+bool GsRegenTypesContainer::invalidateRegenType(uint32_t kind, const GsViewState*) {
     if (kind != 1 && kind != 5)
         return false;
     const GsPtr<GsContainer> dropped = std::exchange(kind == 1 ? m_secondary : m_primary, nullptr);
@@ -147,7 +147,7 @@ GsPtr<GsContainer> GsRegenTypesContainer::cloneForSubHighlight(const GsMarkerLis
     return new GsRegenTypesContainer(std::move(primary), std::move(secondary));
 }
 
-void GsRegenTypesContainer::drawChildren(GsView& view, GsNode* node) {
+void GsRegenTypesContainer::drawChildren(GsViewState& view, GsNode* node) {
     const GsPtr<GsPushTransform> transform = m_transform;
     if (transform)
         transform->draw(view);
@@ -156,7 +156,7 @@ void GsRegenTypesContainer::drawChildren(GsView& view, GsNode* node) {
         GsAttributeCache::get().popTransform->draw(view);
 }
 
-void GsRegenTypesContainer::drawParts(GsView& view, GsNode* node) {
+void GsRegenTypesContainer::drawParts(GsViewState& view, GsNode* node) {
     QorWorldDraw* worldDraw = view.worldDraw();
     if (view.walk().isRolloverOff())
         return;
@@ -194,11 +194,11 @@ void GsRegenTypesContainer::drawParts(GsView& view, GsNode* node) {
     setInheritedFlag(inherited);
 }
 
-bool GsRegenTypesContainer::regenerate(GsView& view, GsNode& node, QorWorldDraw& worldDraw) {
+bool GsRegenTypesContainer::regenerate(GsViewState& view, GsNode& node, QorWorldDraw& worldDraw) {
     const uint32_t style = view.currentStyleRecord().misc().flags;
     setWorldPass(view, true);
-    const bool wanted =
-        !view.isInteractive() || (style & GsVisualStyleProps::kFacesShown) || style == GsVisualStyleProps::kFacetEdges;
+    const bool wanted = !view.host().isInteractive() || (style & GsVisualStyleProps::kFacesShown) ||
+                        style == GsVisualStyleProps::kFacetEdges;
     bool noViewportDraw = true;
     if (wanted) {
         const bool direct = (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) &&
@@ -211,8 +211,8 @@ bool GsRegenTypesContainer::regenerate(GsView& view, GsNode& node, QorWorldDraw&
     return noViewportDraw;
 }
 
-bool GsRegenTypesContainer::regeneratePrimary(GsView& view, GsNode& node, QorWorldDraw& worldDraw) {
-    GsModel* model = view.walk().model;
+bool GsRegenTypesContainer::regeneratePrimary(GsViewState& view, GsNode& node, QorWorldDraw& worldDraw) {
+    GsModel* model = toGsModel(view.walk().model);
     const bool wasOpen = node.hasFlag(GsNodeFlag::kOpen);
     if (!wasOpen && !node.openDrawable(model, 0))
         return true;

@@ -20,8 +20,8 @@ public:
     std::string className() const override { return "GsRegenTypesContainer"; }
     void accept(GsVisitor& visitor) override;
 
-    void drawChildren(GsView& view, GsNode* node) override;
-    GsPtr<GsContainer> optimized(GsView* view, uint32_t options, GsNode* node) override;
+    void drawChildren(GsViewState& view, GsNode* node) override;
+    GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) override;
     void addChild(GsDrawable* child) override;
     void removeChild(GsDrawable* child) override;
     void removeAllChildren() override;
@@ -31,7 +31,7 @@ public:
     GsDrawable* findChildOfType(uint32_t code) const override;
     bool testFlags(uint32_t bits) const override;
     void setInheritedFlag(bool on) override;
-    bool invalidateRegenType(uint32_t kind, const GsView* key) override;
+    bool invalidateRegenType(uint32_t kind, const GsViewState* key) override;
     GsPtr<GsContainer> cloneForSubHighlight(const GsMarkerList& markers) const override;
     void compactAttributes() override;
     void selectTristrips(GsDrawableList& found) const override;
@@ -40,14 +40,14 @@ public:
     bool transformChildren(const ZxGeMatrix3d& matrix) override;
 
     /// Lets the node's entity draw into this new, empty container. Answers whether the entity needs no viewport draw.
-    bool regenerate(GsView& view, GsNode& node, QorWorldDraw& worldDraw);
+    bool regenerate(GsViewState& view, GsNode& node, QorWorldDraw& worldDraw);
 
     GsContainer* primary() const noexcept { return m_primary.get(); }
     GsContainer* secondary() const noexcept { return m_secondary.get(); }
 
 private:
-    void drawParts(GsView& view, GsNode* node);
-    bool regeneratePrimary(GsView& view, GsNode& node, QorWorldDraw& worldDraw);
+    void drawParts(GsViewState& view, GsNode* node);
+    bool regeneratePrimary(GsViewState& view, GsNode& node, QorWorldDraw& worldDraw);
 
     GsPtr<GsContainer> m_primary;
     GsPtr<GsContainer> m_secondary;

@@ -4,15 +4,19 @@
 #include "capture/QorWorldDraw.h"
 #include "common/GsHostQueries.h"
 #include "common/MatrixStack.h"
+#include "drawables/containers/GsIndexedGeomContainer.h"
+#include "drawables/containers/GsOptimizedGeomContainer.h"
+#include "drawables/containers/GsStdContainer.h"
 #include "host/Spanlet.h"
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
 #include "model/GsModel.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "scene/GsNode.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <utility>
@@ -90,12 +94,12 @@ void GsTessellationSet::addTessellation(GsPtr<GsTessellation> tessellation, cons
         m_bounds = bounds;
 }
 
-void GsTessellationSet::drawTessellation(GsView& view, GsNode* node, GsTessellation& tessellation) {
+void GsTessellationSet::drawTessellation(GsViewState& view, GsNode* node, GsTessellation& tessellation) {
     const GsPtr<GsTessellation> kept(&tessellation);
     kept->drawChildren(view, node);
 }
 
-void GsTessellationSet::drawChildren(GsView& view, GsNode* node) {
+void GsTessellationSet::drawChildren(GsViewState& view, GsNode* node) {
     if (!m_tessellations.empty())
         drawTessellation(view, node, *m_tessellations.front());
 }
@@ -153,7 +157,7 @@ void GsTessellationSet::selectRenderBuffers(GsDrawableList& found) const {
         m_current->selectRenderBuffers(found);
 }
 
-GsViewRecord::GsViewRecord(GsView& view) : view(&view) {
+GsViewRecord::GsViewRecord(GsViewState& view) : view(&view) {
     const TraitsStateRecord& record = view.traits().top();
     ownerId = record.linetypeNode.value ? record.linetypeNode.value->objectId().value() : record.objectId.value();
     width = record.bundle.common().linetypeScale.value;
@@ -186,9 +190,11 @@ void GsGeometryModifierSet::removeAllChildren() {
     std::exchange(m_entries, {}).clear();
 }
 
-void GsGeometryModifierSet::drawChildren(GsView& view, GsNode* node) {
+void GsGeometryModifierSet::drawChildren(GsViewState& view, GsNode* node) {
     const GsViewRecord record(view);
-    const double tolerance = Spanlet::global()->config()->coarseDeviation ? 0.7 : view.isInteractive() ? 0.8 : 0.98;
+    const double tolerance = Spanlet::global()->config()->coarseDeviation ? 0.7
+                             : view.host().isInteractive()                ? 0.8
+                                                                          : 0.98;
     const auto serves = [&](const Entry& entry) {
         if (!entry.record.isSamePlace(record))
             return false;
@@ -217,8 +223,8 @@ void GsGeometryModifierSet::drawChildren(GsView& view, GsNode* node) {
         content->drawChildren(view, node);
 }
 
-GsPtr<GsContainer> GsGeometryModifierSet::regenerate(GsView& view, GsNode& node) {
-    GsModel* model = view.walk().model;
+GsPtr<GsContainer> GsGeometryModifierSet::regenerate(GsViewState& view, GsNode& node) {
+    GsModel* model = toGsModel(view.walk().model);
     QorWorldDraw* worldDraw = view.worldDraw();
     QorViewportDraw* viewportDraw = view.viewportDraw();
     const bool wasOpen = node.hasFlag(GsNodeFlag::kOpen);
@@ -263,4 +269,37 @@ GsPtr<GsContainer> GsGeometryModifierSet::cloneForSubHighlight(const GsMarkerLis
         if (GsPtr<GsContainer> clone = entry.content ? entry.content->cloneForSubHighlight(markers) : nullptr)
             set->addRecord(entry.record, std::move(clone));
     return set->m_entries.empty() ? nullptr : GsPtr<GsContainer>(set);
+}
+
+// The working container becomes one of the forms in which content is kept.
+
+void GsStdContainer::addViewRecord(GsViewState* view) {
+    if (view)
+        m_viewRecord = std::make_shared<GsViewRecord>(*view);
+}
+
+GsPtr<GsContainer> GsStdContainer::optimized(GsViewState* view, uint32_t options, GsNode* node) {
+    m_children.shrink();
+    if (m_flags & kAsTessellation)
+        return new GsTessellation(*this);
+    const GsBounds box = m_bounds;
+    if (m_flags & kAsModifierSet) {
+        GsPtr<GsGeometryModifierSet> set = new GsGeometryModifierSet();
+        set->setInheritedFlag(inheritedFlag());
+        set->setFlags(m_flags);
+        if (view)
+            set->addRecord(m_viewRecord ? *m_viewRecord : GsViewRecord(*view), this);
+        else
+            set->addTessellation(new GsTessellation(*this), box);
+        return set;
+    }
+    if (Spanlet::global()->config()->tessellationSets && (m_flags & kHasParameter) && !(options & kNoTessellationSet)) {
+        GsPtr<GsTessellationSet> set = new GsTessellationSet(*this, node);
+        set->addTessellation(new GsTessellation(*this), box);
+        return set;
+    }
+    const GsSceneModel* model = view ? view->walk().model : nullptr;
+    if (model && model->renderType() == GsSceneModel::kMain)
+        return new GsIndexedGeomContainer(*this);
+    return new GsOptimizedGeomContainer(*this);
 }

@@ -51,7 +51,7 @@ public:
     std::string className() const override { return "GsTessellationSet"; }
     void accept(GsVisitor& visitor) override;
 
-    void drawChildren(GsView& view, GsNode* node) override;
+    void drawChildren(GsViewState& view, GsNode* node) override;
     void traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) override;
     void removeAllChildren() override;
     bool isEmpty() const override { return m_tessellations.empty(); }
@@ -76,7 +76,7 @@ public:
     GsNode* sourceNode() const noexcept { return m_sourceNode; }
 
 protected:
-    void drawTessellation(GsView& view, GsNode* node, GsTessellation& tessellation);
+    void drawTessellation(GsViewState& view, GsNode* node, GsTessellation& tessellation);
 
     GsPtr<GsTessellation> m_current; ///< added last
     std::vector<GsPtr<GsTessellation>> m_tessellations;
@@ -88,14 +88,14 @@ protected:
 
 /// The place and the settings for which a view had content made.
 struct GsViewRecord {
-    explicit GsViewRecord(GsView& view);
+    explicit GsViewRecord(GsViewState& view);
     /// The same place in the same view, whatever the settings.
     bool isSamePlace(const GsViewRecord& other) const;
 
     std::vector<GsNode*> path; ///< from the top of the scene to what is around the drawn node; not held
     uint64_t ownerId = 0;
     double width = 0.0;
-    const GsView* view = nullptr;
+    const GsViewState* view = nullptr;
     float deviation = -1.0f; ///< size of a pixel; negative when the view doesn't ask for it
 };
 
@@ -107,7 +107,7 @@ public:
     std::string className() const override { return "GsGeometryModifierSet"; }
     void accept(GsVisitor& visitor) override;
 
-    void drawChildren(GsView& view, GsNode* node) override;
+    void drawChildren(GsViewState& view, GsNode* node) override;
     void removeAllChildren() override;
     GsPtr<GsContainer> cloneForSubHighlight(const GsMarkerList& markers) const override;
 
@@ -118,7 +118,7 @@ private:
         GsViewRecord record;
         GsPtr<GsContainer> content; ///< may be null: nothing to draw there
     };
-    GsPtr<GsContainer> regenerate(GsView& view, GsNode& node);
+    GsPtr<GsContainer> regenerate(GsViewState& view, GsNode& node);
 
     std::vector<Entry> m_entries;
 };

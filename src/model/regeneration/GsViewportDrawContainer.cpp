@@ -10,9 +10,9 @@
 #include "model/regeneration/GsRegenTypesContainer.h"
 #include "scene/GsNode.h"
 #include "scene/GsTraversalRequest.h"
+#include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <optional>
@@ -24,10 +24,10 @@ using Common = GsAttributeBundle::CommonAttributes;
 constexpr uint32_t drawTwice = 0x40;
 constexpr uint32_t oneTessellation = 0x20000000; // node flag
 
-GsViewportDrawContainer::Key keyFor(const GsView& view, const GsNode* node) {
+GsViewportDrawContainer::Key keyFor(const GsViewState& view, const GsNode* node) {
     GsViewportDrawContainer::Key key{view.ownerView() ? view.ownerView() : &view, {}};
     if (node && node->hasFlag(GsNodeFlag::kViewportDrawPerBlock))
-        for (const TraitsStateRecord& record : const_cast<GsView&>(view).traits().records())
+        for (const TraitsStateRecord& record : view.traits().records())
             if (record.currentDrawable && record.currentDrawable->isKindOf(GsDrawableType::Node)) {
                 const auto* step = static_cast<const GsNode*>(record.currentDrawable);
                 const ZxDbObjectId id = step->objectId();
@@ -38,8 +38,8 @@ GsViewportDrawContainer::Key keyFor(const GsView& view, const GsNode* node) {
     return key;
 }
 
-bool isHighlight(const GsView& view) {
-    const GsModel* model = const_cast<GsView&>(view).walk().model;
+bool isHighlight(const GsViewState& view) {
+    const GsSceneModel* model = view.walk().model;
     return model && model->renderType() == GsModel::kHighlight;
 }
 
@@ -69,7 +69,7 @@ GsBounds GsViewportDrawContainer::bounds() const {
     return box;
 }
 
-GsPtr<GsContainer> GsViewportDrawContainer::optimized(GsView* view, uint32_t options, GsNode* node) {
+GsPtr<GsContainer> GsViewportDrawContainer::optimized(GsViewState* view, uint32_t options, GsNode* node) {
     for (auto& [key, result] : m_results)
         result.content = result.content->optimized(view, options, node);
     return this;
@@ -111,7 +111,7 @@ void GsViewportDrawContainer::visitChildren(GsVisitor& visitor) {
         result.content->visitChildren(visitor);
 }
 
-bool GsViewportDrawContainer::invalidateRegenType(uint32_t kind, const GsView* key) {
+bool GsViewportDrawContainer::invalidateRegenType(uint32_t kind, const GsViewState* key) {
     if (kind != 2) {
         bool any = false;
         for (const auto& [resultKey, result] : m_results)
@@ -137,30 +137,30 @@ GsPtr<GsContainer> GsViewportDrawContainer::cloneForSubHighlight(const GsMarkerL
     return clone->m_results.empty() ? nullptr : GsPtr<GsContainer>(clone);
 }
 
-GsContainer* GsViewportDrawContainer::findViewportResult(const GsView& view, const GsNode* node) const {
+GsContainer* GsViewportDrawContainer::findViewportResult(const GsViewState& view, const GsNode* node) const {
     const auto found = m_results.find(keyFor(view, node));
     return found != m_results.end() ? found->second.content.get() : nullptr;
 }
 
-bool GsViewportDrawContainer::isStale(const GsView& view, const GsNode* node) const {
+bool GsViewportDrawContainer::isStale(const GsViewState& view, const GsNode* node) const {
     if (!node || !node->hasFlag(GsNodeFlag::kViewportDrawPerView))
         return false;
     const auto found = m_results.find(keyFor(view, node));
     return found != m_results.end() && found->second.viewStamp < view.parameters().stamp();
 }
 
-void GsViewportDrawContainer::setViewStamp(const GsView& view, const GsNode* node, uint64_t stamp) {
+void GsViewportDrawContainer::setViewStamp(const GsViewState& view, const GsNode* node, uint64_t stamp) {
     if (const auto found = m_results.find(keyFor(view, node)); found != m_results.end())
         found->second.viewStamp = stamp;
 }
 
-GsContainer* GsViewportDrawContainer::regenerateIfStale(GsView& view, GsNode* node) {
+GsContainer* GsViewportDrawContainer::regenerateIfStale(GsViewState& view, GsNode* node) {
     if (!isHighlight(view) && isStale(view, node))
         invalidateRegenType(2, view.ownerView() ? view.ownerView() : &view);
     return findViewportResult(view, node);
 }
 
-void GsViewportDrawContainer::drawChildren(GsView& view, GsNode* node) {
+void GsViewportDrawContainer::drawChildren(GsViewState& view, GsNode* node) {
     const GsPtr<GsViewportDrawContainer> kept(this);
     ++view.walk().nestedDraws;
     if (const GsPtr<GsContainer> result = regenerateIfStale(view, node))
@@ -175,7 +175,7 @@ void GsViewportDrawContainer::traverseChildren(GsTraversalRequest& request, uint
         result->traverseChildren(request, flags, node);
 }
 
-GsContainer* GsViewportDrawContainer::regenerateForViewport(GsView& view, GsNode* node, bool draw) {
+GsContainer* GsViewportDrawContainer::regenerateForViewport(GsViewState& view, GsNode* node, bool draw) {
     if (isHighlight(view))
         return nullptr;
     const Key key = keyFor(view, node);
@@ -191,8 +191,8 @@ GsContainer* GsViewportDrawContainer::regenerateForViewport(GsView& view, GsNode
     return result ? (m_results[key] = {std::move(result), view.parameters().stamp()}).content.get() : nullptr;
 }
 
-GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsView& view, GsNode& node) {
-    GsModel* model = view.walk().model;
+GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsViewState& view, GsNode& node) {
+    GsModel* model = toGsModel(view.walk().model);
     QorWorldDraw* worldDraw = view.worldDraw();
     QorViewportDraw* viewportDraw = view.viewportDraw();
     const bool wasOpen = node.hasFlag(GsNodeFlag::kOpen);

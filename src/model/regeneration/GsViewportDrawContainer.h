@@ -10,7 +10,7 @@ public:
     /// Names a viewport and, for nodes that draw differently in each place, the way that leads to them: object ids,
     /// since the memory of an erased insert's node may get another one. Nodes without id stand for themselves.
     struct Key {
-        const GsView* view = nullptr;
+        const GsViewState* view = nullptr;
         std::vector<uint64_t> path;
 
         bool operator<(const Key& other) const noexcept;
@@ -23,9 +23,9 @@ public:
     std::string className() const override { return "GsViewportDrawContainer"; }
     void accept(GsVisitor& visitor) override;
 
-    void drawChildren(GsView& view, GsNode* node) override;
+    void drawChildren(GsViewState& view, GsNode* node) override;
     void traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) override;
-    GsPtr<GsContainer> optimized(GsView* view, uint32_t options, GsNode* node) override;
+    GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) override;
     void removeChild(GsDrawable* child) override;
     void removeAllChildren() override;
     bool isEmpty() const override;
@@ -34,20 +34,20 @@ public:
     GsDrawable* findChildOfType(uint32_t code) const override;
     bool testFlags(uint32_t bits) const override;
     void visitChildren(GsVisitor& visitor) override;
-    bool invalidateRegenType(uint32_t kind, const GsView* key) override;
+    bool invalidateRegenType(uint32_t kind, const GsViewState* key) override;
     GsPtr<GsContainer> cloneForSubHighlight(const GsMarkerList& markers) const override;
 
     /// The result for the view's viewport, or null.
-    GsContainer* findViewportResult(const GsView& view, const GsNode* node) const;
+    GsContainer* findViewportResult(const GsViewState& view, const GsNode* node) const;
     /// The same, after results that the view has outdated were dropped.
-    GsContainer* regenerateIfStale(GsView& view, GsNode* node);
+    GsContainer* regenerateIfStale(GsViewState& view, GsNode* node);
     /// Makes and stores the result for the view's viewport: the entity's drawing or, without drawing, an empty
     /// container to be filled by the caller. Null for highlight models.
-    GsContainer* regenerateForViewport(GsView& view, GsNode* node, bool draw);
+    GsContainer* regenerateForViewport(GsViewState& view, GsNode* node, bool draw);
     /// Says for which state of the view the stored result was drawn, when that isn't the present one.
-    void setViewStamp(const GsView& view, const GsNode* node, uint64_t stamp);
+    void setViewStamp(const GsViewState& view, const GsNode* node, uint64_t stamp);
     /// Whether there is a result that the view has outdated.
-    bool isStale(const GsView& view, const GsNode* node) const;
+    bool isStale(const GsViewState& view, const GsNode* node) const;
 
     /// Set by the owning node: what the entity reports about its drawing (0x40: draw the world part twice).
     uint32_t drawFlags = 0;
@@ -60,7 +60,7 @@ private:
         uint64_t viewStamp = 0; ///< of the view's parameters that it was drawn for
     };
 
-    GsPtr<GsContainer> regenerate(GsView& view, GsNode& node);
+    GsPtr<GsContainer> regenerate(GsViewState& view, GsNode& node);
 
     std::map<Key, Result> m_results;
 };

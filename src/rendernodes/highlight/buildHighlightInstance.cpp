@@ -16,7 +16,7 @@
 #include "scene/GsGeometry.h"
 #include "scene/GsInstance.h"
 #include "scene/GsNodeInstance.h"
-#include "view/GsView.h"
+#include "scene/GsViewState.h"
 #include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
@@ -137,7 +137,7 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
 
 } // namespace
 
-void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsView& view, const GsMarkerList* markers,
+void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState& view, const GsMarkerList* markers,
                             const std::vector<int32_t>* chosen) {
     if (leaf.nodeMode() != GsInstance::kGeometryNode || !leaf.renderNode || !leaf.producer ||
         !leaf.producer->isKindOf(GsDrawableType::Geometry))

@@ -7,9 +7,9 @@
 
 class GsInstance;
 class GsNodeInstance;
-class GsView;
+class GsViewState;
 
 /// Draws a leaf a second time under the given owner, in the look that is in force: as a whole, or just the parts with
 /// one of the markers (null for all) or the given segments. Main thread.
-void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsView& view, const GsMarkerList* markers,
+void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState& view, const GsMarkerList* markers,
                             const std::vector<int32_t>* segments);

@@ -14,8 +14,8 @@
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 #include "worlds/GsRecordKey.h"
 
 #include <algorithm>

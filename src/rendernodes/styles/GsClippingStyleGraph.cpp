@@ -1,7 +1,7 @@
 #include "rendernodes/styles/GsClippingStyleGraph.h"
 
+#include "common/GsClipSet.h"
 #include "common/GsNames.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "host/ZxGeEntityType.h"
 #include "host/ZxGePlanarEnt.h"
 #include "render/geometry/AModel.h"

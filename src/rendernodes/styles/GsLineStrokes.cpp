@@ -6,7 +6,6 @@
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiLineAttrUtils.h"
-#include "model/GsModel.h"
 #include "render/device/Caches.h"
 #include "render/device/Sys.h"
 #include "render/lines/LineBuffer.h"
@@ -18,7 +17,8 @@
 #include "rendernodes/styles/GsEdgeEffects.h"
 #include "rendernodes/styles/GsStyleGraphCache.h"
 #include "scene/GsLinetypeNode.h"
-#include "view/GsView.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 
 using namespace VYR::Graphics;
 using VYR::Objects::AutoPtr;
@@ -106,7 +106,7 @@ LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request,
     const GsLinetypeNode* linetype = context.linetypeNode();
     const ScopedWorkingDatabase database(linetype ? linetype->objectId().database() : nullptr);
     if (const auto definition = LineConverter::CLinVisitor::convertLinetype(name)) {
-        if (GsModel* model = context.drawContext().walk().model)
+        if (GsSceneModel* model = context.drawContext().walk().model)
             model->lineStyleKeys.insert(styleGraphKey(Intern(definition->name)));
         const double pathScale = onScreen ? 1 : scale / LineConverter::CLinVisitor::kPathUnits;
         return styles.Acquire(definition.get(), pathScale, pathScale, mode, onScreen);

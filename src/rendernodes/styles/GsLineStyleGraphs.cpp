@@ -1,7 +1,6 @@
 #include "rendernodes/styles/GsLineStyleGraphs.h"
 
 #include "host/ZxDbDatabase.h"
-#include "model/GsModel.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
 #include "rendernodes/GsAttributeContext.h"
@@ -10,7 +9,8 @@
 #include "rendernodes/styles/GsLineStrokes.h"
 #include "rendernodes/styles/GsStyleFragments.h"
 #include "scene/GsLinetypeNode.h"
-#include "view/GsView.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 
 using namespace VYR::Graphics;
 using VYR::Objects::Intern;
@@ -72,7 +72,7 @@ uint64_t lineStyleGraphKey(GsAttributeContext& context, uint32_t request) {
 
 /// Graphs with the linetypes of a drawing go with its model.
 void noteStyleGraph(const GsAttributeContext& context, uint64_t key) {
-    if (GsModel* model = context.drawContext().walk().model; model && context.elaborateLinetype())
+    if (GsSceneModel* model = context.drawContext().walk().model; model && context.elaborateLinetype())
         model->styleGraphKeys.insert(key);
 }
 

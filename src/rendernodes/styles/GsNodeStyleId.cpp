@@ -4,13 +4,13 @@
 #include "common/GsHostQueries.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/ZxDbObject.h"
-#include "model/GsModel.h"
 #include "render/scene/APrimitiveNode.h"
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "scene/GsNodeFlags.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 
@@ -36,19 +36,19 @@ uint8_t styleIdOf(ARenderNode& node) {
     return primitive ? primitive->StyleID() : 0;
 }
 
-void postStyles(GsView& view) {
+void postStyles(GsViewState& view) {
     if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && view.drawView())
         thread->updateStyleIdMaptoPane(view.drawView(), view.styleIds(kDatabaseObjects), kDatabaseObjects);
 }
 
-uint8_t wantedStyleId(GsView& view, const GsNode& node) {
+uint8_t wantedStyleId(GsViewState& view, const GsNode& node) {
     const GsTraitsStack& traits = view.traits();
     const GsVisualStyleEx& style = traits.bundle().uncommon().extendedStyle().value;
     const bool isObject = node.hasFlag(GsNodeFlag::kHeldById);
     const uint32_t kind = view.walk().renderType;
     if (kind == kDatabaseObjects && isObject) {
         const GsVisualStyleEx& viewStyle = traits.records().front().bundle.uncommon().extendedStyle().value;
-        if (style.isEqual(viewStyle) || !isNodeInWorkingDatabase(&node))
+        if (style.isEqual(viewStyle) || !node.isInWorkingDatabase())
             return 0;
         objectStyles()[node.objectId().value()] = style;
         return assignStyleId(view, style, kind);
@@ -60,7 +60,7 @@ uint8_t wantedStyleId(GsView& view, const GsNode& node) {
 
 void setStyleIdsDisabled(bool disabled) { theIdsDisabled = disabled; }
 
-std::optional<uint8_t> computeNodeStyleId(GsView& view, ARenderNode* node) {
+std::optional<uint8_t> computeNodeStyleId(GsViewState& view, ARenderNode* node) {
     GsDrawable* drawn = view.traits().top().currentDrawable;
     if (theIdsDisabled || !node || !drawn || !drawn->isKindOf(GsDrawableType::Node))
         return std::nullopt;
@@ -78,8 +78,8 @@ void setNodeStyleId(ARenderNode& node, GsAttributeContext& context) {
         primitive->StyleID(*id);
 }
 
-uint8_t assignStyleId(GsView& view, const GsVisualStyleEx& style, uint32_t kind) {
-    GsView::StyleIds& styles = view.styleIds(kind);
+uint8_t assignStyleId(GsViewState& view, const GsVisualStyleEx& style, uint32_t kind) {
+    GsViewState::StyleIds& styles = view.styleIds(kind);
     for (const auto& [id, known] : styles)
         if (known.isEqual(style))
             return id;

@@ -50,8 +50,6 @@ GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool dr
 GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool secondPass);
 GsEffect acquireHighlightFaceEffect(GsAttributeContext& context);
 
-/// Whether the host's drawing bridge has the advanced material.
-bool isAdvancedMaterialRegistered();
 bool usesAdvancedGoochMaterial(GsAttributeContext& context);
 
 /// Null for an image without pixels.

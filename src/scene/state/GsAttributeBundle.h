@@ -73,6 +73,7 @@ public:
         GsStamped<bool> elaborateLinetype;
         GsStamped<uint32_t> layerState;
         uint64_t layerId = 0;
+        uint64_t layerPlotStyle = 0; ///< key of the layer's plot style
         GsStamped<const GsPlotStyleAttributes*> plotStyle;
         GsStamped<const GsPlotStyleAttributes*> byBlockPlotStyle;
         GsStamped<uint64_t> auxPlotStyle;

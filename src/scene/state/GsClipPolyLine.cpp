@@ -1,10 +1,10 @@
 #include "scene/state/GsClipPolyLine.h"
 
+#include "common/GsClipSet.h"
 #include "common/GsMatrixHelpers.h"
-#include "drawables/attributes/GsClipAttributes.h"
 #include "host/ZxGeEntityType.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsSectioning.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <bit>
@@ -54,7 +54,7 @@ bool GsImpClipPolyLine::isOn(const ZxGePoint3d& point) const {
     return true;
 }
 
-bool appendBoundaryEntities(const GsSectioning& boundary, GsView& view, GsClipSet& clipSet) {
+bool appendBoundaryEntities(const GsSectioning& boundary, GsViewState& view, GsClipSet& clipSet) {
     if (boundary.points.isEmpty())
         return false;
     const KV_Matrix& transform = view.transforms().refreshStackProduct(view.parameters()); // as that of the nodes

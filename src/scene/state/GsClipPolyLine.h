@@ -9,7 +9,7 @@
 
 class GsClipSet;
 class GsSectioning;
-class GsView;
+class GsViewState;
 
 /// A closed polygon that cuts what is drawn, as a geometry entity of the host. Copies are independent.
 class GsImpClipPolyLine final : public ZxGeImpEntity3d {
@@ -36,4 +36,4 @@ private:
 
 /// Adds a boundary to a clip set: its polygon where the walk is now, and its front and back planes. False, and nothing
 /// added, without points.
-bool appendBoundaryEntities(const GsSectioning& boundary, GsView& view, GsClipSet& clipSet);
+bool appendBoundaryEntities(const GsSectioning& boundary, GsViewState& view, GsClipSet& clipSet);

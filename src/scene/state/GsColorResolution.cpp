@@ -2,19 +2,19 @@
 
 #include "common/GsHostColors.h"
 #include "host/ZxCmColor.h"
+#include "scene/GsDeviceState.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
-#include "view/GsDevice.h"
-#include "view/GsView.h"
 
-uint32_t colorIndexToRgba(const GsView& view, uint32_t index) {
-    if (!const_cast<GsView&>(view).walk().model)
+uint32_t colorIndexToRgba(const GsViewState& view, uint32_t index) {
+    if (!view.walk().model)
         return kDeviceWhite;
     if (index == 7)
         return view.frameColors().foreground.value;
-    return index < 256 && view.gsDevice() ? view.gsDevice()->logicalColor(uint8_t(index)) : kDeviceWhite;
+    return index < 256 && view.deviceState() ? view.deviceState()->logicalColor(uint8_t(index)) : kDeviceWhite;
 }
 
-uint32_t resolveColor(GsView& view, const GsColorValue& color) {
+uint32_t resolveColor(GsViewState& view, const GsColorValue& color) {
     const GsAttributeBundle::CommonAttributes& common = view.traits().bundle().common();
     GsColorValue value = color;
     if (value.kind == GsColorValue::kByBlock)
@@ -33,7 +33,7 @@ uint32_t resolveColor(GsView& view, const GsColorValue& color) {
     return uint32_t(value.alpha()) << 24 | uint32_t(value.red()) << 16 | uint32_t(value.green()) << 8 | value.blue();
 }
 
-void cmColorToFloats(GsView& view, const ZxCmColor& color, std::array<float, 3>& rgb) {
+void cmColorToFloats(GsViewState& view, const ZxCmColor& color, std::array<float, 3>& rgb) {
     GsColorValue value;
     convertCmColor(value, color);
     if (value.kind == GsColorValue::kNone)

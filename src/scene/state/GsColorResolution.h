@@ -5,7 +5,7 @@
 #include <array>
 #include <cstdint>
 
-class GsView;
+class GsViewState;
 class ZxCmColor;
 
 // Colours as entities give them become colours of the device: 0xAARRGGBB. What can't be resolved is white. By block and
@@ -13,7 +13,7 @@ class ZxCmColor;
 
 constexpr uint32_t kDeviceWhite = 0xFFFFFFFF;
 
-uint32_t colorIndexToRgba(const GsView& view, uint32_t index);
-uint32_t resolveColor(GsView& view, const GsColorValue& color);
+uint32_t colorIndexToRgba(const GsViewState& view, uint32_t index);
+uint32_t resolveColor(GsViewState& view, const GsColorValue& color);
 /// Red, green and blue from 0 to 1; unchanged for a colour of no known kind.
-void cmColorToFloats(GsView& view, const ZxCmColor& color, std::array<float, 3>& rgb);
+void cmColorToFloats(GsViewState& view, const ZxCmColor& color, std::array<float, 3>& rgb);

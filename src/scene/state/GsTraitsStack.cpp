@@ -4,13 +4,13 @@
 #include "host/ZxArray.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGsDrawableLink.h"
-#include "model/GsModel.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsViewLighting.h"
-#include "view/GsView.h"
 
 using Common = GsAttributeBundle::CommonAttributes;
 using Uncommon = GsAttributeBundle::UncommonAttributes;
@@ -19,7 +19,7 @@ using ByBlock = GsAttributeBundle::ByBlockAttributes;
 GsOpenFill::GsOpenFill() = default;
 GsOpenFill::~GsOpenFill() = default;
 
-GsTraitsStack::GsTraitsStack(GsView& view) : m_view(view) {
+GsTraitsStack::GsTraitsStack(GsViewState& view) : m_view(view) {
     m_records.emplace_back().bundle = GsAttributeBundle::forWalk();
 }
 GsTraitsStack::~GsTraitsStack() = default;
@@ -227,7 +227,7 @@ void GsTraitsStack::setCurrentLayer(ZxDbObjectId layer) {
 uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) const {
     const Common& common = bundle().common();
     const Uncommon& uncommon = bundle().uncommon();
-    const GsModel* model = m_view.walk().model;
+    const GsSceneModel* model = m_view.walk().model;
     uint32_t changed = 0;
     const auto test = [&](uint32_t group, auto... stamps) {
         if ((mask & group) && ((stamps > stamp) || ...))
@@ -312,15 +312,15 @@ GsDrawable* materialOf(GsDrawable* drawable) {
 
 namespace {
 /// Outside a draw pass a view has no rendition yet.
-GsRendition& renditionOf(GsView& view) {
+GsRendition& renditionOf(GsViewState& view) {
     auto& renditions = view.walk().renditions;
     return renditions.empty() ? renditions.emplace_back() : renditions.back();
 }
 } // namespace
 
-void pushTraitsState(GsView& view) { view.traits().push(renditionOf(view)); }
+void pushTraitsState(GsViewState& view) { view.traits().push(renditionOf(view)); }
 
-void popTraitsState(GsView& view) {
+void popTraitsState(GsViewState& view) {
     GsViewWalk& walk = view.walk();
     if (!view.traits().pop(renditionOf(view)))
         return;
@@ -330,4 +330,4 @@ void popTraitsState(GsView& view) {
     walk.renditionsChanged = true;
 }
 
-void applyTraitsState(GsView& view) { view.traits().applyTraitsState(); }
+void applyTraitsState(GsViewState& view) { view.traits().applyTraitsState(); }

@@ -17,7 +17,7 @@ class GsInstance;
 class GsInstanceProducer;
 class GsMarkerOverrideStack;
 class GsNodeInstance;
-class GsView;
+class GsViewState;
 class ZxGiFill;
 struct ZxGsDrawableLink;
 template <typename T>
@@ -79,11 +79,11 @@ struct GsOpenFill {
 };
 
 /// The attribute state of a view's scene walk, one record a nesting level; attribute drawables write the top one and
-/// node builders read it. Beside it the stack follows the walk through the view's node instances. Member of GsView,
-/// main thread.
+/// node builders read it. Beside it the stack follows the walk through the view's node instances. Member of
+/// GsViewState, main thread.
 class GsTraitsStack {
 public:
-    explicit GsTraitsStack(GsView& view);
+    explicit GsTraitsStack(GsViewState& view);
     ~GsTraitsStack();
     GsTraitsStack(const GsTraitsStack&) = delete;
 
@@ -181,7 +181,7 @@ private:
         uint32_t mode;
     };
 
-    GsView& m_view;
+    GsViewState& m_view;
     std::deque<TraitsStateRecord> m_records; ///< references stay valid while others are pushed
     std::vector<GsInstanceStackEntry> m_instances;
     std::vector<SavedTransform> m_savedTransforms;
@@ -190,9 +190,9 @@ private:
 };
 
 /// The same for a view: the record on top of its stack and the rendition in force.
-void pushTraitsState(GsView& view);
-void popTraitsState(GsView& view);
-void applyTraitsState(GsView& view);
+void pushTraitsState(GsViewState& view);
+void popTraitsState(GsViewState& view);
+void applyTraitsState(GsViewState& view);
 
 /// What is drawn within the scope changes nothing for what follows: an entity's parts for the world and those for the
 /// view both begin with what the entity says about itself, also when only one of them is drawn anew.

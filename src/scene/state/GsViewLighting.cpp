@@ -2,14 +2,14 @@
 
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsDrawView.h"
 #include "host/Spanlet.h"
-#include "model/GsModel.h"
 #include "render/effects/Lights.h"
+#include "scene/GsRenderPass.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
-#include "shading/GsLight.h"
-#include "view/GsRenderer.h"
-#include "view/GsView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,9 +23,6 @@ namespace {
 constexpr double kSame = 1e-15;
 constexpr float3 kDirections[] = {{-0.7f, 0.6f, 0.8f}, {1.0f, -0.4f, 0.4f}};
 constexpr float kGreys[] = {0.8f, 0.45f};
-
-/// A factor that one step of eight bits can't show changes nothing.
-float3 scaled(const float3& color, float factor) { return std::abs(factor - 1) <= 1 / 256.0f ? color : color * factor; }
 
 /// Printed sheets may be turned by quarters; the light turns with them.
 float3 turned(const float3& direction, uint32_t quarters) {
@@ -53,17 +50,21 @@ void GsViewLighting::copyFrom(const GsViewLighting& other) {
     m_kinds = other.m_kinds;
 }
 
+float3 GsViewLighting::scaled(const float3& color, float factor) {
+    return std::abs(factor - 1) <= 1 / 256.0f ? color : color * factor;
+}
+
 bool GsViewLighting::isScaled() const {
     return std::abs(m_brightnessScale - 1.0) >= kSame || std::abs(m_ambientScale - 1.0) >= kSame;
 }
 
 bool GsViewLighting::showsSceneLights() const {
-    return Spanlet::global()->config()->sceneLights && m_view.renderer() && m_view.renderer()->rendersImage;
+    return Spanlet::global()->config()->sceneLights && m_view.renderPass().rendersImage;
 }
 
 void GsViewLighting::rebuildLightSet() {
     m_kinds.clear();
-    if (!m_view.gsDevice()) {
+    if (!m_view.deviceState()) {
         m_kinds.push_back(kNoDevice);
         return;
     }
@@ -72,18 +73,24 @@ void GsViewLighting::rebuildLightSet() {
 }
 
 void GsViewLighting::showSettings() {
-    GsDrawThread* thread = GsGlobals::get().drawThread.load();
-    if (!thread || !m_view.drawView() || !m_view.gsDevice() || !GsGlobals::get().onMainThread())
+    if (!m_view.drawView() || !m_view.deviceState() || !GsGlobals::get().onMainThread())
         return;
     rebuildDefaultLights();
-    thread->setDefaultLighting(m_view.drawView(), *this);
+    showDefaultLights(*m_view.drawView());
+}
+
+void GsViewLighting::showDefaultLights(GsDrawView& view) const {
+    GsDrawThread* thread = GsGlobals::get().drawThread;
+    if (!thread || m_stamp <= view.defaultLightingStamp)
+        return;
+    view.defaultLightingStamp = GsChangeCounter::next();
+    thread->setDefaultLighting(&view, buildDefaultLightScheme(m_defaultLights), m_defaultLightingOn);
 }
 
 void GsViewLighting::rebuildDefaultLights() {
     uint32_t quarters = 0;
-    if (const GsRenderer* renderer = m_view.renderer(); renderer && renderer->device().isInPass())
-        if (const GsDisplayState& output = renderer->device().displayState(); output.plot || output.plotPreview)
-            quarters = output.quarterTurns;
+    if (const GsRenderPass& pass = m_view.renderPass(); pass.isRunning && pass.displayState.isPlotting())
+        quarters = pass.displayState.quarterTurns;
     const float factor = m_photometric ? photometricScale(kReferenceIntensity, false)
                          : isScaled()  ? m_brightnessScale
                                        : 1.0f;
@@ -155,30 +162,6 @@ bool GsViewLighting::setContrastFactor(double factor) {
         return false;
     m_ambientScale = float(factor);
     return true;
-}
-
-GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
-    GsLightFilter filter = light.filter(m_view);
-    if (!m_photometric) {
-        constexpr double kMost = std::numeric_limits<float>::max();
-        filter.color = filter.color * (light.intensity > 0 ? float(std::min(light.intensity, kMost)) : 0.0f);
-        if (isScaled())
-            filter.color = scaled(filter.color, m_brightnessScale);
-        return filter;
-    }
-    double factor = light.physicalIntensity / kReferenceIntensity * light.intensity;
-    if (light.hasPlace()) {
-        const GsModel* model = m_view.walk().model ? m_view.walk().model : m_view.mainModel();
-        const double unit = model ? model->regenScale() : 1.0;
-        if (std::abs(unit) > 1e-50)
-            factor /= unit * unit;
-        filter.attenuationType = 2;
-        filter.useLimits = false;
-    }
-    for (int i = 0; i < 3; ++i)
-        filter.color[i] *= float(light.lampColor[size_t(i)] * factor);
-    filter.color = scaled(filter.color, photometricScale(light.physicalIntensity, m_daylight));
-    return filter;
 }
 
 float GsViewLighting::photometricScale(double intensity, bool daylight) {

@@ -10,8 +10,9 @@
 #include <optional>
 #include <vector>
 
+class GsDrawView;
 class GsLight;
-class GsView;
+class GsViewState;
 class ZxCmColor;
 
 /// What a light gives to one view: its colour with all factors of light and view, and how it weakens with distance.
@@ -33,7 +34,7 @@ struct GsDefaultLights {
     bool operator==(const GsDefaultLights&) const = default;
 };
 
-/// Default and user lights of a view, with the kind of lighting in force during its walk. Member of GsView, main
+/// Default and user lights of a view, with the kind of lighting in force during its walk. Member of GsViewState, main
 /// thread.
 class GsViewLighting {
 public:
@@ -41,7 +42,7 @@ public:
     /// A photometric light of this intensity shines like a plain one.
     static constexpr double kReferenceIntensity = 1500.0;
 
-    explicit GsViewLighting(GsView& view) : m_view(view) {}
+    explicit GsViewLighting(GsViewState& view) : m_view(view) {}
     GsViewLighting(const GsViewLighting&) = delete;
 
     void copyFrom(const GsViewLighting& other);
@@ -49,6 +50,8 @@ public:
     void rebuildLightSet();
     /// Hands the settings of a viewport that was read during a pass to the picture of the same pass.
     void showSettings();
+    /// Posts the default lights to a draw view when they have changed since.
+    void showDefaultLights(GsDrawView& view) const;
     /// Hands the kind in force to what is drawn from here on.
     void applyLightingKind();
 
@@ -76,6 +79,7 @@ public:
             m_kinds.pop_back();
     }
 
+    /// Body: beside GsLight.
     GsLightFilter lightFilterFor(const GsLight& light) const;
     /// How brightly a photometric light shows in the picture.
     static float photometricScale(double intensity, bool daylight);
@@ -86,9 +90,11 @@ public:
 private:
     void rebuildDefaultLights();
     bool isScaled() const;
+    /// A factor that one step of eight bits can't show changes nothing.
+    static VYR::Objects::float3 scaled(const VYR::Objects::float3& color, float factor);
     bool showsSceneLights() const;
 
-    GsView& m_view;
+    GsViewState& m_view;
     VYR::Objects::float3 m_ambient{0.3f, 0.3f, 0.3f};
     bool m_defaultLightingOn = false;
     float m_ambientScale = 1.0f;

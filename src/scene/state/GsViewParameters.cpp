@@ -193,12 +193,6 @@ void GsViewParameters::setDeviceClipBox(const ZxGsDCRect& rect, const KV_Matrix&
     updateStamp();
 }
 
-bool isFiniteNumber(double value) noexcept { return std::isfinite(value); }
-
-bool isFinitePoint(const ZxGePoint3d& point) noexcept {
-    return isFiniteNumber(point.x) && isFiniteNumber(point.y) && isFiniteNumber(point.z);
-}
-
 bool boundsDiffer(const GsBounds& a, const GsBounds& b) {
     if (a.isEmpty() || b.isEmpty())
         return a.isEmpty() != b.isEmpty();
@@ -210,20 +204,6 @@ bool boundsDiffer(const GsBounds& a, const GsBounds& b) {
 
 void setStampedBounds(GsStamped<GsBounds>& target, const GsBounds& box) {
     target.set(box, [](const GsBounds& a, const GsBounds& b) { return !boundsDiffer(a, b); });
-}
-
-GsBounds transformBoxByMatrix(const GsBounds& box, const ZxGeMatrix3d& matrix) {
-    if (box.isEmpty())
-        return box;
-    GsBounds result({matrix(0, 3), matrix(1, 3), matrix(2, 3)}, {matrix(0, 3), matrix(1, 3), matrix(2, 3)});
-    for (int i = 0; i < 3; ++i)
-        for (int j = 0; j < 3; ++j) {
-            const double a = matrix(i, j) * box.min[j];
-            const double b = matrix(i, j) * box.max[j];
-            result.min[i] += std::min(a, b);
-            result.max[i] += std::max(a, b);
-        }
-    return result;
 }
 
 KV_Matrix adjointMatrixOf(const KV_Matrix& matrix) {

@@ -91,13 +91,9 @@ private:
     GsStamped<ZxGeMatrix3d> m_viewing;
 };
 
-bool isFiniteNumber(double value) noexcept;
-bool isFinitePoint(const ZxGePoint3d& point) noexcept;
 /// Whether two boxes differ by more than the host's tolerance.
 bool boundsDiffer(const GsBounds& a, const GsBounds& b);
 void setStampedBounds(GsStamped<GsBounds>& target, const GsBounds& box);
-/// The box around the box under an affine host matrix; an empty box stays empty.
-GsBounds transformBoxByMatrix(const GsBounds& box, const ZxGeMatrix3d& matrix);
 /// The adjoint that transforms directions, made on first use and kept with the matrix; identity for an empty handle.
 KV_Matrix adjointMatrixOf(const KV_Matrix& matrix);
 /// The camera as the older library's 2D content wants it.

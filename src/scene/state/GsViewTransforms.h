@@ -10,7 +10,8 @@
 class GsViewParameters;
 
 /// The model transforms of a view's scene walk, with the matrices from model to view and device that follow from the
-/// topmost one. Products are rebuilt only when the top or the view parameters changed. Member of GsView, main thread.
+/// topmost one. Products are rebuilt only when the top or the view parameters changed. Member of GsViewState, main
+/// thread.
 class GsViewTransforms {
 public:
     GsViewTransforms();

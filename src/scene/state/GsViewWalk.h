@@ -10,7 +10,7 @@
 
 class GsClipSet;
 class GsMaterial;
-class GsModel;
+class GsSceneModel;
 class GsNode;
 class GsNodeInstance;
 class GsRegenPacket;
@@ -20,7 +20,7 @@ struct GsViewEntry;
 struct ViewWorldDrawPair;
 
 /// The state of a view's running scene walk: what is being walked and how, and what the drawables on the way report.
-/// Nodes, drawables and node builders read and write it while they draw. Member of GsView, main thread.
+/// Nodes, drawables and node builders read and write it while they draw. Member of GsViewState, main thread.
 struct GsViewWalk {
     GsViewWalk();
     ~GsViewWalk();
@@ -28,7 +28,7 @@ struct GsViewWalk {
     GsViewWalk& operator=(const GsViewWalk&) = delete;
 
     // Where the walk is.
-    GsModel* model = nullptr;
+    GsSceneModel* model = nullptr;
     GsViewEntry* entry = nullptr;
     const ViewWorldDrawPair* adapters = nullptr; ///< the view's draw adapters in the model; may be null
     uint32_t renderType = 0;                     ///< of the running pass

@@ -1,0 +1,81 @@
+// Colours that parts of a primitive have of their own, as the view shows them.
+
+#include "drawables/primitives/GsLinestripFacetEdges.h"
+#include "drawables/primitives/GsTristrip.h"
+#include "render/meshes/SimpleMesh.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "scene/GsViewState.h"
+#include "scene/state/GsColorResolution.h"
+
+#include <algorithm>
+#include <array>
+#include <span>
+
+namespace {
+
+/// Fades own colours towards the background, by a factor between 0 and 1 (all background, none); they become opaque.
+/// Does nothing at the ends of the range.
+void fadeColors(std::span<KV_RGB32> colors, float factor, const std::array<float, 3>& background) {
+    if (factor <= 0 || factor >= 1)
+        return;
+    const auto fade = [&](uint8_t own, float other) {
+        return uint8_t((float(own) / 255 * factor + (1 - factor) * other) * 255);
+    };
+    for (KV_RGB32& color : colors)
+        color = {fade(color.blue, background[2]), fade(color.green, background[1]), fade(color.red, background[0]),
+                 255};
+}
+
+} // namespace
+
+void GsTristrip::resolveColors(GsViewState& view) {
+    if (!m_points || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
+        return;
+    const GsAttributeContext context(view);
+    const float fade = context.faceOpacity();
+    if (!m_colors && (fade <= 0 || fade >= 1))
+        return;
+    if (!m_colors)
+        m_colors = std::make_unique<ChangingColors>();
+    const auto resolve = [&](OwnColors& own, std::span<const KV_RGB32> present) {
+        if (own.recorded.empty())
+            own.recorded.assign(present.begin(), present.end());
+        std::vector<KV_RGB32> colors = own.recorded;
+        if (own.specs.size() == colors.size())
+            for (size_t i = 0; i < colors.size(); ++i)
+                if (own.specs[i].follows()) {
+                    const uint8_t alpha = colors[i].alpha; // tells invisible faces
+                    colors[i] = KV_RGB32::from_word(resolveColor(view, own.specs[i]));
+                    colors[i].alpha = alpha;
+                }
+        fadeColors(colors, fade, context.backgroundColor());
+        return colors;
+    };
+    const std::vector<KV_RGB32> vertices = resolve(m_colors->vertices, m_points->vertex_colors());
+    const std::vector<KV_RGB32> faces = resolve(m_colors->faces, m_points->segment_colors());
+    if (std::ranges::equal(vertices, m_points->vertex_colors()) &&
+        std::ranges::equal(faces, m_points->segment_colors()))
+        return;
+    KV_Segment_Set_Data& set = m_points.writable();
+    std::ranges::copy(vertices, set.vertex_colors().begin());
+    std::ranges::copy(faces, set.segment_colors().begin());
+    m_meshes.releaseAll();
+}
+
+void GsLinestripFacetEdges::applyColors(GsViewState& view) {
+    if (!m_colorsPending)
+        return;
+    m_colorsPending = false;
+    GsAttributeContext context(view);
+    for (KV_Segment_Set* set : {&m_points, &m_filter.allEdges()}) {
+        if (!*set || (m_colors.empty() && (*set)->segment_colors().empty()))
+            continue;
+        KV_Segment_Set_Data& data = set->writable();
+        if (!m_colors.empty()) {
+            data.set_segment_colors(int(m_colors.size()));
+            for (size_t i = 0; i < m_colors.size(); ++i)
+                data.segment_colors()[i] = KV_RGB32::from_word(resolveColor(view, m_colors[i]));
+        }
+        fadeColors(data.segment_colors(), context.faceOpacity(), context.backgroundColor());
+    }
+}

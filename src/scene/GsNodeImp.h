@@ -1,0 +1,23 @@
+#pragma once
+
+#include "common/GsChangeCounter.h"
+#include "common/GsPointerSet.h"
+#include "scene/GsNode.h"
+
+#include <cstdint>
+
+class GsSceneModel;
+
+/// The state of a scene node, one kind for each family of nodes. Owned by the node. Main thread.
+class GsNodeImp {
+public:
+    GsNodeImp(uint64_t word, uint32_t flags) : drawableWord(word), flags(flags) {}
+    virtual ~GsNodeImp() = default;
+
+    uint64_t drawableWord; // a pointer, or an object id while held by id and not open
+    uint32_t flags;
+    uint32_t flags2 = 0;
+    uint64_t changeStamp = GsChangeCounter::next();
+    GsPointerSetOf<GsSceneModel> models; // that show the node
+    GsPointerSetOf<GsNodeInstance> instances;
+};

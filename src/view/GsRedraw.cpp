@@ -1,0 +1,153 @@
+// What the main thread does around the draw thread's frames: it asks for redraws, and lets go of all that hangs on the
+// virtual device when that one is replaced.
+
+#include "common/GsGlobals.h"
+#include "common/GsNames.h"
+#include "drawthread/GsDrawThread.h"
+#include "frame/GsDrawDevice.h"
+#include "frame/GsDrawView.h"
+#include "frame/GsVirtualDevice.h"
+#include "host/Spanlet.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Sys.h"
+#include "render/text/TextGlobalSetting.h"
+#include "scene/GsInstance.h"
+#include "view/GsDevice.h"
+#include "view/GsView.h"
+#include "view/switchVirtualDevice.h"
+
+#include <algorithm>
+#include <cwctype>
+
+using VYR::Devices::Sys;
+using VYR::Objects::Intern;
+
+namespace {
+/// A redraw that a later one for the same device makes superfluous while it waits.
+class AsyncRedraw final : public GsThreadAsynchronousRequest {
+public:
+    explicit AsyncRedraw(GsDrawDevice* device) : device(device) {}
+    const void* typeId() const override { return GsName::RedrawRequest; }
+    const char* name() const override { return "AsyncRedraw"; }
+    void process() override {
+        if (cancelled)
+            return;
+        device->redrawPending = 0;
+        GsGlobals::get().drawThread.load()->drawFrame(*device);
+    }
+
+    GsDrawDevice* const device;
+    std::atomic<bool> cancelled{false};
+};
+
+std::vector<GsDrawView*> drawViewsOf(const GsDevice* device) {
+    const GsDrawDevice* drawDevice = device->drawDevice();
+    return drawDevice ? std::vector<GsDrawView*>(drawDevice->views().begin(), drawDevice->views().end())
+                      : std::vector<GsDrawView*>();
+}
+
+std::wstring upperCase(std::wstring text) {
+    std::ranges::transform(text, text.begin(), [](wchar_t c) { return std::towupper(c); });
+    return text;
+}
+} // namespace
+
+void GsDrawThread::redraw(GsDrawDevice* device, bool asynchronous) {
+    if (m_redrawing || m_flushing)
+        return;
+    m_redrawing = true;
+    constexpr int32_t kHopeless = 12;
+    if (GsGlobals::get().failedFrames >= kHopeless) {
+        Spanlet::global()->config()->hardwareAcceleration = false;
+        GsGlobals::get().failedFrames = 0;
+    }
+    ::flushPendingInstances();
+    if (!asynchronous) {
+        send("SyncRedraw", [&] { drawFrame(*device); });
+    } else {
+        if (device->redrawPending.exchange(1) == 1)
+            queue().forEach(GsName::RedrawRequest, [&](GsThreadRequest& request) {
+                auto& waiting = static_cast<AsyncRedraw&>(request);
+                return waiting.device != device || !waiting.cancelled.exchange(true);
+            });
+        postRequest(GsThreadRequestQueue::kNormalPriority, GsThreadRequestQueue::kBack, new AsyncRedraw(device));
+    }
+    m_redrawing = false;
+}
+
+void GsDrawThread::flushPendingInstances() {
+    const bool flushing = std::exchange(m_flushing, true);
+    ::flushPendingInstances();
+    m_flushing = flushing;
+}
+
+void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* parameters, bool select) {
+    Spanlet::global()->noteResetBegin();
+    waitForQueueEmpty();
+    flushPendingInstances();
+    setImmediateInstanceRelease(true);
+    const std::vector<GsDevice*>& devices = GsGlobals::get().devices;
+    for (GsDevice* device : devices)
+        for (GsDrawView* drawView : drawViewsOf(device))
+            if (GsView* view = drawView->hostView()) {
+                view->invalidateAllModels();
+                view->flushChangePackets(false);
+            }
+    send("resetVirtualDevice", [&] {
+        for (GsDevice* device : devices) {
+            for (GsDrawView* view : drawViewsOf(device))
+                view->releaseDeviceResources();
+            if (device->drawDevice())
+                device->drawDevice()->deviceChanged();
+        }
+        if (!parameters)
+            return;
+        VYR::Text::TextGlobalSetting::ReleaseDevice();
+        Sys::Reset();
+        if (VYR::Devices::AVirtualDevice* old = GsGlobals::get().virtualDevice) {
+            old->ShutDown();
+            Sys::VirtualDevices().Remove(old);
+        }
+        storeVirtualDevice(nullptr);
+        replaceDevice(*parameters, select);
+        const VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
+        if (!device || !device->IsValid())
+            return;
+        for (GsDevice* hostDevice : devices)
+            for (GsDrawView* view : drawViewsOf(hostDevice)) {
+                view->reset(true);
+                if (GsView* hostView = view->hostView())
+                    hostView->setInvalid(true);
+            }
+    });
+    setImmediateInstanceRelease(false);
+    Spanlet::global()->noteResetEnd();
+}
+
+std::wstring switchVirtualDevice(const std::wstring& keyword) {
+    static const std::wstring kUnchanged = L"Unchanged";
+    GsGlobals& globals = GsGlobals::get();
+    VYR::Devices::AVirtualDevice* device = globals.virtualDevice;
+    GsDrawThread* thread = globals.drawThread;
+    if (!device || !thread)
+        return kUnchanged;
+    const std::wstring key = upperCase(keyword), current = virtualDeviceDisplayName(*device, 1);
+    if (key == upperCase(current) || (key == L"SW" && current == L"swDx11"))
+        return kUnchanged;
+    const VYR::Objects::UString* className = nullptr;
+    if (key == L"SW" || key == L"DX11")
+        className = Intern(L"VirtualDeviceDx11");
+    else if (key == L"DX10")
+        className = Intern(L"VirtualDeviceDx10");
+    else if (key == L"GL")
+        className = Intern(L"VirtualDeviceGL");
+    else if (key != L"HW")
+        return kUnchanged;
+    VYR::Devices::ACreationParameters parameters(device->CreationParameters().Window, className);
+    parameters.DeviceType = key == L"SW" ? 3 : 1;
+    thread->resetVirtualDevice(&parameters, key == L"HW");
+    device = globals.virtualDevice;
+    if (!device || device->CreationParameters().DeviceType != parameters.DeviceType)
+        return {};
+    return virtualDeviceDisplayName(*device, 1);
+}
