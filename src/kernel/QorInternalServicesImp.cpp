@@ -21,6 +21,7 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/state/GsTraitsStack.h"
+#include "shading/findMapFile.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 
@@ -112,6 +113,11 @@ bool QorInternalServicesImp::drawPolylinePoints(ZxGiGeometry* geometry, uint32_t
     if (auto* viewport = dynamic_cast<ViewportGeometry*>(geometry))
         return viewport->collector().segmentList(n, points);
     return false;
+}
+
+const wchar_t* QorInternalServicesImp::findTextureMapFile(const wchar_t* name) {
+    resetMapFileCache();
+    return findMapFileCached(name);
 }
 
 int32_t QorInternalServicesImp::drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage* image) {
