@@ -19,12 +19,13 @@ class ZxDbLayerTableRecord : public ZxDbSymbolTableRecord {
     Values values;
     std::map<ZxDbObjectId, Values> viewportValues;
 
-    /// Each raises the layer's event when it changes something. Locking keeps entities from being changed by the
-    /// program's user; it doesn't show.
-    bool isOff() const { return (values.flags & kNotShown) != 0; }
-    void setOff(bool on) { setFlag(kNotShown, on); }
-    bool isFrozen() const { return (values.flags & kFiltered) != 0; }
-    void setFrozen(bool on) { setFlag(kFiltered, on); }
+    /// Each raises the layer's event when it changes something. A layer that is off hides the entities on it, a frozen
+    /// one also all that inserts on it hold. Locking keeps entities from being changed by the program's user; it
+    /// doesn't show.
+    bool isOff() const { return (values.flags & kFiltered) != 0; }
+    void setOff(bool on) { setFlag(kFiltered, on); }
+    bool isFrozen() const { return (values.flags & kNotShown) != 0; }
+    void setFrozen(bool on) { setFlag(kNotShown, on); }
     bool isLocked() const { return m_locked; }
     void setLocked(bool on);
     void setColor(ZxCmEntityColor color);

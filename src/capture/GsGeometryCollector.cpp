@@ -33,9 +33,14 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     traits().batcher = &m_batcher;
     const GsNode* node = currentNode();
     if (!node || std::exchange(m_startedNode, nullptr) != node) {
-        const GsContainer* attributes = node ? node->worldResults() : nullptr;
-        traits().setOwnValues(attributes ? QorSubEntityTraitsBase::valuesOf(*attributes)
-                                         : QorSubEntityTraitsBase::OwnValues());
+        GsOwnTraits values;
+        if (const GsContainer* attributes = node ? node->worldResults() : nullptr)
+            values = QorSubEntityTraitsBase::valuesOf(*attributes);
+        if (node) {
+            values.selectionMarker = node->selectionMarker();
+            values.selectionGeom = node->selectionGeom();
+        }
+        traits().setOwnValues(values);
     }
     return former;
 }

@@ -184,8 +184,10 @@ GsPtr<GsNode> findOrCreateAttributeNode(GsSceneModel& model, GsAttributeNodeKind
     ZxGiDrawable* object = model.openObject(id, 0);
     if (!object)
         return nullptr;
-    GsPtr<GsNode> node = findNodeForDrawable(object);
-    if (!node && (node = createAttributeNode(kind, id))) {
+    // Damaged files name blocks and entities here.
+    const bool isContent = isBlockTableRecord(object) || object->isKindOf(ZxDbEntity::desc());
+    GsPtr<GsNode> node(isContent ? nullptr : findNodeForDrawable(object));
+    if (!node && !isContent && (node = createAttributeNode(kind, id))) {
         attachNodeToDrawable(node.get(), object);
         node->addModel(&model);
         model.addNodeToCache(*node);

@@ -2,6 +2,9 @@
 
 #include "common/GsSlot.h"
 #include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGsKernelReactor.h"
+
+#include <algorithm>
 
 namespace {
 /// Makes the shared state while the library is loaded, so that its thread is known as the main thread. The state itself
@@ -25,11 +28,23 @@ void GsGlobals::notifyFrameCallbacks(ZxGsView* view, uint8_t flag) {
         callback(view, flag);
 }
 
+void GsGlobals::tellKernelReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool flag) {
+    for (ZxGsKernelReactor* reactor : std::vector(kernelReactors)) {
+        if (std::ranges::count(kernelReactors, reactor) == 0)
+            continue; // one before has taken it out
+        try {
+            (reactor->*tell)(view, flag);
+        } catch (...) { // theirs to know
+        }
+    }
+}
+
 bool GsGlobals::pollUserBreak(bool drawing) {
-    if (++m_breakPolls % 64 != 0 || (drawing && m_userBreak))
-        return m_userBreak;
-    ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
-    m_userBreak = services && services->userBreak(true) == 1;
+    if (++m_breakPolls % 64 == 0 && !(drawing && m_userBreak)) {
+        ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+        m_userBreak = services && services->userBreak(true) == 1;
+    }
+    m_breaks += m_userBreak;
     return m_userBreak;
 }
 

@@ -45,6 +45,8 @@ public:
     std::vector<GsDevice*> devices;
     GsPointerSetOf<GsModel> models; ///< every live model
     std::vector<ZxGsKernelReactor*> kernelReactors;
+    /// Tells them all about a view; one that throws keeps nobody else from hearing of it.
+    void tellKernelReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool flag);
     std::vector<ZxGsModelReactor*> modelReactors; ///< those that were added without a model
     ZxGsHostCallbacks* hostCallbacks = nullptr;   ///< the host's display-state object, may be absent
 
@@ -82,6 +84,8 @@ public:
     bool pollUserBreak(bool drawing);
     /// The last answer.
     bool userBreak() const { return m_userBreak; }
+    /// How often the answer was yes: what was drawn while this grew is incomplete.
+    uint64_t breaks() const { return m_breaks; }
     /// Asks the host once more, before a view is updated.
     bool recheckUserBreak();
 
@@ -89,5 +93,6 @@ private:
     GsGlobals();
 
     uint32_t m_breakPolls = 0;
+    uint64_t m_breaks = 0;
     bool m_userBreak = false;
 };

@@ -189,7 +189,7 @@ ZxGePoint2d pixelsPerUnit(const ZxGePoint3d& point, const GsLineOfSight& sight, 
                           const ZxGeMatrix3d& toDevice) {
     const ZxGeVector3d direction = (sight.target - sight.eye).normal(sight.tolerance);
     const ZxGeVector3d side = sight.up.crossProduct(direction).normal(sight.tolerance);
-    const ZxGeVector3d up = sight.up.normal(sight.tolerance);
+    const ZxGeVector3d up = direction.crossProduct(side).normal(sight.tolerance); // as the screen shows it
     const auto length = [&](const ZxGeVector3d& axis, double& result) {
         const ZxGePoint3d ends[2] = {point - axis * 0.5, point + axis * 0.5};
         for (const ZxGePoint3d& end : ends) {
@@ -197,7 +197,8 @@ ZxGePoint2d pixelsPerUnit(const ZxGePoint3d& point, const GsLineOfSight& sight, 
             if (std::abs(weight) <= double(1e-12f))
                 return false;
         }
-        result = (toDevice * (toField * ends[1] - toField * ends[0])).length();
+        const ZxGeVector3d shown = toDevice * (toField * ends[1] - toField * ends[0]);
+        result = std::hypot(shown.x, shown.y); // the depth is no length
         return true;
     };
     ZxGePoint2d scale{1, 1};

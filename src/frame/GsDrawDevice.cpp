@@ -123,6 +123,16 @@ std::list<GsDrawView*> GsDrawDevice::visibleViews() const {
 void GsDrawDevice::redraw(const GsDrawFrameParameters& parameters) {
     if (m_width < 1 || m_height < 1)
         return; // a window without an area: nothing to draw, and nothing that failed
+    try {
+        drawFrame(parameters);
+    } catch (const std::bad_alloc&) { // the window is too large for the memory that is left
+        endFrame();
+        virtualDevice()->EndFrame();
+        ++GsGlobals::get().failedFrames;
+    }
+}
+
+void GsDrawDevice::drawFrame(const GsDrawFrameParameters& parameters) {
     if (!beginFrame()) {
         ++GsGlobals::get().failedFrames;
         return;

@@ -73,6 +73,7 @@ public:
     void deviceChanged();
 
 private:
+    void drawFrame(const GsDrawFrameParameters& parameters);
     bool beginFrame();
     void drawViews(const GsDrawFrameParameters& parameters);
     void endFrame();

@@ -1,12 +1,13 @@
 #include "kernel/GsDrawableReactor.h"
 
 #include "common/GsGlobals.h"
+#include "host/ZxDbFunctions.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiDrawableEvent.h"
 #include "kernel/GsGraphicsKernel.h"
+#include "model/GsModel.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
-#include "scene/GsSceneModel.h"
 
 namespace {
 ZxGsModel* modelOf(const ZxDbDatabase* database) {
@@ -38,8 +39,13 @@ void GsDrawableReactor::erased(const ZxGiDrawable* drawable, ZxDbObjectId parent
 
 void GsDrawableReactor::destroyed(const ZxGiDrawable* drawable) {
     if (GsNode* node = findNodeForDrawable(drawable)) {
+        std::vector<GsSceneModel*> models;
+        node->collectModels(models);
         setNodeForDrawable(drawable, nullptr);
         node->detachDrawable();
+        for (GsSceneModel* model : models)
+            if (model->database() && !zxdbIsAnEffectiveDatabase(model->database()))
+                toGsModel(model)->forgetDatabase(); // the drawing is being closed
     }
 }
 

@@ -83,6 +83,10 @@ void GsGraphicsKernel::deleteModel(ZxGsModel* model) {
         return;
     for (auto& bindings : m_modelsByKey)
         std::erase_if(bindings, [=](const auto& binding) { return binding.second == model; });
+    if ((*listed)->birth.isInUse()) {
+        GsBusyScope::afterwards([this, model] { deleteModel(model); });
+        return;
+    }
     const GsPtr<GsModel> last = *listed; // its end may reach back to the kernel
     m_models.erase(listed);
 }
@@ -114,20 +118,31 @@ ZxQorIntView* GsGraphicsKernel::createInternalView(const ZxGsClientViewInfo* inf
 
 void GsGraphicsKernel::deleteView(ZxGsView* hostView) {
     auto* view = static_cast<GsView*>(hostView);
-    if (!view)
+    if (!view || std::ranges::count(m_endingViews, view) > 0)
         return;
-    GsDrawView* drawView = view->ownerView() ? nullptr : view->drawView(); // a copy only borrows it
-    if (!m_beingDestroyed)
+    m_endingViews.push_back(view);
+    if (view->birth.isInUse())
+        GsBusyScope::afterwards([this, view] { endView(view); });
+    else
+        endView(view);
+}
+
+void GsGraphicsKernel::endView(GsView* view) {
+    if (!m_beingDestroyed) {
+        const GsBusyScope busy;
         for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
             reactor->viewToBeDestroyed(view);
-    if (view->gsDevice() && !view->ownerView())
+    }
+    if (view->gsDevice())
         view->gsDevice()->erase(view);
+    GsDrawView* drawView = view->drawView();
     GsDrawThread* thread = GsGlobals::get().drawThread;
     if (drawView && thread)
         thread->unlinkHostView(drawView);
     delete view;
     if (drawView && thread)
         thread->eraseDrawView(drawView);
+    std::erase(m_endingViews, view);
 }
 
 // Devices
@@ -146,8 +161,16 @@ ZxGsDevice* GsGraphicsKernel::createOffscreenDevice() {
     return GsGlobals::get().devices.emplace_back(new GsDevice(nullptr, GsDevice::kOffscreen));
 }
 
-void GsGraphicsKernel::deleteDevice(ZxGsDevice* device) {
-    std::erase(GsGlobals::get().devices, static_cast<GsDevice*>(device));
+void GsGraphicsKernel::deleteDevice(ZxGsDevice* hostDevice) {
+    auto* device = static_cast<GsDevice*>(hostDevice);
+    std::vector<GsDevice*>& devices = GsGlobals::get().devices;
+    if (std::ranges::count(devices, device) == 0)
+        return;
+    if (device->birth.isInUse()) {
+        GsBusyScope::afterwards([this, device] { deleteDevice(device); });
+        return;
+    }
+    std::erase(devices, device);
     delete device;
 }
 

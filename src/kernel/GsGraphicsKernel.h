@@ -10,6 +10,7 @@
 #include <vector>
 
 class GsModel;
+class GsView;
 
 /// What the host gets from AcquireGraphicsKernel: it makes models, views and devices. There is one at a time; making it
 /// starts the system, and the host's deleting it shuts the system down. Main thread.
@@ -57,8 +58,10 @@ public:
 private:
     GsGraphicsKernel() = default;
     bool isListed(const ZxGsModel* model) const;
+    void endView(GsView* view);
 
     bool m_beingDestroyed = false;
+    std::vector<const GsView*> m_endingViews; ///< deleted, but perhaps still in use
     std::array<std::unordered_map<const void*, GsModel*>, 7> m_modelsByKey;
     std::vector<GsPtr<GsModel>> m_models;
 };

@@ -78,7 +78,7 @@ void joinModel(GsNode& node, GsSceneModel* model) {
 }
 
 /// Records what the drawable says about itself into the container.
-uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
+uint32_t recordAttributes(GsStdGenericNodeImp& node, ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
     const ScopedWorkingDatabase database(drawable);
     QorSubEntityTraits traits(draw.view, &results);
     traits.describesEntity = true;
@@ -88,6 +88,8 @@ uint32_t recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsContaine
     traits.describesEntity = false;
     traits.buildLightsOfCurrentNode(drawable);
     draw.collector().startEntity(traits.ownValues());
+    node.selectionMarker = traits.ownValues().selectionMarker;
+    node.selectionGeom = traits.ownValues().selectionGeom;
     return flags;
 }
 
@@ -102,6 +104,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     const ViewWorldDrawPair* adapters = view.walk().adapters;
     if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(view.isDrawing()))
         return;
+    const uint64_t breaks = GsGlobals::get().breaks();
     GsNodeDrawScope scope(*this, view);
     const OpenScope open(*this, view.walk().model);
     ZxGiDrawable* drawable = open.drawable();
@@ -116,7 +119,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
     const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
-    const uint32_t attributeFlags = recordAttributes(*drawable, worldDraw, *results);
+    const uint32_t attributeFlags = recordAttributes(genericImp(), *drawable, worldDraw, *results);
     setEntityClass(GsEntityClass::of(*drawable));
     if (!applyAttributeFlags(attributeFlags, view)) {
         setValid();
@@ -140,6 +143,8 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         if (container && container->testFlags(kMadeForOneDraw))
             setFlag(GsNodeFlag::kRegenEveryDraw);
     computeBounds();
+    if (GsGlobals::get().breaks() != breaks)
+        invalidateSelf(0); // what the user's break has left out comes with the next frame
 }
 
 bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState& view) {
@@ -203,7 +208,8 @@ void GsStdGenericNode::drawWorldResults(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     const Common& common = traits.bundle().common();
     const GsNode* layer = common.layer.value;
-    const bool notShown = layer && layer->hasFlag(GsLayerNode::kNotShown);
+    // What isn't plotted is recorded all the same when it is first drawn for a plot.
+    const bool notShown = (layer && layer->hasFlag(GsLayerNode::kNotShown)) || isLeftOutOfPlot(view);
     if (!notShown && !view.isLayerExcluded(ZxDbObjectId(common.layerId)))
         return;
     const uint32_t state = (common.layerState.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 |
@@ -223,7 +229,7 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     if (!open.drawable())
         return;
     const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
-    genericImp().attributeFlags = recordAttributes(*open.drawable(), *adapters->worldDraw, *results);
+    genericImp().attributeFlags = recordAttributes(genericImp(), *open.drawable(), *adapters->worldDraw, *results);
     finishWorldResults(view, results);
 }
 
@@ -307,8 +313,9 @@ void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
         drawResults(view);
         return;
     }
-    // With a model go the nodes that were found while it had something drawn.
-    std::erase_if(packets(), [](const auto& packet) { return !packet->model(); });
+    // With a model go the nodes that were found while it had something drawn; what was broken off comes anew.
+    std::erase_if(packets(),
+                  [](const auto& packet) { return !packet->model() || packet->state() == GsRegenPacket::kAbandoned; });
     if (packets().empty())
         queueNodeRegen(view, all ? GsRegenPacket::kAllResults : GsRegenPacket::kViewportResults);
     if (std::ranges::any_of(packets(), [](const auto& packet) {
@@ -370,6 +377,8 @@ void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeD
 
     releaseResults();
     setEntityClass(stream.entityClass);
+    genericImp().selectionMarker = stream.selectionMarker;
+    genericImp().selectionGeom = stream.selectionGeom;
     setValid();
     if (!applyAttributeFlags(stream.attributeFlags, view))
         return;

@@ -12,8 +12,8 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
-#include "model/GsModelObserver.h"
 #include "images/GsRasterImageRegistry.h"
+#include "model/GsModelObserver.h"
 #include "model/GsStdGenericNode.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsViewportNode.h"
@@ -70,6 +70,13 @@ GsModel::~GsModel() {
     GsRasterImageRegistry::get().release(GsRasterImageRegistry::keyOf(m_database), this);
     releaseLineStyles(styleGraphKeys, lineStyleKeys);
     GsGlobals::get().models.erase(this);
+}
+
+void GsModel::forgetDatabase() {
+    GsRasterImageRegistry& images = GsRasterImageRegistry::get();
+    images.release(GsRasterImageRegistry::keyOf(m_database), this);
+    m_database = nullptr;
+    images.acquire(GsRasterImageRegistry::keyOf(nullptr), this);
 }
 
 ZxGsGraphicsKernel* GsModel::graphicsKernel() const { return GsGlobals::get().kernel; }
@@ -268,11 +275,18 @@ void GsModel::removeModelReactor(ZxGsModelReactor* reactor) {
 
 // Settings
 
+void GsModel::stampChange(uint64_t GsModel::*stamp) {
+    this->*stamp = GsChangeCounter::next();
+    // What a walk under way still draws doesn't show the change yet.
+    if (GsBusyScope::isOpen())
+        GsBusyScope::afterwards([held = GsPtr<GsModel>(this), stamp] { (*held).*stamp = GsChangeCounter::next(); });
+}
+
 void GsModel::setTransform(const ZxGeMatrix3d& matrix) {
     if (matrix.isEqualTo(m_transform))
         return;
     m_transform = matrix;
-    m_transformStamp = GsChangeCounter::next();
+    stampChange(&GsModel::m_transformStamp);
     refreshViews(m_renderType != kSprite);
 }
 
@@ -286,7 +300,7 @@ void GsModel::clearVisualStyle() {
     m_hasVisualStyle = false;
     m_visualStyleId = {};
     m_visualStyleNode = nullptr;
-    m_visualStyleStamp = GsChangeCounter::next();
+    stampChange(&GsModel::m_visualStyleStamp);
     for (const auto& entry : m_views)
         entry->view->invalidateAll();
     invalidateViews();
@@ -419,7 +433,7 @@ void GsModel::setRegenSwitch(uint8_t on) {
 void GsModel::setRefreshScale(double scale) {
     if (std::exchange(m_refreshScale, scale) == scale)
         return;
-    m_refreshScaleStamp = GsChangeCounter::next();
+    stampChange(&GsModel::m_refreshScaleStamp);
     refreshViews(true);
     m_cache.invalidate(kHint14, nullptr, 0, false);
 }
@@ -427,7 +441,7 @@ void GsModel::setRefreshScale(double scale) {
 void GsModel::setViewSwitch(uint8_t on) {
     if (std::exchange(m_viewSwitch, on) == on)
         return;
-    m_viewSwitchStamp = GsChangeCounter::next();
+    stampChange(&GsModel::m_viewSwitchStamp);
     refreshViews(true);
 }
 
@@ -514,7 +528,7 @@ void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {
             return;
         hint = kHintAll;
     } else if (hint == kHintStampAll) {
-        m_invalidationStamp = GsChangeCounter::next();
+        stampChange(&GsModel::m_invalidationStamp);
         refreshViews(true);
         m_cache.invalidate(kHint14, nullptr, 0, false);
     }

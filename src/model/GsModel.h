@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsBusyScope.h"
 #include "common/GsPtr.h"
 #include "common/GsRefCounted.h"
 #include "host/ZxGeMatrix3d.h"
@@ -50,6 +51,8 @@ struct ViewWorldDrawPair {
 /// the bodies of the highlight operations may also run on the highlight thread.
 class GsModel : public GsSceneModel, public GsRefCounted {
 public:
+    GsBusyScope::Birth birth;
+
     GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open, ZxGsCloseDrawable close);
     ~GsModel() override;
 
@@ -156,6 +159,8 @@ public:
     void updateToleranceForView(GsModelObserver& view);
 
     void closeObject(ZxGiDrawable* drawable) override;
+    /// The host has closed the drawing while the model still stands.
+    void forgetDatabase();
 
     const GsVisualStyle& ownVisualStyle() const { return m_visualStyle; }
     bool hasVisualStyle() const { return m_hasVisualStyle; }
@@ -205,6 +210,7 @@ private:
     bool applySection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
     /// Passes a hint to all nodes and, when any of them changed, has the views draw again.
     void invalidateNodes(InvalidationHint hint, bool flag);
+    void stampChange(uint64_t GsModel::*stamp);
     void changeObjectStyle(const ZxGiDrawable& object);
 
     // Highlighting (highlight/GsModelHighlight.cpp).

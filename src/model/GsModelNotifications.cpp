@@ -181,6 +181,10 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
         if (!entry->active)
             continue;
         GsModelObserver& view = *entry->view;
+        if (view.isDrawing() && view.walk().adapters) { // the walk may be past the place
+            view.invalidateRenderType(m_renderType, 0);
+            continue;
+        }
         if (!parentIsRoot) {
             view.invalidateRenderType(m_renderType, 2);
             continue;

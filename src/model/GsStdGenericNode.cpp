@@ -24,6 +24,9 @@ namespace {
 
 bool isContainerOf(const GsDrawable* drawable, uint32_t type) { return drawable && drawable->drawableType() == type; }
 
+/// Nodes inside each other; an insert and its block are two. What lies deeper isn't drawn: the stack has an end.
+constexpr size_t kDeepest = 2000;
+
 } // namespace
 
 GsPtr<GsStdGenericNode> GsStdGenericNode::create(ZxGiDrawable& drawable) {
@@ -41,6 +44,8 @@ GsStdGenericNode::~GsStdGenericNode() = default;
 GsStdGenericNodeImp& GsStdGenericNode::genericImp() const noexcept { return static_cast<GsStdGenericNodeImp&>(imp()); }
 
 GsAttributeContainer* GsStdGenericNode::worldResults() const { return genericImp().worldResults.get(); }
+int64_t GsStdGenericNode::selectionMarker() const { return genericImp().selectionMarker; }
+bool GsStdGenericNode::selectionGeom() const { return genericImp().selectionGeom; }
 GsDrawable* GsStdGenericNode::children() const { return genericImp().children.get(); }
 GsViewportDrawContainer* GsStdGenericNode::viewportResults() const { return genericImp().viewportResults.get(); }
 
@@ -313,7 +318,7 @@ void GsStdGenericNode::draw(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
-        (above && above->node() && view.showsOnItsOwn(*this)))
+        traits.instances().size() > kDeepest || (above && above->node() && view.showsOnItsOwn(*this)))
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
     if (!shown && isValid()) {
@@ -330,7 +335,12 @@ void GsStdGenericNode::draw(GsViewState& view) {
     const GsInstanceStackEntry place = instances.empty() ? GsInstanceStackEntry() : instances.back();
     regenerateOrDraw(view);
     // Lines whose linetype only the host's engine can cut were left out: the entity draws them once more.
-    if (std::exchange(view.walk().metElaborateLinetype, false) && !isValid()) {
+    if (std::exchange(view.walk().metElaborateLinetype, false) &&
+        (!isValid() || hasFlag2(GsNodeFlag2::kInvalidateLater))) {
+        if (hasFlag2(GsNodeFlag2::kInvalidateLater)) {
+            setFlag2(GsNodeFlag2::kInvalidateLater, false);
+            invalidateSelf(0);
+        }
         if (!instances.empty())
             instances.back() = place;
         regenerateOrDraw(view);
@@ -347,9 +357,12 @@ void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
         regenerateNow(view);
 }
 
+bool GsStdGenericNode::isLeftOutOfPlot(const GsViewState& view) const {
+    return hasFlag(GsNodeFlag::kNotPlottable) && view.renderPass().displayState.isPlotting();
+}
+
 void GsStdGenericNode::drawResults(GsViewState& view) {
-    if (hasFlag(GsNodeFlag::kInvisible) ||
-        (hasFlag(GsNodeFlag::kNotPlottable) && view.renderPass().displayState.isPlotting()))
+    if (hasFlag(GsNodeFlag::kInvisible) || isLeftOutOfPlot(view))
         return;
     const GsViewWalk& walk = view.walk();
     std::vector<GsInstanceStackEntry>& instances = view.traits().instances();

@@ -42,6 +42,8 @@ public:
     void traverseViewportResults(GsTraversalRequest& request) override;
 
     GsAttributeContainer* worldResults() const override;
+    int64_t selectionMarker() const override;
+    bool selectionGeom() const override;
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const;
     GsContainer* childContainer() const override;
@@ -61,6 +63,7 @@ public:
     /// False when only a walk can draw it.
     bool recordForWalk(GsViewState& view);
     virtual void drawResults(GsViewState& view);
+    bool isLeftOutOfPlot(const GsViewState& view) const;
     virtual void replayResults(GsViewState& view);
     virtual void drawViewportResults(GsViewState& view);
 

@@ -1,8 +1,10 @@
 #include "model/GsStdNode.h"
 
+#include "common/GsBusyScope.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
+#include "model/GsModel.h"
 #include "model/GsStdNodeImp.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsTraversalRequest.h"
@@ -68,8 +70,17 @@ void GsStdNode::endDrawing() {
     setFlag2(GsNodeFlag2::kDrawing, false);
     if (!hasFlag2(GsNodeFlag2::kInvalidateLater))
         return;
-    setFlag2(GsNodeFlag2::kInvalidateLater, false);
-    invalidateSelf(0);
+    // What has been drawn stays for the running frame.
+    GsBusyScope::afterwards([node = GsPtr<GsStdNode>(this)] {
+        if (!node->hasFlag2(GsNodeFlag2::kInvalidateLater))
+            return;
+        node->setFlag2(GsNodeFlag2::kInvalidateLater, false);
+        node->invalidateSelf(0);
+        std::vector<GsSceneModel*> models;
+        node->collectModels(models);
+        for (GsSceneModel* model : models)
+            toGsModel(model)->refreshViews(true);
+    });
 }
 
 void GsStdNode::detach() {

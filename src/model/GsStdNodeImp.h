@@ -24,4 +24,7 @@ public:
     GsPtr<GsDrawable> children; // a container, or one drawable when flagged so
     GsPtr<GsViewportDrawContainer> viewportResults;
     uint32_t attributeFlags = 0; // what the entity's setAttributes answered last
+    // What it said about picks there, which no attribute records.
+    int64_t selectionMarker = 0;
+    bool selectionGeom = false;
 };

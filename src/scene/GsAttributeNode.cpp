@@ -37,6 +37,8 @@ GsPtr<GsNode> findOrCreateNodeFor(GsSceneModel* model, ZxDbObjectId id,
     GsPtr<GsNode> node = findNodeForDrawable(object);
     if (!node && (node = make(*object)))
         attachNodeToDrawable(node.get(), object);
+    if (node && node->isKindOf(GsDrawableType::StdGenericNode))
+        node = nullptr; // a damaged file names an entity or a block here
     if (node) {
         node->addModel(model);
         model->addNodeToCache(*node);

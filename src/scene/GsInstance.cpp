@@ -238,12 +238,6 @@ void GsInstance::queueRelease() {
         pending().push_back(std::move(self));
 }
 
-bool GsInstance::isMovedWhileHidden() const {
-    const GsViewState* view = this->view();
-    return has(kInteractionHidden) && view->host().isInteractive() &&
-           view->parameters().stamp() != view->interactivityStamp();
-}
-
 /// The ray tracer's world has the main model only.
 bool GsInstance::isOutsideRayTracedWorld() const {
     const GsViewState* view = this->view();
@@ -274,8 +268,9 @@ void GsInstance::removeFromWorld(bool nodePacket) {
         if (isOutsideRayTracedWorld())
             return;
         const GsNodeInstance* group = resolvedOwner();
-        if (group && group->renderNode() && !isMovedWhileHidden())
+        if (has(kInParentGroup) && group && group->renderNode())
             packets.pushChildChange(false, group->renderNode(), node.Get());
+        set(kInParentGroup, false);
         const auto remove = [&](uint32_t world, int64_t worldKey) {
             if (!nodePacket) {
                 packets.pushRemoveNode(world, worldKey, node.Get());
@@ -352,11 +347,8 @@ void GsInstance::enterWorld() {
         const AutoPtr<ARenderNode> node = renderNode;
         if (isOutsideRayTracedWorld())
             return;
-        GsNodeInstance* group = resolvedOwner();
-        if (group && group->renderNode() && !(view->host().isInteractive() && has(kInteractionHidden))) {
-            markParentGroup(*group);
-            packets.pushChildChange(true, group->renderNode(), node.Get());
-        }
+        if (!(view->host().isInteractive() && has(kInteractionHidden)))
+            enterParentGroup();
         if (!has(kHandedToCollector)) {
             AutoPtr<ARenderNode> before, after;
             findNeighbours(before, after);
@@ -371,12 +363,19 @@ void GsInstance::enterWorld() {
     }
 }
 
-void GsInstance::readdToParentGroup() {
+void GsInstance::enterParentGroup() {
     GsNodeInstance* group = resolvedOwner();
-    if (!has(kInteractionHidden) || nodeMode() != kGeometryNode || !group || !group->renderNode())
+    if (has(kInParentGroup) || !renderNode || !group || !group->renderNode())
         return;
+    set(kInParentGroup);
     markParentGroup(*group);
     view()->packets().pushChildChange(true, group->renderNode(), renderNode.Get());
+}
+
+void GsInstance::readdToParentGroup() {
+    // What waits for the end of its node's walk enters there.
+    if (has(kInteractionHidden) && has(kAttached) && nodeMode() == kGeometryNode)
+        enterParentGroup();
 }
 
 GsInstance* GsInstance::instanceOfRenderNode(const ARenderNode* node) {

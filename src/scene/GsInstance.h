@@ -28,6 +28,7 @@ public:
         kSubEntityHighlight = 0x1000000,
         kPassDrawn = 0x2000000,
         kQueuedForRelease = 0x4000000,
+        kInParentGroup = 0x8000000, ///< the group of the owning scene node has the render node
         kPassMapped = 0x20000000,
     };
     enum NodeMode : uint32_t { kNoNode = 0, kGeometryNode = 1, kLightInstance = 2 };
@@ -87,8 +88,8 @@ public:
 private:
     void dropBackPointer();
     void dropNode(bool nodePacket);
+    void enterParentGroup();
     void markParentGroup(GsNodeInstance& owner);
-    bool isMovedWhileHidden() const;
     bool isOutsideRayTracedWorld() const;
     void findNeighbours(VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& before,
                         VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& after) const;

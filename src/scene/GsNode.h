@@ -76,6 +76,9 @@ public:
     virtual bool regenerate(GsViewState&) { return false; }
     /// What an entity says about itself, and the container of what it draws; null for other nodes.
     virtual GsAttributeContainer* worldResults() const { return nullptr; }
+    /// What the entity has said about picks of all that it draws.
+    virtual int64_t selectionMarker() const { return 0; }
+    virtual bool selectionGeom() const { return false; }
     virtual GsContainer* childContainer() const { return nullptr; }
     enum ContainerIndex : int32_t { kNotPlaced = -1, kNeverIndexed = -2 };
     /// An entity's place in the indexed container that holds it.

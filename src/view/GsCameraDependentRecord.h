@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsClipSet.h"
 #include "scene/GsDrawable.h"
 #include "scene/state/GsTraitsStack.h"
 
@@ -10,6 +11,7 @@ struct GsCameraDependentRecord {
     GsAttributeBundle bundle;
     GsDrawable* node = nullptr; ///< being drawn at the time
     GsInstanceStackEntry instance;
-    KV_Matrix transform; ///< without the view's mirroring
-    size_t depth = 0;    ///< of the transform stack
+    KV_Matrix transform;             ///< without the view's mirroring
+    size_t depth = 0;                ///< of the transform stack
+    std::vector<GsClipSet> clipSets; ///< the one in force, if any
 };

@@ -8,6 +8,7 @@
 #include "frame/GsDrawView.h"
 #include "frame/GsImageBuffers.h"
 #include "host/Spanlet.h"
+#include "host/ZxCmEntityColor.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbGlobals.h"
 #include "host/ZxDbHostApplicationServices.h"
@@ -62,7 +63,9 @@ GsDevice::GsDevice(HWND window, uint32_t kind)
         m_defaultView->setViewport({0, 0, 0, 0});
         add(m_defaultView.get());
     }
-    m_logicalColors = GsAttributeCache::get().colorPalette(nullptr, 0)->colors;
+    std::ranges::transform(ZxCmEntityColor::palette, m_logicalColors.begin(),
+                           [](uint32_t color) { return 0xFF000000 | color; });
+    postLogicalPalette();
     updateLineWeights();
 }
 
@@ -103,6 +106,12 @@ void GsDevice::unlink(GsView& view) {
 
 bool GsDevice::add(ZxGsView* hostView) {
     auto* view = static_cast<GsView*>(hostView);
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([=, this] { add(hostView); });
+        return true;
+    }
+    if (view->gsDevice())
+        view->gsDevice()->erase(view); // a view is shown in one place only
     if (m_views.empty())
         m_paletteEstablished = false;
     m_views.push_back(view);
@@ -121,6 +130,10 @@ bool GsDevice::add(ZxGsView* hostView) {
 }
 
 bool GsDevice::erase(ZxGsView* hostView) {
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([=, this] { erase(hostView); });
+        return true;
+    }
     auto* view = static_cast<GsView*>(hostView);
     if (std::ranges::find(m_views, view) != m_views.end())
         unlink(*view);
@@ -128,6 +141,10 @@ bool GsDevice::erase(ZxGsView* hostView) {
 }
 
 void GsDevice::eraseAll() {
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([this] { eraseAll(); });
+        return;
+    }
     while (!m_views.empty()) {
         GsView& view = *m_views.front();
         unlink(view);
@@ -198,6 +215,7 @@ bool GsDevice::isValid() const {
 }
 
 void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
+    const GsBusyScope busy;
     if (m_views.empty() || m_kind == kOffscreen || m_updateSuspended)
         return;
     if (asynchronous)
@@ -209,16 +227,19 @@ void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
 }
 
 void GsDevice::drawComplete(const std::function<void()>& draw) {
+    const uint64_t breaks = GsGlobals::get().breaks();
     draw();
     if (m_updating)
         return; // asked for by what is waited for
     m_updating = true;
     GsMainThread* thread = GsGlobals::get().mainThread;
-    // What regenerated entities have recorded may hold others that come up only now.
+    // What regenerated entities have recorded may hold others that come up only now. A view that draws nothing asks for
+    // nothing new, and so keeps nobody waiting.
     const auto isWaiting = [&] {
         return std::ranges::any_of(m_views, [](GsView* view) { return view->jobsInFlight() > 0; });
     };
-    while (thread && thread->finishRegenerations(isWaiting) && std::ranges::any_of(m_views, &GsView::hasRegenerated)) {
+    while (thread && thread->finishRegenerations(isWaiting) &&
+           std::ranges::count_if(m_views, &GsView::takeProgress) > 0 && GsGlobals::get().breaks() == breaks) {
         for (GsView* view : m_views)
             view->setCollecting(true);
         draw();
@@ -251,11 +272,16 @@ void GsDevice::updateViews(ZxGsDCRect* updateRect) {
 
 void GsDevice::onSize(int32_t width, int32_t height) {
     const int32_t oldWidth = m_maxX + 1, oldHeight = m_maxY + 1;
-    if ((width == oldWidth && height == oldHeight) || oldWidth < 1 || oldHeight < 1)
+    // A minimised window has no size, and shows nothing until it has one again.
+    if ((width == oldWidth && height == oldHeight) || width < 1 || height < 1)
         return;
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([=, this] { onSize(width, height); });
+        return;
+    }
     m_maxX = width - 1;
     m_maxY = height - 1;
-    const float sx = float(width) / float(oldWidth), sy = float(height) / float(oldHeight);
+    const float sx = float(width) / float(std::max(oldWidth, 1)), sy = float(height) / float(std::max(oldHeight, 1));
     for (GsView* view : m_views) {
         updateViewDeviceRect(*view, width, height);
         if (m_kind == kOffscreen && sx > 0 && sy > 0)
@@ -270,6 +296,7 @@ void GsDevice::onSize(int32_t width, int32_t height) {
 
 std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect& rect, uint32_t format,
                                                    uint64_t argument) {
+    const GsBusyScope busy;
     GsDrawThread* thread = drawThread();
     if (!thread)
         return nullptr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsBusyScope.h"
 #include "host/ZxQorIntDevice.h"
 #include "older/KV_Renderer.h"
 #include "scene/GsDeviceState.h"
@@ -22,6 +23,8 @@ public:
     GsDevice(HWND window, uint32_t kind);
     ~GsDevice() override;
     GsDevice(const GsDevice&) = delete;
+
+    GsBusyScope::Birth birth;
 
     ZxGsGraphicsKernel* graphicsKernel() const override;
     void invalidateRect(const ZxGsDCRect& rect, ZxGsModel::RenderType renderType) override;

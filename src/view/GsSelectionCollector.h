@@ -28,6 +28,8 @@ public:
     void resolveHitNode(VYR::Graphics::ARenderNode* node, uint32_t index);
     VYR::Graphics::ARenderNode* node() const noexcept { return m_renderNode; }
     bool isValid() const noexcept { return m_valid; }
+    /// The host has changed the scene: what the last node belonged to may be gone.
+    void forgetHitNode() noexcept { m_renderNode = nullptr; }
     const ZxArray<ZxGsDrawableLink>& path() const noexcept { return m_path; }
 
     /// Fills in data and hit. False while parts of an entity that must lie in the region as a whole are still missing.

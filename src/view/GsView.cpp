@@ -48,6 +48,9 @@ GsView::GsView(const ZxGsClientViewInfo* info)
 
 GsView::~GsView() {
     waitForJobs();
+    for (GsView* copy : std::vector(m_copies))
+        copy->standAlone();
+    standAlone();
     discardViewActions();
     detachModels();
     GsViewStampTable::remove(this);
@@ -112,7 +115,15 @@ void GsView::getViewportPoints(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRight) 
     upperRight = m_viewport.upperRight;
 }
 
+/// The view has its own caches and draw view from now on.
+void GsView::standAlone() {
+    if (m_ownerView)
+        std::erase(ownerView()->m_copies, this);
+    m_ownerView = nullptr;
+}
+
 void GsView::setDevice(GsDevice* device) {
+    standAlone();
     setRenderer(nullptr);
     m_device = device;
     m_deviceState = device;
@@ -171,6 +182,15 @@ bool GsView::add(ZxGiDrawable* drawable, ZxGsModel* hostModel) {
     if (!drawable || !model || uint32_t(model->renderType()) >= GsViewInvalidation::kRenderTypes ||
         !model->addRoot(drawable))
         return false;
+    if (birth.isInUse())
+        GsBusyScope::afterwards([this, drawable, held = GsPtr<GsModel>(model)] { addEntry(drawable, *held); });
+    else
+        addEntry(drawable, *model);
+    return true;
+}
+
+void GsView::addEntry(ZxGiDrawable* drawable, GsModel& added) {
+    GsModel* model = &added;
     const uint32_t type = model->renderType();
     auto& entries = m_entries[type];
     // Ascending order values; what is new goes before the main model at the end.
@@ -198,7 +218,6 @@ bool GsView::add(ZxGiDrawable* drawable, ZxGsModel* hostModel) {
         setInvalid(true);
     else if (type == ZxGsModel::kSprite)
         m_spriteModels.insert(model);
-    return true;
 }
 
 bool GsView::erase(ZxGiDrawable* drawable) {
@@ -225,6 +244,7 @@ void GsView::removeEntry(uint32_t renderType, size_t index) {
     }
     m_walk.entry = nullptr;
     m_walk.adapters = nullptr;
+    setCurrentDrawable(nullptr); // may have gone with the entry
     m_containment[renderType] = {};
 }
 
@@ -236,6 +256,10 @@ bool GsView::eraseFromRenderType(ZxGiDrawable* drawable, ZxGsModel::RenderType r
         std::find_if(entries.begin(), entries.end(), [&](const auto& entry) { return entry->drawable == drawable; });
     if (found == entries.end())
         return false;
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([=, this] { eraseFromRenderType(drawable, renderType); });
+        return true;
+    }
     const GsPtr<GsModel> model = (*found)->model;
     removeEntry(renderType, size_t(found - entries.begin()));
     invalidateRenderType(renderType, 0);
@@ -247,6 +271,10 @@ bool GsView::eraseModel(ZxGsModel* hostModel) {
     if (!hostModel)
         return false;
     const GsPtr<GsModel> model(static_cast<GsModel*>(hostModel));
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([this, model] { eraseModel(model.get()); });
+        return true;
+    }
     const uint32_t type = model->renderType();
     if (type < GsViewInvalidation::kRenderTypes)
         for (size_t i = m_entries[type].size(); i-- > 0;)
@@ -261,8 +289,14 @@ bool GsView::eraseModel(ZxGsModel* hostModel) {
 void GsView::forgetModel(GsModel* model) {
     cancelViewActionsFor(model);
     m_spriteModels.erase(model);
-    if (mainModel() == model)
+    if (mainModel() == model) {
         m_mainModel = nullptr;
+        for (const auto& entry : m_entries[ZxGsModel::kMain])
+            if (!m_mainModel && entry->model != model && entry->model->database())
+                m_mainModel = entry->model.get();
+        setInvalid(true);
+        invalidateAll();
+    }
     if (m_walk.model == model)
         m_walk.model = nullptr;
     for (GsViewInvalidation::RenderType& type : m_invalidation.types)
@@ -278,6 +312,10 @@ void GsView::detachModels() {
 }
 
 void GsView::eraseAll() {
+    if (birth.isInUse()) {
+        GsBusyScope::afterwards([this] { eraseAll(); });
+        return;
+    }
     waitForJobs();
     invalidateViewportDependentCaches();
     detachModels();
@@ -316,6 +354,7 @@ GsNodeInstance* GsView::makeImmediateRootRecord() {
 // Update
 
 void GsView::update(bool asynchronous) {
+    const GsBusyScope busy;
     if (m_device)
         m_device->update(nullptr, asynchronous);
     for (size_t type = 0; type < m_entries.size(); ++type)
@@ -343,6 +382,7 @@ void GsView::updateIfPending() {
 }
 
 ZxGsView* GsView::clone(bool copyState, uint32_t modelMode) {
+    const GsBusyScope busy;
     const bool interactive = m_interactive;
     if (interactive)
         endInteractivity();
@@ -387,9 +427,14 @@ bool GsView::hasNoViewActions() const {
 
 // Invalidation
 
-void GsView::invalidate() { m_invalidation.whole = true; }
+void GsView::invalidate() {
+    m_invalidation.whole = true;
+    invalidateAll();
+    setInvalid(true);
+}
 
 void GsView::invalidateRect(const ZxGsDCRect& rect) {
+    m_changedMeanwhile = m_changedMeanwhile || m_hostMayChange;
     const ZxGsDCRect inside = intersection(rect, m_viewport.rect);
     if (isEmpty(inside))
         return;
@@ -413,6 +458,7 @@ void GsView::invalidateAll() {
 void GsView::invalidateRenderType(uint32_t renderType, uint32_t request) {
     if (renderType >= GsViewInvalidation::kRenderTypes)
         return;
+    m_changedMeanwhile = m_changedMeanwhile || m_hostMayChange;
     GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
     type.request(request);
     type.rects.clear();
@@ -451,6 +497,7 @@ void GsView::noteRegenerated(const GsNode& node, const GsModel& model) {
     if (type >= GsViewInvalidation::kRenderTypes)
         return;
     m_regenerated.any = true;
+    m_regenerated.progress = true;
     // A change of the node itself stays pending until its results are there; all others need the whole walk.
     if (std::ranges::none_of(m_invalidation.types[type].changes, [&](const auto& change) {
             return change->node == &node && change->model == &model && change->kind == GsChangeRecord::kDrawNode;

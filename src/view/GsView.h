@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsBusyScope.h"
 #include "host/ZxQorIntView.h"
 #include "model/GsModelObserver.h"
 #include "styles/GsVisualStyle.h"
@@ -62,6 +63,7 @@ public:
     GsViewportSnapshot& snapshot() noexcept override { return *m_snapshot; }
     void setRenderer(std::unique_ptr<GsRenderer> renderer);
     void setDrawView(GsDrawView* drawView) noexcept { m_drawView = drawView; }
+    GsBusyScope::Birth birth;
     const std::vector<std::unique_ptr<GsViewEntry>>& entries(uint32_t renderType) const {
         return m_entries[renderType];
     }
@@ -74,6 +76,8 @@ public:
     void noteRegenerated(const GsNode& node, const GsModel& model) override;
     void jobFinished(bool repaint) override;
     bool hasRegenerated() const noexcept { return m_regenerated.any; }
+    /// Whether regenerations have ended since the last question that an update must still wait for.
+    bool takeProgress() noexcept { return std::exchange(m_regenerated.progress, false); }
     /// A walk that only collects what the one before had queued.
     void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();
@@ -321,6 +325,9 @@ private:
     void invalidateOnViewChange();
     void syncDeviceSettings();
     void beginFrame();
+    void showLayerChange();
+    GsBackgroundNode* ownBackgroundNode();
+    void showLateChanges();
     void startHostPhotometry();
     void walkToRegenerated();
     void refreshPlotStyleTable();
@@ -352,18 +359,22 @@ private:
     void openCameraDependentRecord(GsDrawable* drawable);
 
     void selectOnDrawThread(ZxQorSelectionRequest& request, struct GsSelectionRendererData& data);
+    void addEntry(ZxGiDrawable* drawable, GsModel& model);
     void removeEntry(uint32_t renderType, size_t index);
+    void standAlone();
     void detachModels();
     void waitForJobs();
 
     GsViewportBlock m_viewport;
     GsViewParameters m_drawnParameters;
 
+    std::vector<GsView*> m_copies; ///< those that use this view's parts
     std::unique_ptr<GsMaterialSet> m_materials;
     std::unique_ptr<GsViewportSnapshot> m_snapshot;
     /// Regenerations whose results no walk has shown yet.
     struct Regenerated {
         bool any = false;
+        bool progress = false;
         std::array<bool, GsViewInvalidation::kRenderTypes> types = {}; ///< those that need the whole walk
     };
     Regenerated m_regenerated;
@@ -384,6 +395,7 @@ private:
     ViewportMode m_viewportMode = ViewportMode::kNone;
     GsVisualStyle m_visualStyle;
     bool m_hasOwnStyle = false;
+    std::shared_ptr<const ZxGiVisualStyle> m_hostStyle; ///< as the host has set it
     ZxDbObjectId m_visualStyleId{};
     GsPtr<GsVisualStyleNode> m_visualStyleNode;
     ZxDbObjectId m_backgroundId{};
@@ -413,6 +425,9 @@ private:
     bool m_pendingUpdate = true;
     bool m_updateTwice = false;
     bool m_updateDisabled = false;
+    /// The host's code runs in the midst of an update: what it changes shows in the next one.
+    bool m_hostMayChange = false;
+    bool m_changedMeanwhile = false;
     bool m_viewChanged = false;
     bool m_viewChangePending = false;
     bool m_transientContent = false;

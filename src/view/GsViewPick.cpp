@@ -1,5 +1,6 @@
 // Picking in a view: the draw thread searches, the calling thread turns the hits into entities and tells the host.
 
+#include "common/GsChangeCounter.h"
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsSelectionRendererData.h"
@@ -42,11 +43,21 @@ IWorld* worldOfPath(const GsView& view, const ZxArray<ZxGsDrawableLink>& path) {
     return instance && instance->renderNode() ? instance->renderNode()->World() : nullptr;
 }
 
+/// Whether the host has enough; one that throws gets no more.
+bool callHost(const ZxQorSelectionRequest& request, GsSelectionData& selection, GsSelectionHit& hit) {
+    try {
+        return request.hit(request.context, &selection, &hit);
+    } catch (...) {
+        return true;
+    }
+}
+
 } // namespace
 
 bool GsView::select(ZxQorSelectionRequest& request) {
     if (m_drawing || m_interactive)
         return false;
+    const GsBusyScope busy;
     m_cancelCheck = request.cancel;
 
     GsSelectionRendererData data;
@@ -82,7 +93,7 @@ bool GsView::select(ZxQorSelectionRequest& request) {
 }
 
 void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRendererData& data) {
-    GsDrawView* drawView = m_ownerView ? m_ownerView->drawView() : m_drawView;
+    GsDrawView* drawView = m_drawView || !m_ownerView ? m_drawView : m_ownerView->drawView();
     GsDrawThread* thread = GsGlobals::get().drawThread;
     if (!drawView || !thread)
         return;
@@ -109,7 +120,11 @@ void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRende
         GsSelectionHit record;
         if (!collector.reportHit(*hit, selection, record))
             return;
-        if (request.hit && request.hit(request.context, &selection, &record)) {
+        const uint64_t before = GsChangeCounter::current();
+        const bool enough = request.hit && callHost(request, selection, record);
+        if (GsChangeCounter::current() != before)
+            collector.forgetHitNode();
+        if (enough) {
             done = true;
             results.stop();
         } else if (isCancelled()) {

@@ -126,6 +126,8 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
 }
 
 void GsView::traverseForHost(GsTraversalRequest& request, GsSceneModel& model) {
+    if (uint32_t(model.renderType()) >= GsViewInvalidation::kRenderTypes)
+        return;
     const auto& entries = m_entries[model.renderType()];
     const auto entry = std::ranges::find_if(entries, [&](const auto& e) { return e->model.get() == &model; });
     ZxDbDocument* document = nullptr;
@@ -197,8 +199,10 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         if (change->parent && change->parent->isKindOf(GsDrawableType::StdNode))
             parent = change->parent->findInstance(*this);
         if (parent)
-            before =
-                change->detail == GsChangeRecord::kAdded ? parent->lastChildItem() : parent->childBefore(*change->node);
+            // What waits for its results has its place already.
+            before = change->detail == GsChangeRecord::kAdded && !change->node->findInstance(*parent)
+                         ? parent->lastChildItem()
+                         : parent->childBefore(*change->node);
         m_traits->beginInstanceStack(parent, change->parent, before);
         setCurrentDrawable(change->parent);
 
@@ -208,7 +212,10 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         if (m_walk.walkingMainRoot)
             m_walk.mode |= GsViewWalk::kMainRoot;
         m_walk.mainWalkRunning = m_walk.walkingMainRoot;
+        m_recordCameraDependent = m_walk.walkingMainRoot;
         m_renderer->traverse([&](GsView& view) { node->drawPath(view, *change); });
+        m_recordCameraDependent = false;
+        m_pendingCameraDependent.reset();
         m_walk.mainWalkRunning = false;
         m_walk.mode &= ~GsViewWalk::kMainRoot;
         aborted = shouldStopDrawing();
@@ -499,6 +506,8 @@ void GsView::openCameraDependentRecord(GsDrawable* drawable) {
     }
     record.transform = m_transforms.refreshStackProduct(m_parameters);
     record.depth = m_transforms.depth();
+    if (!m_walk.clipSets.empty())
+        record.clipSets.push_back(m_walk.clipSets.back());
 }
 
 void GsView::pushTransform(const KV_Matrix& matrix, GsDrawable* cameraDependent) {
@@ -532,8 +541,10 @@ void GsView::replayCameraDependentDrawStates() {
         m_traits->instances().assign(1, record->instance);
         // The record holds the transform without the mirroring that everything on the stack has.
         m_transforms.enter(multiplyKvMatrix(record->transform, m_parameters.mirrorMatrix()), m_parameters);
+        m_walk.clipSets.swap(record->clipSets);
         GsCameraDependentTransformDrawWalker walker(*this, *record);
         record->node->accept(walker);
+        m_walk.clipSets.swap(record->clipSets);
         m_transforms.leave();
         m_traits->instances().clear();
         GsRendition restored = rendition;
@@ -547,10 +558,7 @@ void GsView::freeCameraDependentDrawStates() {
 }
 
 void GsView::removeCameraDependentRecord(const GsNodeInstance* instance) {
-    const auto found = std::find_if(m_cameraDependent.begin(), m_cameraDependent.end(),
-                                    [&](const auto& record) { return record->instance.instance == instance; });
-    if (found != m_cameraDependent.end())
-        m_cameraDependent.erase(found);
+    std::erase_if(m_cameraDependent, [&](const auto& record) { return record->instance.instance == instance; });
 }
 
 double GsView::pixelSizeAt(const ZxGePoint3d& point) {

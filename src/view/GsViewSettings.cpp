@@ -33,11 +33,6 @@ void post(GsDrawView* view, Request request) {
         request(*thread, view);
 }
 
-void tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool on) {
-    for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
-        (reactor->*tell)(view, on);
-}
-
 /// The colour that the foreground contrasts with, as the process last recorded it for a transparent view.
 GsViewRectangle::Color recordedBackground{0, 0, 0, 0};
 
@@ -48,33 +43,42 @@ GsViewRectangle::Color recordedBackground{0, 0, 0, 0};
 void GsView::resetVisualStyle() {
     m_visualStyle = GsVisualStyle();
     m_hasOwnStyle = false;
+    m_hostStyle = nullptr;
     touchVisualStyle();
     m_visualStyleId = {};
     m_visualStyleNode = {};
     m_backgroundOff = false;
 }
 
-uint64_t GsView::touchVisualStyle() { return m_visualStyleStamp = GsChangeCounter::next(); }
+uint64_t GsView::touchVisualStyle() {
+    // What a walk under way still draws doesn't show the change yet.
+    if (m_drawing)
+        GsBusyScope::afterwards([this] { m_visualStyleStamp = GsChangeCounter::next(); });
+    return m_visualStyleStamp = GsChangeCounter::next();
+}
 
 void GsView::setVisualStyle(const ZxGiVisualStyle& style) {
     GsVisualStyle wanted;
     wanted.setFromVisualStyle(style);
     wanted.ex.setFromVisualStyle(style);
-    if (m_hasOwnStyle && m_visualStyle.isEqual(wanted) && m_visualStyle.ex.isEqual(wanted.ex))
+    if (m_hasOwnStyle && m_visualStyle.isEqual(wanted) && m_visualStyle.ex.isEqual(wanted.ex)) {
+        m_hostStyle = std::make_shared<const ZxGiVisualStyle>(style);
         return;
+    }
     resetVisualStyle();
     m_visualStyle.assign(wanted);
     m_visualStyle.ex.assign(wanted.ex);
     m_hasOwnStyle = true;
+    m_hostStyle = std::make_shared<const ZxGiVisualStyle>(style);
     touchVisualStyle();
     invalidateAll();
     setInvalid(true);
 }
 
 bool GsView::visualStyle(ZxGiVisualStyle& style) const {
-    if (!m_hasOwnStyle)
+    if (!m_hostStyle)
         return false;
-    style = m_visualStyle.toZxGiVisualStyle();
+    style = *m_hostStyle;
     return true;
 }
 
@@ -101,8 +105,6 @@ void GsView::setBackground(ZxDbObjectId id) {
         m_backgroundNode = {};
     }
     m_backgroundId = id;
-    if (!id.isNull() && mainModel())
-        m_backgroundNode = getOrCreateBackgroundNode(*mainModel(), id);
     invalidateAll();
     setInvalid(true);
 }
@@ -113,19 +115,27 @@ bool GsView::hasValidBackgroundId() const { return m_backgroundId.isValid() && !
 
 bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m_backgroundId.isTransient(); }
 
+/// The id may come before the view's model, and its object may be erased and brought back.
+GsBackgroundNode* GsView::ownBackgroundNode() {
+    if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId())
+        return nullptr;
+    if (mainModel() && (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased)))
+        m_backgroundNode = getOrCreateBackgroundNode(*mainModel(), m_backgroundId);
+    return m_backgroundNode.get();
+}
+
 bool GsView::applyBackgroundNode() {
-    if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId() ||
-        !m_backgroundNode)
-        return false;
-    m_backgroundNode->draw(*this);
-    return true;
+    const GsPtr<GsBackgroundNode> node(ownBackgroundNode());
+    if (node)
+        node->draw(*this);
+    return node != nullptr;
 }
 
 bool GsView::backgroundValue(GsViewRectangle::Color& color) {
-    if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId() ||
-        !m_backgroundNode || !m_backgroundNode->background())
+    const GsBackgroundNode* node = ownBackgroundNode();
+    if (!node || !node->background())
         return false;
-    const uint32_t argb = m_backgroundNode->background()->backgroundColor(*this);
+    const uint32_t argb = node->background()->backgroundColor(*this);
     color = {uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), uint8_t(argb >> 24)};
     return true;
 }
@@ -136,7 +146,7 @@ bool GsView::hasSkyBackground() {
     };
     if (const GsViewportNode* node = m_viewport.viewportNode; node && isSky(node->backgroundNode()))
         return true;
-    if (!m_backgroundNode)
+    if (!ownBackgroundNode())
         return false;
     if (!m_backgroundNode->isValid())
         m_backgroundNode->regenerate(*this);
@@ -199,6 +209,7 @@ void GsView::excludeLayer(ZxDbObjectId layer) {
     m_layerStamps[layer] = GsChangeCounter::next();
     if (mainModel())
         mainModel()->layerIdSets().add(this, layer);
+    showLayerChange();
 }
 
 void GsView::includeLayer(ZxDbObjectId layer) {
@@ -207,6 +218,13 @@ void GsView::includeLayer(ZxDbObjectId layer) {
     m_layerStamps[layer] = GsChangeCounter::next();
     if (mainModel())
         mainModel()->layerIdSets().remove(this, layer);
+    showLayerChange();
+}
+
+/// The next walk asks all content for its layer again.
+void GsView::showLayerChange() {
+    invalidateAll();
+    setInvalid(true);
 }
 
 void GsView::clearExcludedLayers() {
@@ -217,6 +235,7 @@ void GsView::clearExcludedLayers() {
     m_excludedLayers.clear();
     for (auto& [layer, stamp] : m_layerStamps)
         stamp = GsChangeCounter::next();
+    showLayerChange();
 }
 
 bool GsView::isLayerExcluded(ZxDbObjectId layer) const {
@@ -264,7 +283,8 @@ void GsView::startFade() {
 // Interactivity
 
 void GsView::beginInteractivity(double) {
-    tellReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
+    const GsBusyScope busy;
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
     if (const GsViewportNode* node = m_viewport.viewportNode; node && !node->isValid())
         update();
     m_interactive = true;
@@ -273,7 +293,7 @@ void GsView::beginInteractivity(double) {
         post(m_drawView,
              [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, true); });
     invalidateAll();
-    tellReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
     m_interactivityStamp = m_drawnParameters.stamp();
     update();
 }
@@ -281,14 +301,15 @@ void GsView::beginInteractivity(double) {
 void GsView::endInteractivity() {
     if (!m_interactive || m_drawing)
         return;
-    tellReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
+    const GsBusyScope busy;
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
     m_interactive = false;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, false); });
     if (m_interactiveRender)
         post(m_drawView,
              [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, false); });
     invalidateAll();
-    tellReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
     if (m_drawnParameters.stamp() != m_interactivityStamp)
         for (const auto& entry : m_entries[ZxGsModel::kMain])
             if (entry->model == mainModel())

@@ -69,11 +69,6 @@ private:
 
 GsDrawThread* drawThread() { return GsGlobals::get().drawThread; }
 
-void tellReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool changed) {
-    for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
-        (reactor->*tell)(view, changed);
-}
-
 /// Window coordinates from the lower edge, as the draw thread wants them.
 std::array<float, 4> toWindow(const ZxGsDCRect& rect, int32_t deviceHeight) {
     return {float(rect.left), float(deviceHeight - rect.top), float(rect.right), float(deviceHeight - rect.bottom)};
@@ -121,6 +116,12 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
                                       toWindow(moved(m_updateRect, view.left, view.bottom), m_device->height()));
         m_updateRect = {};
     }
+    showLateChanges();
+}
+
+void GsView::showLateChanges() {
+    if (std::exchange(m_changedMeanwhile, false))
+        invalidate();
 }
 
 void GsView::startHostPhotometry() {
@@ -147,7 +148,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     m_walk.tooManyStyles = false;
     // A frame that the user interrupted is drawn in full once he has let go.
     if (globals.userBreak() && !globals.recheckUserBreak())
-        invalidateAll();
+        invalidate();
     invalidateOnViewChange();
     syncDeviceSettings();
     if (m_parameters.stamp() > m_drawnParameters.stamp())
@@ -189,8 +190,9 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         return;
     }
 
+    const Scoped late(m_hostMayChange, true);
     const bool viewChanged = m_viewChanged;
-    tellReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
     ZxDbDocument* document = nullptr;
     bool opened = false;
     if (!beginHostAccess(document, opened))
@@ -227,7 +229,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     globals.notifyFrameCallbacks(this, false);
     shareAttributeContainer({});
     endHostAccess(document, opened);
-    tellReactors(&ZxGsKernelReactor::viewWasUpdated, this, viewChanged);
+    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::viewWasUpdated, this, viewChanged);
     if (std::exchange(m_walk.tooManyStyles, false)) {
         ZxRxVariablesDictionary* variables = ZxRxVariablesDictionary::instance();
         variables->setBool(L"EXCEEDMAXSTYLES", true);
@@ -371,6 +373,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         bool again = false;
         {
             const Scoped drawing(m_drawing, true);
+            const Scoped late(m_hostMayChange, true);
             beginFrame();
             setupPass(ZxGsModel::kMain, rect);
             m_renderer->begin();
@@ -401,6 +404,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         if (!again)
             break;
     }
+    showLateChanges();
     commitPackets();
 }
 
@@ -599,8 +603,10 @@ void GsView::publishViewportSnapshot(bool force) {
 }
 
 void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
-    if (!mainModel())
+    if (!mainModel()) {
+        syncDrawCamera(rect);
         return;
+    }
     m_walk.model = mainModel();
     // What names no style of its own shows the view's.
     const auto keepBaseStyle = [this] {
@@ -684,6 +690,7 @@ void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
 std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
     auto copy = std::make_unique<GsView>(&m_viewport.clientInfo);
     copy->m_ownerView = m_ownerView ? m_ownerView : this;
+    copy->ownerView()->m_copies.push_back(copy.get());
     copy->m_documentAccess = m_documentAccess;
     if (copyState) {
         copy->m_parameters.assign(m_parameters);
@@ -693,6 +700,7 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
         copy->m_visualStyle.assign(m_visualStyle);
         copy->m_visualStyle.ex.assign(m_visualStyle.ex);
         copy->m_hasOwnStyle = m_hasOwnStyle;
+        copy->m_hostStyle = m_hostStyle;
         copy->m_visualStyleStamp = m_visualStyleStamp;
         copy->m_visualStyleId = m_visualStyleId;
         copy->m_visualStyleNode = m_visualStyleNode;

@@ -3,6 +3,7 @@
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiTextStyle.h"
+#include "host/ZxQorIntView.h"
 
 #include <algorithm>
 #include <numbers>
@@ -164,7 +165,7 @@ struct EditedDrawing : DrawingFixture {
     std::string edit(uint32_t seed) {
         random.seed(seed);
         std::ostringstream told;
-        const int what = seed & kAdd || items.empty() ? 0 : below(31);
+        const int what = seed & kAdd || items.empty() ? 0 : below(43);
         if (what < 2) {
             const int place = std::max(below(6) - 3, kSpace);
             const Look look = someLook(place);
@@ -230,6 +231,8 @@ struct EditedDrawing : DrawingFixture {
             told << ", palette " << shift;
             return told.str();
         }
+        if (what > 30)
+            return told.str() + useWindow(what);
         Item& item = items[random() % 1000 * items.size() / 1000];
         told << ", entity " << &item - items.data();
         const Look other = someLook(item.block);
@@ -260,6 +263,78 @@ struct EditedDrawing : DrawingFixture {
         dress(*item.entity, look);
         item.entity->changed();
         return told.str();
+    }
+
+    /// What a host does with its windows between two edits.
+    std::string useWindow(int what) {
+        const auto updateSoon = [this] {
+            device->updateAsynchronously(nullptr);
+            for (int served = below(3); served > 0; --served)
+                GetQorInternalServicesInstance()->runMainThreadRequests(0);
+        };
+        switch (what) {
+        case 31:
+            device->onSize(0, 0);
+            updateSoon();
+            device->onSize(kSize, kSize);
+            return ", minimised";
+        case 32:
+            view->hide();
+            updateSoon();
+            view->show();
+            return ", hidden";
+        case 33:
+        case 34:
+            view->beginInteractivity(10);
+            for (int i = below(3); i > 0; --i) {
+                view->moveCamera(ZxGeVector3d(below(20) - 10, below(20) - 10, 0));
+                view->update();
+            }
+            if (below(2))
+                dressView(*view);
+            view->endInteractivity();
+            dressView(*view);
+            return ", dragged";
+        case 35:
+            view->eraseAll();
+            if (below(2))
+                updateSoon();
+            showModelSpace(db, view, model);
+            return ", another layout and back";
+        case 36: {
+            ZxGsModel* former = model;
+            model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+            kernel->setModelForKey(&db, model, 0);
+            const bool addFirst = below(2);
+            if (addFirst)
+                showModelSpace(db, view, model);
+            static_cast<ZxQorIntView*>(view)->eraseModel(former);
+            if (!addFirst)
+                showModelSpace(db, view, model);
+            kernel->deleteModel(former);
+            return ", another model";
+        }
+        case 37: {
+            windows::Window window(kSize, kSize);
+            ZxGsDevice* other = kernel->createDevice(&window, 0);
+            ZxGsView* copy = view->clone(below(2), 2);
+            other->add(copy);
+            other->update(nullptr, below(2));
+            if (below(2))
+                other->erase(copy);
+            kernel->deleteView(copy);
+            kernel->deleteDevice(other);
+            return ", copied";
+        }
+        case 38:
+            device->erase(view);
+            updateSoon();
+            device->add(view);
+            return ", out of its window and back";
+        default:
+            updateSoon();
+            return ", updated soon";
+        }
     }
 
     void hideLayer(ZxGsView& in) const {
@@ -369,7 +444,7 @@ struct Edits : testing::TestWithParam<bool> {};
 } // namespace
 
 TEST_P(Edits, leaveThePictureThatANewViewShows) {
-    for (uint32_t sequence = 0; sequence < 3; ++sequence)
+    for (uint32_t sequence : {0, 1, 2, 3, 7})
         EXPECT_EQ(EditedDrawing().play(seedsOf(sequence), 1 + sequence % 3), "") << "sequence " << sequence;
 }
 

@@ -50,15 +50,16 @@ TEST_F(Device, KeepsItsViewsInOrder) {
     EXPECT_TRUE(device->isValid());
 }
 
-TEST_F(Device, ResizesOnlyFromOneRealSizeToAnother) {
+TEST_F(Device, KeepsItsSizeWhileItsWindowHasNone) {
     device->onSize(640, 400);
     EXPECT_EQ(view->renderer()->rectangle().right, 639);
     const uint64_t before = GsChangeCounter::current();
     device->onSize(640, 400);
     EXPECT_EQ(GsChangeCounter::current(), before);
     device->onSize(0, 0);
+    EXPECT_EQ(device->width(), 640);
     device->onSize(100, 100);
-    EXPECT_EQ(device->width(), 0);
+    EXPECT_EQ(device->width(), 100);
 }
 
 TEST_F(Device, MapsLineWeightsByItsSettings) {

@@ -40,7 +40,7 @@ TEST_P(AttributeNodes, entitiesTakeWhatTheirLayerSays) {
     auto* walls = db.addLayer(L"Walls", ZxCmEntityColor(0xC2102030));
     walls->values.lineWeight = 50;
     auto* hidden = db.addLayer(L"Hidden", ZxCmEntityColor(0xC2405060));
-    hidden->setOff(true);
+    hidden->setFrozen(true);
     Seen onWalls, onHidden;
     addTo(walls->objectId(), onWalls);
     addTo(hidden->objectId(), onHidden);

@@ -63,12 +63,12 @@ TEST_P(SceneLights, spotLightMakesItsConeAndFollowsChanges) {
     EXPECT_FALSE(isLit(25, 20));
     EXPECT_TRUE(isLit(25, -20));
 
-    lamps->setOff(true);
+    lamps->setFrozen(true);
     picture.draw();
     EXPECT_FALSE(isLit(25, -20));
     EXPECT_TRUE(isLit(-25, 0));
 
-    lamps->setOff(false);
+    lamps->setFrozen(false);
     picture.draw();
     EXPECT_TRUE(isLit(25, -20));
 

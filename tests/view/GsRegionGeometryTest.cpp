@@ -64,7 +64,7 @@ TEST(GsRegionGeometry, EdgesAnswerWhereTheyEnterARectangle) {
         {{0, 0}, {40, 40}, 0.25f},         // through the corner
         {{0, 15}, {30, 60}, std::nullopt}, // past the upper left corner
         {{0, 0}, {5, 30}, std::nullopt},   {{12, 0}, {18, 5}, std::nullopt},
-        {{15, 0}, {15, 40}, 1.0f}, // from below to above: the far end
+        {{15, 0}, {15, 40}, 0.25f}, // from below to above
     };
     for (const Case& c : cases) {
         const std::optional<float> found = intersectEdge(kRectangle, c.a, c.b);
@@ -86,6 +86,13 @@ TEST(GsRegionGeometry, PolygonsAnswerWhereTheirEdgesCross) {
     ASSERT_TRUE(crossed);
     EXPECT_NEAR(crossed->s, 0.5, 1e-5);
     EXPECT_NEAR(crossed->t, 0, 1e-5);
+    // Level edges far from the origin, and long ones, cross like all others.
+    std::mt19937 random(3);
+    std::uniform_real_distribution<float> place(0, 1000);
+    for (int i = 0; i < 1000; ++i) {
+        const float y = place(random), x = place(random);
+        EXPECT_TRUE(segmentCrossing({x, y - 50}, {x + place(random) / 100, y + 70}, {x - 300, y}, {x + 300, y}));
+    }
     // Edges on one line meet where the first end lies on the other.
     const auto shared = segmentCrossing({0, 0}, {10, 0}, {5, 0}, {20, 0});
     ASSERT_TRUE(shared);

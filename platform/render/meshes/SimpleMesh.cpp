@@ -298,6 +298,8 @@ public:
             return true; // decided by the pieces before
         double3 place;
         const bool hit = test(place);
+        if (mShape.empty())
+            return true; // nothing of it can be seen: it doesn't count
         ++mTested;
         if (!Whole() && mTested == 1)
             mFirst.index = index;

@@ -48,6 +48,10 @@ bool Cross(const float2& a, const float2& b, const float2& c, const float2& d, f
 } // namespace
 
 bool HitTest::PointInTriangle(const float2& p, const float4& a, const float4& b, const float4& c) {
+    // Without area it holds no more than its edges do.
+    const float2 u = Flat(b) - Flat(a), v = Flat(c) - Flat(a);
+    if (std::abs(u.x * v.y - u.y * v.x) <= 1e-6f * (Dot(u, u) + Dot(v, v)))
+        return false;
     const float s1 = Side(Flat(a), Flat(b), p), s2 = Side(Flat(b), Flat(c), p), s3 = Side(Flat(c), Flat(a), p);
     return (s1 >= 0 && s2 >= 0 && s3 >= 0) || (s1 <= 0 && s2 <= 0 && s3 <= 0);
 }

@@ -61,4 +61,6 @@ public:
     GsBounds bounds;
     std::vector<ZxDbObjectId> lightIds;
     uint32_t selectionFlags = 0;
+    int64_t selectionMarker = 0; // as the entity's setAttributes has left it, like the next
+    bool selectionGeom = false;
 };

@@ -1,5 +1,6 @@
 #include "model/regeneration/GsMainThread.h"
 
+#include "common/GsBusyScope.h"
 #include "common/GsGlobals.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbFunctions.h"
@@ -21,6 +22,7 @@ void GsMainThread::runRequests(uint32_t milliseconds) {
     const GsGlobals& globals = GsGlobals::get();
     if (!globals.onMainThread())
         return;
+    const GsBusyScope busy;
     const int64_t start = windows::milliseconds();
     while (globals.mainThread && globals.mainThread.load()->serveOne() &&
            windows::milliseconds() - start < int64_t(milliseconds)) {
@@ -77,8 +79,10 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
         zxdbOpenObject(opened, packet.entityId(), ZxDbOpenMode::kForNotify, true);
         drawable = opened;
     }
-    // Without its drawing the packet must not pass for the entity's new content: the node asks again at the next draw.
-    const bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view()->isDrawing());
+    // Without all its drawing the packet must not pass for the entity's new content: the node asks again at the next
+    // draw.
+    const uint64_t breaks = GsGlobals::get().breaks();
+    bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view()->isDrawing());
     if (draws) {
         ++m_drawing;
         (Spanlet::global()->config()->gsPath ? drawDrawableGsPath : drawThroughAdapters)(packet, *drawable);
@@ -87,6 +91,11 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
             std::ranges::any_of(packet.stream().lists, [](const auto& list) { return list.hasProxies; });
         packet.setOption(Packet::kHasProxies, proxies);
         packet.setOption(Packet::kPostProcess, proxies || packet.hasOption(Packet::kCaptureWantsPostProcess));
+    }
+    if (GsGlobals::get().breaks() != breaks) {
+        draws = false;
+        if (packet.model())
+            packet.model()->refreshViews(true);
     }
     if (opened)
         opened->close();

@@ -106,6 +106,8 @@ void drawThroughAdapters(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         stream.attributeFlags = callSetAttributes(drawable, *worldDraw.traits);
         worldDraw.captureTraits().describesEntity = false;
         stream.selectionFlags = worldDraw.traits->selectionFlags();
+        stream.selectionMarker = worldDraw.captureTraits().ownValues().selectionMarker;
+        stream.selectionGeom = worldDraw.captureTraits().ownValues().selectionGeom;
         worldDraw.captureTraits().buildLightsOfCurrentNode(drawable);
         draws = (stream.attributeFlags & (kInvisible | kUsesNesting)) != kInvisible;
         stream.drawsInPlace =

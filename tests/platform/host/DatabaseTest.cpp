@@ -145,7 +145,7 @@ TEST(Database, layersAndEntitiesDescribeThemselves) {
     EXPECT_EQ(layer->setAttributes(&traits), 0u);
     EXPECT_EQ(traits.trueColor(), ZxCmEntityColor(0xC3000005));
     EXPECT_EQ(traits.lineTypeId(), db.continuousLinetype());
-    EXPECT_EQ(traits.layerFlags, ZxDbLayerTableRecord::kFiltered);
+    EXPECT_EQ(traits.layerFlags, ZxDbLayerTableRecord::kNotShown);
     EXPECT_TRUE(layer->worldDraw(nullptr));
     layer->viewportValues[layer->objectId()];
     EXPECT_EQ(layer->setAttributes(&traits), 8u);

@@ -1,0 +1,478 @@
+#include "drawing/PickFixture.h"
+
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGsKernelReactor.h"
+#include "host/ZxQorIntView.h"
+#include "imaging/Image.h"
+
+#include <functional>
+
+namespace {
+
+/// Hosts that call at the wrong moment: from within a draw, a pick or a reactor, after the drawing is closed, in the
+/// middle of a break.
+struct HostCalls : PickFixture {
+    int shown() const {
+        int count = 0;
+        for (int i = 0; i < 20; ++i)
+            count += pixel(i * 5 + 1, 50) == kGreen;
+        return count;
+    }
+    void addBars() {
+        for (int i = 0; i < 20; ++i)
+            bars.push_back(add({}, trueColor(kGreen), DrawingFixture::rectangle(i * 5, 20, i * 5 + 3, 80)));
+    }
+    /// Another view in another window, of the same drawing.
+    struct Other {
+        explicit Other(HostCalls& test) : test(test) {
+            view->setViewport({0, 0, kSize - 1, kSize - 1});
+            view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+            device->setBackgroundColor(0xFF000000);
+            device->add(view);
+            showModelSpace(test.db, view, model);
+        }
+        HostCalls& test;
+        windows::Window window{kSize, kSize};
+        ZxGsDevice* device = test.kernel->createDevice(&window, 0);
+        ZxGsModel* model = test.kernel->createModel(ZxGsModel::kMain, &test.db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        ZxGsView* view = test.kernel->createView();
+    };
+
+    std::vector<Entity*> bars;
+};
+
+} // namespace
+
+TEST_P(HostCalls, aUserBreakLosesNothing) {
+    ZxDbHostApplicationServices services;
+    zxdbSetHostApplicationServices(&services);
+    for (int i = 0; i < 400; ++i)
+        bars.push_back(add(
+            {},
+            [&, i](ZxGiSubEntityTraits&, auto&) {
+                if (i == 100)
+                    services.setUserBreak(1);
+                if (i > 100 && i % 70 == 0)
+                    services.setUserBreak(0); // let go again before the frame ends
+            },
+            trueColor(kGreen), DrawingFixture::rectangle(i % 20 * 5, i / 20 * 5, i % 20 * 5 + 3, i / 20 * 5 + 3)));
+    draw();
+    services.setUserBreak(0);
+    for (Entity* bar : bars)
+        bar->world.erase(bar->world.begin());
+    EXPECT_FALSE(view->isValid());
+    draw();
+    draw();
+    int missing = 0;
+    for (int i = 0; i < 400; ++i)
+        missing += pixel(i % 20 * 5 + 1, i / 20 * 5 + 1) != kGreen;
+    EXPECT_EQ(missing, 0);
+    EXPECT_TRUE(view->isValid());
+    zxdbSetHostApplicationServices(nullptr);
+}
+
+TEST_P(HostCalls, objectsGoWhileTheyAreInUse) {
+    addBars();
+    Entity* actor = add({}, trueColor(kRed), DrawingFixture::rectangle(0, 0, 10, 10));
+    struct Case {
+        const char* name;
+        std::function<void(Other&)> act;
+        bool view = true, model = true, device = true; ///< that are left
+    };
+    const Case cases[] = {
+        {"eraseAll", [](Other& o) { o.view->eraseAll(); }},
+        {"erase", [&](Other& o) { o.device->erase(o.view); }},
+        {"eraseAll of the device", [&](Other& o) { o.device->eraseAll(); }},
+        {"deleteView", [&](Other& o) { kernel->deleteView(o.view); }, false},
+        {"deleteModel", [&](Other& o) { kernel->deleteModel(o.model); }, true, false},
+        {"deleteDevice", [&](Other& o) { kernel->deleteDevice(o.device); }, true, true, false},
+        {"all",
+         [&](Other& o) {
+             kernel->deleteView(o.view);
+             kernel->deleteView(o.view);
+             kernel->deleteModel(o.model);
+             kernel->deleteDevice(o.device);
+         },
+         false, false, false},
+        {"onSize", [&](Other& o) { o.device->onSize(50, 50); }},
+        {"eraseAll and add",
+         [&](Other& o) {
+             o.view->eraseAll();
+             showModelSpace(db, o.view, o.model);
+         }},
+    };
+    struct Reactor : ZxGsKernelReactor {
+        std::function<void()> act;
+        void viewToBeUpdated(ZxGsView*, bool) override {
+            std::exchange(act, [] {})();
+        }
+    };
+    for (const Case& test : cases)
+        for (const char* from : {"draw", "pick", "reactor"}) {
+            SCOPED_TRACE(std::string(test.name) + " from a " + from);
+            Other other(*this);
+            bool acted = false;
+            const auto act = [&] {
+                if (!std::exchange(acted, true))
+                    test.act(other);
+            };
+            Reactor reactor;
+            reactor.act = [] {};
+            if (*from == 'd') {
+                change(actor, [&](Entity& e) { e.world.push_back([&](auto&, auto&) { act(); }); });
+                other.device->update(nullptr, false);
+                change(actor, [](Entity& e) { e.world.pop_back(); });
+            } else if (*from == 'r') {
+                reactor.act = act;
+                kernel->addReactor(&reactor);
+                other.device->update(nullptr, false);
+                kernel->removeReactor(&reactor);
+            } else {
+                other.device->update(nullptr, false);
+                ZxQorSelectionRequest request;
+                request.rect[2] = request.rect[3] = kSize;
+                request.mode = kCrossing;
+                request.context = const_cast<void*>(static_cast<const void*>(&act));
+                request.hit = [](void* context, ZxQorSelectionData*, GsSelectionHit*) {
+                    (*static_cast<decltype(act)*>(context))();
+                    return false;
+                };
+                GetQorInternalServicesInstance()->select(other.view, request);
+            }
+            EXPECT_TRUE(acted);
+            if (test.device)
+                other.device->update(nullptr, false);
+            if (test.view)
+                kernel->deleteView(other.view);
+            if (test.model)
+                kernel->deleteModel(other.model);
+            if (test.device)
+                kernel->deleteDevice(other.device);
+            draw();
+            EXPECT_EQ(shown(), 20);
+        }
+}
+
+TEST_P(HostCalls, whatADrawChangesShowsInTheNextFrame) {
+    addBars();
+    Entity* extra = add({}, trueColor(kBlue), DrawingFixture::rectangle(0, 90, 100, 100));
+    ZxDbLayerTableRecord* layer = db.addLayer(L"Layer");
+    add(layer->objectId(), trueColor(kBlue), DrawingFixture::rectangle(0, 85, 100, 88));
+    Entity* actor = add({}, trueColor(kRed), DrawingFixture::rectangle(0, 0, 10, 10));
+    draw();
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"an earlier one is erased", [&] { db.erase(bars[3]->objectId()); }},
+        {"and brought back", [&] { db.erase(bars[3]->objectId(), false); }},
+        {"a later one is added", [&] { add({}, trueColor(kRed), DrawingFixture::rectangle(50, 0, 60, 10)); }},
+        {"another one changes", [&] { change(extra, [](Entity& e) { e.world[0] = trueColor(kRed); }); }},
+        {"the model moves",
+         [&] {
+             model->setTransform(ZxGeMatrix3d::translation({3, 0, 0}));
+         }},
+        {"the model moves back", [&] { model->setTransform(ZxGeMatrix3d::kIdentity); }},
+        {"the layer goes", [&] { layer->setOff(true); }},
+        {"the layer comes", [&] { layer->setOff(false); }},
+        {"the view hides the layer", [&] { view->excludeLayer(layer->objectId()); }},
+        {"the view's style", [&] { view->setVisualStyle(ZxGiVisualStyle(8)); }},
+    };
+    for (const auto& test : cases) {
+        bool acted = false;
+        change(actor, [&](Entity& e) {
+            e.world.resize(2);
+            e.world.push_back([&](auto&, auto&) {
+                if (!std::exchange(acted, true))
+                    test.second();
+            });
+        });
+        draw();
+        EXPECT_TRUE(acted);
+        draw();
+        const std::vector<uint32_t> after = frame();
+        model->invalidate(ZxGsModel::kHintAll);
+        draw();
+        EXPECT_EQ(after, frame()) << test.first;
+    }
+}
+
+TEST_P(HostCalls, anEntityAddsOrErasesAnotherInTheFirstDraw) {
+    addBars();
+    bool acted = false;
+    add({}, [&](auto&, auto&) {
+        if (std::exchange(acted, true))
+            return;
+        add({}, trueColor(kRed), DrawingFixture::rectangle(0, 0, 10, 10));
+        db.erase(bars[2]->objectId());
+    });
+    draw();
+    EXPECT_GE(shown(), 19);
+    draw();
+    EXPECT_EQ(shown(), 19);
+    EXPECT_EQ(pixel(5, 5), kRed);
+}
+
+TEST_P(HostCalls, aDrawingIsClosedBeforeItsView) {
+    Other other(*this);
+    {
+        ZxDbDatabase closed;
+        auto entity = std::make_unique<Entity>();
+        entity->world = {trueColor(kRed), DrawingFixture::rectangle(0, 0, 100, 100)};
+        closed.addEntity(std::move(entity));
+        other.view->eraseAll();
+        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &closed, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        showModelSpace(closed, other.view, model);
+        other.device->update(nullptr, false);
+        std::swap(model, other.model);
+        kernel->deleteModel(model);
+    }
+    other.view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 10, 10, ZxGsView::kParallel);
+    other.device->update(nullptr, false);
+    int width = 0, height = 0;
+    EXPECT_EQ(other.window.frame(width, height)[50] & 0xFFFFFF, kBackground);
+    kernel->deleteView(other.view);
+    kernel->deleteModel(other.model);
+    kernel->deleteDevice(other.device);
+}
+
+TEST_P(HostCalls, copiesOfViewsStandInWindows) {
+    addBars();
+    draw();
+    for (const int order : {0, 1, 2}) {
+        SCOPED_TRACE(order);
+        ZxGsView* original = view->clone(true, 2);
+        ZxGsView* copy = original->clone(true, 2);
+        windows::Window window(kSize, kSize);
+        ZxGsDevice* other = kernel->createDevice(&window, 0);
+        other->setBackgroundColor(0xFF000000);
+        if (order == 2)
+            kernel->deleteView(original);
+        other->add(copy);
+        copy->setView({30, 50, 100}, {30, 50, 0}, {0, 1, 0}, 20, 20, ZxGsView::kParallel);
+        other->update(nullptr, false);
+        int width = 0, height = 0;
+        EXPECT_EQ(window.frame(width, height)[kSize * 50 + 57] & 0xFFFFFF, kGreen);
+        std::swap(view, copy);
+        EXPECT_EQ(entities(point(57, 50)), std::vector{bars[6]->objectId()});
+        std::swap(view, copy);
+        if (order == 0)
+            other->erase(copy);
+        if (order == 1)
+            kernel->deleteView(original);
+        kernel->deleteView(copy);
+        if (order == 0)
+            kernel->deleteView(original);
+        other->update(nullptr, false);
+        kernel->deleteDevice(other);
+    }
+}
+
+TEST_P(HostCalls, windowsAreMinimised) {
+    addBars();
+    draw();
+    device->onSize(0, 0);
+    draw();
+    device->onSize(kSize, kSize);
+    change(bars[0], [](Entity& e) { e.world[0] = trueColor(kRed); });
+    draw();
+    EXPECT_EQ(shown(), 19);
+}
+
+TEST_P(HostCalls, layersAreHiddenAfterTheFirstPicture) {
+    addBars();
+    draw();
+    view->excludeLayer(db.baseLayer());
+    draw();
+    EXPECT_EQ(shown(), 0);
+    view->includeLayer(db.baseLayer());
+    draw();
+    EXPECT_EQ(shown(), 20);
+    view->excludeLayer(db.baseLayer());
+    draw();
+    view->clearExcludedLayers();
+    draw();
+    EXPECT_EQ(shown(), 20);
+}
+
+TEST_P(HostCalls, snapshotsOfPartsEnd) {
+    addBars();
+    ZxGsDevice* offscreen = kernel->createOffscreenDevice();
+    offscreen->onSize(kSize, kSize);
+    ZxGsView* views[] = {kernel->createView(), kernel->createView(), kernel->createView()};
+    const ZxGsDCRect places[] = {{0, 0, 99, 99}, {200, 200, 299, 299}, {0, 50, 99, 50}};
+    for (int i = 0; i < 3; ++i) {
+        views[i]->setViewport(places[i]);
+        views[i]->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+        offscreen->add(views[i]);
+        showModelSpace(db, views[i], model);
+    }
+    EXPECT_NE(offscreen->getSnapShot({0, 0}, {0, 0, 99, 99}, 0, 0), nullptr);
+    EXPECT_NE(offscreen->getSnapShot({150, 150}, {0, 0, 20, 20}, 0, 0), nullptr);
+    for (ZxGsView* each : views)
+        kernel->deleteView(each);
+    kernel->deleteDevice(offscreen);
+}
+
+TEST_P(HostCalls, aLayoutIsLeftAndShownAgain) {
+    addBars();
+    draw();
+    for (int round = 0; round < 3; ++round) {
+        view->eraseAll();
+        if (round == 1)
+            draw();
+        change(bars[0], [&](Entity& e) { e.world[0] = trueColor(round % 2 ? kGreen : kRed); });
+        db.erase(bars[1]->objectId(), round % 2 == 0);
+        showModelSpace(db, view, model);
+        change(bars[2], [&](Entity& e) { e.world[0] = trueColor(round % 2 ? kGreen : kRed); });
+        draw();
+        EXPECT_EQ(shown(), round % 2 ? 20 : 17) << round;
+    }
+}
+
+TEST_P(HostCalls, anErasedEntityOfSeveralLooksComesToRest) {
+    Other other(*this);
+    auto* block = db.addBlock(L"Block");
+    auto content = std::make_unique<Entity>();
+    content->flags = kEntity | kRegenTypeDependent;
+    content->world = {trueColor(kGreen), DrawingFixture::rectangle(0, 0, 50, 50)};
+    Entity* entity = db.addEntity(std::move(content), {}, block->objectId());
+    add({}, script::draw(block));
+    draw();
+    other.device->update(nullptr, false);
+    EXPECT_EQ(pixel(5, 5), kGreen);
+    db.erase(entity->objectId());
+    draw();
+    other.device->update(nullptr, false);
+    entity->changed();
+    draw();
+    other.device->update(nullptr, false);
+    EXPECT_EQ(pixel(5, 5), kBackground);
+    kernel->deleteView(other.view);
+    kernel->deleteModel(other.model);
+    kernel->deleteDevice(other.device);
+}
+
+TEST_P(HostCalls, blocksNestWithoutEnd) {
+    ZxDbBlockTableRecord* inner = db.addBlock(L"Block");
+    for (int i = 0; i < 5000; ++i) {
+        auto* outer = db.addBlock(L"Block");
+        auto insert = std::make_unique<Entity>();
+        insert->world = {script::draw(inner)};
+        db.addEntity(std::move(insert), {}, outer->objectId());
+        inner = outer;
+    }
+    add({}, script::draw(inner));
+    addBars();
+    draw();
+    EXPECT_EQ(shown(), 20);
+}
+
+TEST_P(HostCalls, marksGrowOnlyWhenTheyShould) {
+    addBars();
+    draw();
+    Entity* mark = add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) { // ten pixels high, in any view
+        traits.setTrueColor(ZxCmEntityColor(0xC2FF0000));
+        traits.setFillType(kFillAlways);
+        geometry.pushPositionTransform(0, {50, 50, 0});
+        geometry.pushScaleTransform(2, {10, 10, 1});
+        const ZxGePoint3d corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+        geometry.polygon(4, corners);
+        geometry.popModelTransform();
+        geometry.popModelTransform();
+    });
+    draw();
+    change(mark, [](Entity&) {});
+    draw();
+    const auto size = [this] {
+        const std::vector<uint32_t> picture = frame();
+        return std::ranges::count_if(picture, [](uint32_t c) { return (c & 0xFFFFFF) == kRed; });
+    };
+    const auto before = size();
+    EXPECT_NEAR(double(before), 100, 15);
+    for (const double field : {50.0, 20.0, 200.0}) {
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, field, field, ZxGsView::kParallel);
+        draw();
+        EXPECT_NEAR(double(size()), double(before), 22) << field;
+    }
+    view->setView({150, 50, 100}, {50, 50, 0}, {0, 0, 1}, 50, 50, ZxGsView::kParallel); // up isn't square to the sight
+    draw();
+    EXPECT_GT(size(), 30);
+}
+
+TEST_P(HostCalls, entitiesTellAboutPicksBeforeTheyDraw) {
+    auto made = std::make_unique<Entity>();
+    made->attributes = {[](ZxGiDrawableTraits& traits) { traits.setSelectionMarker(5); }};
+    made->worldComplete = false;
+    made->viewport = {script::line({10, 50, 0}, {90, 50, 0})};
+    Entity* entity = db.addEntity(std::move(made));
+    draw();
+    for (int round = 0; round < 3; ++round) {
+        const std::vector<Hit> hits = point(50, 50);
+        ASSERT_EQ(hits.size(), 1u) << round;
+        EXPECT_EQ(hits[0].marker, 5) << round;
+        if (round == 0) { // a drag leaves all as it was
+            view->beginInteractivity(10);
+            view->moveCamera(ZxGeVector3d(3, 0, 0));
+            view->update();
+            view->moveCamera(ZxGeVector3d(-3, 0, 0));
+            view->endInteractivity();
+        } else {
+            view->moveCamera(ZxGeVector3d(1, 0, 0));
+            change(entity, [](Entity&) {});
+            draw();
+        }
+    }
+}
+
+TEST_P(HostCalls, layersThatAreOffKeepWhatInsertsOnThemHold) {
+    ZxDbLayerTableRecord* layer = db.addLayer(L"Layer");
+    auto* block = db.addBlock(L"Block");
+    auto content = std::make_unique<Entity>();
+    content->world = {trueColor(kGreen), DrawingFixture::rectangle(0, 0, 20, 20)};
+    db.addEntity(std::move(content), db.addLayer(L"Another")->objectId(), block->objectId());
+    add(layer->objectId(), script::draw(block), trueColor(kRed), DrawingFixture::rectangle(50, 50, 70, 70));
+    const auto expect = [&](uint32_t inner, uint32_t own, const char* what) {
+        draw();
+        EXPECT_EQ(pixel(10, 10), inner) << what;
+        EXPECT_EQ(pixel(60, 60), own) << what;
+    };
+    expect(kGreen, kRed, "shown");
+    layer->setOff(true);
+    expect(kGreen, kBackground, "off");
+    layer->setOff(false);
+    layer->setFrozen(true);
+    expect(kBackground, kBackground, "frozen");
+    layer->setFrozen(false);
+    expect(kGreen, kRed, "shown again");
+}
+
+TEST_P(HostCalls, theFirstOfTwoModelsGoes) {
+    Other other(*this);
+    addBars();
+    showModelSpace(db, other.view, model);
+    other.device->update(nullptr, false);
+    static_cast<ZxQorIntView*>(other.view)->eraseModel(other.model);
+    other.view->setView({30, 50, 100}, {30, 50, 0}, {0, 1, 0}, 20, 20, ZxGsView::kParallel);
+    other.device->update(nullptr, false);
+    int width = 0, height = 0;
+    EXPECT_EQ(other.window.frame(width, height)[kSize * 50 + 57] & 0xFFFFFF, kGreen);
+    kernel->deleteView(other.view);
+    kernel->deleteModel(other.model);
+    kernel->deleteDevice(other.device);
+}
+
+TEST_P(HostCalls, visualStylesComeBackAsTheyWereSet) {
+    addBars();
+    add({}, face(0, 0, 100, 15, 5));
+    for (const int kind : {0, 2, 4, 6, 8}) {
+        view->setVisualStyle(ZxGiVisualStyle(kind));
+        draw();
+        const std::vector<uint32_t> before = frame();
+        ZxGiVisualStyle style(2);
+        ASSERT_TRUE(view->visualStyle(style));
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_EQ(frame(), before) << kind;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, HostCalls, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
