@@ -7,12 +7,14 @@
 #include "frame/GsDrawView.h"
 #include "frame/GsTsSelectionDeque.h"
 #include "frame/GsVirtualDevice.h"
+#include "frame/isPointVisible.h"
 #include "frame/panes/GsPaneSet.h"
 #include "host/PAL.h"
 #include "host/Spanlet.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGsDCRect.h"
 #include "host/ZxGsModel.h"
+#include "host/ZxWmfPainter.h"
 #include "older/KV_Contour_Set.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -190,7 +192,12 @@ void GsDrawThread::getSnapShot(GsDrawDevice* device, Imvo::Image& image, const Z
 void GsDrawThread::debuggerCapture(GsDrawDevice* device) {
     send("debuggerCapture", [=, this] { drawFrame(*device); });
 }
-void GsDrawThread::drawToWMF(std::vector<ZxWmfPainter*>, void*) {}
+void GsDrawThread::drawToWMF(const std::vector<ZxWmfPainter*>& painters, windows::DeviceContext* context) {
+    send("drawToWMF", [&] {
+        for (ZxWmfPainter* painter : painters)
+            painter->paint(context);
+    });
+}
 
 // Views
 
@@ -316,7 +323,9 @@ void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsSceneModel*
     });
 }
 
-bool GsDrawThread::testVisibility(GsDrawView*, const ZxGePoint3d&, double) { return true; }
+bool GsDrawThread::testVisibility(GsDrawView* view, const ZxGePoint3d& point, double symbolScale) {
+    return send("testVisibility", [&] { return isPointVisible(*view, point, symbolScale); });
+}
 void GsDrawThread::sendLOD(const GsPtr<GsLODRequestPacket>&) {}
 void GsDrawThread::updateInstancePool(GsInstancePool&) {}
 

@@ -6,7 +6,7 @@
 #include "host/ZxGsHostCallbacks.h"
 #include "images/GsRasterImageRegistry.h"
 #include "model/GsModel.h"
-#include "view/GsDriverModules.h"
+#include "common/GsDriverModules.h"
 #include "view/GsView.h"
 
 void GsShadingState::assign(const GsShadingState& source) {

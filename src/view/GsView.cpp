@@ -25,7 +25,7 @@
 #include "view/GsCameraDependentRecord.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
-#include "view/GsViewStampTable.h"
+#include "common/GsViewStampTable.h"
 #include "view/GsViewportSnapshot.h"
 #include "windows/Window.h"
 #include "worlds/GsLayerColorContext.h"

@@ -405,7 +405,6 @@ private:
     bool m_pendingUpdate = true;
     bool m_updateTwice = false;
     bool m_updateDisabled = false;
-    bool m_viewChanged = false;
     bool m_viewChangePending = false;
     bool m_transientContent = false;
     bool m_extraLockTaken = false;

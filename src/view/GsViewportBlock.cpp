@@ -11,7 +11,7 @@
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"
-#include "view/GsViewStampTable.h"
+#include "common/GsViewStampTable.h"
 
 #include <algorithm>
 #include <cmath>

@@ -8,7 +8,7 @@
 #include "render/objects/UString.h"
 #include "scene/GsNodeRegistry.h"
 #include "support/ScriptedEntity.h"
-#include "view/GsDriverModules.h"
+#include "common/GsDriverModules.h"
 
 #include <gtest/gtest.h>
 

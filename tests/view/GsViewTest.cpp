@@ -11,7 +11,7 @@
 #include "support/ScriptedEntity.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
-#include "view/GsViewStampTable.h"
+#include "common/GsViewStampTable.h"
 
 #include <gtest/gtest.h>
 
