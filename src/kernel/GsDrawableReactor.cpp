@@ -20,6 +20,9 @@ ZxGsModel* modelOf(const ZxGiDrawable* drawable) { return drawable ? modelOf(dra
 ZxGiDrawable* writable(const ZxGiDrawable* drawable) { return const_cast<ZxGiDrawable*>(drawable); }
 } // namespace
 
+/// Hosts make and change entities before they start the kernel: it listens as soon as the library is loaded.
+static const GsDrawableReactor hostListener;
+
 GsDrawableReactor::GsDrawableReactor() { ZxGiDrawableEvent::instance()->addReactor(this); }
 GsDrawableReactor::~GsDrawableReactor() { ZxGiDrawableEvent::instance()->removeReactor(this); }
 

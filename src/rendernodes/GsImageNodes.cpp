@@ -16,10 +16,10 @@
 #include "rendernodes/GsPrimitiveNodes.h"
 #include "rendernodes/styles/GsClippingStyleGraph.h"
 #include "scene/GsInstance.h"
+#include "scene/GsRenderPass.h"
+#include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewParameters.h"
-#include "view/GsRenderer.h"
-#include "scene/GsViewState.h"
 
 #include <cmath>
 
@@ -86,12 +86,7 @@ private:
     ZxDbRasterVariables* m_variables;
 };
 
-bool isPlotting(const GsViewState& view) {
-    if (!view.renderer())
-        return false;
-    const GsDisplayState& state = view.renderer()->device().displayState();
-    return state.plot != 0 || state.plotPreview != 0;
-}
+bool isPlotting(const GsViewState& view) { return view.renderPass().displayState.isPlotting(); }
 
 /// Whether the picture's sides run along those of the view.
 bool isAligned(GsAttributeContext& context, const BoundedPlane<double>& plane) {

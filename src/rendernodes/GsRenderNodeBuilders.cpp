@@ -5,7 +5,6 @@
 #include "drawables/primitives/GsCircularArc.h"
 #include "drawables/primitives/GsElliptical.h"
 #include "drawables/primitives/GsEndlessLine.h"
-#include "drawables/primitives/GsImageDrawable.h"
 #include "drawables/primitives/GsLinestripFacetEdges.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
@@ -268,20 +267,4 @@ void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const auto node = newStyledNode<RayNode<double>>(context, *m_line);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, 0);
     finishNode(instance, context, *node, kPointDependencies);
-}
-
-void buildTorusRenderNode(GsInstance& instance, GsViewState& view, Torus<double>& torus) {
-    buildSolid<TorusNode<double>>(instance, view, torus);
-}
-void buildCylinderRenderNode(GsInstance& instance, GsViewState& view, Cylinder<double>& cylinder) {
-    buildSolid<CylinderNode<double>>(instance, view, cylinder);
-}
-void buildConeRenderNode(GsInstance& instance, GsViewState& view, Cone<double>& cone) {
-    buildSolid<ConeNode<double>>(instance, view, cone);
-}
-void buildBoxRenderNode(GsInstance& instance, GsViewState& view, Box<double>& box) {
-    buildSolid<BoxNode<double>>(instance, view, box);
-}
-void buildSphereRenderNode(GsInstance& instance, GsViewState& view, Sphere<double>& sphere) {
-    buildSolid<SphereNode<double>>(instance, view, sphere);
 }

@@ -31,7 +31,7 @@ TEST(DriverModules, LoadOnceAndServeTheirOwnKind) {
 
 TEST(RasterImages, WaitForAWhileUnlessPurged) {
     GsRasterImageRegistry& registry = GsRasterImageRegistry::get();
-    const auto* owner = reinterpret_cast<const GsModel*>(&registry); // only an address here
+    const auto* owner = reinterpret_cast<const GsSceneModel*>(&registry); // only an address here
     const Imvo::Image pixels({1, 1}, std::make_shared<Imvo::RgbModel>(1, 2));
     const auto image = [&](uint64_t id) { return registry.deviceImage(7, id, pixels, {}, {}); };
     image(1);
