@@ -2,7 +2,7 @@
 
 #include "common/GsGlobals.h"
 #include "frame/GsDrawView.h"
-#include "frame/panes/GsMainPane.h"
+#include "frame/panes/GsGraphicsPane.h"
 #include "frame/panes/GsPaneSet.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/ASimpleTexture.h"
@@ -41,7 +41,7 @@ private:
 
 bool isPointVisible(GsDrawView& view, const ZxGePoint3d& point, double size) {
     VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
-    const GsMainPane* pane = view.panes() ? view.panes()->mainPane() : nullptr;
+    const GsGraphicsPane* pane = view.panes() ? view.panes()->pane(GsPaneSet::kMain) : nullptr;
     ATarget* const color = pane ? pane->KeptColor() : nullptr;
     ATarget* const depth = pane ? pane->KeptDepth() : nullptr;
     if (!device || !color || !depth || !device->CanBeginFrame())

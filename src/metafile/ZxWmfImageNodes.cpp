@@ -1,7 +1,9 @@
 #include "metafile/ZxWmfNodes.h"
 
 #include "images/RasterImageNode.h"
+#include "render/device/IImage.h"
 #include "render/meshes/MeshReader.h"
+#include "render/meshes/SimpleMesh.h"
 #include "render/scene/ImageNode2.h"
 #include "render/scene/TraversalState.h"
 

@@ -80,7 +80,7 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     windows::DeviceContext& context = page.context();
     // The style's height is that of the cell, the font's that of the characters.
     const double characters = style.Height * axes.y.length() / std::max(0.01, double(face->Ascent + face->Descent));
-    int angle = int(std::acos(std::clamp(axes.x.normal().x, -1.0, 1.0)) * 180 / std::numbers::pi);
+    int angle = int(std::acos(std::clamp(axes.x.x / axes.x.length(), -1.0, 1.0)) * 180 / std::numbers::pi);
     if (axes.x.y > 0)
         angle = 360 - angle;
     LOGFONTW& font = context.state.font;

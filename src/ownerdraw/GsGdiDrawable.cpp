@@ -56,7 +56,7 @@ public:
             return p.x >= viewport.left && p.x <= viewport.right && p.y >= viewport.bottom && p.y <= viewport.top;
         };
         const Part whole{0, 0, m_size.width, m_size.height};
-        const ZxGeVector3d x = across() / m_size.width, y = downwards() / m_size.height;
+        const ZxGeVector3d x = across() * (1.0 / m_size.width), y = downwards() * (1.0 / m_size.height);
         const double area = x.x * y.y - x.y * y.x;
         if (std::ranges::all_of(m_corners, isInside) || area == 0)
             return whole;
@@ -95,7 +95,7 @@ bool isScreenAligned(const ZxGeMatrix3d& toView, const ZxGeVector3d& u, const Zx
         return way.length() > 0 && way.crossProduct(axis).length() <= kTiny * way.length();
     };
     return isAlong(normal, ZxGeVector3d::kZAxis) &&
-           (isAlong(x, ZxGeVector3d::kXAxis) || isAlong(x, ZxGeVector3d::kYAxis));
+           (isAlong(x, ZxGeVector3d(1, 0, 0)) || isAlong(x, ZxGeVector3d(0, 1, 0)));
 }
 
 /// Whether a picture can stand in for one of that part and size.
