@@ -114,7 +114,7 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         return;
     Painting painting(*context, m_output);
     instance->forEachLeafOfSubtree([&](const GsInstance* leaf) {
-        if (leaf->nodeMode() == GsInstance::kGeometryNode && leaf->renderNode)
+        if (leaf->has(GsInstance::kAttached) && leaf->nodeMode() == GsInstance::kGeometryNode)
             painting.paint(*leaf->renderNode, nullptr);
     });
 }
