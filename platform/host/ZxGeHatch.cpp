@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 ZxGeHatch::ZxGeHatch(const ZxGePoint2d& origin, const ZxGeVector2d& direction, double spacing)
     : m_origin(origin), m_direction(direction), m_spacing(spacing) {}
@@ -38,6 +39,12 @@ void ZxGeHatch::set(const ZxGePoint2d& origin, const ZxGeVector2d& direction, do
         high = {std::max(high.x, max.x), std::max(high.y, max.y)};
         m_boundaries.push_back(std::move(boundary));
     }
+    m_byLow.resize(m_boundaries.size());
+    std::iota(m_byLow.begin(), m_byLow.end(), 0);
+    std::ranges::sort(m_byLow, {}, [&](int i) { return m_boundaries[size_t(i)].low; });
+    m_met = 0;
+    m_present.clear();
+    m_lastLine = -INFINITY;
     // One distance for all curves, so that neighbours agree about the vertex they share.
     m_tolerance = m_boundaries.empty() ? 0 : 1e-9 * low.distanceTo(high);
 }
@@ -70,9 +77,16 @@ void ZxGeHatch::getNextLine(int& index, ZxArray<ZxGePoint2d>& points, ZxArray<in
     const double line = index * m_spacing;
     const ZxGeVector2d right(m_direction.y, -m_direction.x);
 
-    for (const Boundary& boundary : m_boundaries) {
-        if (line < boundary.low - m_tolerance || line > boundary.high + m_tolerance)
-            continue;
+    if (line < m_lastLine) {
+        m_met = 0;
+        m_present.clear();
+    }
+    m_lastLine = line;
+    for (; m_met < m_byLow.size() && m_boundaries[size_t(m_byLow[m_met])].low - m_tolerance <= line; ++m_met)
+        m_present.push_back(m_byLow[m_met]);
+    std::erase_if(m_present, [&](int i) { return line > m_boundaries[size_t(i)].high + m_tolerance; });
+    for (const int present : m_present) {
+        const Boundary& boundary = m_boundaries[size_t(present)];
         const auto add = [&](double param, int code) {
             const ZxGePoint2d point = boundary.curve->evaluate(param);
             hits.push_back({m_direction.dotProduct(point - m_origin), point, code, boundary.index});
@@ -127,7 +141,7 @@ void ZxGeHatch::getNextLine(int& index, ZxArray<ZxGePoint2d>& points, ZxArray<in
             add(nodes.back().param, side(*before) > 0 ? kEndOnLineRight : kEndOnLineLeft);
     }
 
-    std::stable_sort(hits.begin(), hits.end(), [](const Hit& a, const Hit& b) { return a.along < b.along; });
+    std::ranges::stable_sort(hits, {}, [](const Hit& hit) { return std::pair(hit.along, hit.curve); });
     points.clear();
     codes.clear();
     curves.clear();

@@ -48,4 +48,9 @@ private:
     double m_spacing;
     double m_tolerance = 0;
     std::vector<Boundary> m_boundaries;
+    // Of the lines in their order, each meets nearly the same boundaries as the last.
+    std::vector<int> m_byLow; ///< boundaries in the order in which lines meet them
+    size_t m_met = 0;         ///< how many of those the last line has met or passed
+    double m_lastLine = 0;
+    std::vector<int> m_present; ///< boundaries that the last line has met and not passed
 };

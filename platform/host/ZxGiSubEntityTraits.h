@@ -33,8 +33,8 @@ class ZxGiSubEntityTraits : public ZxRxObject {
     virtual Quor::ErrorStatus setShadowFlags(uint32_t) = 0;
     /// True = selection-only geometry.
     virtual void setSelectionGeom(bool) = 0;
-    /// The fill is copied; null = none.
     virtual void setTransparency(const ZxCmTransparency&) = 0;
+    /// For the areas that `edge` describes; polygons and other filled figures stay plain. Copied; null = none.
     virtual void setFill(const ZxGiFill*) = 0;
     virtual uint16_t color() const = 0;
     virtual ZxCmEntityColor trueColor() const = 0;

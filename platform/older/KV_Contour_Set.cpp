@@ -166,11 +166,16 @@ void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context)
     const uint32_t corners = open(outer, m_counts[0]);
     if (corners < 3)
         return;
-    KV_Vector_D normal;
+    KV_Vector_D normal, largest;
     for (uint32_t i = 1; i + 1 < corners; ++i) {
         const KV_Vector_D part = cross(between(outer[0], outer[i]), between(outer[0], outer[i + 1]));
         normal = {normal.x + part.x, normal.y + part.y, normal.z + part.z};
+        if (dot(part, part) > dot(largest, largest))
+            largest = part;
     }
+    // Parts of loops that cross themselves may cancel each other out and leave rounding errors.
+    if (dot(normal, normal) < 1e-12 * dot(largest, largest))
+        normal = largest;
 
     // Most faces are triangles and convex quadrangles.
     if (m_counts.size() == 1 && corners <= 4) {
@@ -190,6 +195,7 @@ void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context)
     }
 
     // The tessellator gets plane coordinates about the first point, so that it need not guess the plane.
+    const double extent = std::sqrt(dot(normal, normal));
     normal.normalize();
     KV_Vector_D side = cross(std::abs(normal.x) < 0.5 ? KV_Vector_D{1, 0, 0} : KV_Vector_D{0, 1, 0}, normal);
     side.normalize();
@@ -203,6 +209,11 @@ void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context)
     const double length = dot(normal, normal);
     if (!(size > 0) || !(length > 0) || !std::isfinite(size + length))
         return;
+    // Corners on one line have no normal either, only rounding errors.
+    if (extent < 1e-12 * size * size)
+        return;
+    // On a grid of this many cells the tessellator's products are exact. With finer differences it loses its way.
+    const double grid = std::ldexp(1, 25);
 
     GLUtesselator* tessellator = gluNewTess();
     if (!tessellator)
@@ -223,7 +234,8 @@ void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context)
         for (uint32_t i = 0; i < open(loop, count); ++i) {
             vertices.push_back({int(loop - outer) + int(i), loop[i]});
             const KV_Vector_D offset = between(outer[0], loop[i]);
-            GLdouble plane[3] = {dot(offset, side) / size, dot(offset, up) / size, 0};
+            GLdouble plane[3] = {std::round(dot(offset, side) / size * grid), std::round(dot(offset, up) / size * grid),
+                                 0};
             gluTessVertex(tessellator, plane, &vertices.back());
         }
         gluTessEndContour(tessellator);

@@ -107,6 +107,14 @@ TEST_P(Lines, widePolylinesHaveLinetypeAndThickness) {
     EXPECT_EQ(count(32, 12, 40, 18), 9 * 7);
     EXPECT_EQ(count(47, 37, 50, 44), 4 * 8) << "no gap at the corner";
 
+    // Without fill there are the outlines of the dashes.
+    db.setFillmode(false);
+    add({{{10, 90}, 0, 6, 6}, {{90, 90}, 0, 6, 6}}, dashed->objectId(), false);
+    draw();
+    EXPECT_TRUE(isDrawn(16, 93));
+    EXPECT_FALSE(isDrawn(16, 90));
+    EXPECT_TRUE(isDrawn(36, 93));
+
     // Seen from the front, it is as high as it is thick.
     view->setView({50, -100, 50}, {50, 0, 50}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
     draw();

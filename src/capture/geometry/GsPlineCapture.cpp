@@ -93,8 +93,8 @@ bool drawWideDashes(const ZxDbPolyline& polyline, const Segment& segment, ZxGiCo
 /// The thin segments of a polyline. Those that stay together in one chain have one dash pattern.
 class ThinSegments {
 public:
-    ThinSegments(GsGeometryCollector& collector, const ZxGeVector3d& normal)
-        : m_collector(collector), m_normal(normal) {}
+    ThinSegments(GsGeometryCollector& collector, const ZxGeVector3d& normal, bool isDashed)
+        : m_collector(collector), m_normal(normal), m_runsOn(collector.plinegen && isDashed) {}
 
     void addLine(const ZxGeLineSeg3d& line, int64_t marker) {
         if (isCutByHost())
@@ -106,7 +106,7 @@ public:
     }
     /// However many points it has, an arc is one segment to pick.
     void addArc(const ZxGeCircArc3d& arc, int64_t marker) {
-        const bool runsOn = m_collector.plinegen && !isCutByHost();
+        const bool runsOn = m_runsOn && !isCutByHost();
         if (!runsOn)
             flush();
         else if (!m_points.isEmpty())
@@ -126,9 +126,8 @@ public:
         const auto count = uint32_t(m_points.length());
         if ((m_hasArcs || isCutByHost()) && (m_markers.empty() || m_markers.front() == m_markers.back())) {
             m_collector.traits().setSelectionMarker(m_markers.empty() ? -1 : m_markers.front());
-            const auto kind =
-                std::exchange(m_collector.curvePieceKind,
-                              m_collector.plinegen ? GsGeometryCollector::kOrdinary : GsGeometryCollector::kCurve);
+            const auto kind = std::exchange(m_collector.curvePieceKind,
+                                            m_runsOn ? GsGeometryCollector::kOrdinary : GsGeometryCollector::kCurve);
             m_collector.polylineWithNormal(count, m_points.data(), &m_normal, -1);
             m_collector.curvePieceKind = kind;
         } else if (m_hasArcs) {
@@ -147,12 +146,11 @@ public:
 
 private:
     /// Pieces of one marker each, which the engine gets as one chain when the pattern runs on.
-    bool isCutByHost() const {
-        return m_collector.plinegen && m_collector.linetypeDecision == GsGeometryCollector::kHostEngine;
-    }
+    bool isCutByHost() const { return m_runsOn && m_collector.linetypeDecision == GsGeometryCollector::kHostEngine; }
 
     GsGeometryCollector& m_collector;
     const ZxGeVector3d m_normal;
+    const bool m_runsOn; ///< one pattern for all
     ZxArray<ZxGePoint3d> m_points;
     std::vector<int64_t> m_markers; ///< of the segments
     bool m_hasArcs = false;
@@ -189,7 +187,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     if (isWide && target() && (engine || isByBlock(traits().lineTypeId())))
         target()->markDirty();
 
-    ThinSegments thin(*this, normal);
+    ThinSegments thin(*this, normal, !linetype.isNull());
     const bool isWhole = fromIndex == 0 && end == vertices;
     WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && isWhole);
     bool isDot = true;
@@ -210,6 +208,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
         if (engine && !linetype.isNull()) {
             m_pending.tessellateWithLinetype();
             traits().setSelectionMarker(marker);
+            const PendingLinetypePolyline::EngineScope drawing(m_pending); // its outlines aren't cut again
             if (drawWideDashes(polyline, segment, draw(), linetype, traits().lineTypeScale()))
                 continue;
         }

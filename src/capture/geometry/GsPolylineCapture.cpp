@@ -294,15 +294,17 @@ bool GsGeometryCollector::polygon(uint32_t count, const ZxGePoint3d* points) {
     }
     // The closing line comes first, so that a linetype sees one closed figure and runs on round its corners.
     settleLinetypeDecision();
-    composite = plinegen = true;
+    const bool wasComposite = std::exchange(composite, true), ranOn = std::exchange(plinegen, true);
     const ZxGePoint3d closing[] = {points[count - 1], points[0]};
     CapturedPolyline line{2, closing};
     line.endToEnd = plinegen;
     drawPolyline(line);
     const bool stop = polylineWithNormal(count, points, nullptr, isImage ? traits().currentSelectionMarker() : -1);
     m_pending.tessellateWithLinetype();
-    composite = plinegen = false;
-    linetypeDecision = kUndecided;
+    composite = wasComposite;
+    plinegen = ranOn;
+    if (!composite) // else it holds for the whole figure
+        linetypeDecision = kUndecided;
     return stop;
 }
 

@@ -149,7 +149,7 @@ bool PendingLinetypePolyline::tessellateWithLinetype() {
 }
 
 bool PendingLinetypePolyline::runEngine() {
-    const Raised busy(m_engineBusy);
+    const EngineScope busy(*this);
     GsViewState& view = m_collector.view();
     if (m_collector.target())
         m_collector.target()->markDirty();

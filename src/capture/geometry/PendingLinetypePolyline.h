@@ -4,6 +4,7 @@
 #include "host/ZxGePoint3d.h"
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 class GsGeometryCollector;
@@ -31,6 +32,19 @@ public:
     void addPolylineWithLinetype(const CapturedPolyline& piece);
     /// Ends the chain. False only when the engine drew it.
     bool tessellateWithLinetype();
+
+    /// For as long as it lives, the engine is drawing what didn't come through here.
+    class EngineScope {
+    public:
+        explicit EngineScope(PendingLinetypePolyline& pending)
+            : m_busy(pending.m_engineBusy), m_was(std::exchange(m_busy, true)) {}
+        ~EngineScope() { m_busy = m_was; }
+        EngineScope(const EngineScope&) = delete;
+
+    private:
+        bool& m_busy;
+        const bool m_was;
+    };
 
     bool isEmpty() const noexcept { return m_points.empty(); }
     /// The engine is drawing: nothing is kept.

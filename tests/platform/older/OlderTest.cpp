@@ -13,6 +13,7 @@
 #include <gmock/gmock.h>
 
 #include <numbers>
+#include <random>
 
 namespace {
 using ::testing::ElementsAre;
@@ -198,6 +199,48 @@ TEST(KV_Contour_Set, triangulatesAnyPlane) {
     // Loops that cross need a new corner.
     EXPECT_GT(sum({4, 4}, {p(0, 0), p(9, 0), p(9, 9), p(0, 9), p(5, 5), p(12, 5), p(12, 6), p(5, 6)}).made, 0);
     EXPECT_EQ(sum({3}, {p(0, 0), p(1, 1), p(2, 2)}).area, 0);
+}
+
+TEST(KV_Contour_Set, endsWhateverItIsGiven) {
+    const auto triangles = [](const std::vector<uint32_t>& counts, const std::vector<KV_Point_D>& points) {
+        int count = 0;
+        KV_Contour_Set(int(counts.size()), counts.data(), points.data(), false)
+            ->triangulate([](const int*, const KV_Point_D*, void* count) { ++*static_cast<int*>(count); }, &count);
+        return count;
+    };
+    // On one line, but for rounding errors.
+    EXPECT_EQ(triangles({5}, {{34.514413718967376, 35.349557708598255, 48.67529677718736},
+                              {34.514413718967376, 35.349557708598255, 50},
+                              {34.514413718967376, 35.349557708598255 + 1e-14, 51},
+                              {34.514413718967376, 35.349557708598255, 47},
+                              {34.514413718967376 + 1e-14, 35.349557708598255, 60}}),
+              0);
+    EXPECT_EQ(triangles({4}, {{0, 0, 0}, {1, 1, 0}, {1, 0, 0}, {0, 1, 0}}), 2) << "crossing itself";
+
+    std::mt19937 random(9);
+    const auto number = [&] { return double(random()) / 4294967296.0; };
+    int sum = 0;
+    for (int run = 0; run < 20000; ++run) {
+        // Nearly flat, on a coarse grid, or anywhere; corners come back, loops cross and touch.
+        const double flat = std::array{0.0, 1e-15, 1e-12, 1e-9, 1.0, 1.0}[size_t(run % 6)];
+        const bool coarse = run % 6 == 4;
+        const KV_Point_D corner{number() * 100, number() * 100, number() * 100};
+        const double along[] = {number(), number(), number()}, across[] = {number(), number(), number()};
+        std::vector<uint32_t> counts;
+        std::vector<KV_Point_D> points;
+        for (size_t loops = 1 + random() % 4; counts.size() < loops;) {
+            counts.push_back(uint32_t(3 + random() % 12));
+            for (uint32_t i = 0; i < counts.back(); ++i) {
+                const double s = coarse ? double(random() % 4) : number(), t = coarse ? double(random() % 4) : number();
+                const auto at = [&](double from, int axis) { return from + s * along[axis] + t * flat * across[axis]; };
+                points.push_back(random() % 8 == 0 && !points.empty()
+                                     ? points[random() % points.size()]
+                                     : KV_Point_D{at(corner.x, 0), at(corner.y, 1), at(corner.z, 2)});
+            }
+        }
+        sum += triangles(counts, points);
+    }
+    EXPECT_GT(sum, 20000);
 }
 
 TEST(KV_Palette, nearestOfACube) {

@@ -1,0 +1,230 @@
+#include "drawing/PickFixture.h"
+#include "host/ZxGeCircArc2d.h"
+#include "host/ZxGeSplineEnt2d.h"
+#include "host/ZxGiGradientFill.h"
+#include "host/ZxGiHatchPattern.h"
+
+#include <cmath>
+#include <memory>
+#include <numbers>
+
+namespace {
+
+constexpr double kDegree = std::numbers::pi / 180;
+
+struct Family {
+    double angle, baseX, baseY, offsetX, offsetY;
+    std::vector<double> dashes;
+};
+
+class Fills : public PickFixture {
+protected:
+    using Fill = std::shared_ptr<ZxGiFill>;
+
+    static Fill pattern(const std::vector<Family>& families, double scale = 1) {
+        auto fill = std::make_shared<ZxGiHatchPattern>();
+        ZxArray<ZxGiHatchPatternDefinition> lines;
+        for (const Family& f : families) {
+            ZxArray<double> dashes;
+            for (double dash : f.dashes)
+                dashes.append(dash * scale);
+            lines.append(ZxGiHatchPatternDefinition(f.angle * kDegree, f.baseX * scale, f.baseY * scale,
+                                                    f.offsetX * scale, f.offsetY * scale, dashes));
+        }
+        fill->setPatternLines(lines);
+        return fill;
+    }
+    static Fill gradient() {
+        auto fill = std::make_shared<ZxGiGradientFill>();
+        ZxArray<ZxCmColor> colors;
+        colors.append(ZxCmColor(255, 0, 0));
+        colors.append(ZxCmColor(0, 0, 255));
+        fill->setGradient(0, 0.5, 0, colors);
+        return fill;
+    }
+    static auto filled(Fill fill, std::function<void(ZxGiSubEntityTraits&, ZxGiWorldGeometry&)> boundary) {
+        return [=](ZxGiSubEntityTraits& traits, ZxGiWorldGeometry& geometry) {
+            traits.setFill(fill.get());
+            boundary(traits, geometry);
+            traits.setFill(nullptr);
+        };
+    }
+    static void loop(ZxGiWorldGeometry& geometry, std::initializer_list<ZxGeCurve2d*> curves) {
+        ZxArray<ZxGeCurve2d*> loop;
+        for (ZxGeCurve2d* curve : curves)
+            loop.append(curve);
+        geometry.edge(loop);
+    }
+
+    /// A square with a bulge, in it an island with another area inside, an ellipse, and a cut-out that reaches outside.
+    /// The corner lies anywhere; a unit is a pixel times the scale.
+    struct Shape {
+        ZxGePoint2d corner{0, 0};
+        double scale = 1;
+
+        void operator()(ZxGiSubEntityTraits& traits, ZxGiWorldGeometry& geometry) const {
+            const auto at = [&](double x, double y) { return ZxGePoint2d(corner.x + x * scale, corner.y + y * scale); };
+            ZxGeLineSeg2d bottom(at(10, 10), at(80, 10)), top(at(80, 90), at(10, 90)), left(at(10, 10), at(10, 90));
+            ZxGeCircArc2d bulge(at(80, 50), 40 * scale, -90 * kDegree, 90 * kDegree);
+            ZxGeCircArc2d island(at(35, 60), 20 * scale), inner(at(35, 60), 10 * scale), cutOut(at(60, 10), 15 * scale);
+            ZxGeEllipArc2d ellipse(at(75, 60), {0, 1}, {-1, 0}, 20 * scale, 10 * scale);
+            loop(geometry, {&bottom, &bulge, &top, &left});
+            loop(geometry, {&island});
+            loop(geometry, {&inner});
+            loop(geometry, {&ellipse});
+            traits.setDrawFlags(0x100);
+            loop(geometry, {&cutOut});
+            traits.setDrawFlags(0x200);
+        }
+        /// How far inside the area a pixel lies; negative outside.
+        static double depth(double x, double y) {
+            const auto disc = [&](double cx, double cy, double radius) { return radius - std::hypot(x - cx, y - cy); };
+            const double outer = x > 80 ? disc(80, 50, 40) : std::min({x - 10, y - 10, 90 - y});
+            const double oval = (1 - std::hypot((x - 75) / 10, (y - 60) / 20)) * 10;
+            const double ring = std::max(disc(35, 60, 10), -disc(35, 60, 20));
+            return std::min({outer, ring, -oval, -disc(60, 10, 15)});
+        }
+    };
+
+    void lookAtScaled(const ZxGePoint2d& corner, double scale) {
+        const ZxGePoint3d middle(corner.x + kSize / 2 * scale, corner.y + kSize / 2 * scale, 0);
+        view->setView(middle + ZxGeVector3d(0, 0, 100), middle, ZxGeVector3d(0, 1, 0), kSize * scale, kSize * scale,
+                      ZxGsView::kParallel);
+    }
+    int lit(const std::vector<uint32_t>& picture) const {
+        return int(std::ranges::count_if(picture, [](uint32_t p) { return (p & 0xFFFFFF) != kBackground; }));
+    }
+};
+
+} // namespace
+
+TEST_P(Fills, keepWithinTheirArea) {
+    const struct {
+        const char* name;
+        std::vector<Family> families;
+        double least; ///< share of the area that is drawn
+    } patterns[] = {
+        {"lines", {{45, 0, 0, -2, 2, {}}}, 0.2},
+        {"net", {{45, 0, 0, -2, 2, {}}, {135, 0, 0, -2, -2, {}}}, 0.3},
+        {"bricks", {{0, 0, 0, 0, 4, {}}, {90, 0, 0, 4, 4, {4, -4}}, {90, 4, 0, 4, 4, {-4, 4}}}, 0.25},
+        {"dots", {{0, 0.5, 0.5, 2, 4, {0, -4}}}, 0.04},
+        {"dashes and dots", {{30, 0, 0, 1, 3, {5, -1.5, 0, -1.5}}}, 0.1},
+        {"more than can be counted", {{0, 0, 0, 0, 0.00002, {}}}, 0.95},
+    };
+    for (const auto& [corner, scale] : {std::pair(ZxGePoint2d(0, 0), 1.0), {ZxGePoint2d(5e6, 5e6), 0.05}}) {
+        lookAtScaled(corner, scale);
+        const auto check = [&, corner = corner, scale = scale](const char* name, const Fill& fill, double least) {
+            SCOPED_TRACE(testing::Message() << name << " at " << corner.x);
+            Entity* entity = add({}, trueColor(kRed), filled(fill, Shape{corner, scale}));
+            draw();
+            const std::vector<uint32_t> picture = frame();
+            int inside = 0, drawn = 0;
+            for (int y = 0; y < kSize; ++y)
+                for (int x = 0; x < kSize; ++x) {
+                    const bool isLit = (picture[size_t(kSize - 1 - y) * kSize + x] & 0xFFFFFF) != kBackground;
+                    const double depth = Shape::depth(x + 0.5, y + 0.5);
+                    EXPECT_TRUE(!isLit || depth > -1.3) << x << ' ' << y;
+                    inside += depth > 1;
+                    drawn += depth > 1 && isLit;
+                }
+            EXPECT_GT(drawn, least * inside);
+            db.erase(entity->objectId());
+        };
+        for (const auto& p : patterns)
+            check(p.name, pattern(p.families, scale), p.least);
+        check("one colour", std::make_shared<ZxGiFill>(), 0.999);
+        check("gradient", gradient(), 0.999);
+    }
+}
+
+TEST_P(Fills, patternsThatMakeNoSenseDrawNothingAtOnce) {
+    const std::vector<std::vector<Family>> patterns = {
+        {},
+        {{0, 0, 0, 0, 0, {}}},
+        {{0, 0, 0, 5, 0, {}}},
+        {{0, 0, 0, 0, 5, {-1e-9}}},
+        {{0, 0, 0, 0, 1e-4, {-1, -2}}},
+        {{0, 0, 0, 0, 5, {0, 0}}},
+        {{std::nan(""), 0, 0, 0, 5, {}}},
+        {{0, HUGE_VAL, 0, 0, 5, {}}},
+        {{0, 0, 0, 0, 5, {std::nan("")}}},
+    };
+    for (const auto& families : patterns)
+        add({}, trueColor(kRed), filled(pattern(families), Shape()));
+    draw();
+    EXPECT_EQ(lit(frame()), 0);
+    // The base may be anywhere, and dashes of any size.
+    add({}, trueColor(kRed), filled(pattern({{0, 1e12, -1e12, 0, 5, {}}}), Shape()));
+    draw();
+    EXPECT_GT(lit(frame()), 500);
+    add({}, trueColor(kRed), filled(pattern({{0, 0, 0, 0, 5, {1e-14, -1e-14}}}), Shape()));
+    draw();
+}
+
+TEST_P(Fills, lookAfterAnyEditAsInAFreshView) {
+    auto* layer = db.addLayer(L"Walls", ZxCmEntityColor(0xC2000000 | kGreen));
+    auto* block = db.addBlock(L"Room");
+    auto content = std::make_unique<Entity>();
+    const Fill net = pattern({{45, 0, 0, -4, 4, {}}, {0, 0, 0, 0, 10, {6, -2}}});
+    content->world = {filled(net, Shape{{0, 0}, 0.4}), filled(gradient(), Shape{{40, 0}, 0.4})};
+    auto* inner = db.addEntity(std::move(content), layer->objectId(), block->objectId());
+    const auto insert = [&](double turn, double scaleX, double x, double y) {
+        ZxGeMatrix3d matrix;
+        const double c = std::cos(turn), s = std::sin(turn);
+        matrix.entry[0][0] = c * scaleX, matrix.entry[0][1] = -s, matrix.entry[0][3] = x;
+        matrix.entry[1][0] = s * scaleX, matrix.entry[1][1] = c, matrix.entry[1][3] = y;
+        return std::vector<std::function<void(ZxGiSubEntityTraits&, ZxGiWorldGeometry&)>>{
+            script::pushTransform(matrix), script::draw(block), script::popTransform()};
+    };
+    Entity* turned = add({}, trueColor(kRed));
+    turned->world = insert(0.4, 1, 15, 5);
+    Entity* mirrored = add({}, trueColor(kRed));
+    mirrored->world = insert(0, -1, 90, 55);
+    const auto expectFresh = [&](const char* what) {
+        draw();
+        const std::vector<uint32_t> edited = frame();
+        EXPECT_GT(lit(edited), 800) << what;
+        model->invalidate(ZxGsModel::kHintAll);
+        draw();
+        EXPECT_EQ(frame(), edited) << what;
+    };
+    expectFresh("first");
+    layer->values.color = ZxCmEntityColor(0xC2000000 | kBlue);
+    layer->changed();
+    expectFresh("layer");
+    change(mirrored, [&](Entity& e) { e.world = insert(0.2, -0.7, 80, 40); });
+    expectFresh("insert");
+    change(inner, [&](Entity& e) {
+        e.world.insert(e.world.begin(), [](ZxGiSubEntityTraits& traits, auto&) {
+            traits.setTransparency(ZxCmTransparency(0x02000080));
+        });
+    });
+    expectFresh("transparency");
+}
+
+TEST_P(Fills, arePickedWhereTheyShow) {
+    Entity* hatch = add({}, trueColor(kRed), script::marker(7), filled(pattern({{0, 0, 5, 0, 10, {}}}), Shape()));
+    draw();
+    EXPECT_EQ(entities(point(20, 25)), std::vector{hatch->objectId()});
+    EXPECT_EQ(point(20, 25)[0].marker, 7);
+    EXPECT_TRUE(point(20, 30).empty()) << "between the lines";
+    EXPECT_TRUE(point(22, 65).empty()) << "island";
+    change(hatch, [&](Entity& entity) {
+        entity.world = {filled(pattern({{0, 0, 5, 0, 10, {}}}), script::boundary({{10, 10}, {90, 10}, {50, 90}}))};
+    });
+    EXPECT_EQ(entities(rectangle(kWindow, 5, 5, 95, 95)), std::vector{hatch->objectId()});
+    EXPECT_TRUE(rectangle(kWindow, 5, 5, 70, 95).empty());
+    db.erase(hatch->objectId());
+    for (const Fill& fill : {std::make_shared<ZxGiFill>(), gradient()}) {
+        Entity* area = add({}, trueColor(kRed), filled(fill, Shape()));
+        draw();
+        EXPECT_EQ(entities(point(20, 30)), std::vector{area->objectId()});
+        EXPECT_EQ(entities(point(35, 60)), std::vector{area->objectId()}) << "inside the island";
+        EXPECT_TRUE(point(22, 65).empty()) << "island";
+        EXPECT_TRUE(point(60, 15).empty()) << "cut-out";
+        db.erase(area->objectId());
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, Fills, testing::Bool(),
+                         [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
