@@ -124,8 +124,8 @@ void MemoryDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& tex
         return std::pair(x + across * c - up * s, y - across * s - up * c);
     };
     if (state.opaqueText)
-        fill({{place(0, layout.Bottom()), place(layout.Advance(), layout.Bottom()), place(layout.Advance(), layout.Top()),
-               place(0, layout.Top())}},
+        fill({{place(0, layout.Bottom()), place(layout.Advance(), layout.Bottom()),
+               place(layout.Advance(), layout.Top()), place(0, layout.Top())}},
              0x00FFFFFF);
     for (const VYR::Text::TextLayout::Glyph& glyph : layout.Glyphs()) {
         std::vector<Loop> loops;

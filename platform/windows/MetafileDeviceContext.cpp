@@ -17,9 +17,7 @@ namespace {
 
 constexpr int kPerInch = 96;
 
-U_COLORREF toColor(uint32_t color) {
-    return colorref3_set(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
-}
+U_COLORREF toColor(uint32_t color) { return colorref3_set(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16)); }
 
 std::vector<uint16_t> toUtf16(const std::wstring& text) {
     std::vector<uint16_t> units;
@@ -91,11 +89,12 @@ struct MetafileDeviceContext::Records {
         if (penIs == wanted)
             return;
         penIs = wanted;
-        const std::unique_ptr<U_EXTLOGPEN, decltype(&std::free)> look(
-            extlogpen_set(U_PS_GEOMETRIC | U_PS_SOLID, uint32_t(wanted.first), U_BS_SOLID, toColor(color), 0, 0,
-                          nullptr),
-            &std::free);
-        select(pen, [&](uint32_t* handle) { return extcreatepen_set(handle, handles, nullptr, 0, nullptr, look.get()); });
+        const std::unique_ptr<U_EXTLOGPEN, decltype(&std::free)> look(extlogpen_set(U_PS_GEOMETRIC | U_PS_SOLID,
+                                                                                    uint32_t(wanted.first), U_BS_SOLID,
+                                                                                    toColor(color), 0, 0, nullptr),
+                                                                      &std::free);
+        select(pen,
+               [&](uint32_t* handle) { return extcreatepen_set(handle, handles, nullptr, 0, nullptr, look.get()); });
     }
     void selectBrush(uint32_t color) {
         if (brushIs == color)
@@ -116,7 +115,8 @@ struct MetafileDeviceContext::Records {
                                            wanted.italic, wanted.underline, wanted.strikeOut, wanted.charSet, 0, 0,
                                            uint8_t(wanted.quality), wanted.pitchAndFamily, name.data());
         uint16_t none = 0;
-        const U_LOGFONT_PANOSE whole = logfont_panose_set(look, &none, &none, 0, panose_set(0, 0, 0, 0, 0, 0, 0, 0, 0, 0));
+        const U_LOGFONT_PANOSE whole =
+            logfont_panose_set(look, &none, &none, 0, panose_set(0, 0, 0, 0, 0, 0, 0, 0, 0, 0));
         select(font, [&](uint32_t* handle) {
             return extcreatefontindirectw_set(handle, handles, reinterpret_cast<const char*>(&whole), nullptr);
         });
@@ -194,8 +194,8 @@ void MetafileDeviceContext::PolyPolygon(const Point* points, const int* counts, 
     m_records->selectPen(state.penWidth, state.penColor);
     m_records->selectBrush(state.brushColor);
     const std::vector<uint32_t> sizes(counts, counts + polygons);
-    m_records->add(U_EMRPOLYPOLYGON_set(boundsOf(all), uint32_t(polygons), sizes.data(), uint32_t(all.size()),
-                                        all.data()));
+    m_records->add(
+        U_EMRPOLYPOLYGON_set(boundsOf(all), uint32_t(polygons), sizes.data(), uint32_t(all.size()), all.data()));
 }
 
 /// Many programs skip the record for single pixels, but all know lines.
@@ -243,10 +243,10 @@ void MetafileDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& t
             written = std::max(written, std::lround(end));
         }
     const U_RECTL none{0, 0, -1, -1};
-    const std::unique_ptr<char, decltype(&std::free)> content(
-        emrtext_set({x, y}, uint32_t(units.size()), 2, const_cast<uint16_t*>(units.data()), U_ETO_NONE, none,
-                    advances.data()),
-        &std::free);
+    const std::unique_ptr<char, decltype(&std::free)> content(emrtext_set({x, y}, uint32_t(units.size()), 2,
+                                                                          const_cast<uint16_t*>(units.data()),
+                                                                          U_ETO_NONE, none, advances.data()),
+                                                              &std::free);
     constexpr uint32_t kAdvanced = 2; // the scales count in the other mode only
     m_records->add(U_EMREXTTEXTOUTW_set(none, kAdvanced, 1, 1, reinterpret_cast<PU_EMRTEXT>(content.get())));
 }
@@ -267,10 +267,12 @@ void MetafileDeviceContext::StretchDIBits(int x, int y, int width, int height, i
     std::vector<char> pixels(rowBytes * size_t(rows));
     for (int row = 0; row < rows; ++row) {
         const int down = top + (height < 0 ? row : rows - 1 - row);
-        const uint8_t* from = bitmap.bits + ptrdiff_t(bitmap.topDown ? down : bitmap.height - 1 - down) * bitmap.rowBytes;
+        const uint8_t* from =
+            bitmap.bits + ptrdiff_t(bitmap.topDown ? down : bitmap.height - 1 - down) * bitmap.rowBytes;
         for (int column = 0; column < columns; ++column) {
             const int across = left + (width < 0 ? columns - 1 - column : column);
-            std::copy_n(from + ptrdiff_t(across) * bytes, 3, pixels.data() + size_t(row) * rowBytes + size_t(column) * 3);
+            std::copy_n(from + ptrdiff_t(across) * bytes, 3,
+                        pixels.data() + size_t(row) * rowBytes + size_t(column) * 3);
         }
     }
     const U_POINTL place{width < 0 ? x + width : x, height < 0 ? y + height : y};

@@ -4,8 +4,8 @@
 #include "frame/GsDrawView.h"
 #include "frame/panes/GsGraphicsPane.h"
 #include "frame/panes/GsPaneSet.h"
-#include "render/device/AVirtualDevice.h"
 #include "render/device/ASimpleTexture.h"
+#include "render/device/AVirtualDevice.h"
 #include "render/effects/StockEffects.h"
 #include "render/scene/PersistentObjectManager.h"
 #include "render/scene/SymbolNode.h"
@@ -52,8 +52,7 @@ bool isPointVisible(GsDrawView& view, const ZxGePoint3d& point, double size) {
     if (!look)
         return true;
     look->Scale(float(size));
-    const AutoPtr<ASymbol> symbol =
-        new ASymbol({float(point.x), float(point.y), float(point.z)}, {0, 1, 0, 1});
+    const AutoPtr<ASymbol> symbol = new ASymbol({float(point.x), float(point.y), float(point.z)}, {0, 1, 0, 1});
     const AutoPtr<SymbolNode> node = new SymbolNode(symbol.Get(), look);
     PersistentObjectManager manager(device);
     manager.AddToWorld(node.Get());

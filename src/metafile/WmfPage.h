@@ -35,8 +35,8 @@ private:
     std::vector<VYR::Objects::double4> m_planes; ///< in the geometry's own space
 };
 
-/// The device context that a metafile is painted into, and the page that everything is cut to. Lines that go on from one
-/// to the next become polylines of limited length, drawn when the last of them is known.
+/// The device context that a metafile is painted into, and the page that everything is cut to. Lines that go on from
+/// one to the next become polylines of limited length, drawn when the last of them is known.
 class WmfPage {
 public:
     using Point = windows::Point;

@@ -151,7 +151,8 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
         return;
     const WmfProjection projection = node.projectionOfModel();
     const std::array corners{plane->Evaluate(plane->mULow, plane->mVLow), plane->Evaluate(plane->mUHigh, plane->mVLow),
-                             plane->Evaluate(plane->mUHigh, plane->mVHigh), plane->Evaluate(plane->mULow, plane->mVHigh)};
+                             plane->Evaluate(plane->mUHigh, plane->mVHigh),
+                             plane->Evaluate(plane->mULow, plane->mVHigh)};
     const ImageDeviceRect place(*plane, projection);
     const Pixels pixels = place.isUpright ? imagePixels(node.node) : Pixels();
     if (pixels.bytes.empty())
@@ -177,8 +178,8 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
         const VYR::Devices::MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
         reader.Triangles(mesh->PrimitiveType(), [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
             std::vector<ZxGePoint2d>& polygon = polygons.emplace_back();
-            for (const double3& p : ofItem.cut(
-                     {double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))}))
+            for (const double3& p :
+                 ofItem.cut({double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))}))
                 polygon.push_back(ofItem.projectPoint(p));
             double part = 0;
             for (size_t i = 0; i < polygon.size(); ++i) {

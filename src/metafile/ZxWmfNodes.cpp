@@ -120,8 +120,7 @@ void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, Wm
 
 void paintMeshTriangles(const MeshReader& mesh, int type, const WmfProjection& projection, WmfPage& page) {
     mesh.Triangles(type, [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
-        page.addPolygon(projection,
-                        {double3(mesh.Position(a)), double3(mesh.Position(b)), double3(mesh.Position(c))});
+        page.addPolygon(projection, {double3(mesh.Position(a)), double3(mesh.Position(b)), double3(mesh.Position(c))});
         return true;
     });
     page.fillPolygons();

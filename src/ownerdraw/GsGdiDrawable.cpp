@@ -197,8 +197,7 @@ const GsGdiDrawable::Entry* GsGdiDrawable::rasterize(GsViewState& view) {
     if (!m_whole) {
         const Part all{0, 0, int32_t(width), int32_t(height)};
         const Size size = imageSize(width, height, kMostSide);
-        m_whole = serves(*kept, all, size, true) ? kept
-                                                 : keep({paint(all, size), all, m_position, m_u, m_v});
+        m_whole = serves(*kept, all, size, true) ? kept : keep({paint(all, size), all, m_position, m_u, m_v});
     }
     return kept;
 }

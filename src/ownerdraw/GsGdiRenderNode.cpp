@@ -23,8 +23,8 @@ KV_Shared_Image quarterTurned(const KV_Shared_Image& image) {
     const auto colors = std::make_shared<Imvo::RgbModel>(1, 1);
     const Imvo::Image from(image.object()->pixels(), size_t(image->pitch()) * size_t(height), image->pitch(),
                            {width, height}, colors);
-    Imvo::Image to(turned.object()->pixels(), size_t(turned->pitch()) * size_t(width), turned->pitch(),
-                   {height, width}, colors);
+    Imvo::Image to(turned.object()->pixels(), size_t(turned->pitch()) * size_t(width), turned->pitch(), {height, width},
+                   colors);
     constexpr int kQuarterTurn = 6;
     to.paste(from.rowProvider({width, height}, 0, 0, kQuarterTurn), 0, 0);
     return turned;

@@ -92,9 +92,9 @@ void GsOwnerDrawGeometry::Draw(ADrawContext& context) {
     }
 }
 
-bool GsOwnerDrawGeometry::SelectTest(ADrawContext& context, SelectionContext& selection,
-                                     VYR::Graphics::TraversalState&, ARegion* region, IRegionBuilder*,
-                                     const ADevMatrix* world, IIntersectionList& hits) {
+bool GsOwnerDrawGeometry::SelectTest(ADrawContext& context, SelectionContext& selection, VYR::Graphics::TraversalState&,
+                                     ARegion* region, IRegionBuilder*, const ADevMatrix* world,
+                                     IIntersectionList& hits) {
     constexpr uint32_t kObjects = 0x1, kByType = 0x10;
     if (!(selection.Mode & (kObjects | kByType)))
         return false;

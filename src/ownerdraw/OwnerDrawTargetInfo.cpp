@@ -20,8 +20,7 @@ ZxGeMatrix3d toHostMatrix(const VYR::Objects::Matrix4<double>& matrix) {
 
 } // namespace
 
-OwnerDrawTargetInfo::OwnerDrawTargetInfo(GsDrawView& view, const VYR::Devices::ADrawContext& context)
-    : drawView(view) {
+OwnerDrawTargetInfo::OwnerDrawTargetInfo(GsDrawView& view, const VYR::Devices::ADrawContext& context) : drawView(view) {
     if (const VYR::Devices::AVirtualDevice* device = context.VirtualDevice()) {
         targetWidth = uint32_t(std::max(device->TargetWidth(), 0));
         targetHeight = uint32_t(std::max(device->TargetHeight(), 0));
@@ -41,9 +40,9 @@ ZxGeMatrix3d computeOwnerDrawWorldToDevice(const OwnerDrawTargetInfo& target) {
     const double width = target.right - target.left, height = target.top - target.bottom;
     const GsDrawCameraGeometry& geometry = target.drawView.camera().geometry();
     constexpr int kDepthBits = 16;
-    const KV_Matrix window = buildDeviceMatrix(kDepthBits, int(target.left), int(target.top), int(target.right),
-                                               int(target.bottom), 1, width > 0 ? height / width : 1,
-                                               geometry.nearFraction, true, geometry.perspective);
+    const KV_Matrix window =
+        buildDeviceMatrix(kDepthBits, int(target.left), int(target.top), int(target.right), int(target.bottom), 1,
+                          width > 0 ? height / width : 1, geometry.nearFraction, true, geometry.perspective);
     const VYR::Devices::ARenderCamera& camera = *target.drawView.camera().renderCamera();
     return toGeMatrix(window) * toHostMatrix(camera.ProjectionMatrix()) * toHostMatrix(camera.ViewMatrix());
 }

@@ -1,6 +1,7 @@
 #include "view/GsView.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsViewStampTable.h"
 #include "drawables/attributes/GsPlotStyles.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/Spanlet.h"
@@ -25,7 +26,6 @@
 #include "view/GsCameraDependentRecord.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
-#include "common/GsViewStampTable.h"
 #include "view/GsViewportSnapshot.h"
 #include "windows/Window.h"
 #include "worlds/GsLayerColorContext.h"

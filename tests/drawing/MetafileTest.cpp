@@ -70,7 +70,8 @@ INSTANTIATE_TEST_SUITE_P(Threads, MetafileTest, testing::Bool());
 void MetafileTest::drawEverything() {
     const ZxDbObjectId dashes = db.addLinetype(L"DASHED", {6, -6})->objectId();
     add({}, trueColor(0x808080), rectangle(2, 2, 30, 20));
-    add({}, trueColor(kGreen), [](auto& traits, auto&) { traits.setLineWeight(100); },
+    add(
+        {}, trueColor(kGreen), [](auto& traits, auto&) { traits.setLineWeight(100); },
         script::line({5, 10, 0}, {45, 10, 0}));
     add({}, trueColor(kRed), script::linetype(dashes), script::line({2, 25, 0}, {60, 25, 0}));
     add({}, trueColor(kBlue), script::circle({75, 20, 0}, 12));

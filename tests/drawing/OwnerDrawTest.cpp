@@ -1,5 +1,5 @@
-#include "drawing/PickFixture.h"
 #include "host/OwnerDraw.h"
+#include "drawing/PickFixture.h"
 #include "host/OwnerDrawContext.h"
 #include "host/OwnerDrawSelector.h"
 #include "host/ZxGiGdiDrawable.h"

@@ -71,8 +71,8 @@ bool GsGeometryCollector::ownerDrawDc(const ZxGePoint3d& corner1, const ZxGePoin
         return false;
     flushOpenFill();
     if (target()) {
-        add(GsPtr<GsGeometry>(new GsOwnerDraw(corner1, corner2, std::unique_ptr<ZxGiHostOwnerDraw>(content),
-                                              traits().drawFlags())));
+        add(GsPtr<GsGeometry>(
+            new GsOwnerDraw(corner1, corner2, std::unique_ptr<ZxGiHostOwnerDraw>(content), traits().drawFlags())));
         return true;
     }
     if (!canDrawDirectly(view()))
@@ -89,7 +89,6 @@ bool GsGeometryCollector::ownerDraw2d(const ZxGePoint3d& p1, const ZxGePoint3d& 
     const bool isRecorded = target() != nullptr;
     if (!isRecorded && !canDrawDirectly(view()))
         return true;
-    add(GsPtr<GsGeometry>(
-        new Gs2dOwnerDraw(p1, p2, std::shared_ptr<OwnerDraw>(content), traits().drawFlags())));
+    add(GsPtr<GsGeometry>(new Gs2dOwnerDraw(p1, p2, std::shared_ptr<OwnerDraw>(content), traits().drawFlags())));
     return isRecorded;
 }

@@ -63,7 +63,7 @@ private:
     const std::vector<Pass> m_passes;
     const std::vector<int32_t> m_primitives; ///< ascending
     const uint8_t m_style;
-    const bool m_showsHidden;                ///< also what the scene has for picks only
+    const bool m_showsHidden; ///< also what the scene has for picks only
 };
 
 /// The part of a mesh with just these primitives (ascending); shares the vertices. Null when there are none.
