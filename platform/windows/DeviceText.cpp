@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-VYR::Text::TextLayout windows::layoutOf(const LOGFONTW& font, const std::wstring& text, bool outlines) {
+VYR::Text::TextLayout windows::layoutOf(const LOGFONTW& font, const std::wstring& text) {
     constexpr int kUsual = 12;
     VYR::Text::TextStyle style;
     style.FontName = font.faceName;
@@ -16,5 +16,5 @@ VYR::Text::TextLayout windows::layoutOf(const LOGFONTW& font, const std::wstring
     // Positive heights are those of the character cell already.
     if (const auto face = VYR::Text::FontFace::Find(style); face && font.height <= 0)
         style.Height *= face->Ascent + face->Descent;
-    return {style, text.c_str(), int(text.size()), true, outlines};
+    return {style, text.c_str(), int(text.size()), true};
 }

@@ -5,5 +5,5 @@
 
 namespace windows {
 /// A text in a device context's font: pixels from the start of its baseline, y upwards, before it is turned.
-VYR::Text::TextLayout layoutOf(const LOGFONTW& font, const std::wstring& text, bool outlines);
+VYR::Text::TextLayout layoutOf(const LOGFONTW& font, const std::wstring& text);
 } // namespace windows

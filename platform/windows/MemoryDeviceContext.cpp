@@ -114,7 +114,7 @@ void MemoryDeviceContext::LineTo(int x, int y) {
 }
 
 void MemoryDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& text) {
-    const VYR::Text::TextLayout layout = layoutOf(state.font, text, true);
+    const VYR::Text::TextLayout layout = layoutOf(state.font, text);
     // Aligned by its baseline or its top, and turned about that point.
     constexpr int kBaseline = 24;
     const double down = state.textAlign & kBaseline ? 0 : double(layout.Top());
@@ -127,12 +127,12 @@ void MemoryDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& tex
         fill({{place(0, layout.Bottom()), place(layout.Advance(), layout.Bottom()),
                place(layout.Advance(), layout.Top()), place(0, layout.Top())}},
              0x00FFFFFF);
-    for (const VYR::Text::TextLayout::Glyph& glyph : layout.Glyphs()) {
+    for (const VYR::Text::TextLayout::Contours& outline : layout.Outlines(VYR::Text::Detail::Fine)) {
         std::vector<Loop> loops;
-        for (const auto& contour : glyph.Contours) {
+        for (const auto& contour : outline) {
             Loop& loop = loops.emplace_back();
             for (const auto& p : contour)
-                loop.push_back(place(p.x, p.y));
+                loop.push_back(place(double(p.x), double(p.y)));
         }
         fill(loops, state.textColor);
     }

@@ -50,10 +50,12 @@ struct PageAxes {
 } // namespace
 
 void ZxWmfTextNode::paint(const WmfNode& node, WmfPage& page) {
-    const TextStyle& style = static_cast<ATextNode&>(node.node).DefaultTextStyle();
+    const auto& text = static_cast<const ATextNode&>(node.node);
+    const TextStyle& style = text.DefaultTextStyle();
     windows::DeviceContext::State& state = page.context().state;
     state.penWidth = 0;
-    state.penColor = state.brushColor = state.textColor = node.onPaper(toGdi(style.Color));
+    state.penColor = state.brushColor = state.textColor =
+        text.TextFlags() & ATextNode::OutsideColor ? node.colour : node.onPaper(toGdi(style.Color));
     if (style.ShapeFont)
         paintItems(node, node.items(), page);
     else if (!paintTextWithFont(node, page))
@@ -74,7 +76,7 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
         {0, -double(height), 0}, {width, -double(height), 0}, {width, height, 0}, {0, height, 0}};
     const auto face = VYR::Text::FontFace::Find(style);
     if (node.parameters.textAsGeometry || node.node.Style() || !(depth < 1e-6) || !axes.isUpright() ||
-        !projection.showsAll(corners) || !face || style.WidthFactor != 1 || style.Tracking != 1 || style.Oblique != 0 ||
+        !projection.showsAll(corners) || !face || style.WidthFactor != 1 || style.Tracking != 1 || style.Oblique != 0 || style.IsVertical() ||
         (text.TextFlags() & ATextNode::GlyphsPlaced))
         return false;
 
@@ -87,7 +89,7 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     LOGFONTW& font = context.state.font;
     font = {};
     font.faceName = style.FontName;
-    font.height = -int(characters);
+    font.height = -int(std::lround(characters));
     font.escapement = font.orientation = 10 * angle;
     font.weight = style.Weight / 100 * 100;
     font.italic = style.Italic;
