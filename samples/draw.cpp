@@ -5,6 +5,8 @@
 #include "kernel/GsExports.h"
 
 #include "host/GsSelectionHit.h"
+#include "host/GsWmfPainterBuilder.h"
+#include "host/QorInternalServices.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsDevice.h"
 #include "host/ZxGsDrawableLink.h"
@@ -14,6 +16,7 @@
 #include "host/ZxQorSelectionData.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/PictureFile.h"
+#include "windows/MetafileDeviceContext.h"
 #include "windows/Window.h"
 
 #include <algorithm>
@@ -33,6 +36,33 @@ bool write(const windows::Window& window, const char* path) {
     const Imvo::Image picture(frame.data(), frame.size() * 4, size.width * 4, size,
                               std::make_shared<Imvo::RgbModel>(1, 2));
     return PictureFile::write(path, PictureFile::Format::png, picture, false);
+}
+
+/// What a view shows, on paper: a metafile that other programs open.
+bool writeMetafile(ZxGsView& view, ZxDbDatabase& database, const std::filesystem::path& path) {
+    ZxGsDCRect viewport;
+    view.getViewport(viewport);
+    constexpr int kFiner = 2;
+    WmfPaintParameters parameters;
+    parameters.view = &view;
+    parameters.width = uint32_t(viewport.right - viewport.left + 1) * kFiner;
+    parameters.height = uint32_t(viewport.top - viewport.bottom + 1) * kFiner;
+    parameters.whiteSubstitution = true;
+    parameters.lineWeightScale = kFiner;
+
+    QorInternalServices* services = GetQorInternalServicesInstance();
+    ZxDbObject* space = nullptr;
+    if (zxdbOpenObject(space, database.modelSpace(), ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+        return false;
+    GsWmfPainterBuilder* builder = services->painterBuilder();
+    builder->prepare(parameters);
+    ZxArray<ZxWmfPainter*> painters;
+    painters.append(builder->createPainter(services->nodeOf(space)));
+    windows::MetafileDeviceContext paper(int(parameters.width), int(parameters.height));
+    services->drawToMetafile(painters, &paper);
+    builder->destroyPainter(painters[0]);
+    space->close();
+    return paper.save(path);
 }
 
 /// What the user has selected or points at, lit up in a view.
@@ -145,6 +175,7 @@ int main(int argc, char** argv) {
     std::printf("Drawing\n");
     device->update(nullptr, false);
     bool written = write(window, path);
+    written = writeMetafile(*plan, drawing.plan, std::filesystem::path(path).replace_extension("emf")) && written;
 
     const std::string litPath = std::filesystem::path(path).replace_extension().string() + "-highlighted.png";
     {

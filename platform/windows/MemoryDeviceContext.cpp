@@ -1,8 +1,11 @@
 #include "windows/MemoryDeviceContext.h"
 
+#include "windows/DeviceText.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <numbers>
 
 namespace windows {
 namespace {
@@ -65,27 +68,43 @@ void MemoryDeviceContext::Polyline(const Point* points, int count) {
 void MemoryDeviceContext::Polygon(const Point* points, int count) { PolyPolygon(points, &count, 1); }
 
 void MemoryDeviceContext::PolyPolygon(const Point* points, const int* counts, int polygons) {
+    std::vector<Loop> loops(static_cast<size_t>(polygons));
+    const Point* next = points;
+    for (int k = 0; k < polygons; next += counts[k++])
+        for (int i = 0; i < counts[k]; ++i)
+            loops[size_t(k)].emplace_back(next[i].x, next[i].y);
+    fill(loops, state.brushColor);
+    for (int k = 0; k < polygons; points += counts[k++])
+        for (int i = 0; i < counts[k]; ++i)
+            line(points[i], points[(i + 1) % counts[k]]);
+}
+
+/// Pixels whose middles lie inside.
+void MemoryDeviceContext::fill(const std::vector<Loop>& loops, uint32_t color) {
+    double top = m_height, bottom = 0;
+    for (const Loop& loop : loops)
+        for (const auto& [x, y] : loop) {
+            top = std::min(top, y);
+            bottom = std::max(bottom, y);
+        }
     std::vector<double> crossings;
-    for (int y = 0; y < m_height; ++y) {
+    for (int y = std::max(0, int(top)); y < std::min<double>(m_height, bottom); ++y) {
         crossings.clear();
         const double middle = y + 0.5;
-        const Point* loop = points;
-        for (int k = 0; k < polygons; loop += counts[k++])
-            for (int i = 0; i < counts[k]; ++i) {
-                const Point &a = loop[i], &b = loop[(i + 1) % counts[k]];
-                if ((a.y > middle) != (b.y > middle))
-                    crossings.push_back(a.x + (middle - a.y) * (double(b.x) - a.x) / (double(b.y) - a.y));
+        for (const Loop& loop : loops)
+            for (size_t i = 0; i < loop.size(); ++i) {
+                const auto& [ax, ay] = loop[i];
+                const auto& [bx, by] = loop[(i + 1) % loop.size()];
+                if ((ay > middle) != (by > middle))
+                    crossings.push_back(ax + (middle - ay) * (bx - ax) / (by - ay));
             }
         std::sort(crossings.begin(), crossings.end());
         for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
             const int left = int(std::clamp<double>(std::ceil(crossings[i] - 0.5), 0, m_width));
             const int right = int(std::clamp<double>(std::ceil(crossings[i + 1] - 0.5), 0, m_width));
-            FillRect(left, y, right - left, 1, state.brushColor);
+            FillRect(left, y, right - left, 1, color);
         }
     }
-    for (int k = 0; k < polygons; points += counts[k++])
-        for (int i = 0; i < counts[k]; ++i)
-            line(points[i], points[(i + 1) % counts[k]]);
 }
 
 void MemoryDeviceContext::MoveToEx(int x, int y) { state.position = {x, y}; }
@@ -94,7 +113,30 @@ void MemoryDeviceContext::LineTo(int x, int y) {
     state.position = {x, y};
 }
 
-void MemoryDeviceContext::ExtTextOutW(int, int, int, const std::wstring&) {}
+void MemoryDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& text) {
+    const VYR::Text::TextLayout layout = layoutOf(state.font, text);
+    // Aligned by its baseline or its top, and turned about that point.
+    constexpr int kBaseline = 24;
+    const double down = state.textAlign & kBaseline ? 0 : double(layout.Top());
+    const double angle = state.font.escapement * std::numbers::pi / 1800, c = std::cos(angle), s = std::sin(angle);
+    const auto place = [&](double across, double up) {
+        up -= down;
+        return std::pair(x + across * c - up * s, y - across * s - up * c);
+    };
+    if (state.opaqueText)
+        fill({{place(0, layout.Bottom()), place(layout.Advance(), layout.Bottom()),
+               place(layout.Advance(), layout.Top()), place(0, layout.Top())}},
+             0x00FFFFFF);
+    for (const VYR::Text::TextLayout::Contours& outline : layout.Outlines(VYR::Text::Detail::Fine)) {
+        std::vector<Loop> loops;
+        for (const auto& contour : outline) {
+            Loop& loop = loops.emplace_back();
+            for (const auto& p : contour)
+                loop.push_back(place(double(p.x), double(p.y)));
+        }
+        fill(loops, state.textColor);
+    }
+}
 
 void MemoryDeviceContext::StretchDIBits(int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
                                         int sourceHeight, const Bitmap& bitmap) {

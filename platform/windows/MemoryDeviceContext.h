@@ -3,7 +3,7 @@
 #include "windows/DeviceContext.h"
 
 namespace windows {
-/// Paints into its own bitmap and clips to it. Text is left out.
+/// Paints into its own bitmap and clips to it.
 class MemoryDeviceContext : public DeviceContext {
 public:
     MemoryDeviceContext(int width, int height);
@@ -26,6 +26,8 @@ public:
 
 private:
     void line(Point from, Point to);
+    using Loop = std::vector<std::pair<double, double>>;
+    void fill(const std::vector<Loop>& loops, uint32_t color);
 
     int m_width, m_height;
     std::vector<uint32_t> m_pixels;

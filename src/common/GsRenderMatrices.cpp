@@ -21,6 +21,12 @@ AutoPtr<SharedMatrix> makeSharedMatrix(const KV_Matrix& matrix) {
     return new SharedMatrix(ADevMatrix(elements));
 }
 
+KV_Matrix toKvMatrix(const Matrix4<double>& matrix) {
+    KV_Matrix result;
+    result.writable_double().set(matrix.m);
+    return result;
+}
+
 void setMatrixFromArray(const float (&elements)[16], KV_Matrix& matrix) {
     double rows[4][4];
     for (int i = 0; i < 16; ++i)

@@ -7,6 +7,7 @@
 #include "frame/GsDrawView.h"
 #include "frame/GsTsSelectionDeque.h"
 #include "frame/GsVirtualDevice.h"
+#include "frame/isPointVisible.h"
 #include "frame/panes/GsPaneSet.h"
 #include "frame/raytracing/GsLumexDevice.h"
 #include "host/PAL.h"
@@ -14,6 +15,7 @@
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGsDCRect.h"
 #include "host/ZxGsModel.h"
+#include "host/ZxWmfPainter.h"
 #include "older/KV_Contour_Set.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -196,7 +198,12 @@ void GsDrawThread::getSnapShot(GsDrawDevice* device, Imvo::Image& image, const Z
 void GsDrawThread::debuggerCapture(GsDrawDevice* device) {
     send("debuggerCapture", [=, this] { drawFrame(*device); });
 }
-void GsDrawThread::drawToWMF(std::vector<ZxWmfPainter*>, void*) {}
+void GsDrawThread::drawToWMF(const std::vector<ZxWmfPainter*>& painters, windows::DeviceContext* context) {
+    send("drawToWMF", [&] {
+        for (ZxWmfPainter* painter : painters)
+            painter->paint(context);
+    });
+}
 
 // Views
 
@@ -322,7 +329,9 @@ void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsSceneModel*
     });
 }
 
-bool GsDrawThread::testVisibility(GsDrawView*, const ZxGePoint3d&, double) { return true; }
+bool GsDrawThread::testVisibility(GsDrawView* view, const ZxGePoint3d& point, double symbolScale) {
+    return send("testVisibility", [&] { return isPointVisible(*view, point, symbolScale); });
+}
 void GsDrawThread::sendLOD(const GsPtr<GsLODRequestPacket>&) {}
 void GsDrawThread::updateInstancePool(GsInstancePool&) {}
 

@@ -44,6 +44,9 @@ class Image;
 namespace VYR::Devices {
 class ACreationParameters;
 }
+namespace windows {
+class DeviceContext;
+}
 
 /// The worker that owns all that the render library draws with: virtual device, draw devices, draw views, worlds. Other
 /// threads reach them through the members below. "Sent" members return when the draw thread has done the work; all
@@ -85,7 +88,7 @@ public:
                      uint64_t orientation);
     void debuggerCapture(GsDrawDevice* device); ///< sent
     /// Sent. Each painter draws into the device context.
-    void drawToWMF(std::vector<ZxWmfPainter*> painters, void* deviceContext);
+    void drawToWMF(const std::vector<ZxWmfPainter*>& painters, windows::DeviceContext* context);
 
     // Views
     void unlinkHostView(GsDrawView* view); ///< sent: the host view goes

@@ -175,7 +175,7 @@ bool GsDrawDevice::beginFrame() {
         chooseFormats();
     TargetCache& targets = *device->Caches()->Targets();
     const int32_t width = std::min(m_width, m_widthLimit), height = std::min(m_height, m_heightLimit);
-    const EFormat depthFormat = m_depthFormat == 0 || m_multisample != 1 ? 1 : m_depthFormat;
+    const EFormat depthFormat = plainDepth || m_depthFormat == 0 || m_multisample != 1 ? 1 : m_depthFormat;
     device->BeginFrame();
     m_presentable = targets.AcquirePresentableTarget(m_window, width, height, m_colorFormat, m_multisample);
     if (m_presentable)

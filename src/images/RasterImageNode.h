@@ -51,6 +51,7 @@ class RasterImageNode<double> final : public Graphics::ImageNode2<double> {
     void RealizeNode(Devices::ADrawContext& context, Graphics::TraversalState& state,
                      Graphics::IteratorPtr& children) override;
     void BuildTileMesh(Devices::ADrawContext& context) override;
+    Devices::IImage& pixels() const { return *m_pixels; }
 
 private:
     void showTiles();

@@ -15,6 +15,7 @@
 #include "host/ZxQorSelectionRequest.h"
 #include "images/GsRasterImageRegistry.h"
 #include "kernel/GsDrawableReactor.h"
+#include "metafile/GsWmfPainterBuilderImp.h"
 #include "model/GsModel.h"
 #include "model/regeneration/GsMainThread.h"
 #include "render/device/AVirtualDevice.h"
@@ -262,6 +263,11 @@ VYR::Devices::AVirtualDevice* QorInternalServicesImp::createVirtualDevice(HWND w
 void QorInternalServicesImp::drawToMetafile(const ZxArray<ZxWmfPainter*>& painters, HDC context) {
     if (GsDrawThread* thread = GsGlobals::get().drawThread)
         thread->drawToWMF({painters.begin(), painters.end()}, context);
+}
+
+/// Null while no kernel runs.
+GsWmfPainterBuilder* QorInternalServicesImp::painterBuilder() {
+    return GsGlobals::get().kernel ? &metafilePainterBuilder.ensure() : nullptr;
 }
 
 // Views and models

@@ -66,6 +66,7 @@ public:
     bool runMainThreadRequests(uint32_t milliseconds) override;
     void versionInfo(uint32_t* major, uint32_t* minor) override;
     void drawToMetafile(const ZxArray<ZxWmfPainter*>&, HDC) override;
+    GsWmfPainterBuilder* painterBuilder() override;
     bool visibilityTest(ZxGsView*, const ZxGePoint3d&, double symbolScale) override;
     VYR::Devices::AVirtualDevice* createVirtualDevice(HWND) override;
     uint8_t servicesValue2() override;
@@ -105,6 +106,5 @@ public:
         return {};
     }
     bool extendedGeometryCall(ZxGiGeometry*, const uint64_t args[8]) override { return {}; }
-    GsWmfPainterBuilder* painterBuilder() override { return {}; }
     bool setContextFlagFromZero(ZxGsView*, int32_t) override { return {}; }
 };

@@ -120,6 +120,8 @@ public:
     virtual void jobFinished(bool repaint) = 0;
     virtual void invalidateAll() = 0;
     bool isDrawing() const noexcept { return m_drawing; }
+    /// Whether the camera has changed since the last frame.
+    bool isCameraChanged() const noexcept { return m_viewChanged; }
 
     // Scene walk.
     /// Whether the running walk must stop here.
@@ -165,4 +167,5 @@ protected:
     uint64_t m_interactivityStamp = 0;
     uint64_t m_visualStyleStamp = 0;
     bool m_drawing = false;
+    bool m_viewChanged = false;
 };

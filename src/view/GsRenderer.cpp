@@ -1,12 +1,12 @@
 #include "view/GsRenderer.h"
 
 #include "common/GsChangeCounter.h"
+#include "common/GsDriverModules.h"
 #include "common/GsGlobals.h"
 #include "host/Spanlet.h"
 #include "host/ZxGsHostCallbacks.h"
 #include "images/GsRasterImageRegistry.h"
 #include "model/GsModel.h"
-#include "view/GsDriverModules.h"
 #include "view/GsView.h"
 
 void GsShadingState::assign(const GsShadingState& source) {

@@ -1,6 +1,7 @@
 #include "view/GsView.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsViewStampTable.h"
 #include "drawables/attributes/GsPlotStyles.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/Spanlet.h"
@@ -26,7 +27,6 @@
 #include "view/GsCameraDependentRecord.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
-#include "view/GsViewStampTable.h"
 #include "windows/Window.h"
 #include "worlds/GsLayerColorContext.h"
 #include "worlds/GsLocaleStrategy.h"

@@ -1,5 +1,6 @@
 #include "view/GsViewportBlock.h"
 
+#include "common/GsViewStampTable.h"
 #include "frame/GsDrawView.h"
 #include "host/Spanlet.h"
 #include "host/ZxGiDrawable.h"
@@ -11,7 +12,6 @@
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"
-#include "view/GsViewStampTable.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,8 +2,13 @@
 
 #include "drawing/PickFixture.h"
 
+#include "host/OwnerDraw.h"
+#include "host/OwnerDrawSelector.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
+#include "older/KV_Shared_Image.h"
+
+#include <gmock/gmock.h>
 
 #include <set>
 
@@ -213,6 +218,61 @@ TEST_P(HighlightTest, manyAtOnceOutliveWhatTheyName) {
     }
     for (const Part& part : parts)
         highlight(part); // still on their way when everything goes
+}
+
+/// Tells which of its parts it has drawn highlighted.
+struct SelfDrawn final : OwnerDraw {
+    explicit SelfDrawn(std::vector<uint64_t>& highlighted) : highlighted(highlighted) {}
+    void draw(OwnerDrawContext&) override {}
+    void drawHighlighted(OwnerDrawContext&, uint8_t, uint64_t marker) override { highlighted.push_back(marker); }
+    bool drawsToImage() const override { return false; }
+    KV_Shared_Image drawToImage(OwnerDrawContext&, int32_t*, bool&) override { return {}; }
+    bool supportsHighlight() const override { return true; }
+    std::unique_ptr<OwnerDrawSelector> selector() override {
+        struct Part final : OwnerDrawSelector {
+            bool given = false;
+            const float box[6] = {10, 10, 0, 30, 30, 0};
+            bool needsContext() override { return false; }
+            bool begin(const ZxGePoint3d&, const ZxGePoint3d&, const KV_Matrix&, OwnerDrawContext*) override {
+                return true;
+            }
+            uint64_t currentMarker() override { return 7; }
+            const float* currentBox() override { return box; }
+            bool next() override { return !std::exchange(given, true); }
+            bool isDone() override { return false; }
+        };
+        return std::make_unique<Part>();
+    }
+    bool hasPixelExtent() const override { return true; }
+    int32_t pixelWidth() const override { return 10; }
+    int32_t pixelHeight() const override { return 10; }
+    std::vector<uint64_t>& highlighted;
+};
+
+TEST_P(HighlightTest, whatDrawsItselfIsToldItsParts) {
+    std::vector<uint64_t> highlighted;
+    Entity* entity = add({});
+    change(entity, [&](Entity& e) {
+        e.worldComplete = false;
+        e.viewport = {[&](auto&, auto& geometry) {
+            geometry.ownerDraw2d({10, 10, 0}, {30, 30, 0}, new SelfDrawn(highlighted));
+        }};
+    });
+    draw();
+    EXPECT_TRUE(highlighted.empty());
+    const Part part = at(20, 20);
+    EXPECT_EQ(part.marker, 7);
+    highlight(part, 6, true);
+    draw();
+    EXPECT_THAT(highlighted, testing::Each(0));
+    EXPECT_FALSE(highlighted.empty());
+    highlights->unhighlightAll(view);
+    draw();
+    highlighted.clear();
+    highlight(part, 6, false);
+    draw();
+    EXPECT_THAT(highlighted, testing::Each(7));
+    EXPECT_FALSE(highlighted.empty());
 }
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "common/GsDriverModules.h"
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
 #include "host/ZxDbHostApplicationServices.h"
@@ -8,7 +9,6 @@
 #include "render/objects/UString.h"
 #include "scene/GsNodeRegistry.h"
 #include "support/ScriptedEntity.h"
-#include "view/GsDriverModules.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,7 @@
 #include "view/GsView.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsViewStampTable.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbExtents.h"
@@ -11,7 +12,6 @@
 #include "support/ScriptedEntity.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
-#include "view/GsViewStampTable.h"
 
 #include <gtest/gtest.h>
 

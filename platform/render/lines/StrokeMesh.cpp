@@ -6,6 +6,8 @@
 
 #include "render/device/BufferBuilders.h"
 #include "render/device/VertexFormat.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/meshes/MeshReader.h"
 
 namespace VYR::Graphics {
 
@@ -121,6 +123,36 @@ AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice* device, const LineBuffer& lin
     builder.AddFloats(strokes.Words().data(), static_cast<std::uint32_t>(strokes.Words().size()));
     AutoPtr<AVertexBuffer> vertices = builder.ToVertexBuffer(device);
     return vertices ? new SimpleMesh(kTriangleList, vertices.Get(), nullptr, box) : nullptr;
+}
+
+AutoPtr<SimpleMesh> LinesOfStrokes(const SimpleMesh& mesh, double& width) {
+    AVertexBuffer* vertices = mesh.VertexBuffer();
+    const AVertexFormat* format = vertices ? vertices->VertexFormat() : nullptr;
+    const auto* across = format ? format->Field(kStrokeUsage) : nullptr;
+    const auto* words = across ? static_cast<const float*>(vertices->MapRead()) : nullptr;
+    if (!words || format->Field(kStrokeAcrossUsage))
+        return nullptr;
+    const MeshReader reader(vertices, mesh.IndexBuffer());
+    const std::uint32_t stride = vertices->VertexSize();
+    MeshMaker lines;
+    float half = 0;
+    reader.Triangles(mesh.PrimitiveType(), [&](std::uint32_t, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+        for (const std::uint32_t vertex : {a, b, c})
+            half = std::max(half, std::abs(words[vertex * stride + across->Offset + 3]));
+        // Every segment is a pair of triangles without area, also where a polygon has cut them. Caps and joins lie in
+        // one place.
+        const float3 from = reader.Position(a), second = reader.Position(b);
+        const double3 start(from), end(second == from ? reader.Position(c) : second);
+        const std::size_t count = lines.Points.size();
+        const auto isLast = [&](const double3& p, const double3& q) {
+            return count > 0 && lines.Points[count - 2] == p && lines.Points[count - 1] == q;
+        };
+        if (!(start == end) && !isLast(start, end) && !isLast(end, start))
+            lines.Points.insert(lines.Points.end(), {start, end});
+        return true;
+    });
+    width = 2.0 * static_cast<double>(half);
+    return lines.Make(nullptr, kLineList, double3());
 }
 
 } // namespace VYR::Graphics

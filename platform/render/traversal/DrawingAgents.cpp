@@ -361,6 +361,13 @@ public:
         auto* symbol = InterfaceOf<SymbolNode>(state.RenderNode());
         if (!symbol || !context.VirtualDevice())
             return Continue;
+        if (state.Items().empty()) { // those agents come later
+            symbol->RealizeNode(context, state, state.Children());
+            const CacheContainer* made = symbol->Attributes()->GetClosestCacheContainer(
+                state.DataID(), AttributeLODList::UnstylizedID, state.Level());
+            for (int i = 0; made && i < made->Count(); ++i)
+                state.Items().emplace_back(made->Item(i));
+        }
         AutoPtr<ADeviceQuery> query = context.VirtualDevice()->Caches()->Queries()->Acquire();
         const bool begun = query && query->Begin(context);
         ItemDrawer drawer(context);

@@ -1,4 +1,4 @@
-// Images and owner-drawn content of host entities. What paints or draws itself isn't recorded yet.
+// Images and content of host entities that paints or draws itself.
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
@@ -9,6 +9,9 @@
 #include "images/GsImageDrawable.h"
 #include "images/GsRasterImage.h"
 #include "images/ZxGiImageFill.h"
+#include "ownerdraw/GsGdiDrawable.h"
+#include "ownerdraw/GsOwnerDrawContext.h"
+#include "ownerdraw/GsOwnerDraws.h"
 #include "scene/GsViewState.h"
 
 bool GsGeometryCollector::image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u,
@@ -52,14 +55,40 @@ void GsGeometryCollector::drawImageFill(const QOR::ZxGiImageFill& fill, uint32_t
     add(GsRasterImage::initFromImage(fill, {points, count}, traits().drawFlags()));
 }
 
-bool GsGeometryCollector::gdiDrawable(ZxGiGdiDrawable* drawable, const ZxGePoint3d&, const ZxGeVector3d& u,
+bool GsGeometryCollector::gdiDrawable(ZxGiGdiDrawable* drawable, const ZxGePoint3d& position, const ZxGeVector3d& u,
                                       const ZxGeVector3d& v) {
     const double least = ZxGeContext::gTol.equalPoint;
-    return !drawable || u.length() <= least || v.length() <= least;
+    if (!drawable || u.length() <= least || v.length() <= least)
+        return true;
+    if (beginPrimitive())
+        add(GsPtr<GsGeometry>(new GsGdiDrawable(*drawable, position, u, v, traits().drawFlags())));
+    return false;
 }
-bool GsGeometryCollector::ownerDrawDc(const ZxGePoint3d&, const ZxGePoint3d&, ZxGiHostOwnerDraw* content) {
-    return content != nullptr;
+
+bool GsGeometryCollector::ownerDrawDc(const ZxGePoint3d& corner1, const ZxGePoint3d& corner2,
+                                      ZxGiHostOwnerDraw* content) {
+    if (!content)
+        return false;
+    flushOpenFill();
+    if (target()) {
+        add(GsPtr<GsGeometry>(
+            new GsOwnerDraw(corner1, corner2, std::unique_ptr<ZxGiHostOwnerDraw>(content), traits().drawFlags())));
+        return true;
+    }
+    if (!canDrawDirectly(view()))
+        return true;
+    GsOwnerDrawContext context(view());
+    content->draw(context);
+    return false;
 }
-bool GsGeometryCollector::ownerDraw2d(const ZxGePoint3d&, const ZxGePoint3d&, OwnerDraw* content) {
-    return content != nullptr;
+
+bool GsGeometryCollector::ownerDraw2d(const ZxGePoint3d& p1, const ZxGePoint3d& p2, OwnerDraw* content) {
+    if (!content)
+        return false;
+    flushOpenFill();
+    const bool isRecorded = target() != nullptr;
+    if (!isRecorded && !canDrawDirectly(view()))
+        return true;
+    add(GsPtr<GsGeometry>(new Gs2dOwnerDraw(p1, p2, std::shared_ptr<OwnerDraw>(content), traits().drawFlags())));
+    return isRecorded;
 }

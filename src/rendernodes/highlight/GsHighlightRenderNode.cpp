@@ -5,6 +5,7 @@
 #include "frame/GsLayerFilter.h"
 #include "frame/agents/GsNodeColor.h"
 #include "frame/panes/GsPaneContext.h"
+#include "ownerdraw/GsOwnerDrawGeometry.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -20,29 +21,6 @@
 using namespace VYR::Graphics;
 using VYR::Objects::AutoPtr;
 using VYR::Objects::float4;
-
-namespace {
-
-/// Runs the items through a style graph.
-template <typename Items>
-Items styled(const Items& items, StyleGraph& graph, ADrawContext& context, TraversalState& state) {
-    const AutoPtr<AttributeLODList> list = new AttributeLODList;
-    for (const auto& item : items)
-        list->AddCache(state.DataID(), AttributeLODList::UnstylizedID, state.Level(), item.Get(), false);
-    Items result;
-    for (const StyleGraph::Pass& pass : graph.Passes()) {
-        graph.Interpret(pass, {&context, &state, list.Get(), state.Level(), 0});
-        for (const VYR::Objects::UString* id : pass.OutputIDs) {
-            const CacheContainer* made = list->GraphOutput(state.DataID(), id, state.Level(), graph.Serial());
-            for (int i = 0; made && i < made->Count(); ++i)
-                if (IRenderItem* item = made->Item(i); item && item->Ordinary())
-                    result.emplace_back(item->Ordinary());
-        }
-    }
-    return result;
-}
-
-} // namespace
 
 AutoPtr<SimpleMesh> cutMesh(AVirtualDevice& device, SimpleMesh& mesh, const std::vector<int32_t>& primitives) {
     const AIndexBuffer* indices = mesh.IndexBuffer();
@@ -70,8 +48,9 @@ AutoPtr<SimpleMesh> cutMesh(AVirtualDevice& device, SimpleMesh& mesh, const std:
 }
 
 GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pass> passes,
-                                             std::vector<int32_t> primitives, bool showsHidden)
-    : m_source(source), m_passes(std::move(passes)), m_primitives(std::move(primitives)), m_showsHidden(showsHidden) {
+                                             std::vector<int32_t> primitives, uint8_t style, bool showsHidden)
+    : m_source(source), m_passes(std::move(passes)), m_primitives(std::move(primitives)), m_style(style),
+      m_showsHidden(showsHidden) {
     Locale(source->Locale());
 }
 
@@ -86,17 +65,11 @@ bool GsHighlightRenderNode::isUpToDate() const {
 /// The source's items before any style, cut down to the chosen primitives.
 GsHighlightRenderNode::Items GsHighlightRenderNode::plainItems(ADrawContext& context, TraversalState& state) const {
     Items items;
-    const AttributeLODList* attributes = m_source->Attributes();
-    const CacheContainer* raw =
-        attributes ? const_cast<AttributeLODList*>(attributes)
-                         ->GetClosestCacheContainer(state.DataID(), AttributeLODList::UnstylizedID, state.Level())
-                   : nullptr;
-    for (int i = 0; raw && i < raw->Count(); ++i) {
-        VYR::Devices::RenderItem* item = raw->Item(i) ? raw->Item(i)->Ordinary() : nullptr;
-        if (!item || !item->RenderGeometry())
-            continue;
+    for (const auto& item : plainItemsOf(*m_source, state)) {
         const AutoPtr<VYR::Devices::RenderItem> own = new VYR::Devices::RenderItem(*item);
-        if (!m_primitives.empty()) {
+        if (const auto* content = InterfaceOf<GsOwnerDrawGeometry>(item->RenderGeometry())) {
+            own->RenderGeometry(content->highlighted(m_style, m_primitives).Get());
+        } else if (!m_primitives.empty()) {
             auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
             const AutoPtr<SimpleMesh> part =
                 mesh && context.VirtualDevice() ? cutMesh(*context.VirtualDevice(), *mesh, m_primitives) : nullptr;
@@ -132,9 +105,15 @@ void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& s
         return;
     m_source->RealizeNode(context, state, children);
     const Items plain = plainItems(context, state);
-    const Items drawn = m_source->Style() ? styled(plain, *m_source->Style(), context, state) : plain;
+    if (!plain.empty() && InterfaceOf<GsOwnerDrawGeometry>(plain[0]->RenderGeometry())) {
+        // It draws its highlight itself, in one go.
+        mAttributes->AddCache(state.DataID(), AttributeLODList::UnstylizedID, state.Level(), plain[0].Get(), false);
+        SetFlag(Realized);
+        return;
+    }
+    const Items drawn = m_source->Style() ? styledItems(plain, *m_source->Style(), context, state) : plain;
     for (const Pass& pass : m_passes) {
-        for (const auto& item : pass.style ? styled(plain, *pass.style, context, state) : drawn) {
+        for (const auto& item : pass.style ? styledItems(plain, *pass.style, context, state) : drawn) {
             const AutoPtr<EffectInstance> effect =
                 pass.effect ? pass.effect
                             : Sys::StyleEngine()->ColoredEffect(item->EffectInst(), ownColor(context, pass.ownColor));

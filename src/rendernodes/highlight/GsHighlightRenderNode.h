@@ -3,6 +3,7 @@
 #include "render/effects/IRenderEffect.h"
 #include "render/lines/StyleGraph.h"
 #include "render/scene/GeometryNode.h"
+#include "rendernodes/GsNodeItems.h"
 
 #include <array>
 #include <cstdint>
@@ -27,9 +28,9 @@ public:
         float ownColor = 1;
     };
 
-    /// Without any primitives: all of them.
+    /// Without any primitives: all of them. The style is that of the view's highlights, for what draws its own.
     GsHighlightRenderNode(VYR::Graphics::ARenderNode* source, std::vector<Pass> passes, std::vector<int32_t> primitives,
-                          bool showsHidden);
+                          uint8_t style, bool showsHidden);
     ~GsHighlightRenderNode() override;
 
     using GeometryNodeDouble::WorldBox;
@@ -54,7 +55,7 @@ public:
                      VYR::Graphics::IteratorPtr& children) override;
 
 private:
-    using Items = std::vector<VYR::Objects::AutoPtr<VYR::Devices::RenderItem>>;
+    using Items = GsNodeItems;
 
     bool isUpToDate() const;
     uint32_t ownColor(const VYR::Devices::ADrawContext& context, float share) const;
@@ -63,7 +64,8 @@ private:
     const VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_source;
     const std::vector<Pass> m_passes;
     const std::vector<int32_t> m_primitives; ///< ascending
-    const bool m_showsHidden;                ///< also what the scene has for picks only
+    const uint8_t m_style;
+    const bool m_showsHidden; ///< also what the scene has for picks only
 };
 
 /// The part of a mesh with just these primitives (ascending); shares the vertices. Null when there are none.

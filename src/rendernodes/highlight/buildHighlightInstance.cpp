@@ -151,7 +151,8 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
     GsAttributeContext context(view);
     const Passes passes = passesFor(context, isFlat(geometry));
     const auto make = [&](ARenderNode* source) -> AutoPtr<ARenderNode> {
-        return new GsHighlightRenderNode(source, passes, segments, isHiddenUntilHighlighted(geometry));
+        return new GsHighlightRenderNode(source, passes, segments, uint8_t(view.walk().highlightStyle),
+                                         isHiddenUntilHighlighted(geometry));
     };
     AutoPtr<ARenderNode> node;
     if (leaf.has(GsInstance::kPassMapped)) {

@@ -1,4 +1,4 @@
-#include "view/GsViewStampTable.h"
+#include "common/GsViewStampTable.h"
 
 #include "common/GsChangeCounter.h"
 

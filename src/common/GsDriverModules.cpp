@@ -1,4 +1,4 @@
-#include "view/GsDriverModules.h"
+#include "common/GsDriverModules.h"
 
 #include "host/PAL.h"
 #include "host/Spanlet.h"

@@ -1,0 +1,18 @@
+#include "metafile/GsWmfPainterBuilderImp.h"
+
+#include "host/ZxGsView.h"
+#include "scene/GsNode.h"
+#include "scene/GsViewState.h"
+
+void GsWmfPainterBuilderImp::prepare(const WmfPaintParameters& parameters) {
+    m_parameters = parameters;
+    m_output.reset();
+    auto* view = dynamic_cast<GsViewState*>(parameters.view);
+    if (!view || !view->drawView())
+        return;
+    m_output.emplace(WmfOutput{m_parameters, *view, *view->drawView()});
+}
+
+ZxWmfPainter* GsWmfPainterBuilderImp::createPainter(ZxGsNode* node) {
+    return node && m_output ? new ZxWmfRenderNodePainter(*static_cast<GsNode*>(node), *m_output) : nullptr;
+}

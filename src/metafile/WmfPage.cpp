@@ -1,0 +1,157 @@
+#include "metafile/WmfPage.h"
+
+#include <algorithm>
+#include <cmath>
+
+using VYR::Objects::double3;
+using VYR::Objects::double4;
+using VYR::Objects::Matrix4;
+
+namespace {
+
+/// Metafiles have coordinates of 16 bits.
+bool fits(const ZxGePoint2d& p) { return p.x > -32768 && p.x < 32767 && p.y > -32768 && p.y < 32767; }
+windows::Point truncated(const ZxGePoint2d& p) { return {int(p.x), int(p.y)}; }
+bool isSame(const windows::Point& a, const windows::Point& b) { return a.x == b.x && a.y == b.y; }
+
+double height(const double4& plane, const double3& p) {
+    return plane.x * p.x + plane.y * p.y + plane.z * p.z + plane.w;
+}
+
+} // namespace
+
+WmfProjection::WmfProjection(const Matrix4<double>& toWorld, const Matrix4<double>& toPage,
+                             std::span<const double4> planes)
+    : m_matrix(toWorld * toPage) {
+    const auto inOwnSpace = [](const Matrix4<double>& matrix, const double4& plane) {
+        double4 own;
+        for (int row = 0; row < 4; ++row)
+            own[row] = matrix.m[row][0] * plane.x + matrix.m[row][1] * plane.y + matrix.m[row][2] * plane.z +
+                       matrix.m[row][3] * plane.w;
+        return own;
+    };
+    for (const double4& plane : planes)
+        m_planes.push_back(inOwnSpace(toWorld, plane));
+    const double4 weight(m_matrix.m[0][3], m_matrix.m[1][3], m_matrix.m[2][3], m_matrix.m[3][3] - 1e-6);
+    if (weight.x != 0 || weight.y != 0 || weight.z != 0)
+        m_planes.push_back(weight);
+}
+
+ZxGePoint2d WmfProjection::projectPoint(const double3& point) const {
+    const double4 p = m_matrix.Transform({point.x, point.y, point.z, 1});
+    return {p.x / p.w, p.y / p.w};
+}
+
+bool WmfProjection::shows(const double3& point) const {
+    return std::ranges::all_of(m_planes, [&](const double4& plane) { return height(plane, point) >= 0; });
+}
+bool WmfProjection::showsAll(std::span<const double3> points) const {
+    return m_planes.empty() || std::ranges::all_of(points, [&](const double3& point) { return shows(point); });
+}
+
+bool WmfProjection::cut(double3& a, double3& b) const {
+    for (const double4& plane : m_planes) {
+        const double from = height(plane, a), to = height(plane, b);
+        if (from < 0 && to < 0)
+            return false;
+        if (from < 0)
+            a = a + (b - a) * (from / (from - to));
+        else if (to < 0)
+            b = a + (b - a) * (from / (from - to));
+    }
+    return true;
+}
+
+std::vector<double3> WmfProjection::cut(std::vector<double3> polygon) const {
+    for (const double4& plane : m_planes) {
+        std::vector<double3> left;
+        for (size_t i = 0; i < polygon.size(); ++i) {
+            const double3 &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+            const double from = height(plane, a), to = height(plane, b);
+            if (from >= 0)
+                left.push_back(a);
+            if ((from < 0) != (to < 0))
+                left.push_back(a + (b - a) * (from / (from - to)));
+        }
+        polygon = std::move(left);
+    }
+    return polygon;
+}
+
+WmfPage::WmfPage(windows::DeviceContext& context, double width, double height)
+    : m_context(context), m_width(width), m_height(height), m_border({0, 0}, {width, height}) {}
+
+std::optional<std::pair<WmfPage::Point, WmfPage::Point>> WmfPage::clipSegmentToDevice(const ZxGePoint2d& a,
+                                                                                      const ZxGePoint2d& b) const {
+    if (fits(a) && fits(b))
+        return std::pair(truncated(a), truncated(b));
+    if (a.isEqualTo(b))
+        return std::nullopt;
+    ZxArray<ZxGePoint2d> line, rest;
+    line.append(a);
+    line.append(b);
+    if (m_border.clipPolyline(line, rest) > ZxGeClipCondition::coversBoundary || rest.length() < 2)
+        return std::nullopt;
+    return std::pair(truncated(rest[0]), truncated(rest[1]));
+}
+
+void WmfPage::addSegmentToBatch(const ZxGePoint2d& from, const ZxGePoint2d& to) {
+    constexpr size_t kMostPoints = 129;
+    const auto segment = clipSegmentToDevice(from, to);
+    if (!segment)
+        return;
+    const auto& [a, b] = *segment;
+    if (!m_batch.empty() && (!isSame(m_batch.back(), a) || m_batch.size() >= kMostPoints))
+        flushBatch();
+    if (m_batch.empty())
+        m_batch.push_back(a);
+    if (!isSame(a, b))
+        m_batch.push_back(b);
+}
+
+void WmfPage::flushBatch() {
+    if (m_batch.size() >= 2)
+        m_context.Polyline(m_batch.data(), int(m_batch.size()));
+    m_batch.clear();
+}
+
+void WmfPage::paintClippedPolyline(const WmfProjection& projection, std::span<const double3> points) {
+    for (size_t i = 1; i < points.size(); ++i)
+        if (double3 a = points[i - 1], b = points[i]; projection.cut(a, b))
+            addSegmentToBatch(projection.projectPoint(a), projection.projectPoint(b));
+    flushBatch();
+}
+
+std::vector<WmfPage::Point> WmfPage::clipPolygonToDevice(const std::vector<ZxGePoint2d>& polygon) const {
+    std::vector<Point> corners;
+    if (std::ranges::all_of(polygon, fits)) {
+        std::ranges::transform(polygon, std::back_inserter(corners), truncated);
+        return corners;
+    }
+    ZxArray<ZxGePoint2d> whole, rest;
+    for (const ZxGePoint2d& p : polygon)
+        whole.append(p);
+    if (m_border.clipPolygon(whole, rest) <= ZxGeClipCondition::coversBoundary)
+        std::ranges::transform(rest, std::back_inserter(corners), truncated);
+    return corners;
+}
+
+void WmfPage::addPolygon(const WmfProjection& projection, std::vector<double3> corners) {
+    std::vector<ZxGePoint2d> onPage;
+    for (const double3& corner : projection.cut(std::move(corners)))
+        onPage.push_back(projection.projectPoint(corner));
+    if (onPage.size() < 3)
+        return;
+    const std::vector<Point> left = clipPolygonToDevice(onPage);
+    if (left.size() < 3)
+        return;
+    m_corners.insert(m_corners.end(), left.begin(), left.end());
+    m_cornerCounts.push_back(int(left.size()));
+}
+
+void WmfPage::fillPolygons() {
+    if (!m_cornerCounts.empty())
+        m_context.PolyPolygon(m_corners.data(), m_cornerCounts.data(), int(m_cornerCounts.size()));
+    m_corners.clear();
+    m_cornerCounts.clear();
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "host/ZxGeClipBoundary2d.h"
+#include "render/geometry/Matrix4.h"
+#include "windows/DeviceContext.h"
+
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+/// From the space in which geometry lies to the page, leaving out what is cut away on the way: by clipping planes, and
+/// what lies behind the eye.
+class WmfProjection {
+public:
+    using Point = VYR::Objects::double3;
+
+    /// The planes hold in the space that the first matrix leads to.
+    WmfProjection(const VYR::Objects::Matrix4<double>& toWorld, const VYR::Objects::Matrix4<double>& toPage,
+                  std::span<const VYR::Objects::double4> planes);
+
+    const VYR::Objects::Matrix4<double>& matrix() const { return m_matrix; }
+    /// To pixels of the page.
+    ZxGePoint2d projectPoint(const Point& point) const;
+    bool shows(const Point& point) const;
+    /// Whether nothing that lies between the points is cut.
+    bool showsAll(std::span<const Point> points) const;
+    /// What is left of a line; false for nothing.
+    bool cut(Point& a, Point& b) const;
+    /// What is left of a convex polygon.
+    std::vector<Point> cut(std::vector<Point> polygon) const;
+
+private:
+    VYR::Objects::Matrix4<double> m_matrix;
+    std::vector<VYR::Objects::double4> m_planes; ///< in the geometry's own space
+};
+
+/// The device context that a metafile is painted into, and the page that everything is cut to. Lines that go on from
+/// one to the next become polylines of limited length, drawn when the last of them is known.
+class WmfPage {
+public:
+    using Point = windows::Point;
+
+    WmfPage(windows::DeviceContext& context, double width, double height);
+    ~WmfPage() { flushBatch(); }
+    WmfPage(const WmfPage&) = delete;
+
+    windows::DeviceContext& context() { return m_context; }
+    double width() const { return m_width; }
+    double height() const { return m_height; }
+
+    void addSegmentToBatch(const ZxGePoint2d& from, const ZxGePoint2d& to);
+    void flushBatch();
+    void paintClippedPolyline(const WmfProjection& projection, std::span<const WmfProjection::Point> points);
+
+    /// Areas are collected, too, and filled together.
+    void addPolygon(const WmfProjection& projection, std::vector<WmfProjection::Point> corners);
+    void fillPolygons();
+
+private:
+    std::optional<std::pair<Point, Point>> clipSegmentToDevice(const ZxGePoint2d& a, const ZxGePoint2d& b) const;
+    std::vector<Point> clipPolygonToDevice(const std::vector<ZxGePoint2d>& polygon) const;
+
+    windows::DeviceContext& m_context;
+    const double m_width, m_height;
+    const ZxGeClipBoundary2d m_border;
+    std::vector<Point> m_batch;
+    std::vector<Point> m_corners;
+    std::vector<int> m_cornerCounts;
+};

@@ -1,0 +1,226 @@
+#include "metafile/ZxWmfNodes.h"
+
+#include "images/RasterImageNode.h"
+#include "render/device/IImage.h"
+#include "render/meshes/MeshReader.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/ImageNode2.h"
+#include "render/scene/TraversalState.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+using VYR::Graphics::ImageNode2;
+using VYR::Objects::double3;
+
+namespace {
+
+constexpr VYR::Devices::EFormat kRedFirst = 46;
+
+/// Where an upright picture lies on the page. Pictures at other angles aren't painted.
+struct ImageDeviceRect {
+    double left = 0, top = 0, right = 0, bottom = 0; ///< of the picture: left may lie right of right
+    bool rotated = false;                            ///< by a quarter: its rows run down the page
+    bool isUpright = false;
+
+    ImageDeviceRect(const VYR::Objects::BoundedPlane<double>& plane, const WmfProjection& projection) {
+        const ZxGePoint2d a = projection.projectPoint(plane.Evaluate(plane.mULow, plane.mVLow));
+        const ZxGePoint2d b = projection.projectPoint(plane.Evaluate(plane.mULow, plane.mVHigh));
+        const ZxGePoint2d c = projection.projectPoint(plane.Evaluate(plane.mUHigh, plane.mVLow));
+        const ZxGePoint2d d = projection.projectPoint(plane.Evaluate(plane.mUHigh, plane.mVHigh));
+        const auto isNear = [](double p, double q) { return std::abs(p - q) < 5; };
+        rotated = !isNear(a.x, b.x);
+        isUpright = rotated ? isNear(a.y, b.y) && isNear(a.x, c.x) && isNear(d.y, c.y) && isNear(d.x, b.x)
+                            : isNear(a.y, c.y) && isNear(d.x, c.x) && isNear(d.y, b.y);
+        left = std::floor(a.x + 0.5);
+        right = std::floor(d.x + 0.5);
+        top = std::floor(d.y + 0.5);
+        bottom = std::floor(a.y + 0.5);
+    }
+};
+
+/// Bytes blue, green, red, rows padded; the top row first.
+struct ImageDib {
+    std::vector<uint8_t> bits;
+    windows::Bitmap bitmap;
+
+    ImageDib(int width, int height) : bits(size_t(height) * ((size_t(width) * 3 + 3) & ~size_t(3))) {
+        bitmap = {width, height, 24, (width * 3 + 3) & ~3, true, bits.data()};
+    }
+    uint8_t* pixel(int x, int y) { return &bits[size_t(y) * size_t(bitmap.rowBytes) + size_t(x) * 3]; }
+    const uint8_t* pixel(int x, int y) const { return const_cast<ImageDib*>(this)->pixel(x, y); }
+};
+
+/// A row of the page on which a part of the picture is seen.
+struct Run {
+    int left, right;
+    bool operator==(const Run&) const = default;
+};
+
+/// The runs of each row that triangles leave of the picture.
+std::vector<std::vector<Run>> visibleRuns(const std::vector<std::vector<ZxGePoint2d>>& polygons, int top, int bottom,
+                                          double width) {
+    std::vector<std::vector<Run>> rows(size_t(std::max(bottom - top, 0)));
+    for (int y = top; y < bottom; ++y) {
+        std::vector<Run>& runs = rows[size_t(y - top)];
+        for (const auto& polygon : polygons) {
+            double left = INFINITY, right = -INFINITY;
+            for (size_t i = 0; i < polygon.size(); ++i) {
+                const ZxGePoint2d &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+                if ((a.y > y + 0.5) == (b.y > y + 0.5))
+                    continue;
+                const double x = a.x + (y + 0.5 - a.y) * (b.x - a.x) / (b.y - a.y);
+                left = std::min(left, x);
+                right = std::max(right, x);
+            }
+            const int from = int(std::clamp(std::ceil(left - 0.5), 0.0, width));
+            const int to = int(std::clamp(std::ceil(right - 0.5), 0.0, width));
+            if (from < to)
+                runs.push_back({from, to});
+        }
+        // Those of neighbouring triangles are one.
+        std::ranges::sort(runs, {}, &Run::left);
+        size_t kept = 0;
+        for (const Run& run : runs)
+            if (kept > 0 && run.left <= runs[kept - 1].right)
+                runs[kept - 1].right = std::max(runs[kept - 1].right, run.right);
+            else
+                runs[kept++] = run;
+        runs.resize(kept);
+    }
+    return rows;
+}
+
+} // namespace
+
+static void paintWhole(const ImageDib& dib, const ImageDeviceRect& place, WmfPage& page) {
+    // Only the pixels that the page shows, each still in its place.
+    struct Span {
+        int from, count, place, size;
+    };
+    const auto shown = [](double start, double end, int pixels, double limit) -> Span {
+        const double scale = (end - start) / pixels; // negative when mirrored
+        double first = -start / scale, last = (limit - start) / scale;
+        if (first > last)
+            std::swap(first, last);
+        const int from = int(std::clamp(std::floor(first), 0.0, double(pixels)));
+        const int to = int(std::clamp(std::ceil(last), 0.0, double(pixels)));
+        const int at = int(std::lround(start + from * scale));
+        return {from, to - from, at, int(std::lround(start + to * scale)) - at};
+    };
+    if (place.left == place.right || place.top == place.bottom)
+        return;
+    const Span x = shown(place.left, place.right, dib.bitmap.width, page.width());
+    const Span y = shown(place.top, place.bottom, dib.bitmap.height, page.height());
+    if (x.count > 0 && y.count > 0 && x.size != 0 && y.size != 0)
+        page.context().StretchDIBits(x.place, y.place, x.size, y.size, x.from, y.from, x.count, y.count, dib.bitmap);
+}
+
+/// Cut at any boundary, the picture is painted in bands of the page's own pixels.
+static void paintCut(const ImageDib& dib, const ImageDeviceRect& place,
+                     const std::vector<std::vector<ZxGePoint2d>>& polygons, WmfPage& page) {
+    const auto [low, high] = std::minmax(place.top, place.bottom);
+    const int top = int(std::max(low, 0.0)), bottom = int(std::min(high, page.height()));
+    const auto rows = visibleRuns(polygons, top, bottom, page.width());
+    const auto source = [](double at, double start, double end, int pixels) {
+        return std::clamp(int((at + 0.5 - start) / (end - start) * pixels), 0, pixels - 1);
+    };
+    for (size_t first = 0; first < rows.size();) {
+        size_t last = first;
+        while (last < rows.size() && rows[last] == rows[first])
+            ++last;
+        for (const Run& run : rows[first]) {
+            const int width = run.right - run.left, height = int(last - first), y0 = top + int(first);
+            ImageDib part(width, height);
+            for (int y = 0; y < height; ++y)
+                for (int x = 0; x < width; ++x)
+                    std::copy_n(dib.pixel(source(run.left + x, place.left, place.right, dib.bitmap.width),
+                                          source(y0 + y, place.top, place.bottom, dib.bitmap.height)),
+                                3, part.pixel(x, y));
+            page.context().StretchDIBits(run.left, y0, width, height, 0, 0, width, height, part.bitmap);
+        }
+        first = last;
+    }
+}
+
+void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
+    const auto* model = static_cast<ImageNode2<double>&>(node.node).Model();
+    const auto* plane = model ? model->SurfaceModel() : nullptr;
+    if (!plane)
+        return;
+    const WmfProjection projection = node.projectionOfModel();
+    const std::array corners{plane->Evaluate(plane->mULow, plane->mVLow), plane->Evaluate(plane->mUHigh, plane->mVLow),
+                             plane->Evaluate(plane->mUHigh, plane->mVHigh),
+                             plane->Evaluate(plane->mULow, plane->mVHigh)};
+    const ImageDeviceRect place(*plane, projection);
+    const Pixels pixels = place.isUpright ? imagePixels(node.node) : Pixels();
+    if (pixels.bytes.empty())
+        return;
+    ImageDib dib(place.rotated ? pixels.height : pixels.width, place.rotated ? pixels.width : pixels.height);
+    for (int y = 0; y < pixels.height; ++y)
+        for (int x = 0; x < pixels.width; ++x) {
+            const int row = pixels.topDown ? y : pixels.height - 1 - y;
+            const uint8_t* from = &pixels.bytes[(size_t(row) * size_t(pixels.width) + size_t(x)) * 4];
+            // Turned, the picture's left side lies at the corner that it starts from, below.
+            uint8_t* to = place.rotated ? dib.pixel(pixels.height - 1 - y, pixels.width - 1 - x) : dib.pixel(x, y);
+            std::reverse_copy(from, from + 3, to);
+        }
+
+    // Its items know a boundary that the picture itself has.
+    std::vector<std::vector<ZxGePoint2d>> polygons;
+    double area = 0;
+    for (const auto& item : node.items()) {
+        auto* mesh = VYR::Objects::InterfaceOf<VYR::Devices::SimpleMesh>(item->RenderGeometry());
+        if (!mesh)
+            continue;
+        const WmfProjection ofItem = node.projectionOfItems(item.Get());
+        const VYR::Devices::MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
+        reader.Triangles(mesh->PrimitiveType(), [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
+            std::vector<ZxGePoint2d>& polygon = polygons.emplace_back();
+            for (const double3& p :
+                 ofItem.cut({double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))}))
+                polygon.push_back(ofItem.projectPoint(p));
+            double part = 0;
+            for (size_t i = 0; i < polygon.size(); ++i) {
+                const ZxGePoint2d &p = polygon[i], &q = polygon[(i + 1) % polygon.size()];
+                part += (p.x * q.y - q.x * p.y) / 2;
+            }
+            area += std::abs(part);
+            return true;
+        });
+    }
+    const ZxGeVector2d across = projection.projectPoint(corners[1]) - projection.projectPoint(corners[0]);
+    const ZxGeVector2d upwards = projection.projectPoint(corners[3]) - projection.projectPoint(corners[0]);
+    const double whole = std::abs(across.x * upwards.y - across.y * upwards.x);
+    if (area >= whole * 0.9999)
+        paintWhole(dib, place, page);
+    else
+        paintCut(dib, place, polygons, page);
+}
+
+ZxWmfImage2Node::Pixels ZxWmfImage2Node::imagePixels(VYR::Graphics::ARenderNode& node) const {
+    const auto* look = static_cast<ImageNode2<double>&>(node).Model()->Attribute();
+    if (!look || !look->Pixels() || (look->Format() != 0 && look->Format() != kRedFirst))
+        return {};
+    Pixels pixels{{}, look->Width(), look->Height()};
+    const auto* from = static_cast<const uint8_t*>(look->Pixels());
+    for (int y = 0; y < pixels.height; ++y, from += look->RowBytes())
+        pixels.bytes.insert(pixels.bytes.end(), from, from + size_t(pixels.width) * 4);
+    return pixels;
+}
+
+ZxWmfImage2Node::Pixels ZxWmfRasterImageNode::imagePixels(VYR::Graphics::ARenderNode& node) const {
+    VYR::Devices::IImage& source = static_cast<VYR::Tessaro::RasterImageNode<double>&>(node).pixels();
+    Pixels pixels{{}, source.Width(), source.Height()};
+    VYR::Devices::ImageDescription description;
+    const int offset[] = {0, 0}, size[] = {pixels.width, pixels.height};
+    const auto memory = source.GetData(description, offset, size, size, kRedFirst);
+    const auto* from = memory ? static_cast<const uint8_t*>(memory->Data()) : nullptr;
+    if (!from || description.Format != kRedFirst)
+        return {};
+    const int rowBytes = description.RowPitch ? description.RowPitch : pixels.width * 4;
+    for (int y = 0; y < pixels.height; ++y, from += rowBytes)
+        pixels.bytes.insert(pixels.bytes.end(), from, from + size_t(pixels.width) * 4);
+    return pixels;
+}

@@ -1,0 +1,120 @@
+#include "metafile/ZxWmfRenderNodePainter.h"
+
+#include "common/GsGlobals.h"
+#include "common/GsNames.h"
+#include "frame/GsDrawDevice.h"
+#include "frame/GsDrawView.h"
+#include "frame/GsLayerFilter.h"
+#include "frame/agents/GsNodeColor.h"
+#include "frame/panes/GsPaneContext.h"
+#include "host/GsWmfPainterBuilder.h"
+#include "metafile/ZxWmfNodes.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Sys.h"
+#include "render/lines/StyleEngine.h"
+#include "render/scene/GroupNode.h"
+#include "render/scene/TraversalState.h"
+#include "scene/GsInstance.h"
+#include "scene/GsNode.h"
+#include "scene/GsNodeInstance.h"
+
+#include <algorithm>
+
+using namespace VYR::Graphics;
+using VYR::Objects::APlaneSetBase;
+using VYR::Objects::double4;
+using VYR::Objects::float4;
+
+namespace {
+
+/// One run of a painter over render nodes. They see the surroundings of a frame of their view.
+class Painting {
+public:
+    Painting(windows::DeviceContext& device, const WmfOutput& output)
+        : m_output(output), m_page(device, output.parameters.width, output.parameters.height),
+          m_context(new ADrawContext(GsGlobals::get().virtualDevice)) {
+        m_pane.view = &output.drawView;
+        m_pane.device = output.drawView.device();
+        m_context->AddVoidAttachment(GsName::PaneContext, &m_pane);
+        ARenderCamera& camera = *output.drawView.camera().renderCamera();
+        camera.Activate(*m_context);
+        // From -1 to 1 each way to pixels, y down.
+        const double width = m_page.width(), height = m_page.height();
+        Matrix4<double> toPixels;
+        toPixels.m[0][0] = toPixels.m[3][0] = width / 2;
+        toPixels.m[1][1] = -height / 2;
+        toPixels.m[3][1] = height / 2;
+        m_worldToPage = camera.ViewMatrix() * camera.ProjectionMatrix() * toPixels;
+        // Patterns that are measured on the screen look as they do there.
+        const int32_t pixels = std::max(output.drawView.camera().viewport().pixelWidth, 1);
+        VYR::Devices::Sys::StyleEngine()->SetPixelSize(camera.HorizontalExtent() / pixels);
+    }
+
+    void paint(ARenderNode& node, const TraversalState::Inherited* above) {
+        if ((node.mFlags & NotDrawn) || isOnFilteredLayer(&node))
+            return;
+        const AutoPtr<TraversalState> outside = new TraversalState, state = new TraversalState;
+        state->Begin(&node, *outside, above);
+        state->Context(m_context.Get());
+        if (InterfaceOf<BaseGroupNode>(&node)) {
+            TraversalState::Inherited inherited;
+            state->ForChildren(inherited);
+            const IteratorPtr children = node.GetIterator(AllNodes);
+            while (ARenderNode* child = children ? children->Next() : nullptr)
+                paint(*child, &inherited);
+            return;
+        }
+        const std::unique_ptr<ZxWmfCommonNode> painter = makeNodePainter(node);
+        if (!painter)
+            return;
+        const std::vector<double4> planes = planesOf(node, *state);
+        WmfNode painted{node, *m_context, *state, m_worldToPage, planes, m_output.parameters};
+        painted.colour = painted.onPaper(toGdi(colorOfNode(node, &m_pane)));
+        const windows::SavedState saved(m_page.context());
+        m_page.context().state.penWidth = 0;
+        m_page.context().state.penColor = m_page.context().state.brushColor = painted.colour;
+        if (node.Style() && !painter->knowsStyles())
+            paintItems(painted, painted.items(), m_page);
+        else
+            painter->paint(painted, m_page);
+    }
+
+private:
+    static uint32_t toGdi(const float4& color) {
+        const auto byte = [](float part) { return uint32_t(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };
+        return byte(color.z) << 16 | byte(color.y) << 8 | byte(color.x);
+    }
+    static std::vector<double4> planesOf(const ARenderNode& node, const TraversalState& state) {
+        std::vector<double4> all;
+        const auto add = [&](const APlaneSetBase* set) {
+            double4 planes[8];
+            const int count = set ? set->ActivePlanes(planes) : 0;
+            all.insert(all.end(), planes, planes + count);
+        };
+        if (const auto* parents = state.ParentPlanes())
+            for (const AutoPtr<APlaneSetBase>& planes : *parents)
+                add(planes.Get());
+        add(node.ClippingPlanes());
+        return all;
+    }
+
+    const WmfOutput& m_output;
+    Matrix4<double> m_worldToPage;
+    WmfPage m_page;
+    const AutoPtr<ADrawContext> m_context;
+    GsPaneContext m_pane;
+};
+
+} // namespace
+
+void ZxWmfRenderNodePainter::paint(HDC context) {
+    const GsNodeInstance* instance = m_node.findInstance(m_output.view);
+    if (!instance || !context)
+        return;
+    Painting painting(*context, m_output);
+    instance->forEachLeafOfSubtree([&](const GsInstance* leaf) {
+        if (leaf->has(GsInstance::kAttached) && leaf->nodeMode() == GsInstance::kGeometryNode)
+            painting.paint(*leaf->renderNode, nullptr);
+    });
+}

@@ -1,0 +1,127 @@
+#include "host/GsWmfPainterBuilder.h"
+#include "metafile/ZxWmfNodes.h"
+#include "render/geometry/Curve.h"
+#include "render/scene/TraversalState.h"
+#include "render/text/FontFace.h"
+#include "render/text/SingleTextNode.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+using VYR::Objects::double3;
+using VYR::Objects::ListOfCurves;
+using VYR::Text::ATextNode;
+using VYR::Text::TextStyle;
+
+namespace {
+
+uint32_t toGdi(const VYR::Objects::float4& color) {
+    const auto byte = [](float part) { return uint32_t(std::clamp(part, 0.0f, 1.0f) * 255); };
+    return byte(color.z) << 16 | byte(color.y) << 8 | byte(color.x);
+}
+
+uint8_t charSetOf(int style) {
+    static constexpr int kKnown[] = {0,   2,   77,  128, 129, 130, 134, 136, 161,
+                                     162, 163, 177, 178, 186, 204, 222, 238, 255};
+    return std::ranges::find(kKnown, style) != std::end(kKnown) ? uint8_t(style) : 1;
+}
+uint8_t pitchAndFamilyOf(const TextStyle& style) {
+    const bool hasFamily = style.Family % 16 == 0 && style.Family >= 16 && style.Family <= 80;
+    return uint8_t((style.Pitch == 1 || style.Pitch == 2 ? style.Pitch : 0) | (hasFamily ? style.Family : 0));
+}
+
+/// The text's axes on the page, in pixels a unit.
+struct PageAxes {
+    ZxGePoint2d origin;
+    ZxGeVector2d x, y;
+
+    explicit PageAxes(const WmfProjection& projection)
+        : origin(projection.projectPoint({0, 0, 0})), x(projection.projectPoint({1, 0, 0}) - origin),
+          y(projection.projectPoint({0, 1, 0}) - origin) {}
+    /// Fonts can be turned, but neither mirrored nor stretched; the page's y runs down.
+    bool isUpright() const {
+        const double size = x.length(), tolerance = 1e-3 * size;
+        return std::abs(y.length() - size) <= tolerance && std::abs(x.x * y.x + x.y * y.y) <= tolerance * size &&
+               x.x * y.y - x.y * y.x < 0;
+    }
+};
+
+} // namespace
+
+void ZxWmfTextNode::paint(const WmfNode& node, WmfPage& page) {
+    const auto& text = static_cast<const ATextNode&>(node.node);
+    const TextStyle& style = text.DefaultTextStyle();
+    windows::DeviceContext::State& state = page.context().state;
+    state.penWidth = 0;
+    state.penColor = state.brushColor = state.textColor =
+        text.TextFlags() & ATextNode::OutsideColor ? node.colour : node.onPaper(toGdi(style.Color));
+    if (style.ShapeFont)
+        paintItems(node, node.items(), page);
+    else if (!paintTextWithFont(node, page))
+        paintTextOutlines(node, page);
+}
+
+/// False when a font can't show what the window does.
+bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const {
+    auto& text = static_cast<ATextNode&>(node.node);
+    const TextStyle& style = text.DefaultTextStyle();
+    const WmfProjection projection = node.projectionOfItems();
+    const auto& m = projection.matrix().m;
+    const double depth = std::max({std::abs(m[0][2]), std::abs(m[1][2]), std::abs(m[2][0]), std::abs(m[2][1])});
+    const PageAxes axes(projection);
+    float width = 0, height = 0;
+    text.Extent(width, height);
+    const double3 corners[] = {
+        {0, -double(height), 0}, {width, -double(height), 0}, {width, height, 0}, {0, height, 0}};
+    const auto face = VYR::Text::FontFace::Find(style);
+    if (node.parameters.textAsGeometry || node.node.Style() || !(depth < 1e-6) || !axes.isUpright() ||
+        !projection.showsAll(corners) || !face || style.WidthFactor != 1 || style.Tracking != 1 || style.Oblique != 0 ||
+        style.IsVertical() || (text.TextFlags() & ATextNode::GlyphsPlaced))
+        return false;
+
+    windows::DeviceContext& context = page.context();
+    // The style's height is that of the cell, the font's that of the characters.
+    const double characters = style.Height * axes.y.length() / std::max(0.01, double(face->Ascent + face->Descent));
+    int angle = int(std::acos(std::clamp(axes.x.x / axes.x.length(), -1.0, 1.0)) * 180 / std::numbers::pi);
+    if (axes.x.y > 0)
+        angle = 360 - angle;
+    LOGFONTW& font = context.state.font;
+    font = {};
+    font.faceName = style.FontName;
+    font.height = -int(std::lround(characters));
+    font.escapement = font.orientation = 10 * angle;
+    font.weight = style.Weight / 100 * 100;
+    font.italic = style.Italic;
+    font.underline = style.Underline;
+    font.strikeOut = style.StrikeOut;
+    font.charSet = charSetOf(style.CharSet);
+    font.quality = 3;
+    font.pitchAndFamily = pitchAndFamilyOf(style);
+    constexpr int kBaselineLeft = 24, kClipped = 4;
+    context.state.opaqueText = false;
+    context.state.textAlign = kBaselineLeft;
+    context.ExtTextOutW(int(axes.origin.x), int(axes.origin.y), kClipped, text.TextData());
+    return true;
+}
+
+/// The letters' areas, or their outlines when everything is to be geometry.
+void ZxWmfTextNode::paintTextOutlines(const WmfNode& node, WmfPage& page) const {
+    if (!node.parameters.textAsGeometry) {
+        paintItems(node, node.items(), page);
+        return;
+    }
+    const auto glyphs = static_cast<ATextNode&>(node.node).Outlines();
+    const WmfProjection projection = node.projectionOfItems();
+    const auto stroke = [&](const auto& self, const VYR::Objects::Curve<float>* curve) -> void {
+        if (const auto* list = dynamic_cast<const ListOfCurves<float>*>(curve)) {
+            for (int i = 0; i < list->Count(); ++i)
+                self(self, (*list)[i]);
+            return;
+        }
+        VYR::Objects::ListOfPoints3D<float> points;
+        if (curve && curve->Tessellate(points))
+            page.paintClippedPolyline(projection, std::vector<double3>(points.begin(), points.end()));
+    };
+    stroke(stroke, glyphs.Get());
+}

@@ -1,0 +1,172 @@
+// Scenes as the host's metafile output paints them, beside what the window shows.
+
+#include "drawing/DrawingFixture.h"
+#include "host/GsWmfPainterBuilder.h"
+#include "host/QorInternalServices.h"
+#include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiHatchPattern.h"
+#include "host/ZxGiImageBGRA32.h"
+#include "host/ZxGiTextStyle.h"
+#include "host/ZxWmfPainter.h"
+#include "windows/MemoryDeviceContext.h"
+#include "windows/MetafileDeviceContext.h"
+#include "windows/RecordingDeviceContext.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+using testing::ElementsAre;
+
+class MetafileTest : public DrawingFixture {
+protected:
+    MetafileTest() { GetQorInternalServicesInstance()->setLineWeightDisplay(device, true); }
+
+    WmfPaintParameters page(int width, int height) {
+        WmfPaintParameters parameters;
+        parameters.view = view;
+        parameters.width = uint32_t(width);
+        parameters.height = uint32_t(height);
+        return parameters;
+    }
+    void paint(const WmfPaintParameters& parameters, HDC context) {
+        ZxDbBlockTableRecord* space = nullptr;
+        ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+        QorInternalServices* services = GetQorInternalServicesInstance();
+        GsWmfPainterBuilder* builder = services->painterBuilder();
+        builder->prepare(parameters);
+        EXPECT_EQ(builder->createPainter(nullptr), nullptr);
+        ZxArray<ZxWmfPainter*> painters;
+        painters.append(builder->createPainter(services->nodeOf(space)));
+        services->drawToMetafile(painters, context);
+        builder->destroyPainter(painters[0]);
+        space->close();
+    }
+    /// Pixels of one picture whose colour the other one has nowhere near.
+    static int missing(const std::vector<uint32_t>& from, const std::vector<uint32_t>& in, int reach) {
+        const auto isLike = [](uint32_t a, uint32_t b) {
+            for (const int shift : {0, 8, 16})
+                if (std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 100)
+                    return false;
+            return true;
+        };
+        int count = 0;
+        for (int y = reach; y < kSize - reach; ++y)
+            for (int x = reach; x < kSize - reach; ++x) {
+                bool found = false;
+                for (int i = -reach; i <= reach; ++i)
+                    for (int k = -reach; k <= reach; ++k)
+                        found |= isLike(from[size_t(y * kSize + x)], in[size_t((y + i) * kSize + x + k)]);
+                count += !found;
+            }
+        return count;
+    }
+    void drawEverything();
+};
+INSTANTIATE_TEST_SUITE_P(Threads, MetafileTest, testing::Bool());
+
+void MetafileTest::drawEverything() {
+    const ZxDbObjectId dashes = db.addLinetype(L"DASHED", {6, -6})->objectId();
+    add({}, trueColor(0x808080), rectangle(2, 2, 30, 20));
+    add(
+        {}, trueColor(kGreen), [](auto& traits, auto&) { traits.setLineWeight(100); },
+        script::line({5, 10, 0}, {45, 10, 0}));
+    add({}, trueColor(kRed), script::linetype(dashes), script::line({2, 25, 0}, {60, 25, 0}));
+    add({}, trueColor(kBlue), script::circle({75, 20, 0}, 12));
+    add({}, [](auto& traits, auto& geometry) {
+        ZxGiHatchPattern pattern;
+        ZxArray<ZxGiHatchPatternDefinition> families;
+        families.append(ZxGiHatchPatternDefinition(0, 0, 0.5, 0, 6));
+        pattern.setPatternLines(families);
+        traits.setTrueColor(ZxCmEntityColor(0xC200FFFF));
+        traits.setFill(&pattern);
+        script::boundary({{2, 32}, {30, 32}, {30, 55}, {2, 55}})(traits, geometry);
+        traits.setFill(nullptr);
+    });
+    add({}, trueColor(0xFFFF00), [](auto&, auto& geometry) {
+        ZxGiTextStyle style;
+        style.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilySwiss);
+        style.setTextSize(16);
+        geometry.text({36, 34, 0}, {0, 0, 1}, {1, 0, 0}, L"Hall", -1, false, style);
+    });
+    ZxGiClipBoundary triangle, box;
+    for (const ZxGePoint2d& p : {ZxGePoint2d(5, 60), ZxGePoint2d(45, 60), ZxGePoint2d(5, 98)})
+        triangle.points.append(p);
+    for (const ZxGePoint2d& p : {ZxGePoint2d(50, 60), ZxGePoint2d(80, 60), ZxGePoint2d(80, 90), ZxGePoint2d(50, 90)})
+        box.points.append(p);
+    const auto within = [](ZxGiClipBoundary boundary) {
+        return [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); };
+    };
+    const auto end = [](auto&, auto& geometry) { geometry.popClipBoundary(); };
+    const auto picture = [](double x, double y) {
+        return [=](auto&, auto& geometry) {
+            const uint32_t pixels[] = {0xFFFF0000, 0xFF0000FF, 0xFF00FF00, 0xFFFFFFFF};
+            geometry.image(ZxGiImageBGRA32{2, 2, pixels}, {x, y, 0}, {40, 0, 0}, {0, 40, 0}, 0);
+        };
+    };
+    add({}, within(triangle), picture(4, 58), trueColor(0xFF00FF), script::line({0, 65, 0}, {50, 65, 0}), end);
+    add({}, within(box), trueColor(0xFF8000), rectangle(40, 50, 70, 80), trueColor(kGreen),
+        script::line({40, 85, 0}, {99, 85, 0}), end);
+    add({}, picture(84, 70));
+}
+
+TEST_P(MetafileTest, showsWhatTheWindowShows) {
+    drawEverything();
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 12);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
+}
+
+TEST_P(MetafileTest, filesSayWhenTheyCannotBeWritten) {
+    add({}, script::line({0, 0, 0}, {50, 50, 0}));
+    draw();
+    windows::MetafileDeviceContext file(200, 100);
+    paint(page(200, 100), &file);
+    EXPECT_FALSE(file.save("/nowhere/plan.emf"));
+    EXPECT_FALSE(file.save("/dev/full"));
+    const auto path = std::filesystem::temp_directory_path() / ("plan" + std::to_string(GetParam()) + ".emf");
+    EXPECT_TRUE(file.save(path));
+    EXPECT_GT(std::filesystem::file_size(path), 100u);
+    std::filesystem::remove(path);
+}
+
+TEST_P(MetafileTest, whiteBecomesReadableOnPaperAndHiddenThingsStayAway) {
+    const ZxDbObjectId hidden = db.addLayer(L"Hidden", ZxCmEntityColor(0xC200FF00))->objectId();
+    add({}, trueColor(0xFFFFFF), script::line({10, 10, 0}, {50, 10, 0}));
+    add(hidden, trueColor(kRed), script::line({10, 20, 0}, {50, 20, 0}));
+    draw();
+    const auto colours = [&](bool substitute) {
+        WmfPaintParameters parameters = page(kSize, kSize);
+        parameters.whiteSubstitution = substitute;
+        parameters.substituteColour = 7;
+        windows::RecordingDeviceContext context;
+        paint(parameters, &context);
+        std::vector<uint32_t> found;
+        for (const auto& call : context.calls)
+            found.push_back(call.state.penColor);
+        return found;
+    };
+    EXPECT_THAT(colours(false), ElementsAre(0xFFFFFFu, 0x0000FFu));
+    EXPECT_THAT(colours(true), ElementsAre(7u, 0x0000FFu));
+    view->excludeLayer(hidden);
+    model->invalidate(ZxGsModel::kHintLayers);
+    draw();
+    EXPECT_THAT(colours(true), ElementsAre(7u));
+}
+
+TEST_P(MetafileTest, pointsBehindOthersAreNotVisible) {
+    add({}, trueColor(kRed), face(20, 20, 60, 60, 10));
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    draw();
+    QorInternalServices* services = GetQorInternalServicesInstance();
+    EXPECT_FALSE(services->visibilityTest(view, {40, 40, 0}, 3));
+    EXPECT_TRUE(services->visibilityTest(view, {40, 40, 20}, 3));
+    EXPECT_TRUE(services->visibilityTest(view, {80, 80, 0}, 3));
+    const std::vector<uint32_t> before = frame();
+    draw();
+    EXPECT_EQ(frame(), before);
+}

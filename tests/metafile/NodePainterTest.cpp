@@ -1,0 +1,193 @@
+#include "host/GsWmfPainterBuilder.h"
+#include "metafile/ZxWmfNodes.h"
+#include "render/device/ADrawContext.h"
+#include "render/scene/CurveNodes.h"
+#include "render/scene/ImageNode2.h"
+#include "render/scene/TraversalState.h"
+#include "render/text/SingleTextNode.h"
+#include "windows/RecordingDeviceContext.h"
+
+#include <gmock/gmock.h>
+
+using namespace VYR::Graphics;
+using testing::ElementsAre;
+using VYR::Objects::double3;
+using VYR::Objects::double4;
+using VYR::Objects::Matrix4;
+
+namespace {
+
+using Calls = std::vector<windows::RecordingDeviceContext::Call>;
+
+/// A page of 1000 x 600 pixels on which the world lies as it is, y down.
+struct Page {
+    WmfPaintParameters parameters;
+    Matrix4<double> worldToPage;
+    std::vector<double4> planes;
+    static constexpr uint32_t kColour = 0x00112233;
+
+    Page() {
+        parameters.width = 1000;
+        parameters.height = 600;
+    }
+    Calls paint(ARenderNode* node) const {
+        const AutoPtr<ARenderNode> held = node;
+        windows::RecordingDeviceContext context;
+        context.state.penColor = context.state.brushColor = kColour;
+        {
+            WmfPage page(context, parameters.width, parameters.height);
+            const AutoPtr<ADrawContext> drawContext = new ADrawContext(nullptr);
+            const AutoPtr<TraversalState> state = new TraversalState(node, {});
+            const WmfNode painted{*node, *drawContext, *state, worldToPage, planes, parameters, kColour};
+            const auto painter = makeNodePainter(*node);
+            EXPECT_TRUE(painter);
+            if (painter)
+                painter->paint(painted, page);
+        }
+        return context.calls;
+    }
+};
+
+std::vector<std::pair<int, int>> pointsOf(const windows::RecordingDeviceContext::Call& call) {
+    std::vector<std::pair<int, int>> points;
+    for (const windows::Point& p : call.points)
+        points.emplace_back(p.x, p.y);
+    return points;
+}
+
+auto polyline(std::vector<double3> points) {
+    return new PolylineNode<double>(new VYR::Objects::Polyline<double>(points));
+}
+
+} // namespace
+
+TEST(NodePainter, longLinesBecomePolylinesOfLimitedLengthAndStayOnThePage) {
+    std::vector<double3> points;
+    for (int i = 0; i < 300; ++i)
+        points.emplace_back(i, i % 2, 0);
+    const Calls calls = Page().paint(polyline(points));
+    ASSERT_EQ(calls.size(), 3u);
+    EXPECT_EQ(calls[0].points.size(), 129u);
+    EXPECT_EQ(calls[1].points.size(), 129u);
+    EXPECT_EQ(calls[2].points.size(), 44u);
+    EXPECT_EQ(pointsOf(calls[0]).back(), pointsOf(calls[1]).front());
+
+    const Calls far = Page().paint(polyline({{10, 10, 0}, {40000, 10, 0}}));
+    ASSERT_EQ(far.size(), 1u);
+    EXPECT_THAT(pointsOf(far[0]), ElementsAre(std::pair(10, 10), std::pair(1000, 10)));
+}
+
+TEST(NodePainter, planesCut) {
+    Page page;
+    page.planes = {{1, 0, 0, -100}}; // x from 100 on
+    const Calls calls = page.paint(polyline({{0, 50, 0}, {200, 50, 0}, {200, 80, 0}}));
+    ASSERT_EQ(calls.size(), 1u);
+    EXPECT_THAT(pointsOf(calls[0]), ElementsAre(std::pair(100, 50), std::pair(200, 50), std::pair(200, 80)));
+}
+
+TEST(NodePainter, linesWithoutEndReachTheBorder) {
+    const auto ends = [](ARenderNode* node) {
+        std::vector<int> numbers;
+        for (const auto& call : Page().paint(node))
+            numbers.insert(numbers.end(), call.numbers.begin(), call.numbers.end());
+        return numbers;
+    };
+    const auto ray = [](double3 from, double3 along) {
+        return new RayNode<double>(new VYR::Objects::Ray<double>(from, along));
+    };
+    const auto xline = [](double3 at, double3 along) {
+        return new XLineNode<double>(new VYR::Objects::XLine<double>(at, along));
+    };
+    EXPECT_THAT(ends(ray({500, 300, 0}, {1, 0, 0})), ElementsAre(500, 300, 1000, 300));
+    EXPECT_THAT(ends(ray({-50, 300, 0}, {1, 0, 0})), ElementsAre(0, 300, 1000, 300)) << "across the page";
+    EXPECT_THAT(ends(ray({-50, 300, 0}, {-1, 0, 0})), ElementsAre());
+    EXPECT_THAT(ends(xline({500, 300, 0}, {0, 1, 0})), ElementsAre(500, 0, 500, 600));
+    EXPECT_THAT(ends(xline({0, 0, 0}, {1, 0.6, 0})), ElementsAre(0, 0, 1000, 600)) << "from corner to corner";
+    EXPECT_THAT(ends(xline({0, -10, 0}, {1, 0, 0})), ElementsAre());
+}
+
+TEST(NodePainter, pointsAreRounded) {
+    const Calls calls = Page().paint(new PointNode<double>(new VYR::Objects::Point<double>({10.6, 20.4, 0})));
+    ASSERT_EQ(calls.size(), 1u);
+    EXPECT_THAT(calls[0].numbers, ElementsAre(11, 20, int(Page::kColour)));
+}
+
+TEST(NodePainter, flatTextHasAFont) {
+    // The page's y runs down, that of texts up.
+    const auto text = [](double degrees, const auto&... change) {
+        auto* node = new VYR::Text::SingleTextNode;
+        VYR::Text::TextStyle style;
+        style.FontName = L"DejaVu Sans";
+        style.Color = {1, 0.5f, 0, 1};
+        style.Weight = 550;
+        style.CharSet = 300;
+        (change(style), ...);
+        node->DefaultTextStyle(style);
+        node->TextData(L"Hall");
+        const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180);
+        Matrix4<double> place;
+        place.m[0][0] = c;
+        place.m[0][1] = -s;
+        place.m[1][0] = -s;
+        place.m[1][1] = -c;
+        place.m[3][0] = place.m[3][1] = 200;
+        node->WorldMatrix(place, nullptr);
+        return node;
+    };
+    const Calls level = Page().paint(text(0)), turned = Page().paint(text(90));
+    ASSERT_EQ(level.size(), 1u);
+    ASSERT_EQ(turned.size(), 1u);
+    EXPECT_EQ(level[0].name, "ExtTextOutW");
+    EXPECT_EQ(level[0].text, L"Hall");
+    EXPECT_THAT(level[0].numbers, ElementsAre(200, 200, 4));
+    const windows::DeviceContext::State& state = level[0].state;
+    EXPECT_EQ(state.textColor, 0x00007FFFu);
+    EXPECT_EQ(state.font.weight, 500);
+    EXPECT_EQ(state.font.charSet, 1);
+    EXPECT_EQ(state.font.escapement, 0);
+    EXPECT_LT(state.font.height, -10);
+    EXPECT_EQ(turned[0].state.font.escapement, 900);
+
+    for (const auto& call : Page().paint(text(0, [](VYR::Text::TextStyle& style) { style.Oblique = 15; })))
+        EXPECT_EQ(call.name, "PolyPolygon") << "no font leans that way";
+    Page outlines;
+    outlines.parameters.textAsGeometry = true;
+    for (const auto& call : outlines.paint(text(0)))
+        EXPECT_EQ(call.name, "Polyline");
+
+    Page white;
+    white.parameters.whiteSubstitution = true;
+    white.parameters.substituteColour = 0x00000005;
+    const Calls substituted = white.paint(text(0, [](VYR::Text::TextStyle& s) { s.Color = {1, 1, 1, 1}; }));
+    ASSERT_EQ(substituted.size(), 1u);
+    EXPECT_EQ(substituted[0].state.textColor, 5u);
+}
+
+TEST(NodePainter, picturesTurnByQuartersAndAreSkippedOtherwise) {
+    const auto picture = [](double3 u, double3 v) {
+        const uint8_t pixels[] = {1, 1, 1, 255, 2, 2, 2, 255, 3, 3, 3, 255, 4, 4, 4, 255, 5, 5, 5, 255, 6, 6, 6, 255};
+        const AutoPtr<VYR::Objects::ImageAttribute> look =
+            new VYR::Objects::ImageAttribute(nullptr, 3, 3, 2, 1, 0, pixels, false, false, false, 12);
+        const AutoPtr<VYR::Objects::BoundedPlane<double>> plane =
+            new VYR::Objects::BoundedPlane<double>({100, 400, 0}, u, v, {});
+        return new ImageNode2<double>(new VYR::Objects::Image<double>(plane.Get(), look.Get()));
+    };
+    const auto columns = [](const windows::RecordingDeviceContext::Call& call) { // of the stored rows
+        std::vector<int> values;
+        const int width = call.numbers[8], height = call.numbers[9], row = (width * 3 + 3) & ~3;
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                values.push_back(call.bits[size_t(y * row + x * 3)]);
+        return values;
+    };
+    const Calls level = Page().paint(picture({300, 0, 0}, {0, -200, 0}));
+    ASSERT_EQ(level.size(), 1u);
+    EXPECT_THAT(columns(level[0]), ElementsAre(1, 2, 3, 4, 5, 6));
+    EXPECT_THAT(std::vector(level[0].numbers.begin(), level[0].numbers.begin() + 4), ElementsAre(100, 200, 300, 200));
+    // Its lower edge runs up the page, its left edge to the left: turned against the clock.
+    const Calls turned = Page().paint(picture({0, -300, 0}, {-50, 0, 0}));
+    ASSERT_EQ(turned.size(), 1u);
+    EXPECT_EQ(turned[0].numbers[8], 2);
+    EXPECT_EQ(turned[0].numbers[9], 3);
+    EXPECT_TRUE(Page().paint(picture({200, 200, 0}, {200, -200, 0})).empty());
+}
