@@ -4,6 +4,7 @@
 #include "render/scene/ARenderList.h"
 #include "render/scene/GroupNode.h"
 #include "worlds/GsSelectionWorld.h"
+#include "worlds/newDrawOrderWorld.h"
 #include "worlds/GsWorldTypes.h"
 #include "worlds/RenderOrderedList.h"
 #include "worlds/RenderSkipList.h"
@@ -26,6 +27,8 @@ bool GsObjectManager::keepsWorld() const {
 
 AutoPtr<IWorld> GsObjectManager::makeWorld(const GsObjectManagerParams& params) const {
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (params.drawOrder && (m_worldType == GsWorldType::Main || m_worldType == GsWorldType::HighlightLegacy))
+        return newDrawOrderWorld<VYR::Tessaro::DrawZDepthWorld>(device);
     if (!keepsWorld() || m_worldType == GsWorldType::TransientSelection)
         return new VYR::Tessaro::RenderSkipList(device, VYR::Tessaro::RenderSkipList::kLocaleCell);
     if (m_worldType == GsWorldType::Direct)
