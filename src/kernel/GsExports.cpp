@@ -66,6 +66,7 @@ void GsDebuggerCapture(ZxGsDevice* hostDevice) {
 
 bool GsDegradeView(ZxGsView*) { return false; }
 void GsFastEndInteractivity(ZxGsView* view) { services().fastEndInteractivity(view); }
+const wchar_t* GsRenderFindMapFile(const wchar_t* name) { return services().findTextureMapFile(name); }
 bool GsRenderMaterialsEnabled(ZxGiCommonDraw*) { return false; }
 ZxGsView* GsRenderViewWorld(ZxGiCommonDraw* draw) { return services().worldDrawContext(draw); }
 ZxGsView* GsRenderViewViewport(ZxGiCommonDraw* draw) { return services().viewportDrawContext(draw); }

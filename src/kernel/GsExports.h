@@ -28,6 +28,8 @@ void GsRemoveFrameCallback(GsFrameCallback callback);
 void GsDebuggerCapture(ZxGsDevice* device);
 bool GsDegradeView(ZxGsView* view);
 void GsFastEndInteractivity(ZxGsView* view);
+/// The image file of a material on this machine, or null. Good until the next search.
+const wchar_t* GsRenderFindMapFile(const wchar_t* name);
 bool GsRenderMaterialsEnabled(ZxGiCommonDraw* draw);
 ZxGsView* GsRenderViewWorld(ZxGiCommonDraw* draw);
 ZxGsView* GsRenderViewViewport(ZxGiCommonDraw* draw);

@@ -4,6 +4,7 @@
 #include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
+#include "capture/jobs/GsCommonGeometry.h"
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsVirtualDevice.h"
@@ -21,6 +22,7 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/state/GsTraitsStack.h"
+#include "shading/findMapFile.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 
@@ -111,7 +113,16 @@ bool QorInternalServicesImp::drawPolylinePoints(ZxGiGeometry* geometry, uint32_t
         return world->collector().segmentList(n, points);
     if (auto* viewport = dynamic_cast<ViewportGeometry*>(geometry))
         return viewport->collector().segmentList(n, points);
+    if (auto* world = dynamic_cast<GsWorldGeometry*>(geometry))
+        return world->collector().lineSegments(n, points);
+    if (auto* viewport = dynamic_cast<GsViewportGeometry*>(geometry))
+        return viewport->collector().lineSegments(n, points);
     return false;
+}
+
+const wchar_t* QorInternalServicesImp::findTextureMapFile(const wchar_t* name) {
+    resetMapFileCache();
+    return findMapFileCached(name);
 }
 
 int32_t QorInternalServicesImp::drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage* image) {

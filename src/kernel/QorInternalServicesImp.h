@@ -80,7 +80,7 @@ public:
     void deleteMaterial(GsMaterial*) override {}
     void beginMaterialOverride(ZxGiCommonDraw*, GsMaterial*) override {}
     void endMaterialOverride(ZxGiCommonDraw*) override {}
-    const wchar_t* findTextureMapFile(const wchar_t*) override { return {}; }
+    const wchar_t* findTextureMapFile(const wchar_t* name) override;
     int32_t forwardInteger(void*, int32_t) override { return {}; }
     int32_t forwardDouble(void*, double) override { return {}; }
     int32_t drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage* image) override;

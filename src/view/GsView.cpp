@@ -21,12 +21,12 @@
 #include "scene/state/GsRendition.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
+#include "scene/state/GsViewportSnapshot.h"
 #include "shading/GsMaterialSet.h"
 #include "view/GsCameraDependentRecord.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 #include "view/GsViewStampTable.h"
-#include "view/GsViewportSnapshot.h"
 #include "windows/Window.h"
 #include "worlds/GsLayerColorContext.h"
 #include "worlds/GsLocaleStrategy.h"
@@ -38,7 +38,7 @@ GsViewEntry::GsViewEntry() = default;
 GsViewEntry::~GsViewEntry() = default;
 
 GsView::GsView(const ZxGsClientViewInfo* info)
-    : m_viewport(info), m_materials(std::make_unique<GsMaterialSet>(*this)),
+    : m_viewport(info), m_materials(std::make_unique<GsMaterialSet>()),
       m_snapshot(std::make_unique<GsViewportSnapshot>()), m_transparent(info && info->viewKind == 1) {
     setRenderer(nullptr);
     m_transforms.resetStack(m_parameters.mirrorMatrix());
