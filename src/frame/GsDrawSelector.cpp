@@ -187,6 +187,7 @@ void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData&
         m_selector = std::make_unique<GsDrawSelector>(device);
     m_selector->setWindow(m_visibleRegion, {m_visibleRegion[0] - m_viewport[0], m_visibleRegion[1] - m_viewport[1]});
     m_selector->setClippingPlanes(m_clippingPlanes.Get());
-    m_selector->setDrawOrder(InterfaceOf<VYR::Tessaro::BaseDrawOrderWorld>(m_objectManagers[GsWorldType::Main]->world()));
+    m_selector->setDrawOrder(
+        InterfaceOf<VYR::Tessaro::BaseDrawOrderWorld>(m_objectManagers[GsWorldType::Main]->world()));
     m_selector->select(request, data, results, camera.renderCamera(), world);
 }

@@ -24,8 +24,8 @@ public:
     std::atomic<float> limit{0};          ///< how far it did reach
 };
 
-/// A world whose nodes lie in segments. A later segment covers all earlier ones, whatever their depths: the depth buffer
-/// is cleared between two. Draw thread.
+/// A world whose nodes lie in segments. A later segment covers all earlier ones, whatever their depths: the depth
+/// buffer is cleared between two. Draw thread.
 class BaseDrawOrderWorld : public AWorld {
     VYR_INTERFACE(BaseDrawOrderWorld, AWorld, L"VYR::Tessaro::BaseDrawOrderWorld")
     /// Spacing and step are distances in the depth buffer. With levels of detail the segments merge their items, by the

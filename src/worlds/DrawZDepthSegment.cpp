@@ -35,7 +35,9 @@ void DrawZDepthSegment::UpdateItem(ARenderNode& node) {
     World()->NodeChanged(&node, DrawOrder);
 }
 
-void DrawZDepthSegment::ItemAboutToChange(ARenderNode& node, uint32_t flags) { World()->NodeAboutToChange(&node, flags); }
+void DrawZDepthSegment::ItemAboutToChange(ARenderNode& node, uint32_t flags) {
+    World()->NodeAboutToChange(&node, flags);
+}
 
 void DrawZDepthSegment::ItemChanged(ARenderNode& node, uint32_t flags) {
     if (IChangePacket::AffectsWorldBox(flags))

@@ -63,8 +63,7 @@ void GsSceneOrderPacket::apply(GsObjectManager* manager, const GsChangePacketEnt
     if (!target)
         return;
     if (auto* world = VYR::Objects::InterfaceOf<VYR::Tessaro::BaseDrawOrderWorld>(target->World())) {
-        const AutoPtr<IChangePacket> packet =
-            new VYR::Tessaro::SegmentOrderChangePacket(m_node.Get(), world, m_order);
+        const AutoPtr<IChangePacket> packet = new VYR::Tessaro::SegmentOrderChangePacket(m_node.Get(), world, m_order);
         target->ChangeNode(packet.Get());
         return;
     }

@@ -4,10 +4,10 @@
 #include "render/scene/ARenderList.h"
 #include "render/scene/GroupNode.h"
 #include "worlds/GsSelectionWorld.h"
-#include "worlds/newDrawOrderWorld.h"
 #include "worlds/GsWorldTypes.h"
 #include "worlds/RenderOrderedList.h"
 #include "worlds/RenderSkipList.h"
+#include "worlds/newDrawOrderWorld.h"
 
 using namespace VYR::Graphics;
 
