@@ -31,6 +31,7 @@
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 #include "worlds/GsDrawableRenderNode.h"
+#include "worlds/GsLODRenderNode.h"
 
 using namespace VYR::Graphics;
 
@@ -277,4 +278,10 @@ void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const auto node = newStyledNode<RayNode<double>>(context, *m_line);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, 0);
     finishNode(instance, context, *node, kPointDependencies);
+}
+
+void buildLODRenderNode(GsInstance& instance) {
+    const AutoPtr<GsLODRenderNode> node = new GsLODRenderNode;
+    instance.setRenderNode(node.Get(), 0);
+    instance.set(GsInstance::kLevelOfDetail);
 }

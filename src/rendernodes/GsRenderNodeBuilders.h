@@ -17,6 +17,8 @@ void buildCylinderRenderNode(GsInstance& instance, GsViewState& view, VYR::Objec
 void buildConeRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Cone<double>& cone);
 void buildBoxRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Box<double>& box);
 void buildSphereRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Sphere<double>& sphere);
+/// Asks for its levels of detail by itself.
+void buildLODRenderNode(GsInstance& instance);
 
 /// Has lines built with dashes that run on over their corners, or not, until the end of a scope.
 class GsLinetypeGenerationGuard {
