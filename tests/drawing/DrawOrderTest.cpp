@@ -87,6 +87,26 @@ TEST_P(DrawOrder, segmentsCoverEachOtherInPictureAndPick) {
     EXPECT_EQ(pixel(70, 60), kGreen);
 }
 
+TEST_P(DrawOrder, oneSegmentLooksLikeAPlainScene) {
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    add({}, trueColor(kRed), face(10, 10, 60, 60, 10));
+    add({}, trueColor(kGreen), half, face(30, 30, 80, 80, 20));
+    add({}, trueColor(kBlue), half, face(50, 20, 90, 90, 30));
+    add({}, trueColor(kBlue), script::line({5, 5, 0}, {95, 95, 15}));
+    view->setView({50, -50, 100}, {50, 50, 0}, {0, 1, 0}, 120, 120, ZxGsView::kPerspective);
+    for (uint32_t style = 0; style < 12; ++style) {
+        view->setVisualStyle(ZxGiVisualStyle(style));
+        switchOrder(false);
+        const std::vector<uint32_t> plain = frame();
+        switchOrder(true);
+        const std::vector<uint32_t> ordered = frame();
+        int different = 0;
+        for (size_t i = 0; i < plain.size(); ++i)
+            different += plain[i] != ordered[i];
+        EXPECT_EQ(different, 0) << "style " << style;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, DrawOrder, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
 
