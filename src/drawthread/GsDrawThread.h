@@ -43,7 +43,7 @@ class Image;
 namespace VYR::Devices {
 class ACreationParameters;
 struct TextureAttribute;
-}
+} // namespace VYR::Devices
 
 /// The worker that owns all that the render library draws with: virtual device, draw devices, draw views, worlds. Other
 /// threads reach them through the members below. "Sent" members return when the draw thread has done the work; all
