@@ -1,6 +1,6 @@
 #include "DrawFixture.h"
 
-#include "common/GsNames.h"
+#include "raytracer/LumexObjectManager.h"
 #include "render/scene/ARenderNode.h"
 #include "render/scene/ConsolidatedWorld.h"
 #include "render/traversal/ListOfAgents.h"
@@ -86,6 +86,21 @@ TEST_P(DrawOrder, DepthsOrderWhatAsksForThem) {
     EXPECT_EQ(shown(), DrawFixture::kGreen);
     move(red, 0, 0.125f);
     EXPECT_EQ(shown(), DrawFixture::kRed);
+}
+
+TEST_P(DrawOrder, HoldsWhereRaysCanBeTraced) {
+    const auto reset = [&](bool traced) {
+        GsGlobals::get().rayTracerRunning = traced;
+        draw.thread().resetGsDrawView(draw.view);
+        draw.thread().waitForQueueEmpty();
+    };
+    reset(true);
+    add(DrawFixture::kRed, 5);
+    const auto green = add(DrawFixture::kGreen, 0);
+    move(green, 1);
+    EXPECT_EQ(shown(), DrawFixture::kGreen);
+    EXPECT_TRUE(dynamic_cast<VYR::Lumex::ILumexWorld*>(draw.view->objectManager(GsWorldType::Main)->world()));
+    reset(false);
 }
 
 struct PlainNode : ARenderNode {};

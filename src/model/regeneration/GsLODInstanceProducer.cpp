@@ -1,10 +1,12 @@
 #include "model/regeneration/GsLODInstanceProducer.h"
 
-#include "rendernodes/GsRenderNodeBuilders.h"
+#include "scene/GsInstance.h"
 #include "scene/GsNode.h"
 
 void GsLODInstanceProducer::buildRenderNode(GsViewState&, GsInstance& instance, uint32_t) {
-    buildLODRenderNode(instance);
+    const VYR::Objects::AutoPtr<GsLODRenderNode> node = new GsLODRenderNode;
+    instance.setRenderNode(node.Get(), 0);
+    instance.set(GsInstance::kLevelOfDetail);
 }
 
 void GsLODInstanceProducer::addRequest(const GsPtr<GsLODRequestPacket>& packet) {

@@ -135,8 +135,6 @@ bool GsMainThread::finishRegenerations(const std::function<bool()>& isWaiting) {
     return true;
 }
 
-// No progressive render can ask yet.
-void GsMainThread::LumexOOMCallback(int32_t) {}
 void GsMainThread::requestLOD(const GsPtr<GsLODRequestPacket>& packet) {
     post("requestLOD", [=] {
         const GsInstance* instance = GsInstance::instanceOfRenderNode(packet->node.Get());
