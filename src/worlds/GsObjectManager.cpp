@@ -29,8 +29,8 @@ bool GsObjectManager::keepsWorld() const {
 
 AutoPtr<IWorld> GsObjectManager::makeWorld(const GsObjectManagerParams& params) const {
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
-    using VYR::Tessaro::DrawZDepthWorld, VYR::Tessaro::RenderSkipList;
     using VYR::Lumex::LumexWorldWrapper;
+    using VYR::Tessaro::DrawZDepthWorld, VYR::Tessaro::RenderSkipList;
     const bool isTraced = params.rayTracer && m_worldType == GsWorldType::Main;
     if (params.drawOrder && (m_worldType == GsWorldType::Main || m_worldType == GsWorldType::HighlightLegacy))
         return isTraced ? newDrawOrderWorld<LumexWorldWrapper<DrawZDepthWorld>>(device)
