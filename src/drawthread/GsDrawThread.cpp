@@ -23,6 +23,7 @@
 #include "render/scene/GroupNode.h"
 #include "render/text/TextGlobalSetting.h"
 #include "worlds/GsChangePacketQueue.h"
+#include "worlds/GsLODRenderNode.h"
 
 #include <cwchar>
 #include <tbb/global_control.h>
@@ -84,16 +85,6 @@ void GsDrawThread::replaceDevice(const VYR::Devices::ACreationParameters& parame
 
 void GsDrawThread::vyrDeviceShutdown() {
     send("vyrDeviceShutdown", [] { Sys::Shutdown(); });
-}
-
-void GsDrawThread::releaseRef(VYR::Objects::ARefCounted* object) {
-    if (!object)
-        return;
-    // The request holds it, so that it also goes when the thread ends before.
-    const VYR::Objects::AutoPtr<VYR::Objects::ARefCounted> held = object;
-    object->ReleaseRef();
-    if (GsGlobals::get().onMainThread())
-        post("releaseRef", [held] {});
 }
 
 // Frames
@@ -332,7 +323,12 @@ void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsSceneModel*
 bool GsDrawThread::testVisibility(GsDrawView* view, const ZxGePoint3d& point, double symbolScale) {
     return send("testVisibility", [&] { return isPointVisible(*view, point, symbolScale); });
 }
-void GsDrawThread::sendLOD(const GsPtr<GsLODRequestPacket>&) {}
+void GsDrawThread::sendLOD(const GsPtr<GsLODRequestPacket>& packet) {
+    post("sendLOD", [=] {
+        if (packet->node)
+            packet->node->storeLevel(packet->level, packet->answer.Get());
+    });
+}
 void GsDrawThread::updateInstancePool(GsInstancePool&) {}
 
 // Picking

@@ -2,6 +2,7 @@
 
 #include "common/GsPtr.h"
 #include "render/Forward.h"
+#include "render/device/DeviceCodes.h"
 #include "render/objects/AutoPtr.h"
 #include "threads/GsQueueBasedThread.h"
 
@@ -43,7 +44,8 @@ class Image;
 }
 namespace VYR::Devices {
 class ACreationParameters;
-}
+struct TextureAttribute;
+} // namespace VYR::Devices
 namespace windows {
 class DeviceContext;
 }
@@ -68,7 +70,16 @@ public:
     void resetVirtualDevice(const VYR::Devices::ACreationParameters* parameters, bool select);
     void vyrDeviceShutdown(); ///< sent
     void waitForQueueEmpty(); ///< sent, behind everything queued
-    void releaseRef(VYR::Objects::ARefCounted* object);
+
+    // Objects of the render library, for use on any thread. What an OpenGL context is needed for is handed over, all
+    // else done at once.
+    static VYR::Devices::ETextureResult
+    cacheAcquireTexture(VYR::Devices::TextureCache& cache, const VYR::Devices::TextureAttribute& attribute,
+                        const void* data, VYR::Objects::AutoPtr<VYR::Devices::ASimpleTexture>& texture);
+    static void solidEffectSetTexture(VYR::Devices::SolidEffectInstance& effect,
+                                      VYR::Devices::TextureInstance* texture);
+    static const VYR::Devices::AVertexFormat* getRequiredVertexFormat(VYR::Devices::EffectInstance& effect);
+    static void releaseRef(VYR::Objects::ARefCounted* object);
 
     // Devices
     void deleteDevice(GsDrawDevice* device); ///< sent
@@ -168,3 +179,7 @@ private:
     bool m_drawing = false;
     std::vector<std::function<void()>> m_afterFrame;
 };
+
+/// Gives a texture instance that is in use another texture, under the same rule.
+void instanceSetTextureOnDrawThread(VYR::Devices::TextureInstance& instance,
+                                    VYR::Objects::AutoPtr<VYR::Devices::ASimpleTexture> texture);

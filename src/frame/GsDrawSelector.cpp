@@ -11,6 +11,7 @@
 #include "render/scene/GFXItemIntersection.h"
 #include "render/scene/GeometryNode.h"
 #include "render/scene/ListOfNodes.h"
+#include "worlds/DrawOrderWorld.h"
 #include "worlds/GsDrawableRenderNode.h"
 #include "worlds/GsSelectionStagePool.h"
 #include "worlds/GsSelectionWorld.h"
@@ -129,6 +130,13 @@ bool GsDrawSelector::containsWorld(ARegion& region, ARenderCamera& camera, IWorl
 
 void GsDrawSelector::setClippingPlanes(APlaneSetBase* planes) { m_stage->DrawContext()->ClippingPlanes(planes); }
 
+void GsDrawSelector::setDrawOrder(VYR::Tessaro::BaseDrawOrderWorld* world) {
+    if (world)
+        m_stage->Layers([world](const ARenderNode& node) { return world->SegmentOf(&node); });
+    else
+        m_stage->Layers(nullptr);
+}
+
 void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data,
                             GsTsSelectionDeque& results, ARenderCamera* camera, IWorld* world) {
     m_context.Reset();
@@ -199,5 +207,7 @@ void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData&
         m_selector = std::make_unique<GsDrawSelector>(device);
     m_selector->setWindow(m_visibleRegion, {m_visibleRegion[0] - m_viewport[0], m_visibleRegion[1] - m_viewport[1]});
     m_selector->setClippingPlanes(m_clippingPlanes.Get());
+    m_selector->setDrawOrder(
+        InterfaceOf<VYR::Tessaro::BaseDrawOrderWorld>(m_objectManagers[GsWorldType::Main]->world()));
     m_selector->select(request, data, results, camera.renderCamera(), world);
 }

@@ -6,6 +6,7 @@
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsFrameThread.h"
 #include "frame/GsVirtualDevice.h"
+#include "frame/agents/DrawOrderAgents.h"
 #include "frame/agents/GsAgents.h"
 #include "frame/agents/ImposterSwapAgent.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
@@ -193,6 +194,7 @@ void startGraphicsKernel() {
     GsFragmentsLibrary::registerScriptEvents();
     registerGsAgents(ObjModel::Factory());
     registerHostStyleFragments();
+    registerDrawOrderAgents(ObjModel::Factory());
     createImposterSwapAgent();
 
     globals.mainThread = new GsMainThread;
@@ -220,6 +222,7 @@ void shutdownGraphicsKernel() {
     unregisterStyleGraphPrototypes();
     GsFragmentsLibrary::unregisterFragments();
     removeImposterSwapAgent();
+    unregisterDrawOrderAgents(ObjModel::Factory());
     unregisterGsAgents(ObjModel::Factory());
     VYRGlobals* library = VYRGlobals::Instance();
     if (globals.rayTracerRunning.exchange(false))

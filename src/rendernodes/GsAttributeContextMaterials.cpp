@@ -1,4 +1,5 @@
 // What the attribute context says about materials, lighting and the place in the world.
+#include "drawthread/GsDrawThread.h"
 #include "rendernodes/GsAttributeContext.h"
 
 #include "render/device/VertexFormat.h"
@@ -152,7 +153,7 @@ bool GsAttributeContext::needsTextureCoordinates(VYR::Devices::EffectInstance* e
     if (!showsTextures())
         return false;
     if (effect) {
-        const VYR::Devices::AVertexFormat* format = effect->RequiredVertexFormat();
+        const VYR::Devices::AVertexFormat* format = GsDrawThread::getRequiredVertexFormat(*effect);
         return format && format->Field(kTextureUsage);
     }
     if (materialAsset())

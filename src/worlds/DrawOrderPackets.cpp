@@ -4,15 +4,20 @@
 
 namespace VYR::Tessaro {
 
-ZDepthChangePacket::ZDepthChangePacket(ARenderNode* node, IWorld* world, uint32_t segment, float z, float w)
+ZDepthChangePacket::ZDepthChangePacket(ARenderNode* node, BaseDrawOrderWorld* world, int32_t segment, float z, float w)
     : mNode(node), mWorld(world), mSegment(segment), mZ(z), mW(w) {
-    mFlags = 0x2000;
+    mFlags = DrawOrder;
 }
 ZDepthChangePacket::~ZDepthChangePacket() = default;
 
 bool ZDepthChangePacket::UpdateNode() {
-    auto* order = InterfaceOf<IZDepthOrder>(mWorld.Get());
-    return order && order->MoveNode(mNode.Get(), mSegment, mZ, mW);
+    const int32_t former = mWorld ? mWorld->SegmentOf(mNode.Get()) : -1;
+    if (former < 0 || !mWorld->MoveNode(mNode.Get(), mSegment, mZ, mW))
+        return false;
+    // The segments know of a node that has moved.
+    if (former != mSegment)
+        mFlags = 0;
+    return true;
 }
 
 IChangePacket* ZDepthChangePacket::MergeChanges(IChangePacket* other) {
@@ -23,6 +28,18 @@ IChangePacket* ZDepthChangePacket::MergeChanges(IChangePacket* other) {
     mZ = later->mZ;
     mW = later->mW;
     return this;
+}
+
+SegmentOrderChangePacket::SegmentOrderChangePacket(ARenderNode* node, BaseDrawOrderWorld* world, double order)
+    : mNode(node), mWorld(world), mOrder(order) {
+    mFlags = DrawOrder;
+}
+SegmentOrderChangePacket::~SegmentOrderChangePacket() = default;
+
+bool SegmentOrderChangePacket::UpdateNode() {
+    mWorld->Reorder(mNode.Get(), mOrder);
+    mFlags = 0;
+    return true;
 }
 
 RenderOrderChangePacket::RenderOrderChangePacket(ARenderNode* node, IWorld* list, ARenderNode* reference, bool after)

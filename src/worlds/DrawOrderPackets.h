@@ -3,23 +3,13 @@
 #include "render/objects/AutoPtr.h"
 #include "render/scene/IChangePacket.h"
 #include "render/scene/IWorld.h"
+#include "worlds/DrawOrderWorld.h"
 
 #include <cstdint>
 
 // Change packets of the worlds that draw their nodes in an order, and what such worlds do for them. Draw thread.
 
 namespace VYR::Tessaro {
-
-using namespace Graphics;
-
-/// A world with segments that are drawn one over the other. It answers this face under the interface id.
-class IZDepthOrder {
-public:
-    inline static const UString* const InterfaceID = Intern(L"VYR::Tessaro::DrawZDepthWorld");
-    virtual ~IZDepthOrder() = default;
-    /// False when the node isn't in the world.
-    virtual bool MoveNode(ARenderNode* node, uint32_t segment, float z, float w) = 0;
-};
 
 /// A world whose nodes are in a row. It answers this face under the interface id.
 class IRenderOrder {
@@ -30,10 +20,10 @@ public:
     virtual void PlaceNode(ARenderNode* node, ARenderNode* reference, bool after) = 0;
 };
 
-/// Moves a node to another segment.
+/// Moves a node to another segment, or gives it another depth in its own.
 class ZDepthChangePacket final : public IChangePacket {
     VYR_INTERFACE(ZDepthChangePacket, IChangePacket, L"VYR.Tessaro.ZDepthChangePacket")
-    ZDepthChangePacket(ARenderNode* node, IWorld* world, uint32_t segment, float z, float w);
+    ZDepthChangePacket(ARenderNode* node, BaseDrawOrderWorld* world, int32_t segment, float z, float w);
     ~ZDepthChangePacket() override;
 
     ARenderNode* Node() const override { return mNode.Get(); }
@@ -42,9 +32,24 @@ class ZDepthChangePacket final : public IChangePacket {
 
 private:
     AutoPtr<ARenderNode> mNode;
-    AutoPtr<IWorld> mWorld;
-    uint32_t mSegment;
+    AutoPtr<BaseDrawOrderWorld> mWorld;
+    int32_t mSegment;
     float mZ, mW;
+};
+
+/// Gives a node another place among those of its segment.
+class SegmentOrderChangePacket final : public IChangePacket {
+    VYR_INTERFACE(SegmentOrderChangePacket, IChangePacket, L"VYR.Tessaro.SegmentOrderChangePacket")
+    SegmentOrderChangePacket(ARenderNode* node, BaseDrawOrderWorld* world, double order);
+    ~SegmentOrderChangePacket() override;
+
+    ARenderNode* Node() const override { return mNode.Get(); }
+    bool UpdateNode() override;
+
+private:
+    AutoPtr<ARenderNode> mNode;
+    AutoPtr<BaseDrawOrderWorld> mWorld;
+    double mOrder;
 };
 
 /// Puts a node to another place in the row.

@@ -62,6 +62,11 @@ void GsSceneOrderPacket::apply(GsObjectManager* manager, const GsChangePacketEnt
     PersistentObjectManager* target = renderManager(manager);
     if (!target)
         return;
+    if (auto* world = VYR::Objects::InterfaceOf<VYR::Tessaro::BaseDrawOrderWorld>(target->World())) {
+        const AutoPtr<IChangePacket> packet = new VYR::Tessaro::SegmentOrderChangePacket(m_node.Get(), world, m_order);
+        target->ChangeNode(packet.Get());
+        return;
+    }
     target->RemoveNode(m_node.Get());
     ASpatialCell::SetOrder(*m_node, m_order); // the world reads it when the node is added
     target->AddNode(m_node.Get());
@@ -88,11 +93,11 @@ GsZDepthChangePacketWrapper::GsZDepthChangePacketWrapper(ARenderNode* node, uint
 GsZDepthChangePacketWrapper::~GsZDepthChangePacketWrapper() = default;
 void GsZDepthChangePacketWrapper::apply(GsObjectManager* manager, const GsChangePacketEntry&) {
     PersistentObjectManager* target = renderManager(manager);
-    IWorld* world = target ? target->World() : nullptr;
-    if (!VYR::Objects::InterfaceOf<VYR::Tessaro::IZDepthOrder>(world))
+    auto* world = VYR::Objects::InterfaceOf<VYR::Tessaro::DrawZDepthWorld>(target ? target->World() : nullptr);
+    if (!world)
         return;
     const AutoPtr<IChangePacket> packet =
-        new VYR::Tessaro::ZDepthChangePacket(m_node.Get(), world, m_segment, m_z, m_secondZ);
+        new VYR::Tessaro::ZDepthChangePacket(m_node.Get(), world, int32_t(m_segment), m_z, m_secondZ);
     target->ChangeNode(packet.Get());
 }
 

@@ -9,6 +9,7 @@
 #include "worlds/LumexObjectManagerDelegator.h"
 #include "worlds/RenderOrderedList.h"
 #include "worlds/RenderSkipList.h"
+#include "worlds/newDrawOrderWorld.h"
 
 using namespace VYR::Graphics;
 
@@ -28,9 +29,14 @@ bool GsObjectManager::keepsWorld() const {
 
 AutoPtr<IWorld> GsObjectManager::makeWorld(const GsObjectManagerParams& params) const {
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
-    using VYR::Tessaro::RenderSkipList;
-    if (params.rayTracer && m_worldType == GsWorldType::Main)
-        return new VYR::Lumex::LumexWorldWrapper<RenderSkipList>(device, RenderSkipList::kLocaleCell);
+    using VYR::Lumex::LumexWorldWrapper;
+    using VYR::Tessaro::DrawZDepthWorld, VYR::Tessaro::RenderSkipList;
+    const bool isTraced = params.rayTracer && m_worldType == GsWorldType::Main;
+    if (params.drawOrder && (m_worldType == GsWorldType::Main || m_worldType == GsWorldType::HighlightLegacy))
+        return isTraced ? newDrawOrderWorld<LumexWorldWrapper<DrawZDepthWorld>>(device)
+                        : newDrawOrderWorld<DrawZDepthWorld>(device);
+    if (isTraced)
+        return new LumexWorldWrapper<RenderSkipList>(device, RenderSkipList::kLocaleCell);
     if (!keepsWorld() || m_worldType == GsWorldType::TransientSelection)
         return new RenderSkipList(device, RenderSkipList::kLocaleCell);
     if (m_worldType == GsWorldType::Direct)

@@ -3,6 +3,8 @@
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/primitives/GsLinestripFacetEdges.h"
 #include "drawables/primitives/KvPointSets.h"
+#include "model/regeneration/GsMainThread.h"
+#include "model/regeneration/GsTessellation.h"
 #include "render/scene/ARenderList.h"
 #include "render/scene/PersistentObjectManager.h"
 #include "scene/GsChangePacketCollector.h"
@@ -204,6 +206,24 @@ TEST_F(Instances, commitsCountWhatTheyDo) {
 
     view.packets().pushRemoveNode(0, 0, child.Get()); // nothing can be in there yet
     EXPECT_EQ(packetCount(), 0u);
+}
+
+TEST_F(Instances, ofLevelsOfDetailAskForThem) {
+    const GsPtr<GsTessellationSet> set = new GsTessellationSet();
+    beginWalk();
+    traits().pushChildInstance(nodes[0].get());
+    set->levels().draw(view);
+    traits().popChildInstance();
+    ASSERT_EQ(set->levels().instances().size(), 1u);
+    const GsInstance& instance = **set->levels().instances().begin();
+    EXPECT_TRUE(instance.has(GsInstance::kLevelOfDetail));
+    auto* node = VYR::Objects::InterfaceOf<GsLODRenderNode>(instance.renderNode.Get());
+    ASSERT_NE(node, nullptr);
+    GsMainThread thread;
+    thread.requestLOD(new GsLODRequestPacket(node, 2));
+    thread.serveOne();
+    ASSERT_EQ(set->levels().requests().size(), 1u);
+    EXPECT_EQ(set->levels().requests()[0]->level, 2u);
 }
 
 } // namespace

@@ -156,6 +156,21 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
     }
 }
 
+TEST_P(Pick, whatIsSeenOnTopComesFirst) {
+    // All in one plane.
+    Entity* const blue = add({}, trueColor(kBlue), script::line({10, 50.5, 0}, {90, 50.5, 0}));
+    Entity* const red = add({}, trueColor(kRed), DrawingFixture::rectangle(20, 20, 80, 80));
+    Entity* const green = add({}, trueColor(kGreen), DrawingFixture::rectangle(30, 30, 90, 90));
+    const auto onTop = [&] { return entities(point(70, 50, true)); };
+    draw();
+    EXPECT_EQ(pixel(70, 50), kGreen);
+    EXPECT_THAT(onTop(), ElementsAre(green->objectId(), red->objectId(), blue->objectId()));
+    change(red, [](Entity& entity) { entity.world.push_back(script::marker(3)); }); // keeps its place
+    draw();
+    EXPECT_EQ(pixel(70, 50), kGreen);
+    EXPECT_THAT(onTop(), ElementsAre(green->objectId(), red->objectId(), blue->objectId()));
+}
+
 TEST_P(Pick, areasAreFilledAndFoundWhereFacesAreHidden) {
     ZxGiVisualStyle edgesOnly(8);
     edgesOnly.setTrait(0, 0);

@@ -11,6 +11,7 @@ public:
         mWords.reserve(reserve);
     }
     void SetVertexFormat(AVertexFormat* format) { mFormat = format; }
+    AVertexFormat* VertexFormat() const { return mFormat.Get(); }
 
     void AddPositions(std::uint32_t count, const float* xyz) { AddFloats(xyz, count * 3); }
     void AddFloats(const float* words, std::uint32_t count) { mWords.insert(mWords.end(), words, words + count); }

@@ -47,6 +47,8 @@ void ASpatialCell::SetOrder(ARenderNode& node, double order) {
     node.SetVoidAttachment(orderKey, std::bit_cast<std::intptr_t>(order));
 }
 
+double ASpatialCell::Order(const ARenderNode& node) { return std::bit_cast<double>(node.VoidAttachment(orderKey)); }
+
 ASpatialCell::ASpatialCell() = default;
 ASpatialCell::~ASpatialCell() = default;
 
@@ -68,7 +70,7 @@ void ASpatialCell::Add(ARenderNode* node) {
     const int entry = static_cast<int>(mEntries.size());
     Entry& added = mEntries.emplace_back();
     added.Node = node;
-    added.Order = std::bit_cast<double>(node->VoidAttachment(orderKey));
+    added.Order = Order(*node);
     added.Late = entry > 0 && added.Order < mLastOrder;
     if (added.Late)
         ++mLateCount;

@@ -21,6 +21,7 @@ class ASpatialCell : public ARenderNode {
 
     /// A node's place among all others, 0 unless set. Before the node is added.
     static void SetOrder(ARenderNode&, double);
+    static double Order(const ARenderNode&);
 
     void Build(const ListOfNodes&);
     /// Added twice, a node is answered twice and has to be removed twice.

@@ -411,12 +411,12 @@ public:
         mDrawer->Draw(state);
         return Continue;
     }
-    void EndPass(ADrawContext&, IWorld*) override {
+    void FinishItems(ADrawContext&) override {
         for (const AutoPtr<TraversalState>& edges : mEdges)
             mDrawer->Draw(*edges);
         mEdges.clear();
-        mDrawer.reset();
     }
+    void EndPass(ADrawContext&, IWorld*) override { mDrawer.reset(); }
 
 private:
     std::vector<AutoPtr<TraversalState>> mEdges;

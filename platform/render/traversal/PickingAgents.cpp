@@ -1,6 +1,5 @@
 // The picking stage and its agents: filters, culling by region, the nodes' own tests and the exact test of geometry.
 #include <algorithm>
-#include <numeric>
 
 #include "render/device/ADrawContext.h"
 #include "render/device/ARenderCamera.h"
@@ -11,6 +10,7 @@
 #include "render/scene/ARegion.h"
 #include "render/scene/GFXItemIntersection.h"
 #include "render/scene/GroupNode.h"
+#include "render/scene/SpatialCells.h"
 #include "render/text/SingleTextNode.h"
 #include "render/traversal/ItemDrawer.h"
 #include "render/traversal/LibraryAgent.h"
@@ -262,6 +262,37 @@ bool SelectionStage::InterpretParameters() {
     return mRegion && mSelection && mHits;
 }
 
+void SelectionStage::SortHits(const std::vector<double>& depths) {
+    struct Place {
+        int Layer;
+        double Depth;
+        double Order;
+        AutoPtr<IIntersection> Hit;
+    };
+    std::vector<Place> places;
+    for (int i = 0; i < mHits->Count(); ++i) {
+        IIntersection* hit = mHits->Item(i);
+        const ARenderNode* node = hit->HitNode();
+        places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, depths[static_cast<std::size_t>(i)],
+                          node ? ASpatialCell::Order(*node) : 0, hit});
+    }
+    std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
+        return a.Layer != b.Layer ? a.Layer > b.Layer : a.Depth < b.Depth;
+    });
+    // In one place what comes later is drawn over what came before.
+    constexpr double kSame = 1e-9;
+    for (auto first = places.begin(); first != places.end();) {
+        auto end = first + 1;
+        while (end != places.end() && end->Layer == first->Layer && end->Depth - first->Depth < kSame)
+            ++end;
+        std::stable_sort(first, end, [](const Place& a, const Place& b) { return a.Order > b.Order; });
+        first = end;
+    }
+    mHits->Clear();
+    for (const Place& place : places)
+        mHits->Add(place.Hit.Get());
+}
+
 int SelectionStage::Run(double, void*) {
     if (!mEnabled || !InterpretParameters())
         return 0;
@@ -288,15 +319,7 @@ int SelectionStage::Run(double, void*) {
     const int count = mHits->Count();
     if (mOrdered && count > 1) {
         pick.Depths.resize(static_cast<std::size_t>(count), 1);
-        std::vector<int> order(static_cast<std::size_t>(count));
-        std::iota(order.begin(), order.end(), 0);
-        std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return pick.Depths[a] < pick.Depths[b]; });
-        std::vector<AutoPtr<IIntersection>> hits;
-        for (int i : order)
-            hits.emplace_back(mHits->Item(i));
-        mHits->Clear();
-        for (const AutoPtr<IIntersection>& hit : hits)
-            mHits->Add(hit.Get());
+        SortHits(pick.Depths);
     }
     return count > 0 ? 1 : 0;
 }

@@ -38,7 +38,7 @@ public:
             if (!node)
                 break;
             if (nodes->IsNextDeferred()) {
-                DrawManager::Flush(mContext);
+                Finish();
                 nodes->Synchronized(mContext, mPipeline, &mPool);
             }
             if (node->IsCell())
@@ -50,12 +50,19 @@ public:
     }
 
     void End(IWorld* world) {
+        Finish();
         for (AAgent* agent : mAgents)
             agent->EndPass(mContext, world, mPool);
         DrawManager::Flush(mContext);
     }
 
 private:
+    void Finish() {
+        for (AAgent* agent : mAgents)
+            agent->FinishItems(mContext);
+        DrawManager::Flush(mContext);
+    }
+
     /// A scene that contains itself must not end the process.
     static constexpr std::size_t kDeepest = 256;
 

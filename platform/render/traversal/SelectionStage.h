@@ -1,6 +1,8 @@
 // The walk with picking agents. Several may run at once, each on its own thread.
 #pragma once
 
+#include <functional>
+
 #include "render/traversal/BaseStage.h"
 
 namespace VYR::Graphics {
@@ -19,9 +21,11 @@ class SelectionStage : public BaseStage {
     static IIntersection* DefaultCreator(ARenderNode*);
     bool MultiThreaded() const { return mMultiThreaded; }
     void MultiThreaded(bool on) { mMultiThreaded = on; }
-    /// True: nearest hits first.
+    /// True: what is seen on top comes first.
     bool Ordered() const { return mOrdered; }
     void Ordered(bool on) { mOrdered = on; }
+    /// Nodes of a higher layer are seen above all others, whatever their depth. None: all are in one.
+    void Layers(std::function<int(const ARenderNode&)> layerOf) { mLayerOf = std::move(layerOf); }
     int Run(double time, void* data) override;
 
 protected:
@@ -31,6 +35,9 @@ protected:
     IntersectionCreator mCreator = nullptr;
 
 private:
+    void SortHits(const std::vector<double>& depths);
+
+    std::function<int(const ARenderNode&)> mLayerOf;
     bool mEnabled = true, mMultiThreaded = false, mOrdered = false;
 };
 

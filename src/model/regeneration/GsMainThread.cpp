@@ -7,16 +7,23 @@
 #include "host/ZxDbObject.h"
 #include "model/GsModel.h"
 #include "model/GsModelObserver.h"
+#include "model/regeneration/GsLODInstanceProducer.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "model/regeneration/drawForPacket.h"
+#include "scene/GsInstance.h"
 #include "scene/GsNode.h"
 #include "scene/GsViewState.h"
 #include "windows/SystemServices.h"
 
 #include <algorithm>
 
-GsMainThread::GsMainThread() : GsRequestBasedThread("Main Thread", false) {}
+GsMainThread::GsMainThread() : GsRequestBasedThread("Main Thread", false) {
+    GsLODRequestPacket::toMainThread = [](const GsPtr<GsLODRequestPacket>& packet) {
+        if (GsMainThread* thread = GsGlobals::get().mainThread)
+            thread->requestLOD(packet);
+    };
+}
 
 void GsMainThread::runRequests(uint32_t milliseconds) {
     const GsGlobals& globals = GsGlobals::get();
@@ -137,5 +144,11 @@ bool GsMainThread::finishRegenerations(const std::function<bool()>& isWaiting) {
     return true;
 }
 
-// No level of detail can ask yet.
-void GsMainThread::requestLOD(const GsPtr<GsLODRequestPacket>&) {}
+void GsMainThread::requestLOD(const GsPtr<GsLODRequestPacket>& packet) {
+    post("requestLOD", [=] {
+        const GsInstance* instance = GsInstance::instanceOfRenderNode(packet->node.Get());
+        GsInstanceProducer* producer = instance ? instance->producer : nullptr;
+        if (producer && producer->isKindOf(GsDrawableType::LODInstanceProducer))
+            static_cast<GsLODInstanceProducer*>(producer)->addRequest(packet);
+    });
+}

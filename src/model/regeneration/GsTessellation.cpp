@@ -75,6 +75,12 @@ GsTessellationSet::GsTessellationSet(const GsStdContainer& source, GsNode* sourc
     setInheritedFlag(source.inheritedFlag());
 }
 
+GsLODInstanceProducer& GsTessellationSet::levels() {
+    if (!m_levels)
+        m_levels = new GsLODInstanceProducer(m_sourceNode);
+    return *m_levels;
+}
+
 void GsTessellationSet::accept(GsVisitor& visitor) { visitor.visitTessellationSet(*this); }
 
 void GsTessellationSet::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drawables/containers/GsStdContainer.h"
+#include "model/regeneration/GsLODInstanceProducer.h"
 
 #include <list>
 
@@ -74,6 +75,8 @@ public:
     /// Puts a tessellation to its place by deviation; the box follows the finest one.
     void addTessellation(GsPtr<GsTessellation> tessellation, const GsBounds& bounds);
     GsNode* sourceNode() const noexcept { return m_sourceNode; }
+    /// For a view that wants the levels one by one; made when first asked for. The set itself doesn't draw it.
+    GsLODInstanceProducer& levels();
 
 protected:
     void drawTessellation(GsViewState& view, GsNode* node, GsTessellation& tessellation);
@@ -84,6 +87,7 @@ protected:
     uint32_t m_flags = 0;
     GsBounds m_bounds;
     GsNode* m_sourceNode = nullptr;
+    GsPtr<GsLODInstanceProducer> m_levels;
 };
 
 /// The place and the settings for which a view had content made.

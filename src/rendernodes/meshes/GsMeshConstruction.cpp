@@ -8,6 +8,7 @@
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "drawables/primitives/KvPointSets.h"
+#include "drawthread/GsDrawThread.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/device/VertexFormat.h"
@@ -37,7 +38,7 @@ const UString* const renderBufferSeed = Intern(L"renderBufferGeom");
 
 /// Meshes of one drawable differ by what the effect wants to read.
 uint64_t renderGeomKey(const UString* seed, EffectInstance* effect) {
-    const AVertexFormat* format = effect ? effect->RequiredVertexFormat() : nullptr;
+    const AVertexFormat* format = effect ? GsDrawThread::getRequiredVertexFormat(*effect) : nullptr;
     if (format) {
         std::array<uint32_t, 33> words;
         size_t count = 0;

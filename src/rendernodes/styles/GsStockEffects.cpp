@@ -3,6 +3,7 @@
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
 #include "common/GsRecentAnswers.h"
+#include "drawthread/GsDrawThread.h"
 #include "fills/GsGradientFillData.h"
 #include "host/Spanlet.h"
 #include "older/KV_Shader.h"
@@ -162,7 +163,7 @@ GsEffect acquireTexturedSolidEffect(GsAttributeContext& context, uint32_t vertex
         effect.UseDrawOrderZ(drawOrderZ);
         setSolidSource(effect, vertexColors);
         if (const AutoPtr<TextureInstance> texture = surface.instance()) {
-            effect.Texture(texture.Get());
+            GsDrawThread::solidEffectSetTexture(effect, texture.Get());
             effect.TextureAlphaFlag(!surface.image->blend);
             effect.TextureBlendMode(surface.image->blend);
         }
@@ -341,7 +342,8 @@ AutoPtr<TextureInstance> createTextureInstanceFromImage(const KV_Shared_Image& i
     attribute.Format = bytes ? 20 : 52;
     AutoPtr<ASimpleTexture> texture;
     const KV_Image_Data* data = image.get();
-    if (device->Caches()->Textures()->Acquire(attribute, data->pixels(), 1, &texture) != 0 || !texture)
+    if (GsDrawThread::cacheAcquireTexture(*device->Caches()->Textures(), attribute, data->pixels(), texture) != 0 ||
+        !texture)
         return nullptr;
     return new TextureInstance(texture.Get());
 }
