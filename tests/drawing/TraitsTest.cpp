@@ -170,6 +170,7 @@ TEST_P(TraitsOfEntities, textsOfBothDirectionsAreShownInReadingOrder) {
     EXPECT_EQ(shown(L"I\u05E9\u05D1\u05D5"), expected);
     EXPECT_NE(shown(L"I"), expected);
     EXPECT_EQ(shown(L"\u05E9\u05D1\u05D5"), shown(L"\u202D\u05D5\u05D1\u05E9\u202C"));
+    EXPECT_EQ(shown(L"\u05D5(\u05E9\u05D1) I"), shown(L"\u202D(\u05D1\u05E9)\u05D5 I\u202C"));
 }
 
 TEST_P(TraitsOfEntities, plotStylesReplaceColoursAndWeights) {

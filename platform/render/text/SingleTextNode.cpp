@@ -177,6 +177,10 @@ AutoPtr<SimpleMesh> ATextNode::MakeMesh(AVirtualDevice* device, int level) const
     } else {
         indexBuffer = cache.Acquire(cornerCount, 1, false, corners.data());
     }
+    if (pointCount > 0xFFFF) { // a text like a book
+        points = {};
+        corners = {};
+    }
     if (!vertexBuffer || !indexBuffer)
         return nullptr;
     AutoPtr<SimpleMesh> mesh =
