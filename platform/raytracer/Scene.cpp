@@ -149,17 +149,20 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
         look.vertexColor = kind == 2;
         look.vertexAlpha = vertexAlpha;
     };
-    const auto picture = [&](Devices::TextureInstance* texture, bool alpha, bool blend) {
+    const auto pictureOf = [&](Devices::TextureInstance* texture) -> lxi::TextureRef {
         if (!texture)
-            return;
-        auto [found, isNew] = m_textures.try_emplace(texture->TheTexture());
-        if (isNew)
-            found->second = LumexShaderInterface::InterfaceUtil::textureOf(*texture);
-        look.texture = found->second;
-        look.textureAlpha = alpha;
-        look.textureBlend = blend;
+            return nullptr;
         if (texture->Matrix())
             look.placement = *texture->Matrix();
+        auto [found, isNew] = m_textures.try_emplace(texture);
+        if (isNew)
+            found->second = LumexShaderInterface::InterfaceUtil::textureOf(*texture);
+        return found->second;
+    };
+    const auto picture = [&](Devices::TextureInstance* texture, bool alpha, bool blend) {
+        look.texture = pictureOf(texture);
+        look.textureAlpha = alpha;
+        look.textureBlend = blend;
     };
     LumexShaderInterface::AMaterial* material = effect ? LumexPalette::MaterialInterface(effect->Effect()) : nullptr;
     if (!material && effect)
@@ -176,6 +179,12 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
         look.emissive = basic->EmissiveColor();
         look.specular = basic->SpecularColor();
         look.gloss = basic->Glossiness();
+        look.glow = basic->SelfIllumination();
+        look.specularMap = pictureOf(basic->SpecularTexture());
+        look.opacityMap = pictureOf(basic->OpacityTexture());
+        look.reliefMap = pictureOf(basic->ReliefTexture());
+        look.reliefDepth = basic->ReliefDepth();
+        look.reliefHasNormals = basic->ReliefHasNormals();
     } else if (auto* solid = dynamic_cast<Devices::SolidEffectInstance*>(effect)) {
         source(solid->ColorSource(), solid->Color(), solid->Opacity(), solid->VertexColorAlphaFlag());
         picture(solid->Texture(), solid->TextureAlphaFlag(), solid->TextureBlendMode());

@@ -45,7 +45,9 @@ struct TracedLook {
     float3 ambient{1, 1, 1}, emissive, specular;
     float gloss = 0;
     bool lit = true, vertexColor = false, vertexAlpha = false, textureAlpha = false, textureBlend = false;
-    lxi::TextureRef texture;
+    lxi::TextureRef texture, specularMap, opacityMap, reliefMap;
+    float reliefDepth = 0, glow = 0;
+    bool reliefHasNormals = false;
     Objects::ADevMatrix placement;
     std::shared_ptr<lxi::Shader> shader;
     bool hasExtraColor = false;

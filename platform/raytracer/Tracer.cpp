@@ -183,6 +183,7 @@ private:
                 color.w *= own.w;
         }
         const float2 pair = mesh.pairs.empty() ? float2() : between(mesh.pairs);
+        const float4 placed = look.placement.Transform(float4(pair.x, pair.y, 0, 1));
         if (look.shader) {
             lxi::ShadePoint point;
             const float3 world(double3(out.point) + m_scene.Base());
@@ -196,20 +197,66 @@ private:
             color = {shown(shaded.diffuse.x), shown(shaded.diffuse.y), shown(shaded.diffuse.z),
                      1 - shaded.transparency};
         } else if (look.texture) {
-            const float4 placed = look.placement.Transform(float4(pair.x, pair.y, 0, 1));
             const float4 texel = look.texture->shown(placed.x, placed.y);
             const float3 own(color.x, color.y, color.z), read(texel.x, texel.y, texel.z);
             const float3 mixed = look.textureBlend ? Mix(own, read, texel.w) : Times(own, read);
             color = {mixed, look.textureAlpha ? color.w * texel.w : color.w};
         }
+        out.specular = look.specular;
+        if (look.specularMap) {
+            const float4 texel = look.specularMap->shown(placed.x, placed.y);
+            out.specular = Times(out.specular, Mix({1, 1, 1}, {texel.x, texel.y, texel.z}, texel.w));
+        }
+        if (look.opacityMap) {
+            const float4 texel = look.opacityMap->shown(placed.x, placed.y);
+            color.w *= 1 - texel.w + texel.w * (texel.x + texel.y + texel.z) / 3;
+        }
+        if (look.reliefMap && !mesh.pairs.empty())
+            out.normal = Relieved(item, look, corners, placed, out.normal, way);
         out.color = {color.x, color.y, color.z};
         out.opacity = std::clamp(color.w, 0.0f, 1.0f);
         out.ambient = look.ambient;
-        out.emissive = look.emissive;
-        out.specular = look.specular;
+        out.emissive = look.emissive + out.color * look.glow;
         out.gloss = look.gloss;
         out.lit = look.lit;
         return out.opacity > 0;
+    }
+
+    /// Leans the normal as the picture says.
+    static float3 Relieved(const TracedItem& item, const TracedLook& look, const std::uint32_t* corners,
+                           const float4& placed, const float3& normal, const float3& way) {
+        const TracedMesh& mesh = *item.mesh;
+        const auto pairAt = [&](int corner) {
+            const float2& pair = mesh.pairs[corners[corner]];
+            return look.placement.Transform(float4(pair.x, pair.y, 0, 1));
+        };
+        const float4 first = pairAt(0), toSecond = pairAt(1) - first, toThird = pairAt(2) - first;
+        const float3 origin = mesh.positions[corners[0]];
+        const float3 second = item.place.TransformVector(mesh.positions[corners[1]] - origin);
+        const float3 third = item.place.TransformVector(mesh.positions[corners[2]] - origin);
+        const float area = toSecond.x * toThird.y - toSecond.y * toThird.x;
+        if (std::abs(area) < 1e-20f)
+            return normal;
+        // Along the picture's rows and down its columns.
+        const float3 along = Objects::Normalize((second * toThird.y - third * toSecond.y) * (1 / area));
+        const float3 down = Objects::Normalize((third * toSecond.x - second * toThird.x) * (1 / area));
+        float3 leaning;
+        if (look.reliefHasNormals) {
+            const float4 own = look.reliefMap->shown(placed.x, placed.y);
+            leaning = (along * (2 * own.x - 1) - down * (2 * own.y - 1)) * look.reliefDepth +
+                      normal * std::max(2 * own.z - 1, 0.01f);
+        } else {
+            const auto height = [&](float u, float v) {
+                const float4 texel = look.reliefMap->shown(u, v);
+                return (texel.x + texel.y + texel.z) / 3;
+            };
+            const float u = 1 / float(look.reliefMap->width()), v = 1 / float(look.reliefMap->height());
+            const float across = (height(placed.x + u, placed.y) - height(placed.x - u, placed.y)) / (2 * u);
+            const float below = (height(placed.x, placed.y + v) - height(placed.x, placed.y - v)) / (2 * v);
+            leaning = normal - (along * across + down * below) * look.reliefDepth;
+        }
+        leaning = Objects::Normalize(leaning);
+        return Objects::Dot(leaning, way) < 0 ? leaning : normal;
     }
 
     /// The part of a light that arrives from there.

@@ -143,6 +143,7 @@ public:
 
     /// Null while the view has none.
     GsPlotStyleTable* plotStyles() const noexcept override { return m_plotStyles.get(); }
+    GsMaterialSet& materialSet() const noexcept override { return *m_materials; }
 
     // Frame.
     void updateOnDevice(ZxGsDCRect* updateRect);
@@ -355,6 +356,7 @@ private:
     void removeEntry(uint32_t renderType, size_t index);
     void detachModels();
     void waitForJobs();
+    void resolveTextures();
 
     GsViewportBlock m_viewport;
     GsViewParameters m_drawnParameters;

@@ -83,6 +83,19 @@ ZxGsDCRect relativeTo(const ZxGsDCRect& rect, const ZxGsDCRect& view) { return m
 
 } // namespace
 
+/// Everything that shows textures is drawn again when the host has made some.
+void GsView::resolveTextures() {
+    if (!m_materials->resolvePending())
+        return;
+    m_walk.texturesStamp = GsChangeCounter::next();
+    if (!mainModel())
+        return;
+    mainModel()->invalidateViews();
+    for (const auto& entry : mainModel()->viewEntries())
+        if (entry->active)
+            entry->view->invalidateRenderType(mainModel()->renderType(), 0);
+}
+
 void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     const Scoped mode(Spanlet::global()->config()->updateMode, !m_interactive);
     resetMapFileCache();
@@ -96,14 +109,7 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
             m_materials->releaseTemporaryFiles();
             break;
         }
-        // Textures have arrived: everything that shows them is drawn again.
-        if (mainModel()) {
-            mainModel()->invalidateViews();
-            for (const auto& entry : mainModel()->viewEntries())
-                if (entry->active)
-                    entry->view->invalidateRenderType(mainModel()->renderType(), 0);
-        }
-        m_materials->resolvePending();
+        resolveTextures();
         if (pass > 0)
             m_materials->releaseTemporaryFiles();
         m_walk.abortReason = 0;
@@ -396,7 +402,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         }
         endHostAccess(document, opened);
         if (again)
-            m_materials->resolvePending();
+            resolveTextures();
         finishLastPacket();
         if (!again)
             break;

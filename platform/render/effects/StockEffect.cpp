@@ -28,7 +28,9 @@ constexpr Value kMaterial[] = {
     {L"VertexColorAlphaFlag", kBool}, {L"SpecularColor", kColor3},     {L"AmbientColor", kColor3},
     {L"EmissiveColor", kColor3},      {L"Glossiness", kFloat},         {L"BaseTexture", kTexture},
     {L"BaseTextureAlphaFlag", kBool}, {L"BaseTextureBlendMode", kInt}, {L"EnvironmentTexture", kTexture},
-    {L"ReflectionBlend", kFloat},     {L"UseDrawOrderZ", kBool}};
+    {L"ReflectionBlend", kFloat},     {L"UseDrawOrderZ", kBool},       {L"SpecularTexture", kTexture},
+    {L"OpacityTexture", kTexture},    {L"ReliefTexture", kTexture},    {L"ReliefHasNormals", kBool},
+    {L"ReliefDepth", kFloat},         {L"SelfIllumination", kFloat}};
 constexpr Value kGradient[] = {{L"Color1", kFloat4},   {L"Color2", kFloat4},      {L"Type", kInt},
                                {L"InvertFlag", kBool}, {L"UseDrawOrderZ", kBool}, {L"Transform", kMatrix}};
 constexpr Value kGooch[] = {{L"WarmCoolColorSourceLiteral", kBool},
@@ -123,19 +125,20 @@ AVertexFormat* StockEffect::RequiredVertexFormat(EffectInstance* instance) {
         bits |= kTexCoord1;
     else if (mKind == Kind::BasicMaterial || mKind == Kind::Gooch || mKind == Kind::Zebra)
         bits |= kNormal;
-    const auto used = [&](int colourSource, int vertexAlpha, int texture) {
+    const auto used = [&](int colourSource, int vertexAlpha, std::initializer_list<int> textures) {
         if (instance->Parameter(colourSource)->AsInt() == 2 || instance->Parameter(vertexAlpha)->AsBool())
             bits |= kColorWord;
-        if (texture >= 0 && instance->Parameter(texture)->AsTexture())
-            bits |= kTexCoord1;
+        for (int texture : textures)
+            if (instance->Parameter(texture)->AsTexture())
+                bits |= kTexCoord1;
     };
     if (instance && instance->Parameters().Count() > 0) {
         if (mKind == Kind::Solid)
-            used(0, 3, 4);
+            used(0, 3, {4});
         else if (mKind == Kind::BasicMaterial)
-            used(0, 3, 8);
+            used(0, 3, {8, 14, 15, 16});
         else if (mKind == Kind::Gooch)
-            used(6, 7, -1);
+            used(6, 7, {});
     }
     return FormatCache().Acquire(bits).Get(); // the cache keeps it
 }

@@ -20,7 +20,7 @@ namespace VYR::Devices {
 namespace {
 
 constexpr std::uint32_t kPageSize = 4u << 20;
-constexpr int kTextureUnits = 10;
+constexpr int kTextureUnits = GLShaders::kMaterialMaps + GLShaders::kMaxMaterialMaps;
 // Depth that one step of an item's bias moves it towards the eye.
 constexpr float kBiasStep = 1.0f / 65536;
 // Of the slope of an area: more than what rounded corners make of it.
@@ -1091,6 +1091,9 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         glDisable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes - 1));
     for (int i = 0; i < values.textureCount; ++i)
         BindTexture(i, values.textures[i]);
+    for (int i = 0; i < GLShaders::kMaxMaterialMaps; ++i)
+        if (values.maps[i])
+            BindTexture(GLShaders::kMaterialMaps + i, values.maps[i]);
     if (values.textureCount > 0 && values.textures[0] && values.textures[0]->Matrix())
         program.Set(GLShaders::kPlacement, *values.textures[0]->Matrix());
     else

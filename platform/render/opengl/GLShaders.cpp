@@ -213,6 +213,38 @@ vec3 Normal() {
 }
 #endif
 
+#ifdef SPECULAR_MAP
+layout(binding = MATERIAL_MAPS) uniform sampler2D uSpecularMap;
+#endif
+#ifdef OPACITY_MAP
+layout(binding = MATERIAL_MAPS + 1) uniform sampler2D uOpacityMap;
+#endif
+#ifdef RELIEF_MAP
+layout(binding = MATERIAL_MAPS + 2) uniform sampler2D uReliefMap;
+
+float Height(vec2 at) { return dot(texture(uReliefMap, at).rgb, vec3(1.0 / 3.0)); }
+
+// Leans the normal as the picture says.
+vec3 Relieved(vec3 normal) {
+    vec3 right = dFdx(vEye), up = dFdy(vEye);
+    vec2 pairRight = dFdx(vPair), pairUp = dFdy(vPair);
+    float area = pairRight.x * pairUp.y - pairRight.y * pairUp.x;
+    if (abs(area) < 1e-20)
+        return normal;
+    // Along the picture's rows and down its columns.
+    vec3 along = normalize((right * pairUp.y - up * pairRight.y) / area);
+    vec3 down = normalize((up * pairRight.x - right * pairUp.x) / area);
+    if (uExtra[3].z != 0.0) {
+        vec3 own = texture(uReliefMap, vPair).xyz * 2.0 - 1.0;
+        return normalize((along * own.x - down * own.y) * uExtra[3].y + normal * max(own.z, 0.01));
+    }
+    vec2 texel = 1.0 / vec2(textureSize(uReliefMap, 0));
+    float across = (Height(vPair + vec2(texel.x, 0.0)) - Height(vPair - vec2(texel.x, 0.0))) / (2.0 * texel.x);
+    float below = (Height(vPair + vec2(0.0, texel.y)) - Height(vPair - vec2(0.0, texel.y))) / (2.0 * texel.y);
+    return normalize(normal - uExtra[3].y * (across * along + below * down));
+}
+#endif
+
 vec4 Textured(vec4 colour) {
 #if defined(TEXTURED) && !defined(IMAGE)
     vec4 texel = texture(uPicture, vPair);
@@ -326,9 +358,22 @@ void main() {
     outColour = Textured(colour);
 #elif defined(MATERIAL)
     colour = Textured(colour);
-    vec3 normal = Normal();
+    vec3 normal = Normal(), shine = uExtra[0].rgb;
+#ifdef RELIEF_MAP
+    normal = Relieved(normal);
+#endif
+#ifdef SPECULAR_MAP
+    vec4 gloss = texture(uSpecularMap, vPair);
+    shine *= mix(vec3(1.0), gloss.rgb, gloss.a);
+#endif
+#ifdef OPACITY_MAP
+    vec4 cover = texture(uOpacityMap, vPair);
+    colour.a *= mix(1.0, dot(cover.rgb, vec3(1.0 / 3.0)), cover.a);
+    if (colour.a < 0.004)
+        discard;
+#endif
     vec3 seen = -Sight();
-    vec3 result = uExtra[2].rgb + ambient.rgb * uExtra[1].rgb * colour.rgb;
+    vec3 result = uExtra[2].rgb + uExtra[3].x * colour.rgb + ambient.rgb * uExtra[1].rgb * colour.rgb;
     for (int i = 0; i < count; ++i) {
         Light light = lights[i];
         vec3 towards = -light.direction.xyz;
@@ -350,7 +395,7 @@ void main() {
 #endif
         result += strength * facing * light.colour.rgb * colour.rgb;
         if (uExtra[0].a > 0.0)
-            result += strength * light.specular.rgb * uExtra[0].rgb *
+            result += strength * light.specular.rgb * shine *
                       pow(max(dot(normal, normalize(towards + seen)), 0.0), uExtra[0].a);
     }
     outColour = vec4(result, colour.a);
@@ -479,7 +524,7 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
     // Fields that the look doesn't read make no program of their own.
     if (!(flags & kNeedsView))
         fields &= ~kNormalField;
-    if (!(flags & kTextured))
+    if (!(flags & kAnyPicture))
         fields &= ~kPairField;
     if (!(flags & (kVertexColour | kVertexOpacity)))
         fields &= ~kColourField;
@@ -496,11 +541,13 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     std::string text = "#version 450 core\n";
     const auto define = [&](const char* name) { text += std::string("#define ") + name + "\n"; };
     define(kKindNames[static_cast<int>(kind)]);
+    text += "#define MATERIAL_MAPS " + std::to_string(kMaterialMaps) + "\n";
     text += "#define PLANES " + std::to_string(key >> 28 & 0xF) + "\n";
     for (auto [flag, name] :
          {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
           Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
-          Define{kNeedsView, "NEEDS_VIEW"}, Define{kShadowed, "SHADOWED"}})
+          Define{kNeedsView, "NEEDS_VIEW"}, Define{kShadowed, "SHADOWED"},
+          Define{kSpecularMap, "SPECULAR_MAP"}, Define{kOpacityMap, "OPACITY_MAP"}, Define{kReliefMap, "RELIEF_MAP"}})
         if (flags & flag)
             define(name);
     for (auto [field, name] :
@@ -511,7 +558,7 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
             define(name);
     if (fields & (kColourField | kOverrideField))
         define("PER_VERTEX");
-    if ((flags & kTextured) || kind == Kind::Gradient)
+    if ((flags & kAnyPicture) || kind == Kind::Gradient)
         define("USES_PAIR");
     return text + (fragment ? kFragmentText : kVertexText);
 }
@@ -537,7 +584,18 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.extra[0] = With(material.SpecularColor(), material.Glossiness());
         values.extra[1] = With(material.AmbientColor(), 1);
         values.extra[2] = With(material.EmissiveColor(), 1);
-        values.extraCount = 3;
+        values.extra[3] = {material.SelfIllumination(), material.ReliefDepth(), material.ReliefHasNormals() ? 1.0f : 0.0f,
+                           0};
+        values.extraCount = 4;
+        TextureInstance* const maps[] = {material.SpecularTexture(), material.OpacityTexture(),
+                                         material.ReliefTexture()};
+        for (int i = 0; i < kMaxMaterialMaps; ++i)
+            if (maps[i]) {
+                values.maps[i] = maps[i];
+                values.flags |= kSpecularMap << i;
+                if (maps[i]->Matrix())
+                    values.placement = *maps[i]->Matrix();
+            }
         break;
     }
     case Kind::Gradient: {

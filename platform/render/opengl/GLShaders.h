@@ -4,6 +4,8 @@
 
 #include "render/geometry/Matrix4.h"
 
+#include <algorithm>
+
 #include <string>
 
 namespace VYR::Devices {
@@ -13,7 +15,8 @@ class StockEffect;
 class GLShaders {
 public:
     static constexpr int kMaxLights = 160, kMaxShadows = 4;
-    static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows; // texture units
+    static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows, // texture units
+                         kMaterialMaps = std::max(10, kCubeShadows + kMaxShadows), kMaxMaterialMaps = 3;
 
     enum Uniform : int {
         kClip,      // mesh to clip space
@@ -36,7 +39,11 @@ public:
         kNeedsView = 32,
         kVertexOrder = 64, // the draw-order depth of the vertices counts
         kLit = 128,
-        kShadowed = 256
+        kShadowed = 256,
+        kSpecularMap = 512, // in the order of their units
+        kOpacityMap = 1024,
+        kReliefMap = 2048,
+        kAnyPicture = kTextured | kSpecularMap | kOpacityMap | kReliefMap
     };
 
     struct Values {
@@ -49,6 +56,7 @@ public:
         int extraCount = 0;
         TextureInstance* textures[10] = {};
         int textureCount = 0;
+        TextureInstance* maps[kMaxMaterialMaps] = {}; // of materials, besides the texture
     };
 
     // As std140 lays it out.
