@@ -85,7 +85,7 @@ GsRgb GsAttributeContext::ownColor() {
 /// Faces have the material's colour where it has one, and else some of their own.
 GsRgb GsAttributeContext::surfaceColor() {
     const GsRgb own = ownColor();
-    if (!m_material)
+    if (!m_material || m_areas == kLetters)
         return own;
     const KV_Color on = m_material->colorOn(GsMaterial::kDiffuse, {own[0], own[1], own[2]});
     const GsRgb color{on.red, on.green, on.blue};

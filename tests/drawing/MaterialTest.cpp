@@ -1,7 +1,11 @@
 #include "DrawingFixture.h"
 
+#include "common/GsGlobals.h"
+#include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLumexRenderSettings.h"
 #include "host/ZxDbMaterial.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiMaterialTraits.h"
 #include "imaging/Image.h"
 #include "imaging/PictureFile.h"
@@ -187,6 +191,97 @@ TEST_P(Materials, SceneLooksAlikeDrawnAndTraced) {
     const std::vector<uint32_t> picture = traced();
     keep("materials-traced", picture);
     EXPECT_LT(different(drawn, picture, 70), kSize * kSize / 12);
+}
+
+/// Of the strongest part of a colour.
+char hue(uint32_t rgb) {
+    const uint32_t most = std::max({red(rgb), green(rgb), blue(rgb)});
+    const uint32_t least = std::min({red(rgb), green(rgb), blue(rgb)});
+    return most < least + 60 ? '-' : red(rgb) == most ? 'r' : green(rgb) == most ? 'g' : 'b';
+}
+
+TEST_P(Materials, HoldByEntityFaceLayerAndBlock) {
+    const auto plain = [&](uint32_t rgb) {
+        return material([=](auto& m) { m.setDiffuse(own(rgb), ZxGiMaterialMap()); });
+    };
+    Material* const reddish = plain(0xC01010);
+    Material* const greenish = plain(0x10C010);
+    Material* const bluish = plain(0x1010C0);
+
+    Entity* const byEntity = add({}, trueColor(0xFFFFFF), face(0, 0, 20, 20));
+    byEntity->setMaterialId(reddish->objectId());
+
+    add({}, trueColor(0xFFFFFF), [&](auto&, auto& geometry) {
+        const ZxGePoint3d points[] = {{30, 0, 0}, {40, 0, 0}, {50, 0, 0}, {30, 20, 0}, {40, 20, 0}, {50, 20, 0}};
+        const int32_t faces[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+        const ZxDbObjectId materials[] = {greenish->objectId(), bluish->objectId()};
+        ZxGiFaceData data;
+        data.setMaterials(materials);
+        geometry.shell(6, points, 10, faces, nullptr, &data, nullptr, nullptr, false);
+    });
+
+    ZxDbLayerTableRecord* const layer = db.addLayer(L"Walls", ZxCmEntityColor(0xC2FFFFFF));
+    layer->values.material = bluish->objectId();
+    add(layer->objectId(), face(60, 0, 80, 20));
+
+    ZxDbBlockTableRecord* const block = db.addBlock(L"Door");
+    auto part = std::make_unique<Entity>();
+    part->world = {face(0, 30, 20, 50)};
+    part->setMaterialId(db.byBlockMaterial());
+    db.addEntity(std::move(part), {}, block->objectId());
+    Entity* const insert = add({}, script::draw(block));
+    insert->flags = kEntity | kUsesNesting;
+    insert->setMaterialId(greenish->objectId());
+
+    const auto hues = [&] {
+        draw();
+        return std::string{hue(pixel(10, 10)), hue(pixel(35, 10)), hue(pixel(45, 10)), hue(pixel(70, 10)),
+                           hue(pixel(10, 40))};
+    };
+    EXPECT_EQ(hues(), "rgbbg");
+    keep("materials-held", frame());
+
+    // Materials that were there before take the place of others.
+    change(byEntity, [&](Entity& entity) { entity.setMaterialId(greenish->objectId()); });
+    change(insert, [&](Entity& entity) { entity.setMaterialId(reddish->objectId()); });
+    db.modify<ZxDbLayerTableRecord>(layer->objectId(), [&](auto& record) {
+        record.values.material = reddish->objectId();
+    });
+    EXPECT_EQ(hues(), "ggbrr");
+
+    // A changed material shows wherever it is used.
+    db.modify<Material>(reddish->objectId(), [](Material& material) {
+        material.attributes = {[](ZxGiDrawableTraits& traits) {
+            dynamic_cast<ZxGiMaterialTraits&>(traits).setDiffuse(own(0x1010C0), ZxGiMaterialMap());
+        }};
+    });
+    EXPECT_EQ(hues(), "ggbbb");
+    db.modify<Material>(reddish->objectId(), [](Material& material) { material.attributes.clear(); });
+    EXPECT_EQ(hues(), "ggb--");
+}
+
+TEST_P(Materials, HostMakesTexturesForObjects) {
+    static std::wstring made;
+    made = flag + L"-object";
+    std::filesystem::copy_file(flag, made, std::filesystem::copy_options::overwrite_existing);
+    GsGlobals::get().servicesValue = [](uint64_t id, int32_t, std::wstring& path, uint8_t&) {
+        if (id != 0)
+            path = made;
+        return true;
+    };
+    ZxGiMaterialMap map;
+    map.setSource(2);
+    map.setTexture(std::make_shared<ZxGiGenericTexture>());
+    map.setMapper(mapperOf(1));
+    add({}, of(material([&](auto& m) { m.setDiffuse(own(0x808080), map); })), face(0, 0, 80, 80));
+    for (int i = 0; i < 3; ++i) {
+        draw();
+        EXPECT_EQ(hue(pixel(20, 60)), 'r') << i;
+        EXPECT_EQ(hue(pixel(20, 20)), 'g');
+        EXPECT_EQ(hue(pixel(60, 60)), 'b');
+    }
+    EXPECT_FALSE(std::filesystem::exists(made));
+    GsGlobals::get().servicesValue = nullptr;
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Materials, testing::Bool());
