@@ -72,8 +72,8 @@ lxi::ShadeResult shade(const lxi::Uniforms& uniforms, const lxi::ShadePoint& poi
     }
     const float brightness = uniforms.getFloat("brightness"), contrast = uniforms.getFloat("contrast");
     color = eachPart(color, [&](float part) { return contrasted(bright(part, brightness), contrast); });
-    color = mix(color, toShown(uniforms.getVec3f("background_color")),
-                std::clamp(uniforms.getFloat("fade"), 0.0f, 1.0f));
+    color =
+        mix(color, toShown(uniforms.getVec3f("background_color")), std::clamp(uniforms.getFloat("fade"), 0.0f, 1.0f));
     result.diffuse = LumexShaderInterface::AShader::linearizeColor(color);
     result.transparency = 1 - std::clamp(opacity, 0.0f, 1.0f);
     return result;
@@ -126,9 +126,9 @@ bool RasterImageMaterialShaderInterface::ApplyParameters() {
 
     LumexShaderInterface::TextureInfo* linked = texture.linkedTexture();
     const auto* bitmap = dynamic_cast<const LumexShaderInterface::TextureInfo_UnifiedBitmap*>(linked);
-    if (!bitmap || !LumexShaderInterface::InterfaceUtil::createTexture(bitmap->fileName, bitmap->invert, bitmap->filter,
-                                                                       bitmap->repeatU, bitmap->repeatV, 4, 1,
-                                                                       m_texture))
+    if (!bitmap ||
+        !LumexShaderInterface::InterfaceUtil::createTexture(bitmap->fileName, bitmap->invert, bitmap->filter,
+                                                            bitmap->repeatU, bitmap->repeatV, 4, 1, m_texture))
         m_texture = nullptr;
     edit->set("use_diffuse_map", linked != nullptr);
     edit->set("diffuse_map", m_texture);

@@ -244,9 +244,8 @@ TEST_P(Materials, HoldByEntityFaceLayerAndBlock) {
     // Materials that were there before take the place of others.
     change(byEntity, [&](Entity& entity) { entity.setMaterialId(greenish->objectId()); });
     change(insert, [&](Entity& entity) { entity.setMaterialId(reddish->objectId()); });
-    db.modify<ZxDbLayerTableRecord>(layer->objectId(), [&](auto& record) {
-        record.values.material = reddish->objectId();
-    });
+    db.modify<ZxDbLayerTableRecord>(layer->objectId(),
+                                    [&](auto& record) { record.values.material = reddish->objectId(); });
     EXPECT_EQ(hues(), "ggbrr");
 
     // A changed material shows wherever it is used.

@@ -546,8 +546,8 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     for (auto [flag, name] :
          {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
           Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
-          Define{kNeedsView, "NEEDS_VIEW"}, Define{kShadowed, "SHADOWED"},
-          Define{kSpecularMap, "SPECULAR_MAP"}, Define{kOpacityMap, "OPACITY_MAP"}, Define{kReliefMap, "RELIEF_MAP"}})
+          Define{kNeedsView, "NEEDS_VIEW"}, Define{kShadowed, "SHADOWED"}, Define{kSpecularMap, "SPECULAR_MAP"},
+          Define{kOpacityMap, "OPACITY_MAP"}, Define{kReliefMap, "RELIEF_MAP"}})
         if (flags & flag)
             define(name);
     for (auto [field, name] :
@@ -584,8 +584,8 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.extra[0] = With(material.SpecularColor(), material.Glossiness());
         values.extra[1] = With(material.AmbientColor(), 1);
         values.extra[2] = With(material.EmissiveColor(), 1);
-        values.extra[3] = {material.SelfIllumination(), material.ReliefDepth(), material.ReliefHasNormals() ? 1.0f : 0.0f,
-                           0};
+        values.extra[3] = {material.SelfIllumination(), material.ReliefDepth(),
+                           material.ReliefHasNormals() ? 1.0f : 0.0f, 0};
         values.extraCount = 4;
         TextureInstance* const maps[] = {material.SpecularTexture(), material.OpacityTexture(),
                                          material.ReliefTexture()};

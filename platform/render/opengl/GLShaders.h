@@ -16,7 +16,7 @@ class GLShaders {
 public:
     static constexpr int kMaxLights = 160, kMaxShadows = 4;
     static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows, // texture units
-                         kMaterialMaps = std::max(10, kCubeShadows + kMaxShadows), kMaxMaterialMaps = 3;
+        kMaterialMaps = std::max(10, kCubeShadows + kMaxShadows), kMaxMaterialMaps = 3;
 
     enum Uniform : int {
         kClip,      // mesh to clip space

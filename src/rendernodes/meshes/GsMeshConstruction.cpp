@@ -164,7 +164,7 @@ AutoPtr<AVertexFormat> bandFormat(uint32_t bits) {
 }
 
 AutoPtr<SimpleMesh> buildVertexSetMesh(GsAttributeContext& context, EffectInstance* effect,
-                                        const KV_Segment_Set_Data& set, bool areBands) {
+                                       const KV_Segment_Set_Data& set, bool areBands) {
     if (set.connectivity().empty())
         return nullptr;
     const size_t vertices = size_t(set.point_count()), faces = segmentIndexCount(set, 2);
@@ -195,7 +195,7 @@ const int32_t* soundMap(const std::vector<int32_t>& map, size_t arraySize, size_
 }
 
 AutoPtr<SimpleMesh> buildSegmentSetMesh(GsAttributeContext& context, EffectInstance* effect,
-                                         const KV_Complex_Segment_Set_Data& set) {
+                                        const KV_Complex_Segment_Set_Data& set) {
     size_t vertices = 0;
     for (const int32_t length : set.strip_lengths)
         vertices += size_t(std::max(length, 0));
@@ -366,7 +366,7 @@ std::vector<uint32_t> colorWords(GsAttributeContext& context, const GsRenderBuff
 }
 
 AutoPtr<SimpleMesh> copyRenderBuffer(GsAttributeContext& context, EffectInstance* effect,
-                                      const GsRenderBuffer& buffer) {
+                                     const GsRenderBuffer& buffer) {
     using QOR::ZxGi::VertexElement;
     const GsRenderBufferReader reader(buffer.contents());
     // The host may have written since it was recorded.
