@@ -13,7 +13,7 @@
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
 #include "scene/GsViewState.h"
-#include "styles/advancedMaterial.h"
+#include "styles/registeredFeatures.h"
 #include "worlds/GsRecordKey.h"
 
 #include <algorithm>
