@@ -217,7 +217,7 @@ void Drawing::drawSolids() {
         };
     };
     // A slab with tiles of two colours.
-    add(rgb(205, 200, 190), prism(rectangle(-4, -4, 4, 4, -0.2), 0.19));
+    add(rgb(205, 200, 190), prism(rectangle(-4, -4, 4, 4, -0.2), 0.199));
     for (const bool dark : {false, true}) {
         Shape tiles;
         for (int i = 0; i < 64; ++i) {
@@ -250,7 +250,8 @@ void Drawing::drawSolids() {
     spot->onSetAttributes = [this, entity = spot.get()](ZxGiDrawableTraits& traits) {
         if (auto* light = dynamic_cast<ZxGiSpotLightTraits*>(&traits)) {
             light->setOn(true);
-            light->setIntensity(0.6);
+            light->setIntensity(0.45);
+            light->setPhysicalIntensity(1500 * 11 * 11); // as bright where it arrives when it weakens on its way
             light->setLightColor(ZxCmColor(255, 240, 210));
             light->setPosition(ZxGePoint3d(-5, -6, 8) + m_offset);
             light->setTargetLocation(ZxGePoint3d(0, 0, 0) + m_offset);

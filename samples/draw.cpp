@@ -167,7 +167,8 @@ int main(int argc, char** argv) {
     std::printf("Following rays of light\n");
     device->erase(plan);
     solids->setViewport({0, 0, kWidth - 1, kHeight - 1});
-    solids->setView(target + ZxGeVector3d(7, -11, 7.5), target, ZxGeVector3d::kZAxis, 18, 9, ZxGsView::kPerspective);
+    solids->setView(target + ZxGeVector3d(7, -11, 7.5), target, ZxGeVector3d::kZAxis, 20.5, 10.25,
+                    ZxGsView::kPerspective);
     ZxDbLumexRenderSettings settings;
     settings.values.renderLevel = 5;
     Imvo::Image traced({kWidth, kHeight}, std::make_shared<Imvo::RgbModel>(1, 2));

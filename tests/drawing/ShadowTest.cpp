@@ -52,6 +52,8 @@ TEST_P(Shadows, FallWhereTheRayTracerSeesThem) {
         std::function<Light*()> add;
     };
     const ZxGePoint3d above(10, 20, 90);
+    // The ray tracer has lamps weaken on their way.
+    constexpr double kLamp = 1500.0 * 95 * 95;
     const Case cases[] = {
         {"distant",
          [&] {
@@ -71,6 +73,7 @@ TEST_P(Shadows, FallWhereTheRayTracerSeesThem) {
          [&] {
              return light<ZxGiSpotLightTraits>(kSpotLight, [&](auto& light) {
                  light.setPosition(above);
+                 light.setPhysicalIntensity(kLamp);
                  light.setTargetLocation({50, 50, 0});
                  light.setHotspotAndFalloff(1.2, 1.5);
                  light.setShadowParameters(shadows());
@@ -80,6 +83,7 @@ TEST_P(Shadows, FallWhereTheRayTracerSeesThem) {
          [&] {
              return light<ZxGiPointLightTraits>(kPointLight, [&](auto& light) {
                  light.setPosition(above);
+                 light.setPhysicalIntensity(kLamp);
                  light.setShadowParameters(shadows());
              });
          }},
@@ -87,6 +91,7 @@ TEST_P(Shadows, FallWhereTheRayTracerSeesThem) {
          [&] {
              return light<ZxGiWebLightTraits>(kWebLight, [&](auto& light) {
                  light.setPosition(above);
+                 light.setPhysicalIntensity(kLamp);
                  light.setWebFile(L"lamp.ies");
                  light.setShadowParameters(shadows());
              });
