@@ -1,5 +1,8 @@
 #include "render/text/SingleTextNode.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -27,6 +30,12 @@ void ATextNode::DefaultTextStyle(const TextStyle& style) {
     mTextStyle = style;
     InvalidateRealization();
 }
+void ATextNode::TextColor(const float4& color) {
+    mTextStyle.Color = color;
+    mTextStyle.ColorSet = 1;
+    if (!(mTextFlags & OutsideColor))
+        InvalidateRealization();
+}
 void ATextNode::SetTextFlags(std::uint32_t bits, bool on) {
     const std::uint32_t flags = on ? mTextFlags | bits : mTextFlags & ~bits;
     if (flags == mTextFlags)
@@ -43,31 +52,30 @@ void ATextNode::EffectCallback(EffectResolver resolver) {
     ClearFlag(Realized);
 }
 
-TextLayout ATextNode::Layout(bool outlines) const {
+TextLayout ATextNode::Layout() const {
     const int setting = TextGlobalSetting::Misc[0];
     const bool kerning = setting == 2 || (setting == 1 && (mTextFlags & Kerning));
-    return TextLayout(mTextStyle, mText.c_str(), static_cast<int>(mText.size()), kerning, outlines, 1,
+    return TextLayout(mTextStyle, mText.c_str(), static_cast<int>(mText.size()), kerning, 1,
                       mTextFlags & GlyphsPlaced ? &mPositions : nullptr);
 }
 
 void ATextNode::Extent(float& width, float& height) const {
-    const TextLayout layout = Layout(false);
+    const TextLayout layout = Layout();
     width = layout.Advance();
     height = layout.Top() - layout.Bottom();
 }
 
 AutoPtr<ListOfCurves<float>> ATextNode::Outlines() {
-    const TextLayout layout = Layout(true);
     AutoPtr<ListOfCurves<float>> glyphs = new ListOfCurves<float>;
-    for (const TextLayout::Glyph& glyph : layout.Glyphs()) {
-        if (glyph.Contours.empty())
+    for (const TextLayout::Contours& outline : Layout().Outlines(Detail::Fine)) {
+        if (outline.empty())
             continue;
         AutoPtr<ListOfCurves<float>> groups = new ListOfCurves<float>, contours = new ListOfCurves<float>;
-        for (const std::vector<float2>& contour : glyph.Contours) {
+        for (const std::vector<float2>& contour : outline) {
             ListOfPoints3D<float> points;
             for (const float2& p : contour)
                 points.emplace_back(p.x, p.y, 0.0f);
-            contours->Append(new Polyline<float>(points, !glyph.Open));
+            contours->Append(new Polyline<float>(points, true));
         }
         groups->Append(contours.Get());
         glyphs->Append(groups.Get());
@@ -78,7 +86,7 @@ AutoPtr<ListOfCurves<float>> ATextNode::Outlines() {
 SBox3 ATextNode::WorldBox() {
     if (HasWorldBox())
         return mWorldBox;
-    const SBox2 ink = Layout(false).Ink();
+    const SBox2 ink = Layout().Ink();
     if (ink.minX > ink.maxX)
         return {};
     SBox3 box({ink.minX, ink.minY, 0}, {ink.maxX, ink.maxY, 0});
@@ -88,6 +96,17 @@ SBox3 ATextNode::WorldBox() {
     ARenderNode::WorldBox(box);
     return box;
 }
+
+SBox3 ATextNode::LODBox() const {
+    const double size = 5 * std::abs(mTextStyle.Height);
+    SBox3 box({0, 0, 0}, {size, size, 0});
+    Matrix4<double> matrix;
+    if (WorldMatrix(matrix))
+        box.TransformAndRebox(matrix);
+    return box;
+}
+
+int ATextNode::PickLevel() const { return mLevel ? mLevel : kNearLevel; }
 
 AutoPtr<EffectInstance> ATextNode::RunEffect(AVirtualDevice* device) {
     AutoPtr<EffectInstance> effect;
@@ -99,6 +118,18 @@ AutoPtr<EffectInstance> ATextNode::RunEffect(AVirtualDevice* device) {
     IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
     if (!solid)
         return EffectInst();
+    if (mTextFlags & OutsideColor) {
+        // Texts of all colours share it.
+        static const UString* const names[] = {Intern(L"Text"), Intern(L"OrderedText")};
+        const UString* name = names[UseDrawOrderZ()];
+        EffectInstanceCache& known = *device->Caches()->EffectInstances();
+        if (EffectInstance* there = known.Find(name))
+            return there;
+        AutoPtr<TextEffectInstance> shared = new TextEffectInstance(solid, 0);
+        shared->UseDrawOrderZ(UseDrawOrderZ());
+        known.Add(name, shared.Get());
+        return shared.Get();
+    }
     AutoPtr<TextEffectInstance> stock = new TextEffectInstance(solid, 0);
     stock->UseExtraColor(false);
     stock->Color({mTextStyle.Color.x, mTextStyle.Color.y, mTextStyle.Color.z});
@@ -107,35 +138,69 @@ AutoPtr<EffectInstance> ATextNode::RunEffect(AVirtualDevice* device) {
     return stock.Get();
 }
 
-void ATextNode::RealizeNode(ADrawContext& context, TraversalState&, IteratorPtr&) {
-    if (mFlags & Realized)
+AutoPtr<SimpleMesh> ATextNode::MakeMesh(AVirtualDevice* device, int level) const {
+    const Detail detail = level <= kFarLevel ? Detail::Rough : level <= kMiddleLevel ? Detail::Medium : Detail::Fine;
+    const TextLayout layout = Layout();
+    const bool strokes = mTextStyle.ShapeFont != 0;
+    // Texts are many and short: their buffers are filled in one go.
+    thread_local std::vector<float> points;
+    thread_local std::vector<std::uint32_t> corners;
+    points.clear();
+    corners.clear();
+    if (!strokes)
+        layout.AddFaces(detail, points, corners);
+    else
+        for (const TextLayout::Contours& outline : layout.Outlines(detail))
+            for (const std::vector<float2>& contour : outline) {
+                const auto first = static_cast<std::uint32_t>(points.size() / 3);
+                for (const float2& p : contour)
+                    points.insert(points.end(), {p.x, p.y, 0});
+                const auto end = static_cast<std::uint32_t>(points.size() / 3);
+                for (std::uint32_t i = first; i < end; ++i)
+                    corners.insert(corners.end(), {i, i + 1 == end ? first : i + 1});
+            }
+    if (corners.empty())
+        return nullptr;
+    const SBox2& ink = layout.Ink();
+    const float box[6] = {ink.minX, ink.minY, 0, ink.maxX, ink.maxY, 0};
+    BufferCache buffers;
+    const auto pointCount = static_cast<std::uint32_t>(points.size() / 3);
+    const auto cornerCount = static_cast<std::uint32_t>(corners.size());
+    BufferCache& cache = device ? *device->Caches()->Buffers() : buffers;
+    const AutoPtr<AVertexBuffer> vertexBuffer =
+        cache.Acquire(FormatOf(device, kPosition).Get(), pointCount, 3 * pointCount, points.data());
+    AutoPtr<AIndexBuffer> indexBuffer;
+    if (pointCount < 0xFFFF) {
+        thread_local std::vector<std::uint16_t> narrow;
+        narrow.assign(corners.begin(), corners.end());
+        indexBuffer = cache.Acquire(cornerCount, 0, true, narrow.data());
+    } else {
+        indexBuffer = cache.Acquire(cornerCount, 1, false, corners.data());
+    }
+    if (!vertexBuffer || !indexBuffer)
+        return nullptr;
+    AutoPtr<SimpleMesh> mesh =
+        new SimpleMesh(strokes ? kLineList : kTriangleList, vertexBuffer.Get(), indexBuffer.Get(), box);
+    mesh->IsOneShape(true);
+    return mesh;
+}
+
+void ATextNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr&) {
+    if ((mFlags & Realized) && mLevel == state.Level())
         return;
+    // Only what is seen is kept.
+    mLevel = state.Level();
     mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);
     SetFlag(Realized);
-    const TextLayout layout = Layout(true);
-    MeshMaker faces, lines;
-    for (const TextLayout::Glyph& glyph : layout.Glyphs()) {
-        for (const float2& p : glyph.Triangles)
-            faces.Points.emplace_back(p.x, p.y, 0);
-        for (const std::vector<float2>& contour : glyph.Contours)
-            for (std::size_t i = 1; glyph.Open && i < contour.size(); ++i)
-                for (const float2& p : {contour[i - 1], contour[i]})
-                    lines.Points.emplace_back(p.x, p.y, 0);
-    }
-    AutoPtr<EffectInstance> effect;
-    for (const auto& [maker, type] : {std::pair(&faces, kTriangleList), std::pair(&lines, kLineList)}) {
-        AutoPtr<SimpleMesh> mesh = maker->Make(context.VirtualDevice(), type, double3());
-        if (!mesh)
-            continue;
-        if (!effect)
-            effect = RunEffect(context.VirtualDevice());
-        AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
-        item->RenderGeometry(mesh.Get());
-        item->EffectInst(effect.Get());
-        item->StyleID(mStyleId);
-        mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item.Get(),
-                              false);
-    }
+    ClearFlag(EffectReady);
+    const AutoPtr<SimpleMesh> mesh = MakeMesh(context.VirtualDevice(), mLevel);
+    if (!mesh)
+        return;
+    AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
+    item->RenderGeometry(mesh.Get());
+    item->EffectInst(RunEffect(context.VirtualDevice()).Get());
+    item->StyleID(mStyleId);
+    mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, mLevel, item.Get(), false);
 }
 
 IChangePacket* ATextNode::NewChangePacket() { return new TextChangePacket(this); }
@@ -174,10 +239,7 @@ bool TextChangePacket::UpdateNode() {
     const std::uint32_t flags = mFlags;
     bool changed = false;
     if (mHasColor && (flags & Graphics::ChildrenAdded)) {
-        TextStyle style = node->DefaultTextStyle();
-        style.Color = mColor;
-        style.ColorSet = 1;
-        node->DefaultTextStyle(style);
+        node->TextColor(mColor);
         mHasColor = false;
         changed = true;
     }
