@@ -46,7 +46,8 @@ struct Spheres {
         context = new ADrawContext(device.Get());
         world = new ARenderList;
         PersistentObjectManager manager(device.Get(), world.Get());
-        AutoPtr<EffectInstance> made = device->Caches()->Effects()->Find(Intern(L"Stock_BasicMaterial"))->CreateInstance();
+        AutoPtr<EffectInstance> made =
+            device->Caches()->Effects()->Find(Intern(L"Stock_BasicMaterial"))->CreateInstance();
         auto& material = dynamic_cast<BasicMaterialEffectInstance&>(*made);
         material.DiffuseColor({0.8f, 0.8f, 0.8f});
         material.AmbientColor({1, 1, 1});
@@ -112,8 +113,8 @@ double traceAlone(const VYR::Lumex::Scene& scene, const ARenderCamera& camera, i
                 return float(state >> 8) * 0x1p-24f;
             };
             for (int i = 0; i < kSize * 4; ++i) {
-                const double4 p = toWorld.Transform(double4(2 * (i % kSize + 0.5) / kSize - 1,
-                                                            1 - 2 * (rows * 4 + i / kSize + 0.5) / kSize, 0.5, 1));
+                const double4 p = toWorld.Transform(
+                    double4(2 * (i % kSize + 0.5) / kSize - 1, 1 - 2 * (rows * 4 + i / kSize + 0.5) / kSize, 0.5, 1));
                 float3 from = eye, way = Normalize(float3(double3(p.x, p.y, p.z) * (1 / p.w) - scene.Base()) - eye);
                 for (int bounce = 0;; ++bounce) {
                     RTCIntersectContext context;

@@ -211,8 +211,7 @@ bool buildShadowMapDrawContext(AVirtualDevice& device, ARefCounted* map, const G
     BasicLightProperties& properties = light.LightProperties();
     const int lightKind = properties.Kind();
     auto* const target = InterfaceOf<ASimpleTexture>(map);
-    if (!target ||
-        (lightKind != kPointLight && (lightKind != kPhotometricLight || lightingMode == kSpotMode)))
+    if (!target || (lightKind != kPointLight && (lightKind != kPhotometricLight || lightingMode == kSpotMode)))
         return false;
     std::array<bool, 6> faces;
     const float reach = computeOmniShadowRange(properties, scene.box, faces);
@@ -302,7 +301,8 @@ bool computeLightViewProjection(ARenderCamera& camera, const BasicLightPropertie
     if (light.Kind() == kDistantLight) {
         VYR::Utilities::ViewHelper::FitToBox(&camera, seen);
     } else if (light.Kind() == kSpotLight || isPhotometricSpot) {
-        // Photometric lights know the cosine of half the angle. A flat picture holds less than half of what lies around.
+        // Photometric lights know the cosine of half the angle. A flat picture holds less than half of what lies
+        // around.
         constexpr double kWidest = 170 * std::numbers::pi / 180;
         const double cone = light.SpotlightCone().y;
         const double angle = isPhotometricSpot ? 2 * std::acos(std::clamp(cone, -1.0, 1.0)) : cone;

@@ -115,9 +115,7 @@ TEST_P(Shadows, FollowLightsCastersAndSettings) {
         parameters.shadowsOn = on;
         light.setShadowParameters(parameters);
     });
-    const auto isDark = [&](int x, int y) {
-        return int(pixel(x, y) >> 8 & 255) < int(pixel(50, 5) >> 8 & 255) - 20;
-    };
+    const auto isDark = [&](int x, int y) { return int(pixel(x, y) >> 8 & 255) < int(pixel(50, 5) >> 8 & 255) - 20; };
     const auto expectDark = [&](bool left, bool right, const char* when) {
         draw();
         EXPECT_EQ(isDark(20, 50), left) << when;

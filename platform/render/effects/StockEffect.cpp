@@ -69,18 +69,13 @@ struct Stock {
     Kind kind;
     std::span<const Value> values;
 };
-const Stock kStock[] = {{L"Stock_Solid", Kind::Solid, kSolid},
-                        {L"Stock_BasicMaterial", Kind::BasicMaterial, kMaterial},
-                        {L"Stock_Gradient", Kind::Gradient, kGradient},
-                        {L"Stock_Gooch", Kind::Gooch, kGooch},
-                        {L"Stock_Zebra", Kind::Zebra, kZebra},
-                        {L"Stock_DepthMap", Kind::DepthMap, kDepth},
-                        {L"FinalFragment", Kind::Copy, kScene},
-                        {L"SoftShadows_ShadowMap", Kind::ShadowMoments, kDepthPicture},
-                        {L"Blur", Kind::ShadowBlur, kSource},
-                        {L"StylePicture", Kind::StylePicture, kStyle},
-                        {L"ScreenEffect", Kind::ScreenEffect, kScreen},
-                        {L"Tessaro_ToneMappingMask", Kind::White, {}}};
+const Stock kStock[] = {
+    {L"Stock_Solid", Kind::Solid, kSolid},          {L"Stock_BasicMaterial", Kind::BasicMaterial, kMaterial},
+    {L"Stock_Gradient", Kind::Gradient, kGradient}, {L"Stock_Gooch", Kind::Gooch, kGooch},
+    {L"Stock_Zebra", Kind::Zebra, kZebra},          {L"Stock_DepthMap", Kind::DepthMap, kDepth},
+    {L"FinalFragment", Kind::Copy, kScene},         {L"SoftShadows_ShadowMap", Kind::ShadowMoments, kDepthPicture},
+    {L"Blur", Kind::ShadowBlur, kSource},           {L"StylePicture", Kind::StylePicture, kStyle},
+    {L"ScreenEffect", Kind::ScreenEffect, kScreen}, {L"Tessaro_ToneMappingMask", Kind::White, {}}};
 const UString* const kImageName = Intern(L"Tessaro_RasterImage");
 
 std::span<const Value> ValuesOf(Kind kind, const UString* name) {
@@ -139,8 +134,8 @@ AutoPtr<StockEffect> StockEffect::Make(AVirtualDevice* device, const UString* ef
 
 AVertexFormat* StockEffect::RequiredVertexFormat(EffectInstance* instance) {
     std::uint32_t bits = kPosition;
-    if (mKind == Kind::RasterImage || mKind == Kind::Copy || mKind == Kind::StylePicture || mKind == Kind::ScreenEffect ||
-        mKind == Kind::ShadowMoments || mKind == Kind::ShadowBlur)
+    if (mKind == Kind::RasterImage || mKind == Kind::Copy || mKind == Kind::StylePicture ||
+        mKind == Kind::ScreenEffect || mKind == Kind::ShadowMoments || mKind == Kind::ShadowBlur)
         bits |= kTexCoord1;
     else if (mKind == Kind::BasicMaterial || mKind == Kind::Gooch || mKind == Kind::Zebra)
         bits |= kNormal;

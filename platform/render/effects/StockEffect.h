@@ -19,8 +19,8 @@ public:
         Copy, // of the texture in the first parameter
         White,
         Symbol,
-        StylePicture, // where a second texture holds a number
-        ScreenEffect, // a picture changed as a whole
+        StylePicture,  // where a second texture holds a number
+        ScreenEffect,  // a picture changed as a whole
         ShadowMoments, // depths of a shadow map, so that they can be blurred
         ShadowBlur
     };

@@ -903,7 +903,9 @@ bool GLDevice::BindLights(ADrawContext& context) {
         const AFragment* reader = instance.Shadower() ? instance.Shadower()->Fragment() : nullptr;
         const KString name = reader && reader->Name() ? reader->Name()->Text() : KString();
         out.shadow = {static_cast<float>(cube ? -place - 1 : place + 1), light.ShadowRange().x, light.ShadowRange().y,
-                      name.starts_with(L"shadowerExpVar") ? 2.0f : name.starts_with(L"shadowerVar") ? 1.0f : 0.0f};
+                      name.starts_with(L"shadowerExpVar") ? 2.0f
+                      : name.starts_with(L"shadowerVar")  ? 1.0f
+                                                          : 0.0f};
         out.attenuation.w = 2.0f / static_cast<float>(map->TheTexture()->Width());
         if (cube) {
             Matrix4<double> around = back;

@@ -491,8 +491,8 @@ struct Define {
     const char* text;
 };
 
-constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA", "DEPTH_MAP",
-                                      "IMAGE", "COPY",     "WHITE",    "SOLID", "STYLE", "SCREEN", "MOMENTS", "BLUR"};
+constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA",  "DEPTH_MAP", "IMAGE",
+                                      "COPY",  "WHITE",    "SOLID",    "STYLE", "SCREEN", "MOMENTS",   "BLUR"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256;

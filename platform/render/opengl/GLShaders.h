@@ -53,10 +53,10 @@ public:
 
     // As std140 lays it out.
     struct Light {
-        float4 position;  // w: 0 for a distant light
-        float4 direction; // w: cosine at the hotspot
-        float4 colour;    // w: cosine at the falloff
-        float4 specular;  // w: range
+        float4 position;    // w: 0 for a distant light
+        float4 direction;   // w: cosine at the hotspot
+        float4 colour;      // w: cosine at the falloff
+        float4 specular;    // w: range
         float4 attenuation; // w: size of a pixel of the shadow map at the distance 1
         float4 shadow;      // place + 1 (negative for a cube map) or 0, range, how the map is read
     };
