@@ -36,6 +36,7 @@
 #include "scene/state/GsViewportSnapshot.h"
 #include "shading/GsMaterialSet.h"
 #include "shading/findMapFile.h"
+#include "styles/registeredFeatures.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"
@@ -657,8 +658,10 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         thread->setVisualStyle(m_drawView, style, attributes.extendedStyle());
         GsAttributeContext context(*this);
         const auto hiddenEdges = nodeBuilderContext(*this).edgeStyles.hiddenEdgeGraphFor(context);
-        m_drawView->sceneStyle().edit(
-            [&](GsDrawSceneStyle::Data& data) { data.occludedEdgeStyle = hiddenEdges.Get(); });
+        m_drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) {
+            data.occludedEdgeStyle = hiddenEdges.Get();
+            data.shadowMode = areFullShadowsRegistered() ? GsDrawSceneStyle::kAllShadows : GsDrawSceneStyle::kNoShadows;
+        });
     }
     syncDrawCamera(rect);
 }

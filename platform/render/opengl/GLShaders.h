@@ -2,10 +2,9 @@
 // the library.
 #pragma once
 
-#include "render/geometry/Matrix4.h"
+#include "render/effects/Lights.h"
 
 #include <algorithm>
-
 #include <string>
 
 namespace VYR::Devices {
@@ -14,7 +13,7 @@ class StockEffect;
 
 class GLShaders {
 public:
-    static constexpr int kMaxLights = 160, kMaxShadows = 4;
+    static constexpr int kMaxLights = 160, kMaxShadows = ShadowHelper::kMostShadows;
     static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows, // texture units
         kMaterialMaps = std::max(10, kCubeShadows + kMaxShadows), kMaxMaterialMaps = 3;
 
@@ -61,12 +60,12 @@ public:
 
     // As std140 lays it out.
     struct Light {
-        float4 position;  // w: 0 for a distant light
-        float4 direction; // w: cosine at the hotspot
-        float4 colour;    // w: cosine at the falloff
-        float4 specular;  // w: range
-        float4 attenuation;
-        float4 shadow; // place + 1 (negative for a cube map) or 0, range
+        float4 position;    // w: 0 for a distant light
+        float4 direction;   // w: cosine at the hotspot
+        float4 colour;      // w: cosine at the falloff
+        float4 specular;    // w: range
+        float4 attenuation; // w: size of a pixel of the shadow map at the distance 1
+        float4 shadow;      // place + 1 (negative for a cube map) or 0, range, how the map is read
     };
     struct LightBlock {
         float4 ambient;

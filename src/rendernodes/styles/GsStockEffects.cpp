@@ -15,7 +15,7 @@
 #include "rendernodes/GsNodeConfiguration.h"
 #include "scene/GsViewState.h"
 #include "shading/GsMaterial.h"
-#include "styles/advancedMaterial.h"
+#include "styles/registeredFeatures.h"
 #include "worlds/GsRecordKey.h"
 
 #include <algorithm>

@@ -7,7 +7,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "rendernodes/GsAttributeContext.h"
-#include "styles/advancedMaterial.h"
+#include "styles/registeredFeatures.h"
 #include "worlds/GsRecordKey.h"
 
 #include <algorithm>
