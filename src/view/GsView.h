@@ -147,6 +147,7 @@ public:
 
     /// Null while the view has none.
     GsPlotStyleTable* plotStyles() const noexcept override { return m_plotStyles.get(); }
+    GsMaterialSet& materialSet() const noexcept override { return *m_materials; }
 
     // Frame.
     void updateOnDevice(ZxGsDCRect* updateRect);
@@ -364,6 +365,7 @@ private:
     void standAlone();
     void detachModels();
     void waitForJobs();
+    void resolveTextures();
 
     GsViewportBlock m_viewport;
     GsViewParameters m_drawnParameters;
