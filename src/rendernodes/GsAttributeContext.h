@@ -176,7 +176,8 @@ public:
     // Materials
     bool showsMaterials() const { return style().prop25Mode != 0; }
     bool showsMaterialsOnly() const { return style().prop25Mode == 1; }
-    bool showsTextures() const { return style().prop25Mode > 1; }
+    bool showsTextures() const { return showsTextures(style()); }
+    static bool showsTextures(const GsVisualStyleProps::MiscData& style) { return style.prop25Mode > 1; }
     const KV_Shader& shader() const { return m_rendition.shader(); }
     float materialFactorA() const;
     float materialFactorB() const;

@@ -117,6 +117,8 @@ public:
     virtual void jobFinished(bool repaint) = 0;
     virtual void invalidateAll() = 0;
     bool isDrawing() const noexcept { return m_drawing; }
+    /// What the host doesn't exclude is drawn in the dimming material.
+    bool isDimming() const noexcept { return m_dimming; }
 
     // Scene walk.
     /// Whether the running walk must stop here.
@@ -162,4 +164,5 @@ protected:
     uint64_t m_interactivityStamp = 0;
     uint64_t m_visualStyleStamp = 0;
     bool m_drawing = false;
+    bool m_dimming = false;
 };

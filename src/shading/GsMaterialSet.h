@@ -19,5 +19,3 @@ private:
 
 /// Whether the host says that texture files have arrived.
 inline bool pollHostTextureLoads() { return false; }
-/// Texture names are looked up anew from here on.
-inline void resetMapFileCache() {}

@@ -1,5 +1,7 @@
 #include "model/attributes/GsMaterialNode.h"
 
+#include "shading/GsDimmingMaterial.h"
+
 #include "host/ZxDbDatabase.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
@@ -44,6 +46,11 @@ void GsMaterialNode::draw(GsViewState& view) {
     if (view.currentStyleRecord().misc().prop25Mode < 1)
         return;
     const GsAttributeBundle& bundle = view.traits().bundle();
+    if (bundle.common().dimming == GsAttributeBundle::kDimmed)
+        if (const GsPtr<GsMaterial> dimming = dimmingMaterial()) {
+            dimming->draw(view);
+            return;
+        }
     GsDrawable* instead = m_kind == kByLayer   ? bundle.byLayer().byLayerMaterial
                           : m_kind == kByBlock ? bundle.byBlock().byBlockMaterial
                                                : nullptr;
