@@ -172,6 +172,7 @@ Image Image::reduced(int halvings) const {
     std::vector<Image>& made = m_own->reduced;
     while (int(made.size()) < halvings)
         made.push_back(halvePicture(made.empty() ? *this : made.back(), m_model->type() == 4));
+    m_own->relax();
     return made[size_t(halvings - 1)];
 }
 

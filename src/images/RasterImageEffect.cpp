@@ -138,6 +138,11 @@ void RasterImageEffect::UpdateParameters(EffectInstance& instance, EffectInstanc
         }
 }
 
+bool RasterImageEffectInstance::IsTransparent(ADrawContext&, int) {
+    return Parameter(RasterImageEffect::kOpacity)->AsFloat() < 1 ||
+           (!isCutOut && Parameter(RasterImageEffect::kTextureAlphaFlag)->AsBool());
+}
+
 void RasterImageEffectInstance::setAdjustment(int parameter, float value) {
     if (value >= 0 && value <= 100)
         Parameter(parameter)->AsFloat(imageAdjustExponent(value));

@@ -66,8 +66,8 @@ private:
 class RasterImageEffectInstance final : public Devices::EffectInstance {
 public:
     using EffectInstance::EffectInstance;
-    /// Always: images are drawn among the transparent items.
-    bool IsTransparent(Devices::ADrawContext&, int) override { return true; }
+    /// Opaque images are drawn in their turn: what comes later in their plane lies on them.
+    bool IsTransparent(Devices::ADrawContext&, int) override;
     EffectInstance* Clone() override { return new RasterImageEffectInstance(*this); }
 
     /// The host's values; those outside 0 to 100 change nothing.
@@ -76,6 +76,9 @@ public:
     void SetTileIndices(const std::vector<Objects::float2>& indices);
     void SetTileTextures(const Devices::TextureInstanceArray& textures);
     const Devices::TextureInstanceArray& tileTextures() const { return m_tiles; }
+
+    /// Each pixel shows or doesn't, as in bitonal pictures.
+    bool isCutOut = false;
 
 private:
     void setAdjustment(int parameter, float value);

@@ -27,6 +27,7 @@
 #include "scene/GsNodeRegistry.h"
 #include "scene/state/GsTraitsStack.h"
 #include "shading/GsMaterial.h"
+#include "shading/findMapFile.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 

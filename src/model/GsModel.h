@@ -30,6 +30,7 @@ class GsVisualStyleNode;
 class ZxGsModelReactor;
 class GsSectioning;
 struct GsHighlightLook;
+struct GsHighlightTarget;
 
 /// What a model keeps for each view that shows it: the pair of draw adapters through which its entities draw for that
 /// view.
@@ -187,7 +188,6 @@ private:
                        ZxDbObjectId parent);
     bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*), ZxGiDrawable* drawable,
                        ZxGiDrawable* parent);
-    GsNode* nodeOfParentId(ZxDbObjectId parent);
     /// Whether an added drawable still needs a node.
     bool isNewDrawable(ZxGiDrawable* drawable);
     void modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags);
@@ -210,6 +210,7 @@ private:
     GsHighlightTree* highlightTree(const ZxGsView* view) const;
     GsHighlightLook highlightLook(GS::HighlightStyle style, ZxGsView* view, bool useDeviceSettings,
                                   bool rollover) const;
+    std::vector<GsHighlightTarget> highlightPathOf(const ZxArray<ZxGsDrawableLink>& links);
     void redrawHighlights(const ZxGsView* view);
 
     GsCache m_cache;

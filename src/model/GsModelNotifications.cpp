@@ -94,18 +94,11 @@ bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawab
     return agreed;
 }
 
-GsNode* GsModel::nodeOfParentId(ZxDbObjectId parent) {
-    ZxGiDrawable* drawable = openObject(parent, 0);
-    GsNode* node = findNodeForDrawable(drawable);
-    closeObject(drawable);
-    return node;
-}
-
 // Added
 
 void GsModel::notifyAddedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
     if (reactorsAgree(&ZxGsModelReactor::added, drawable, parent) && isNewDrawable(drawable))
-        if (GsNode* node = nodeOfParentId(parent))
+        if (GsNode* node = findNodeForObject(*this, parent))
             addChildNode(*drawable, *node);
 }
 
@@ -222,7 +215,7 @@ void GsModel::notifyModifiedById(ZxGiDrawable* drawable, ZxDbObjectId parent, ui
     if (!drawable || drawable == m_closing || m_modifying ||
         !reactorsAgree(&ZxGsModelReactor::modified, drawable, parent))
         return;
-    applyModification(*drawable, nodeOfParentId(parent), changeFlags);
+    applyModification(*drawable, findNodeForObject(*this, parent), changeFlags);
 }
 
 void GsModel::notifyModified(ZxGiDrawable* drawable, ZxGiDrawable* parent, uint32_t changeFlags) {

@@ -203,8 +203,6 @@ public:
     bool isHighlighted() const { return uncommon().highlighted; }
     /// The highlight style of the view, 0 to 6.
     uint32_t viewDrawMode() const;
-    bool isDrawModeZeroTwoOrFive() const { return viewDrawMode() == 0 || isDrawModeTwoOrFive(); }
-    bool isDrawModeTwoOrFive() const { return viewDrawMode() == 2 || viewDrawMode() == 5; }
     /// Highlights follow the device's settings.
     bool usesDeviceColor() const;
     float constantFactorA() const { return 0.3f; }

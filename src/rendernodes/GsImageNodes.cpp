@@ -25,6 +25,7 @@
 
 using namespace VYR::Graphics;
 using VYR::Tessaro::RasterImageEffect;
+using VYR::Tessaro::RasterImageEffectInstance;
 using VYR::Tessaro::RasterImageNode;
 using VYR::Tessaro::RasterResolution;
 
@@ -43,7 +44,7 @@ void configureImageNode(ImageNode2<double>& node, GsAttributeContext& context) {
 }
 
 /// Null without a device.
-AutoPtr<EffectInstance> acquireRasterImageEffect(GsAttributeContext& context) {
+AutoPtr<RasterImageEffectInstance> acquireRasterImageEffect(GsAttributeContext& context) {
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
     if (!device)
         return nullptr;
@@ -54,7 +55,7 @@ AutoPtr<EffectInstance> acquireRasterImageEffect(GsAttributeContext& context) {
         effects.Add({RasterImageEffect::kEffectName, 0, 0, 255}, made.Get());
         effect = made.Get(); // the cache keeps it
     }
-    return effect->CreateInstance();
+    return static_cast<RasterImageEffectInstance*>(effect->CreateInstance());
 }
 
 /// The host's settings of all raster images. Null when the host can't show any, or has none.
@@ -127,9 +128,11 @@ void GsRasterImage::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     const RasterVariables variables;
     const AutoPtr<RasterImageNode<double>> node =
         new RasterImageNode<double>(*picture.image, *picture.pixels, variables.resolution());
-    const AutoPtr<EffectInstance> effect = acquireRasterImageEffect(context);
-    if (effect)
+    const AutoPtr<RasterImageEffectInstance> effect = acquireRasterImageEffect(context);
+    if (effect) {
         effect->Parameter(RasterImageEffect::kOpacity)->AsFloat(context.opacity());
+        effect->isCutOut = isBitonal();
+    }
     node->EffectInst(effect.Get());
     configureImageNode(*node, context);
 

@@ -2,6 +2,7 @@
 
 #include "scene/GsNode.h"
 #include "scene/GsNodeImp.h"
+#include "scene/GsSceneModel.h"
 
 #include <unordered_map>
 
@@ -20,6 +21,13 @@ GsNode* findNodeForDrawable(const ZxGiDrawable* drawable) {
         return nullptr;
     const auto entry = registry().find(drawable);
     return entry == registry().end() ? nullptr : entry->second;
+}
+
+GsNode* findNodeForObject(GsSceneModel& model, ZxDbObjectId id) {
+    ZxGiDrawable* drawable = model.openObject(id, 0);
+    GsNode* node = findNodeForDrawable(drawable);
+    model.closeObject(drawable);
+    return node;
 }
 
 void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node) {

@@ -1,14 +1,19 @@
 #pragma once
 
+#include "host/ZxDbObjectId.h"
+
 #include <cstddef>
 
 class GsNode;
+class GsSceneModel;
 class ZxGiDrawable;
 
 /// The one scene node of each host drawable, whatever model shows it. Holds no references: a node takes its own entry
 /// out when it is destroyed. Main thread.
 
 GsNode* findNodeForDrawable(const ZxGiDrawable* drawable);
+/// Opens the object for it; null for erased ones.
+GsNode* findNodeForObject(GsSceneModel& model, ZxDbObjectId id);
 /// Stores, replaces or (null node) erases the drawable's entry.
 void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node);
 void attachNodeToDrawable(GsNode* node, const ZxGiDrawable* drawable);

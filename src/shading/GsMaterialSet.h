@@ -1,21 +1,33 @@
 #pragma once
 
-class GsViewState;
+#include <cstdint>
+#include <string>
+#include <vector>
 
-/// Materials and textures that a view has loaded, and the texture files that it waits for. Owned by the view, main
-/// thread.
+/// Textures that the host makes for single objects, in files that live as long as one update of the view: materials ask
+/// for them while they are drawn. Owned by the view, main thread.
 class GsMaterialSet {
 public:
-    explicit GsMaterialSet(GsViewState& view) : m_view(view) {}
+    GsMaterialSet() = default;
     GsMaterialSet(const GsMaterialSet&) = delete;
 
-    bool hasPendingFiles() const noexcept { return false; }
-    void resolvePending() {}
-    void releaseTemporaryFiles() {}
+    /// The file for an object; null before it has been made. The first question has it made.
+    const std::wstring* fileFor(uint64_t objectId);
+
+    bool hasPendingFiles() const noexcept { return !m_pending.empty(); }
+    /// Lets the host make what was asked for. What it can't serve is forgotten.
+    void resolvePending();
+    /// Deletes the files and forgets all requests.
+    void releaseTemporaryFiles();
 
 private:
-    [[maybe_unused]] GsViewState& m_view;
+    struct Resolved {
+        uint64_t objectId;
+        std::wstring path;
+    };
+    std::vector<uint64_t> m_pending;
+    std::vector<Resolved> m_resolved;
 };
 
-/// Whether the host says that texture files have arrived.
-inline bool pollHostTextureLoads() { return false; }
+/// Whether the host can make textures now.
+bool pollHostTextureLoads();

@@ -38,7 +38,7 @@ GsViewEntry::GsViewEntry() = default;
 GsViewEntry::~GsViewEntry() = default;
 
 GsView::GsView(const ZxGsClientViewInfo* info)
-    : m_viewport(info), m_materials(std::make_unique<GsMaterialSet>(*this)),
+    : m_viewport(info), m_materials(std::make_unique<GsMaterialSet>()),
       m_snapshot(std::make_unique<GsViewportSnapshot>()), m_transparent(info && info->viewKind == 1) {
     setRenderer(nullptr);
     m_transforms.resetStack(m_parameters.mirrorMatrix());

@@ -35,6 +35,7 @@
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
 #include "shading/GsMaterialSet.h"
+#include "shading/findMapFile.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"

@@ -5,6 +5,8 @@
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
 
+#include <set>
+
 namespace {
 
 using Path = ZxArray<ZxGsDrawableLink>;
@@ -50,21 +52,167 @@ struct HighlightTest : PickFixture {
 };
 INSTANTIATE_TEST_SUITE_P(Threading, HighlightTest, testing::Bool());
 
-TEST_P(HighlightTest, showsAndGoesWithoutATrace) {
-    add({}, script::polyline({{10, 20, 0}, {90, 20, 0}}));
-    add({}, DrawingFixture::rectangle(10, 40, 50, 80));
+TEST_P(HighlightTest, showsEveryStyleAndGoesWithoutATrace) {
+    add({}, trueColor(kGreen), script::polyline({{10, 20, 0}, {90, 20, 0}}));
+    add({}, trueColor(kRed), DrawingFixture::rectangle(10, 40, 50, 80));
     draw();
     const std::vector<uint32_t> plain = frame();
     const Part line = at(50, 20), face = at(30, 60);
-    highlight(line);
+    std::set<std::vector<uint32_t>> looks;
+    for (uint32_t style : {0, 1, 2, 5, 6}) {
+        SCOPED_TRACE(style);
+        highlight(line, style);
+        highlight(face, style);
+        draw();
+        EXPECT_TRUE(highlights->isPathHighlightedInView(line.path, nullptr, view));
+        EXPECT_TRUE(looks.insert(frame()).second);
+        highlights->unhighlightPath(line.path, 0, view);
+        highlights->unhighlightPath(face.path, 0, view);
+        draw();
+        EXPECT_EQ(frame(), plain);
+    }
+    EXPECT_FALSE(looks.contains(plain));
+
+    // On top of each other.
+    highlight(line, 1);
+    highlight(line, 6);
     draw();
-    EXPECT_NE(frame(), plain);
-    highlight(face);
-    draw();
-    highlights->unhighlightPath(line.path, 0, view);
-    highlights->unhighlightPath(face.path, 0, view);
+    EXPECT_TRUE(looks.insert(frame()).second);
+    highlights->unhighlightAll(view);
     draw();
     EXPECT_EQ(frame(), plain);
+}
+
+TEST_P(HighlightTest, reachesPartsAndNestedContent) {
+    add({}, script::polyline({{10, 10.5, 0}, {50, 10.5, 0}, {90, 10.5, 0}}, 5));
+    auto* inner = db.addBlock(L"Inner");
+    auto* outer = db.addBlock(L"Outer");
+    const auto put = [&](ZxDbBlockTableRecord* block, auto... steps) {
+        auto entity = std::make_unique<Entity>();
+        entity->world = {steps...};
+        db.addEntity(std::move(entity), {}, block->objectId());
+    };
+    put(inner, DrawingFixture::rectangle(10, 30, 20, 40));
+    put(inner, DrawingFixture::rectangle(30, 30, 40, 40));
+    put(outer, script::draw(inner));
+    add({}, script::draw(outer));
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({0, 40, 0})), script::draw(outer), script::popTransform());
+    draw();
+    const auto lit = [&](int x, int y) { return pixel(x, y) != 0xFFFFFF; };
+
+    const Part segment = at(70, 10);
+    EXPECT_EQ(segment.marker, 6);
+    highlight(segment, 6, false);
+    const Part nested = at(35, 75);
+    highlight(nested);
+    draw();
+    EXPECT_FALSE(lit(30, 10));
+    EXPECT_TRUE(lit(70, 10));
+    EXPECT_TRUE(lit(35, 75)); // in the one insert only
+    EXPECT_FALSE(lit(35, 35));
+    EXPECT_FALSE(lit(15, 75));
+    EXPECT_TRUE(highlights->isPathHighlighted(segment.path, &segment.marker, view));
+
+    // What isn't highlighted itself takes nothing else along when it goes.
+    EXPECT_TRUE(highlights->unhighlightPath(at(15, 75).path, 0, view));
+    draw();
+    EXPECT_TRUE(lit(35, 75));
+    Part insert = nested;
+    insert.path.setLogicalLength(2);
+    highlight(insert);
+    draw();
+    EXPECT_TRUE(lit(15, 75));
+    EXPECT_FALSE(lit(15, 35));
+}
+
+TEST_P(HighlightTest, followsWhatHappensToTheScene) {
+    auto* layer = db.addLayer(L"Layer");
+    auto* block = db.addBlock(L"Block");
+    auto part = std::make_unique<Entity>();
+    part->world = {DrawingFixture::rectangle(60, 60, 70, 70)};
+    Entity* nested = db.addEntity(std::move(part), {}, block->objectId());
+    Entity* face = add(layer->objectId(), DrawingFixture::rectangle(10, 40, 30, 60));
+    Entity* line = add({}, script::line({10, 20, 0}, {50, 20, 0}));
+    add({}, script::draw(block));
+    draw();
+    std::vector<Part> parts = {at(20, 50), at(30, 20), at(65, 65)};
+    parts.back().path.setLogicalLength(2); // the insert
+    const auto highlightAll = [&](uint32_t style) {
+        for (const Part& each : parts)
+            highlight(each, style);
+    };
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {"moved", [&] { change(face, [](Entity& e) { e.world = {DrawingFixture::rectangle(20, 40, 45, 60)}; }); }},
+        {"recoloured", [&] { change(line, [](Entity& e) { e.world.insert(e.world.begin(), trueColor(kRed)); }); }},
+        {"erased", [&] { db.erase(face->objectId()); }},
+        {"brought back", [&] { db.erase(face->objectId(), false); }},
+        {"block edited", [&] { change(nested, [](Entity& e) {
+                                   e.world = {script::circle({70, 70, 0}, 12)};
+                               }); }},
+        {"block grown",
+         [&] {
+             auto more = std::make_unique<Entity>();
+             more->world = {DrawingFixture::rectangle(80, 80, 90, 90)};
+             db.addEntity(std::move(more), {}, block->objectId());
+         }},
+        {"layer off", [&] { layer->setOff(true); }},
+        {"layer on", [&] { layer->setOff(false); }},
+        {"layer frozen", [&] { layer->setFrozen(true); }},
+        {"layer thawed", [&] { layer->setFrozen(false); }},
+        {"another background", [&] { device->setBackgroundColor(0xFFFFFFFF); }},
+        {"camera moved",
+         [&] {
+             lookAt({5, 5, 0});
+         }},
+        {"shaded", [&] { view->setVisualStyle(ZxGiVisualStyle(8)); }},
+        {"drawn anew", [&] { model->invalidate(ZxGsModel::kHintAll); }},
+    };
+    for (uint32_t style : {5, 6}) {
+        highlightAll(style);
+        draw();
+        for (const auto& [name, step] : steps) {
+            SCOPED_TRACE(name);
+            step();
+            draw();
+            const std::vector<uint32_t> followed = frame();
+            highlights->unhighlightAll(view);
+            draw();
+            EXPECT_NE(followed, frame());
+            highlightAll(style);
+            draw();
+            EXPECT_EQ(followed, frame());
+        }
+        highlights->unhighlightAll(view);
+    }
+}
+
+TEST_P(HighlightTest, manyAtOnceOutliveWhatTheyName) {
+    std::vector<Entity*> entities;
+    for (int i = 0; i < 200; ++i)
+        entities.push_back(add({}, DrawingFixture::rectangle(i % 20 * 5, i / 20 * 5, i % 20 * 5 + 3, i / 20 * 5 + 3)));
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    std::vector<Part> parts;
+    for (int i = 0; i < 200; ++i)
+        parts.push_back(at(i % 20 * 5 + 1, i / 20 * 5 + 1));
+    for (int round = 0; round < 3; ++round) {
+        for (const Part& part : parts)
+            highlight(part);
+        if (round == 1)
+            for (size_t i = 0; i < entities.size(); i += 2)
+                db.erase(entities[i]->objectId());
+        if (round != 2)
+            draw();
+        for (const Part& part : parts)
+            highlights->unhighlightPath(part.path, 0, view);
+        if (round == 1)
+            for (size_t i = 0; i < entities.size(); i += 2)
+                db.erase(entities[i]->objectId(), false);
+        draw();
+        EXPECT_EQ(frame(), plain);
+    }
+    for (const Part& part : parts)
+        highlight(part); // still on their way when everything goes
 }
 
 } // namespace

@@ -89,6 +89,30 @@ TEST_P(RasterImages, showOnlyWhatTheirBoundaryLeaves) {
     EXPECT_EQ(pixel(35, 70), kBackground) << "no area";
 }
 
+TEST_P(RasterImages, coverWhatIsDrawnBeforeAndLieUnderTheRest) {
+    auto scan =
+        std::make_shared<Imvo::Image>(Imvo::Size{64, 64}, std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
+    std::fill_n(scan->pixelData(), 64 * 4, uint8_t(0xFF)); // the upper half
+    const auto band = [](double y) { return DrawingFixture::rectangle(5, y, 95, y + 4); };
+    add({}, trueColor(kGreen), band(20), band(30), band(70), band(80));
+    ShownImage* image = addImage(quarters(64, 64), {10, 10, 0}, {80, 0, 0}, {0, 80, 0});
+    add({}, trueColor(0xFFFF00), band(30), band(80));
+    draw();
+    for (int y : {22, 72})
+        EXPECT_NE(pixel(30, y), kGreen) << y;
+    for (int y : {32, 82})
+        EXPECT_EQ(pixel(30, y), 0xFFFF00u) << y;
+    db.modify<ZxDbImageDefinition>(image->definitionId(), [&](auto& definition) { definition.setImage(scan); });
+    image->setDisplayOptions(ZxDbRasterImage::kShow | ZxDbRasterImage::kTransparent);
+    image->setColor(ZxCmEntityColor(0xC2000000 | kRed));
+    image->changed();
+    draw();
+    EXPECT_EQ(pixel(30, 22), kGreen) << "under clear paper";
+    EXPECT_EQ(pixel(30, 72), kRed) << "under ink";
+    EXPECT_EQ(pixel(30, 32), 0xFFFF00u);
+    EXPECT_EQ(pixel(30, 82), 0xFFFF00u);
+}
+
 TEST_P(RasterImages, followTheirAdjustments) {
     auto half = std::make_shared<Imvo::Image>(*quarters(2, 2));
     for (int i = 0; i < 4; ++i)

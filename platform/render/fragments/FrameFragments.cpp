@@ -531,6 +531,9 @@ public:
             setter.Restore();
         }
         DrawWorlds(*interpreter, *solid, 1);
+        const SBox2 area = Area(*interpreter->DrawContext(), float(final->Width()), float(final->Height()));
+        if (area.minX > area.maxX)
+            return true;
 
         AutoPtr<EffectInstance> laid = screen->CreateInstance();
         AutoPtr<TextureInstance> picture = new TextureInstance(drawing);
@@ -551,12 +554,43 @@ public:
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
         setter.Commit();
-        DrawManager().DrawFullScreen(*interpreter->DrawContext(), laid.Get());
+        const int reach = width + 2;
+        DrawManager().DrawQuad(*interpreter->DrawContext(), false, laid.Get(), int(area.minX) - reach,
+                               int(area.minY) - reach, int(area.maxX - area.minX) + 2 * reach + 1,
+                               int(area.maxY - area.minY) + 2 * reach + 1, 0, false, {0, 0, 1, 1});
         setter.Restore();
         return true;
     }
 
 private:
+    /// Where the worlds can be seen, in pixels from the upper left corner.
+    SBox2 Area(const ADrawContext& context, float width, float height) const {
+        SBox2 area{width, height, 0, 0};
+        const Matrix4<double>& m = context.ExactViewProjection();
+        for (int i = 3; i < 6; ++i) {
+            IWorld* world = const_cast<HighlightPass*>(this)->Input(i)->AsWorld();
+            if (!world || world->Count() == 0)
+                continue;
+            const SBox3 box = world->WorldBox(0.0, 0);
+            if (!box.IsBounded())
+                return {0, 0, width, height};
+            for (int corner = 0; corner < 8; ++corner) {
+                const double p[] = {(corner & 1 ? box.mMax : box.mMin).x, (corner & 2 ? box.mMax : box.mMin).y,
+                                    (corner & 4 ? box.mMax : box.mMin).z, 1};
+                double clip[4] = {};
+                for (int c = 0; c < 4; ++c)
+                    for (int r = 0; r < 4; ++r)
+                        clip[c] += p[r] * m.m[r][c];
+                if (clip[3] <= 0) // behind the eye
+                    return {0, 0, width, height};
+                const auto x = static_cast<float>(std::clamp((clip[0] / clip[3] + 1) / 2, 0.0, 1.0)) * width;
+                const auto y = static_cast<float>(std::clamp((1 - clip[1] / clip[3]) / 2, 0.0, 1.0)) * height;
+                area = {std::min(area.minX, x), std::min(area.minY, y), std::max(area.maxX, x), std::max(area.maxY, y)};
+            }
+        }
+        return area;
+    }
+
     void DrawWorlds(ScriptInterpreter& interpreter, IRenderEffect& solid, float opacity) {
         if (!mRenderer)
             mRenderer = new ScriptPipeRenderer;

@@ -407,6 +407,8 @@ void main() {
     result = mix(result, uExtra[2].rgb, clamp(uExtra[0].z, 0.0, 1.0));
 #ifdef TEXEL_ALPHA
     colour.a *= texel.a;
+    if (colour.a == 0.0)
+        discard;
 #endif
     outColour = vec4(result, colour.a);
 #elif defined(COPY)

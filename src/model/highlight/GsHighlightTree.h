@@ -30,7 +30,8 @@ struct GsHighlightLook {
 /// A step of a path through the scene, as the host names it.
 struct GsHighlightTarget {
     int64_t key = 0;
-    GsPtr<GsNode> node;
+    GsPtr<GsNode> node; ///< null while the entity is erased
+    ZxDbObjectId id{};
 };
 
 /// A node of the tree: a place that leads to highlighted ones, or is highlighted itself.

@@ -30,21 +30,20 @@ void synchronize() {
         thread->synchronize();
 }
 
-GsHighlightTarget targetOf(const ZxGsDrawableLink& link) {
-    GsNode* node = link.node ? static_cast<GsNode*>(link.node) : findNodeForDrawable(link.drawable);
-    // Without an id the drawable names the step.
-    const uint64_t key = !link.id.isNull() ? link.id.value() : node ? node->drawableWord() : 0;
-    return {int64_t(key), node};
-}
+} // namespace
 
-Path pathOf(const ZxArray<ZxGsDrawableLink>& links) {
+/// Hosts keep paths longer than entities live: the nodes in them are worth nothing when there are ids.
+GsHighlightTree::Path GsModel::highlightPathOf(const ZxArray<ZxGsDrawableLink>& links) {
     Path path;
     path.reserve(size_t(links.length()));
-    std::ranges::transform(links, std::back_inserter(path), &targetOf);
+    for (const ZxGsDrawableLink& link : links) {
+        if (!link.id.isNull())
+            path.push_back({int64_t(link.id.value()), findNodeForObject(*this, link.id), link.id});
+        else if (GsNode* node = link.drawable ? findNodeForDrawable(link.drawable) : static_cast<GsNode*>(link.node))
+            path.push_back({int64_t(node->drawableWord()), node});
+    }
     return path;
 }
-
-} // namespace
 
 GsHighlightDrawable* GsModel::highlightDrawableForView(const ZxGsView* view) const {
     const auto found = std::ranges::find(m_highlightDrawables, view, &GsHighlightDrawable::view);
@@ -79,7 +78,7 @@ void GsModel::redrawHighlights(const ZxGsView* view) {
 ZxGiDrawable* GsModel::createHighlightDrawable(ZxGsNode* node, int64_t marker, uint32_t style, ZxGsView* view) {
     if (m_renderType != kHighlight)
         return nullptr;
-    auto* drawable = new GsHighlightDrawable({marker, static_cast<GsNode*>(node)}, view);
+    auto* drawable = new GsHighlightDrawable({marker, static_cast<GsNode*>(node), {}}, view);
     constexpr uint32_t kKind = 3, kHighlighted = 2;
     if ((style & kKind) == kHighlighted)
         drawable->tree->highlightTop({});
@@ -104,7 +103,7 @@ bool GsModel::highlight(ZxGsNode* node, int64_t key, GS::HighlightStyle style, Z
         if (drawable->tree.get() != own && (!view || !drawable->view))
             others.push_back(drawable->tree);
     run([own = GsPtr(own), others = std::move(others), isForAll = !view,
-         target = GsHighlightTarget{key, static_cast<GsNode*>(node)},
+         target = GsHighlightTarget{key, static_cast<GsNode*>(node), static_cast<GsNode*>(node)->objectId()},
          look = highlightLook(style, view, useDeviceSettings, flag)] {
         for (const GsPtr<GsHighlightTree>& other : others) {
             if (isForAll)
@@ -150,9 +149,8 @@ bool GsModel::highlightPath(const ZxArray<ZxGsDrawableLink>& links, int64_t mark
     GsHighlightTree* tree = highlightTree(view);
     if (!tree || links.isEmpty())
         return false;
-    run([tree = GsPtr(tree), path = pathOf(links), marker, look = highlightLook(style, view, useDeviceSettings, flag)] {
-        tree->highlightPath(path, look, marker);
-    });
+    run([tree = GsPtr(tree), path = highlightPathOf(links), marker,
+         look = highlightLook(style, view, useDeviceSettings, flag)] { tree->highlightPath(path, look, marker); });
     redrawHighlights(view);
     return true;
 }
@@ -161,14 +159,14 @@ bool GsModel::unhighlightPath(const ZxArray<ZxGsDrawableLink>& links, int64_t ma
     GsHighlightTree* tree = highlightTree(view);
     if (!tree || links.isEmpty())
         return false;
-    run([tree = GsPtr(tree), path = pathOf(links), marker] { tree->unhighlightPath(path, marker); });
+    run([tree = GsPtr(tree), path = highlightPathOf(links), marker] { tree->unhighlightPath(path, marker); });
     redrawHighlights(view);
     return true;
 }
 
 bool GsModel::isPathHighlighted(const ZxArray<ZxGsDrawableLink>& links, const int64_t* marker, ZxGsView* view) {
     synchronize();
-    const Path path = pathOf(links);
+    const Path path = highlightPathOf(links);
     return std::ranges::any_of(m_highlightDrawables, [&](const GsHighlightDrawable* drawable) {
         return (!view || drawable->view == view) && drawable->tree->isPathHighlighted(path, marker, true);
     });
@@ -177,7 +175,7 @@ bool GsModel::isPathHighlighted(const ZxArray<ZxGsDrawableLink>& links, const in
 bool GsModel::isPathHighlightedInView(const ZxArray<ZxGsDrawableLink>& links, const int64_t* marker, ZxGsView* view) {
     synchronize();
     const GsHighlightTree* tree = highlightTree(view);
-    return tree && tree->isPathHighlighted(pathOf(links), marker, false);
+    return tree && tree->isPathHighlighted(highlightPathOf(links), marker, false);
 }
 
 bool GsModel::setPathHighlightTarget(int64_t key, ZxGiDrawable* drawable, ZxGsView* view) {

@@ -48,13 +48,9 @@ private:
 };
 
 /// An entity that was erased and has come back has another node.
-void renewErasedNode(GsHighlightTarget& target, GsSceneModel* model) {
-    if (!model || !target.node->hasFlag(GsNodeFlag::kErased) || target.node->objectId().isNull())
-        return;
-    ZxGiDrawable* drawable = model->openObject(target.node->objectId(), 0);
-    if (GsNode* node = findNodeForDrawable(drawable))
-        target.node = node;
-    model->closeObject(drawable);
+void renewNode(GsHighlightTarget& target, GsSceneModel* model) {
+    if (model && !target.id.isNull() && (!target.node || target.node->hasFlag(GsNodeFlag::kErased)))
+        target.node = findNodeForObject(*model, target.id);
 }
 
 } // namespace
@@ -86,11 +82,11 @@ void GsHighlightCopy::applyAttributes(GsViewState& view) const {
 bool GsHighlightCopy::refresh(GsViewState& view) {
     if (!followed()) {
         std::vector<GsNode*> path;
-        for (GsHighlightStep* step = &m_step; step; step = step->parent)
-            if (step->target.node) {
-                renewErasedNode(step->target, view.mainModel());
+        for (GsHighlightStep* step = &m_step; step; step = step->parent) {
+            renewNode(step->target, view.mainModel());
+            if (step->target.node)
                 path.push_back(step->target.node.get());
-            }
+        }
         std::ranges::reverse(path);
         follow(m_step.target.node ? m_step.target.node->findInstanceForPath(view, path) : nullptr);
     }

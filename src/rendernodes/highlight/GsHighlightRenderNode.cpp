@@ -1,6 +1,7 @@
 #include "rendernodes/highlight/GsHighlightRenderNode.h"
 
 #include "common/GsNames.h"
+#include "frame/GsDrawView.h"
 #include "frame/GsLayerFilter.h"
 #include "frame/agents/GsNodeColor.h"
 #include "frame/panes/GsPaneContext.h"
@@ -39,11 +40,6 @@ Items styled(const Items& items, StyleGraph& graph, ADrawContext& context, Trave
         }
     }
     return result;
-}
-
-uint32_t packed(const float4& color) {
-    const auto byte = [](float value) { return uint32_t(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
-    return byte(color.w) << 24 | byte(color.x) << 16 | byte(color.y) << 8 | byte(color.z);
 }
 
 } // namespace
@@ -113,6 +109,19 @@ GsHighlightRenderNode::Items GsHighlightRenderNode::plainItems(ADrawContext& con
     return items;
 }
 
+/// 0xAARRGGBB
+uint32_t GsHighlightRenderNode::ownColor(const ADrawContext& context, float share) const {
+    const auto* pane = context.PointerAttachment<GsPaneContext>(GsName::PaneContext);
+    const float4 own = colorOfNode(*m_source, pane);
+    uint32_t color = 0xFF;
+    for (int i = 0; i < 3; ++i) {
+        const float background = pane && pane->view ? pane->view->frameColors().background[size_t(i)] : 0.0f;
+        const float mixed = background + (own[i] - background) * share;
+        color = color << 8 | uint32_t(std::clamp(mixed, 0.0f, 1.0f) * 255 + 0.5f);
+    }
+    return color;
+}
+
 void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr& children) {
     const bool isShown = (m_showsHidden || !(m_source->mFlags & NotDrawn)) && !isOnFilteredLayer(m_source.Get());
     if (isShown && isUpToDate())
@@ -125,22 +134,10 @@ void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& s
     const Items plain = plainItems(context, state);
     const Items drawn = m_source->Style() ? styled(plain, *m_source->Style(), context, state) : plain;
     for (const Pass& pass : m_passes) {
-        Items items = drawn;
-        if (pass.style) {
-            items.clear();
-            for (const auto& item : plain) {
-                items.emplace_back(new VYR::Devices::RenderItem(*item));
-                if (pass.effect)
-                    items.back()->EffectInst(pass.effect.Get());
-            }
-            items = styled(items, *pass.style, context, state);
-        }
-        for (const auto& item : items) {
-            AutoPtr<EffectInstance> effect = pass.effect;
-            if (!effect)
-                effect = Sys::StyleEngine()->ColoredEffect(
-                    item->EffectInst(),
-                    packed(colorOfNode(*m_source, context.PointerAttachment<GsPaneContext>(GsName::PaneContext))));
+        for (const auto& item : pass.style ? styled(plain, *pass.style, context, state) : drawn) {
+            const AutoPtr<EffectInstance> effect =
+                pass.effect ? pass.effect
+                            : Sys::StyleEngine()->ColoredEffect(item->EffectInst(), ownColor(context, pass.ownColor));
             const AutoPtr<VYR::Devices::RenderItem> own = new VYR::Devices::RenderItem(*item);
             own->RenderHidden(false);
             own->EffectInst(effect.Get());

@@ -19,11 +19,12 @@ public:
     }
     const VYR::Objects::UString* ClassName() const override { return InterfaceID; }
 
-    /// Null for an effect: the source's own colour. A pass without a style graph takes the source's items as they are
-    /// drawn, one with a graph gives it the plain lines.
     struct Pass {
         VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> effect;
+        /// Gets the plain lines. Without one the source's items are taken as they are drawn.
         VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> style;
+        /// Without an effect: how much there is of the source's own colour; the rest is the background's.
+        float ownColor = 1;
     };
 
     /// Without any primitives: all of them.
@@ -56,6 +57,7 @@ private:
     using Items = std::vector<VYR::Objects::AutoPtr<VYR::Devices::RenderItem>>;
 
     bool isUpToDate() const;
+    uint32_t ownColor(const VYR::Devices::ADrawContext& context, float share) const;
     Items plainItems(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) const;
 
     const VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_source;

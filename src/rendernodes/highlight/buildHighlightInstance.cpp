@@ -2,10 +2,9 @@
 
 #include "common/GsGlobals.h"
 #include "frame/GsFrameOptions.h"
+#include "frame/fragments/GsFragmentsLibrary.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/lines/StyleParameters.h"
-#include "render/objects/ClassFactory.h"
-#include "render/objects/ObjModel.h"
 #include "render/scene/GroupNode.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"
@@ -68,8 +67,9 @@ AutoPtr<VYR::Graphics::StyleGraph> lineGraph(GsAttributeContext& context, const 
     key.second = kind;
     key.width = width;
     return findOrBuildStyleGraph(nodeBuilderContext(context.drawContext()).styleGraphs, styleGraphKey(key), [&] {
-        const AutoPtr<StyleGraph> graph =
-            VYR::Objects::ObjModel::Factory().Create<StyleGraph>(StyleGraphs::ScreenSymbolizationGraph);
+        const AutoPtr<VYR::Devices::AFragment> loaded =
+            GsFragmentsLibrary::createFragment(StyleGraphs::ScreenSymbolizationGraph);
+        const AutoPtr<StyleGraph> graph = dynamic_cast<StyleGraph*>(loaded.Get());
         if (graph)
             applyScreenLineStroke(context, *graph, pattern, width);
         return graph;
@@ -81,38 +81,34 @@ Passes passesFor(GsAttributeContext& context, bool flat) {
     const auto deviceLine = [&] {
         return line(linePatternOf(context.deviceSettingB()).name, float(context.deviceSettingC()));
     };
+    constexpr float kBackground = 0;
     const auto solid = [&](const GsRgb& color) { return acquireSolidColorEffect(context, 0, color, 1); };
     const uint32_t style = context.viewDrawMode();
-    if (style == kHalo && usesPlainColors())
+    if (flat || style >= kHalo) // where the pane doesn't bring the colour
         return {{acquireHighlightEffect(context, context.deviceSettingFlag(), flat), nullptr}};
-    if (flat || style >= kHalo)
-        return {{acquireHighlightEffect(context, false, false), nullptr}}; // the pane brings the colour
     const bool asDevice = context.usesDeviceColor();
     const GsEffect own = asDevice ? solid(context.deviceColor()) : nullptr;
     const float weight = context.lineWeightPixels();
     switch (style) {
     case kDashed:
         // The line goes first, or its dashes wouldn't show.
-        return {{solid(context.backgroundColor()), line(L"", weight)},
-                {own, asDevice ? deviceLine() : line(kPixelDashPattern, 0)}};
+        return {{nullptr, line(L"", weight), kBackground}, {own, asDevice ? deviceLine() : line(kPixelDashPattern, 0)}};
     case kThick:
         return {{own, line(L"", 3)}};
     case kWhiteDashes:
-        return {{solid(context.backgroundColor()), line(L"", 3)}, {solid({1, 1, 1}), line(kPixelDashPattern, 0)}};
+        return {{nullptr, line(L"", 3), kBackground}, {solid({1, 1, 1}), line(kPixelDashPattern, 0)}};
     case kPattern:
         if (asDevice)
             return {{own, deviceLine()}};
         break;
-    case kGlow: {
-        const bool isWide = weight > 0;
-        return {{acquireHighlightEffect(context, false, false), line(L"", isWide ? weight + 4 : 5)},
-                {acquireHighlightFaceEffect(context), line(L"", isWide ? weight + 2 : 3)},
-                {nullptr, nullptr}};
-    }
+    case kGlow:
+        return {{nullptr, line(L"", weight > 0 ? weight + 4 : 5), context.constantFactorA()},
+                {nullptr, line(L"", weight > 0 ? weight + 2 : 3), context.constantFactorB()},
+                {}};
     default:
         break;
     }
-    return {{nullptr, nullptr}};
+    return {{}};
 }
 
 /// What is in the scene for picks and highlights only.

@@ -310,42 +310,10 @@ GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool dr
 
 // Highlights
 
-namespace {
-
-/// The highlight colour with some of the drawable's own.
-GsRgb towardsOwn(const GsRgb& highlight, const GsRgb& own, float share) {
-    GsRgb color;
-    for (int i = 0; i < 3; ++i)
-        color[i] = std::clamp(highlight[i] + (own[i] - highlight[i]) * share, 0.0f, 1.0f);
-    return color;
-}
-
-} // namespace
-
-GsEffect acquireHighlightFaceEffect(GsAttributeContext& context) {
-    switch (context.viewDrawMode()) {
-    case 0:
-        return context.usesDeviceColor() ? acquireSolidColorEffect(context, 0, context.deviceColor(), 1) : nullptr;
-    case 2:
-        return acquireSolidColorEffect(context, 0, context.backgroundColor(), 1);
-    case 5:
-        return acquireSolidColorEffect(
-            context, 0, towardsOwn(context.backgroundColor(), context.resolvedColor(), context.constantFactorB()), 1);
-    default:
-        return nullptr;
-    }
-}
-
-GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool secondPass) {
-    if (context.viewDrawMode() == 6) {
-        const GsRgb color = hostColor ? unpackRgb(context.drawContext().frameColors().foreground.value)
-                                      : GsRgb{0.1882f, 0.455f, 0.9843f};
-        return acquireSolidColorEffect(context, 0, color, secondPass ? 0.5f : 0.7f);
-    }
-    if (context.viewDrawMode() != 5)
-        return acquireHighlightFaceEffect(context);
-    return acquireSolidColorEffect(
-        context, 0, towardsOwn(context.backgroundColor(), context.resolvedColor(), context.constantFactorA()), 1);
+GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool isFlat) {
+    const GsRgb color =
+        hostColor ? unpackRgb(context.drawContext().frameColors().foreground.value) : GsRgb{0.1882f, 0.455f, 0.9843f};
+    return acquireSolidColorEffect(context, 0, color, isFlat ? 0.5f : 0.7f);
 }
 
 // Materials and textures

@@ -46,9 +46,8 @@ GsEffect acquireZebraEffect(GsAttributeContext& context);
 GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool drawOrderZ, const GsRgb& fadeColor,
                                bool useFadeColor, float opacity);
 
-/// First pass of highlighted lines, and highlighted faces. Null when the view's way of highlighting needs none.
-GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool secondPass);
-GsEffect acquireHighlightFaceEffect(GsAttributeContext& context);
+/// The plain colour of highlights: blue, or the one that stands out from the background.
+GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool isFlat);
 
 bool usesAdvancedGoochMaterial(GsAttributeContext& context);
 
