@@ -1,6 +1,7 @@
 #pragma once
 
 #include "capture/GsPrimitiveBatcher.h"
+#include "capture/geometry/GsFigureState.h"
 #include "capture/geometry/PendingLinetypePolyline.h"
 #include "host/ZxGeMatrix3d.h"
 #include "older/KV_Matrix.h"
@@ -10,6 +11,7 @@
 class GsGeometry;
 class GsSceneModel;
 class GsNode;
+class GsShellInfoProviderBase;
 class GsViewState;
 class GsViewRelatedAttribute;
 class KV_Segment_Set;
@@ -21,6 +23,7 @@ class ZxCmTransparency;
 class ZxDbPolyline;
 class ZxDbRasterImage;
 class ZxGeCircArc3d;
+class ZxGeCurve2d;
 class ZxGiClipBoundary;
 class ZxGiCommonDraw;
 class ZxGiDrawable;
@@ -48,7 +51,7 @@ class ZxGiRenderBuffer;
 /// Turns the geometry calls of a host entity into drawables. They go into the container that is being recorded, or,
 /// without one, are drawn at once. Most operations answer what the host's geometry interface asks for: false, to go on.
 /// Part of a draw adapter, main thread.
-class GsGeometryCollector {
+class GsGeometryCollector : public GsFigureState {
 public:
     explicit GsGeometryCollector(QorDrawState& draw);
     GsGeometryCollector(const GsGeometryCollector&) = delete;
@@ -106,6 +109,16 @@ public:
     ZxGeMatrix3d pushOrientationTransform(uint32_t behaviour, const ZxGeVector3d& vector);
     void pushTransform(GsPtr<GsViewRelatedAttribute> push);
 
+    // Places that aren't the model's (QorGeometry.cpp)
+    void getModelToWorld(ZxGeMatrix3d& matrix) const;
+    void getWorldToModel(ZxGeMatrix3d& matrix) const;
+    bool worldLine(const ZxGePoint3d points[2]);
+    /// In coordinates of the eye or the device: a polygon when three points are the least, else a polyline.
+    bool drawEye(uint32_t count, const ZxGePoint3d* points, uint32_t least);
+    bool drawDc(uint32_t count, const ZxGePoint3d* points, uint32_t least);
+    /// One loop of the open fill's boundary.
+    bool edge(const ZxArray<ZxGeCurve2d*>& curves);
+
     // Faces (GsShellCapture.cpp)
     bool shell(uint32_t count, const ZxGePoint3d* points, uint32_t faceListSize, const int32_t* faceList,
                const ZxGiEdgeData* edgeData, const ZxGiFaceData* faceData, const ZxGiVertexData* vertexData,
@@ -155,7 +168,11 @@ public:
     bool sphere(const ZxGePoint3d& centre, double radius);
     bool spline(uint32_t degree, const ZxArray<ZxGePoint3d>& controlPoints, const ZxArray<double>& knots,
                 const ZxArray<double>& weights, double tolerance);
+    /// What was drawn before doesn't join what follows.
+    void endFigure();
     bool symbol(ZxGiSymbol& symbol);
+    bool symbolWithTransforms(ZxGiSymbol& symbol, uint32_t count, const int64_t* markers,
+                              const ZxGeMatrix3d* transforms, const ZxCmEntityColor* colors);
 
     // Images and owner draws (GsImageCapture.cpp)
     bool image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u, const ZxGeVector3d& v,
@@ -168,17 +185,11 @@ public:
     bool ownerDrawDc(const ZxGePoint3d& corner1, const ZxGePoint3d& corner2, ZxGiHostOwnerDraw* content);
     bool ownerDraw2d(const ZxGePoint3d& p1, const ZxGePoint3d& p2, OwnerDraw* content);
 
-    /// What the pieces drawn now belong to.
-    enum CurvePieceKind : uint32_t { kOrdinary = 0, kCurve = 1, kGlyph = 2, kBand = 3 };
-    CurvePieceKind curvePieceKind = kOrdinary;
     enum LinetypeDecision : uint32_t { kUndecided = 0, kRenderLibrary = 1, kHostEngine = 2 };
     LinetypeDecision linetypeDecision = kUndecided;
     /// The pieces drawn now are one figure and stay together in the pending polyline.
     bool composite = false;
-    bool polylineInProgress = false; ///< a lightweight polyline, with thickness or without
-    bool hasThickness = false;
     bool plinegen = false;
-    bool isFilledArea = false;  ///< the shell drawn now is the inside of a polygon
     bool curvePolyline = false; ///< the next polyline is a whole curve
 
 private:
@@ -190,6 +201,8 @@ private:
     bool canDraw() const;
     /// Whether a primitive without a container may be drawn at once.
     bool isShown() const;
+    bool drawFigure(uint32_t count, const ZxGePoint3d* points, uint32_t least);
+    bool canDrawFigure(uint32_t count, const ZxGePoint3d* points, uint32_t least);
     /// Marks the primitive as what the entity draws now and records or draws it.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);
@@ -203,10 +216,9 @@ private:
     void drawImageFill(const QOR::ZxGiImageFill& fill, uint32_t count, const ZxGePoint3d* points);
     template <typename Push, typename... Arguments>
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
-    bool drawShellSplit(const struct KvShellSource& shell, const ZxGiEdgeData* edgeData, bool autoNormals);
-    bool drawShellTristrip(const KvShellSource& shell, bool autoNormals);
-    void addTristrip(KvShellResult& result, std::vector<int64_t> triangleMarkers, bool hasNormals, bool isMesh);
-    bool widePlineFillMode() const;
+    struct GsFaceLook faceLook(bool isMesh) const;
+    template <typename Source>
+    bool drawFaces(const Source& faces, bool autoNormals, GsShellInfoProviderBase* provider);
 
     QorDrawState& m_draw;
     const GsNode* m_startedNode = nullptr; ///< whose entity has given the traits' values and draws next

@@ -4,6 +4,7 @@
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
+#include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "scene/GsContainer.h"
 #include "scene/GsLinetypeNode.h"
@@ -104,6 +105,9 @@ void GsPrimitiveBatcher::addDrawableBatched(GsPtr<GsDrawable> drawable) {
     case GsDrawableType::Tristrip:
         batchMergeable(kTristrips, std::move(drawable));
         break;
+    case GsDrawableType::RenderBuffer:
+        batchRenderBuffer(std::move(drawable));
+        break;
     case GsDrawableType::ColorAttribute:
         addAttribute(std::move(drawable), m_lastColor);
         break;
@@ -161,12 +165,33 @@ void GsPrimitiveBatcher::batchMergeable(Kind kind, GsPtr<GsDrawable> drawable) {
         m_exclusiveRun = true;
         return;
     }
-    if (!m_pending[kind].empty() && !canMerge(kind, *m_pending[kind].front(), *drawable)) {
-        flushPrimitiveBatch();
-        addDrawableToTarget(*drawable);
+    const bool joins = m_pending[kind].empty() || canMerge(kind, *m_pending[kind].front(), *drawable);
+    joinOrAdd(kind, std::move(drawable), joins);
+}
+
+void GsPrimitiveBatcher::batchRenderBuffer(GsPtr<GsDrawable> drawable) {
+    const auto& next = static_cast<const GsRenderBuffer&>(*drawable);
+    if (next.hasOwnColors() && m_pendingType != 0 && m_pendingType != GsDrawableType::RenderBuffer) {
+        startPrimitiveBatch(kRenderBuffers, std::move(drawable));
+        m_exclusiveRun = true;
         return;
     }
-    append(kind, std::move(drawable));
+    const GsDrawableList& pending = m_pending[kRenderBuffers];
+    bool joins = true;
+    if (!pending.empty()) {
+        const auto& first = static_cast<const GsRenderBuffer&>(*pending.front());
+        joins = haveEqualMarks(first, next) && canMergeRenderBuffers(first, next);
+    }
+    joinOrAdd(kRenderBuffers, std::move(drawable), joins);
+}
+
+void GsPrimitiveBatcher::joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool joins) {
+    if (joins) {
+        append(kind, std::move(drawable));
+        return;
+    }
+    flushPrimitiveBatch();
+    addDrawableToTarget(*drawable);
 }
 
 void GsPrimitiveBatcher::flushPrimitiveBatch() {
@@ -187,6 +212,10 @@ void GsPrimitiveBatcher::flushPrimitiveBatch() {
                    strip.segmentSet()->point_count() <= kMostPoints;
         },
         mergeTristrips, output);
+    if (pending[kRenderBuffers].size() > 1)
+        output.emplace_back(mergeRenderBuffers(as<GsRenderBuffer>(pending[kRenderBuffers])));
+    else
+        output.insert(output.end(), pending[kRenderBuffers].begin(), pending[kRenderBuffers].end());
     GsDrawableList& linestrips = pending[kLinestrips];
     GsDrawableList& polylines = pending[kPolylines];
     if (polylines.size() > 1 || (!linestrips.empty() && !polylines.empty()))

@@ -26,7 +26,7 @@ public:
 
 private:
     /// Kinds of primitives that merge, in the order in which they leave a run.
-    enum Kind { kTristrips, kPolylines, kLinestrips, kPoints, kKinds };
+    enum Kind { kTristrips, kRenderBuffers, kPolylines, kLinestrips, kPoints, kKinds };
 
     /// Above this a primitive is big enough on its own.
     static constexpr int kMostPoints = 20000;
@@ -39,6 +39,8 @@ private:
     void addAttribute(GsPtr<GsDrawable> drawable, const GsDrawable*& last);
     void batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawable);
     void batchMergeable(Kind kind, GsPtr<GsDrawable> drawable);
+    void batchRenderBuffer(GsPtr<GsDrawable> drawable);
+    void joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool joins);
 
     GsViewState& m_view;
     GsDrawableList m_pending[kKinds];

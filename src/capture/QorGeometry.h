@@ -9,19 +9,18 @@
 #include "host/ZxGiViewportGeometry.h"
 #include "host/ZxGiWorldGeometry.h"
 
-/// The geometry calls that world and viewport drawing share, handed on to the adapter's collector. Part of its adapter,
-/// main thread.
-template <typename Interface>
-class QorGeometry : public Interface {
+/// The geometry calls that world and viewport drawing share, handed on to a collector: one that draws for a view
+/// (GsGeometryCollector), or one that only records for a job (GsCommonGeometry). Part of what entities draw into, main
+/// thread.
+template <typename Interface, typename Collector>
+class CaptureGeometry : public Interface {
 public:
-    explicit QorGeometry(QorDrawState& draw) : m_collector(draw) {}
-    GsGeometryCollector& collector() noexcept { return m_collector; }
+    template <typename... Arguments>
+    explicit CaptureGeometry(Arguments&&... arguments) : m_collector(std::forward<Arguments>(arguments)...) {}
+    Collector& collector() noexcept { return m_collector; }
 
-    void getModelToWorldTransform(ZxGeMatrix3d& matrix) const override;
-    void getWorldToModelTransform(ZxGeMatrix3d& matrix) const override {
-        getModelToWorldTransform(matrix);
-        matrix.invert();
-    }
+    void getModelToWorldTransform(ZxGeMatrix3d& matrix) const override { m_collector.getModelToWorld(matrix); }
+    void getWorldToModelTransform(ZxGeMatrix3d& matrix) const override { m_collector.getWorldToModel(matrix); }
     bool pushModelTransform(const ZxGeMatrix3d& matrix) override { return m_collector.pushModelTransform(matrix); }
     bool pushModelTransformFromNormal(const ZxGeVector3d& normal) override {
         return m_collector.pushModelTransformFromNormal(normal);
@@ -116,7 +115,7 @@ public:
     }
     bool pushClipBoundary(const ZxGiClipBoundary* boundary) override { return m_collector.pushClipBoundary(boundary); }
     void popClipBoundary() override { m_collector.popClipBoundary(); }
-    bool worldLine(const ZxGePoint3d points[2]) override;
+    bool worldLine(const ZxGePoint3d points[2]) override { return m_collector.worldLine(points); }
     bool polypoint(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normals,
                    const int64_t* markers) override {
         return m_collector.polypoint(count, points, normals, markers);
@@ -125,16 +124,17 @@ public:
                      const ZxGeVector3d& v) override {
         return m_collector.gdiDrawable(drawable, position, u, v);
     }
-    bool edge(const ZxArray<ZxGeCurve2d*>& curves) override;
+    bool edge(const ZxArray<ZxGeCurve2d*>& curves) override { return m_collector.edge(curves); }
 
 protected:
-    GsGeometryCollector m_collector;
+    Collector m_collector;
 };
 
 /// Geometry calls of an entity's world draw.
-class WorldGeometry final : public QorGeometry<ZxGiWorldGeometry> {
+template <typename Collector>
+class WorldGeometryOf : public CaptureGeometry<ZxGiWorldGeometry, Collector> {
 public:
-    using QorGeometry::QorGeometry;
+    using CaptureGeometry<ZxGiWorldGeometry, Collector>::CaptureGeometry;
 
     bool renderBuffer(const ZxGiRenderBufferDescription& description) override {
         return m_collector.renderBuffer(description);
@@ -159,22 +159,32 @@ public:
         return m_collector.spline(degree, controlPoints, knots, weights, tolerance);
     }
     bool symbolWithTransforms(ZxGiSymbol& symbol, uint32_t count, const int64_t* markers,
-                              const ZxGeMatrix3d* transforms, const ZxCmEntityColor* colors) override;
+                              const ZxGeMatrix3d* transforms, const ZxCmEntityColor* colors) override {
+        return m_collector.symbolWithTransforms(symbol, count, markers, transforms, colors);
+    }
     bool symbol(ZxGiSymbol& symbol) override { return m_collector.symbol(symbol); }
     bool renderBuffer2(const QOR::ZxGiRenderBuffer& buffer, const ZxGiFaceData* faceData, const void* extra) override {
         return m_collector.renderBuffer2(buffer, faceData, extra);
     }
+
+private:
+    using CaptureGeometry<ZxGiWorldGeometry, Collector>::m_collector;
 };
 
 /// Geometry calls of an entity's viewport draw.
-class ViewportGeometry final : public QorGeometry<ZxGiViewportGeometry> {
+template <typename Collector>
+class ViewportGeometryOf : public CaptureGeometry<ZxGiViewportGeometry, Collector> {
 public:
-    using QorGeometry::QorGeometry;
+    using CaptureGeometry<ZxGiViewportGeometry, Collector>::CaptureGeometry;
 
-    bool polylineEye(uint32_t count, const ZxGePoint3d* points) override { return drawEye(count, points, 2); }
-    bool polygonEye(uint32_t count, const ZxGePoint3d* points) override { return drawEye(count, points, 3); }
-    bool polylineDc(uint32_t count, const ZxGePoint3d* points) override { return drawDc(count, points, 2); }
-    bool polygonDc(uint32_t count, const ZxGePoint3d* points) override { return drawDc(count, points, 3); }
+    bool polylineEye(uint32_t count, const ZxGePoint3d* points) override {
+        return m_collector.drawEye(count, points, 2);
+    }
+    bool polygonEye(uint32_t count, const ZxGePoint3d* points) override {
+        return m_collector.drawEye(count, points, 3);
+    }
+    bool polylineDc(uint32_t count, const ZxGePoint3d* points) override { return m_collector.drawDc(count, points, 2); }
+    bool polygonDc(uint32_t count, const ZxGePoint3d* points) override { return m_collector.drawDc(count, points, 3); }
     bool rasterImageDc(const ZxGePoint3d& origin, const ZxGeVector3d& u, const ZxGeVector3d& v,
                        const ZxGeMatrix2d& pixelToDevice, ZxDbObjectId entity, const void*, uint32_t width,
                        uint32_t height) override {
@@ -188,9 +198,8 @@ public:
     }
 
 private:
-    /// A polygon when three points are the least, else a polyline.
-    bool drawEye(uint32_t count, const ZxGePoint3d* points, uint32_t least);
-    bool drawDc(uint32_t count, const ZxGePoint3d* points, uint32_t least);
-    bool drawFigure(uint32_t count, const ZxGePoint3d* points, uint32_t least);
-    bool canDraw(uint32_t count, const ZxGePoint3d* points, uint32_t least);
+    using CaptureGeometry<ZxGiViewportGeometry, Collector>::m_collector;
 };
+
+using WorldGeometry = WorldGeometryOf<GsGeometryCollector>;
+using ViewportGeometry = ViewportGeometryOf<GsGeometryCollector>;

@@ -33,10 +33,6 @@ namespace {
 
 ZxRxClass* classNamed(const wchar_t* name) { return zxrxClassSlot(name).load(std::memory_order_acquire); }
 
-/// Markers that switch the highlighting under the cursor instead of naming a part.
-constexpr int64_t kRolloverOn = -2147483646;
-constexpr int64_t kRolloverOff = -2147483647;
-
 /// The host's code for a pattern number of the system.
 uint32_t hostLinePattern(uint32_t pattern) {
     if (pattern < 17)
@@ -182,21 +178,19 @@ void QorSubEntityTraitsBase::setTransparency(const ZxCmTransparency& transparenc
 
 // Nodes of layers, linetypes, materials and visual styles
 
-GsPtr<GsNode> QorSubEntityTraitsBase::findOrCreateNode(GsAttributeNodeKind kind, ZxDbObjectId id) {
-    GsSceneModel* model = m_view.walk().model;
-    if (!model || !model->canOpenDrawables() ||
-        (kind == kVisualStyleNode && (!id.isValid() || id.isEffectivelyErased())))
+GsPtr<GsNode> findOrCreateAttributeNode(GsSceneModel& model, GsAttributeNodeKind kind, ZxDbObjectId id) {
+    if (!model.canOpenDrawables() || (kind == kVisualStyleNode && (!id.isValid() || id.isEffectivelyErased())))
         return nullptr;
-    ZxGiDrawable* object = model->openObject(id, 0);
+    ZxGiDrawable* object = model.openObject(id, 0);
     if (!object)
         return nullptr;
     GsPtr<GsNode> node = findNodeForDrawable(object);
     if (!node && (node = createAttributeNode(kind, id))) {
         attachNodeToDrawable(node.get(), object);
-        node->addModel(model);
-        model->addNodeToCache(*node);
+        node->addModel(&model);
+        model.addNodeToCache(*node);
     }
-    model->closeObject(object);
+    model.closeObject(object);
     return node;
 }
 
@@ -208,8 +202,8 @@ void QorSubEntityTraitsBase::setNode(GsAttributeNodeKind kind, ZxDbObjectId id) 
     GsAttributeNodeCache& cache = lastAttributeNodeCache.ensure();
     GsPtr<GsNode> node = cache.find(kind, id);
     const bool wasCached = bool(node);
-    if (!wasCached)
-        node = findOrCreateNode(kind, id);
+    if (GsSceneModel* model = m_view.walk().model; !wasCached && model)
+        node = findOrCreateAttributeNode(*model, kind, id);
     if (!node)
         return;
     if (kind == kMaterialNode)
@@ -406,8 +400,8 @@ void QorSubEntityTraitsBase::setLayerFlags(uint8_t flags) {
 
 void QorSubEntityTraitsBase::setSelectionMarker(int64_t marker) {
     m_own.selectionMarker = marker;
-    if (marker == kRolloverOn || marker == kRolloverOff)
-        set(*GsAttributeCache::get().rolloverSwitch[marker == kRolloverOn]);
+    if (marker == kRolloverOnMarker || marker == kRolloverOffMarker)
+        set(*GsAttributeCache::get().rolloverSwitch[marker == kRolloverOnMarker]);
 }
 
 bool QorSubEntityTraitsBase::isMarkerOverridden() const {

@@ -9,10 +9,18 @@
 
 class GsContainer;
 class GsGeometryCollector;
+class GsSceneModel;
 class GsPrimitiveBatcher;
 class GsViewState;
 class QorDrawState;
 class ZxGiMapper;
+
+/// Markers that switch the highlighting under the cursor instead of naming a part.
+constexpr int64_t kRolloverOnMarker = -2147483646;
+constexpr int64_t kRolloverOffMarker = -2147483647;
+
+/// The node of a host object that entities refer to, known to the model; null when the object can't be opened.
+GsPtr<GsNode> findOrCreateAttributeNode(GsSceneModel& model, GsAttributeNodeKind kind, ZxDbObjectId id);
 
 /// What traits keep besides the view's attribute state. Every entity starts with what it says about itself.
 struct GsOwnTraits {
@@ -145,7 +153,6 @@ private:
     GsContainer* recordingTarget() const { return recording ? targetContainer() : nullptr; }
     void emitAttribute(GsDrawable& attribute, GsContainer& target);
     void setNode(GsAttributeNodeKind kind, ZxDbObjectId id);
-    GsPtr<GsNode> findOrCreateNode(GsAttributeNodeKind kind, ZxDbObjectId id);
 
     GsViewState& m_view;
     OwnValues m_own;

@@ -185,6 +185,27 @@ std::array<ZxGePoint3d, 4> groundPlaneCorners(const GsPlaneFrame& frame, const Z
     return {centre + first + second, centre + first - second, centre - first - second, centre - first + second};
 }
 
+ZxGePoint2d pixelsPerUnit(const ZxGePoint3d& point, const GsLineOfSight& sight, const ZxGeMatrix3d& toField,
+                          const ZxGeMatrix3d& toDevice) {
+    const ZxGeVector3d direction = (sight.target - sight.eye).normal(sight.tolerance);
+    const ZxGeVector3d side = sight.up.crossProduct(direction).normal(sight.tolerance);
+    const ZxGeVector3d up = sight.up.normal(sight.tolerance);
+    const auto length = [&](const ZxGeVector3d& axis, double& result) {
+        const ZxGePoint3d ends[2] = {point - axis * 0.5, point + axis * 0.5};
+        for (const ZxGePoint3d& end : ends) {
+            const double weight = toField(3, 0) * end.x + toField(3, 1) * end.y + toField(3, 2) * end.z + toField(3, 3);
+            if (std::abs(weight) <= double(1e-12f))
+                return false;
+        }
+        result = (toDevice * (toField * ends[1] - toField * ends[0])).length();
+        return true;
+    };
+    ZxGePoint2d scale{1, 1};
+    if (length(side, scale.x))
+        length(up, scale.y);
+    return scale;
+}
+
 bool isFiniteNumber(double value) noexcept { return std::isfinite(value); }
 
 bool isFinitePoint(const ZxGePoint3d& point) noexcept {

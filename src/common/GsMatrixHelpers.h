@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/ZxGeMatrix3d.h"
+#include "host/ZxGePoint2d.h"
 #include "older/KV_Matrix.h"
 
 #include <array>
@@ -31,6 +32,17 @@ KV_Matrix buildDeviceMatrix(int32_t depthBits, int32_t left, int32_t top, int32_
 double inverseProjectedLength(const ZxGePoint3d& point, const ZxGeVector3d& step, const ZxGeMatrix3d& matrix);
 /// Model units per device unit.
 double unitsPerDeviceUnit(const ZxGeMatrix3d& model, const ZxGeMatrix3d& projection);
+
+/// Where a camera stands and looks.
+struct GsLineOfSight {
+    ZxGePoint3d eye, target;
+    ZxGeVector3d up;
+    ZxGeTol tolerance;
+};
+/// How many pixels a unit at the point takes, x across the view and y up; 1 where nothing can be said. The matrices
+/// lead from the world to the field, and on to the device.
+ZxGePoint2d pixelsPerUnit(const ZxGePoint3d& point, const GsLineOfSight& sight, const ZxGeMatrix3d& toField,
+                          const ZxGeMatrix3d& toDevice);
 
 /// Scale along the axes, angles about them in radians, and translation; shears and perspective are dropped. False for a
 /// matrix that flattens space, with the outputs partly written.

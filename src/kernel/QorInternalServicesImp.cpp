@@ -5,6 +5,7 @@
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "capture/text/measureText.h"
+#include "capture/jobs/GsCommonGeometry.h"
 #include "common/GsGlobals.h"
 #include "diagnostics/GsDebugCommand.h"
 #include "drawthread/GsDrawThread.h"
@@ -159,6 +160,10 @@ bool QorInternalServicesImp::drawPolylinePoints(ZxGiGeometry* geometry, uint32_t
         return world->collector().segmentList(n, points);
     if (auto* viewport = dynamic_cast<ViewportGeometry*>(geometry))
         return viewport->collector().segmentList(n, points);
+    if (auto* world = dynamic_cast<GsWorldGeometry*>(geometry))
+        return world->collector().lineSegments(n, points);
+    if (auto* viewport = dynamic_cast<GsViewportGeometry*>(geometry))
+        return viewport->collector().lineSegments(n, points);
     return false;
 }
 

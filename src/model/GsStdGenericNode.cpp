@@ -337,7 +337,7 @@ void GsStdGenericNode::draw(GsViewState& view) {
 
 void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
     const Spanlet::Config& config = *Spanlet::global()->config();
-    if (config.threading && config.packets)
+    if ((config.threading && config.packets) || config.gsPath)
         regenerateByPacket(view);
     else if (isValid())
         drawResults(view);

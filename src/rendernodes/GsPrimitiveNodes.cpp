@@ -1,8 +1,10 @@
 #include "rendernodes/GsPrimitiveNodes.h"
 
 #include "common/GsNames.h"
+#include "drawables/buffers/GsRenderBufferReader.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/lines/StyleGraph.h"
@@ -20,6 +22,7 @@
 #include "rendernodes/styles/GsStockEffects.h"
 
 #include <algorithm>
+#include <array>
 
 using namespace VYR::Graphics;
 
@@ -127,6 +130,28 @@ uint32_t vertexAlphaKind(const KV_Segment_Set& points) {
                : kVertexColorsAndAlpha;
 }
 
+uint32_t vertexAlphaKind(const GsRenderBuffer& buffer) {
+    using QOR::ZxGi::VertexElement;
+    if (!buffer.vertexColors().empty())
+        return kVertexColorsAndAlpha; // that of the entity
+    if (!buffer.hasOwnColors())
+        return kNoVertexColors;
+    const GsRenderBufferReader reader(buffer.contents());
+    if (!reader)
+        return kNoVertexColors;
+    const auto packed = reader.channel(VertexElement::kColorWord, VertexElement::kBytes4);
+    const auto floats = reader.channel(VertexElement::kColor, VertexElement::kFloat4);
+    if (!packed && !floats)
+        return kNoVertexColors;
+    for (uint32_t i = 0; i < reader.drawnCount(); ++i) {
+        const uint32_t vertex = reader.vertexAt(i);
+        if (vertex < reader.vertexCount() &&
+            (packed ? packed.at<uint32_t>(vertex) >> 24 != 255 : floats.at<std::array<float, 4>>(vertex)[3] != 1.0f))
+            return kVertexColorsAndAlpha;
+    }
+    return kVertexColors;
+}
+
 uint32_t vertexColorsOf(GsAttributeContext&, const GsPolyline& polyline) { return vertexAlphaKind(polyline.points()); }
 uint32_t vertexColorsOf(GsAttributeContext& context, const GsLinestrip& linestrip) {
     return context.hasPlotStyle() ? uint32_t(kNoVertexColors) : vertexAlphaKind(linestrip.points());
@@ -193,6 +218,35 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
     }
     fillChangePacket(*packet, context, node);
     return packet;
+}
+
+AutoPtr<GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                   GsRenderBuffer& buffer) {
+    const QOR::ZxGiRenderBufferImp& contents = buffer.contents();
+    const bool areFaces = contents.primitiveType >= VYR::Objects::kTriangleList;
+    const bool hasNormals = contents.findVertexBufferWithUsage(QOR::ZxGi::VertexElement::kNormal) >= 0;
+    const uint32_t colors =
+        context.isInteractiveRender() || context.facesShareColor() ? +kNoVertexColors : vertexAlphaKind(buffer);
+    const bool isLit = hasNormals ? context.lightSwitch() != 0 : areFaces && context.lightSwitch() == 1;
+    const AutoPtr<EffectInstance> effect =
+        isLit ? acquireSurfaceEffect(builder, context, colors)
+              : acquireLineEffect(builder, context, 0, colors, colors != kNoVertexColors);
+    const AutoPtr<IRenderGeom> mesh = buildRenderBufferMesh(context, effect.Get(), buffer);
+    if (!mesh)
+        return nullptr;
+    AutoPtr<GeometryNodeDouble> node =
+        newGeometryNodeWithMesh(mesh.Get(), context.worldMatrix(), effect.Get(), {}, localeStrategyOf(context));
+    applyIntersectionEdgeProperties(*node, context);
+    applyOccludedEdgeColor(*node, context);
+    if (areFaces)
+        applyRasterizerStateOverride(builder, *node, context, context.isWireSolid());
+    else
+        applyColorAttachments(*node, context, context.entityColor(), context.opacity());
+    node->mFlags |= computeRenderFlags(context, true) | (contents.instances > 1 ? +kNodeOwnDrawing : 0u);
+    setNodeStyleId(*node, context);
+    applyClippingStyleGraph(*node, context);
+    setLayerIdAttachment(*node, context.layerId());
+    return node;
 }
 
 void configurePointArrayNode(APrimitiveNode& node, GsAttributeContext& context) {

@@ -12,6 +12,7 @@ class GsLineNodeChangePacket;
 class GsLinestrip;
 class GsNodeChangePacket;
 class GsPolyline;
+class GsRenderBuffer;
 class GsTristrip;
 class GsTristripNodeChangePacket;
 class KV_Segment_Set;
@@ -31,6 +32,7 @@ void fillChangePacket(GsNodeChangePacket& packet, GsAttributeContext& context, c
 
 /// Whether a point set has colours of its own (GsVertexColors).
 uint32_t vertexAlphaKind(const KV_Segment_Set& points);
+uint32_t vertexAlphaKind(const GsRenderBuffer& buffer);
 /// The same for what is drawn of it; a plot style has the last word on linestrips.
 uint32_t vertexColorsOf(GsAttributeContext& context, const GsPolyline& polyline);
 uint32_t vertexColorsOf(GsAttributeContext& context, const GsLinestrip& linestrip);
@@ -53,6 +55,10 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
                                                            VYR::Graphics::GeometryNode* node,
                                                            VYR::Graphics::ARenderNode* owner, GsTristrip& shell,
                                                            uint32_t mask);
+
+/// Null when there is nothing to draw.
+VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>
+createRenderBufferNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsRenderBuffer& buffer);
 
 /// Points, also single ones.
 void configurePointArrayNode(VYR::Graphics::APrimitiveNode& node, GsAttributeContext& context);

@@ -10,6 +10,7 @@
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
+#include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "render/effects/Lights.h"
 #include "render/meshes/SimpleMesh.h"
@@ -230,6 +231,15 @@ void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
         (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
     if (tristripFlags & kFollowingColors)
         instance.dependencyMask |= GsTraitsStack::kPartColors;
+}
+
+void GsRenderBuffer::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    GsAttributeContext context(view);
+    if (const auto node = createRenderBufferNode(nodeBuilderContext(view), context, *this))
+        instance.setRenderNode(node.Get(), contents().primitiveType < VYR::Objects::kTriangleList
+                                               ? +kPointDependencies
+                                               : faceDependencies(context));
 }
 
 void GsPoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {

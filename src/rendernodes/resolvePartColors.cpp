@@ -43,7 +43,8 @@ void GsTristrip::resolveColors(GsViewState& view) {
         std::vector<KV_RGB32> colors = own.recorded;
         if (own.specs.size() == colors.size())
             for (size_t i = 0; i < colors.size(); ++i)
-                if (own.specs[i].follows()) {
+                // Colours of the palette wait for a view, too, when the strip was made without one.
+                if (own.specs[i].follows() || own.specs[i].kind == GsColorValue::kIndexed) {
                     const uint8_t alpha = colors[i].alpha; // tells invisible faces
                     colors[i] = KV_RGB32::from_word(resolveColor(view, own.specs[i]));
                     colors[i].alpha = alpha;

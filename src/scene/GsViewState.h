@@ -29,6 +29,7 @@ class QorViewportDraw;
 class QorWorldDraw;
 class ZxGePoint2d;
 class ZxGePoint3d;
+struct GsViewportSnapshot;
 struct GsBounds;
 struct GsPlotStyleTable;
 struct GsRenderPass;
@@ -54,6 +55,8 @@ public:
     GsViewLighting& lightManager() noexcept { return *m_lighting; }
     GsChangePacketCollector& packets() noexcept { return *m_packets; }
     virtual const GsViewRectangle& viewport() const = 0;
+    /// What regeneration jobs may know of the view.
+    virtual GsViewportSnapshot& snapshot() noexcept = 0;
 
     /// For all that the host's own interface answers.
     virtual ZxQorIntView& host() = 0;

@@ -58,7 +58,7 @@ public:
     GsViewportBlock& viewport() noexcept { return m_viewport; }
     const GsViewportBlock& viewport() const noexcept override { return m_viewport; }
     /// What regenerations on other threads read; guarded by its own lock.
-    GsViewportSnapshot& snapshot() noexcept { return *m_snapshot; }
+    GsViewportSnapshot& snapshot() noexcept override { return *m_snapshot; }
     void setRenderer(std::unique_ptr<GsRenderer> renderer);
     void setDrawView(GsDrawView* drawView) noexcept { m_drawView = drawView; }
     const std::vector<std::unique_ptr<GsViewEntry>>& entries(uint32_t renderType) const {

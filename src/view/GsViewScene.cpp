@@ -560,25 +560,8 @@ double GsView::pixelSizeAt(const ZxGePoint3d& point) {
 }
 
 void GsView::computeViewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d& scale) {
-    scale = {1, 1};
-    const ZxGeTol& tolerance = m_parameters.tolerance;
-    const ZxGeMatrix3d toField = projectionMatrix() * viewingMatrix();
-    const ZxGeMatrix3d toDevice = viewportDeviceMatrix();
-    const ZxGeVector3d direction = (target() - position()).normal(tolerance);
-    const ZxGeVector3d side = upVector().crossProduct(direction).normal(tolerance);
-    const ZxGeVector3d up = upVector().normal(tolerance);
-    const auto length = [&](const ZxGeVector3d& axis, double& result) {
-        const ZxGePoint3d ends[2] = {point - axis * 0.5, point + axis * 0.5};
-        for (const ZxGePoint3d& end : ends) {
-            const double weight = toField(3, 0) * end.x + toField(3, 1) * end.y + toField(3, 2) * end.z + toField(3, 3);
-            if (std::abs(weight) <= double(1e-12f))
-                return false;
-        }
-        result = (toDevice * (toField * ends[1] - toField * ends[0])).length();
-        return true;
-    };
-    if (length(side, scale.x))
-        length(up, scale.y);
+    scale = pixelsPerUnit(point, {position(), target(), upVector(), m_parameters.tolerance},
+                          projectionMatrix() * viewingMatrix(), viewportDeviceMatrix());
 }
 
 bool GsView::showsOnItsOwn(const GsNode& node) const {

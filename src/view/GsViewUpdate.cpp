@@ -34,12 +34,12 @@
 #include "scene/GsViewModelEntry.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
+#include "scene/state/GsViewportSnapshot.h"
 #include "shading/GsMaterialSet.h"
 #include "shading/findMapFile.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"
-#include "view/GsViewportSnapshot.h"
 #include "windows/Window.h"
 #include "worlds/GsLocaleStrategy.h"
 #include "worlds/GsWorldTypes.h"
@@ -567,7 +567,7 @@ bool GsView::isPrimaryDrawable() const {
 
 void GsView::publishViewportSnapshot(bool force) {
     const Spanlet::Config& config = *Spanlet::global()->config();
-    if (!config.viewportSnapshots && !force)
+    if (!config.viewportSnapshots && !config.gsPath && !force)
         return;
     GsViewportSnapshot& snapshot = *m_snapshot;
     const bool drawable = isDrawable();

@@ -1,5 +1,6 @@
 #include "model/regeneration/GsRegenThread.h"
 
+#include "capture/jobs/GsRegenProxy.h"
 #include "common/GsGlobals.h"
 #include "drawables/containers/GsStdContainer.h"
 #include "host/ZxDbDatabase.h"
@@ -9,7 +10,6 @@
 #include "model/GsStdGenericNode.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenPacket.h"
-#include "model/regeneration/GsRegenProxy.h"
 #include "support/ScriptedEntity.h"
 #include "view/GsView.h"
 
@@ -17,17 +17,17 @@
 
 namespace {
 
-/// Stands for two containers and notes which thread made them.
+/// Stands for two containers and notes whether the main thread had to make them.
 class Proxy final : public GsRegenProxy {
 public:
-    explicit Proxy(bool& onRegenThread) : m_onRegenThread(onRegenThread) {}
+    explicit Proxy(bool& onMainThread) : m_onMainThread(onMainThread) {}
     void expand(GsDrawableList& drawables) override {
-        m_onRegenThread = GsGlobals::get().regenThread.load()->isCurrent();
+        m_onMainThread = GsGlobals::get().onMainThread();
         drawables.resize(drawables.size() + 2, GsPtr<GsDrawable>(GsStdContainer::acquire().get()));
     }
 
 private:
-    bool& m_onRegenThread;
+    bool& m_onMainThread;
 };
 
 class Regeneration : public testing::TestWithParam<bool> {
@@ -55,19 +55,19 @@ protected:
     GsPtr<GsStdGenericNode> node;
 };
 
-TEST_P(Regeneration, DrawsOnTheMainThreadAndExpandsProxiesOnItsOwn) {
+TEST_P(Regeneration, DrawsOnTheMainThreadAndExpandsProxiesElsewhere) {
     GsRegenThread& thread = *GsGlobals::get().regenThread;
-    bool expandedOnRegenThread = false;
+    bool expandedOnMainThread = false;
     const GsPtr<GsRegenPacket> packet = makePacket();
     GsRegenStream::Drawables& list = packet->stream().lists[GsRegenStream::kWorld];
-    list.items.emplace_back(new Proxy(expandedOnRegenThread));
+    list.items.emplace_back(new Proxy(expandedOnMainThread));
     list.hasProxies = true;
     thread.regenerate(*packet);
     while (packet->state() < GsRegenPacket::kAbandoned)
         GsMainThread::runRequests(10);
     EXPECT_EQ(packet->state(), GsRegenPacket::kFinished);
     EXPECT_EQ(entity.worldDraws, 1);
-    EXPECT_TRUE(expandedOnRegenThread);
+    EXPECT_EQ(expandedOnMainThread, !GetParam());
     EXPECT_EQ(list.items.size(), 2u);
     EXPECT_EQ(view->jobsInFlight(), 0);
 }

@@ -11,32 +11,24 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(, HostServicesTest, testing::Bool());
 
-/// Keeps what the services tell about it while it draws.
-struct AskingEntity : ZxDbEntity {
-    bool worldDraw(ZxGiWorldDraw* draw) override {
-        QorInternalServices* services = GetQorInternalServicesInstance();
-        path.setLogicalLength(0);
-        services->worldDrawPath(draw, path);
-        context = GsRenderViewWorld(draw);
-        lights = services->setDefaultLightsOn(draw, true);
-        GsMaterial* material = GsRenderNewMaterial(L"a.png", L"b.png", false, nullptr, 0);
-        GsRenderDrawMaterialEnd(draw); // without a begin
-        GsRenderDrawMaterialBegin(draw, material);
-        GsRenderDeleteMaterial(material);
-        GsRenderDrawMaterialEnd(draw);
-        return true;
-    }
+TEST_P(HostServicesTest, EntitiesAskWhereTheyAreDrawn) {
     ZxArray<ZxGsDrawableLink> path;
     ZxGsView* context = nullptr;
-    bool lights = false;
-};
-
-TEST_P(HostServicesTest, EntitiesAskWhereTheyAreDrawn) {
-    auto* entity = static_cast<AskingEntity*>(db.addEntity(std::make_unique<AskingEntity>()));
-    draw();
-    ASSERT_GE(entity->path.length(), 1);
-    EXPECT_EQ(entity->path[entity->path.length() - 1].id, entity->objectId());
-    EXPECT_EQ(entity->context, view);
+    const auto* entity = db.addEntity([&](ZxGiWorldDraw& draw) {
+        path.clear();
+        services->worldDrawPath(&draw, path);
+        context = GsRenderViewWorld(&draw);
+        GsMaterial* material = GsRenderNewMaterial(L"a.png", L"b.png", false, nullptr, 0);
+        GsRenderDrawMaterialEnd(&draw); // without a begin
+        GsRenderDrawMaterialBegin(&draw, material);
+        GsRenderDeleteMaterial(material);
+        GsRenderDrawMaterialEnd(&draw);
+        return true;
+    });
+    this->draw();
+    ASSERT_GE(path.length(), 1);
+    EXPECT_EQ(path[path.length() - 1].id, entity->objectId());
+    EXPECT_EQ(context, view);
 }
 
 TEST_P(HostServicesTest, TextsAreMeasuredAsTheyAreDrawn) {

@@ -3,6 +3,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsCurveSampler.h"
+#include "capture/geometry/GsCurveShapes.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/attributes/GsTransforms.h"
@@ -18,17 +19,10 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <numbers>
 
 namespace {
 
 constexpr double kSmallest = 1e-6;
-constexpr double kTurn = 2 * std::numbers::pi;
-
-bool areCollinear(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3) {
-    const ZxGeVector3d cross = (p2 - p1).crossProduct(p3 - p2);
-    return !(std::abs(cross.x) >= kSmallest || std::abs(cross.y) >= kSmallest || std::abs(cross.z) >= kSmallest);
-}
 
 bool isFinite(const ZxGeCircArc3d& arc) {
     const ZxGePoint3d centre = arc.center();
@@ -67,10 +61,7 @@ bool GsGeometryCollector::circularArc(const ZxGePoint3d& centre, double radius, 
         return false;
     if (std::abs(radius) < kSmallest || start.isEqualTo(ZxGeVector3d()))
         return point(centre, normal, -1);
-    // Beyond ten turns only the rest of a turn can be meant.
-    if (std::abs(sweep) > 10 * kTurn)
-        sweep = std::fmod(sweep, kTurn);
-    return drawArc(ZxGeCircArc3d(centre, normal, start, radius, 0, sweep), arcType);
+    return drawArc(ZxGeCircArc3d(centre, normal, start, radius, 0, limitedSweep(sweep)), arcType);
 }
 
 bool GsGeometryCollector::circularArcByThreePoints(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3,

@@ -3,6 +3,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsCurveSampler.h"
+#include "capture/geometry/GsCurveShapes.h"
 #include "drawables/primitives/GsElliptical.h"
 #include "drawables/primitives/GsEndlessLine.h"
 #include "host/ZxGeContext.h"
@@ -11,7 +12,6 @@
 #include "scene/GsViewState.h"
 
 #include <cmath>
-#include <numbers>
 
 bool GsGeometryCollector::xline(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
     if (!view().host().isInteractiveRenderRunning() && beginPrimitive() && !p1.isEqualTo(p2))
@@ -27,7 +27,6 @@ bool GsGeometryCollector::ray(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
 bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& normal, double majorRadius,
                                         double minorRadius, double startAngle, double endAngle, double tilt,
                                         uint32_t arcType) {
-    constexpr double kTurn = 2 * std::numbers::pi;
     const double tolerance = ZxGeContext::gTol.equalPoint;
     if (!beginPrimitive() || !std::isfinite(centre.x + centre.y + centre.z + normal.x + normal.y + normal.z +
                                             majorRadius + minorRadius + startAngle + endAngle + tilt))
@@ -39,13 +38,7 @@ bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVec
     double end = std::fmod(endAngle, kTurn);
     if (end < tolerance)
         end = kTurn;
-    tilt = std::fmod(tilt, kTurn);
-    ZxGeVector3d major(std::cos(tilt), std::sin(tilt), 0), minor(-std::sin(tilt), std::cos(tilt), 0);
-    if (normal.length() > 0) {
-        const ZxGeVector3d z = normal.normal(), x = z.perpVector(), y = z.crossProduct(x).normal();
-        major = x * major.x + y * major.y;
-        minor = z.crossProduct(major);
-    }
+    const auto [major, minor] = EllipseAxes(normal, std::fmod(tilt, kTurn));
     m_pending.tessellateWithLinetype();
     curvePieceKind = kOrdinary;
     const bool filled = traits().fillType() == kFillAlways && (arcType == kArcSector || arcType == kArcChord);

@@ -4,6 +4,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsCurveSampler.h"
+#include "capture/geometry/PlineSegment.h"
 #include "capture/geometry/WidePolylineBuilder.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
@@ -22,31 +23,6 @@
 namespace {
 
 constexpr double kNoThickness = 1e-15;
-
-struct Segment {
-    enum Kind { kNone, kLine, kArc } kind = kNone;
-    ZxGeLineSeg3d line;
-    ZxGeCircArc3d arc{ZxGePoint3d(), ZxGeVector3d::kZAxis, 1};
-    double startWidth = 0, endWidth = 0;
-    bool isWide = false;
-};
-
-/// Of no kind when the host has no widths or no segment there.
-Segment segmentAt(const ZxDbPolyline& polyline, unsigned index) {
-    Segment segment;
-    if (polyline.getWidthsAt(index, segment.startWidth, segment.endWidth) != Quor::ErrorStatus::eOk)
-        return segment;
-    const double tolerance = ZxGeContext::gTol.equalPoint;
-    segment.isWide = segment.startWidth >= tolerance || segment.endWidth >= tolerance;
-    if (polyline.segType(index) == ZxDbPolyline::kLine) {
-        if (polyline.getLineSegAt(index, segment.line) == Quor::ErrorStatus::eOk)
-            segment.kind = Segment::kLine;
-    } else if (polyline.segType(index) == ZxDbPolyline::kArc) {
-        if (polyline.getArcSegAt(index, segment.arc) == Quor::ErrorStatus::eOk)
-            segment.kind = Segment::kArc;
-    }
-    return segment;
-}
 
 bool hasWidths(const ZxDbPolyline& polyline, uint32_t first, uint32_t end) {
     const double tolerance = ZxGeContext::gTol.equalPoint;
@@ -71,11 +47,11 @@ bool isByBlock(ZxDbObjectId linetype) {
 }
 
 /// Lets the host's engine cut a wide segment into dashes. False when nothing was drawn.
-bool drawWideDashes(const ZxDbPolyline& polyline, const Segment& segment, ZxGiCommonDraw& draw, ZxDbObjectId linetype,
-                    double scale) {
+bool drawWideDashes(const ZxDbPolyline& polyline, const PlineSegment& segment, ZxGiCommonDraw& draw,
+                    ZxDbObjectId linetype, double scale) {
     const ZxGeMatrix3d toWorld = polyline.planeToWorld(), toPlane = toWorld.inverse();
     Quor::ErrorStatus status;
-    if (segment.kind == Segment::kLine) {
+    if (segment.kind == PlineSegment::kLine) {
         const ZxGeLineSeg3d line(toPlane * segment.line.startPoint(), toPlane * segment.line.endPoint());
         status =
             ZxGiLinetypeEngine::tessellate(line, toWorld, segment.startWidth, segment.endWidth, draw, linetype, scale);
@@ -192,13 +168,13 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && isWhole);
     bool isDot = true;
     for (uint32_t i = fromIndex; i < end; ++i) {
-        const Segment segment = segmentAt(polyline, i);
+        const PlineSegment segment = PlineSegment::at(polyline, i);
         const int64_t marker = int64_t(i) + 1;
-        if (segment.kind == Segment::kNone)
+        if (segment.kind == PlineSegment::kNone)
             continue;
         isDot = false;
         if (!segment.isWide) {
-            if (segment.kind == Segment::kLine)
+            if (segment.kind == PlineSegment::kLine)
                 thin.addLine(segment.line, marker);
             else
                 thin.addArc(segment.arc, marker);
@@ -212,7 +188,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
             if (drawWideDashes(polyline, segment, draw(), linetype, traits().lineTypeScale()))
                 continue;
         }
-        if (segment.kind == Segment::kLine)
+        if (segment.kind == PlineSegment::kLine)
             wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
         else
             wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);

@@ -381,16 +381,6 @@ bool GsGeometryCollector::segmentList(uint32_t count, const ZxGePoint3d* points)
         return false;
     }
     linetypeDecision = kUndecided;
-    std::vector<int32_t> lines;
-    lines.reserve(size_t(count / 2) * 3);
-    for (int32_t i = 0; i < int32_t(count / 2); ++i)
-        lines.insert(lines.end(), {2 * i, ~(2 * i + 1), i});
-    lines.back() = ~lines.back();
-    KV_Segment_Set set{int(count)};
-    std::transform(points, points + count, set.object()->double_points().begin(), [](const ZxGePoint3d& p) {
-        return KV_Point_D{p.x, p.y, p.z};
-    });
-    set.object()->set_connectivity(int(lines.size()), lines.data());
-    add(GsPtr<GsGeometry>(new GsLinestrip(set, traits().drawFlags())));
+    add(GsPtr<GsGeometry>(makeLineSegments(count, points, traits().drawFlags()).get()));
     return false;
 }

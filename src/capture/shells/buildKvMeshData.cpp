@@ -152,7 +152,7 @@ KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsViewState* view, bool 
         return result;
     }
 
-    if (colors.hasColors() && view) {
+    if (colors.hasColors()) {
         set.set_segment_colors(triangles);
         for (size_t cell = 0; cell < grid.cells(); ++cell)
             set.segment_colors()[2 * cell] = set.segment_colors()[2 * cell + 1] = colors.resolveSourceColor(cell);

@@ -205,10 +205,10 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, Gs
             resolver.refreshByLayer();
             allByLayer = allByLayer && layers.layerFlag();
         }
-        if (view && resolver.hasColors())
+        if (resolver.hasColors())
             colors.push_back(resolver.resolveSourceColor(entry));
         // Faces on layers of their own have the colours of these.
-        if (!view || (resolver.hasColors() && !faces.layerIds()))
+        if (resolver.hasColors() && (!view || !faces.layerIds()))
             result.faceColors.push_back(resolver.colorKind(entry));
         allByLayer = allByLayer && resolver.isByLayer(entry);
         if (faces.selectionMarkers())

@@ -7,6 +7,7 @@
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
 
+#include <algorithm>
 #include <map>
 #include <tuple>
 
@@ -102,4 +103,18 @@ void mergeLinestripBatch(const std::vector<GsPtr<GsLinestrip>>& linestrips, GsDr
     }
     for (const auto& [key, members] : groups)
         merged.push_back(members.size() == 1 ? GsPtr<GsLinestrip>(members.front()) : combineLinestrips(members));
+}
+
+GsPtr<GsLinestrip> makeLineSegments(uint32_t count, const ZxGePoint3d* points, uint32_t drawFlags) {
+    std::vector<int32_t> lines;
+    lines.reserve(size_t(count / 2) * 3);
+    for (int32_t i = 0; i < int32_t(count / 2); ++i)
+        lines.insert(lines.end(), {2 * i, ~(2 * i + 1), i});
+    lines.back() = ~lines.back();
+    KV_Segment_Set set{int(count)};
+    std::transform(points, points + count, set.object()->double_points().begin(), [](const ZxGePoint3d& p) {
+        return KV_Point_D{p.x, p.y, p.z};
+    });
+    set.object()->set_connectivity(int(lines.size()), lines.data());
+    return GsPtr<GsLinestrip>(new GsLinestrip(set, drawFlags));
 }

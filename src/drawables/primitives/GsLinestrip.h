@@ -4,6 +4,8 @@
 #include "older/KV_Segment_Set.h"
 #include "scene/GsGeometry.h"
 
+struct ZxGePoint3d;
+
 /// Runs of line segments that share one point set, with a marker for each segment or one for all. Main thread.
 class GsLinestrip : public GsGeometry {
 public:
@@ -49,6 +51,9 @@ struct CombinedLinestrips {
     std::vector<int64_t> markers;
     std::vector<int32_t> largestSegments; ///< the largest segment index of each member
 };
+
+/// Pairs of points, each a line; at least one.
+GsPtr<GsLinestrip> makeLineSegments(uint32_t count, const ZxGePoint3d* points, uint32_t drawFlags);
 
 /// Appends linestrips of the same kind as one.
 void mergeLinestripBatch(const std::vector<GsPtr<GsLinestrip>>& linestrips, GsDrawableList& merged);

@@ -6,9 +6,9 @@
 #include "host/ZxDbObject.h"
 #include "model/GsModel.h"
 #include "model/GsModelObserver.h"
-#include "model/regeneration/GsDrawContext.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenThread.h"
+#include "model/regeneration/drawForPacket.h"
 #include "scene/GsNode.h"
 #include "scene/GsViewState.h"
 #include "windows/SystemServices.h"
@@ -81,7 +81,7 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
     const bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view()->isDrawing());
     if (draws) {
         ++m_drawing;
-        drawDrawableGsPath(packet, *drawable);
+        (Spanlet::global()->config()->gsPath ? drawDrawableGsPath : drawThroughAdapters)(packet, *drawable);
         --m_drawing;
         const bool proxies =
             std::ranges::any_of(packet.stream().lists, [](const auto& list) { return list.hasProxies; });
@@ -123,8 +123,7 @@ bool GsMainThread::finishRegenerations(const std::function<bool()>& isWaiting) {
         }
         // What isn't done yet is with the regen thread: this comes back after it, and serves the queue meanwhile.
         if (GsRegenThread* regenThread = GsGlobals::get().regenThread; isWaiting() && regenThread)
-            regenThread->send(
-                "GsMainThread::finishRegenerations", [] {}, GsThreadRequestQueue::kLanes - 1);
+            regenThread->finishExpansions();
     }
     return true;
 }

@@ -3,6 +3,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorDrawState.h"
 #include "capture/QorSubEntityTraits.h"
+#include "capture/jobs/GsDrawContext.h"
 #include "common/GsHostQueries.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbDatabase.h"
@@ -60,6 +61,30 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     }
     if (former)
         former->setFlag2(GsNodeFlag2::kNoPartialReuse);
+    return false;
+}
+
+bool GsCommonGeometry::draw(ZxGiDrawable* drawable) {
+    GsPtr<GsNode> nested = drawable ? findNodeForDrawable(drawable) : nullptr;
+    if (!drawable || (!nested && isViewportEntity(drawable)))
+        return false;
+    if (!nested) {
+        nested = GsStdGenericNode::create(*drawable);
+        attachNodeToDrawable(nested.get(), drawable);
+    }
+    if (nested.get() == &m_context.node || !nested->isKindOf(GsDrawableType::StdNode))
+        return false;
+    nested->refreshDrawableId(*drawable);
+    nested->addModel(&m_context.model);
+    m_context.model.addNodeToCache(*nested);
+    // A part may live no longer than this draw.
+    if (nested->isKindOf(GsDrawableType::StdGenericNode) && !nested->hasFlag(GsNodeFlag::kHeldById)) {
+        nested->setFlag2(GsNodeFlag2::kPart);
+        if (m_context.recordPart && !m_context.recordPart(*nested))
+            m_context.stream.drawsInPlace = true;
+    }
+    m_context.record(GsPtr<GsDrawable>(nested.get()));
+    m_context.node.setFlag2(GsNodeFlag2::kNoPartialReuse);
     return false;
 }
 

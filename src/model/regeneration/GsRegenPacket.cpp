@@ -1,12 +1,12 @@
 #include "model/regeneration/GsRegenPacket.h"
 
-#include "capture/QorViewportDraw.h"
-#include "capture/QorWorldDraw.h"
 #include "common/GsClipSet.h"
 #include "common/GsGlobals.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxGiDrawable.h"
+#include "host/ZxGiViewportDraw.h"
+#include "host/ZxGiWorldDraw.h"
 #include "model/GsModel.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenThread.h"
@@ -136,17 +136,17 @@ uint32_t callSetAttributes(ZxGiDrawable& drawable, ZxGiDrawableTraits& traits) {
     return askHost(0u, [&] { return drawable.setAttributes(&traits); });
 }
 
-uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, QorViewportDraw& draw) {
+uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, ZxGiViewportDraw& draw) {
     return askHost(0u, [&] { return drawable.viewportDrawLogicalFlags(&draw); });
 }
 
-bool callWorldDraw(ZxGiDrawable& drawable, QorWorldDraw& draw) {
+bool callWorldDraw(ZxGiDrawable& drawable, ZxGiWorldDraw& draw) {
     const bool complete = askHost(true, [&] { return drawable.worldDraw(&draw); });
     markBoundsStale(drawable);
     return complete;
 }
 
-void callViewportDraw(ZxGiDrawable& drawable, QorViewportDraw& draw) {
+void callViewportDraw(ZxGiDrawable& drawable, ZxGiViewportDraw& draw) {
     askHost(0, [&] { return drawable.viewportDraw(&draw), 0; });
     markBoundsStale(drawable);
 }

@@ -1,14 +1,10 @@
 #pragma once
 
-#include "common/GsBounds.h"
+#include "capture/jobs/GsCaptureJob.h"
 #include "common/GsPtr.h"
 #include "common/GsRefCounted.h"
 #include "host/ZxDbObjectId.h"
-#include "host/ZxGeMatrix3d.h"
-#include "model/GsEntityClass.h"
-#include "scene/GsDrawable.h"
 
-#include <array>
 #include <atomic>
 #include <cstdint>
 #include <vector>
@@ -17,11 +13,11 @@ class GsMarkerOverrideStack;
 class GsModel;
 class GsNode;
 class GsViewState;
-class QorViewportDraw;
-class QorWorldDraw;
 class ZxDbDatabase;
 class ZxGiDrawable;
 class ZxGiDrawableTraits;
+class ZxGiViewportDraw;
+class ZxGiWorldDraw;
 
 /// Leads to a model as long as it lives. Counted on any thread, followed on the main thread.
 struct GsModelHandle : GsRefCounted {
@@ -29,34 +25,10 @@ struct GsModelHandle : GsRefCounted {
     GsModel* model;
 };
 
-/// What one regeneration job recorded. Filled on the main thread; the regen thread replaces the proxies in it; the node
-/// takes the lists over. One thread at a time.
-class GsRegenStream : public GsRefCounted {
-public:
-    enum List { kAttributes, kWorld, kViewport, kPrimary, kSecondary, kListCount };
-    struct Drawables {
-        GsDrawableList items;
-        bool hasProxies = false;
-    };
-
-    std::array<Drawables, kListCount> lists;
-    uint64_t changeStamp = 0;
-    uint64_t viewStamp = 0;      // of the view's parameters when the viewport draw ran
-    uint32_t attributeFlags = 0; // what the entity's setAttributes answered
-    GsEntityClass entityClass;
-    bool drawsInPlace =
-        false; // the entity has several looks, which only a walk can ask for; what was recorded is dropped
-    bool boundsValid = false;
-    bool hasViewportDraw = false; // the entity draws for each viewport, perhaps nothing for this one
-    GsBounds bounds;
-    std::vector<ZxDbObjectId> lightIds;
-    uint32_t selectionFlags = 0;
-};
-
 /// One job: draw one host drawable again for one scene node into one stream. Shared by the node, the requests and the
 /// threads by count; the state and option bits are atomic, all else is written before the packet is dispatched. Dropped
 /// on another thread, it leaves what it holds to the main thread.
-class GsRegenPacket : public GsRefCounted {
+class GsRegenPacket : public GsRefCounted, public GsCaptureJob {
 public:
     enum State : uint32_t { kNew = 0, kRunning = 1, kAbandoned = 2, kFinished = 3 };
     enum Option : uint32_t {
@@ -72,22 +44,6 @@ public:
         kRepaint = 0x1000000,
         kAppend = 0x2000000, // the results are added to the node's present children
         kSkipMaterialAttributes = 0x4000000,
-    };
-    /// Which steps the capture runs.
-    enum Request : uint32_t {
-        kBounds = 0x1,
-        kSetAttributes = 0x2,
-        kWorldDraw = 0x4,
-        kViewportDraw = 0x8,
-        kLinetype = 0x10,
-        kMaterial = 0x20,
-        kLight = 0x40,
-        kBackground = 0x80,
-        kPrimaryDraw = 0x100,
-        kSecondaryDraw = 0x200,
-        kVisualStyle = 0x400,
-        kSun = 0x800,
-        kViewport = 0x1000,
     };
     /// What the node does with the result.
     enum Kind : uint32_t {
@@ -127,13 +83,8 @@ public:
     void cancel();
 
     uint32_t kind = kAllResults;
-    uint32_t regenType = 2;
-    uint32_t requests = 0;   // Request bits
-    bool storedFlag = false; // of the model
-    uint32_t drawFlags = 0;  // the walk's draw flags when the packet was made
-    GsPtr<GsMarkerOverrideStack> markerOverrides;
+    bool storedFlag = false;       // of the model
     GsPtr<GsNode> byBlockLinetype; ///< of the place where the walk met the node; null: continuous
-    ZxGeMatrix3d modelToWorld;     // where the walk met the node
 
 private:
     std::atomic<uint32_t> m_word;
@@ -158,6 +109,6 @@ void dispatchRegenPacket(GsRegenPacket& packet);
 /// The drawable's flags; none when it throws.
 uint32_t callSetAttributes(ZxGiDrawable& drawable, ZxGiDrawableTraits& traits);
 /// Lets a drawable draw itself; true when it needs no viewport draw.
-bool callWorldDraw(ZxGiDrawable& drawable, QorWorldDraw& draw);
-uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, QorViewportDraw& draw);
-void callViewportDraw(ZxGiDrawable& drawable, QorViewportDraw& draw);
+bool callWorldDraw(ZxGiDrawable& drawable, ZxGiWorldDraw& draw);
+uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, ZxGiViewportDraw& draw);
+void callViewportDraw(ZxGiDrawable& drawable, ZxGiViewportDraw& draw);

@@ -1,24 +1,29 @@
 #include "model/regeneration/GsRegenThread.h"
 
+#include "capture/jobs/GsRegenProxy.h"
 #include "common/GsGlobals.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenPacket.h"
-#include "model/regeneration/GsRegenProxy.h"
 
 #include <algorithm>
+#include <tbb/task_group.h>
 
-GsRegenThread::GsRegenThread() : GsRequestBasedThread("GS Regen Thread", true) {}
-GsRegenThread::~GsRegenThread() { stop(); }
+/// What is being expanded, on any core.
+struct GsRegenThread::Expansions {
+    tbb::task_group tasks;
+};
+
+GsRegenThread::GsRegenThread()
+    : GsRequestBasedThread("GS Regen Thread", true), m_expansions(std::make_unique<Expansions>()) {}
+GsRegenThread::~GsRegenThread() {
+    stop();
+    m_expansions->tasks.wait();
+}
 
 namespace {
 void forward(GsRegenPacket& packet) {
     packet.setState(GsRegenPacket::kRunning);
     GsGlobals::get().mainThread.load()->regenerate(packet);
-}
-
-void postProcess(GsRegenPacket& packet) {
-    GsRegenThread::expandProxies(packet);
-    GsGlobals::get().mainThread.load()->finishRegen(packet, true);
 }
 
 /// Runs the step with the packet's own priority: waited for when the packet is synchronous.
@@ -37,6 +42,23 @@ void GsRegenThread::regenerate(GsRegenPacket& packet) { pass(*this, "GsRegenThre
 
 void GsRegenThread::postProcessRegen(GsRegenPacket& packet) {
     pass(*this, "GsRegenThread::postProcessRegen", postProcess, packet);
+}
+
+void GsRegenThread::postProcess(GsRegenPacket& packet) {
+    const auto work = [hold = GsPtr<GsRegenPacket>(&packet)] {
+        expandProxies(*hold);
+        GsGlobals::get().mainThread.load()->finishRegen(*hold, true);
+    };
+    GsRegenThread* const thread = GsGlobals::get().regenThread;
+    if (packet.isSynchronous() || !thread->hasOwnThread())
+        work();
+    else
+        thread->m_expansions->tasks.run(work);
+}
+
+void GsRegenThread::finishExpansions() {
+    send(
+        "GsRegenThread::finishExpansions", [this] { m_expansions->tasks.wait(); }, GsThreadRequestQueue::kLanes - 1);
 }
 
 void GsRegenThread::expandProxies(GsRegenPacket& packet) {

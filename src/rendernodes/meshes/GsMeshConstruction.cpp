@@ -1,8 +1,10 @@
 #include "rendernodes/meshes/GsMeshConstruction.h"
 
 #include "common/GsGlobals.h"
+#include "drawables/buffers/GsRenderBufferReader.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/device/AVirtualDevice.h"
@@ -30,6 +32,7 @@ namespace {
 const UString* const polylineSeed = Intern(L"polylineGeom");
 const UString* const linestripSeed = Intern(L"linestripGeom");
 const UString* const shellSeed = Intern(L"shellGeom");
+const UString* const renderBufferSeed = Intern(L"renderBufferGeom");
 
 /// Meshes of one drawable differ by what the effect wants to read.
 uint64_t renderGeomKey(const UString* seed, EffectInstance* effect) {
@@ -272,15 +275,17 @@ AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& lines
                        [&] { return buildLineMesh(linestrip.points()); });
 }
 
-uint64_t shellMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsTristrip& shell) {
+namespace {
+
+/// What the mesh of faces follows beside the effect.
+uint64_t faceMeshKey(const UString* seed, GsAttributeContext& context, EffectInstance* effect, bool hasColors) {
     struct Record {
         uint64_t mapping = 0; ///< texture coordinates belong to a place in the scene
         uint32_t textured = 0;
         uint32_t faceted = 0;
         std::array<uint32_t, 4> colors{};
     } record;
-    const KV_Segment_Set points = shell.segmentSet();
-    if (points && !(points->vertex_colors().empty() && points->segment_colors().empty())) {
+    if (hasColors) {
         const GsAttributeContext::ColorChange change = context.colorChange();
         record.colors = {change.mode, packColor(change.tint, 0.0f), packColor(change.background, 0.0f),
                          std::bit_cast<uint32_t>(change.fade)};
@@ -289,7 +294,22 @@ uint64_t shellMeshKey(GsAttributeContext& context, EffectInstance* effect, const
     record.faceted = context.isFaceted();
     if (record.textured)
         record.mapping = reinterpret_cast<uintptr_t>(context.drawContext().traits().currentInstance());
-    return renderGeomKey(internRecordKey(shellSeed, record), effect);
+    return renderGeomKey(internRecordKey(seed, record), effect);
+}
+
+uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsRenderBuffer& buffer) {
+    const UString* seed = renderBufferSeed;
+    if (!buffer.vertexColors().empty())
+        seed = internRecordKey(seed, packColor(context.entityColor(), context.opacity()));
+    return faceMeshKey(seed, context, effect, buffer.hasOwnColors() || !buffer.vertexColors().empty());
+}
+
+} // namespace
+
+uint64_t shellMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsTristrip& shell) {
+    const KV_Segment_Set points = shell.segmentSet();
+    return faceMeshKey(shellSeed, context, effect,
+                       points && !(points->vertex_colors().empty() && points->segment_colors().empty()));
 }
 
 AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
@@ -302,4 +322,76 @@ AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance*
         return strips ? buildSegmentSetMesh(context, effect, *strips)
                       : buildVertexSetMesh(context, effect, *points.get(), shell.tristripFlags & GsTristrip::kBands);
     });
+}
+
+namespace {
+
+/// The colours of a render buffer's vertices as words, whichever way it has them; empty without any.
+std::vector<uint32_t> colorWords(GsAttributeContext& context, const GsRenderBuffer& buffer,
+                                 const GsRenderBufferReader& reader) {
+    using QOR::ZxGi::VertexElement;
+    std::vector<uint32_t> words;
+    if (buffer.vertexColors().size() == reader.vertexCount()) {
+        const uint32_t entity = packColor(context.entityColor(), context.opacity());
+        words = buffer.vertexColors();
+        for (uint32_t& word : words)
+            word = (word ? word & 0xFFFFFF : entity & 0xFFFFFF) | (entity & 0xFF000000);
+    } else if (const auto packed = reader.channel(VertexElement::kColorWord, VertexElement::kBytes4)) {
+        words.resize(reader.vertexCount());
+        for (uint32_t i = 0; i < words.size(); ++i)
+            words[i] = packed.at<uint32_t>(i);
+    } else if (const auto floats = reader.channel(VertexElement::kColor, VertexElement::kFloat4)) {
+        words.resize(reader.vertexCount());
+        for (uint32_t i = 0; i < words.size(); ++i) {
+            const auto c = floats.at<std::array<float, 4>>(i);
+            words[i] = packColor({c[0], c[1], c[2]}, c[3]);
+        }
+    }
+    return words;
+}
+
+AutoPtr<IRenderGeom> copyRenderBuffer(GsAttributeContext& context, EffectInstance* effect,
+                                      const GsRenderBuffer& buffer) {
+    using QOR::ZxGi::VertexElement;
+    const GsRenderBufferReader reader(buffer.contents());
+    // The host may have written since it was recorded.
+    if (!caches() || !reader || !reader.indicesFit())
+        return nullptr;
+    StyledColors styled(context);
+    const std::vector<uint32_t> own = colorWords(context, buffer, reader);
+    const uint32_t* const colors = own.empty() ? nullptr : styled.of(own.data(), own.size());
+    const auto normals = reader.channel(VertexElement::kNormal, VertexElement::kFloat3);
+    const auto texture = context.needsTextureCoordinates(effect)
+                             ? reader.channel(VertexElement::kTexture, VertexElement::kFloat2)
+                             : GsRenderBufferReader::Channel();
+    GsMeshBuilder builder(
+        *caches(), kPosition | (normals ? kNormal : 0u) | (colors ? kColorWord : 0u) | (texture ? kTexCoord1 : 0u),
+        buffer.contents().primitiveType);
+    builder.allocateVertices(reader.vertexCount());
+    for (uint32_t i = 0; i < reader.vertexCount(); ++i) {
+        const auto position = reader.positions().at<std::array<float, 3>>(i);
+        builder.appendPosition(position[0], position[1], position[2]);
+        if (normals)
+            for (const float value : normals.at<std::array<float, 3>>(i))
+                builder.appendFloat(value);
+        if (colors)
+            builder.appendWord(colors[i]);
+        if (texture)
+            for (const float value : texture.at<std::array<float, 2>>(i))
+                builder.appendFloat(value);
+    }
+    if (reader.isIndexed()) {
+        builder.allocateIndices(reader.indexCount(), reader.vertexCount() > 0x10000);
+        for (uint32_t i = 0; i < reader.indexCount(); ++i)
+            builder.appendIndex(reader.vertexAt(i));
+    }
+    return builder.finish(false);
+}
+
+} // namespace
+
+AutoPtr<IRenderGeom> buildRenderBufferMesh(GsAttributeContext& context, EffectInstance* effect,
+                                           GsRenderBuffer& buffer) {
+    return findOrBuild(buffer.meshCache(), renderBufferMeshKey(context, effect, buffer),
+                       [&] { return copyRenderBuffer(context, effect, buffer); });
 }

@@ -8,6 +8,7 @@
 class GsAttributeContext;
 class GsLinestrip;
 class GsPolyline;
+class GsRenderBuffer;
 class GsTristrip;
 class KV_Segment_Set;
 
@@ -20,6 +21,8 @@ VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getLinestripMesh(VYR::Devices::
                                                                   GsLinestrip& linestrip);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildShellMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsTristrip& shell);
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
+buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsRenderBuffer& buffer);
 /// Where a shell keeps the mesh for these attributes.
 uint64_t shellMeshKey(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, const GsTristrip& shell);
 

@@ -1,4 +1,4 @@
-#include "model/regeneration/GsRegenProxy.h"
+#include "capture/jobs/GsRegenProxy.h"
 
 #include "scene/GsVisitor.h"
 

@@ -1,4 +1,4 @@
-#include "model/GsEntityClass.h"
+#include "scene/GsEntityClass.h"
 
 #include "common/GsHostQueries.h"
 #include "host/ZxDbEntityClasses.h"

@@ -1,0 +1,134 @@
+// Opening a drawing of 2,000 shells with 5,000 faces each while the host's user-interface thread stays free for the
+// user: how long until the picture is whole, how much of that the main thread worked, how many cores worked.
+//
+//     opening_bench [shells] [faces]
+#include "host/Spanlet.h"
+#include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxGiWorldDraw.h"
+#include "host/ZxGiWorldGeometry.h"
+#include "host/ZxGsDevice.h"
+#include "host/ZxGsView.h"
+#include "host/ZxQorIntGraphicsKernel.h"
+#include "kernel/GsExports.h"
+#include "windows/Window.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <thread>
+#include <vector>
+
+namespace {
+
+constexpr int kWidth = 1280, kHeight = 960;
+
+double seconds(clockid_t clock) {
+    timespec now;
+    clock_gettime(clock, &now);
+    return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
+}
+
+/// A hilly square of unit size.
+struct Hills {
+    explicit Hills(int faces) {
+        const int side = std::max(1, int(std::sqrt(faces)));
+        for (int y = 0; y <= side; ++y)
+            for (int x = 0; x <= side; ++x)
+                points.emplace_back(double(x) / side, double(y) / side, 0.1 * std::sin(x * 0.7) * std::cos(y * 0.5));
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x) {
+                const int corner = y * (side + 1) + x;
+                list.insert(list.end(), {4, corner, corner + 1, corner + side + 2, corner + side + 1});
+            }
+    }
+    std::vector<ZxGePoint3d> points;
+    std::vector<int32_t> list;
+};
+
+void open(int shells, const Hills& hills, const char* road) {
+    ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
+    windows::Window window(kWidth, kHeight);
+    {
+        ZxDbDatabase db;
+        ZxGsDevice* device = kernel->createDevice(&window, 0);
+        device->setBackgroundColor(0xFF000000);
+        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        kernel->setModelForKey(&db, model, 0);
+        ZxGsView* view = kernel->createView();
+        view->setViewport({0, 0, kWidth - 1, kHeight - 1});
+        device->add(view);
+        const int columns = int(std::ceil(std::sqrt(shells * double(kWidth) / kHeight)));
+        const double width = columns, height = width * kHeight / kWidth;
+        const ZxGePoint3d middle(width / 2, height / 2, 0);
+        view->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), width, height,
+                      ZxGsView::kParallel);
+        device->update(nullptr, false); // the device itself is up before the clock starts
+        for (int i = 0; i < shells; ++i) {
+            std::vector<ZxGePoint3d> points = hills.points;
+            for (ZxGePoint3d& point : points)
+                point = point + ZxGeVector3d(i % columns, i / columns, 0);
+            db.addEntity([points = std::move(points), &hills](ZxGiWorldDraw& draw) {
+                draw.geometry().shell(uint32_t(points.size()), points.data(), uint32_t(hills.list.size()),
+                                      hills.list.data(), nullptr, nullptr, nullptr, nullptr, true);
+                return true;
+            });
+        }
+        ZxDbBlockTableRecord* space = nullptr;
+        zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead);
+        view->add(space, model);
+        space->close();
+
+        // What a host does all day: it serves the main thread and paints when the window asks for it. The thread's own
+        // clock tells its work, whatever else runs on the machine.
+        const double start = seconds(CLOCK_MONOTONIC), work = seconds(CLOCK_PROCESS_CPUTIME_ID);
+        double busy = 0, end = start, worked = work, longest = 0;
+        const auto take = [&](auto&& step) {
+            constexpr double idle = 200e-6;
+            const double from = seconds(CLOCK_THREAD_CPUTIME_ID);
+            step();
+            const double took = seconds(CLOCK_THREAD_CPUTIME_ID) - from;
+            busy += took;
+            longest = std::max(longest, took);
+            if (took < idle)
+                return;
+            end = seconds(CLOCK_MONOTONIC);
+            worked = seconds(CLOCK_PROCESS_CPUTIME_ID);
+        };
+        int painted = window.invalidations();
+        take([&] { device->updateAsynchronously(nullptr); });
+        while (seconds(CLOCK_MONOTONIC) - end < 2) {
+            take([] { GetQorInternalServicesInstance()->runMainThreadRequests(5); });
+            if (window.invalidations() == painted) {
+                std::this_thread::sleep_for(std::chrono::microseconds(200));
+                continue;
+            }
+            painted = window.invalidations();
+            take([&] { device->updateAsynchronously(nullptr); });
+        }
+        const double total = end - start;
+        std::printf("%-8s whole after %6.2f s; main thread free for %3.0f %%, at most %4.0f ms at a time; "
+                    "%.1f cores at work; %d entities\n",
+                    road, total, 100 * (1 - busy / total), longest * 1e3, (worked - work) / total, shells);
+        device->erase(view);
+        kernel->deleteView(view);
+        kernel->deleteModel(model);
+        kernel->deleteDevice(device);
+    }
+    delete kernel;
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    const int shells = count > 1 ? std::atoi(arguments[1]) : 2000, faces = count > 2 ? std::atoi(arguments[2]) : 5000;
+    const Hills hills(faces);
+    Spanlet::global()->setThreaded(true);
+    DBRMInit();
+    open(shells, hills, "view");
+    Spanlet::global()->config()->gsPath = true;
+    open(shells, hills, "jobs");
+}

@@ -1,0 +1,381 @@
+// What entities draw for a job: transforms, points, lines, faces and images.
+
+#include "capture/jobs/GsCommonGeometry.h"
+
+#include "capture/geometry/GsCurveSampler.h"
+#include "capture/geometry/GsSolids.h"
+#include "capture/geometry/PlineSegment.h"
+#include "capture/geometry/WidePolylineBuilder.h"
+#include "capture/jobs/GsDrawContext.h"
+#include "capture/jobs/GsFacesProxy.h"
+#include "common/GsMatrixHelpers.h"
+#include "drawables/attributes/GsAttributeCache.h"
+#include "drawables/attributes/GsTransforms.h"
+#include "drawables/primitives/GsEndlessLine.h"
+#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsPoint.h"
+#include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsPolypoint.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbPolyline.h"
+#include "host/ZxGiImageBGRA32.h"
+#include "host/ZxGiPolyline.h"
+#include "images/GsImageDrawable.h"
+#include "scene/state/GsViewportSnapshot.h"
+
+#include <algorithm>
+#include <numeric>
+
+ZxRxClass* GsWorldGeometry::isA() const {
+    static const ZxRxClassSlot& slot = zxrxClassSlot(L"GsWorldGeometry");
+    return slot.load(std::memory_order_acquire);
+}
+ZxRxClass* GsViewportGeometry::isA() const {
+    static const ZxRxClassSlot& slot = zxrxClassSlot(L"GsViewportGeometry");
+    return slot.load(std::memory_order_acquire);
+}
+
+namespace {
+
+bool isFinite(const ZxGePoint3d& p) { return std::isfinite(p.x + p.y + p.z); }
+
+bool areFinite(const ZxGePoint3d* points, size_t count) {
+    // The renderer counts in single precision.
+    return std::all_of(points, points + count, [](const ZxGePoint3d& p) {
+        return std::abs(p.x) < 1e30 && std::abs(p.y) < 1e30 && std::abs(p.z) < 1e30;
+    });
+}
+
+} // namespace
+
+GsDrawableTraits& GsCommonGeometry::traits() const noexcept { return m_context.traits; }
+ZxGiCommonDraw& GsCommonGeometry::draw() const noexcept {
+    return m_isViewport ? static_cast<ZxGiCommonDraw&>(m_context.viewportDraw) : m_context.worldDraw;
+}
+bool GsCommonGeometry::isSkipped() const { return m_context.skipsGeometry; }
+
+void GsCommonGeometry::add(GsPtr<GsGeometry> primitive, int64_t marker) {
+    primitive->selectionMarker = marker;
+    primitive->selectionFlags = traits().selectionFlags();
+    m_context.record(GsPtr<GsDrawable>(primitive.get()));
+}
+void GsCommonGeometry::add(GsPtr<GsGeometry> primitive) {
+    add(std::move(primitive), traits().currentSelectionMarker());
+}
+
+// Transforms
+
+bool GsCommonGeometry::pushModelTransform(const ZxGeMatrix3d& matrix) {
+    if (isSkipped())
+        return false;
+    m_context.record(GsPtr<GsDrawable>(new GsPushTransform(matrix)));
+    ++m_context.openTransforms;
+    const std::lock_guard lock(m_context.view.mutex);
+    std::vector<ZxGeMatrix3d>& stack = m_context.view.modelTransforms;
+    stack.push_back(stack.back() * matrix);
+    return true;
+}
+
+bool GsCommonGeometry::pushModelTransformFromNormal(const ZxGeVector3d& normal) {
+    const ZxGeVector3d x = normal.perpVector();
+    ZxGeMatrix3d matrix;
+    matrix.setCoordSystem({0, 0, 0}, x, normal.crossProduct(x).normal(), normal);
+    return pushModelTransform(matrix);
+}
+
+bool GsCommonGeometry::popModelTransform() {
+    if (isSkipped())
+        return false;
+    // One that the entity never pushed would move what is drawn after it.
+    if (m_context.openTransforms == 0)
+        return true;
+    --m_context.openTransforms;
+    m_context.record(GsPtr<GsDrawable>(GsAttributeCache::get().popTransform.get()));
+    const std::lock_guard lock(m_context.view.mutex);
+    if (m_context.view.modelTransforms.size() > 1)
+        m_context.view.modelTransforms.pop_back();
+    return true;
+}
+
+template <typename Push>
+ZxGeMatrix3d GsCommonGeometry::pushViewTransform(GsPtr<Push> push, bool replaces) {
+    if (isSkipped())
+        return {};
+    m_context.record(GsPtr<GsDrawable>(push.get()));
+    ++m_context.openTransforms;
+    const ZxGeMatrix3d matrix = toGeMatrix(push->matrix());
+    const std::lock_guard lock(m_context.view.mutex);
+    std::vector<ZxGeMatrix3d>& stack = m_context.view.modelTransforms;
+    stack.push_back(replaces ? matrix : stack.back() * matrix);
+    return matrix;
+}
+
+ZxGeMatrix3d GsCommonGeometry::pushPositionTransform(uint32_t mode, const ZxGePoint3d& position) {
+    return isFinite(position)
+               ? pushViewTransform(GsPtr<GsPushPositionTransform>(new GsPushPositionTransform(mode, position)), true)
+               : ZxGeMatrix3d();
+}
+ZxGeMatrix3d GsCommonGeometry::pushScaleTransform(uint32_t mode, const ZxGeVector3d& scale) {
+    return std::isfinite(scale.x + scale.y + scale.z)
+               ? pushViewTransform(GsPtr<GsPushScaleTransform>(new GsPushScaleTransform(mode, scale)), false)
+               : ZxGeMatrix3d();
+}
+ZxGeMatrix3d GsCommonGeometry::pushOrientationTransform(uint32_t mode, const ZxGeVector3d& vector) {
+    return pushViewTransform(GsPtr<GsPushOrientationTransform>(new GsPushOrientationTransform(mode, vector)), false);
+}
+
+bool GsCommonGeometry::worldLine(const ZxGePoint3d points[2]) {
+    if (isSkipped() || !areFinite(points, 2))
+        return false;
+    m_context.record(GsPtr<GsDrawable>(new GsPushModifyWorldTransform));
+    polylineWithNormal(2, points, nullptr, -1);
+    m_context.record(GsPtr<GsDrawable>(GsAttributeCache::get().popTransform.get()));
+    return false;
+}
+
+bool GsCommonGeometry::drawEye(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
+    if (isSkipped() || count == 0 || !points)
+        return false;
+    m_context.record(GsPtr<GsDrawable>(new GsPushModifyEyeTransform));
+    least == 3 ? polygon(count, points) : polylineWithNormal(count, points, nullptr, -1);
+    m_context.record(GsPtr<GsDrawable>(GsAttributeCache::get().popTransform.get()));
+    return false;
+}
+
+bool GsCommonGeometry::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
+    if (isSkipped() || count == 0 || !points)
+        return false;
+    m_context.record(GsPtr<GsDrawable>(new GsPushModifyDcTransform));
+    least == 3 ? polygon(count, points) : polylineWithNormal(count, points, nullptr, -1);
+    // The push is one of a place and one of a size.
+    for (int i = 0; i < 2; ++i)
+        m_context.record(GsPtr<GsDrawable>(GsAttributeCache::get().popTransform.get()));
+    return false;
+}
+
+// Points and lines
+
+bool GsCommonGeometry::point(const ZxGePoint3d& point) {
+    if (!isSkipped() && areFinite(&point, 1))
+        m_context.record(GsPtr<GsDrawable>(new GsPoint(point, traits().drawFlags())));
+    return false;
+}
+
+bool GsCommonGeometry::polyline(const ZxGiPolyline& polyline) {
+    return polylineWithNormal(polyline.pointCount(), polyline.points(), polyline.normal(), polyline.baseMarker());
+}
+
+bool GsCommonGeometry::polylineWithNormal(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normal,
+                                          int64_t marker) {
+    if (count == 0 || !points || !areFinite(points, count) || isSkipped())
+        return false;
+    if (count == 2 && points[0].isEqualTo(points[1]))
+        return point(points[0]);
+    const auto record = [&](const ZxGePoint3d* corners) {
+        const GsPtr<GsPolyline> line = acquirePolyline(traits().drawFlags());
+        line->setPoints(count, corners);
+        line->baseMarker = traits().isMarkerOverridden() ? -1 : std::max<int64_t>(marker, -1);
+        if (count > 2) // dashes run on round corners
+            line->primitiveFlags |= GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
+        add(GsPtr<GsGeometry>(line.get()));
+    };
+    const double thickness = traits().thickness();
+    if (count > 1 && std::abs(thickness) >= ZxGeContext::gTol.equalPoint) {
+        const ZxGeVector3d offset = (normal ? *normal : ZxGeVector3d::kZAxis) * thickness;
+        std::vector<ZxGePoint3d> rows(points, points + count);
+        for (uint32_t i = 0; i < count; ++i)
+            rows.push_back(points[i] + offset);
+        mesh(2, count, rows.data(), nullptr, nullptr, nullptr, true);
+        record(rows.data() + count);
+    }
+    record(points);
+    return false;
+}
+
+bool GsCommonGeometry::polygon(uint32_t count, const ZxGePoint3d* points) {
+    if (count == 0 || !points)
+        return false;
+    if (traits().fillType() == kFillAlways) {
+        std::vector<int32_t> face(size_t(count) + 1);
+        face[0] = int32_t(count);
+        std::iota(face.begin() + 1, face.end(), 0);
+        isFilledArea = true;
+        shell(count, points, count + 1, face.data(), nullptr, nullptr, nullptr, true);
+        isFilledArea = false;
+        return false;
+    }
+    const ZxGePoint3d closing[] = {points[count - 1], points[0]};
+    polylineWithNormal(2, closing, nullptr, -1);
+    return polylineWithNormal(count, points, nullptr, -1);
+}
+
+bool GsCommonGeometry::polypoint(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normals,
+                                 const int64_t* markers) {
+    if (count == 0 || !points || !areFinite(points, count) || isSkipped())
+        return false;
+    const double thickness = traits().thickness();
+    if (thickness >= ZxGeContext::gTol.equalPoint) {
+        for (uint32_t i = 0; i < count; ++i) {
+            const ZxGePoint3d ends[] = {points[i],
+                                        points[i] + (normals ? normals[i] : ZxGeVector3d::kZAxis) * thickness};
+            const GsPtr<GsPolyline> line = acquirePolyline(traits().drawFlags());
+            line->setPoints(2, ends);
+            line->selectionMarker = markers ? markers[i] : traits().currentSelectionMarker();
+            m_context.record(GsPtr<GsDrawable>(line.get()));
+        }
+        return false;
+    }
+    const GsPtr<GsPolypoint> dots(new GsPolypoint(count, points, markers, traits().drawFlags()));
+    dots->pointWord = uint32_t(traits().variantValue().asInt());
+    add(GsPtr<GsGeometry>(dots.get()));
+    return false;
+}
+
+bool GsCommonGeometry::rowOfDots(int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step) {
+    return rowOfDotsAsPolypoint(*draw().rawGeometry(), count, first, step);
+}
+
+template <typename Line>
+bool GsCommonGeometry::endlessLine(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
+    if (isSkipped() || !isFinite(p1) || !isFinite(p2))
+        return false;
+    if (p1.isEqualTo(p2))
+        return point(p1);
+    const GsPtr<Line> line(new Line(p1, p2, traits().drawFlags()));
+    line->selectionMarker = traits().currentSelectionMarker();
+    m_context.record(GsPtr<GsDrawable>(line.get()));
+    return false;
+}
+bool GsCommonGeometry::xline(const ZxGePoint3d& p1, const ZxGePoint3d& p2) { return endlessLine<GsXLine>(p1, p2); }
+bool GsCommonGeometry::ray(const ZxGePoint3d& p1, const ZxGePoint3d& p2) { return endlessLine<GsRay>(p1, p2); }
+
+bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, uint32_t segmentCount) {
+    const uint32_t vertices = polyline.numVerts();
+    if (segmentCount == 0 && vertices < 2)
+        return true;
+    const uint32_t wanted = segmentCount ? segmentCount : vertices - (polyline.isClosed() ? 0 : 1);
+    const uint32_t end = fromIndex < vertices ? fromIndex + std::min(wanted, vertices - fromIndex) : fromIndex;
+    const ZxGeVector3d normal = polyline.normal().normal();
+    const double thicknessBefore = traits().thickness(), thickness = polyline.thickness();
+    traits().setThickness(thickness);
+    const GsAttributeCache& cache = GsAttributeCache::get();
+    const bool runsOn = polyline.hasPlinegen();
+    m_context.record(GsPtr<GsDrawable>(cache.linetypeGeneration[runsOn].get()));
+    m_context.record(GsPtr<GsDrawable>(cache.closedLoop[runsOn && polyline.isClosed()].get()));
+    const GsFigureState before = *this;
+    polylineInProgress = true;
+    hasThickness = std::abs(thickness) > ZxGeContext::gTol.equalPoint;
+
+    const ZxDbDatabase* const database = traits().lineTypeId().database();
+    const bool isDashed = database && traits().lineTypeId() != database->continuousLinetype();
+    ZxArray<ZxGePoint3d> run;
+    int64_t runMarker = -1;
+    const auto drawRun = [&] {
+        if (!run.isEmpty())
+            polylineWithNormal(uint32_t(run.length()), run.data(), &normal, runMarker);
+        run = {};
+    };
+    WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && fromIndex == 0 && end == vertices);
+    bool isDot = true;
+    for (uint32_t i = fromIndex; i < end; ++i) {
+        const PlineSegment segment = PlineSegment::at(polyline, i);
+        const int64_t marker = int64_t(i) + 1;
+        if (segment.kind == PlineSegment::kNone)
+            continue;
+        isDot = false;
+        if (segment.kind == PlineSegment::kLine && !segment.isWide) {
+            if (run.isEmpty()) {
+                run.append(segment.line.startPoint());
+                runMarker = marker;
+            }
+            run.append(segment.line.endPoint());
+            continue;
+        }
+        drawRun();
+        if (segment.isWide) {
+            // Only the host cuts bands into dashes, and only for a place.
+            m_context.stream.drawsInPlace |= isDashed;
+            if (segment.kind == PlineSegment::kLine)
+                wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
+            else
+                wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
+            continue;
+        }
+        // However many points it has, an arc is one segment to pick.
+        ZxArray<ZxGePoint3d> points;
+        sampleCurvePoints(draw(), segment.arc, points);
+        traits().setSelectionMarker(marker);
+        polylineWithNormal(uint32_t(points.length()), points.data(), &normal, -1);
+    }
+    ZxGePoint3d start;
+    if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk) {
+        run.append(start);
+        run.append(start);
+    }
+    drawRun();
+    curvePieceKind = hasThickness ? kOrdinary : kBand;
+    wide.drawWidePolyline(thickness);
+    static_cast<GsFigureState&>(*this) = before;
+    traits().setThickness(thicknessBefore);
+    return false;
+}
+
+bool GsCommonGeometry::lineSegments(uint32_t count, const ZxGePoint3d* points) {
+    if (count < 2 || !points || !areFinite(points, count) || isSkipped())
+        return false;
+    add(GsPtr<GsGeometry>(makeLineSegments(count, points, traits().drawFlags()).get()));
+    return false;
+}
+
+// Faces
+
+GsFaceLook GsCommonGeometry::faceLook(bool isMesh) const {
+    GsFaceLook look{.figure = *this, .drawFlags = traits().drawFlags()};
+    look.selectionMarker = traits().currentSelectionMarker();
+    look.selectionFlags = traits().selectionFlags();
+    look.oneMarker = traits().isMarkerOverridden();
+    look.alwaysFilled = isMesh && widePlineFillMode();
+    return look;
+}
+
+bool GsCommonGeometry::shell(uint32_t count, const ZxGePoint3d* points, uint32_t faceListSize, const int32_t* faceList,
+                             const ZxGiEdgeData* edgeData, const ZxGiFaceData* faceData,
+                             const ZxGiVertexData* vertexData, bool autoNormals) {
+    KvShellSource shell{count, points, faceListSize, faceList, faceData, vertexData};
+    if (!checkShell(shell, edgeData) || isSkipped())
+        return false;
+    drawInRuns(shell, edgeData, true, traits(), [&](const KvShellSource& run) {
+        m_context.record(GsPtr<GsDrawable>(new GsShellProxy(run, autoNormals, faceLook(false))));
+    });
+    return false;
+}
+
+bool GsCommonGeometry::mesh(uint32_t rows, uint32_t columns, const ZxGePoint3d* points, const ZxGiEdgeData* edgeData,
+                            const ZxGiFaceData* faceData, const ZxGiVertexData* vertexData, bool autoNormals) {
+    const KvMeshSource mesh{rows, columns, points, edgeData, faceData, vertexData};
+    if (checkMesh(mesh) && !isSkipped())
+        m_context.record(GsPtr<GsDrawable>(new GsMeshProxy(mesh, autoNormals, faceLook(true))));
+    return false;
+}
+
+bool GsCommonGeometry::polyPolygon(uint32_t count, const uint32_t* positionCounts, const ZxGePoint3d* positions,
+                                   const uint32_t* pointCounts, const ZxGePoint3d* points,
+                                   const ZxCmEntityColor* outlineColors, const uint32_t* outlineTypes,
+                                   const ZxCmEntityColor* fillColors, const ZxCmTransparency* fillOpacities) {
+    const solids::PolygonSet set{count,         positionCounts, positions,  pointCounts,  points,
+                                 outlineColors, outlineTypes,   fillColors, fillOpacities};
+    if (set.isComplete() && !isSkipped())
+        solids::draw(*this, set);
+    return false;
+}
+
+// Images
+
+bool GsCommonGeometry::image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u,
+                             const ZxGeVector3d& v, uint32_t transparencyMode, uint32_t filter) {
+    if (image.width != 0 && image.height != 0 && image.pixels && !isSkipped())
+        add(GsPtr<GsGeometry>(
+                new GsImageDrawable(image, position, u, v, transparencyMode, filter, traits().drawFlags())),
+            0);
+    return false;
+}

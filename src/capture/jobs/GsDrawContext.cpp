@@ -1,0 +1,26 @@
+#include "capture/jobs/GsDrawContext.h"
+
+#include "drawables/attributes/GsAttributeCache.h"
+#include "scene/state/GsViewportSnapshot.h"
+
+GsDrawContext::GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsSceneModel& model, GsNode& node,
+                             GsViewportSnapshot& view)
+    : job(job), stream(stream), model(model), node(node), view(view), markers(std::move(job.markerOverrides)) {
+    const std::lock_guard lock(view.mutex);
+    view.modelTransforms.assign(1, job.modelToWorld);
+}
+
+GsDrawContext::~GsDrawContext() { recordInto(nullptr); }
+
+void GsDrawContext::recordInto(GsRegenStream::Drawables* list) {
+    while (openTransforms > 0)
+        worldGeometry.collector().popModelTransform();
+    m_output = list;
+}
+
+void GsDrawContext::record(GsPtr<GsDrawable> drawable) {
+    if (!m_output)
+        return;
+    m_output->hasProxies |= drawable->isKindOf(GsDrawableType::RegenProxy);
+    m_output->items.push_back(std::move(drawable));
+}

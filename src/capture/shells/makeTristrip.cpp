@@ -1,0 +1,237 @@
+#include "capture/shells/makeTristrip.h"
+
+#include "capture/shells/ShellPacker.h"
+#include "common/GsHostQueries.h"
+#include "drawables/primitives/GsTristrip.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbGlobals.h"
+#include "host/ZxGiFaceData.h"
+#include "host/ZxGiMapper.h"
+#include "host/ZxGiSubEntityTraits.h"
+#include "host/ZxGiVertexData.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace {
+
+enum DrawFlag : uint32_t { kNoFaceNormals = 0x1, kKeepNormals = 0x4, kNotMerged = 0x40 };
+
+bool areFinite(const ZxGePoint3d* points, size_t count) {
+    // What lies beyond can't be drawn either: the renderer counts in single precision.
+    return std::all_of(points, points + count, [](const ZxGePoint3d& p) {
+        return std::abs(p.x) < 1e30 && std::abs(p.y) < 1e30 && std::abs(p.z) < 1e30;
+    });
+}
+
+/// Where the face list goes on behind the face at this place and its holes.
+uint32_t nextFace(const KvShellSource& shell, uint32_t at) {
+    do
+        at += uint32_t(std::abs(shell.faceList[at])) + 1;
+    while (at < shell.faceListSize && shell.faceList[at] < 0);
+    return at;
+}
+
+/// What tells the runs of a shell apart.
+struct RunKey {
+    const ZxDbObjectId* materials;
+    const ZxGiMapper* mappers;
+    const ZxDbObjectId* layers;
+
+    RunKey(const ZxGiFaceData* data, bool byLayer)
+        : materials(data ? data->materials() : nullptr), mappers(data ? data->mappers() : nullptr),
+          layers(data && byLayer ? data->layerIds() : nullptr) {}
+    bool isGiven() const { return materials || mappers || layers; }
+    bool areEqual(size_t a, size_t b) const {
+        return (!materials || materials[a] == materials[b]) && (!mappers || mappers[a] == mappers[b]) &&
+               (!layers || layers[a] == layers[b]);
+    }
+};
+
+/// A run of packed faces as a shell.
+struct PackedShell {
+    ZxGiFaceData faces;
+    ZxGiVertexData vertices;
+    KvShellSource shell;
+
+    PackedShell(const ShellPacker& packer, const ZxGiVertexData* source) {
+        packer.fillFaceData(faces);
+        packer.fillVertexData(vertices);
+        if (source)
+            vertices.setOrientationFlag(source->orientationFlag());
+        shell = {uint32_t(packer.points.size()),
+                 packer.points.data(),
+                 uint32_t(packer.faceList.size()),
+                 packer.faceList.data(),
+                 &faces,
+                 &vertices};
+    }
+};
+
+/// The marker of each triangle, in the order of the strips.
+std::vector<int64_t> markersOfTriangles(const KvShellResult& result) {
+    std::vector<int64_t> markers;
+    const auto strips = result.set->connectivity();
+    for (size_t at = 0; at + 3 < strips.size();) {
+        at += 2;
+        for (bool ends = false; !ends && at + 1 < strips.size(); at += 2) {
+            ends = strips[at] < 0;
+            const size_t segment = size_t(strips[at + 1] < 0 ? ~strips[at + 1] : strips[at + 1]);
+            markers.push_back(segment < result.markers.size() ? result.markers[segment] : 0);
+        }
+    }
+    return markers;
+}
+
+/// Colours that always stay what they are need nothing to follow.
+void dropFixed(std::vector<GsColorValue>& colors) {
+    if (std::ranges::all_of(colors, [](const GsColorValue& color) { return color.kind == GsColorValue::kTrueColor; }))
+        colors.clear();
+}
+
+GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMarkers, const ZxGiFaceData* faces,
+                         const ZxGiVertexData* vertices, const GsFaceLook& look) {
+    uint32_t drawFlags = look.drawFlags;
+    const bool hasNormals = (faces && faces->normals()) || (vertices && vertices->normals());
+    if (!hasNormals && !(drawFlags & kKeepNormals))
+        drawFlags |= kNoFaceNormals;
+    const GsPtr<GsTristrip> strip(new GsTristrip(result.set, drawFlags));
+    strip->primitiveFlags = look.primitiveFlags;
+    strip->selectionMarker = look.selectionMarker;
+    strip->selectionFlags = look.selectionFlags;
+    strip->selectionWordB = look.selectionWordB;
+    strip->selectionWordC = look.selectionWordC;
+    if (drawFlags & kNotMerged)
+        strip->primitiveFlags |= GsGeometry::kNeverMerged;
+    const GsFigureState& figure = look.figure;
+    const GsFigureState::CurvePieceKind kind = figure.curvePieceKind;
+    if (figure.isFilledArea || look.alwaysFilled)
+        strip->tristripFlags |= GsTristrip::kAlwaysFilled;
+    if ((figure.polylineInProgress && !figure.hasThickness) || kind == GsFigureState::kGlyph)
+        strip->tristripFlags |= GsTristrip::kWithoutEdges;
+    if (figure.polylineInProgress)
+        strip->tristripFlags |= GsTristrip::kWidePolyline;
+    // Areas that cross themselves have further points.
+    if (kind == GsFigureState::kBand && result.set->point_count() == result.loopCount * 4)
+        strip->tristripFlags |= GsTristrip::kBands;
+    if (kind == GsFigureState::kGlyph)
+        strip->tristripFlags |= GsTristrip::kLetters;
+    dropFixed(result.vertexColors);
+    dropFixed(result.faceColors);
+    strip->setColorSpecs(std::move(result.vertexColors), std::move(result.faceColors));
+    const auto differs = [&look](int64_t own) { return own != look.selectionMarker; };
+    if (!look.oneMarker && std::ranges::any_of(triangleMarkers, differs))
+        strip->setFaceMarkers(std::move(triangleMarkers));
+    return strip;
+}
+
+} // namespace
+
+bool GsFigureState::widePlineFillMode() const {
+    const ZxDbDatabase* database = hostGlobals().workingDatabase();
+    return polylineInProgress && !hasThickness && database && database->fillmode();
+}
+
+GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, const GsFaceLook& look, GsViewState* view,
+                               GsShellInfoProviderBase* provider) {
+    KvShellResult result = buildKvShellData(shell, view, provider, autoNormals);
+    // Without triangles (all faces are hidden, or holes) the points in their order would count as a strip.
+    if (result.set->connectivity().empty())
+        return nullptr;
+    std::vector<int64_t> markers;
+    if (!result.markers.empty())
+        markers = markersOfTriangles(result);
+    return finish(result, std::move(markers), shell.faceData, shell.vertexData, look);
+}
+
+GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsViewState* view,
+                               GsShellInfoProviderBase*) {
+    const size_t cells = size_t(mesh.rows - 1) * (mesh.columns - 1);
+    const uint8_t* visibility = mesh.faceData ? mesh.faceData->visibility() : nullptr;
+    if (visibility && std::none_of(visibility, visibility + cells, [](uint8_t visible) { return visible; }))
+        return nullptr;
+    KvShellResult result = buildKvMeshData(mesh, view, autoNormals);
+    std::vector<int64_t> markers;
+    if (const int64_t* cellMarkers = mesh.faceData ? mesh.faceData->selectionMarkers() : nullptr)
+        for (size_t cell = 0; cell < cells; ++cell)
+            if (!visibility || visibility[cell])
+                markers.insert(markers.end(), 2, cellMarkers[cell]);
+    return finish(result, std::move(markers), mesh.faceData, mesh.vertexData, look);
+}
+
+bool checkShell(KvShellSource& shell, const ZxGiEdgeData*& edgeData) {
+    if (!shell.points || !shell.faceList || shell.pointCount < 3 ||
+        !isValidFaceList(shell.pointCount, shell.faceListSize, shell.faceList) ||
+        !areFinite(shell.points, shell.pointCount))
+        return false;
+    // Holes without a face have no data: those of the faces would be read one too far.
+    while (shell.faceListSize > 0 && shell.faceList[0] < 0) {
+        const uint32_t length = uint32_t(-shell.faceList[0]) + 1;
+        shell.faceList += length;
+        shell.faceListSize -= length;
+        edgeData = nullptr;
+    }
+    return shell.faceListSize > 0;
+}
+
+bool checkMesh(const KvMeshSource& mesh) {
+    // Two triangles for each cell and their vertices must be countable.
+    constexpr uint64_t most = 1u << 28;
+    return mesh.rows >= 2 && mesh.columns >= 2 && uint64_t(mesh.rows) * mesh.columns <= most && mesh.points &&
+           areFinite(mesh.points, size_t(mesh.rows) * mesh.columns);
+}
+
+void drawInRuns(const KvShellSource& shell, const ZxGiEdgeData* edgeData, bool byLayer, ZxGiSubEntityTraits& traits,
+                const std::function<void(const KvShellSource&)>& draw) {
+    const RunKey key(shell.faceData, byLayer);
+    size_t faces = 0;
+    bool areAlike = true;
+    if (key.isGiven())
+        for (uint32_t at = 0; at < shell.faceListSize && areAlike; at = nextFace(shell, at), ++faces)
+            areAlike = key.areEqual(0, faces);
+    if (!key.isGiven() || (faces > 1 && areAlike)) {
+        draw(shell);
+        return;
+    }
+
+    const ZxDbObjectId formerMaterial = traits.materialId(), formerLayer = traits.layerId();
+    const ZxGiMapper* current = traits.mapper();
+    const ZxGiMapper formerMapper = current ? *current : ZxGiMapper::kIdentity;
+    ZxDbObjectId material = formerMaterial, layer = formerLayer;
+    ZxGiMapper mapper = formerMapper;
+    bool mapperChanged = false;
+
+    ShellPacker packer(int32_t(shell.pointCount), int32_t(shell.faceListSize));
+    size_t face = 0;
+    for (uint32_t at = 0; at < shell.faceListSize;) {
+        const size_t first = face;
+        do {
+            packShellFace(packer, shell.points, shell.faceList, edgeData, shell.faceData, shell.vertexData);
+            at = nextFace(shell, at);
+            ++face;
+        } while (at < shell.faceListSize && key.areEqual(first, face));
+
+        if (key.layers && !key.layers[first].isNull() && key.layers[first] != layer)
+            traits.setLayer(layer = key.layers[first]);
+        // A face without a material has that of the shell.
+        const ZxDbObjectId wanted =
+            key.materials && !key.materials[first].isNull() ? key.materials[first] : formerMaterial;
+        if (wanted != material)
+            traits.setMaterial(material = wanted);
+        if (key.mappers && (!current || !(key.mappers[first] == mapper))) {
+            mapper = key.mappers[first];
+            traits.setMapper(&mapper);
+            current = &mapper;
+            mapperChanged = true;
+        }
+        draw(PackedShell(packer, shell.vertexData).shell);
+        packer.reset();
+    }
+    if (layer != formerLayer)
+        traits.setLayer(formerLayer);
+    if (material != formerMaterial)
+        traits.setMaterial(formerMaterial);
+    if (mapperChanged && !(mapper == formerMapper))
+        traits.setMapper(&formerMapper);
+}
