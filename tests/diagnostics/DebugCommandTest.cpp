@@ -1,3 +1,4 @@
+#include "diagnostics/GsScriptFragmentPlugIns.h"
 #include "drawing/DrawingFixture.h"
 #include "host/ZxGsClientViewInfo.h"
 #include "imaging/Image.h"
@@ -191,6 +192,8 @@ TEST_P(DebugCommandTest, OptionsHoldUntilTheyAreTakenBack) {
         }
     }
     EXPECT_EQ(pixel(40, 40), kRed);
+    EXPECT_EQ(scriptFragmentPlugIns->plugIns().size(), 1u); // however often it was asked for
+    EXPECT_EQ(VYR::Devices::IScriptDebugHook::mDebugHook, scriptFragmentPlugIns.get());
     const auto plain = frame();
     run({L"Vyr", L"npr"});
     EXPECT_EQ(run({L"Vyr", L"PIXCAPTURE"}), L"");
