@@ -1,6 +1,7 @@
 #include "host/ZxGiTextEngine.h"
 
 #include "host/ZxGePoint3d.h"
+#include "host/ZxGiTextStyle.h"
 
 #include <cwchar>
 #include <string_view>
@@ -8,7 +9,8 @@
 
 namespace {
 
-/// Strokes on a grid 4 wide and 6 high: pairs of digits are points, a space begins a new stroke.
+/// Strokes on a grid 4 wide and 6 high: pairs of digits are points, "a" and "b" lie one and two below the line, a space
+/// begins a new stroke.
 struct Glyph {
     wchar_t character;
     const char* strokes;
@@ -41,6 +43,32 @@ constexpr Glyph glyphs[] = {
     {L'X', "0046 0640"},
     {L'Y', "062346 2320"},
     {L'Z', "06460040"},
+    {L'a', "4440 4334140301103041"},
+    {L'b', "0600 0314344341301001"},
+    {L'c', "4334140301103041"},
+    {L'd', "4640 4334140301103041"},
+    {L'e', "02424334140301103041"},
+    {L'f', "10152636 0434"},
+    {L'g', "444a3b1b0a 4334140301103041"},
+    {L'h', "0600 0314344340"},
+    {L'i', "2420 2526"},
+    {L'j', "242a1b0b 2526"},
+    {L'k', "0600 4401 2240"},
+    {L'l', "262130"},
+    {L'm', "0400 03142320 23344340"},
+    {L'n', "0400 0314344340"},
+    {L'o', "100103143443413010"},
+    {L'p', "040b 0314344341301001"},
+    {L'q', "444b 4334140301103041"},
+    {L'r', "0400 031434"},
+    {L's', "4414031232413000"},
+    {L't', "16112030 0434"},
+    {L'u', "0401103041 4440"},
+    {L'v', "042044"},
+    {L'w', "0410233044"},
+    {L'x', "0044 0440"},
+    {L'y', "0420 441b"},
+    {L'z', "04440040"},
     {L'0', "100105163645413010 0145"},
     {L'1', "152620 1030"},
     {L'2', "05163645440040"},
@@ -74,30 +102,102 @@ constexpr Glyph glyphs[] = {
     {L'#', "1016 3036 0242 0444"},
     {L'_', "0040"},
     {L'|', "2026"},
+    {L'%', "0046 0506161505 3031414030"},
+    {L'&', "40141526350201102042"},
+    {L'\u00B0', "1405162514"},
+    {L'\u00B1', "0444 2226 0040"},
+    {L'\u2205', "100105163645413010 0046"},
     {L' ', ""},
 };
 constexpr const char* unknownGlyph = "0006464000";
 
-constexpr double unit = 1.0 / 6, advance = 6 * unit, smallLetters = 0.7;
+constexpr double unit = 1.0 / 6, advance = 6 * unit, lineHeight = 9 * unit;
+
+/// Takes a text apart, with its codes of two per cent signs.
+class Reader {
+public:
+    Reader(std::wstring_view text, bool raw) : m_text(text), m_raw(raw) {}
+
+    bool underline = false, overline = false;
+
+    /// 0 for what shows nothing, as a change of the lines.
+    bool next(wchar_t& character) {
+        if (m_at >= m_text.size())
+            return false;
+        character = m_text[m_at++];
+        if (character < L' ')
+            character = character == L'\n' || character == L'\t' ? L' ' : 0;
+        if (m_raw || character != L'%' || m_at + 1 >= m_text.size() || m_text[m_at] != L'%')
+            return true;
+        character = m_text[++m_at];
+        if (character >= L'0' && character <= L'9') {
+            character = 0;
+            for (int digits = 0; digits < 3 && m_at < m_text.size() && m_text[m_at] >= L'0' && m_text[m_at] <= L'9';
+                 ++digits)
+                character = wchar_t(10 * character + m_text[m_at++] - L'0');
+            return true;
+        }
+        ++m_at;
+        switch (character) {
+        case L'c':
+        case L'C':
+            character = L'\u2205';
+            break;
+        case L'd':
+        case L'D':
+            character = L'\u00B0';
+            break;
+        case L'p':
+        case L'P':
+            character = L'\u00B1';
+            break;
+        case L'u':
+        case L'U':
+            underline = !underline;
+            character = 0;
+            break;
+        case L'o':
+        case L'O':
+            overline = !overline;
+            character = 0;
+            break;
+        default:
+            break;
+        }
+        return true;
+    }
+
+private:
+    const std::wstring_view m_text;
+    const bool m_raw;
+    size_t m_at = 0;
+};
 
 /// Draws letters, digits and common signs as strokes, all others as a box.
 class StrokeTextEngine : public ZxGiTextEngine {
 public:
-    int32_t tessellate(const ZxGiTextStyle&, const wchar_t* text, int32_t length, bool raw, double, void* context,
+    int32_t tessellate(const ZxGiTextStyle& style, const wchar_t* text, int32_t length, bool raw, double, void* context,
                        ContourCallback callback) override {
         if (!text || !callback)
             return 0;
         const size_t whole = std::wcslen(text);
-        const std::wstring_view string(text, length < 0 ? whole : std::min(size_t(length), whole));
+        Reader reader({text, length < 0 ? whole : std::min(size_t(length), whole)}, raw);
+        reader.underline = style.isUnderlined();
+        reader.overline = style.isOverlined();
         int32_t drawn = 0;
-        for (size_t i = 0; i < string.size(); ++i) {
-            // "%%" and a letter is a control code: none of them shows here but the per cent sign.
-            if (!raw && string.substr(i, 2) == L"%%" && i + 2 < string.size()) {
-                i += 2;
-                if (string[i] != L'%')
-                    continue;
+        for (wchar_t character; reader.next(character);) {
+            if (character == 0)
+                continue;
+            const double along = drawn++ * (style.isVertical() ? lineHeight : advance);
+            if (style.isVertical()) {
+                addCharacter(character, -2 * unit, -along - 1);
+                continue;
             }
-            addCharacter(string[i], drawn++ * advance);
+            addCharacter(character, along, 0);
+            if (reader.underline)
+                addLine(along, -2.5 * unit);
+            if (reader.overline)
+                addLine(along, 7.5 * unit);
         }
         if (!m_counts.empty())
             callback(int32_t(m_counts.size()), m_counts.data(), m_points.data(), context);
@@ -107,14 +207,12 @@ public:
     }
 
 private:
-    void addCharacter(wchar_t character, double x) {
-        const bool small = character >= L'a' && character <= L'z';
-        const double scale = small ? unit * smallLetters : unit;
-        const wchar_t wanted = small ? wchar_t(character - L'a' + L'A') : character;
+    void addCharacter(wchar_t character, double x, double y) {
         const char* strokes = unknownGlyph;
         for (const Glyph& glyph : glyphs)
-            if (glyph.character == wanted)
+            if (glyph.character == character)
                 strokes = glyph.strokes;
+        const auto place = [](char c) { return (c >= 'a' ? 'a' - 1 - c : c - '0') * unit; };
         bool begin = true;
         for (const char* c = strokes; *c; ++c) {
             if (*c == ' ') {
@@ -124,10 +222,16 @@ private:
             if (begin)
                 m_counts.push_back(0);
             begin = false;
-            m_points.emplace_back(x + (c[0] - '0') * scale, (c[1] - '0') * scale, 0);
+            m_points.emplace_back(x + place(c[0]), y + place(c[1]), 0);
             ++m_counts.back();
             ++c;
         }
+    }
+    /// Under or over one character, up to the next.
+    void addLine(double x, double y) {
+        m_counts.push_back(2);
+        m_points.emplace_back(x, y, 0);
+        m_points.emplace_back(x + advance, y, 0);
     }
 
     std::vector<int32_t> m_counts;

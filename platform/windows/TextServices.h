@@ -15,6 +15,8 @@ struct ScriptItem {
 };
 /// Runs of equal bidirectional level in a left-to-right paragraph; none for an empty text.
 std::vector<ScriptItem> ScriptItemize(const std::wstring& text);
+/// What stands for the character where text runs from right to left: "(" for ")".
+wchar_t mirroredCharacter(wchar_t character);
 } // namespace windows
 
 /// Tells which code pages a text needs.
@@ -35,7 +37,7 @@ public:
 };
 
 namespace windows {
-/// Null pointers: not available.
+/// Null pointers: not available. Until another one is installed, it is the service of this machine's fonts.
 struct MultiLanguage {
     IMLangFontLink2* fontLink = nullptr;
     IMLangCodePages* codePages = nullptr;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/GsStamped.h"
+
 #include <array>
 #include <cstdint>
 
@@ -40,7 +42,8 @@ public:
     };
     HighlightSettings& highlightSettings() { return m_highlightSettings; }
     const HighlightSettings& highlightSettings() const { return m_highlightSettings; }
-    bool fontKerning() const { return m_fontKerning; }
+    /// Whether letters of a text close up as their font says, and since when.
+    const GsStamped<bool>& fontKerning() const { return m_fontKerning; }
 
 protected:
     explicit GsDeviceState(uint32_t kind) : m_kind(kind) {}
@@ -55,5 +58,5 @@ protected:
     LineWeights m_lineWeights;
     std::array<float, 24> m_lineWeightTable{};
     HighlightSettings m_highlightSettings;
-    bool m_fontKerning = true;
+    GsStamped<bool> m_fontKerning{true};
 };

@@ -350,7 +350,7 @@ bool GsDevice::isInteractiveRenderActive() const {
 // Text and line weights
 
 void GsDevice::setFontKerningDisplay(bool on) {
-    m_fontKerning = on;
+    m_fontKerning = {on, GsChangeCounter::next()};
     if (GsDrawThread* thread = drawThread())
         thread->setFontKerningDisplay(m_drawDevice, on);
     for (GsView* view : m_views)

@@ -1,6 +1,5 @@
 #include "capture/geometry/GsCurveSampler.h"
 #include "capture/shells/ShellPacker.h"
-#include "capture/text/WideTextBuffer.h"
 #include "common/GsBounds.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawables/primitives/GsKvUtilities.h"
@@ -95,25 +94,6 @@ TEST(GsCurveSampler, followsTheDeviation) {
     sampleCurvePoints(draw, quarter, points); // appends
     EXPECT_GT(points.length(), closed);
     EXPECT_TRUE(points.last().isEqualTo({0, 10, 0}));
-}
-
-TEST(WideTextBuffer, copiesOrBorrows) {
-    const std::wstring text(600, L'x');
-    struct Case {
-        int length;
-        bool borrow;
-        size_t expected;
-        bool borrowed;
-    };
-    for (const Case& c : {Case{-1, false, 600, false}, Case{511, false, 511, false}, Case{512, false, 512, false},
-                          Case{0, false, 0, false}, Case{5, true, 5, true}, Case{-6, false, 5, true}}) {
-        const WideTextBuffer buffer(text.c_str(), c.length, c.borrow);
-        ASSERT_TRUE(buffer.isValid());
-        EXPECT_EQ(buffer.length(), c.expected);
-        EXPECT_EQ(buffer.text() == text.c_str(), c.borrowed);
-        EXPECT_TRUE(c.borrowed || buffer.text()[c.expected] == 0);
-    }
-    EXPECT_FALSE(WideTextBuffer(nullptr, 3, false).isValid());
 }
 
 TEST(GsMatrixHelpers, decomposesTransforms) {

@@ -139,12 +139,12 @@ void ReadText(const QsdModel::Text& text, Marks& marks) {
     const double angle = ToNumber(text.angle) * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
     const double2 place{ToNumber(text.positionX), ToNumber(text.positionY)};
     const Text::TextLayout layout(style, content.c_str(), static_cast<int>(content.size()), false);
-    for (const Text::TextLayout::Glyph& glyph : layout.Glyphs())
-        for (const std::vector<float2>& contour : glyph.Contours) {
+    for (const Text::TextLayout::Contours& contours : layout.Outlines(Text::Detail::Medium))
+        for (const std::vector<float2>& contour : contours) {
             LineStyle::Mark mark;
             for (const float2& p : contour)
                 mark.Points.push_back(place + double2(c * p.x - s * p.y, s * p.x + c * p.y));
-            if (!glyph.Open && !mark.Points.empty())
+            if (!mark.Points.empty())
                 mark.Points.push_back(mark.Points.front());
             marks.push_back(std::move(mark));
         }

@@ -3,6 +3,7 @@
 #include <GL/glu.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_BBOX_H
 #include FT_OUTLINE_H
 #include FT_TRUETYPE_TABLES_H
 #include <hb-ft.h>
@@ -11,7 +12,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cwctype>
-#include <deque>
 #include <filesystem>
 #include <map>
 #include <mutex>
@@ -31,24 +31,26 @@ std::recursive_mutex& FontLock() {
 
 /// Collects the triangles of a filled outline.
 struct Filling {
-    std::vector<float2>* Out;
-    std::deque<float2> Made;
+    FontFace::Shape& Shape;
 
-    static void Vertex(void* place, void* self) {
-        static_cast<Filling*>(self)->Out->push_back(*static_cast<float2*>(place));
+    // Corners travel through the library as their numbers.
+    static void* Number(std::size_t i) { return reinterpret_cast<void*>(i + 1); }
+    static void Vertex(void* corner, void* self) {
+        static_cast<Filling*>(self)->Shape.Triangles.push_back(
+            static_cast<std::uint32_t>(reinterpret_cast<std::size_t>(corner) - 1));
     }
     static void Combine(GLdouble at[3], void* [4], GLfloat[4], void** out, void* self) {
-        auto& made = static_cast<Filling*>(self)->Made;
-        made.emplace_back(static_cast<float>(at[0]), static_cast<float>(at[1]));
-        *out = &made.back();
+        std::vector<float2>& points = static_cast<Filling*>(self)->Shape.Points;
+        points.emplace_back(static_cast<float>(at[0]), static_cast<float>(at[1]));
+        *out = Number(points.size() - 1);
     }
     // With this callback there are no strips and fans.
     static void Edge(GLboolean, void*) {}
 };
 
-void Fill(std::vector<std::vector<float2>>& contours, std::vector<float2>& triangles) {
+void Fill(FontFace::Shape& shape) {
     using Callback = void (*)();
-    Filling filling{&triangles, {}};
+    Filling filling{shape};
     GLUtesselator* tessellator = gluNewTess();
     gluTessCallback(tessellator, GLU_TESS_VERTEX_DATA, reinterpret_cast<Callback>(Filling::Vertex));
     gluTessCallback(tessellator, GLU_TESS_COMBINE_DATA, reinterpret_cast<Callback>(Filling::Combine));
@@ -56,23 +58,25 @@ void Fill(std::vector<std::vector<float2>>& contours, std::vector<float2>& trian
     gluTessProperty(tessellator, GLU_TESS_WINDING_RULE, GLU_TESS_WINDING_NONZERO);
     gluTessNormal(tessellator, 0, 0, 1);
     gluTessBeginPolygon(tessellator, &filling);
-    for (std::vector<float2>& contour : contours) {
+    for (const std::vector<float2>& contour : shape.Contours) {
         gluTessBeginContour(tessellator);
-        for (float2& point : contour) {
+        for (const float2& point : contour) {
             GLdouble place[3] = {point.x, point.y, 0};
-            gluTessVertex(tessellator, place, &point);
+            shape.Points.push_back(point);
+            gluTessVertex(tessellator, place, Filling::Number(shape.Points.size() - 1));
         }
         gluTessEndContour(tessellator);
     }
     gluTessEndPolygon(tessellator);
     gluDeleteTess(tessellator);
-    triangles.resize(triangles.size() / 3 * 3);
+    shape.Triangles.resize(shape.Triangles.size() / 3 * 3);
 }
 
 /// Turns an outline with curves into polygons.
 struct Flattening {
     std::vector<std::vector<float2>>& Contours;
     float Scale;
+    int Conics, Cubics; ///< pieces of a curve
     float2 At;
 
     float2 Point(const FT_Vector* v) const {
@@ -81,7 +85,8 @@ struct Flattening {
     void Add(const float2& p) {
         if (Contours.empty())
             Contours.emplace_back();
-        Contours.back().push_back(p);
+        if (Contours.back().empty() || !(Contours.back().back() == p))
+            Contours.back().push_back(p);
         At = p;
     }
     static Flattening& Self(void* self) { return *static_cast<Flattening*>(self); }
@@ -96,16 +101,16 @@ struct Flattening {
     }
     static int Conic(const FT_Vector* control, const FT_Vector* to, void* self) {
         const float2 a = Self(self).At, b = Self(self).Point(control), c = Self(self).Point(to);
-        for (int i = 1; i <= 6; ++i) {
-            const float t = static_cast<float>(i) / 6, u = 1 - t;
+        for (int i = 1, count = Self(self).Conics; i <= count; ++i) {
+            const float t = static_cast<float>(i) / static_cast<float>(count), u = 1 - t;
             Self(self).Add(a * (u * u) + b * (2 * u * t) + c * (t * t));
         }
         return 0;
     }
     static int Cubic(const FT_Vector* c1, const FT_Vector* c2, const FT_Vector* to, void* self) {
         const float2 a = Self(self).At, b = Self(self).Point(c1), c = Self(self).Point(c2), d = Self(self).Point(to);
-        for (int i = 1; i <= 8; ++i) {
-            const float t = static_cast<float>(i) / 8, u = 1 - t;
+        for (int i = 1, count = Self(self).Cubics; i <= count; ++i) {
+            const float t = static_cast<float>(i) / static_cast<float>(count), u = 1 - t;
             Self(self).Add(a * (u * u * u) + b * (3 * u * u * t) + c * (3 * u * t * t) + d * (t * t * t));
         }
         return 0;
@@ -122,7 +127,7 @@ public:
         LineGap = std::max(0.0f, static_cast<float>(face->height - face->ascender + face->descender) / em);
         Italic = (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0;
         Bold = (face->style_flags & FT_STYLE_FLAG_BOLD) != 0;
-        if (const SBox2& capital = Outline(FT_Get_Char_Index(face, 'H')).Box; capital.maxY > 0)
+        if (const SBox2 capital = Ink(FT_Get_Char_Index(face, 'H')); capital.maxY > 0)
             CapHeight = capital.maxY;
         hb_face_t* shaped = hb_ft_face_create_referenced(face);
         mShaper = hb_font_create(shaped);
@@ -136,34 +141,53 @@ public:
         FT_Done_Face(mFace);
     }
 
-    const Shape& Outline(std::uint32_t glyph) override {
+    const Shape& Outline(std::uint32_t glyph, Detail detail) override {
         std::lock_guard lock(FontLock());
-        const auto [place, fresh] = mShapes.try_emplace(glyph);
-        Shape& shape = place->second;
-        if (!fresh || FT_Load_Glyph(mFace, glyph, FT_LOAD_NO_SCALE) != 0)
-            return shape;
+        std::unique_ptr<Shape>& shape = mGlyphs[glyph].Shapes[static_cast<int>(detail)];
+        if (shape)
+            return *shape;
+        shape = std::make_unique<Shape>();
+        if (FT_Load_Glyph(mFace, glyph, FT_LOAD_NO_SCALE) != 0)
+            return *shape;
         static const FT_Outline_Funcs functions{
             Flattening::Move, Flattening::Line, Flattening::Conic, Flattening::Cubic, 0, 0};
-        Flattening flattening{shape.Contours, 1 / static_cast<float>(UnitsPerEm), {}};
+        constexpr int pieces[][2] = {{1, 2}, {3, 4}, {8, 12}};
+        const auto& [conics, cubics] = pieces[static_cast<int>(detail)];
+        Flattening flattening{shape->Contours, 1 / static_cast<float>(UnitsPerEm), conics, cubics, {}};
         FT_Outline_Decompose(&mFace->glyph->outline, &functions, &flattening);
-        for (std::vector<float2>& contour : shape.Contours) {
+        for (std::vector<float2>& contour : shape->Contours)
             if (contour.size() > 1 && contour.front() == contour.back())
                 contour.pop_back();
-            for (const float2& p : contour) {
-                shape.Box.minX = std::min(shape.Box.minX, p.x);
-                shape.Box.minY = std::min(shape.Box.minY, p.y);
-                shape.Box.maxX = std::max(shape.Box.maxX, p.x);
-                shape.Box.maxY = std::max(shape.Box.maxY, p.y);
-            }
-        }
-        Fill(shape.Contours, shape.Triangles);
-        return shape;
+        Fill(*shape);
+        return *shape;
+    }
+
+    SBox2 Ink(std::uint32_t glyph) override {
+        std::lock_guard lock(FontLock());
+        Glyph& known = mGlyphs[glyph];
+        if (known.IsMeasured)
+            return known.Ink;
+        known.IsMeasured = true;
+        FT_BBox box;
+        if (FT_Load_Glyph(mFace, glyph, FT_LOAD_NO_SCALE) != 0 || mFace->glyph->outline.n_points == 0 ||
+            FT_Outline_Get_BBox(&mFace->glyph->outline, &box) != 0)
+            return known.Ink;
+        const auto em = static_cast<float>(UnitsPerEm);
+        known.Ink = {static_cast<float>(box.xMin) / em, static_cast<float>(box.yMin) / em,
+                     static_cast<float>(box.xMax) / em, static_cast<float>(box.yMax) / em};
+        return known.Ink;
     }
 
     std::vector<Placed> Place(const wchar_t* text, int length, bool kerning) override {
         std::lock_guard lock(FontLock());
-        std::vector<std::uint32_t> codes(text, text + length);
         std::vector<Placed> placed;
+        if (std::all_of(text, text + length, IsPlain)) {
+            PlacePlain(text, length, kerning, placed);
+            return placed;
+        }
+        std::vector<std::uint32_t> codes(text, text + length);
+        std::ranges::replace_if(
+            codes, [](std::uint32_t c) { return c == L'\n' || c == L'\t'; }, L' ');
         // Each script has its own rules; spaces and the like go with the characters before them.
         hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
         const auto scriptAt = [&](int i) {
@@ -180,6 +204,7 @@ public:
                 }
             PlaceRun(codes, start, end - start, kerning, placed);
         }
+        std::erase_if(placed, [&](const Placed& p) { return codes[static_cast<std::size_t>(p.Character)] < L' '; });
         return placed;
     }
 
@@ -189,6 +214,41 @@ public:
     }
 
 private:
+    struct Glyph {
+        bool IsMeasured = false;
+        SBox2 Ink;
+        std::unique_ptr<Shape> Shapes[3]; ///< by Detail
+    };
+
+    /// Latin letters and signs, of which each looks the same beside any other.
+    static bool IsPlain(wchar_t c) { return (c >= 0x20 && c < 0x7F) || (c >= 0xA0 && c < 0x180 && c != 0xAD); }
+
+    /// The same as by the shaper, which is asked only once for each pair.
+    void PlacePlain(const wchar_t* text, int length, bool kerning, std::vector<Placed>& placed) {
+        placed.reserve(static_cast<std::size_t>(length));
+        for (int i = 0; i < length; ++i) {
+            const auto code = static_cast<std::uint32_t>(text[i]);
+            Plain& own = mPlain[code];
+            if (!own.IsKnown) {
+                std::vector<Placed> alone;
+                PlaceRun({code}, 0, 1, false, alone);
+                own = alone.empty() ? Plain{true, 0, 0} : Plain{true, alone[0].Glyph, alone[0].Advance};
+            }
+            placed.push_back({own.Glyph, i, own.Advance, 0, 0});
+            if (!kerning || i == 0)
+                continue;
+            const auto before = static_cast<std::uint32_t>(text[i - 1]);
+            const auto [pair, isNew] = mKerning.try_emplace(before << 16 | code, 0.0f);
+            if (isNew) {
+                std::vector<Placed> both;
+                PlaceRun({before, code}, 0, 2, true, both);
+                if (both.size() == 2)
+                    pair->second = both[0].Advance - mPlain[before].Advance;
+            }
+            placed[static_cast<std::size_t>(i) - 1].Advance += pair->second;
+        }
+    }
+
     void PlaceRun(const std::vector<std::uint32_t>& codes, int start, int length, bool kerning,
                   std::vector<Placed>& placed) {
         hb_buffer_t* buffer = hb_buffer_create();
@@ -212,9 +272,17 @@ private:
         hb_buffer_destroy(buffer);
     }
 
+    struct Plain {
+        bool IsKnown = false;
+        std::uint32_t Glyph = 0;
+        float Advance = 0;
+    };
+
     FT_Face mFace;
     hb_font_t* mShaper = nullptr;
-    std::unordered_map<std::uint32_t, Shape> mShapes;
+    std::unordered_map<std::uint32_t, Glyph> mGlyphs;
+    Plain mPlain[0x180];
+    std::unordered_map<std::uint32_t, float> mKerning; ///< what a pair of plain characters lies closer or farther
 };
 
 std::wstring Lower(std::wstring text) {
@@ -249,6 +317,16 @@ public:
         if (!open && FT_New_Face(mLibrary, best->Path.c_str(), 0, &face) == 0)
             open = std::make_shared<FileFace>(face);
         return open;
+    }
+    /// Plain faces first, whatever their order.
+    std::wstring FamilyWith(wchar_t character) {
+        for (const bool plain : {true, false})
+            for (const Entry& entry : mEntries)
+                if ((entry.Plain && !entry.Bold && !entry.Italic) == plain)
+                    if (const auto face = Find(entry.Family, entry.Bold, entry.Italic);
+                        face && face->HasGlyph(character))
+                        return entry.Family;
+        return {};
     }
     std::wstring First() const { return mEntries.empty() ? std::wstring() : mEntries.front().Family; }
 
@@ -299,13 +377,29 @@ private:
 
 } // namespace
 
+KString FontFace::FamilyWith(wchar_t character) {
+    std::lock_guard lock(FontLock());
+    return FontList::Get().FamilyWith(character);
+}
+
 std::shared_ptr<FontFace> FontFace::Find(const TextStyle& style) {
     std::lock_guard lock(FontLock());
     FontList& fonts = FontList::Get();
     const bool bold = style.Weight >= 600, italic = style.Italic != 0;
+    // Texts of one style come in a row.
+    struct Found {
+        std::wstring Name;
+        bool Bold = false, Italic = false;
+        std::shared_ptr<FontFace> Face;
+    };
+    static Found& last = *new Found;
+    if (last.Face && last.Bold == bold && last.Italic == italic && last.Name == style.FontName)
+        return last.Face;
     std::wstring name = style.FontName.substr(0, style.FontName.find(L','));
-    if (auto face = fonts.Find(Lower(name), bold, italic))
+    if (auto face = fonts.Find(Lower(name), bold, italic)) {
+        last = {style.FontName, bold, italic, face};
         return face;
+    }
     if (AFontAlternate* alternate = TextGlobalSetting::GetFontDeviceSetting().FontAlternateFunction()) {
         AFontAlternate::Result result{name};
         int kind = style.ShapeFont ? 2 : 1;

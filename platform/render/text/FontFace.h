@@ -2,7 +2,6 @@
 #pragma once
 
 #include <memory>
-#include <string>
 #include <vector>
 
 #include "render/geometry/SBox.h"
@@ -10,23 +9,32 @@
 
 namespace VYR::Text {
 
+/// How closely outlines follow their curves: for characters of a few pixels, of some, and for large ones.
+enum class Detail { Rough, Medium, Fine };
+
 class FontFace {
 public:
     /// The face for a style, or the best substitute; null when there are no fonts at all.
     static std::shared_ptr<FontFace> Find(const TextStyle&);
+    /// A family that has the character; empty when there is none.
+    static KString FamilyWith(wchar_t);
     virtual ~FontFace() = default;
 
     struct Shape {
         std::vector<std::vector<float2>> Contours;
-        std::vector<float2> Triangles;
-        SBox2 Box;
+        std::vector<float2> Points;
+        std::vector<std::uint32_t> Triangles; ///< the filled outline: three points each
     };
     struct Placed {
         std::uint32_t Glyph;
-        int Character;
+        int Character; ///< the first that it stands for
         float Advance, ShiftX, ShiftY;
     };
-    virtual const Shape& Outline(std::uint32_t glyph) = 0;
+    /// Stays as long as the face.
+    virtual const Shape& Outline(std::uint32_t glyph, Detail) = 0;
+    /// Empty for a glyph without ink.
+    virtual SBox2 Ink(std::uint32_t glyph) = 0;
+    /// In the order in which they are shown; tabs and line feeds are gaps, other control characters nothing.
     virtual std::vector<Placed> Place(const wchar_t* text, int length, bool kerning) = 0;
     virtual bool HasGlyph(wchar_t) = 0;
 

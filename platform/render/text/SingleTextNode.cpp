@@ -1,7 +1,11 @@
 #include "render/text/SingleTextNode.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
+#include "render/device/BufferBuilders.h"
 #include "render/device/Caches.h"
 #include "render/effects/StockEffects.h"
 #include "render/geometry/Curve.h"
@@ -27,6 +31,12 @@ void ATextNode::DefaultTextStyle(const TextStyle& style) {
     mTextStyle = style;
     InvalidateRealization();
 }
+void ATextNode::TextColor(const float4& color) {
+    mTextStyle.Color = color;
+    mTextStyle.ColorSet = 1;
+    if (!(mTextFlags & OutsideColor))
+        InvalidateRealization();
+}
 void ATextNode::SetTextFlags(std::uint32_t bits, bool on) {
     const std::uint32_t flags = on ? mTextFlags | bits : mTextFlags & ~bits;
     if (flags == mTextFlags)
@@ -43,31 +53,30 @@ void ATextNode::EffectCallback(EffectResolver resolver) {
     ClearFlag(Realized);
 }
 
-TextLayout ATextNode::Layout(bool outlines) const {
+TextLayout ATextNode::Layout() const {
     const int setting = TextGlobalSetting::Misc[0];
     const bool kerning = setting == 2 || (setting == 1 && (mTextFlags & Kerning));
-    return TextLayout(mTextStyle, mText.c_str(), static_cast<int>(mText.size()), kerning, outlines, 1,
+    return TextLayout(mTextStyle, mText.c_str(), static_cast<int>(mText.size()), kerning, 1,
                       mTextFlags & GlyphsPlaced ? &mPositions : nullptr);
 }
 
 void ATextNode::Extent(float& width, float& height) const {
-    const TextLayout layout = Layout(false);
+    const TextLayout layout = Layout();
     width = layout.Advance();
     height = layout.Top() - layout.Bottom();
 }
 
 AutoPtr<ListOfCurves<float>> ATextNode::Outlines() {
-    const TextLayout layout = Layout(true);
     AutoPtr<ListOfCurves<float>> glyphs = new ListOfCurves<float>;
-    for (const TextLayout::Glyph& glyph : layout.Glyphs()) {
-        if (glyph.Contours.empty())
+    for (const TextLayout::Contours& outline : Layout().Outlines(Detail::Fine)) {
+        if (outline.empty())
             continue;
         AutoPtr<ListOfCurves<float>> groups = new ListOfCurves<float>, contours = new ListOfCurves<float>;
-        for (const std::vector<float2>& contour : glyph.Contours) {
+        for (const std::vector<float2>& contour : outline) {
             ListOfPoints3D<float> points;
             for (const float2& p : contour)
                 points.emplace_back(p.x, p.y, 0.0f);
-            contours->Append(new Polyline<float>(points, !glyph.Open));
+            contours->Append(new Polyline<float>(points, true));
         }
         groups->Append(contours.Get());
         glyphs->Append(groups.Get());
@@ -78,7 +87,7 @@ AutoPtr<ListOfCurves<float>> ATextNode::Outlines() {
 SBox3 ATextNode::WorldBox() {
     if (HasWorldBox())
         return mWorldBox;
-    const SBox2 ink = Layout(false).Ink();
+    const SBox2 ink = Layout().Ink();
     if (ink.minX > ink.maxX)
         return {};
     SBox3 box({ink.minX, ink.minY, 0}, {ink.maxX, ink.maxY, 0});
@@ -88,6 +97,17 @@ SBox3 ATextNode::WorldBox() {
     ARenderNode::WorldBox(box);
     return box;
 }
+
+SBox3 ATextNode::LODBox() const {
+    const double size = 5 * std::abs(mTextStyle.Height);
+    SBox3 box({0, 0, 0}, {size, size, 0});
+    Matrix4<double> matrix;
+    if (WorldMatrix(matrix))
+        box.TransformAndRebox(matrix);
+    return box;
+}
+
+int ATextNode::PickLevel() const { return mLevel ? mLevel : kNearLevel; }
 
 AutoPtr<EffectInstance> ATextNode::RunEffect(AVirtualDevice* device) {
     AutoPtr<EffectInstance> effect;
@@ -99,6 +119,18 @@ AutoPtr<EffectInstance> ATextNode::RunEffect(AVirtualDevice* device) {
     IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
     if (!solid)
         return EffectInst();
+    if (mTextFlags & OutsideColor) {
+        // Texts of all colours share it.
+        static const UString* const names[] = {Intern(L"Text"), Intern(L"OrderedText")};
+        const UString* name = names[UseDrawOrderZ()];
+        EffectInstanceCache& known = *device->Caches()->EffectInstances();
+        if (EffectInstance* there = known.Find(name))
+            return there;
+        AutoPtr<TextEffectInstance> shared = new TextEffectInstance(solid, 0);
+        shared->UseDrawOrderZ(UseDrawOrderZ());
+        known.Add(name, shared.Get());
+        return shared.Get();
+    }
     AutoPtr<TextEffectInstance> stock = new TextEffectInstance(solid, 0);
     stock->UseExtraColor(false);
     stock->Color({mTextStyle.Color.x, mTextStyle.Color.y, mTextStyle.Color.z});
@@ -107,35 +139,63 @@ AutoPtr<EffectInstance> ATextNode::RunEffect(AVirtualDevice* device) {
     return stock.Get();
 }
 
-void ATextNode::RealizeNode(ADrawContext& context, TraversalState&, IteratorPtr&) {
-    if (mFlags & Realized)
+AutoPtr<SimpleMesh> ATextNode::MakeMesh(AVirtualDevice* device, int level) const {
+    const Detail detail = level <= kFarLevel ? Detail::Rough : level <= kMiddleLevel ? Detail::Medium : Detail::Fine;
+    std::vector<float2> points;
+    std::vector<std::uint32_t> corners;
+    const bool strokes = mTextStyle.ShapeFont != 0;
+    if (!strokes)
+        Layout().AddFaces(detail, points, corners);
+    else
+        for (const TextLayout::Contours& outline : Layout().Outlines(detail))
+            for (const std::vector<float2>& contour : outline) {
+                const auto first = static_cast<std::uint32_t>(points.size());
+                points.insert(points.end(), contour.begin(), contour.end());
+                const auto end = static_cast<std::uint32_t>(points.size());
+                for (std::uint32_t i = first; i < end; ++i)
+                    corners.insert(corners.end(), {i, i + 1 == end ? first : i + 1});
+            }
+    if (corners.empty())
+        return nullptr;
+    VertexBufferBuilder vertices(static_cast<std::uint32_t>(3 * points.size()), FormatOf(device, kPosition).Get());
+    float box[6] = {points[0].x, points[0].y, 0, points[0].x, points[0].y, 0};
+    for (const float2& p : points) {
+        const float place[3] = {p.x, p.y, 0};
+        vertices.AddFloats(place, 3);
+        for (int axis = 0; axis < 2; ++axis) {
+            box[axis] = std::min(box[axis], p[axis]);
+            box[axis + 3] = std::max(box[axis + 3], p[axis]);
+        }
+    }
+    IndexBufferBuilder indices(static_cast<std::uint32_t>(corners.size()));
+    for (const std::uint32_t corner : corners)
+        indices.Add(corner);
+    const AutoPtr<AVertexBuffer> vertexBuffer = vertices.ToVertexBuffer(device);
+    const AutoPtr<AIndexBuffer> indexBuffer = indices.ToIndexBuffer(device, points.size() < 0xFFFF);
+    if (!vertexBuffer || !indexBuffer)
+        return nullptr;
+    AutoPtr<SimpleMesh> mesh =
+        new SimpleMesh(strokes ? kLineList : kTriangleList, vertexBuffer.Get(), indexBuffer.Get(), box);
+    mesh->IsOneShape(true);
+    return mesh;
+}
+
+void ATextNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr&) {
+    if ((mFlags & Realized) && mLevel == state.Level())
         return;
+    // Only what is seen is kept.
+    mLevel = state.Level();
     mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);
     SetFlag(Realized);
-    const TextLayout layout = Layout(true);
-    MeshMaker faces, lines;
-    for (const TextLayout::Glyph& glyph : layout.Glyphs()) {
-        for (const float2& p : glyph.Triangles)
-            faces.Points.emplace_back(p.x, p.y, 0);
-        for (const std::vector<float2>& contour : glyph.Contours)
-            for (std::size_t i = 1; glyph.Open && i < contour.size(); ++i)
-                for (const float2& p : {contour[i - 1], contour[i]})
-                    lines.Points.emplace_back(p.x, p.y, 0);
-    }
-    AutoPtr<EffectInstance> effect;
-    for (const auto& [maker, type] : {std::pair(&faces, kTriangleList), std::pair(&lines, kLineList)}) {
-        AutoPtr<SimpleMesh> mesh = maker->Make(context.VirtualDevice(), type, double3());
-        if (!mesh)
-            continue;
-        if (!effect)
-            effect = RunEffect(context.VirtualDevice());
-        AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
-        item->RenderGeometry(mesh.Get());
-        item->EffectInst(effect.Get());
-        item->StyleID(mStyleId);
-        mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item.Get(),
-                              false);
-    }
+    ClearFlag(EffectReady);
+    const AutoPtr<SimpleMesh> mesh = MakeMesh(context.VirtualDevice(), mLevel);
+    if (!mesh)
+        return;
+    AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
+    item->RenderGeometry(mesh.Get());
+    item->EffectInst(RunEffect(context.VirtualDevice()).Get());
+    item->StyleID(mStyleId);
+    mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, mLevel, item.Get(), false);
 }
 
 IChangePacket* ATextNode::NewChangePacket() { return new TextChangePacket(this); }
@@ -174,10 +234,7 @@ bool TextChangePacket::UpdateNode() {
     const std::uint32_t flags = mFlags;
     bool changed = false;
     if (mHasColor && (flags & Graphics::ChildrenAdded)) {
-        TextStyle style = node->DefaultTextStyle();
-        style.Color = mColor;
-        style.ColorSet = 1;
-        node->DefaultTextStyle(style);
+        node->TextColor(mColor);
         mHasColor = false;
         changed = true;
     }

@@ -41,7 +41,13 @@ private:
 
 class ATextNode : public GeometryNode {
     VYR_INTERFACE(ATextNode, GeometryNode, L"ATextNode")
-    enum ETextFlag : std::uint32_t { DrawOrderZ = 0x80, OwnEffect = 0x100, Kerning = 0x200, GlyphsPlaced = 0x20000 };
+    enum ETextFlag : std::uint32_t {
+        DrawOrderZ = 0x80,
+        OwnEffect = 0x100,
+        Kerning = 0x200,
+        GlyphsPlaced = 0x20000,
+        OutsideColor = 0x40000 ///< the drawing's extra colour holds, else that of the style
+    };
 
     ATextNode();
     ~ATextNode() override;
@@ -50,11 +56,12 @@ class ATextNode : public GeometryNode {
     void TextData(const wchar_t*);
     const TextStyle& DefaultTextStyle() const { return mTextStyle; }
     void DefaultTextStyle(const TextStyle&);
+    void TextColor(const float4&);
     void SetTextFlags(std::uint32_t bits, bool on);
     std::uint32_t TextFlags() const { return mTextFlags; }
     void UseDrawOrderZ(bool on) { SetTextFlags(DrawOrderZ, on); }
     bool UseDrawOrderZ() const { return (mTextFlags & DrawOrderZ) != 0; }
-    /// Start of each character along the baseline.
+    /// Start of each character along the writing.
     void SetGlyphPositions(const _ArrayList<float, NoLifetime<float>>&);
     /// Asked for the effect of each run; null = none.
     void EffectCallback(EffectResolver resolver);
@@ -66,17 +73,24 @@ class ATextNode : public GeometryNode {
 
     using GeometryNode::WorldBox;
     SBox3 WorldBox() override;
+    /// As large as a few characters: their size decides how closely outlines follow their curves.
+    SBox3 LODBox() const override;
+    bool HasLODs() const override { return true; }
+    /// The level that is there, so that a pick needs no other outlines than the picture.
+    int PickLevel() const;
     void RealizeNode(ADrawContext&, TraversalState&, IteratorPtr& children) override;
     IChangePacket* NewChangePacket() override;
 
 private:
-    TextLayout Layout(bool outlines) const;
+    TextLayout Layout() const;
+    AutoPtr<SimpleMesh> MakeMesh(AVirtualDevice*, int level) const;
     AutoPtr<EffectInstance> RunEffect(AVirtualDevice*);
 
     std::wstring mText;
     TextStyle mTextStyle;
     std::uint32_t mTextFlags = 0;
     std::vector<float> mPositions;
+    int mLevel = 0; ///< what was made last
     EffectResolver mResolver = nullptr;
 };
 

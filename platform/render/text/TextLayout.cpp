@@ -4,87 +4,125 @@
 #include <cmath>
 #include <numbers>
 
-#include "render/text/FontFace.h"
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextUtilities.h"
 
 namespace VYR::Text {
 
-TextLayout::TextLayout(const TextStyle& style, const wchar_t* text, int length, bool kerning, bool outlines,
-                       float widthFactor, const std::vector<float>* positions)
-    : mFont(FontFace::Find(style)) {
-    if (!mFont || !text || length < 0)
-        return;
-    // The height is that of the character cell.
-    const float em = style.Height / std::max(0.01f, mFont->Ascent + mFont->Descent);
-    const float wide = em * style.WidthFactor * widthFactor;
-    const float slant =
-        std::tan((style.Oblique + (style.Italic && !mFont->Italic ? 12.0f : 0.0f)) * std::numbers::pi_v<float> / 180);
-    mTop = em * mFont->Ascent;
-    mBottom = -em * mFont->Descent;
-    for (const FontFace::Placed& placed : mFont->Place(text, length, kerning)) {
-        Glyph glyph;
-        glyph.Character = placed.Character;
-        glyph.Advance = placed.Advance * wide * style.Tracking;
-        glyph.X = mAdvance;
-        if (positions && placed.Character < static_cast<int>(positions->size()))
-            glyph.X = (*positions)[static_cast<std::size_t>(placed.Character)];
-        glyph.Open = style.ShapeFont != 0;
-        mAdvance = glyph.X + glyph.Advance;
-        const FontFace::Shape& shape = mFont->Outline(placed.Glyph);
-        const auto place = [&](const float2& p) {
-            const float y = (p.y + placed.ShiftY) * em;
-            return float2(glyph.X + (p.x + placed.ShiftX) * wide + y * slant, y);
-        };
-        if (shape.Box.minX <= shape.Box.maxX)
-            for (const float2& corner :
-                 {float2(shape.Box.minX, shape.Box.minY), float2(shape.Box.maxX, shape.Box.minY),
-                  float2(shape.Box.minX, shape.Box.maxY), float2(shape.Box.maxX, shape.Box.maxY)}) {
-                const float2 p = place(corner);
-                mInk.minX = std::min(mInk.minX, p.x);
-                mInk.minY = std::min(mInk.minY, p.y);
-                mInk.maxX = std::max(mInk.maxX, p.x);
-                mInk.maxY = std::max(mInk.maxY, p.y);
-            }
-        if (outlines) {
-            for (const std::vector<float2>& contour : shape.Contours) {
-                std::vector<float2>& out = glyph.Contours.emplace_back();
-                for (const float2& p : contour)
-                    out.push_back(place(p));
-                if (glyph.Open && !out.empty())
-                    out.push_back(out.front());
-            }
-            if (!glyph.Open)
-                for (const float2& p : shape.Triangles)
-                    glyph.Triangles.push_back(place(p));
-        }
-        mGlyphs.push_back(std::move(glyph));
-    }
-    const float thickness = 0.05f * em;
-    if (style.Underline)
-        AddBar(-0.12f * em, thickness, outlines);
-    if (style.StrikeOut)
-        AddBar(0.26f * em, thickness, outlines);
-    if (style.Overline)
-        AddBar(mTop, thickness, outlines);
+namespace {
+
+std::vector<float2> Corners(const SBox2& box) {
+    return {{box.minX, box.minY}, {box.maxX, box.minY}, {box.maxX, box.maxY}, {box.minX, box.maxY}};
 }
 
-void TextLayout::AddBar(float y, float thickness, bool outlines) {
+/// Slanted and heavy faces of a family have fewer scripts than its plain one.
+std::shared_ptr<FontFace> FaceFor(const TextStyle& style, const wchar_t* text, int length) {
+    const auto face = FontFace::Find(style);
+    const wchar_t* letter = std::find_if(text, text + std::max(length, 0), [](wchar_t c) { return c >= 0x370; });
+    if (!face || letter == text + length || (!style.Italic && style.Weight <= 400) || face->HasGlyph(*letter))
+        return face;
+    TextStyle plainer = style;
+    for (const int weight : {style.Weight, 400}) {
+        plainer.Italic = 0;
+        plainer.Weight = weight;
+        if (const auto other = FontFace::Find(plainer); other->HasGlyph(*letter))
+            return other;
+    }
+    return face;
+}
+
+} // namespace
+
+TextLayout::TextLayout(const TextStyle& style, const wchar_t* text, int length, bool kerning, float widthFactor,
+                       const std::vector<float>* positions)
+    : mFont(FaceFor(style, text, text ? length : 0)) {
+    if (!mFont || !text || length < 0)
+        return;
+    const bool vertical = style.IsVertical();
+    // The height is that of the character cell.
+    mEm = style.Height / std::max(0.01f, mFont->Ascent + mFont->Descent);
+    mWide = mEm * style.WidthFactor * widthFactor;
+    mSlant =
+        std::tan((style.Oblique + (style.Italic && !mFont->Italic ? 12.0f : 0.0f)) * std::numbers::pi_v<float> / 180);
+    mTop = mEm * mFont->Ascent;
+    mBottom = -mEm * mFont->Descent;
+    const std::vector<FontFace::Placed> placed = mFont->Place(text, length, kerning && !vertical);
+    mGlyphs.reserve(placed.size());
+    for (const FontFace::Placed& p : placed) {
+        const float wide = p.Advance * mWide;
+        float start = mAdvance;
+        if (positions && p.Character < static_cast<int>(positions->size()))
+            start = (*positions)[static_cast<std::size_t>(p.Character)];
+        Glyph glyph{p.Glyph, p.Character, {start, 0}, wide * style.Tracking};
+        if (!vertical) {
+            mAdvance = start + glyph.Advance;
+        } else if (wide == 0 && !mGlyphs.empty()) {
+            // An accent stays with its letter.
+            const Glyph& letter = mGlyphs.back();
+            glyph.Place = {-letter.Place.x, letter.Place.y};
+        } else {
+            glyph.Place = {-wide / 2, -start - mTop};
+            glyph.Advance = style.Height * style.Tracking;
+            mAdvance = start + glyph.Advance;
+        }
+        glyph.Place = glyph.Place + float2(p.ShiftX * mWide, p.ShiftY * mEm);
+        if (const SBox2 ink = mFont->Ink(p.Glyph); ink.minX <= ink.maxX)
+            for (const float2& corner : Corners(ink))
+                Include(Placed(glyph, corner));
+        mGlyphs.push_back(glyph);
+    }
+    if (vertical)
+        return;
+    const float thickness = 0.05f * mEm;
+    if (style.Underline)
+        AddBar(-0.12f * mEm, thickness);
+    if (style.StrikeOut)
+        AddBar(0.26f * mEm, thickness);
+    if (style.Overline)
+        AddBar(mTop, thickness);
+}
+
+void TextLayout::Include(const float2& p) {
+    mInk = {std::min(mInk.minX, p.x), std::min(mInk.minY, p.y), std::max(mInk.maxX, p.x), std::max(mInk.maxY, p.y)};
+}
+
+void TextLayout::AddBar(float y, float thickness) {
     if (mAdvance <= 0)
         return;
-    const float2 a(0, y - thickness / 2), b(mAdvance, y - thickness / 2), c(mAdvance, y + thickness / 2),
-        d(0, y + thickness / 2);
-    mInk.minX = std::min(mInk.minX, a.x);
-    mInk.minY = std::min(mInk.minY, a.y);
-    mInk.maxX = std::max(mInk.maxX, c.x);
-    mInk.maxY = std::max(mInk.maxY, c.y);
-    if (!outlines)
-        return;
-    Glyph bar;
-    bar.Character = -1;
-    bar.Contours = {{a, b, c, d}};
-    bar.Triangles = {a, b, c, a, c, d};
-    mGlyphs.push_back(std::move(bar));
+    mBars.push_back({0, y - thickness / 2, mAdvance, y + thickness / 2});
+    Include({mBars.back().minX, mBars.back().minY});
+    Include({mBars.back().maxX, mBars.back().maxY});
+}
+
+std::vector<TextLayout::Contours> TextLayout::Outlines(Detail detail) const {
+    std::vector<Contours> all;
+    for (const Glyph& glyph : mGlyphs) {
+        Contours& own = all.emplace_back(mFont->Outline(glyph.Number, detail).Contours);
+        for (std::vector<float2>& contour : own)
+            for (float2& p : contour)
+                p = Placed(glyph, p);
+    }
+    for (const SBox2& bar : mBars)
+        all.push_back({Corners(bar)});
+    return all;
+}
+
+void TextLayout::AddFaces(Detail detail, std::vector<float2>& points, std::vector<std::uint32_t>& triangles) const {
+    const auto add = [&](std::uint32_t base, const std::vector<std::uint32_t>& corners) {
+        for (const std::uint32_t corner : corners)
+            triangles.push_back(base + corner);
+    };
+    for (const Glyph& glyph : mGlyphs) {
+        const FontFace::Shape& shape = mFont->Outline(glyph.Number, detail);
+        add(static_cast<std::uint32_t>(points.size()), shape.Triangles);
+        for (const float2& p : shape.Points)
+            points.push_back(Placed(glyph, p));
+    }
+    for (const SBox2& bar : mBars) {
+        add(static_cast<std::uint32_t>(points.size()), {0, 1, 2, 0, 2, 3});
+        const std::vector<float2> corners = Corners(bar);
+        points.insert(points.end(), corners.begin(), corners.end());
+    }
 }
 
 int TextGlobalSetting::Misc[4] = {2, 0, 0, 0};
@@ -104,39 +142,33 @@ const TextStyle& TextGlobalSetting::DefaultStyle() {
     return style;
 }
 
-bool TextUtilities::GetTextExtents(const TextStyle& style, bool, bool, bool vertical, const TextString& text,
+bool TextUtilities::GetTextExtents(const TextStyle& style, bool, bool, bool horizontal, const TextString& text,
                                    float widthFactor, int mode, bool misc, SBox2* first, SBox2* second,
                                    double* advances) {
-    const TextLayout layout(style, text.Data(), text.Length(), misc, false, widthFactor);
+    TextStyle downwards;
+    if (!horizontal && !style.IsVertical()) {
+        downwards = style;
+        downwards.Rotation = 90;
+    }
+    const TextLayout layout(horizontal || style.IsVertical() ? style : downwards, text.Data(), text.Length(), misc,
+                            widthFactor);
     if (!layout.HasFont())
         return false;
     const SBox2& ink = layout.Ink();
     if (first)
         *first = ink;
-    if (second) {
-        *second = {0, layout.Bottom(), layout.Advance(), layout.Top()};
-        if (vertical) {
-            // Characters stand below each other.
-            const float cell = layout.Top() - layout.Bottom();
-            *second = {0, -cell * static_cast<float>(text.Length()), cell, 0};
-        } else if (mode == 1 && ink.minX <= ink.maxX) {
-            second->minX = std::min(second->minX, ink.minX);
-            second->minY = std::min(second->minY, ink.minY);
-            second->maxX = std::max(second->maxX, ink.maxX);
-            second->maxY = std::max(second->maxY, ink.maxY);
-        }
-    }
+    if (second)
+        *second = mode == 1 && ink.minX <= ink.maxX ? ink : SBox2{0, layout.Bottom(), layout.Advance(), layout.Top()};
     if (advances) {
         std::fill(advances, advances + text.Length(), 0.0);
         for (const TextLayout::Glyph& glyph : layout.Glyphs())
-            if (glyph.Character >= 0 && glyph.Character < text.Length())
-                advances[glyph.Character] += glyph.Advance;
+            advances[glyph.Character] += glyph.Advance;
     }
     return true;
 }
 
 float TextUtilities::GetCharWidthW(const TextStyle& style, bool, bool, wchar_t character, float widthFactor) {
-    return TextLayout(style, &character, 1, false, false, widthFactor).Advance();
+    return TextLayout(style, &character, 1, false, widthFactor).Advance();
 }
 
 float TextUtilities::CapHeightToHeight(const TextStyle& style, float capHeight) {

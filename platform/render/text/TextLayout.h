@@ -1,45 +1,56 @@
-// One run of text as placed characters with their outlines; measuring and drawing share it. Any thread.
+// One run of text as placed characters; measuring and drawing share it. The writing begins at the origin and runs along
+// x, or downwards with each character centred about the y axis. Any thread.
 #pragma once
 
 #include <memory>
 #include <vector>
 
 #include "render/geometry/SBox.h"
+#include "render/text/FontFace.h"
 #include "render/text/TextStyle.h"
 
 namespace VYR::Text {
 
-class FontFace;
-
 class TextLayout {
 public:
     struct Glyph {
-        int Character = 0; ///< index of the first character that it stands for
-        float X = 0, Advance = 0;
-        std::vector<std::vector<float2>> Contours;
-        std::vector<float2> Triangles; ///< the filled outline, three corners each
-        bool Open = false;             ///< a stroke, not an outline
+        std::uint32_t Number; ///< in its font
+        int Character;        ///< index of the first character that it stands for
+        float2 Place;
+        float Advance;
     };
+    using Contours = std::vector<std::vector<float2>>;
 
-    /// Without outlines only places and boxes are made. Positions, when given, are the starts of the characters.
-    TextLayout(const TextStyle&, const wchar_t* text, int length, bool kerning, bool outlines = true,
-               float widthFactor = 1, const std::vector<float>* positions = nullptr);
+    /// Positions, when given, are the starts of the characters along the writing.
+    TextLayout(const TextStyle&, const wchar_t* text, int length, bool kerning, float widthFactor = 1,
+               const std::vector<float>* positions = nullptr);
 
     bool HasFont() const { return mFont != nullptr; }
     const std::vector<Glyph>& Glyphs() const { return mGlyphs; }
-    /// To where the next run starts.
+    /// To where the next run starts, along the writing.
     float Advance() const { return mAdvance; }
     float Top() const { return mTop; }
     float Bottom() const { return mBottom; }
+    /// Of characters and lines.
     const SBox2& Ink() const { return mInk; }
 
+    /// Closed outlines for each character and each line under, through or over them.
+    std::vector<Contours> Outlines(Detail) const;
+    /// Appends the filled outlines as triangles.
+    void AddFaces(Detail, std::vector<float2>& points, std::vector<std::uint32_t>& triangles) const;
+
 private:
-    void AddBar(float y, float thickness, bool outlines);
+    float2 Placed(const Glyph& glyph, const float2& p) const {
+        return {glyph.Place.x + p.x * mWide + p.y * mEm * mSlant, glyph.Place.y + p.y * mEm};
+    }
+    void Include(const float2&);
+    void AddBar(float y, float thickness);
 
     std::shared_ptr<FontFace> mFont;
     std::vector<Glyph> mGlyphs;
+    std::vector<SBox2> mBars;
     SBox2 mInk;
-    float mAdvance = 0, mTop = 0, mBottom = 0;
+    float mEm = 0, mWide = 0, mSlant = 0, mAdvance = 0, mTop = 0, mBottom = 0;
 };
 
 } // namespace VYR::Text

@@ -21,6 +21,8 @@ struct TextStyle {
     std::uint8_t Italic = 0, Underline = 0, StrikeOut = 0, Overline = 0;
     /// Degrees; rotation 90 = vertical text.
     float Oblique = 0, Rotation = 0;
+
+    bool IsVertical() const { return Rotation == 90; }
 };
 
 class TextString {

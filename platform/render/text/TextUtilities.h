@@ -8,9 +8,10 @@ namespace VYR::Text {
 
 class TextUtilities {
 public:
-    /// One run from its insertion point on the baseline, y up. `second`: x from 0 to the advance, y from lowest to
-    /// highest part, in mode 1 widened to the ink; `first`: ink only. False only when the font can't be used.
-    static bool GetTextExtents(const TextStyle&, bool, bool, bool vertical, const TextString&, float widthFactor,
+    /// One run from its insertion point, y up. `second`: x from 0 to the advance along the writing, y from the lowest
+    /// to the highest part of a character; in mode 1 the ink, if there is any. `first`: always the ink. False only when
+    /// the font can't be used.
+    static bool GetTextExtents(const TextStyle&, bool, bool, bool horizontal, const TextString&, float widthFactor,
                                int mode, bool misc, SBox2* first, SBox2* second, double* advances = nullptr);
     static float GetCharWidthW(const TextStyle&, bool, bool, wchar_t, float widthFactor);
     /// Cell height whose capitals are that high.

@@ -11,6 +11,7 @@
 #include "render/scene/ARegion.h"
 #include "render/scene/GFXItemIntersection.h"
 #include "render/scene/GroupNode.h"
+#include "render/text/SingleTextNode.h"
 #include "render/traversal/ItemDrawer.h"
 #include "render/traversal/LibraryAgent.h"
 #include "render/traversal/SelectionStage.h"
@@ -124,7 +125,10 @@ class SelectionLODAgent : public LibraryAgent<SelectionLODAgent> {
 public:
     static constexpr const wchar_t* kName = L"SelectionLODAgent";
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
-        state.Level() = state.RenderNode() && state.RenderNode()->HasLODs() ? kNearLevel : kSingleLevel;
+        ARenderNode* node = state.RenderNode();
+        const bool levels = node && node->HasLODs();
+        const auto* text = levels ? InterfaceOf<Text::ATextNode>(node) : nullptr;
+        state.Level() = text ? text->PickLevel() : levels ? kNearLevel : kSingleLevel;
         return Continue;
     }
 };

@@ -2,32 +2,30 @@
 
 #include "capture/jobs/GsDrawContext.h"
 #include "capture/jobs/GsTextProxy.h"
-#include "drawables/primitives/GsTristrip.h"
+#include "capture/text/drawShapeText.h"
+#include "drawables/primitives/GsTextDrawable.h"
 
 bool GsCommonGeometry::text(const ZxGePoint3d& position, const ZxGeVector3d& normal, const ZxGeVector3d& direction,
                             const wchar_t* text, int32_t length, bool raw, const ZxGiTextStyle& style,
-                            const double* advances) {
+                            const double* starts) {
     const double sum =
         position.x + position.y + position.z + normal.x + normal.y + normal.z + direction.x + direction.y + direction.z;
     if (!std::isfinite(sum) || !text || !*text || !(length > 0 || length == -1) || isSkipped())
         return false;
-    GsCapturedText captured(position, normal, direction, text, length, raw, style, advances);
-    if (captured.typeface) {
-        m_context.record(GsPtr<GsDrawable>(new GsTextProxy(std::move(*captured.typeface), faceLook(false))));
+    if (auto runs =
+            GsTextRuns::make(position, normal, direction, text, length, raw, style, starts, traits().drawFlags())) {
+        m_context.record(GsPtr<GsDrawable>(
+            new GsTextProxy(std::move(*runs), traits().currentSelectionMarker(), traits().selectionFlags())));
         return false;
     }
-    curvePieceKind = kGlyph;
-    captured.drawStrokes(*this, style, deviation(1, position));
-    curvePieceKind = kOrdinary;
+    drawShapeText(*this, position, normal, direction, text, length, raw, style);
     return false;
 }
 
 void GsTextProxy::expand(GsDrawableList& drawables) {
-    const std::vector<ZxGePoint3d> corners = m_text.triangles();
-    if (corners.empty())
-        return;
-    const std::vector<int32_t> faces = GsTypefaceText::faceList(corners.size());
-    const KvShellSource shell{uint32_t(corners.size()), corners.data(), uint32_t(faces.size()), faces.data()};
-    if (GsPtr<GsTristrip> strip = makeTristrip(shell, false, m_look, nullptr, nullptr))
-        drawables.emplace_back(strip.get());
+    m_runs.draw([&](GsPtr<GsTextDrawable> run) {
+        run->selectionMarker = m_marker;
+        run->selectionFlags = m_selectionFlags;
+        drawables.emplace_back(run.get());
+    });
 }

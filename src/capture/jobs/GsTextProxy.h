@@ -1,18 +1,17 @@
 #pragma once
 
 #include "capture/jobs/GsRegenProxy.h"
-#include "capture/shells/makeTristrip.h"
-#include "capture/text/GsTypefaceText.h"
+#include "capture/text/GsTextRuns.h"
 
-/// A text in a typeface whose characters are laid out later. Filled on the main thread, expanded on any other.
+/// A text in a typeface whose runs are measured and placed later. Filled on the main thread, expanded on any other.
 class GsTextProxy final : public GsRegenProxy {
 public:
-    GsTextProxy(GsTypefaceText text, GsFaceLook look) : m_text(std::move(text)), m_look(std::move(look)) {
-        m_look.figure.curvePieceKind = GsFigureState::kGlyph;
-    }
+    GsTextProxy(GsTextRuns runs, int64_t marker, uint32_t selectionFlags)
+        : m_runs(std::move(runs)), m_marker(marker), m_selectionFlags(selectionFlags) {}
     void expand(GsDrawableList& drawables) override;
 
 private:
-    const GsTypefaceText m_text;
-    GsFaceLook m_look;
+    const GsTextRuns m_runs;
+    const int64_t m_marker;
+    const uint32_t m_selectionFlags;
 };

@@ -1,32 +1,34 @@
-// Texts of host entities: characters of typefaces become faces, those of shape fonts lines.
+// Texts of host entities.
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
-#include "capture/text/GsTypefaceText.h"
+#include "capture/text/drawShapeText.h"
+#include "drawables/primitives/GsTextDrawable.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbSymbolTable.h"
 #include "host/ZxGiCommonDraw.h"
 #include "host/ZxGiContext.h"
 #include "host/ZxGiTextStyle.h"
+#include "scene/GsContainer.h"
+
+#include <cmath>
 
 bool GsGeometryCollector::text(const ZxGePoint3d& position, const ZxGeVector3d& normal, const ZxGeVector3d& direction,
                                const wchar_t* text, int32_t length, bool raw, const ZxGiTextStyle& style,
-                               const double* advances) {
-    if (!text || !*text || !beginPrimitive() || !target())
+                               const double* starts) {
+    const double sum =
+        position.x + position.y + position.z + normal.x + normal.y + normal.z + direction.x + direction.y + direction.z;
+    if (!text || !*text || !std::isfinite(sum) || !beginPrimitive() || !target())
         return false;
-    const GsCapturedText captured(position, normal, direction, text, length, raw, style, advances);
-    curvePieceKind = kGlyph;
-    if (!captured.typeface) {
-        captured.drawStrokes(*this, style, deviation(1, position));
-        m_pending.tessellateWithLinetype();
-        linetypeDecision = kUndecided;
-    } else if (const std::vector<ZxGePoint3d> corners = captured.typeface->triangles(); !corners.empty()) {
-        const std::vector<int32_t> faces = GsTypefaceText::faceList(corners.size());
-        shell(uint32_t(corners.size()), corners.data(), uint32_t(faces.size()), faces.data(), nullptr, nullptr, nullptr,
-              false);
+    if (const auto runs =
+            GsTextRuns::make(position, normal, direction, text, length, raw, style, starts, traits().drawFlags())) {
+        runs->draw([this](GsPtr<GsTextDrawable> run) { add(std::move(run)); });
+        return false;
     }
-    curvePieceKind = kOrdinary;
+    drawShapeText(*this, position, normal, direction, text, length, raw, style);
+    m_pending.tessellateWithLinetype();
+    linetypeDecision = kUndecided;
     return false;
 }
 

@@ -2,28 +2,37 @@
 
 #include "windows/TextServices.h"
 
-#include <iterator>
+#include <algorithm>
 
 bool itemizeTextScripts(std::wstring& text) {
-    const std::vector<windows::ScriptItem> items = windows::ScriptItemize(text);
-    if (items.empty())
-        return false;
-    std::wstring shown;
-    shown.reserve(text.size());
-    const auto append = [&](size_t i) {
-        const size_t end = i + 1 < items.size() ? size_t(items[i + 1].start) : text.size();
-        const auto from = text.begin() + ptrdiff_t(items[i].start), to = text.begin() + ptrdiff_t(end);
-        if (items[i].rightToLeft)
-            shown.append(std::make_reverse_iterator(to), std::make_reverse_iterator(from));
-        else
-            shown.append(from, to);
+    struct Run {
+        std::wstring text;
+        int level;
     };
-    size_t leading = 0;
-    while (leading < items.size() && !items[leading].rightToLeft && items[leading].level == 0)
-        append(leading++);
-    for (size_t i = items.size(); i-- > leading;)
-        append(i);
-    std::erase(shown, L'\0');
-    text = std::move(shown);
+    std::vector<Run> runs;
+    const std::vector<windows::ScriptItem> items = windows::ScriptItemize(text);
+    int highest = 0;
+    for (size_t i = 0; i < items.size(); ++i) {
+        const size_t start = size_t(items[i].start),
+                     end = i + 1 < items.size() ? size_t(items[i + 1].start) : text.size();
+        Run& run = runs.emplace_back(Run{text.substr(start, end - start), items[i].level});
+        if (items[i].rightToLeft) {
+            std::ranges::reverse(run.text);
+            std::ranges::transform(run.text, run.text.begin(), windows::mirroredCharacter);
+        }
+        highest = std::max(highest, run.level);
+    }
+    if (highest == 0)
+        return false;
+    // Innermost first: whatever lies at least that deep in text of the other direction changes sides.
+    for (int level = highest; level > 0; --level)
+        for (auto run = runs.begin(); run != runs.end();) {
+            const auto first = std::find_if(run, runs.end(), [=](const Run& r) { return r.level >= level; });
+            run = std::find_if(first, runs.end(), [=](const Run& r) { return r.level < level; });
+            std::reverse(first, run);
+        }
+    text.clear();
+    for (const Run& run : runs)
+        text += run.text;
     return true;
 }

@@ -10,6 +10,7 @@
 #include "render/device/Caches.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/StockEffects.h"
+#include "render/text/SingleTextNode.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
 #include "scene/GsViewState.h"
@@ -172,6 +173,11 @@ GsEffect acquireLineEffect(GsNodeBuilderContext&, GsAttributeContext& context, u
                            uint32_t vertexColors, bool colorIsUnset) {
     return acquireVertexColorSolidEffect(context, lineOptions, colorIsUnset ? vertexColors : uint32_t(kNoVertexColors),
                                          context.usesDrawOrderZ());
+}
+
+bool takeTextEffectInstance(VYR::Objects::AAttachable& text, GsEffect& effect) {
+    effect = dynamic_cast<EffectInstance*>(text.RefCountedAttachment(VYR::Text::strTextEffectInstance));
+    return effect;
 }
 
 // Lit

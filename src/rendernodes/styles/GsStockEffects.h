@@ -42,6 +42,9 @@ GsEffect acquireBasicMaterialEffect(GsAttributeContext& context, uint32_t vertex
 GsEffect acquireGoochEffect(GsAttributeContext& context, uint32_t vertexColors);
 GsEffect acquireZebraEffect(GsAttributeContext& context);
 
+/// For texts, whose effect is an attachment. False without one.
+bool takeTextEffectInstance(VYR::Objects::AAttachable& text, GsEffect& effect);
+
 /// With a factor between 0 and 1 both colours fade towards the other colour.
 GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool drawOrderZ, const GsRgb& fadeColor,
                                bool useFadeColor, float opacity);

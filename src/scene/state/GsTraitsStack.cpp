@@ -4,6 +4,7 @@
 #include "host/ZxArray.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGsDrawableLink.h"
+#include "scene/GsDeviceState.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
@@ -266,7 +267,8 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     }
     test(kTransform, bundle().lessCommon().transformStamp);
     test(kSection, uncommon.nodeBounds.stamp);
-    test(kLineWeightSettings, m_view.deviceSettings().pixelLineWeightScale.stamp);
+    const GsDeviceState* device = m_view.deviceState();
+    test(kDeviceSettings, m_view.deviceSettings().pixelLineWeightScale.stamp, device ? device->fontKerning().stamp : 0);
     return changed;
 }
 

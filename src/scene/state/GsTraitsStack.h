@@ -160,7 +160,7 @@ public:
         kTransform = 0x200,
         kSection = 0x400,
         kModel = 0x1000,
-        kLineWeightSettings = 0x2000,
+        kDeviceSettings = 0x2000, ///< line weights in pixels, kerning of texts
         /// With kColor: a colour by layer changes by itself when the layer gets another one.
         kColorFollowsLayer = 0x4000,
         kBrightness = 0x8000, ///< what the view does to the colours of lights

@@ -101,12 +101,23 @@ TEST(TextEngine, drawsUnitHighCharactersFromTheOrigin) {
             }
     };
     const auto engine = ZxGiTextEngine::create();
-    EXPECT_EQ(engine->tessellate(ZxGiTextStyle(), L"%%uHLx", 5, false, 0, &drawn, collect), 2);
+    EXPECT_EQ(engine->tessellate(ZxGiTextStyle(), L"HLx", 2, false, 0, &drawn, collect), 2);
     EXPECT_EQ(drawn.contours, 4);
     EXPECT_EQ(drawn.low.x, 0);
     EXPECT_EQ(drawn.low.y, 0);
     EXPECT_DOUBLE_EQ(drawn.high.y, 1);
     EXPECT_EQ(engine->tessellate(ZxGiTextStyle(), L"", -1, true, 0, &drawn, collect), 0);
+
+    drawn = {};
+    EXPECT_EQ(engine->tessellate(ZxGiTextStyle(), L"%%uI%%c%%072", -1, false, 0, &drawn, collect), 3);
+    EXPECT_LT(drawn.low.y, 0) << "underlined";
+    ZxGiTextStyle vertical;
+    vertical.setVertical(true);
+    drawn = {};
+    engine->tessellate(vertical, L"HH", -1, false, 0, &drawn, collect);
+    EXPECT_DOUBLE_EQ(drawn.high.y, 0);
+    EXPECT_LT(drawn.low.y, -2);
+    EXPECT_DOUBLE_EQ(drawn.low.x, -drawn.high.x);
 }
 
 TEST(Polyline, answersSegmentsInWorldCoordinates) {

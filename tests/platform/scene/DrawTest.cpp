@@ -161,7 +161,7 @@ TEST(Draw, CurvesAndTextShowTheirModels) {
     EXPECT_EQ(scene.At(20, 20), kRed);
     SBox2 ink, cell;
     double advance = 0;
-    ASSERT_TRUE(TextUtilities::GetTextExtents(style, false, false, false, L"I", 1, 0, true, &ink, &cell, &advance));
+    ASSERT_TRUE(TextUtilities::GetTextExtents(style, false, false, true, L"I", 1, 0, true, &ink, &cell, &advance));
     EXPECT_NEAR(advance, cell.maxX, 1e-4);
     int left = 64, right = 0, top = 0;
     for (int y = 0; y < 64; ++y)

@@ -1,0 +1,184 @@
+// 100,000 texts of ten letters through the host's interfaces beside a plain OpenGL program that fills and draws one
+// buffer of the same triangles: first frame, moved frame and memory, once with all texts in sight and once with a
+// hundredth of them.
+#include "PlainPicture.h"
+#include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxGiSubEntityTraits.h"
+#include "host/ZxGiTextStyle.h"
+#include "host/ZxGiWorldDraw.h"
+#include "host/ZxGiWorldGeometry.h"
+#include "host/ZxGsDevice.h"
+#include "host/ZxGsView.h"
+#include "host/ZxQorIntGraphicsKernel.h"
+#include "kernel/GsExports.h"
+#include "render/text/TextLayout.h"
+#include "render/text/TextUtilities.h"
+#include "windows/Window.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <functional>
+#include <random>
+
+namespace {
+
+constexpr int kWidth = 1280, kHeight = 960, kTexts = 100000;
+constexpr float kSize = 5; // capitals, in pixels when all texts are seen
+
+struct Text {
+    ZxGePoint3d place;
+    std::wstring letters;
+};
+std::vector<Text> makeTexts() {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> x(0, kWidth - 40), y(5, kHeight - 10);
+    std::uniform_int_distribution<int> letter(0, 25);
+    std::vector<Text> texts(kTexts);
+    for (Text& text : texts) {
+        text.place = {x(random), y(random), 0};
+        for (int i = 0; i < 10; ++i)
+            text.letters += wchar_t((i ? L'a' : L'A') + letter(random));
+    }
+    return texts;
+}
+
+double milliseconds(const std::function<void()>& work) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+/// The machine is noisy: the best of some runs counts.
+double best(int runs, const std::function<void()>& work) {
+    double least = 1e30;
+    while (runs-- > 0)
+        least = std::min(least, milliseconds(work));
+    return least;
+}
+
+double megabytes() {
+    long pages = 0, resident = 0;
+    if (std::FILE* file = std::fopen("/proc/self/statm", "r")) {
+        if (std::fscanf(file, "%ld %ld", &pages, &resident) != 2)
+            resident = 0;
+        std::fclose(file);
+    }
+    return double(resident) * 4096 / 1e6;
+}
+
+struct Result {
+    double first, moved, memory;
+};
+
+Result runPlain(const std::vector<Text>& texts, double zoom) {
+    VYR::Text::TextStyle style;
+    style.FontName = L"DejaVu Sans";
+    style.Height = VYR::Text::TextUtilities::CapHeightToHeight(style, kSize);
+    // The letters as the program would have them ready.
+    std::vector<VYR::Objects::float2> points;
+    std::vector<uint32_t> corners;
+    std::vector<float> vertices;
+    for (const Text& text : texts) {
+        if (text.place.x * zoom > kWidth || text.place.y * zoom > kHeight)
+            continue;
+        points.clear();
+        const auto detail = zoom > 1 ? VYR::Text::Detail::Fine : VYR::Text::Detail::Rough;
+        std::vector<uint32_t> own;
+        VYR::Text::TextLayout(style, text.letters.c_str(), 10, true).AddFaces(detail, points, own);
+        const auto base = uint32_t(vertices.size() / 3);
+        for (const uint32_t corner : own)
+            corners.push_back(base + corner);
+        for (const auto& p : points)
+            vertices.insert(vertices.end(), {float(text.place.x) + p.x, float(text.place.y) + p.y, 0.0f});
+    }
+    Result result{};
+    const double before = megabytes();
+    PlainPicture picture(kWidth, kHeight);
+    if (!picture.isThere())
+        return result;
+    const auto draw = [&](int shift) {
+        picture.place(float(2 * zoom / kWidth), float(2 * zoom / kHeight), -1 + 2.0f * float(shift) / kWidth, -1);
+        picture.draw([&] { glDrawElements(GL_TRIANGLES, GLsizei(corners.size()), GL_UNSIGNED_INT, nullptr); });
+    };
+    result.first = milliseconds([&] {
+        picture.setVertices(vertices);
+        picture.setIndices(corners);
+        draw(0);
+    });
+    int shift = 0;
+    result.moved = best(7, [&] { draw(++shift); });
+    result.memory = megabytes() - before;
+    std::printf("%zu triangles\n", corners.size() / 3);
+    return result;
+}
+
+Result runSystem(const std::vector<Text>& texts, double zoom) {
+    ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
+    windows::Window window(kWidth, kHeight);
+    Result result{};
+    {
+        ZxDbDatabase db;
+        ZxGsDevice* device = kernel->createDevice(&window, 0);
+        device->setBackgroundColor(0xFF000000);
+        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        kernel->setModelForKey(&db, model, 0);
+        ZxGsView* view = kernel->createView();
+        view->setViewport({0, 0, kWidth - 1, kHeight - 1});
+        device->add(view);
+        const auto lookAt = [&](double shift) {
+            const ZxGePoint3d middle((kWidth / 2 + shift) / zoom, kHeight / 2 / zoom, 0);
+            view->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), kWidth / zoom, kHeight / zoom,
+                          ZxGsView::kParallel);
+        };
+        lookAt(0);
+        device->update(nullptr, false); // the device itself is up before the clock starts
+        ZxGiTextStyle style;
+        style.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilySwiss);
+        style.setTextSize(kSize);
+
+        const double before = megabytes();
+        result.first = milliseconds([&] {
+            for (const Text& text : texts)
+                db.addEntity([&text, &style](ZxGiWorldDraw& draw) {
+                    draw.geometry().text(text.place, {0, 0, 1}, {1, 0, 0}, text.letters.c_str(), -1, false, style);
+                    return true;
+                });
+            ZxDbBlockTableRecord* space = nullptr;
+            zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead);
+            view->add(space, model);
+            space->close();
+            device->update(nullptr, false);
+        });
+        int shift = 0;
+        result.moved = best(7, [&] {
+            lookAt(++shift);
+            device->update(nullptr, false);
+        });
+        result.memory = megabytes() - before;
+        device->erase(view);
+        kernel->deleteView(view);
+        kernel->deleteModel(model);
+        kernel->deleteDevice(device);
+    }
+    delete kernel;
+    return result;
+}
+
+} // namespace
+
+int main() {
+    DBRMInit();
+    const std::vector<Text> texts = makeTexts();
+    std::printf("%-10s %-24s %10s %10s %8s\n", "seen", "", "system", "plain", "ratio");
+    for (const double zoom : {1.0, 10.0}) {
+        const Result plain = runPlain(texts, zoom), system = runSystem(texts, zoom);
+        const auto row = [&](const char* name, double ours, double theirs) {
+            std::printf("%-10s %-24s %10.2f %10.2f %8.2f\n", zoom > 1 ? "a part" : "all", name, ours, theirs,
+                        ours / theirs);
+        };
+        row("first frame, ms", system.first, plain.first);
+        row("frame, moved camera, ms", system.moved, plain.moved);
+        row("memory, MB", system.memory, plain.memory);
+    }
+}
