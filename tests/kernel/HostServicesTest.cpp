@@ -26,6 +26,10 @@ TEST_P(HostServicesTest, EntitiesAskWhereTheyAreDrawn) {
         return true;
     });
     this->draw();
+    if (GetParam()) { // it is drawn once for all views
+        EXPECT_EQ(context, nullptr);
+        return;
+    }
     ASSERT_GE(path.length(), 1);
     EXPECT_EQ(path[path.length() - 1].id, entity->objectId());
     EXPECT_EQ(context, view);
@@ -39,7 +43,7 @@ TEST_P(HostServicesTest, TextsAreMeasuredAsTheyAreDrawn) {
         std::vector<double> advances(size_t(count) + 1, -1);
         services->textExtents(text, font, 1, style, 1, 0, count, nullptr, corners, advances.data());
         EXPECT_EQ(corners[0].x, corners[3].x);
-        EXPECT_GT(advances[count], 0); // the font's own unit
+        EXPECT_GT(advances[std::min(size_t(count), std::wcslen(text))], 0); // the font's own unit
         return corners[1].x - corners[0].x;
     };
     const double one = width(L"nnnn", L"DejaVu Sans", 1);

@@ -1,5 +1,6 @@
 #include "capture/text/measureText.h"
 
+#include "capture/text/GsFontLinker.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGePoint3d.h"
 #include "render/text/TextGlobalSetting.h"
@@ -15,12 +16,6 @@ using VYR::Text::TextUtilities;
 
 namespace {
 constexpr double kShapeFontWidth = 4.0 / 3.0;
-
-/// Unknown ones become the default.
-int knownCharset(int charset) {
-    constexpr int known[] = {0, 2, 77, 128, 129, 130, 134, 136, 161, 162, 163, 177, 178, 186, 204, 222, 238, 255};
-    return std::ranges::binary_search(known, charset) ? charset : 1;
-}
 
 void setPitchAndFamily(TextStyle& style, int word) {
     style.Pitch = word & 3;
@@ -44,7 +39,7 @@ void decodeFace(TextStyle& style) {
     style.FontName = face.substr(0, face.size() - kDigits);
     style.Weight = code[0] == L'1' ? 700 : 400;
     style.Italic = code[1] == L'1';
-    style.CharSet = knownCharset(number(2));
+    style.CharSet = normalizeFontCharset(number(2));
     setPitchAndFamily(style, number(5));
 }
 
@@ -53,7 +48,7 @@ TextStyle styleOf(const ZxGsFontRecord& font) {
     style.FontName = font.face;
     style.Weight = font.weight == 700 ? 700 : 400;
     style.Italic = font.italic != 0;
-    style.CharSet = knownCharset(font.charset);
+    style.CharSet = normalizeFontCharset(font.charset);
     setPitchAndFamily(style, font.pitchAndFamily);
     style.Height = 1;
     return style;
@@ -75,7 +70,22 @@ double useFallback(TextStyle& style) {
     return extension == L".shx" ? kShapeFontWidth : 1.0;
 }
 
-void writeCorners(ZxGePoint3d* corners, const VYR::Objects::SBox2& box) {
+using Box = VYR::Objects::SBox2;
+
+/// Runs lie side by side.
+void appendRun(Box& whole, const Box& run) {
+    if (whole.minX > whole.maxX) {
+        whole = run;
+        return;
+    }
+    const float width = whole.maxX - whole.minX + std::max(0.0f, run.maxX - run.minX);
+    whole.minX = std::min(whole.minX, run.minX);
+    whole.minY = std::min(whole.minY, run.minY);
+    whole.maxX = whole.minX + width;
+    whole.maxY = std::max(whole.maxY, run.maxY);
+}
+
+void writeCorners(ZxGePoint3d* corners, const Box& box) {
     if (!corners)
         return;
     corners[0] = {box.minX, box.minY, 0};
@@ -106,15 +116,30 @@ void measureText(const wchar_t* text, const wchar_t* fontName, bool trueType, co
     style.Underline = (record.flags & kUnderline) != 0;
     style.Overline = (record.flags & kOverline) != 0;
 
-    VYR::Objects::SBox2 ink{2e30f, 2e30f, -2e30f, -2e30f}, cells = ink;
-    const VYR::Text::TextString string(run.c_str(), int(run.size()));
-    const auto measure = [&] {
-        return TextUtilities::GetTextExtents(style, false, false, false, string, float(widthFactor), withInk,
-                                             TextGlobalSetting::Misc[0], &ink, &cells, advances);
-    };
-    if (!run.empty() && !measure()) {
-        widthFactor = useFallback(style);
-        measure();
+    const Box empty{2e30f, 2e30f, -2e30f, -2e30f};
+    Box ink = empty, cells = empty;
+    LOGFONTW face;
+    face.faceName = style.FontName;
+    face.weight = style.Weight;
+    face.italic = style.Italic != 0;
+    face.charSet = uint8_t(style.CharSet);
+    for (int begin = 0, together = 0; begin < int(run.size()); begin += together) {
+        together = int(run.size()) - begin;
+        LOGFONTW font = face;
+        TextStyle runStyle = style;
+        if (trueType && GsFontLinker::get().nextRun(fontContext(), run.c_str() + begin, together, together, font))
+            runStyle.FontName = font.faceName;
+        const VYR::Text::TextString string(run.c_str() + begin, together);
+        Box runInk = empty, runCells = empty;
+        const auto measure = [&](double width) {
+            return TextUtilities::GetTextExtents(runStyle, false, false, true, string, float(width), withInk,
+                                                 TextGlobalSetting::Misc[0], &runInk, &runCells,
+                                                 advances ? advances + begin : nullptr);
+        };
+        if (!measure(widthFactor))
+            measure(useFallback(runStyle));
+        appendRun(ink, runInk);
+        appendRun(cells, runCells);
     }
     if (trueType && advances)
         advances[run.size()] = TextUtilities::GetFontEmSquareSize(style);
