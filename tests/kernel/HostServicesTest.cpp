@@ -41,7 +41,7 @@ TEST_P(HostServicesTest, TextsAreMeasuredAsTheyAreDrawn) {
     const auto width = [&](const wchar_t* text, const wchar_t* font, int count) {
         ZxGePoint3d corners[4];
         std::vector<double> advances(size_t(count) + 1, -1);
-        services->textExtents(text, font, 1, style, 1, 0, count, nullptr, corners, advances.data());
+        services->textExtents(text, font, 1, style, 1, 1, count, nullptr, corners, advances.data());
         EXPECT_EQ(corners[0].x, corners[3].x);
         EXPECT_GT(advances[std::min(size_t(count), std::wcslen(text))], 0); // the font's own unit
         return corners[1].x - corners[0].x;
