@@ -15,6 +15,7 @@
 #include "host/ZxGiExtendedGeometry.h"
 #include "host/ZxGiVariant.h"
 #include "host/ZxGiVisualStyle.h"
+#include "host/ZxGsDrawableLink.h"
 #include "host/ZxGsGraphicsObject.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "images/GsRasterImageRegistry.h"
@@ -45,6 +46,13 @@ QorDrawState* drawState(ZxGiCommonDraw* draw) {
     if (QorWorldDraw* world = qorWorldDraw(draw))
         return world;
     return qorViewportDraw(draw);
+}
+
+/// The entities around what is being drawn, and itself.
+void collectPath(const QorDrawState& state, ZxArray<ZxGsDrawableLink>& path) {
+    state.view.traits().collectDrawablePath(path);
+    if (path.length() == 0 && state.node) // a job draws it, outside the view's walk
+        path.append({state.node->objectId(), state.node->drawable(), state.node});
 }
 
 /// Content drawn between begin and end has the host's material. It doesn't nest.
@@ -258,12 +266,12 @@ bool QorInternalServicesImp::setContextFlagFromZero(ZxGsView* view, int32_t valu
 
 void QorInternalServicesImp::worldDrawPath(ZxGiCommonDraw* draw, ZxArray<ZxGsDrawableLink>& path) {
     if (const QorWorldDraw* world = qorWorldDraw(draw))
-        world->view.traits().collectDrawablePath(path);
+        collectPath(*world, path);
 }
 
 void QorInternalServicesImp::viewportDrawPath(ZxGiCommonDraw* draw, ZxArray<ZxGsDrawableLink>& path) {
     if (const QorViewportDraw* viewport = qorViewportDraw(draw))
-        viewport->view.traits().collectDrawablePath(path);
+        collectPath(*viewport, path);
 }
 
 bool QorInternalServicesImp::extendedGeometryCall(ZxGiGeometry* geometry, const uint64_t args[8]) {

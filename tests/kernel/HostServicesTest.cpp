@@ -26,10 +26,6 @@ TEST_P(HostServicesTest, EntitiesAskWhereTheyAreDrawn) {
         return true;
     });
     this->draw();
-    if (GetParam()) { // it is drawn once for all views
-        EXPECT_EQ(context, nullptr);
-        return;
-    }
     ASSERT_GE(path.length(), 1);
     EXPECT_EQ(path[path.length() - 1].id, entity->objectId());
     EXPECT_EQ(context, view);
