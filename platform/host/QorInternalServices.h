@@ -6,6 +6,8 @@
 #include "host/ZxGsModel.h"
 #include <string>
 
+class ZxGsGraphicsObject;
+
 using GsFrameCallback = void (*)(ZxGsView*, uint8_t begin);
 /// Fills the path with a temporary file written for that object, which the system deletes. Id 0, flag 0 only polls.
 using GsTextureCallback = bool (*)(uint64_t objectId, int32_t flag, ZxString& path, uint8_t& unused);
@@ -75,8 +77,9 @@ public:
     virtual void endMaterialOverride(ZxGiCommonDraw*) = 0;
     virtual bool slot17() { return false; }
     virtual const wchar_t* findTextureMapFile(const wchar_t*) = 0;
-    virtual int32_t forwardInteger(void*, int32_t) = 0;
-    virtual int32_t forwardDouble(void*, double) = 0;
+    /// These go to the object, those of the bridge also to its own when there is none.
+    virtual int32_t forwardInteger(ZxGsGraphicsObject*, int32_t) = 0;
+    virtual int32_t forwardDouble(ZxGsGraphicsObject*, double) = 0;
     virtual void setLineWeightDisplay(ZxGsDevice*, bool) = 0;
     virtual void setPixelLineWeights(ZxGsDevice*, bool) = 0;
     virtual void setLineWeightScale(ZxGsDevice*, double) = 0;
@@ -89,9 +92,9 @@ public:
     virtual bool slot29() { return false; }
     virtual void fastEndInteractivity(ZxGsView*) = 0;
     virtual bool setDefaultLightsOn(ZxGiCommonDraw*, bool) = 0;
-    virtual void setViewKind(void*, int32_t) = 0;
-    virtual int32_t bridgeQuery(void*) = 0;
-    virtual int32_t bridgeSwitch(void*, uint8_t) = 0;
+    virtual void setViewKind(ZxGsGraphicsObject*, int32_t) = 0;
+    virtual int32_t bridgeQuery(ZxGsGraphicsObject*) = 0;
+    virtual int32_t bridgeSwitch(ZxGsGraphicsObject*, uint8_t) = 0;
     virtual void worldDrawPath(ZxGiCommonDraw*, ZxArray<ZxGsDrawableLink>&) = 0;
     virtual void viewportDrawPath(ZxGiCommonDraw*, ZxArray<ZxGsDrawableLink>&) = 0;
     virtual void setViewVisualStyle(ZxGsView*, ZxDbObjectId) = 0;

@@ -6,6 +6,8 @@
 #include <set>
 #include <string>
 
+class ZxGsGraphicsObject;
+
 class Spanlet {
 public:
     /// One switch or number, read by any thread while another one writes it; used like a plain T.
@@ -99,6 +101,9 @@ public:
     /// A view's own configuration; null is ignored by the second.
     static Config* newConfig() { return new Config; }
     static void deleteConfig(Config* config) { delete config; }
+
+    /// The bridge's present graphics object, or null; the host's. Main thread.
+    ZxGsGraphicsObject* graphics = nullptr;
 
     void noteRegeneration() { ++regenerations; }
     void noteResetBegin() { ++resetBegins; }

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <cstdint>
+#include <cstdio>
 #include <functional>
 #include <map>
 #include <memory>
@@ -137,6 +138,17 @@ public:
     /// The hits arrive in the deque; the caller keeps the request until the pick is over.
     GsPtr<GsThreadRequest> select(GsDrawView* view, ZxQorSelectionRequest& request, GsSelectionRendererData& data,
                                   GsTsSelectionDeque& results);
+
+    // Diagnostics; the bodies are in that room. All sent but the last.
+    /// The whole frame; null when there is no picture.
+    std::unique_ptr<Imvo::Image> drawToImage(GsDrawDevice* device);
+    /// Prints how many objects of the render library there are.
+    void dumpVYR(std::FILE* file);
+    /// What the view draws, as a file; false when it can't be written.
+    bool saveVYRX(GsDrawView* view, const std::wstring& path);
+    /// What merged content of the view's main world takes; empty where nothing is merged.
+    std::string dumpMemory(GsDrawView* view);
+    void hookEventFragmentPlugIn();
 
     // Ray tracing
     bool lockRenderingEngine(GsDrawDevice* device); ///< sent: whether the device owns the ray tracer now

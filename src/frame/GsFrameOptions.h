@@ -28,3 +28,5 @@ struct GsReflectionLook {
     int blurMode = kAngle;
     VYR::Objects::float2 range{0, 1};
 };
+/// For all views. Draw thread; diagnostic commands change it there.
+inline GsReflectionLook reflectionLook;

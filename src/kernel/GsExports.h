@@ -2,39 +2,63 @@
 
 #include "host/QorInternalServices.h"
 
+class KV_Renderer_Data;
 class ZxGsKernelReactor;
+class ZxGsModelReactor;
 class ZxQorIntGraphicsKernel;
+struct ZxGsDCPoint;
 
-/// The functions that a host finds in the library. Main thread.
+/// The functions that a host finds in the library, beside those of the plot-configuration library's classes. Null
+/// objects change nothing and answer false or null. Main thread.
 extern "C" {
-/// First call of a host. Further calls do nothing.
-void DBRMInit();
-void DBRMTerm();
 /// The one kernel; made when there is none. The host deletes it, which shuts the system down; views, models and devices
 /// go first.
 ZxQorIntGraphicsKernel* AcquireGraphicsKernel(void* unused = nullptr);
-QorInternalServices* GetQorInternalServicesInstance();
-
-void GsAddModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
-void GsRemoveModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
 bool AddQorModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
-bool RemoveQorModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
+/// First call of a host. Further calls do nothing.
+void DBRMInit();
+void DBRMTerm();
+QorInternalServices* GetQorInternalServicesInstance();
 void GsAddFrameCallback(GsFrameCallback callback);
-/// Tells the host about everything that the view shows of the model, with its place.
-void GsTraverseTraverse(ZxGsView* view, void* user, GsTraverseEnter enter, GsTraverseLeave leave, uint32_t flags,
-                        ZxGsModel* model);
-void GsRemoveFrameCallback(GsFrameCallback callback);
-
+void GsAddModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
 void GsDebuggerCapture(ZxGsDevice* device);
 bool GsDegradeView(ZxGsView* view);
 void GsFastEndInteractivity(ZxGsView* view);
-/// The image file of a material on this machine, or null. Good until the next search.
+
+/// Colours are three bytes: red, green, blue.
+void GsTorvGetLightParameters(ZxGsView* view, uint64_t, uint64_t, uint8_t* color);
+void GsTorvSetDimmingEnable(ZxGsView* view, bool on);
+void GsTorvSetDimmingMaterial(const uint8_t* color, float transparency);
+/// Drawables that aren't dimmed; null: none is left out.
+void GsTorvSetDimmingMaterialExclusionList(ZxGsModel* model, const ZxArray<ZxGiDrawable*>* drawables);
+void GsTorvSetDimmingMaterialExclusionListByID(ZxGsModel* model, const ZxArray<ZxDbObjectId>* ids);
+void GsTorvSetLightParameters(ZxGsView* view, uint64_t, uint64_t, const uint8_t* color);
+
+void GsRemoveFrameCallback(GsFrameCallback callback);
+void GsRemoveModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
+
+/// For entities while they draw.
+void GsRenderDeleteMaterial(GsMaterial* material);
+void GsRenderDrawMaterialBegin(ZxGiCommonDraw* draw, GsMaterial* material);
+void GsRenderDrawMaterialEnd(ZxGiCommonDraw* draw);
+/// The image file of a texture on this machine; null when there is none. Good until the next call.
 const wchar_t* GsRenderFindMapFile(const wchar_t* name);
 bool GsRenderMaterialsEnabled(ZxGiCommonDraw* draw);
-ZxGsView* GsRenderViewWorld(ZxGiCommonDraw* draw);
+/// A material with the image of one of the files, for GsRenderDeleteMaterial.
+GsMaterial* GsRenderNewMaterial(const wchar_t* first, const wchar_t* second, bool hasTransform,
+                                const float transform[3], float angleDegrees);
+bool GsRenderTexturesEnabled(ZxGiCommonDraw* draw);
 ZxGsView* GsRenderViewViewport(ZxGiCommonDraw* draw);
+ZxGsView* GsRenderViewWorld(ZxGiCommonDraw* draw);
+/// Answers the former setting.
 bool GsRenderWriteDepthBuffer(ZxGsView* view, bool on);
+
+/// Tells the host about everything that the view shows of the model, with its place.
+void GsTraverseTraverse(ZxGsView* view, void* user, GsTraverseEnter enter, GsTraverseLeave leave, uint32_t flags,
+                        ZxGsModel* model);
+/// The view's new clip region, as in ZxGsView::setClipRegion.
+bool GsViewCameraChanged(ZxGsView* view, int32_t loops, const uint32_t* counts, const ZxGsDCPoint* points);
 void QorSet2DFrameBufferRenderer(ZxGsDevice* device, KV_Renderer_Data* renderer);
 void QorSetRenderInto2DFrameBuffer(ZxGsDevice* device, bool on);
-void GsTorvSetDimmingMaterialExclusionListByID(ZxGsModel* model, const ZxArray<ZxDbObjectId>* ids);
+bool RemoveQorModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
 }

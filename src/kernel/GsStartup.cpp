@@ -3,6 +3,7 @@
 #include "common/GsGlobals.h"
 #include "common/GsSlot.h"
 #include "diagnostics/GsGraphicsCommands.h"
+#include "diagnostics/GsScriptFragmentPlugIns.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsFrameThread.h"
 #include "frame/GsVirtualDevice.h"
@@ -167,6 +168,7 @@ void initializeGraphicsSystem() {
     if (ZxDbHostApplicationServices* host = zxdbHostApplicationServices())
         ObjModel::TemporaryDirectory(host->temporaryFolder().c_str());
     registerRuntimeClasses();
+    scriptFragmentPlugIns.reset(std::make_unique<GsScriptFragmentPlugInManager>());
     static VYR::Objects::AOutOfMemoryHandler outOfMemoryHandler; // nothing can be given back
     ObjModel::SetOutOfMemoryHandler(&outOfMemoryHandler);
     raiseMemoryLimit();

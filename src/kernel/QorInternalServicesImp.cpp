@@ -4,14 +4,19 @@
 #include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
+#include "capture/text/measureText.h"
 #include "capture/jobs/GsCommonGeometry.h"
 #include "common/GsGlobals.h"
+#include "diagnostics/GsDebugCommand.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsVirtualDevice.h"
+#include "host/Spanlet.h"
 #include "host/ZxArray.h"
 #include "host/ZxGiExtendedGeometry.h"
 #include "host/ZxGiVariant.h"
 #include "host/ZxGiVisualStyle.h"
+#include "host/ZxGsDrawableLink.h"
+#include "host/ZxGsGraphicsObject.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "images/GsRasterImageRegistry.h"
 #include "kernel/GsDrawableReactor.h"
@@ -20,9 +25,11 @@
 #include "model/regeneration/GsMainThread.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Sys.h"
+#include "rendernodes/GsAttributeContext.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/state/GsTraitsStack.h"
+#include "shading/GsMaterial.h"
 #include "shading/findMapFile.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
@@ -35,6 +42,54 @@ namespace {
 GsDevice* own(ZxGsDevice* device) { return static_cast<GsDevice*>(device); }
 GsView* own(ZxGsView* view) { return static_cast<GsView*>(view); }
 QorSubEntityTraitsBase* own(ZxGiSubEntityTraits* traits) { return dynamic_cast<QorSubEntityTraitsBase*>(traits); }
+
+QorDrawState* drawState(ZxGiCommonDraw* draw) {
+    if (QorWorldDraw* world = qorWorldDraw(draw))
+        return world;
+    return qorViewportDraw(draw);
+}
+
+/// The entities around what is being drawn, and itself.
+void collectPath(const QorDrawState& state, ZxArray<ZxGsDrawableLink>& path) {
+    state.view.traits().collectDrawablePath(path);
+    if (path.length() == 0 && state.node) // a job draws it, outside the view's walk
+        path.append({state.node->objectId(), state.node->drawable(), state.node});
+}
+
+/// Content drawn between begin and end has the host's material. It doesn't nest.
+class MaterialOverride {
+public:
+    void begin(GsViewState& view, GsMaterial& material) {
+        GsAttributeBundle& bundle = view.traits().bundle();
+        m_former = bundle.common().material;
+        m_formerMapper = bundle.uncommon().mapper;
+        m_material = &material;
+        bundle.setCommon(&Common::material, &material, GsChangeCounter::next());
+        setMapper(bundle, nullptr);
+        material.draw(view);
+    }
+    void end(GsViewState& view) {
+        if (!m_material)
+            return;
+        GsAttributeBundle& bundle = view.traits().bundle();
+        if (bundle.common().material.value != m_former.value)
+            bundle.editCommon().material = m_former;
+        setMapper(bundle, m_formerMapper);
+        m_material = nullptr;
+    }
+
+private:
+    using Common = GsAttributeBundle::CommonAttributes;
+    static void setMapper(GsAttributeBundle& bundle, GsDrawable* mapper) {
+        if (bundle.uncommon().mapper != mapper)
+            bundle.uncommonAttributesForWrite().mapper = mapper;
+    }
+
+    GsPtr<GsMaterial> m_material; ///< null outside; the host may delete it meanwhile
+    GsStamped<GsDrawable*> m_former;
+    GsDrawable* m_formerMapper = nullptr;
+};
+MaterialOverride materialOverride;
 
 void setStyleProperty(ZxGiSubEntityTraits* traits, int32_t property, int32_t operation, const ZxGiVariant& value) {
     if (QorSubEntityTraitsBase* entity = own(traits))
@@ -121,11 +176,6 @@ bool QorInternalServicesImp::drawPolylinePoints(ZxGiGeometry* geometry, uint32_t
     return false;
 }
 
-const wchar_t* QorInternalServicesImp::findTextureMapFile(const wchar_t* name) {
-    resetMapFileCache();
-    return findMapFileCached(name);
-}
-
 int32_t QorInternalServicesImp::drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage* image) {
     if (QorWorldDraw* own = qorWorldDraw(draw))
         return own->collector().rasterImageEntity(image);
@@ -199,6 +249,89 @@ uint64_t QorInternalServicesImp::swapContextValue(ZxGsView* view, uint64_t value
 void QorInternalServicesImp::setContextValue(ZxGsView* view, uint64_t value) {
     if (view)
         own(view)->setContextValue(value);
+}
+
+void QorInternalServicesImp::markContext(ZxGsView* view) {
+    if (view)
+        own(view)->hostMarks.mark = true;
+}
+
+void QorInternalServicesImp::setContextSwitch(ZxGsView* view, uint8_t value) {
+    if (view)
+        own(view)->hostMarks.value = value;
+}
+
+bool QorInternalServicesImp::setContextFlagFromZero(ZxGsView* view, int32_t value) {
+    return view && (own(view)->hostMarks.flag = value == 0);
+}
+
+void QorInternalServicesImp::worldDrawPath(ZxGiCommonDraw* draw, ZxArray<ZxGsDrawableLink>& path) {
+    if (const QorWorldDraw* world = qorWorldDraw(draw))
+        collectPath(*world, path);
+}
+
+void QorInternalServicesImp::viewportDrawPath(ZxGiCommonDraw* draw, ZxArray<ZxGsDrawableLink>& path) {
+    if (const QorViewportDraw* viewport = qorViewportDraw(draw))
+        collectPath(*viewport, path);
+}
+
+bool QorInternalServicesImp::extendedGeometryCall(ZxGiGeometry* geometry, const uint64_t args[8]) {
+    if (auto* extended = dynamic_cast<ZxGiExtendedGeometry*>(geometry))
+        extended->extendedCall(args);
+    return false;
+}
+
+// Materials for content that is drawn now
+
+bool QorInternalServicesImp::texturesEnabled(ZxGiCommonDraw* draw) {
+    const QorWorldDraw* world = qorWorldDraw(draw);
+    return world && GsAttributeContext::showsTextures(world->view.currentStyleRecord().misc());
+}
+
+GsMaterial* QorInternalServicesImp::createImageMaterial(const wchar_t* first, const wchar_t* second, bool hasTransform,
+                                                        const float transform[3], float angleDegrees) {
+    auto* material = new GsMaterial;
+    material->addRef(); // the host's
+    return material;
+}
+
+void QorInternalServicesImp::deleteMaterial(GsMaterial* material) {
+    if (material)
+        material->release();
+}
+
+void QorInternalServicesImp::beginMaterialOverride(ZxGiCommonDraw* draw, GsMaterial* material) {
+    if (QorDrawState* state = drawState(draw); state && material)
+        materialOverride.begin(state->view, *material);
+}
+
+void QorInternalServicesImp::endMaterialOverride(ZxGiCommonDraw* draw) {
+    if (QorDrawState* state = drawState(draw))
+        materialOverride.end(state->view);
+}
+
+const wchar_t* QorInternalServicesImp::findTextureMapFile(const wchar_t* name) {
+    resetMapFileCache();
+    return findMapFileCached(name);
+}
+
+// Texts
+
+void QorInternalServicesImp::textExtents(const wchar_t* text, const wchar_t* fontName, uint8_t trueType,
+                                         const ZxGsTextStyleRecord& style, double widthFactor, int32_t mode,
+                                         int32_t count, ZxGePoint3d* boxA, ZxGePoint3d* boxB, double* advances) {
+    measureText(text, fontName, trueType != 0, style, widthFactor, mode == 0, count, boxA, boxB, advances);
+}
+
+int32_t QorInternalServicesImp::fontMetrics(const ZxGsFontRecord& font, ZxGsFontMetrics& metrics) {
+    measureFont(font, metrics);
+    return 0;
+}
+
+int32_t QorInternalServicesImp::characterWidth(const ZxGsFontRecord& font, wchar_t character, double height, double,
+                                               double widthFactor, double& width) {
+    width = measureCharacter(font, character, height, widthFactor);
+    return 0;
 }
 
 // Devices
@@ -281,6 +414,21 @@ bool QorInternalServicesImp::viewExtents(ZxGsView* view, ZxGePoint3d& min, ZxGeP
     return true;
 }
 
+void QorInternalServicesImp::setViewVisualStyle(ZxGsView* view, ZxDbObjectId id) {
+    if (!view)
+        return;
+    view->setVisualStyleId(id);
+    own(view)->invalidateAll();
+}
+
+/// The view shows another viewport of the drawing from now on.
+void QorInternalServicesImp::resetTransformLink(ZxGsView* view, uint64_t viewportObjectId) {
+    if (!view)
+        return;
+    own(view)->viewport().detachViewportNode();
+    view->clientViewInfo()->viewportObjectId = ZxDbObjectId(viewportObjectId);
+}
+
 void QorInternalServicesImp::setModelSwitch(ZxGsModel* model, uint8_t on) {
     if (model)
         model->setViewSwitch(on);
@@ -300,7 +448,51 @@ void QorInternalServicesImp::fastEndInteractivity(ZxGsView* view) {
         view->endInteractivity();
 }
 
+// The host's own objects
+
+int32_t QorInternalServicesImp::forwardInteger(ZxGsGraphicsObject* object, int32_t value) {
+    return object ? object->forwardInteger(value) : 0;
+}
+
+int32_t QorInternalServicesImp::forwardDouble(ZxGsGraphicsObject* object, double value) {
+    return object ? object->forwardDouble(value) : 0;
+}
+
+void QorInternalServicesImp::setViewKind(ZxGsGraphicsObject* object, int32_t kind) {
+    if (object && std::exchange(object->kind, kind) != kind)
+        object->refresh(ZxGsModel::kHintAll);
+}
+
+int32_t QorInternalServicesImp::bridgeQuery(ZxGsGraphicsObject* object) {
+    ZxGsGraphicsObject* asked = object ? object : Spanlet::global()->graphics;
+    return asked ? asked->query() : 0;
+}
+
+int32_t QorInternalServicesImp::bridgeSwitch(ZxGsGraphicsObject* object, uint8_t value) {
+    ZxGsGraphicsObject* asked = object ? object : Spanlet::global()->graphics;
+    return asked ? asked->setSwitch(value) : 0;
+}
+
+int32_t QorInternalServicesImp::bridgeCall(int32_t value) {
+    ZxGsGraphicsObject* asked = Spanlet::global()->graphics;
+    return asked ? asked->call(value) : 0;
+}
+
+int32_t QorInternalServicesImp::bridgeCall2() {
+    ZxGsGraphicsObject* asked = Spanlet::global()->graphics;
+    return asked ? asked->call2() : 0;
+}
+
 // The system
+
+uint32_t QorInternalServicesImp::runDiagnosticCommand(GsDebugContext& context, uint32_t count,
+                                                      const wchar_t* const* words) {
+    return processGsDebugCommand(context, count, words);
+}
+
+uint32_t QorInternalServicesImp::diagnosticCommandTable(const GsDebugCommandInfo*& table) {
+    return diagnosticCommands(table);
+}
 
 void QorInternalServicesImp::setServicesValue(GsTextureCallback value) { GsGlobals::get().servicesValue = value; }
 

@@ -71,40 +71,34 @@ public:
     VYR::Devices::AVirtualDevice* createVirtualDevice(HWND) override;
     uint8_t servicesValue2() override;
     void setServicesValue2(uint8_t) override;
-
-    // Not served yet.
-    bool texturesEnabled(ZxGiCommonDraw*) override { return {}; }
-    GsMaterial* createImageMaterial(const wchar_t* first, const wchar_t* second, bool hasTransform,
-                                    const float transform[3], float angleDegrees) override {
-        return {};
-    }
-    void deleteMaterial(GsMaterial*) override {}
-    void beginMaterialOverride(ZxGiCommonDraw*, GsMaterial*) override {}
-    void endMaterialOverride(ZxGiCommonDraw*) override {}
-    const wchar_t* findTextureMapFile(const wchar_t* name) override;
-    int32_t forwardInteger(void*, int32_t) override { return {}; }
-    int32_t forwardDouble(void*, double) override { return {}; }
     int32_t drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage* image) override;
-    void setViewKind(void*, int32_t) override {}
-    int32_t bridgeQuery(void*) override { return {}; }
-    int32_t bridgeSwitch(void*, uint8_t) override { return {}; }
-    void worldDrawPath(ZxGiCommonDraw*, ZxArray<ZxGsDrawableLink>&) override {}
-    void viewportDrawPath(ZxGiCommonDraw*, ZxArray<ZxGsDrawableLink>&) override {}
-    void setViewVisualStyle(ZxGsView*, ZxDbObjectId) override {}
-    void resetTransformLink(ZxGsView*, uint64_t viewportObjectId) override {}
-    void markContext(ZxGsView*) override {}
-    int32_t bridgeCall(int32_t) override { return {}; }
-    int32_t bridgeCall2() override { return {}; }
-    void setContextSwitch(ZxGsView*, uint8_t) override {}
-    uint32_t runDiagnosticCommand(GsDebugContext&, uint32_t count, const wchar_t* const* words) override { return {}; }
-    uint32_t diagnosticCommandTable(const GsDebugCommandInfo*&) override { return {}; }
+    bool texturesEnabled(ZxGiCommonDraw*) override;
+    GsMaterial* createImageMaterial(const wchar_t* first, const wchar_t* second, bool hasTransform,
+                                    const float transform[3], float angleDegrees) override;
+    void deleteMaterial(GsMaterial*) override;
+    void beginMaterialOverride(ZxGiCommonDraw*, GsMaterial*) override;
+    void endMaterialOverride(ZxGiCommonDraw*) override;
+    const wchar_t* findTextureMapFile(const wchar_t*) override;
+    int32_t forwardInteger(ZxGsGraphicsObject*, int32_t) override;
+    int32_t forwardDouble(ZxGsGraphicsObject*, double) override;
+    void setViewKind(ZxGsGraphicsObject*, int32_t) override;
+    int32_t bridgeQuery(ZxGsGraphicsObject*) override;
+    int32_t bridgeSwitch(ZxGsGraphicsObject*, uint8_t) override;
+    int32_t bridgeCall(int32_t) override;
+    int32_t bridgeCall2() override;
+    void worldDrawPath(ZxGiCommonDraw*, ZxArray<ZxGsDrawableLink>&) override;
+    void viewportDrawPath(ZxGiCommonDraw*, ZxArray<ZxGsDrawableLink>&) override;
+    void setViewVisualStyle(ZxGsView*, ZxDbObjectId) override;
+    void resetTransformLink(ZxGsView*, uint64_t viewportObjectId) override;
+    void markContext(ZxGsView*) override;
+    void setContextSwitch(ZxGsView*, uint8_t) override;
+    bool setContextFlagFromZero(ZxGsView*, int32_t) override;
+    uint32_t runDiagnosticCommand(GsDebugContext&, uint32_t count, const wchar_t* const* words) override;
+    uint32_t diagnosticCommandTable(const GsDebugCommandInfo*&) override;
     void textExtents(const wchar_t* text, const wchar_t* fontName, uint8_t trueType, const ZxGsTextStyleRecord&,
                      double widthFactor, int32_t mode, int32_t count, ZxGePoint3d* boxA, ZxGePoint3d* boxB,
-                     double* advances) override {}
-    int32_t fontMetrics(const ZxGsFontRecord&, ZxGsFontMetrics&) override { return {}; }
-    int32_t characterWidth(const ZxGsFontRecord&, wchar_t, double height, double, double, double& width) override {
-        return {};
-    }
-    bool extendedGeometryCall(ZxGiGeometry*, const uint64_t args[8]) override { return {}; }
-    bool setContextFlagFromZero(ZxGsView*, int32_t) override { return {}; }
+                     double* advances) override;
+    int32_t fontMetrics(const ZxGsFontRecord&, ZxGsFontMetrics&) override;
+    int32_t characterWidth(const ZxGsFontRecord&, wchar_t, double height, double, double, double& width) override;
+    bool extendedGeometryCall(ZxGiGeometry*, const uint64_t args[8]) override;
 };

@@ -12,6 +12,23 @@
 #include <mutex>
 #include <utility>
 
+namespace {
+/// Content is dimmed as a whole, unless the host leaves it out.
+void applyDimming(const GsNode& node, GsViewState& view) {
+    if (!view.isDimming() || view.currentStyleRecord().misc().prop25Mode == 0)
+        return;
+    using Bundle = GsAttributeBundle;
+    Bundle& bundle = view.traits().bundle();
+    const uint32_t before = bundle.common().dimming;
+    const GsModel* model = toGsModel(view.walk().model);
+    const bool isExcluded = !model || !model->isDimmingExclusionMarked() ||
+                            (node.hasFlag(GsNodeFlag::kHeldById) && model->dimmingExclusions().contains(node.objectId()));
+    const bool isDimmed = !(before & Bundle::kInsideNotDimmed) && !isExcluded;
+    bundle.setCommon(&Bundle::CommonAttributes::dimming,
+                     isDimmed ? uint32_t(Bundle::kDimmed) : before | Bundle::kNotDimmed);
+}
+} // namespace
+
 GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view)
     : m_node(&node), m_view(view), m_formerMarkers(view.traits().saveMarkerOverrides()),
       m_formerRolloverOff(view.walk().rolloverOff), m_formerChildren(std::exchange(view.walk().children, &m_children)),
@@ -26,6 +43,7 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view)
     pushTraitsState(view);
     view.setCurrentDrawable(&node);
     view.traits().startEntity(node.changeStamp());
+    applyDimming(node, view);
 }
 
 GsNodeDrawScope::~GsNodeDrawScope() {

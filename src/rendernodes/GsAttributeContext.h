@@ -177,7 +177,8 @@ public:
     // Materials
     bool showsMaterials() const { return style().prop25Mode != 0; }
     bool showsMaterialsOnly() const { return style().prop25Mode == 1; }
-    bool showsTextures() const { return style().prop25Mode > 1; }
+    bool showsTextures() const { return showsTextures(style()); }
+    static bool showsTextures(const GsVisualStyleProps::MiscData& style) { return style.prop25Mode > 1; }
     /// Of the material in force, or of the view.
     const KV_Shader& shader() const { return m_material ? m_material->record() : m_rendition.shader(); }
     /// Null for surfaces that look as if there were no material.

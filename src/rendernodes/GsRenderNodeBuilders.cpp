@@ -1,5 +1,6 @@
 #include "rendernodes/GsRenderNodeBuilders.h"
 
+#include "common/GsDiagnosticSwitches.h"
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/primitives/GsCircle.h"
 #include "drawables/primitives/GsCircularArc.h"
@@ -64,6 +65,12 @@ void finishNode(GsInstance& instance, GsAttributeContext& context, ARenderNode& 
     instance.setRenderNode(&node, dependencies);
 }
 
+using Switches = GsDiagnosticSwitches;
+/// Line options of what the diagnostics want smoothed.
+uint32_t smoothing(Switches::LineKind kind) {
+    return diagnosticSwitches.smoothLines & kind ? +kLineAntialiased : 0u;
+}
+
 template <typename Node, typename Model>
 void buildPoints(GsInstance& instance, GsViewState& view, Model& model) {
     GsAttributeContext context(view);
@@ -74,7 +81,7 @@ void buildPoints(GsInstance& instance, GsViewState& view, Model& model) {
 
 /// Ellipses: filled, or as a line.
 template <typename Node, typename Model>
-void buildFillableCurve(GsInstance& instance, GsViewState& view, Model& model) {
+void buildFillableCurve(GsInstance& instance, GsViewState& view, Model& model, Switches::LineKind kind) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kWithoutEdges);
@@ -85,7 +92,7 @@ void buildFillableCurve(GsInstance& instance, GsViewState& view, Model& model) {
     if (model.Fillable())
         configurePrimitiveNode(builder, *node, context);
     else
-        applyCurveStyleAttributes(builder, *node, context, kLineCurve);
+        applyCurveStyleAttributes(builder, *node, context, kLineCurve | smoothing(kind));
     finishNode(instance, context, *node, kPointDependencies);
 }
 
@@ -103,30 +110,33 @@ void buildSolid(GsInstance& instance, GsViewState& view, const GsGeometry& solid
 /// Circles and arcs.
 template <typename Node, typename Model, typename Create>
 void buildRoundCurve(GsInstance& instance, GsViewState& view, Model& model, uint32_t staleMask,
-                     uint32_t filledDependencies, Create create) {
+                     uint32_t filledDependencies, Switches::LineKind kind, Create create) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kWithoutEdges);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
+    const uint32_t options = kLineCurve | smoothing(kind);
     const auto makePacket = [&](ALineNode<double>* node, ARenderNode* owner, uint32_t mask) {
-        return makeCurveChangePacket(builder, context, kLineCurve | kLineUpdate, node, owner, model.Fillable(), mask);
+        return makeCurveChangePacket(builder, context, options | kLineUpdate, node, owner, model.Fillable(), mask);
     };
     if (!updateInPlace<Node>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(create(builder, context, uint32_t(kLineCurve), model).Get(),
+        instance.setRenderNode(create(builder, context, options, model).Get(),
                                model.Fillable() && filledDependencies ? filledDependencies | faceDependencies(context)
                                                                       : +kLineDependencies);
 }
 
 template <typename Primitive, typename Create>
-void buildLines(GsInstance& instance, GsViewState& view, Primitive& primitive, uint32_t staleMask, Create create) {
+void buildLines(GsInstance& instance, GsViewState& view, Primitive& primitive, uint32_t staleMask,
+                Switches::LineKind kind, Create create) {
+    const uint32_t options = smoothing(kind);
     GsAttributeContext context(view);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
-        return makeLineChangePacket(builder, context, kLineUpdate, node, owner, vertexColorsOf(context, primitive),
+        return makeLineChangePacket(builder, context, options | kLineUpdate, node, owner, vertexColorsOf(context, primitive),
                                     mask);
     };
     if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(create(builder, context, 0, primitive).Get(), kLineDependencies);
+        instance.setRenderNode(create(builder, context, options, primitive).Get(), kLineDependencies);
 }
 
 /// Lines and areas that the host hands over as faces keep their own colours, whatever the style makes of faces. The
@@ -157,14 +167,14 @@ void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
     const GsLineBuildGuard guard(view, *this, instance);
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
-    buildLines(instance, view, *this, staleMask, createPolylineNode);
+    buildLines(instance, view, *this, staleMask, Switches::kPolyline, createPolylineNode);
 }
 
 void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
-    buildLines(instance, view, *this, staleMask, createLinestripNode);
+    buildLines(instance, view, *this, staleMask, Switches::kLinestrip, createLinestripNode);
 }
 
 void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
@@ -186,7 +196,7 @@ void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& insta
     GsAttributeBundle& bundle = view.traits().bundle();
     bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::drawPass, 2);
     bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::passSwitch, true);
-    buildLines(instance, view, *chosen, staleMask, createLinestripNode);
+    buildLines(instance, view, *chosen, staleMask, Switches::kLinestrip, createLinestripNode);
 }
 
 void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
@@ -231,29 +241,31 @@ void GsPolypoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
 
 void GsCircle::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    buildRoundCurve<CircleNode<double>>(instance, view, *m_curve, staleMask, kFaceDependencies, createCircleNode);
+    buildRoundCurve<CircleNode<double>>(instance, view, *m_curve, staleMask, kFaceDependencies, Switches::kCircle,
+ createCircleNode);
 }
 
 void GsCircularArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    buildRoundCurve<CircleArcNode<double>>(instance, view, *m_curve, staleMask, 0, createCircularArcNode);
+    buildRoundCurve<CircleArcNode<double>>(instance, view, *m_curve, staleMask, 0, Switches::kCircularArc,
+ createCircularArcNode);
 }
 
 void GsElliptical::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
-    buildFillableCurve<EllipseNode<double>>(instance, view, *m_curve);
+    buildFillableCurve<EllipseNode<double>>(instance, view, *m_curve, Switches::kEllipse);
 }
 
 void GsEllipticalArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
-    buildFillableCurve<EllipseArcNode<double>>(instance, view, *m_curve);
+    buildFillableCurve<EllipseArcNode<double>>(instance, view, *m_curve, Switches::kEllipticalArc);
 }
 
 void GsXLine::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
     const AutoPtr<XLineNode<double>> node = new XLineNode<double>(m_line.Get());
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
+    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kXline));
     finishNode(instance, context, *node, kPointDependencies);
 }
 
@@ -261,7 +273,7 @@ void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
     const auto node = newStyledNode<RayNode<double>>(context, *m_line);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, 0);
+    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, smoothing(Switches::kRay));
     finishNode(instance, context, *node, kPointDependencies);
 }
 
@@ -286,6 +298,6 @@ void GsSpline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     const auto node = newStyledNode<NurbsCurveNode<double>>(context, *m_shape);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
+    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kSpline));
     finishNode(instance, context, *node, kSolidDependencies);
 }

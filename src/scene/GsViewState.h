@@ -125,6 +125,8 @@ public:
     bool isDrawing() const noexcept { return m_drawing; }
     /// Whether the camera has changed since the last frame.
     bool isCameraChanged() const noexcept { return m_viewChanged; }
+    /// What the host doesn't exclude is drawn in the dimming material.
+    bool isDimming() const noexcept { return m_dimming; }
 
     // Scene walk.
     /// Whether the running walk must stop here.
@@ -171,4 +173,5 @@ protected:
     uint64_t m_visualStyleStamp = 0;
     bool m_drawing = false;
     bool m_viewChanged = false;
+    bool m_dimming = false;
 };

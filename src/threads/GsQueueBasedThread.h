@@ -41,14 +41,6 @@ public:
     /// The object whose queue the calling thread serves, or null.
     static GsQueueBasedThread* current();
 
-    /// Time spent on requests, for the statistics overlay; reset by the diagnostics.
-    struct TimeCounter {
-        uint64_t start = 0;
-        int64_t ticks = 0;
-        uint32_t count = 0;
-    };
-    TimeCounter timeCounter;
-
 protected:
     GsQueueBasedThread(const char* name, bool wantOwnThread);
 

@@ -117,6 +117,18 @@ public:
     bool containsDrawableOfModel(GsModel* model, GsNode* node) override;
 
     // Settings.
+    /// For the diagnostics: 0 as usual, 1 off, 2 the view draws with an explicit order.
+    void setDrawOrderMode(int32_t mode);
+    /// Values that the host keeps with the view; they mean nothing here.
+    struct HostMarks {
+        bool mark = false;
+        uint8_t value = 0;
+        bool flag = false;
+    } hostMarks;
+    void setDimming(bool on) noexcept { m_dimming = on; }
+    /// Red, green, blue; kept for the host.
+    void setLightColor(const std::array<uint8_t, 3>& color);
+    const std::array<uint8_t, 3>& lightColor() const noexcept { return m_lightColor; }
     void resetVisualStyle();
     /// Set directly on the view; null when the style comes from elsewhere.
     const GsVisualStyle* ownVisualStyle() const noexcept { return m_hasOwnStyle ? &m_visualStyle : nullptr; }
@@ -418,6 +430,8 @@ private:
     bool m_startingInteractiveRender = false;
     bool m_tiledCapture = false;
     bool m_mark = false;
+    int32_t m_drawOrderMode = 0;
+    std::array<uint8_t, 3> m_lightColor{};
     bool m_hostFlag = false;
     bool m_modelChangeNoted = false;
 

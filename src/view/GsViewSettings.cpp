@@ -276,6 +276,19 @@ void GsView::setDrawOrder(ZxGsView* other, DrawOrder order) {
     });
 }
 
+void GsView::setLightColor(const std::array<uint8_t, 3>& color) {
+    m_lightColor = color;
+    invalidate();
+}
+
+void GsView::setDrawOrderMode(int32_t mode) {
+    if (std::exchange(m_drawOrderMode, mode) == mode)
+        return;
+    post(m_drawView, [=](GsDrawThread& thread, GsDrawView* view) { thread.resetRenderer(view, mode == 2); });
+    invalidateAllModels(); // the worlds are new and empty
+    invalidateAll();
+}
+
 void GsView::startFade() {
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.startFade(view); });
 }

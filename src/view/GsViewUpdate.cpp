@@ -1,6 +1,7 @@
 // One frame of a view: what must be drawn again, the passes over the scene, and what the draw thread is told.
 
 #include "common/GsClipSet.h"
+#include "common/GsDiagnosticSwitches.h"
 #include "common/GsGlobals.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/GsAttributeCache.h"
@@ -632,6 +633,8 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         const auto apply = [&](const GsVisualStyle& style, uint64_t stamp) {
             GsAttributeBundle::UncommonAttributes& attributes = bundle.uncommonAttributesForWrite();
             updateVisualStyleSlot(attributes.style(), style, stamp);
+            if (diagnosticSwitches.keepsScreenEffects)
+                return;
             attributes.extendedStyles[0].value.assign(style.ex);
             attributes.extendedStyles[0].stamp = style.ex.stamp();
         };

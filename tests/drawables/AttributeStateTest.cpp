@@ -72,11 +72,11 @@ TEST_F(AttributeState, popBringsEverythingBack) {
 
 TEST_F(AttributeState, contentByBlockFollowsWhatIsSet) {
     traits().bundle().setCommon(&Common::color, GsColorValue::indexed(4), 9);
-    traits().bundle().setCommon(&Common::drawPassFlags, 5);
+    traits().bundle().setCommon(&Common::dimming, 5);
     traits().applyTraitsState();
     EXPECT_EQ(common().byBlockColor.value, GsColorValue::indexed(4));
     EXPECT_EQ(common().byBlockColor.stamp, 9u);
-    EXPECT_EQ(common().drawPassFlags, 7u);
+    EXPECT_EQ(common().dimming, 7u);
     const uint64_t stamps[] = {traits().bundle().commonStamp(), traits().bundle().uncommonStamp(),
                                traits().bundle().byBlockStamp()};
     traits().applyTraitsState();

@@ -1,6 +1,6 @@
 #include "Frame.h"
 
-#include "common/GsPerformanceCounters.h"
+#include "common/GsPerfCounters.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
 #include "frame/panes/GsGraphicsPane.h"
 #include "older/KV_Contour_Set.h"
@@ -263,7 +263,7 @@ TEST(Panes, showFrameRatesOnDemand) {
     frame.view.panes()->setStatisticsLevel(4);
     frame.draw();
     frame.draw();
-    EXPECT_EQ(performanceCounters.timers[GsPerformanceCounters::kTotal].calls, 1u);
+    EXPECT_EQ(performanceCounters.total().calls, 1u);
     EXPECT_TRUE(performanceCounters.text().starts_with(L"GS Counters\n\n             total: "));
     performanceCounters.timing = false;
     frame.view.panes()->setStatisticsLevel(0);

@@ -1129,8 +1129,15 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
                                             device->Viewport().maxX - device->Viewport().minX)
                            : 0;
     ApplyStates(*device, offset, most, parallel);
-    if (const bool smooth = values.smooth && state.blend && !faces; state.smooth != smooth)
+    const bool smooth = values.smooth && !faces;
+    if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
+    if (smooth && !state.blend) { // their edges need it
+        constexpr GLenum factors[4] = {GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA};
+        Switch(GL_BLEND, state.blend = true);
+        std::copy(factors, factors + 4, state.blendFactors);
+        glBlendFuncSeparate(factors[0], factors[1], factors[2], factors[3]);
+    }
 
     const auto draw = [&] {
         if (!indices) {

@@ -2,6 +2,7 @@
 
 #include "host/ZxDbHostApplicationServices.h"
 #include "render/text/TextGlobalSetting.h"
+#include "windows/MemoryDeviceContext.h"
 
 #include <algorithm>
 #include <cwctype>
@@ -39,6 +40,16 @@ void installFontAlternate() {
     if (TextGlobalSetting::SHFontDirectories().empty() &&
         !dynamic_cast<FontAlternate*>(setting.FontAlternateFunction()))
         setting.FontAlternateFunction(new FontAlternate);
+}
+
+HDC fontContext() {
+    static windows::MemoryDeviceContext& context = *new windows::MemoryDeviceContext(1, 1);
+    return &context;
+}
+
+uint8_t normalizeFontCharset(int32_t charset) {
+    constexpr int32_t known[] = {0, 2, 77, 128, 129, 130, 134, 136, 161, 162, 163, 177, 178, 186, 204, 222, 238, 255};
+    return std::ranges::binary_search(known, charset) ? uint8_t(charset) : 1;
 }
 
 GsFontLinker& GsFontLinker::get() {

@@ -26,6 +26,11 @@ private:
     std::map<std::pair<std::wstring, uint32_t>, LOGFONTW> m_fallbacks; ///< by face name and missing code pages
 };
 
+/// Where fonts are asked what they cover: the same characters on every device.
+HDC fontContext();
+/// Unknown ones become the default.
+uint8_t normalizeFontCharset(int32_t charset);
+
 /// From now on the text engine asks the host for the font that stands in for a missing one, unless it has folders of
 /// shape fonts of its own. Main thread.
 void installFontAlternate();

@@ -7,7 +7,6 @@
 #include "host/ZxGiTextStyle.h"
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextUtilities.h"
-#include "windows/MemoryDeviceContext.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,19 +28,12 @@ struct Typeface {
         style.font(font.faceName, bold, italic, charset, pitch, family);
         font.weight = bold ? 700 : 400;
         font.italic = italic != 0;
-        font.charSet = normalized(charset);
+        font.charSet = normalizeFontCharset(charset);
         font.pitchAndFamily = getPitchAndFamilyValueFromEnum(pitch, family);
     }
 
     LOGFONTW font;
 
-private:
-    /// Unknown ones become the default.
-    static uint8_t normalized(int32_t charset) {
-        constexpr int32_t known[] = {0,   2,   77,  128, 129, 130, 134, 136, 161,
-                                     162, 163, 177, 178, 186, 204, 222, 238, 255};
-        return std::ranges::binary_search(known, charset) ? uint8_t(charset) : 1;
-    }
 };
 
 TextStyle renderStyle(const ZxGiTextStyle& style, const LOGFONTW& font) {
@@ -58,12 +50,6 @@ TextStyle renderStyle(const ZxGiTextStyle& style, const LOGFONTW& font) {
         made.Rotation = 90;
     made.Height = TextUtilities::CapHeightToHeight(made, float(style.textSize()));
     return made;
-}
-
-/// Fonts cover the same characters on every device.
-HDC fontContext() {
-    static windows::MemoryDeviceContext& context = *new windows::MemoryDeviceContext(1, 1);
-    return &context;
 }
 
 bool mayRunRightToLeft(wchar_t c) { return c >= 0x590; }

@@ -1,6 +1,6 @@
 #include "frame/panes/GsFrameStatistics.h"
 
-#include "common/GsPerformanceCounters.h"
+#include "common/GsPerfCounters.h"
 #include "render/device/Sys.h"
 #include "render/objects/ObjModel.h"
 

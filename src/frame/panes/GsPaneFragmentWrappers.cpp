@@ -187,7 +187,7 @@ using SceneData = GsDrawSceneStyle::Data;
 
 /// The ground: a plane that mirrors the scene, and one that receives its shadow.
 void setGround(Values& values, const SceneData& scene, const GsVisualStyleProps& style, bool shadowsOn) {
-    static const GsReflectionLook look;
+    const GsReflectionLook& look = reflectionLook;
     constexpr float kRadius = 10000.0f;
     if (InParameter* offset = values.fragment.Input(GsName::ReflectionPlaneOffset))
         offset->AsDouble(scene.reflectionPlaneOffset);

@@ -2,7 +2,7 @@
 
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
-#include "common/GsPerformanceCounters.h"
+#include "common/GsPerfCounters.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawLighting.h"
 #include "frame/GsDrawSceneStyle.h"
@@ -174,7 +174,7 @@ void GsPaneSet::drawStatistics() {
     updateHudSlot(kRates, showsRates, 0, showsRates ? m_statistics.text(m_statisticsLevel) : std::wstring());
 
     using VYR::Tessaro::HudNode;
-    GsPerfTimer& total = performanceCounters.timers[GsPerformanceCounters::kTotal];
+    GsPerfTimer& total = performanceCounters.total();
     if (showsVersion)
         accumulatePerfTimer(total);
     const bool isNew = !m_hud[kCounters];

@@ -1,5 +1,6 @@
 #include "model/attributes/GsVisualStyleNode.h"
 
+#include "common/GsDiagnosticSwitches.h"
 #include "capture/objects/VisualStyleTraits.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
@@ -102,6 +103,6 @@ void GsVisualStyleNode::applyToView(GsViewState& view) {
     const GsVisualStyleProps props = isViews ? bundle.uncommon().thirdStyle.value : m_style;
     traits.applyVisualStyle(props, view.visualStyleStamp());
     const GsVisualStyleEx& ex = isViews ? bundle.uncommon().extendedStyles[2].value : m_style.ex;
-    if (!bundle.uncommon().extendedStyles[0].value.isEqual(ex))
+    if (!diagnosticSwitches.keepsScreenEffects && !bundle.uncommon().extendedStyles[0].value.isEqual(ex))
         bundle.uncommonAttributesForWrite().extendedStyles[0] = {GsVisualStyleEx(ex), changeStamp()};
 }

@@ -99,7 +99,7 @@ GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsViewState& view) {
         packet->markerOverrides = new GsMarkerOverrideStack(*markers);
     packet->byBlockLinetype = view.traits().top().byBlockLinetypeNode.value;
     packet->modelToWorld = view.transforms().refreshedStackProduct(view.parameters());
-    packet->drawFlags = view.traits().bundle().common().drawPassFlags;
+    packet->drawFlags = view.traits().bundle().common().dimming;
     return packet;
 }
 

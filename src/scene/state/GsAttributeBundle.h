@@ -48,6 +48,9 @@ public:
     /// Bits of CommonAttributes::layerState.
     enum LayerState : uint32_t { kShown = 0x1, kShown2 = 0x2, kHeld = 0x4, kHidden = 0x10 };
 
+    /// What is inside of something that isn't dimmed isn't dimmed either.
+    enum Dimming : uint32_t { kNotDimmed = 0x1, kInsideNotDimmed = 0x2, kDimmed = 0x4 };
+
     struct CommonAttributes {
         GsStamped<GsColorValue> color;
         GsStamped<GsColorValue> byBlockColor;
@@ -77,7 +80,7 @@ public:
         GsStamped<const GsPlotStyleAttributes*> plotStyle;
         GsStamped<const GsPlotStyleAttributes*> byBlockPlotStyle;
         GsStamped<uint64_t> auxPlotStyle;
-        uint32_t drawPassFlags = 0;
+        uint32_t dimming = 0; ///< bits of Dimming
         bool layerLocked = false;
         uint32_t regenType = 0;
 

@@ -90,10 +90,10 @@ void GsTraitsStack::applyTraitsState() {
             bundle.writableByBlock().byBlockMaterial = {bundle.common().material.value, newest};
         });
     setByBlock(&ByBlock::mapper, bundle.uncommon().mapper);
-    uint32_t pass = bundle.common().drawPassFlags;
-    if (pass & 1)
-        pass |= 2;
-    bundle.setCommon(&Common::drawPassFlags, pass == 4 ? 0 : pass);
+    uint32_t dimming = bundle.common().dimming;
+    if (dimming & GsAttributeBundle::kNotDimmed)
+        dimming |= GsAttributeBundle::kInsideNotDimmed;
+    bundle.setCommon(&Common::dimming, dimming == GsAttributeBundle::kDimmed ? 0 : dimming);
     setByBlock(&ByBlock::byBlockNode, top().byBlockNodeSource);
     copyVisualStyleToByBlock();
 

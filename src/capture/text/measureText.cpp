@@ -1,0 +1,169 @@
+#include "capture/text/measureText.h"
+
+#include "capture/text/GsFontLinker.h"
+#include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGePoint3d.h"
+#include "render/text/TextGlobalSetting.h"
+#include "render/text/TextUtilities.h"
+
+#include <algorithm>
+#include <cwctype>
+#include <string_view>
+
+using VYR::Text::TextGlobalSetting;
+using VYR::Text::TextStyle;
+using VYR::Text::TextUtilities;
+
+namespace {
+constexpr double kShapeFontWidth = 4.0 / 3.0;
+
+void setPitchAndFamily(TextStyle& style, int word) {
+    style.Pitch = word & 3;
+    style.Family = word >> 4 & 15;
+}
+
+/// Takes the properties off the end of a coded face: bold, italic, three digits of character set, three of pitch and
+/// family.
+void decodeFace(TextStyle& style) {
+    constexpr size_t kDigits = 8;
+    const std::wstring face = style.FontName;
+    if (face.size() <= kDigits)
+        return;
+    const std::wstring_view code = std::wstring_view(face).substr(face.size() - kDigits);
+    // Ordinary faces may end in a digit as well.
+    if (!std::ranges::all_of(code, [](wchar_t c) { return c >= L'0' && c <= L'9'; }))
+        return;
+    const auto number = [&](size_t at) {
+        return (code[at] - L'0') * 100 + (code[at + 1] - L'0') * 10 + (code[at + 2] - L'0');
+    };
+    style.FontName = face.substr(0, face.size() - kDigits);
+    style.Weight = code[0] == L'1' ? 700 : 400;
+    style.Italic = code[1] == L'1';
+    style.CharSet = normalizeFontCharset(number(2));
+    setPitchAndFamily(style, number(5));
+}
+
+TextStyle styleOf(const ZxGsFontRecord& font) {
+    TextStyle style;
+    style.FontName = font.face;
+    style.Weight = font.weight == 700 ? 700 : 400;
+    style.Italic = font.italic != 0;
+    style.CharSet = normalizeFontCharset(font.charset);
+    setPitchAndFamily(style, font.pitchAndFamily);
+    style.Height = 1;
+    return style;
+}
+
+/// What stands in for a font that can't be used; answers its width factor.
+double useFallback(TextStyle& style) {
+    const ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+    const std::wstring file = services ? services->alternateFont() : std::wstring();
+    if (file.empty()) {
+        const TextStyle& standard = TextGlobalSetting::DefaultStyle();
+        style.FontName = standard.FontName;
+        return standard.ShapeFont ? kShapeFontWidth : 1.0;
+    }
+    const size_t name = file.find_last_of(L"\\/") + 1, dot = std::min(file.find(L'.', name), file.size());
+    style.FontName = file.substr(name, dot - name);
+    std::wstring extension = file.substr(dot);
+    std::ranges::transform(extension, extension.begin(), [](wchar_t c) { return wchar_t(std::towlower(wint_t(c))); });
+    return extension == L".shx" ? kShapeFontWidth : 1.0;
+}
+
+using Box = VYR::Objects::SBox2;
+
+/// Runs lie side by side.
+void appendRun(Box& whole, const Box& run) {
+    if (whole.minX > whole.maxX) {
+        whole = run;
+        return;
+    }
+    const float width = whole.maxX - whole.minX + std::max(0.0f, run.maxX - run.minX);
+    whole.minX = std::min(whole.minX, run.minX);
+    whole.minY = std::min(whole.minY, run.minY);
+    whole.maxX = whole.minX + width;
+    whole.maxY = std::max(whole.maxY, run.maxY);
+}
+
+void writeCorners(ZxGePoint3d* corners, const Box& box) {
+    if (!corners)
+        return;
+    corners[0] = {box.minX, box.minY, 0};
+    corners[1] = {box.maxX, box.minY, 0};
+    corners[2] = {box.maxX, box.maxY, 0};
+    corners[3] = {box.minX, box.maxY, 0};
+}
+} // namespace
+
+void measureText(const wchar_t* text, const wchar_t* fontName, bool trueType, const ZxGsTextStyleRecord& record,
+                 double widthFactor, bool withInk, int32_t count, ZxGePoint3d* inkBox, ZxGePoint3d* box,
+                 double* advances) {
+    constexpr uint32_t kUnderline = 0x8, kOverline = 0x10;
+    const std::wstring_view whole = text ? text : L"";
+    const std::wstring run(whole.substr(0, size_t(std::max(count, 0))));
+    TextStyle style;
+    style.FontName = fontName ? fontName : L"";
+    style.CharSet = 0;
+    if (trueType) {
+        decodeFace(style);
+    } else {
+        style.FontName = style.FontName.substr(0, style.FontName.find(L'.'));
+        style.Tracking = float(record.values[1]);
+        widthFactor = kShapeFontWidth;
+    }
+    style.Height = float(record.values[0]);
+    style.Oblique = float(record.values[4]);
+    style.Underline = (record.flags & kUnderline) != 0;
+    style.Overline = (record.flags & kOverline) != 0;
+
+    const Box empty{2e30f, 2e30f, -2e30f, -2e30f};
+    Box ink = empty, cells = empty;
+    LOGFONTW face;
+    face.faceName = style.FontName;
+    face.weight = style.Weight;
+    face.italic = style.Italic != 0;
+    face.charSet = uint8_t(style.CharSet);
+    for (int begin = 0, together = 0; begin < int(run.size()); begin += together) {
+        together = int(run.size()) - begin;
+        LOGFONTW font = face;
+        TextStyle runStyle = style;
+        if (trueType && GsFontLinker::get().nextRun(fontContext(), run.c_str() + begin, together, together, font))
+            runStyle.FontName = font.faceName;
+        const VYR::Text::TextString string(run.c_str() + begin, together);
+        Box runInk = empty, runCells = empty;
+        const auto measure = [&](double width) {
+            return TextUtilities::GetTextExtents(runStyle, false, false, true, string, float(width), withInk,
+                                                 TextGlobalSetting::Misc[0], &runInk, &runCells,
+                                                 advances ? advances + begin : nullptr);
+        };
+        if (!measure(widthFactor))
+            measure(useFallback(runStyle));
+        appendRun(ink, runInk);
+        appendRun(cells, runCells);
+    }
+    if (trueType && advances)
+        advances[run.size()] = TextUtilities::GetFontEmSquareSize(style);
+    writeCorners(inkBox, ink);
+    writeCorners(box, cells);
+}
+
+void measureFont(const ZxGsFontRecord& font, ZxGsFontMetrics& metrics) {
+    const TextStyle style = styleOf(font);
+    TextUtilities::Metrics values;
+    TextUtilities::FontMetrics(style, values);
+    metrics.ascent = values.Ascent;
+    metrics.lineHeight = values.Ascent + values.ExternalLeading1 + values.ExternalLeading2;
+    metrics.ratio = values.Third != 0 ? values.Ascent / values.Third : 1.0;
+    metrics.value4 = values.Fourth;
+    metrics.value5 = -values.Fifth;
+    std::ranges::copy(values.Words, metrics.values);
+    constexpr wchar_t kDiameter[] = {0x2205, 0x00D8, 0x03C6};
+    const auto* found = std::ranges::find_if(kDiameter, [&](wchar_t c) { return TextUtilities::HasGlyph(style, c); });
+    metrics.diameterSymbol = found == std::end(kDiameter) ? kDiameter[0] : *found;
+}
+
+double measureCharacter(const ZxGsFontRecord& font, wchar_t character, double height, double widthFactor) {
+    TextStyle style = styleOf(font);
+    style.Height = float(height);
+    return TextUtilities::GetCharWidthW(style, false, false, character, float(widthFactor));
+}
