@@ -15,7 +15,7 @@
 #include "render/scene/ARenderNode.h"
 #include "render/scene/AWorld.h"
 #include "render/scene/ConsolidatedWorld.h"
-#include "worlds/DrawOrderPackets.h"
+#include "worlds/DrawOrderWorld.h"
 #include "worlds/GsObjectManager.h"
 #include "worlds/GsWorldTypes.h"
 
@@ -102,7 +102,7 @@ std::string GsDrawThread::dumpMemory(GsDrawView* view) {
         if (const auto* merged = VYR::Objects::InterfaceOf<LODConsolidatedWorld>(world)) {
             sizes[0] = merged->SizeofConsolidatedItems(2);
             sizes[1] = merged->SizeofConsolidatedItems(1);
-        } else if (!VYR::Objects::InterfaceOf<VYR::Tessaro::IZDepthOrder>(world)) {
+        } else if (!dynamic_cast<VYR::Tessaro::BaseDrawOrderWorld*>(world)) {
             return {};
         }
         return "Consolidate Memory RenderItems for world subType(0)\t" + std::to_string(sizes[0]) + "\t" +
