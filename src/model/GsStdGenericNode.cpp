@@ -378,6 +378,8 @@ void GsStdGenericNode::dropResultsFor(const GsViewState& view) {
 void GsStdGenericNode::invalidateForNodeHint(InvalidationHint hint, void* argument) {
     if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kViewportDrawPerView))
         invalidateForHint(ZxGsModel::kHintPerView, argument);
+    else if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kRegenEveryDraw))
+        invalidateSelf(0); // was made for what the view showed
     else
         invalidateSelf(hint);
 }

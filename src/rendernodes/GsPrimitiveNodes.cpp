@@ -276,6 +276,16 @@ void configurePrimitiveNode(GsNodeBuilderContext& builder, APrimitiveNode& node,
     setLayerIdAttachment(node, context.layerId());
 }
 
+void configureSolidNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsAttributeContext& context) {
+    node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
+    node.EffectInst(acquireSurfaceEffect(builder, context, kNoVertexColors).Get());
+    const AutoPtr<StyleGraph> edges =
+        context.nodeHasFlag8() && !context.showsFaces() ? nullptr : builder.edgeStyles.graphFor(context);
+    node.Style(edges.Get());
+    applyFaceAttachments(builder, node, context, edges);
+    setLayerIdAttachment(node, context.layerId());
+}
+
 AutoPtr<CircleNode<double>> createCircleNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                              uint32_t lineOptions, VYR::Objects::Circle<double>& model) {
     return createCurveNode<CircleNode<double>>(builder, context, lineOptions, model);

@@ -72,6 +72,10 @@ void configurePointArrayNode(VYR::Graphics::APrimitiveNode& node, GsAttributeCon
 void configurePrimitiveNode(GsNodeBuilderContext& builder, VYR::Graphics::APrimitiveNode& node,
                             GsAttributeContext& context);
 
+/// Solids, with the edges that the style gives them.
+void configureSolidNode(GsNodeBuilderContext& builder, VYR::Graphics::APrimitiveNode& node,
+                        GsAttributeContext& context);
+
 VYR::Objects::AutoPtr<VYR::Graphics::CircleNode<double>> createCircleNode(GsNodeBuilderContext& builder,
                                                                           GsAttributeContext& context,
                                                                           uint32_t lineOptions,
