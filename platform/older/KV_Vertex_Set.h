@@ -3,32 +3,45 @@
 #include "older/KV_Handle.h"
 #include "older/KV_Values.h"
 
+#include <algorithm>
+#include <memory>
 #include <span>
 #include <vector>
 
-/// One array of a vertex set: its own, or borrowed from a caller who keeps it alive. Copies always own.
+/// One array of a vertex set: its own, or borrowed from a caller who keeps it alive. Copies always own. Most arrays of
+/// most sets are absent, so it takes no more than it must.
 template <class T>
 class KV_Kept_Array {
 public:
     KV_Kept_Array() = default;
-    KV_Kept_Array(const KV_Kept_Array& other) : m_own(other.m_span.begin(), other.m_span.end()), m_span(m_own) {}
+    KV_Kept_Array(const KV_Kept_Array& other) { set(int(other.span().size()), other.m_data.get(), true); }
     KV_Kept_Array& operator=(const KV_Kept_Array&) = delete;
     /// Without a source: zeroed, to be written in place. Count 0: absent.
     void set(int count, const T* source, bool copy) {
-        const size_t size = count > 0 ? size_t(count) : 0;
-        std::vector<T> own;
-        if (source && copy)
-            own.assign(source, source + size);
-        else if (!source)
-            own.resize(size);
-        m_span = source && !copy ? std::span<T>(const_cast<T*>(source), size) : std::span<T>(own);
-        m_own = std::move(own);
+        if (count <= 0) {
+            m_data = Data();
+        } else if (source && !copy) {
+            m_data = Data(const_cast<T*>(source), Keeper{uint32_t(count), false});
+        } else {
+            T* own = new T[size_t(count)]();
+            if (source)
+                std::copy_n(source, count, own);
+            m_data = Data(own, Keeper{uint32_t(count), true});
+        }
     }
-    std::span<T> span() const { return m_span; }
+    std::span<T> span() const { return {m_data.get(), m_data.get_deleter().count}; }
 
 private:
-    std::vector<T> m_own;
-    std::span<T> m_span;
+    struct Keeper {
+        uint32_t count = 0;
+        bool owns = false;
+        void operator()(T* data) const {
+            if (owns)
+                delete[] data;
+        }
+    };
+    using Data = std::unique_ptr<T[], Keeper>;
+    Data m_data;
 };
 
 /// Points in one precision with optional arrays (an empty span is an absent one) and a connectivity list.

@@ -1,5 +1,6 @@
 #include "capture/GsPrimitiveBatcher.h"
 
+#include "drawables/primitives/GsCompressedLinestrip.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsMergedLines.h"
 #include "drawables/primitives/GsPoint.h"
@@ -228,6 +229,7 @@ void GsPrimitiveBatcher::flush(bool isLast) {
         mergeLinestripBatch(as<GsLinestrip>(linestrips), output);
     else
         output.insert(output.end(), linestrips.begin(), linestrips.end());
+    compressLinestrips(output);
     if (pending[kPoints].size() > 1)
         mergePointBatch(as<GsPoint>(pending[kPoints]), output);
     else

@@ -57,7 +57,8 @@ GsViewportDrawContainer* GsStdGenericNode::viewportResults() const { return gene
 GsMergedLines* GsStdGenericNode::mergedLines() const { return genericImp().mergedLines.get(); }
 
 GsNode& GsStdGenericNode::shownBy() {
-    GsNode* first = mergedLines() ? mergedLines()->parts().front().entity : nullptr;
+    GsMergedLines* const lines = mergedLines();
+    GsNode* const first = lines && !lines->isBroken() ? lines->parts().front().entity : nullptr;
     return first ? *first : *this;
 }
 
@@ -73,32 +74,46 @@ void GsStdGenericNode::leaveMergedLines() {
     const GsPtr<GsMergedLines> lines = std::exchange(genericImp().mergedLines, nullptr);
     if (!lines)
         return;
-    GsPtr<GsNode> parent;
-    if (GsNode* first = lines->parts().front().entity) {
-        for (const GsNodeInstance* instance : static_cast<GsStdGenericNode*>(first)->imp().instances)
-            if (instance->parent())
-                parent = instance->parent()->node();
-        first->releaseInstances();
-    }
-    std::vector<GsMergedLines::Part> run;
-    const auto endRun = [&] {
-        if (run.empty())
+    // The others are merged when they are drawn, however many leave until then. Their first ones have to be told.
+    const auto redraw = [&](GsNode* entity) {
+        if (!entity || entity == this)
             return;
-        const GsPtr<GsNode> first(run.front().entity);
-        mergeLines(std::exchange(run, {}));
-        static_cast<GsStdGenericNode&>(*first).imp().changeStamp = GsChangeCounter::next();
+        static_cast<GsStdGenericNode*>(entity)->imp().changeStamp = GsChangeCounter::next();
         std::vector<GsSceneModel*> models;
-        first->collectModels(models);
+        if (lines->parent())
+            entity->collectModels(models);
         for (GsSceneModel* model : models)
-            if (parent)
-                toGsModel(model)->redrawChild(*parent, *first);
+            toGsModel(model)->redrawChild(*lines->parent(), *entity);
     };
+    GsNode* const first = lines->parts().front().entity;
+    const size_t place = lines->forget(*this);
+    if (!lines->isBroken()) {
+        GsNode* parent = nullptr;
+        if (first)
+            for (const GsNodeInstance* instance : static_cast<GsStdGenericNode*>(first)->imp().instances)
+                if (instance->parent() && instance->parent()->node())
+                    parent = instance->parent()->node();
+        lines->breakUp(parent);
+        if (first)
+            first->releaseInstances();
+        redraw(first);
+    }
+    if (place + 1 < lines->parts().size())
+        redraw(lines->parts()[place + 1].entity);
+}
+
+void GsStdGenericNode::mergeBrokenLines() {
+    const GsPtr<GsMergedLines> lines(mergedLines());
+    if (!lines || !lines->isBroken())
+        return;
+    std::vector<GsMergedLines::Part> run;
     for (const GsMergedLines::Part& part : lines->parts())
-        if (part.entity == this)
-            endRun();
-        else if (part.entity)
+        if (part.entity)
             run.push_back(part);
-    endRun();
+        else if (!run.empty())
+            mergeLines(std::exchange(run, {}));
+    if (!run.empty())
+        mergeLines(std::move(run));
 }
 
 void GsStdGenericNode::drawInPlaceOf(GsViewState& view) {
@@ -388,6 +403,7 @@ void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argume
 
 void GsStdGenericNode::draw(GsViewState& view) {
     const GsPtr<GsNode> alive(this);
+    mergeBrokenLines();
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||

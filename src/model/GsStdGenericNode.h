@@ -96,6 +96,7 @@ private:
     /// The drawable is gone, what it drew isn't.
     bool outlivesDrawable() const;
     void drawWorldChildren(GsViewState& view);
+    void mergeBrokenLines();
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
     void computeBounds();

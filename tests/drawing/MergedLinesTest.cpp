@@ -104,6 +104,21 @@ TEST_P(MergedLines, keepTheirPlaceInTheOrder) {
     EXPECT_EQ(pixel(50, 30), kRed);
 }
 
+TEST_P(MergedLines, ofOneEntityCanBePacked) {
+    // The host asks for it with a flag for drawing.
+    Entity* entity = add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) {
+        traits.setDrawFlags(2);
+        for (int i = 0; i < 40; ++i) {
+            const ZxGePoint3d ends[] = {{10, 10.5 + 2 * i, 0}, {90, 10.5 + 2 * i, 0}};
+            geometry.polylineWithNormal(2, ends, nullptr, -1);
+        }
+    });
+    draw();
+    EXPECT_EQ(pixel(50, 10), kWhite);
+    EXPECT_EQ(pixel(50, 88), kWhite);
+    EXPECT_EQ(entities(point(50, 50)), std::vector{entity->objectId()});
+}
+
 TEST_P(MergedLines, areHighlightedOneByOne) {
     auto* highlights = static_cast<ZxQorIntModel*>(
         kernel->createModel(ZxGsModel::kHighlight, &db, &zxdbOpenDrawable, &zxdbCloseDrawable));

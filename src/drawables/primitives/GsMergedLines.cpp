@@ -40,9 +40,11 @@ const GsMergedLines::Part* GsMergedLines::partOf(const GsNode& entity) const {
     return found == m_parts.end() ? nullptr : &*found;
 }
 
-void GsMergedLines::forget(const GsNode& entity) {
-    if (const Part* part = partOf(entity))
-        const_cast<Part*>(part)->entity = nullptr;
+size_t GsMergedLines::forget(const GsNode& entity) {
+    const auto found = std::ranges::find(m_parts, &entity, &Part::entity);
+    if (found != m_parts.end())
+        found->entity = nullptr;
+    return size_t(found - m_parts.begin());
 }
 
 int64_t GsMergedLines::gsMarker(int32_t index) const {

@@ -2,10 +2,10 @@
 
 #include "drawables/primitives/GsResourceCache.h"
 #include "scene/GsGeometry.h"
+#include "scene/GsNode.h"
 
 #include <vector>
 
-class GsNode;
 class KV_Segment_Set;
 
 /// The lines of several entities that look alike and follow one another, drawn as one. Each entity keeps what it drew,
@@ -35,12 +35,22 @@ public:
     /// The part that a segment belongs to; null for a number beyond the last.
     const Part* partAt(int32_t segment) const;
     const Part* partOf(const GsNode& entity) const;
-    /// The entity ends.
-    void forget(const GsNode& entity);
+    /// The entity leaves; answers its place among the parts.
+    size_t forget(const GsNode& entity);
+    /// From when an entity leaves until the others are drawn next, which merges them anew.
+    bool isBroken() const noexcept { return m_isBroken; }
+    void breakUp(GsNode* parent) {
+        m_isBroken = true;
+        m_parent = parent;
+    }
+    /// Of the entities, once the lines are broken; null when no view shows them.
+    GsNode* parent() const noexcept { return m_parent.get(); }
     GsResourceCache<VYR::Devices::IRenderGeom>& renderGeometryCache() noexcept { return m_renderGeometry; }
 
 private:
     std::vector<Part> m_parts;
+    GsPtr<GsNode> m_parent;
+    bool m_isBroken = false;
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
 };
 

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstdint>
 #include <map>
+#include <memory>
 
 /// Lets go of an object of the render library where that may be done: on the draw thread while there is one.
 void releaseOnDrawThread(VYR::Objects::ARefCounted* object);
@@ -26,47 +27,57 @@ public:
 
     /// Null when there is none.
     T* findAndTouch(uint64_t key) {
-        const auto found = m_entries.find(key);
-        if (found == m_entries.end())
+        if (!m_entries)
+            return nullptr;
+        const auto found = m_entries->find(key);
+        if (found == m_entries->end())
             return nullptr;
         found->second.lastUse = resourceClockTicks();
         return found->second.resource.Get();
     }
     void insert(uint64_t key, T* resource) {
-        if (m_entries.size() + 1 >= m_maxEntries)
+        if (size() + 1 >= m_maxEntries)
             purgeIdle();
-        Entry& entry = m_entries[key];
+        if (!m_entries)
+            m_entries = std::make_unique<Entries>();
+        Entry& entry = (*m_entries)[key];
         release(entry.resource);
         entry = {resource, resourceClockTicks()};
     }
     void remove(uint64_t key) {
-        if (const auto found = m_entries.find(key); found != m_entries.end()) {
+        if (!m_entries)
+            return;
+        if (const auto found = m_entries->find(key); found != m_entries->end()) {
             release(found->second.resource);
-            m_entries.erase(found);
+            m_entries->erase(found);
         }
     }
     /// Drops what is idle; when that gains next to nothing, everything.
     void purgeIdle() {
+        if (!m_entries)
+            return;
         const int64_t now = resourceClockTicks();
         size_t freed = 0;
-        for (auto item = m_entries.begin(); item != m_entries.end();) {
+        for (auto item = m_entries->begin(); item != m_entries->end();) {
             if (now - item->second.lastUse <= m_idleTicks) {
                 ++item;
                 continue;
             }
             release(item->second.resource);
-            item = m_entries.erase(item);
+            item = m_entries->erase(item);
             ++freed;
         }
         if (float(m_maxEntries) * m_purgeFraction >= float(freed))
             releaseAll();
     }
     void releaseAll() {
-        for (auto& [key, entry] : m_entries)
+        if (!m_entries)
+            return;
+        for (auto& [key, entry] : *m_entries)
             release(entry.resource);
-        m_entries.clear();
+        m_entries.reset();
     }
-    size_t size() const noexcept { return m_entries.size(); }
+    size_t size() const noexcept { return m_entries ? m_entries->size() : 0; }
 
 private:
     struct Entry {
@@ -78,8 +89,9 @@ private:
             releaseOnDrawThread(object);
     }
 
-    int64_t m_idleTicks = 1000;
-    size_t m_maxEntries = 10000;
+    using Entries = std::map<uint64_t, Entry>;
+    std::unique_ptr<Entries> m_entries; ///< most of the many small primitives never have any
+    int32_t m_idleTicks = 1000;
+    uint32_t m_maxEntries = 10000;
     float m_purgeFraction = 0.05f;
-    std::map<uint64_t, Entry> m_entries;
 };
