@@ -34,9 +34,8 @@ void Attributes::SetLightAttributes(Devices::LightInstance* light, const LightAt
     light->SetRefCountedAttachment(Key(), new Kept<LightAttributes>(attributes));
     Devices::BasicLightProperties::Touch();
 }
-Attributes::LightAttributes Attributes::lightAttributes(const Devices::LightInstance& light) {
-    const auto* found = Find<LightAttributes>(light);
-    return found ? *found : LightAttributes();
+const Attributes::LightAttributes* Attributes::lightAttributes(const Devices::LightInstance& light) {
+    return Find<LightAttributes>(light);
 }
 void Attributes::SetCameraAttributes(Devices::ARenderCamera* camera, const CameraAttributes& attributes) {
     if (camera)

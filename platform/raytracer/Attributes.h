@@ -31,9 +31,10 @@ public:
 
 class Attributes {
 public:
+    /// Without them a light throws sharp shadows.
     struct LightAttributes {
         /// Radius of a light that has a place, in units of the scene; angle in degrees of a distant one. Larger ones
-        /// have softer shadows.
+        /// have softer shadows; 0: no shadows.
         float value = 0;
     };
     /// Stored only.
@@ -42,7 +43,8 @@ public:
         float values[10] = {};
     };
     static void SetLightAttributes(Devices::LightInstance* light, const LightAttributes& attributes);
-    static LightAttributes lightAttributes(const Devices::LightInstance& light);
+    /// Null when none were set.
+    static const LightAttributes* lightAttributes(const Devices::LightInstance& light);
     static void SetCameraAttributes(Devices::ARenderCamera* camera, const CameraAttributes& attributes);
     /// Null when none were set.
     static const CameraAttributes* cameraAttributes(const Devices::ARenderCamera& camera);

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "raytracer/ShaderInterface.h"
+#include "render/fragments/SkyLook.h"
 
 namespace VYR::LumexShaderInterface {
 
@@ -37,11 +38,13 @@ float3 SimpleBackgroundEnvironment::seenAlong(const float3& direction) const {
 }
 
 float3 BackgroundGradient::seenAt(float x, float y) const {
-    const float across = x - 0.5f, down = y - 0.5f;
-    const float t = std::clamp(0.5f + down * std::cos(rotation) - across * std::sin(rotation), 0.0f, 1.0f);
+    // Places count from the lower edge.
+    const float height = 0.5f + (0.5f - y) * std::cos(rotation) - (x - 0.5f) * aspect * std::sin(rotation);
+    const auto between = [&](float low, float high) { return std::clamp((height - low) / (high - low), 0.0f, 1.0f); };
     if (twoColors)
-        return Mix(Color(top), Color(bottom), t);
-    return t < 0.5f ? Mix(Color(top), Color(middle), t * 2) : Mix(Color(middle), Color(bottom), t * 2 - 1);
+        return Mix(Color(bottom), Color(top), between(kLow, kHigh));
+    return height < kMiddle ? Mix(Color(bottom), Color(middle), between(kLow, kMiddle))
+                            : Mix(Color(middle), Color(top), between(kMiddle, kHigh));
 }
 
 void BackgroundImage::prepare() {
@@ -71,10 +74,8 @@ float3 BackgroundImage::seenAt(float x, float y) const {
 }
 
 float3 SunAndSkyEnvironment::seenAlong(const float3& direction) const {
-    const float up = yIsUp ? direction.y : direction.z;
-    if (altitude <= 0)
-        return Color(nightColor);
-    return up < horizonHeight / 10 ? Color(groundColor) : float3(0.55f, 0.7f, 0.95f) * std::min(multiplier, 1.0f);
+    const Graphics::SkyLook look{Color(groundColor), horizonHeight, horizonBlur, haze, saturation, multiplier};
+    return look.Along(yIsUp ? direction.y : direction.z);
 }
 
 } // namespace VYR::LumexShaderInterface

@@ -46,7 +46,11 @@ public:
     lxi::Vec3f top, middle, bottom;
     bool twoColors = false;
     float rotation = 0;
+    float aspect = 1; ///< of the picture, width by height
     Objects::float3 seenAt(float x, float y) const override;
+
+private:
+    static constexpr float kHigh = 0.9f, kMiddle = 0.5f, kLow = 0.15f; ///< where the colours stand
 };
 
 class BackgroundImage : public AEnvironment {
@@ -64,7 +68,7 @@ private:
     lxi::TextureRef m_image;
 };
 
-/// Angles in degrees. The sky has one colour; the rest is stored.
+/// Angles in degrees. The sun itself isn't shown.
 class SunAndSkyEnvironment : public AEnvironment {
 public:
     bool altitudeAzimuth = true;

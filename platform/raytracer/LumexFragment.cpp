@@ -58,6 +58,8 @@ LumexProgressiveFragment::~LumexProgressiveFragment() = default;
 
 Devices::AFragment* LumexProgressiveFragment::Clone() { return new LumexProgressiveFragment(m_device); }
 
+void LumexProgressiveFragment::DrawContext(Devices::ADrawContext* context) { m_context = context; }
+
 void LumexProgressiveFragment::Reset() {
     m_tracer.Clear();
     Settings().CurrentRenderLevel(0);
@@ -115,13 +117,8 @@ void LumexProgressiveFragment::Trace() {
     shot.lightWeight = settings.accuracy == 0;
     shot.threads = m_device->MaxRenderThreads();
 
-    const bool changed = m_scene.Sync(m_device->Embree(), Input(PARAM_WORLD)->AsWorld(), *m_context, camera);
-    const Seen seen{
-        shot.view,       shot.projection,   shot.lights,          Devices::BasicLightProperties::LastChange(),
-        shot.background, shot.surroundings, shot.backgroundColor, shot.lightWeight};
-    if (changed || !(seen == m_seen))
+    if (m_scene.Sync(m_device->Embree(), Input(PARAM_WORLD)->AsWorld(), *m_context, camera))
         m_tracer.Clear();
-    m_seen = seen;
 
     const auto time = std::chrono::duration<double>(settings.frameRate > 0 ? 1 / double(settings.frameRate) : 3600);
     m_tracer.Step(m_scene, shot, start + std::chrono::duration_cast<std::chrono::steady_clock::duration>(time));

@@ -42,32 +42,22 @@ public:
 
     void Initialize() {}
     /// Carries the lights and the clipping planes.
-    void DrawContext(Devices::ADrawContext* context) { m_context = context; }
+    void DrawContext(Devices::ADrawContext* context);
     /// Starts the picture again.
     void Reset();
-    /// One step into the final target. It starts again by itself when what it shows has changed. False when the device
-    /// has failed.
+    /// One step into the final target. It starts again by itself when the world has changed. False when the device has
+    /// failed.
     bool Render();
     void ClearColorBuffer();
 
 private:
     class Screen;
-    struct Seen {
-        Matrix4<double> view, projection;
-        const void* lights = nullptr;
-        std::uint64_t lightChanges = 0;
-        const void *background = nullptr, *surroundings = nullptr;
-        float4 color;
-        bool lightWeight = false;
-        bool operator==(const Seen&) const = default;
-    };
     void Trace();
 
     RenderDevice* m_device;
     Objects::AutoPtr<Devices::ADrawContext> m_context;
     Objects::AutoPtr<Screen> m_screen;
     Tracer m_tracer;
-    Seen m_seen;
 };
 
 } // namespace VYR::Lumex

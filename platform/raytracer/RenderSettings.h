@@ -33,7 +33,7 @@ public:
     void desiredFrameRate(float rate) { m_set.frameRate = rate; }
     void Apply() { m_applied = m_set; }
 
-    /// Each level doubles the rays of the last one; the fraction is the progress within the level.
+    /// Each level takes more rays than the last one; the fraction is the progress within the level.
     float CurrentRenderLevel() const { return m_level; }
     void CurrentRenderLevel(float level) { m_level = level; }
 

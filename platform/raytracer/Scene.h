@@ -69,6 +69,8 @@ public:
     bool Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawContext& context,
               Devices::IRenderCamera* camera);
     void Clear();
+    /// Something that the world doesn't know decides anew what is shown.
+    void Invalidate() { m_seen.world = nullptr; }
 
     RTCSceneTy* Top() const { return m_top; }
     const std::vector<TracedItem>& Items() const { return m_items; }

@@ -53,7 +53,7 @@ private:
 struct Lamp {
     float3 position, direction, color, specular, attenuation;
     float range, coneInner, coneOuter, size;
-    bool distant;
+    bool distant, shadows;
 };
 
 std::vector<Lamp> Lamps(const Devices::GraphicScheme* scheme, const double3& base) {
@@ -72,10 +72,11 @@ std::vector<Lamp> Lamps(const Devices::GraphicScheme* scheme, const double3& bas
             cone = {std::cos(light.SpotlightCone().x / 2), std::cos(light.SpotlightCone().y / 2)};
         }
         const float factor = instance.mUnitFactor * scheme->mBrightness;
+        const Attributes::LightAttributes* own = Attributes::lightAttributes(instance);
         lamps.push_back({float3(light.Position() - base), Objects::Normalize(light.Direction()), light.Color() * factor,
                          light.SpecularColor() * factor, light.Attenuation(), light.Range() > 0 ? light.Range() : 1e19f,
-                         cone.x, std::min(cone.y, cone.x - 1e-4f), Attributes::lightAttributes(instance).value,
-                         kind == Devices::kDistantLight});
+                         cone.x, std::min(cone.y, cone.x - 1e-4f), own ? own->value : 0, kind == Devices::kDistantLight,
+                         !own || own->value > 0});
     }
     std::erase_if(lamps, [](const Lamp& lamp) { return Greatest(lamp.color) <= 0 && Greatest(lamp.specular) <= 0; });
     return lamps;
@@ -113,15 +114,19 @@ public:
         const double jitterY = std::fmod(0.5 + sample * 0.5698402909980532, 1.0);
         const double across = (x + jitterX) / m_shot.width, down = (y + jitterY) / m_shot.height;
         const auto at = [&](double depth) {
-            const Objects::double4 p = m_toWorld.Transform(Objects::double4(2 * across - 1, 1 - 2 * down, depth, 1));
+            return m_toWorld.Transform(Objects::double4(2 * across - 1, 1 - 2 * down, depth, 1));
+        };
+        const auto place = [&](const Objects::double4& p) {
             return double3(p.x, p.y, p.z) * (1 / p.w) - m_scene.Base();
         };
-        const double3 near = at(0), far = at(1);
-        const double length = Objects::Length(far - near);
-        if (!(length > 0) || !std::isfinite(length))
+        // The far plane may lie at the end of the world.
+        const Objects::double4 last = at(1), middle = at(0.5);
+        const double3 near = place(at(0)), towards = Objects::Normalize(place(middle) - near);
+        const double length =
+            std::abs(last.w) < std::abs(middle.w) * 1e-9 ? double(kFar) : Objects::Length(place(last) - near);
+        if (!(length > 0) || !std::isfinite(towards.x + near.x))
             return m_shot.backgroundColor;
-        return Follow(float3(near), float3((far - near) * (1 / length)), float(length), float(across), float(down),
-                      dice);
+        return Follow(float3(near), float3(towards), float(length), float(across), float(down), dice);
     }
 
 private:
@@ -249,7 +254,8 @@ private:
             const float facing = Objects::Dot(at.normal, towards);
             if (facing <= 0 || strength <= 0 || Objects::Dot(at.side, towards) <= 0)
                 continue;
-            strength *= Reach(from, towards, distance == kFar ? kFar : distance * 0.9999f);
+            if (lamp.shadows)
+                strength *= Reach(from, towards, distance == kFar ? kFar : distance * 0.9999f);
             if (strength <= 0)
                 continue;
             sum = sum + Times(lamp.color, at.color) * (strength * facing);
@@ -333,7 +339,7 @@ private:
 };
 
 /// Rays a pixel takes in a level.
-int SamplesOf(int level) { return 1 << std::min(level, 6); }
+int SamplesOf(int level) { return 4 << std::min(level, 4); }
 
 } // namespace
 

@@ -9,6 +9,7 @@
 #include "frame/GsVirtualDevice.h"
 #include "frame/isPointVisible.h"
 #include "frame/panes/GsPaneSet.h"
+#include "frame/raytracing/GsLumexDevice.h"
 #include "host/PAL.h"
 #include "host/Spanlet.h"
 #include "host/ZxGeMatrix3d.h"
@@ -135,7 +136,12 @@ void GsDrawThread::commitChangePacket(GsDrawView* view, const GsPtr<GsChangePack
 
 void GsDrawThread::deleteDevice(GsDrawDevice* device) {
     if (device)
-        send("deleteDevice", [=, this] { afterFrame([=] { delete device; }); });
+        send("deleteDevice", [=, this] {
+            afterFrame([=] {
+                GsLumexDevice::forget(device);
+                delete device;
+            });
+        });
 }
 void GsDrawThread::addView(GsDrawDevice* device, GsDrawView* view) {
     if (view)
@@ -351,16 +357,3 @@ GsPtr<GsThreadRequest> GsDrawThread::select(GsDrawView* view, ZxQorSelectionRequ
     postRequest(GsThreadRequestQueue::kNormalPriority, GsThreadRequestQueue::kBack, pick);
     return pick;
 }
-
-// Ray tracing
-
-bool GsDrawThread::lockRenderingEngine(GsDrawDevice*) { return {}; }
-void GsDrawThread::releaseRenderingEngine(GsDrawDevice*) {}
-void GsDrawThread::setRenderSettings(GsDrawView*, const RenderSettingData&) {}
-void GsDrawThread::setInteractiveRenderSettings(GsDrawView*, const RenderSettingData&) {}
-void GsDrawThread::beginInteractiveRender(GsDrawView*) {}
-void GsDrawThread::endInteractiveRender(GsDrawView*) {}
-void GsDrawThread::pauseInteractiveRender(GsDrawDevice*) {}
-void GsDrawThread::resumeInteractiveRender(GsDrawDevice*) {}
-void GsDrawThread::checkRenderingProgress(GsDevice*) {}
-void GsDrawThread::updateLumexWorld(GsDrawView*) {}

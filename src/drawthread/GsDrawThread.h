@@ -23,12 +23,14 @@ class GsInstancePool;
 class GsLODRequestPacket;
 class GsSceneModel;
 class GsSelectionRendererData;
+class GsTsLumexQueue;
 class GsTsSelectionDeque;
 class GsVisualStyle;
 class GsVisualStyleEx;
 class KV_Contour_Set;
 class ZxGeMatrix3d;
 class ZxGePoint3d;
+class ZxGsRenderProgressMonitor;
 class ZxQorSelectionRequest;
 class ZxWmfPainter;
 struct GsDrawCameraGeometry;
@@ -134,7 +136,21 @@ public:
     void endInteractiveRender(GsDrawView* view);
     void pauseInteractiveRender(GsDrawDevice* device);
     void resumeInteractiveRender(GsDrawDevice* device);
-    void checkRenderingProgress(GsDevice* device);
+    void checkRenderingProgress(GsDrawDevice* device);
+    /// Quick pictures while the user drags.
+    void setLightWeightRenderSettings(GsDrawView* view, float frameRate, bool on);
+    /// Sent. Sets `failed` when the ray tracer ran out of memory before.
+    void customizedLumexDeviceSetup(bool& failed);
+    /// A step is done; called by the ray tracer.
+    void redrawFromLumexCallBack(GsDrawDevice* device);
+    // Regions: left, top, right, bottom in pixels of the view, y down, all included.
+    /// Sent. The steps are in the queue then.
+    void renderSingleShot(GsDrawView* view, const std::array<int32_t, 4>& region, GsTsLumexQueue& queue);
+    /// Image and monitor must live until the monitor hears that the render has finished.
+    void renderToImage(GsDrawView* view, const std::array<int32_t, 4>& region, Imvo::Image& image,
+                       ZxGsRenderProgressMonitor& monitor);
+    /// Sent. The ray-traced picture that the window shows.
+    void captureLumexPane(GsDrawView* view, Imvo::Image& image, const std::array<int32_t, 4>& region, bool upsideDown);
     void updateLumexWorld(GsDrawView* view);
 
     /// Draw thread: the frame, and then what had to wait for its end.

@@ -5,8 +5,10 @@
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawSelector.h"
 #include "frame/panes/GsPaneSet.h"
+#include "frame/raytracing/GsProgressiveRender.h"
 #include "host/ZxGePlanarEnt.h"
 #include "older/KV_Contour_Set.h"
+#include "raytracer/LumexObjectManager.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/geometry/XPlaneSet.h"
 #include "worlds/GsWorldTypes.h"
@@ -21,6 +23,12 @@ GsDrawView::~GsDrawView() {
     if (m_device)
         m_device->removeView(this);
     m_panes.reset(); // it knows the object managers
+}
+
+GsProgressiveRender& GsDrawView::progressiveRender() {
+    if (!m_progressiveRender)
+        m_progressiveRender = std::make_unique<GsProgressiveRender>();
+    return *m_progressiveRender;
 }
 
 // Worlds
@@ -239,6 +247,10 @@ void GsDrawView::setDrawOrder(bool on) {
 
 void GsDrawView::setInteractiveRender(bool on) {
     m_interactiveRender = on;
+    const GsObjectManager* main = objectManager(GsWorldType::Main);
+    if (main && main->renderManager())
+        if (VYR::Lumex::ILumexObjectManager* tracer = main->renderManager()->ILumexObjectManager())
+            tracer->Forwarding(on);
     if (m_panes)
         m_panes->setInteractiveRender(on);
 }

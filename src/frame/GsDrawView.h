@@ -25,6 +25,7 @@ class GsClipSet;
 class GsDrawDevice;
 class GsDrawSelector;
 class GsPaneSet;
+class GsProgressiveRender;
 class GsSelectionRendererData;
 class GsTsSelectionDeque;
 class GsView;
@@ -86,6 +87,7 @@ public:
 
     // Appearance
     GsDrawSceneStyle& sceneStyle() { return m_sceneStyle; }
+    const GsDrawSceneStyle& sceneStyle() const { return m_sceneStyle; }
     GsDrawLighting& lighting() { return m_lighting; }
     const GsVisualStyleProps& visualStyle() const { return m_visualStyle; }
     const GsVisualStyleEx& extendedStyle() const { return m_extendedStyle; }
@@ -106,6 +108,10 @@ public:
     bool isInteractiveRender() const { return m_interactiveRender; }
     void setInteractiveRender(bool on);
     bool isDrawing() const { return m_drawing; }
+    /// Made when it is first asked for.
+    GsProgressiveRender& progressiveRender();
+    /// May be null.
+    VYR::Objects::APlaneSetBase* clippingPlanes() const { return m_clippingPlanes.Get(); }
 
     /// A pick. Its end always arrives in the deque.
     void select(ZxQorSelectionRequest& request, GsSelectionRendererData& data, GsTsSelectionDeque& results);
@@ -161,6 +167,7 @@ private:
     std::array<std::unique_ptr<GsObjectManager>, kWorldTypes> m_objectManagers;
     std::unique_ptr<GsPaneSet> m_panes;
     std::unique_ptr<GsDrawSelector> m_selector;
+    std::unique_ptr<GsProgressiveRender> m_progressiveRender;
     GsDrawCamera m_camera;
     GsDrawCameraGeometry m_geometry; ///< what the host set, for the whole viewport
     GsDrawCameraViewport m_field;

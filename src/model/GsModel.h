@@ -74,6 +74,8 @@ public:
     void setVisualStyleId(ZxDbObjectId id) override;
     bool getVisualStyle(ZxGiVisualStyle& style) const override;
     ZxDbObjectId visualStyleId() const override { return m_visualStyleId; }
+    /// Back to the view's own style.
+    void clearVisualStyle();
     void setBackgroundId(ZxDbObjectId id) override;
     ZxDbObjectId backgroundId() const override { return m_backgroundId; }
     void setHighlightFlag(uint8_t on) override;
@@ -140,6 +142,10 @@ public:
     /// Has every active view draw the model's render type again.
     void refreshViews(bool alsoInvalidateViews);
     void markViewsChanged();
+    /// The views draw a child again that hasn't changed itself.
+    void redrawChild(GsNode& parent, GsNode& child) {
+        notifyViewsOfChange(parent, child, GsChangeRecord::kModified, nullptr);
+    }
     /// Queues an action on every attached view; the function makes one for a view, or none.
     void postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsModelObserver&)>& create);
 
@@ -200,7 +206,6 @@ private:
     void redrawInOtherModels(const GsNode& node) const;
     /// The model no longer shows the node.
     void leaveNode(GsNode& node);
-    void clearVisualStyle();
     bool applySection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
     /// Passes a hint to all nodes and, when any of them changed, has the views draw again.
     void invalidateNodes(InvalidationHint hint, bool flag);

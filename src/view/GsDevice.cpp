@@ -329,7 +329,7 @@ void GsDevice::resumeInteractiveRender() {
 
 void GsDevice::checkRenderingProgress() {
     if (GsDrawThread* thread = drawThread())
-        thread->checkRenderingProgress(this);
+        thread->checkRenderingProgress(m_drawDevice);
 }
 
 int32_t GsDevice::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {

@@ -68,6 +68,7 @@ public:
     HWND window() const { return m_window; }
     const std::vector<GsView*>& views() const { return m_views; }
     ZxGsRenderProgressMonitor* progressMonitor() const { return m_monitor; }
+    void setProgressMonitor(ZxGsRenderProgressMonitor* monitor) { m_monitor = monitor; }
 
     /// The view's renderer, or null when its rectangle lies outside the device.
     std::unique_ptr<GsRenderer> createViewRenderer(GsView& view, const ZxGsDCRect& rect);

@@ -27,6 +27,7 @@ class GsRenderer;
 class GsTraitsStack;
 class GsViewAction;
 class GsViewLighting;
+class ZxDbLumexRenderSettings;
 class GsVisualStyleNode;
 class QorWorldDraw;
 class QorViewportDraw;
@@ -328,6 +329,13 @@ private:
     void syncVisualStyle(const ZxGsDCRect& rect);
     void syncDrawCamera(const ZxGsDCRect& rect);
     std::unique_ptr<GsView> copyView(bool copyState, uint32_t modelMode);
+
+    // Ray-traced pictures (GsViewRender.cpp).
+    bool renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& settings, ZxGsRenderProgressMonitor* monitor,
+                     const ZxGsDCRect& rect);
+    /// Left, top, right, bottom from the view's upper left corner, of a part given from its lower left one.
+    std::array<int32_t, 4> pixelsOfPart(const ZxGsDCRect& part) const;
+    void invalidateMainModels();
 
     // Scene walk (GsViewScene.cpp).
     bool traverseMain(uint32_t renderType);

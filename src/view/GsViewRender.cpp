@@ -1,23 +1,257 @@
-// Rendering a view into an image. Nothing is rendered yet: the ray tracer's side has to come first.
+// Ray-traced views, in the window and as pictures, and pictures of what the window shows.
 
+#include "capture/objects/GsRenderObjectTraits.h"
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsDrawView.h"
+#include "frame/GsImageBuffers.h"
+#include "frame/raytracing/GsLumexDevice.h"
+#include "frame/raytracing/GsTsLumexQueue.h"
+#include "host/PerfLog.h"
+#include "host/ZxDbLumexRenderSettings.h"
+#include "host/ZxGiVisualStyle.h"
+#include "host/ZxGsRenderProgressMonitor.h"
 #include "imaging/Image.h"
+#include "model/GsModel.h"
+#include "render/device/AVirtualDevice.h"
+#include "shading/GsRenderObjects.h"
+#include "view/GsDevice.h"
+#include "view/GsRenderer.h"
 #include "view/GsView.h"
 
-bool GsView::renderToImage(Imvo::Image*, ZxGiDrawable*, ZxGsRenderProgressMonitor*, const ZxGsDCRect&) { return false; }
+#include <algorithm>
+#include <optional>
 
-std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint&, const ZxGsDCRect&, bool, GS::ImageOrientation,
-                                                  bool) {
-    return nullptr;
+namespace {
+GsDrawThread* drawThread() { return GsGlobals::get().drawThread; }
+
+/// Lets the main model look as pictures are rendered and puts its own look back.
+class RenderedStyle {
+public:
+    explicit RenderedStyle(GsModel& model) : m_model(model), m_id(model.visualStyleId()) {
+        m_hadStyle = model.getVisualStyle(m_style);
+        model.setVisualStyle(ZxGiVisualStyle(8));
+    }
+    ~RenderedStyle() {
+        if (!m_id.isNull())
+            m_model.setVisualStyleId(m_id);
+        else if (m_hadStyle)
+            m_model.setVisualStyle(m_style);
+        else
+            m_model.clearVisualStyle();
+    }
+
+private:
+    GsModel& m_model;
+    const ZxDbObjectId m_id;
+    ZxGiVisualStyle m_style;
+    bool m_hadStyle;
+};
+
+/// How far a picture is refined, by what its settings say.
+RenderSettingData renderGoals(const GsLumexRenderSettings& settings, bool plots) {
+    RenderSettingData data = settings.data;
+    const uint32_t target = settings.data.mode;
+    data.mode = data.goal = 0;
+    if (plots && (target == 1 || target == 2)) {
+        constexpr uint32_t kLevels[] = {5, 10, 15};
+        const uint32_t accuracy = data.quality.lightAndMaterialAccuracy;
+        data.completionLevel = accuracy < 3 ? kLevels[accuracy] : 1;
+    } else if (target == 2) {
+        data.mode = 1;
+        data.goal = 2147483640; // until it can't become better, or the host has seen enough
+    } else if (target == 1) {
+        data.mode = 1;
+        data.goal = settings.data.goal;
+    }
+    return data;
+}
+} // namespace
+
+std::array<int32_t, 4> GsView::pixelsOfPart(const ZxGsDCRect& part) const {
+    const ZxGsDCRect& whole = m_renderer->rectangle();
+    const int32_t top = whole.top - whole.bottom;
+    return {part.left, top - part.top, part.right, top - part.bottom};
 }
 
-int32_t GsView::beginInteractiveRender(ZxGsRenderProgressMonitor*) { return 0; }
+bool GsView::renderToImage(Imvo::Image* image, ZxGiDrawable* drawable, ZxGsRenderProgressMonitor* monitor,
+                           const ZxGsDCRect& rect) {
+    auto* hostSettings = dynamic_cast<ZxDbLumexRenderSettings*>(drawable);
+    if (!image || !image->dataModel() || image->dataModel()->bitsPerPixel() != 32 || !hostSettings)
+        return false;
+    GsGlobals& globals = GsGlobals::get();
+    PerfLog_WriteText("-------Begin of GsView::renderToImage--------");
+    globals.notifyFrameCallbacks(this, true);
+    const bool done = renderImage(*image, *hostSettings, monitor, rect);
+    globals.notifyFrameCallbacks(this, false);
+    PerfLog_WriteText("--------End of GsView::renderToImage---------");
+    return done;
+}
 
-void GsView::endInteractiveRender() {}
+bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettings, ZxGsRenderProgressMonitor* monitor,
+                         const ZxGsDCRect& rect) {
+    GsDrawThread* thread = drawThread();
+    if (!isVisible() || rect.left > rect.right || !m_renderer ||
+        m_renderer->rectangle().left > m_renderer->rectangle().right || image.width() <= 0 || image.height() <= 0 ||
+        !m_device || !thread || !m_drawView || !m_mainModel)
+        return false;
+    if (!thread->lockRenderingEngine(m_device->drawDevice()))
+        return false;
+    struct Ending {
+        ~Ending() {
+            view.m_interactiveRender = wasInteractive;
+            if (!wasInteractive)
+                thread.releaseRenderingEngine(view.m_device->drawDevice());
+        }
+        GsView& view;
+        GsDrawThread& thread;
+        const bool wasInteractive;
+    } ending{*this, *thread, m_interactiveRender};
+
+    if (GsLumexDevice::initialize())
+        thread->resetGsDrawView(m_drawView);
+    m_interactiveRender = true;
+    const RenderedStyle style(*mainModel());
+    const ZxGsDCRect& whole = m_renderer->rectangle();
+    if (image.width() > rect.right - rect.left + 1 || image.height() > rect.top - rect.bottom + 1)
+        return false;
+    const int32_t left = rect.left - whole.left, top = rect.top - whole.bottom;
+    const ZxGsDCRect part{left, top - image.height() + 1, left + image.width() - 1, top};
+    invalidateAll();
+    drawImmediate(whole);
+
+    GsLumexRenderSettings settings;
+    LumexRenderSettingsTraits traits(settings);
+    hostSettings.setAttributes(&traits);
+    thread->setRenderSettings(m_drawView, renderGoals(settings, isDrawable()));
+    if (monitor && monitor->isAsynchronous()) {
+        thread->renderToImage(m_drawView, pixelsOfPart(part), image, *monitor);
+        return true;
+    }
+    GsTsLumexQueue queue;
+    thread->renderSingleShot(m_drawView, pixelsOfPart(part), queue);
+    // Only the last step counts.
+    std::shared_ptr<LumexRenderedResult> last;
+    while (std::shared_ptr<LumexRenderedResult> result = queue.waitAndPop())
+        last = result;
+    if (!last || last->failed || last->outOfMemory)
+        return false;
+    if (last->block)
+        copyPixelsToImage(image, last->block->pixels.data(), last->width, last->height,
+                          monitor && monitor->pixelOrientation() != GS::kAsIs);
+    return true;
+}
+
+// In the window
+
+int32_t GsView::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
+    GsDrawThread* thread = drawThread();
+    if (!thread || !m_device || !m_drawView)
+        return 0;
+    GsLumexDevice::initialize();
+    bool failed = false;
+    thread->customizedLumexDeviceSetup(failed);
+    if (failed)
+        return 1;
+    m_device->setProgressMonitor(monitor);
+    if (!thread->lockRenderingEngine(m_device->drawDevice()))
+        return 0;
+    m_interactiveRender = true;
+    thread->resetGsDrawView(m_drawView);
+    thread->beginInteractiveRender(m_drawView);
+    m_startingInteractiveRender = false;
+    invalidateMainModels();
+    return 0;
+}
+
+void GsView::endInteractiveRender() {
+    if (!m_interactiveRender)
+        return;
+    GsDrawThread* thread = drawThread();
+    if (thread && m_drawView)
+        thread->endInteractiveRender(m_drawView);
+    m_interactiveRender = false;
+    if (m_device && !m_device->isInteractiveRenderActive()) {
+        if (thread)
+            thread->releaseRenderingEngine(m_device->drawDevice());
+        m_device->setProgressMonitor(nullptr);
+    }
+    invalidateMainModels();
+}
+
+void GsView::invalidateMainModels() {
+    for (const auto& entry : m_entries[ZxGsModel::kMain])
+        entry->model->invalidate(ZxGsModel::InvalidationHint(3));
+}
 
 void GsView::updateLumexWorld() {
-    GsDrawThread* thread = GsGlobals::get().drawThread;
-    if (thread && m_drawView)
+    GsDrawThread* thread = drawThread();
+    if (!thread || !m_drawView)
+        return;
+    thread->invalidate(m_drawView, ZxGsModel::kMain);
+    if (m_interactiveRender)
         thread->updateLumexWorld(m_drawView);
+}
+
+// Pictures of the window
+
+std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, const ZxGsDCRect& rect, bool rowOrder,
+                                                  GS::ImageOrientation orientation, bool fromRayTracer) {
+    GsDrawThread* thread = drawThread();
+    if (!isVisible() || !m_renderer || m_renderer->rectangle().left > m_renderer->rectangle().right || !thread ||
+        !m_device || !m_device->drawDevice() || !m_drawView)
+        return nullptr;
+    const ZxGsDCRect own = m_renderer->rectangle();
+    const ZxGsDCRect& size = rect.left > rect.right || rect.bottom > rect.top ? own : rect;
+    const int32_t width = size.right - size.left + 1, height = size.top - size.bottom + 1;
+    std::unique_ptr<Imvo::Image> image = allocateImageBuffer(width, height, !rowOrder);
+    if (!image)
+        return nullptr;
+    const ZxGsDCRect area{own.left + offset.x, own.bottom + offset.y, own.left + offset.x + width - 1,
+                          own.bottom + offset.y + height - 1};
+    if (fromRayTracer && m_interactiveRender) {
+        const ZxGsDCRect part{area.left - own.left, area.bottom - own.bottom, area.right - own.left,
+                              area.top - own.bottom};
+        thread->captureLumexPane(m_drawView, *image, pixelsOfPart(part), orientation != GS::kAsIs);
+        return image;
+    }
+
+    int32_t tileWidth = 4000, tileHeight = 2000;
+    if (GsGlobals::get().virtualDevice) {
+        const std::array<int32_t, 2> largest{m_device->capabilityWidth(), m_device->capabilityHeight()};
+        tileWidth = std::max(largest[0] / 2, 1);
+        tileHeight = std::max(largest[1] / 2, 1);
+    }
+    const auto grab = [&](const ZxGsDCRect& tile, Imvo::Image& into) {
+        constexpr uint32_t kOffscreen = 1;
+        const ZxGsDCRect seen{std::max(tile.left, own.left), std::max(tile.bottom, own.bottom),
+                              std::min(tile.right, own.right), std::min(tile.top, own.top)};
+        if (m_device->kind() == kOffscreen && seen.left <= seen.right && seen.top > seen.bottom)
+            drawImmediate(seen);
+        // Rows of the window count from above.
+        const int32_t rows = m_device->height();
+        const ZxGsDCRect region{tile.left, rows - 1 - tile.top, tile.right, rows - 1 - tile.bottom};
+        thread->getSnapShot(m_device->drawDevice(), into, region, uint64_t(m_drawView->number()),
+                            uint64_t(orientation));
+    };
+    if (width <= tileWidth && height <= tileHeight) {
+        grab(area, *image);
+        return image;
+    }
+    m_tiledCapture = true;
+    const int32_t columns = (width - 1 + tileWidth) / tileWidth, rows = (height - 1 + tileHeight) / tileHeight;
+    for (int32_t i = 0; i < columns * rows; ++i) {
+        const int32_t x = i % columns * tileWidth, y = i / columns * tileHeight;
+        const ZxGsDCRect tile{area.left + x, area.bottom + y, std::min(area.left + x + tileWidth - 1, area.right),
+                              std::min(area.bottom + y + tileHeight - 1, area.top)};
+        const int32_t tileRows = tile.top - tile.bottom + 1;
+        std::unique_ptr<Imvo::Image> part = allocateImageBuffer(tile.right - tile.left + 1, tileRows, !rowOrder);
+        if (!part)
+            break;
+        grab(tile, *part);
+        // The tiles count from below, the rows of an image from above, unless it stands on its head.
+        image->paste(*part, x, orientation == GS::kAsIs ? height - y - tileRows : y);
+    }
+    m_tiledCapture = false;
+    return image;
 }

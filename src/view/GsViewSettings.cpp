@@ -269,6 +269,9 @@ void GsView::beginInteractivity(double) {
         update();
     m_interactive = true;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, true); });
+    if (m_interactiveRender)
+        post(m_drawView,
+             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, true); });
     invalidateAll();
     tellReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
     m_interactivityStamp = m_drawnParameters.stamp();
@@ -281,6 +284,9 @@ void GsView::endInteractivity() {
     tellReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
     m_interactive = false;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, false); });
+    if (m_interactiveRender)
+        post(m_drawView,
+             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, false); });
     invalidateAll();
     tellReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
     if (m_drawnParameters.stamp() != m_interactivityStamp)

@@ -1,10 +1,12 @@
 #include "worlds/GsObjectManager.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsNames.h"
 #include "render/scene/ARenderList.h"
 #include "render/scene/GroupNode.h"
 #include "worlds/GsSelectionWorld.h"
 #include "worlds/GsWorldTypes.h"
+#include "worlds/LumexObjectManagerDelegator.h"
 #include "worlds/RenderOrderedList.h"
 #include "worlds/RenderSkipList.h"
 
@@ -26,8 +28,11 @@ bool GsObjectManager::keepsWorld() const {
 
 AutoPtr<IWorld> GsObjectManager::makeWorld(const GsObjectManagerParams& params) const {
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    using VYR::Tessaro::RenderSkipList;
+    if (params.rayTracer && m_worldType == GsWorldType::Main)
+        return new VYR::Lumex::LumexWorldWrapper<RenderSkipList>(device, RenderSkipList::kLocaleCell);
     if (!keepsWorld() || m_worldType == GsWorldType::TransientSelection)
-        return new VYR::Tessaro::RenderSkipList(device, VYR::Tessaro::RenderSkipList::kLocaleCell);
+        return new RenderSkipList(device, RenderSkipList::kLocaleCell);
     if (m_worldType == GsWorldType::Direct)
         return new VYR::Tessaro::RenderOrderedList(device);
     if (m_worldType == GsWorldType::Selection)
@@ -44,7 +49,16 @@ void GsObjectManager::recreate(const GsObjectManagerParams& params) {
         syncChanges();
         world = m_manager->World();
     }
-    m_manager = std::make_unique<PersistentObjectManager>(GsGlobals::get().virtualDevice, world.Get());
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (params.rayTracer && m_worldType == GsWorldType::Main) {
+        using Delegator = VYR::Lumex::LumexObjectManagerDelegator<PersistentObjectManager>;
+        auto delegator = std::make_unique<Delegator>(device, world.Get());
+        delegator->InsertAgent(GsName::GsLayerFilterAgent, 0);
+        delegator->InsertAgent(GsName::GsLMXSkip2DAgent, 4);
+        m_manager = std::move(delegator);
+    } else {
+        m_manager = std::make_unique<PersistentObjectManager>(device, world.Get());
+    }
     if (replaced)
         worldReplaced();
 }

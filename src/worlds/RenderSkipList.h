@@ -12,7 +12,7 @@ using namespace Graphics;
 
 /// World without an order: its nodes are found by address, and the walk gets those with a place as one spatial cell.
 /// The cell is made by the first walk and then follows each change. Draw thread.
-class RenderSkipList final : public AWorld, public IClone {
+class RenderSkipList : public AWorld, public IClone {
     VYR_INTERFACE(RenderSkipList, AWorld, L"RenderSkipList")
     enum Mode : int { kPlain = 0, kBSPCell = 1, kLocaleCell = 2 };
 

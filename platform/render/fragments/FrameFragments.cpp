@@ -17,6 +17,7 @@
 #include "render/fragments/LibraryFragment.h"
 #include "render/fragments/ScriptInterpreter.h"
 #include "render/fragments/ScriptPipeRenderer.h"
+#include "render/fragments/SkyLook.h"
 #include "render/geometry/Curve.h"
 #include "render/scene/IWorld.h"
 #include "render/traversal/ScreenPainter.h"
@@ -424,14 +425,16 @@ public:
         const Matrix4<double> toWorld = camera ? camera->WorldMatrix() : Matrix4<double>();
         const Matrix4<double> lens = camera ? camera->ProjectionMatrix() : Matrix4<double>();
         const bool yUp = Input(5)->AsBool();
-        const float horizon = Input(6)->AsFloat() * 0.1f;
-        const float4 ground = Input(7)->AsFloat4();
         const auto value = [&](int input, float unset) {
             return Input(input)->IsSet() ? Input(input)->AsFloat() : unset;
         };
-        // Haze counts from 0 to 15, the horizon's blur in tenths of the way up.
-        const float brightness = value(10, 1), haze = std::clamp(value(11, 0) / 15, 0.0f, 1.0f);
-        const float saturation = std::max(value(13, 1), 0.0f), blur = value(14, 0) * 0.1f;
+        const float4 ground = Input(7)->AsFloat4();
+        const SkyLook sky{{ground.x, ground.y, ground.z},
+                          Input(6)->AsFloat(),
+                          value(14, 0),
+                          value(11, 0),
+                          value(13, 1),
+                          value(10, 1)};
         const auto look = [&](float x, float y) {
             // Where the eye looks through this place of the picture.
             double3 way(0, 0, 1);
@@ -440,18 +443,7 @@ public:
                 way.y = ((2.0 * y - 1) * lens.m[2][3] - lens.m[2][1]) / lens.m[1][1];
             }
             way = Normalize(toWorld.TransformVector(way));
-            const auto rise = static_cast<float>(yUp ? way.y : way.z) - horizon;
-            const float clear = blur > 0 ? std::clamp(0.5f + rise / (2 * blur), 0.0f, 1.0f) : rise < 0 ? 0.0f : 1.0f;
-            if (clear <= 0)
-                return ground;
-            const float3 pale(0.78f, 0.86f, 0.95f), deep(0.16f, 0.35f, 0.70f);
-            const float t = std::sqrt(std::clamp(rise, 0.0f, 1.0f)) * (1 - haze);
-            float3 sky = pale * (1 - t) + deep * t;
-            const float grey = Dot(sky, float3(0.3f, 0.59f, 0.11f));
-            sky = (float3(grey, grey, grey) * (1 - saturation) + sky * saturation) * brightness;
-            for (int i = 0; i < 3; ++i)
-                sky[i] = std::clamp(sky[i], 0.0f, 1.0f) * clear + ground[i] * (1 - clear);
-            return float4(sky, 1);
+            return float4(sky.Along(static_cast<float>(yUp ? way.y : way.z)), 1);
         };
         {
             ScreenPainter painter(*interpreter->DrawContext(), false);

@@ -18,6 +18,9 @@ protected:
     void finishToneMapping(VYR::Graphics::ScriptInterpreter& interpreter, GsPaneContext& context,
                            VYR::Objects::IWorld* world);
 
+    /// What is to be drawn into while tones are mapped; else null.
+    VYR::Devices::ATarget* toneTarget() const { return m_toneMapping ? m_wide.Get() : nullptr; }
+
 private:
     void releaseToneTargets();
     void prepareTarget(VYR::Objects::AutoPtr<VYR::Devices::ATarget>& target, const GsPaneContext& context, int format);

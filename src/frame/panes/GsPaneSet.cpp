@@ -147,6 +147,9 @@ void GsPaneSet::setInteractiveRender(bool on) {
     mainPane()->setInteractiveRender(on);
 }
 
+GsLumexPane* GsPaneSet::rayTracePane() const { return static_cast<GsLumexPane*>(m_panes[kRayTrace].Get()); }
+void GsPaneSet::refineRayTrace() { rayTracePane()->refine(); }
+
 void GsPaneSet::spriteTransformChanged() { static_cast<GsSpritePane*>(m_panes[kSprite].Get())->transformChanged(); }
 
 std::wstring GsPaneSet::versionText() const {

@@ -12,6 +12,7 @@
 
 class GsDrawView;
 class GsGraphicsPane;
+class GsLumexPane;
 class GsMainPane;
 namespace VYR::Tessaro {
 class HudNode;
@@ -60,6 +61,8 @@ public:
     void setStyleIdMap(uint32_t renderType, const std::map<uint8_t, GsVisualStyleEx>& styles);
     bool isRayTraceEnabled() const;
     void setInteractiveRender(bool on);
+    GsLumexPane* rayTracePane() const;
+    void refineRayTrace();
     /// Sub-worlds of the sprites moved.
     void spriteTransformChanged();
 

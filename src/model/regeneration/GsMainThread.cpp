@@ -128,6 +128,5 @@ bool GsMainThread::finishRegenerations(const std::function<bool()>& isWaiting) {
     return true;
 }
 
-// No progressive render and no level of detail can ask yet.
-void GsMainThread::LumexOOMCallback(int32_t) {}
+// No level of detail can ask yet.
 void GsMainThread::requestLOD(const GsPtr<GsLODRequestPacket>&) {}

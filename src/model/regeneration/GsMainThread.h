@@ -23,12 +23,6 @@ public:
     /// The packet's content is complete, or given up; its window is repainted when it asks for that.
     void finishRegen(GsRegenPacket& packet, bool finished);
 
-    // Reports to the host; nothing for a device that is gone. The view room has their bodies.
-    void updateFromDrawThread(GsDevice* device, int32_t elapsed, float done, int32_t level, float levelDone);
-    void updateRenderingStatus(GsDevice* device, int32_t status);
-    void asyncUpdateFromLumexCallback(GsDevice* device);
-    /// Sent: the ray tracer ran out of memory (1 or 2).
-    void LumexOOMCallback(int32_t status);
     /// A level of detail is wanted that has not been made.
     void requestLOD(const GsPtr<GsLODRequestPacket>& packet);
 

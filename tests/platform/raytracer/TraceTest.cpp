@@ -62,7 +62,8 @@ public:
         if (place)
             values.Position(*place, nullptr);
         AutoPtr<LightInstance> light = new LightInstance(values);
-        Attributes::SetLightAttributes(light.Get(), {size});
+        if (size > 0)
+            Attributes::SetLightAttributes(light.Get(), {size});
         scheme->AddInstance(light.Get());
     }
 
@@ -135,7 +136,11 @@ TEST(Trace, OutlinesAndPlainColoursAreThoseOfTheDrawnPicture) {
     std::vector<std::uint32_t> drawn;
     for (int i = 0; i < 64 * 64; ++i)
         drawn.push_back(scene.At(i % 64, i / 64));
-    scene.Trace(0.5f);
+    // One ray a pixel, through its middle, as drawing has it.
+    scene.manager->SyncChanges();
+    scene.fragment->Settings().desiredFrameRate(1e6f);
+    scene.fragment->Settings().Apply();
+    ASSERT_TRUE(scene.fragment->Render());
     int different = 0;
     for (int i = 0; i < 64 * 64; ++i)
         for (int shift : {0, 8, 16})
