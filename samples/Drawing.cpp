@@ -259,7 +259,21 @@ void Drawing::drawSolids() {
             return ZxGeVector3d(flat * std::cos(angle), flat * std::sin(angle), up);
         };
     };
-    add(rgb(205, 200, 190), prism(rectangle(-4, -4, 4, 4, -0.2), 0.2));
+    // A slab with tiles of two colours.
+    add(rgb(205, 200, 190), prism(rectangle(-4, -4, 4, 4, -0.2), 0.199));
+    for (const bool dark : {false, true}) {
+        Shape tiles;
+        for (int i = 0; i < 64; ++i) {
+            const int x = i % 8 - 4, y = i / 8 - 4;
+            if (((x + y) % 2 == 0) != dark)
+                continue;
+            const auto first = int32_t(tiles.points.size());
+            for (const ZxGePoint3d& corner : rectangle(x, y, x + 1, y + 1))
+                tiles.points.push_back(corner);
+            tiles.face({first, first + 1, first + 2, first + 3});
+        }
+        add(dark ? rgb(150, 132, 115) : rgb(215, 210, 200), tiles);
+    }
     add(rgb(200, 70, 60), prism(rectangle(-3, -2.6, -1.2, -0.8), 1.8));
     add(rgb(90, 150, 90),
         prism({{0.6, 0.6, 0}, {3.0, 0.6, 0}, {3.0, 1.4, 0}, {1.4, 1.4, 0}, {1.4, 3.0, 0}, {0.6, 3.0, 0}}, 1.2));
@@ -279,11 +293,17 @@ void Drawing::drawSolids() {
     spot->onSetAttributes = [this, entity = spot.get()](ZxGiDrawableTraits& traits) {
         if (auto* light = dynamic_cast<ZxGiSpotLightTraits*>(&traits)) {
             light->setOn(true);
-            light->setIntensity(0.3);
+            light->setIntensity(0.45);
+            light->setPhysicalIntensity(1500 * 11 * 11); // as bright where it arrives when it weakens on its way
             light->setLightColor(ZxCmColor(255, 240, 210));
             light->setPosition(ZxGePoint3d(-5, -6, 8) + m_offset);
             light->setTargetLocation(ZxGePoint3d(0, 0, 0) + m_offset);
-            light->setHotspotAndFalloff(0.5, 0.8);
+            light->setHotspotAndFalloff(0.8, 1.1);
+            ZxGiShadowParameters shadows;
+            shadows.shadowsOn = true;
+            shadows.shadowType = 1;
+            shadows.softness = 3;
+            light->setShadowParameters(shadows);
         } else {
             traits.addLight(entity->objectId());
         }

@@ -1,10 +1,12 @@
 // A host program in small: it shows the sample drawing in a window and writes the window's picture, then a second one
-// in which a room is selected and a door lies under the cursor.
+// in which a room is selected and a door lies under the cursor, and a ray-traced one of the solids.
 #include "Drawing.h"
 
 #include "kernel/GsExports.h"
 
 #include "host/GsSelectionHit.h"
+#include "host/Spanlet.h"
+#include "host/ZxDbLumexRenderSettings.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsDevice.h"
 #include "host/ZxGsDrawableLink.h"
@@ -14,6 +16,7 @@
 #include "host/ZxQorSelectionData.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/PictureFile.h"
+#include "raytracer/LumexToolkit.h"
 #include "windows/Window.h"
 
 #include <algorithm>
@@ -92,6 +95,9 @@ int main(int argc, char** argv) {
     // Drawn far away or threaded, the picture is the same.
     const double far = std::getenv("DRAW_FAR") ? 1e7 : 0.0;
     Spanlet::global()->setThreaded(std::getenv("DRAW_THREADED") != nullptr);
+    // What this host wants of the system beyond plain drawing.
+    Spanlet::global()->config()->setEntry(L"QUOR_FullShadows", true);
+    VYR::Lumex::LumexToolkit::Enable(true);
 
     std::printf("Making the drawing\n");
     const ZxGeVector3d offset(far, far, 0);
@@ -157,6 +163,19 @@ int main(int argc, char** argv) {
         written = write(window, litPath.c_str()) && written;
     }
 
+    // The solids alone, as large as the window.
+    const std::string tracedPath = std::filesystem::path(path).replace_extension().string() + "-raytraced.png";
+    std::printf("Following rays of light\n");
+    device->erase(plan);
+    solids->setViewport({0, 0, kWidth - 1, kHeight - 1});
+    solids->setView(target + ZxGeVector3d(7, -11, 7.5), target, ZxGeVector3d::kZAxis, 20.5, 10.25,
+                    ZxGsView::kPerspective);
+    ZxDbLumexRenderSettings settings;
+    settings.values.renderLevel = 5;
+    Imvo::Image traced({kWidth, kHeight}, std::make_shared<Imvo::RgbModel>(1, 2));
+    written = solids->renderToImage(&traced, &settings, nullptr, {0, 0, kWidth - 1, kHeight - 1}) &&
+              PictureFile::write(tracedPath, PictureFile::Format::png, traced, false) && written;
+
     for (ZxGsView* view : {plan, solids}) {
         device->erase(view);
         kernel->deleteView(view);
@@ -169,5 +188,5 @@ int main(int argc, char** argv) {
         std::fprintf(stderr, "No pictures could be written to %s\n", path);
         return 1;
     }
-    std::printf("%s\n%s\n", path, litPath.c_str());
+    std::printf("%s\n%s\n%s\n", path, litPath.c_str(), tracedPath.c_str());
 }

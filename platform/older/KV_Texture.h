@@ -4,8 +4,8 @@
 #include "older/KV_Shared_Image.h"
 #include "older/KV_Variant.h"
 
-/// One record for all textures. Kind: 0 empty, 2 image, 3 image that the host makes for each object, 4 wood, 5 marble,
-/// 6 generic. Plain storage.
+/// One record for all textures. Kind: 0 empty, 2 image, 3 generic, of which the host makes an image for each object, 4
+/// wood, 5 marble. Plain storage.
 class KV_Texture_Data : public KV_Shared_Data {
 public:
     explicit KV_Texture_Data(int textureKind) : kind(textureKind) {}
@@ -46,5 +46,5 @@ public:
 };
 class KV_Procedural_Generic_Texture : public KV_Texture {
 public:
-    KV_Procedural_Generic_Texture() : KV_Texture(new KV_Texture_Data(6)) {}
+    KV_Procedural_Generic_Texture() : KV_Texture(new KV_Texture_Data(3)) {}
 };

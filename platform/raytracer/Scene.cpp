@@ -52,10 +52,14 @@ void Scene::Clear() {
     m_looks.clear();
     m_meshes.clear();
     m_textures.clear();
-    if (m_top)
-        rtcReleaseScene(m_top);
-    m_top = nullptr;
+    Release();
     m_seen = {};
+}
+
+void Scene::Release() {
+    for (RTCSceneTy** scene : {&m_top, &m_solid, &m_sheer})
+        if (RTCSceneTy* old = std::exchange(*scene, nullptr))
+            rtcReleaseScene(old);
 }
 
 namespace {
@@ -149,17 +153,20 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
         look.vertexColor = kind == 2;
         look.vertexAlpha = vertexAlpha;
     };
-    const auto picture = [&](Devices::TextureInstance* texture, bool alpha, bool blend) {
+    const auto pictureOf = [&](Devices::TextureInstance* texture) -> lxi::TextureRef {
         if (!texture)
-            return;
-        auto [found, isNew] = m_textures.try_emplace(texture->TheTexture());
-        if (isNew)
-            found->second = LumexShaderInterface::InterfaceUtil::textureOf(*texture);
-        look.texture = found->second;
-        look.textureAlpha = alpha;
-        look.textureBlend = blend;
+            return nullptr;
         if (texture->Matrix())
             look.placement = *texture->Matrix();
+        auto [found, isNew] = m_textures.try_emplace(texture);
+        if (isNew)
+            found->second = LumexShaderInterface::InterfaceUtil::textureOf(*texture);
+        return found->second;
+    };
+    const auto picture = [&](Devices::TextureInstance* texture, bool alpha, bool blend) {
+        look.texture = pictureOf(texture);
+        look.textureAlpha = alpha;
+        look.textureBlend = blend;
     };
     LumexShaderInterface::AMaterial* material = effect ? LumexPalette::MaterialInterface(effect->Effect()) : nullptr;
     if (!material && effect)
@@ -176,6 +183,12 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
         look.emissive = basic->EmissiveColor();
         look.specular = basic->SpecularColor();
         look.gloss = basic->Glossiness();
+        look.glow = basic->SelfIllumination();
+        look.specularMap = pictureOf(basic->SpecularTexture());
+        look.opacityMap = pictureOf(basic->OpacityTexture());
+        look.reliefMap = pictureOf(basic->ReliefTexture());
+        look.reliefDepth = basic->ReliefDepth();
+        look.reliefHasNormals = basic->ReliefHasNormals();
     } else if (auto* solid = dynamic_cast<Devices::SolidEffectInstance*>(effect)) {
         source(solid->ColorSource(), solid->Color(), solid->Opacity(), solid->VertexColorAlphaFlag());
         picture(solid->Texture(), solid->TextureAlphaFlag(), solid->TextureBlendMode());
@@ -231,6 +244,37 @@ void Scene::Take(Devices::ADrawContext& context, Graphics::TraversalState& state
     placer.End();
 }
 
+void Scene::Place() {
+    const auto add = [&](RTCSceneTy*& scene, RTCGeometry instance, std::size_t number) {
+        if (!scene) {
+            scene = rtcNewScene(m_embree);
+            rtcSetSceneFlags(scene, RTC_SCENE_FLAG_ROBUST);
+        }
+        rtcAttachGeometryByID(scene, instance, unsigned(number));
+    };
+    m_top = rtcNewScene(m_embree);
+    rtcSetSceneFlags(m_top, RTC_SCENE_FLAG_ROBUST);
+    for (std::size_t i = 0; i < m_items.size(); ++i) {
+        const TracedItem& item = m_items[i];
+        RTCGeometry instance = rtcNewGeometry(m_embree, RTC_GEOMETRY_TYPE_INSTANCE);
+        rtcSetGeometryInstancedScene(instance, item.mesh->faces);
+        const auto& m = item.place.m;
+        const float columns[12] = {m[0][0], m[0][1], m[0][2], m[1][0], m[1][1], m[1][2],
+                                   m[2][0], m[2][1], m[2][2], m[3][0], m[3][1], m[3][2]};
+        rtcSetGeometryTransform(instance, 0, RTC_FORMAT_FLOAT3X4_COLUMN_MAJOR, columns);
+        rtcCommitGeometry(instance);
+        add(m_top, instance, i);
+        const TracedLook& look = m_looks[std::size_t(item.look)];
+        const bool isSolid = item.planes.empty() && look.color.w >= 1 && !look.shader &&
+                             !(look.vertexAlpha && !item.mesh->colors.empty()) && !(look.textureAlpha && look.texture);
+        add(isSolid ? m_solid : m_sheer, instance, i);
+        rtcReleaseGeometry(instance);
+    }
+    for (RTCSceneTy* scene : {m_top, m_solid, m_sheer})
+        if (scene)
+            rtcCommitScene(scene);
+}
+
 bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawContext& context,
                  Devices::IRenderCamera* camera) {
     const LumexObjectManager* manager = LumexObjectManager::Of(world);
@@ -250,9 +294,7 @@ bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawCont
     m_items.clear();
     m_looks.clear();
     m_textures.clear();
-    if (m_top)
-        rtcReleaseScene(m_top);
-    m_top = nullptr;
+    Release();
     const Objects::SBox3 box = world ? world->WorldBox(0) : Objects::SBox3();
     m_base = box.IsEmpty() || !box.IsBounded() ? double3() : (box.mMin + box.mMax) * 0.5;
     m_size = 1;
@@ -271,20 +313,7 @@ bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawCont
     // What nobody shows any more.
     std::erase_if(m_meshes, [](const auto& entry) { return entry.second.use_count() == 1; });
 
-    m_top = rtcNewScene(embree);
-    rtcSetSceneFlags(m_top, RTC_SCENE_FLAG_ROBUST);
-    for (std::size_t i = 0; i < m_items.size(); ++i) {
-        RTCGeometry instance = rtcNewGeometry(embree, RTC_GEOMETRY_TYPE_INSTANCE);
-        rtcSetGeometryInstancedScene(instance, m_items[i].mesh->faces);
-        const auto& m = m_items[i].place.m;
-        const float columns[12] = {m[0][0], m[0][1], m[0][2], m[1][0], m[1][1], m[1][2],
-                                   m[2][0], m[2][1], m[2][2], m[3][0], m[3][1], m[3][2]};
-        rtcSetGeometryTransform(instance, 0, RTC_FORMAT_FLOAT3X4_COLUMN_MAJOR, columns);
-        rtcCommitGeometry(instance);
-        rtcAttachGeometryByID(m_top, instance, unsigned(i));
-        rtcReleaseGeometry(instance);
-    }
-    rtcCommitScene(m_top);
+    Place();
     if (!m_items.empty()) {
         RTCBounds bounds;
         rtcGetSceneBounds(m_top, &bounds);

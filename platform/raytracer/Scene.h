@@ -45,7 +45,9 @@ struct TracedLook {
     float3 ambient{1, 1, 1}, emissive, specular;
     float gloss = 0;
     bool lit = true, vertexColor = false, vertexAlpha = false, textureAlpha = false, textureBlend = false;
-    lxi::TextureRef texture;
+    lxi::TextureRef texture, specularMap, opacityMap, reliefMap;
+    float reliefDepth = 0, glow = 0;
+    bool reliefHasNormals = false;
     Objects::ADevMatrix placement;
     std::shared_ptr<lxi::Shader> shader;
     bool hasExtraColor = false;
@@ -73,6 +75,9 @@ public:
     void Invalidate() { m_seen.world = nullptr; }
 
     RTCSceneTy* Top() const { return m_top; }
+    /// The same in two parts: what lets no light through, and the rest. Null when empty.
+    RTCSceneTy* Solid() const { return m_solid; }
+    RTCSceneTy* Sheer() const { return m_sheer; }
     const std::vector<TracedItem>& Items() const { return m_items; }
     const std::vector<TracedLook>& Looks() const { return m_looks; }
     const double3& Base() const { return m_base; }
@@ -88,11 +93,13 @@ private:
         bool operator==(const Seen&) const = default;
     };
     void Take(Devices::ADrawContext&, Graphics::TraversalState&);
+    void Release();
+    void Place();
     std::shared_ptr<TracedMesh> MeshOf(Devices::IConsolidateableGeom&);
     int LookOf(Devices::EffectInstance*, const float4& extra, const Devices::IConsolidateableGeom&);
 
     RTCDeviceTy* m_embree = nullptr;
-    RTCSceneTy* m_top = nullptr;
+    RTCSceneTy *m_top = nullptr, *m_solid = nullptr, *m_sheer = nullptr;
     Seen m_seen;
     std::map<const void*, std::shared_ptr<TracedMesh>> m_meshes;
     std::map<const void*, lxi::TextureRef> m_textures;

@@ -31,6 +31,8 @@ public:
     void sample(float u, float v, Vec3f& color, float& alpha) const;
     /// As it is shown.
     VYR::Objects::float4 shown(float u, float v) const;
+    int width() const { return m_width; }
+    int height() const { return m_height; }
 
 private:
     VYR::Objects::float4 texel(int x, int y) const;

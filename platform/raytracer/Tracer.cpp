@@ -82,6 +82,9 @@ std::vector<Lamp> Lamps(const Devices::GraphicScheme* scheme, const double3& bas
     return lamps;
 }
 
+/// By this thread, ever.
+thread_local std::uint64_t raysTraced = 0;
+
 /// Two directions at right angles to a third.
 void Frame(const float3& normal, float3& right, float3& up) {
     right = Objects::Normalize(Objects::Cross(std::abs(normal.z) < 0.9f ? float3(0, 0, 1) : float3(1, 0, 0), normal));
@@ -110,8 +113,9 @@ public:
     float4 Pixel(int x, int y, std::uint32_t sample) const {
         Dice dice(std::uint32_t(y * m_shot.width + x), sample);
         // The first sample stands in the pixel's middle, the others spread evenly around it.
-        const double jitterX = std::fmod(0.5 + sample * 0.7548776662466927, 1.0);
-        const double jitterY = std::fmod(0.5 + sample * 0.5698402909980532, 1.0);
+        const auto part = [](double value) { return value - std::floor(value); };
+        const double jitterX = part(0.5 + sample * 0.7548776662466927);
+        const double jitterY = part(0.5 + sample * 0.5698402909980532);
         const double across = (x + jitterX) / m_shot.width, down = (y + jitterY) / m_shot.height;
         const auto at = [&](double depth) {
             return m_toWorld.Transform(Objects::double4(2 * across - 1, 1 - 2 * down, depth, 1));
@@ -131,13 +135,18 @@ public:
 
 private:
     bool Meet(const float3& from, const float3& way, float nearest, float farthest, Meeting& out) const {
+        return Meet(m_scene.Top(), from, way, nearest, farthest, out);
+    }
+    bool Meet(RTCScene scene, const float3& from, const float3& way, float nearest, float farthest,
+              Meeting& out) const {
         for (int i = 0; i < kMostLayers; ++i) {
             RTCRayHit hit{};
             hit.ray = {from.x, from.y, from.z, nearest, way.x, way.y, way.z, 0, farthest, ~0u, 0, 0};
             hit.hit.geomID = hit.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
             RTCIntersectContext context;
             rtcInitIntersectContext(&context);
-            rtcIntersect1(m_scene.Top(), &context, &hit);
+            rtcIntersect1(scene, &context, &hit);
+            ++raysTraced;
             if (hit.hit.geomID == RTC_INVALID_GEOMETRY_ID)
                 return false;
             if (Describe(from, way, hit, out))
@@ -183,6 +192,7 @@ private:
                 color.w *= own.w;
         }
         const float2 pair = mesh.pairs.empty() ? float2() : between(mesh.pairs);
+        const float4 placed = look.placement.Transform(float4(pair.x, pair.y, 0, 1));
         if (look.shader) {
             lxi::ShadePoint point;
             const float3 world(double3(out.point) + m_scene.Base());
@@ -196,28 +206,84 @@ private:
             color = {shown(shaded.diffuse.x), shown(shaded.diffuse.y), shown(shaded.diffuse.z),
                      1 - shaded.transparency};
         } else if (look.texture) {
-            const float4 placed = look.placement.Transform(float4(pair.x, pair.y, 0, 1));
             const float4 texel = look.texture->shown(placed.x, placed.y);
             const float3 own(color.x, color.y, color.z), read(texel.x, texel.y, texel.z);
             const float3 mixed = look.textureBlend ? Mix(own, read, texel.w) : Times(own, read);
             color = {mixed, look.textureAlpha ? color.w * texel.w : color.w};
         }
+        out.specular = look.specular;
+        if (look.specularMap) {
+            const float4 texel = look.specularMap->shown(placed.x, placed.y);
+            out.specular = Times(out.specular, Mix({1, 1, 1}, {texel.x, texel.y, texel.z}, texel.w));
+        }
+        if (look.opacityMap) {
+            const float4 texel = look.opacityMap->shown(placed.x, placed.y);
+            color.w *= 1 - texel.w + texel.w * (texel.x + texel.y + texel.z) / 3;
+        }
+        if (look.reliefMap && !mesh.pairs.empty())
+            out.normal = Relieved(item, look, corners, placed, out.normal, way);
         out.color = {color.x, color.y, color.z};
         out.opacity = std::clamp(color.w, 0.0f, 1.0f);
         out.ambient = look.ambient;
-        out.emissive = look.emissive;
-        out.specular = look.specular;
+        out.emissive = look.emissive + out.color * look.glow;
         out.gloss = look.gloss;
         out.lit = look.lit;
         return out.opacity > 0;
     }
 
+    /// Leans the normal as the picture says.
+    static float3 Relieved(const TracedItem& item, const TracedLook& look, const std::uint32_t* corners,
+                           const float4& placed, const float3& normal, const float3& way) {
+        const TracedMesh& mesh = *item.mesh;
+        const auto pairAt = [&](int corner) {
+            const float2& pair = mesh.pairs[corners[corner]];
+            return look.placement.Transform(float4(pair.x, pair.y, 0, 1));
+        };
+        const float4 first = pairAt(0), toSecond = pairAt(1) - first, toThird = pairAt(2) - first;
+        const float3 origin = mesh.positions[corners[0]];
+        const float3 second = item.place.TransformVector(mesh.positions[corners[1]] - origin);
+        const float3 third = item.place.TransformVector(mesh.positions[corners[2]] - origin);
+        const float area = toSecond.x * toThird.y - toSecond.y * toThird.x;
+        if (std::abs(area) < 1e-20f)
+            return normal;
+        // Along the picture's rows and down its columns.
+        const float3 along = Objects::Normalize((second * toThird.y - third * toSecond.y) * (1 / area));
+        const float3 down = Objects::Normalize((third * toSecond.x - second * toThird.x) * (1 / area));
+        float3 leaning;
+        if (look.reliefHasNormals) {
+            const float4 own = look.reliefMap->shown(placed.x, placed.y);
+            leaning = (along * (2 * own.x - 1) - down * (2 * own.y - 1)) * look.reliefDepth +
+                      normal * std::max(2 * own.z - 1, 0.01f);
+        } else {
+            const auto height = [&](float u, float v) {
+                const float4 texel = look.reliefMap->shown(u, v);
+                return (texel.x + texel.y + texel.z) / 3;
+            };
+            const float u = 1 / float(look.reliefMap->width()), v = 1 / float(look.reliefMap->height());
+            const float across = (height(placed.x + u, placed.y) - height(placed.x - u, placed.y)) / (2 * u);
+            const float below = (height(placed.x, placed.y + v) - height(placed.x, placed.y - v)) / (2 * v);
+            leaning = normal - (along * across + down * below) * look.reliefDepth;
+        }
+        leaning = Objects::Normalize(leaning);
+        return Objects::Dot(leaning, way) < 0 ? leaning : normal;
+    }
+
     /// The part of a light that arrives from there.
     float Reach(const float3& from, const float3& way, float distance) const {
+        // What lets no light through needs no closer look.
+        if (m_scene.Solid()) {
+            RTCRay ray{from.x, from.y, from.z, 0, way.x, way.y, way.z, 0, distance, ~0u, 0, 0};
+            RTCIntersectContext context;
+            rtcInitIntersectContext(&context);
+            rtcOccluded1(m_scene.Solid(), &context, &ray);
+            ++raysTraced;
+            if (ray.tfar < 0)
+                return 0;
+        }
         float rest = 1, nearest = 0;
         Meeting between;
-        for (int i = 0; i < kMostLayers && rest > 0.01f; ++i) {
-            if (!Meet(from, way, nearest, distance, between))
+        for (int i = 0; m_scene.Sheer() && i < kMostLayers && rest > 0.01f; ++i) {
+            if (!Meet(m_scene.Sheer(), from, way, nearest, distance, between))
                 return rest;
             rest *= 1 - between.opacity;
             nearest = Beyond(between.distance);
@@ -367,6 +433,7 @@ void Tracer::Step(const Scene& scene, const Shot& shot, std::chrono::steady_cloc
         return;
     const Paths paths(scene, shot);
     const int started = m_level;
+    std::atomic<std::uint64_t> rays{0};
     tbb::task_arena arena(shot.threads > 0 ? shot.threads : tbb::task_arena::automatic);
     arena.execute([&] {
         while (m_level == started) {
@@ -374,6 +441,7 @@ void Tracer::Step(const Scene& scene, const Shot& shot, std::chrono::steady_cloc
             const int rows = m_samples == 0 ? m_height : std::min(m_height - m_row, std::max(64, m_height / 8));
             tbb::parallel_for(
                 tbb::blocked_range<int>(m_row, m_row + rows, 4), [&](const tbb::blocked_range<int>& range) {
+                    const std::uint64_t before = raysTraced;
                     for (int y = range.begin(); y < range.end(); ++y)
                         for (int x = 0; x < m_width; ++x) {
                             const std::size_t place = std::size_t(y) * std::size_t(m_width) + std::size_t(x);
@@ -381,6 +449,7 @@ void Tracer::Step(const Scene& scene, const Shot& shot, std::chrono::steady_cloc
                             if (std::isfinite(got.x + got.y + got.z + got.w))
                                 m_sums[place] = m_sums[place] + got;
                         }
+                    rays += raysTraced - before;
                 });
             m_row += rows;
             if (m_row >= m_height) {
@@ -395,6 +464,7 @@ void Tracer::Step(const Scene& scene, const Shot& shot, std::chrono::steady_cloc
                 break;
         }
     });
+    m_rays += rays;
 }
 
 void Tracer::Picture(std::vector<std::uint32_t>& words) const {

@@ -37,6 +37,8 @@ public:
     float Level() const;
     /// Words 0xAABBGGRR, top row first.
     void Picture(std::vector<std::uint32_t>& words) const;
+    /// That were followed so far, from the eye, from face to face and to the lights.
+    std::uint64_t Rays() const { return m_rays; }
     int Width() const { return m_width; }
     int Height() const { return m_height; }
 
@@ -44,6 +46,7 @@ private:
     int m_width = 0, m_height = 0;
     std::vector<float4> m_sums;
     std::vector<std::uint32_t> m_counts;
+    std::uint64_t m_rays = 0;
     int m_level = 0;
     int m_pass = 0;    ///< within the level
     int m_row = 0;     ///< of the pass

@@ -2,11 +2,24 @@
 
 #include "common/GsChangeCounter.h"
 #include "frame/GsDrawCamera.h"
+#include "frame/GsDrawSceneStyle.h"
+#include "frame/GsLayerFilter.h"
+#include "frame/GsShadowMaps.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/fragments/ScriptInterpreter.h"
+#include "render/geometry/XPlaneSet.h"
+#include "render/objects/SceneFlags.h"
+#include "render/scene/IWorld.h"
+#include "render/scene/ViewHelper.h"
+#include "worlds/GsLightInstanceAttach.h"
 
 #include <algorithm>
 #include <bit>
 
 using namespace VYR::Devices;
+using namespace VYR::Objects;
 
 void GsDrawLighting::addLight(uint32_t renderType, const GsInstanceProducer* source, LightInstance* light) {
     const std::lock_guard lock(m_mutex);
@@ -123,12 +136,90 @@ GraphicScheme* GsDrawLighting::graphicSchemeForPane(uint32_t paneKind) const {
     return paneKind == 1 && m_sceneScheme ? m_sceneScheme.Get() : m_cameraScheme.Get();
 }
 
-bool GsDrawLighting::hasShadowMaps() const {
-    const std::lock_guard lock(m_mutex);
-    return std::ranges::any_of(m_lights, [](const Lights& lights) {
-        return std::ranges::any_of(lights, [](const auto& entry) {
-            return std::ranges::any_of(entry.second,
-                                       [](const auto& light) { return light->LightProperties().ShadowMap(); });
-        });
+std::vector<LightInstance*> GsDrawLighting::shadowCastingLights(uint32_t shadowMode) const {
+    std::vector<LightInstance*> casting;
+    if (shadowMode == GsDrawSceneStyle::kNoShadows || !m_sceneScheme)
+        return casting;
+    for (int i = 0; i < m_sceneScheme->Count() && casting.size() < size_t(ShadowHelper::kMostShadows); ++i) {
+        LightInstance* light = m_sceneScheme->Light(i);
+        const auto* settings =
+            dynamic_cast<const GsLightInstanceAttach*>(light->RefCountedAttachment(GsLightInstanceAttach::key()));
+        if (!settings || !settings->enabled || !settings->castsShadows)
+            continue;
+        // Only what shines down from afar throws the scene's shadow on the ground.
+        BasicLightProperties& properties = light->LightProperties();
+        if (shadowMode != GsDrawSceneStyle::kGroundShadow ||
+            (properties.Kind() == kDistantLight && -properties.Direction().z > 1e-9f))
+            casting.push_back(light);
+    }
+    return casting;
+}
+
+void GsDrawLighting::dropShadowMaps(const std::vector<LightInstance*>& except) {
+    std::erase_if(m_shadowed, [&](const AutoPtr<LightInstance>& light) {
+        if (std::ranges::find(except, light.Get()) != except.end())
+            return false;
+        light->Shadower(nullptr);
+        light->LightProperties().ShadowMap(nullptr);
+        return true;
     });
+}
+
+void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, IWorld* world, uint32_t shadowMode,
+                                      bool worldChanged) {
+    // The scheme is made on this thread: nobody changes it meanwhile.
+    const std::vector<LightInstance*> casting = shadowCastingLights(shadowMode);
+    if (casting.empty()) {
+        dropShadowMaps({});
+        m_shadowSource = {};
+        return;
+    }
+    ADrawContext& context = *interpreter.DrawContext();
+    AVirtualDevice& device = *context.VirtualDevice();
+    ShadowSource source{world, stamp(), layerFilterStamp(), device.Caches()->Serial(), {}};
+    if (const APlaneSetBase* cut = context.ClippingPlanes()) {
+        double4 planes[8];
+        source.planes.assign(planes, planes + cut->ActivePlanes(planes));
+    }
+    if (!worldChanged && source == m_shadowSource)
+        return;
+    m_shadowSource = source;
+
+    using VYR::Utilities::ViewHelper;
+    constexpr uint32_t kWithPlace = 0x10000000;
+    const GsShadowScene scene{world, ViewHelper::GetWorldBox(0.0, VYR::Graphics::NoShadowCast | kWithPlace, world),
+                              context.ClippingPlanes()};
+    if (scene.box.IsEmpty() ||
+        ViewHelper::GetWorldBox(0.0, VYR::Graphics::NoShadowReceived | kWithPlace, world).IsEmpty())
+        return dropShadowMaps({});
+    dropShadowMaps(casting);
+    for (LightInstance* light : casting)
+        updateShadowMap(device, interpreter, scene, *light);
+}
+
+void GsDrawLighting::updateShadowMap(AVirtualDevice& device, VYR::Graphics::ScriptInterpreter& interpreter,
+                                     const GsShadowScene& scene, LightInstance& light) {
+    const auto& settings =
+        static_cast<const GsLightInstanceAttach&>(*light.RefCountedAttachment(GsLightInstanceAttach::key()));
+    const auto kind = GsShadowKind(settings.shadowType);
+    BasicLightProperties& properties = light.LightProperties();
+    const int mode = properties.Kind() == kPhotometricLight ? lightingModeKind(light) : 3;
+    AutoPtr<ATarget> map;
+    if (properties.ShadowMap())
+        map = dynamic_cast<ATarget*>(properties.ShadowMap()->TheTexture());
+    if (!map)
+        map = ShadowHelper::CreateShadowMap(&device, int(kind), properties.Kind(), settings.shadowMapSize, mode);
+    if (!map)
+        return;
+    const AutoPtr<ARenderCamera> camera = new ARenderCamera;
+    const bool isDrawn =
+        buildShadowMapDrawContext(device, map.Get(), scene, light, kind, mode, settings.softness, {20, 5}) ||
+        updateShadowMapParameters(device, *map, interpreter, scene, light, *camera, kind, 0, settings.softness);
+    const auto known = std::ranges::find(m_shadowed, &light, &AutoPtr<LightInstance>::Get);
+    if (isDrawn && known == m_shadowed.end()) {
+        m_shadowed.emplace_back(&light);
+    } else if (!isDrawn && known != m_shadowed.end()) {
+        properties.ShadowMap(nullptr);
+        m_shadowed.erase(known);
+    }
 }

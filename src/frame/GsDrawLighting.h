@@ -12,6 +12,7 @@
 
 class GsDrawCamera;
 class GsInstanceProducer;
+struct GsShadowScene;
 
 /// The lights of a draw view: those of its scene and those that go with the camera. The main thread adds the scene's,
 /// the draw thread lights its panes with them.
@@ -36,10 +37,10 @@ public:
     /// next update.
     VYR::Devices::GraphicScheme* graphicSchemeForPane(uint32_t paneKind) const;
     /// Whether a light has a shadow map.
-    bool hasShadowMaps() const;
-    /// Before the scene is drawn. Nothing to do while no scene style asks for shadows: hosts have no way to.
-    void updateShadowMaps(VYR::Graphics::ScriptInterpreter&, VYR::Devices::ARenderCamera*, VYR::Objects::IWorld*,
-                          uint32_t shadowMode) {}
+    bool hasShadowMaps() const { return !m_shadowed.empty(); }
+    /// Before the scene is drawn. Maps are drawn anew only when lights or scene have changed.
+    void updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Objects::IWorld* world,
+                          uint32_t shadowMode, bool worldChanged);
 
 private:
     using Scheme = VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>;
@@ -47,6 +48,10 @@ private:
     static constexpr uint32_t kSpriteType = 1;
 
     void rebuildSceneScheme();
+    std::vector<VYR::Devices::LightInstance*> shadowCastingLights(uint32_t shadowMode) const;
+    void updateShadowMap(VYR::Devices::AVirtualDevice& device, VYR::Graphics::ScriptInterpreter& interpreter,
+                         const GsShadowScene& scene, VYR::Devices::LightInstance& light);
+    void dropShadowMaps(const std::vector<VYR::Devices::LightInstance*>& except);
 
     mutable std::mutex m_mutex;
     std::array<Lights, 7> m_lights;
@@ -58,4 +63,14 @@ private:
     Scheme m_cameraScheme;  ///< the same in the world
     Scheme m_sceneScheme;   ///< null: the scene has no lights of its own, or they are off
     Scheme m_noLights = new VYR::Devices::GraphicScheme;
+
+    // Draw thread.
+    std::vector<VYR::Objects::AutoPtr<VYR::Devices::LightInstance>> m_shadowed; ///< those with a map
+    /// What the maps were drawn from.
+    struct ShadowSource {
+        const VYR::Objects::IWorld* world = nullptr;
+        uint64_t lights = 0, layers = 0, deviceContent = 0;
+        std::vector<VYR::Objects::double4> planes;
+        bool operator==(const ShadowSource&) const = default;
+    } m_shadowSource;
 };

@@ -30,7 +30,11 @@ const ZxGiLineAttributes* lineAttributesOf(const GsPlotStyleAttributes* style) {
 } // namespace
 
 GsAttributeContext::GsAttributeContext(GsViewState& view)
-    : m_view(view), m_rendition(view.walk().renditions.empty() ? GsRendition() : view.walk().renditions.back()) {}
+    : m_view(view), m_rendition(view.walk().renditions.empty() ? GsRendition() : view.walk().renditions.back()) {
+    const auto* found = showsMaterials() ? static_cast<const GsMaterial*>(material()) : nullptr;
+    if (found && !found->isPlain())
+        m_material = found;
+}
 
 const GsAttributeBundle& GsAttributeContext::bundle() const { return m_view.traits().bundle(); }
 const GsDeviceState* GsAttributeContext::device() const { return m_view.deviceState(); }
@@ -78,6 +82,20 @@ GsRgb GsAttributeContext::ownColor() {
     return resolve(color);
 }
 
+/// Faces have the material's colour where it has one, and else some of their own.
+GsRgb GsAttributeContext::surfaceColor() {
+    const GsRgb own = ownColor();
+    if (!m_material || m_areas == kLetters)
+        return own;
+    const KV_Color on = m_material->colorOn(GsMaterial::kDiffuse, {own[0], own[1], own[2]});
+    const GsRgb color{on.red, on.green, on.blue};
+    if (color == own)
+        return own;
+    const uint32_t argb = packColor(color, 1.0f);
+    note(GsColorValue::trueColor(uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb)));
+    return color;
+}
+
 GsRgb GsAttributeContext::entityColor() {
     GsRgb color;
     return overrideColor(color) ? color : faded(ownColor());
@@ -100,7 +118,7 @@ GsRgb GsAttributeContext::faceColor() {
     GsRgb color;
     if (overrideColor(color))
         return color;
-    color = ownColor();
+    color = surfaceColor();
     const GsColorValue& mono = style().prop6Color;
     switch (const uint32_t mode = style().prop2Mode) {
     case 2: {
@@ -131,7 +149,7 @@ GsRgb GsAttributeContext::faceColor() {
 
 bool GsAttributeContext::facesShareColor() const {
     return plotStyleOverridesColor() || style().prop51Set || style().prop2Mode == GsColorMix::kMono ||
-           facesTakeBackgroundColor();
+           facesTakeBackgroundColor() || (m_material && m_material->hasOwnColor(GsMaterial::kDiffuse));
 }
 
 GsAttributeContext::ColorChange GsAttributeContext::colorChange() const {

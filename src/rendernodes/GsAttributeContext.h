@@ -4,6 +4,7 @@
 #include "rendernodes/styles/GsLinePatterns.h"
 #include "scene/state/GsAttributeBundle.h"
 #include "scene/state/GsRendition.h"
+#include "shading/GsMaterial.h"
 #include "worlds/GsLayerColorContext.h"
 
 #include <string>
@@ -178,7 +179,10 @@ public:
     bool showsMaterialsOnly() const { return style().prop25Mode == 1; }
     bool showsTextures() const { return showsTextures(style()); }
     static bool showsTextures(const GsVisualStyleProps::MiscData& style) { return style.prop25Mode > 1; }
-    const KV_Shader& shader() const { return m_rendition.shader(); }
+    /// Of the material in force, or of the view.
+    const KV_Shader& shader() const { return m_material ? m_material->record() : m_rendition.shader(); }
+    /// Null for surfaces that look as if there were no material.
+    const GsMaterial* ownMaterial() const { return m_material; }
     float materialFactorA() const;
     float materialFactorB() const;
     /// How much of the environment's light reaches surfaces.
@@ -187,6 +191,8 @@ public:
     /// The material drawable in force, or null.
     GsDrawable* material() const;
     bool usesBasicShading() const;
+    /// What lies on the surface; empty without textures.
+    KV_Texture surfaceTexture() const;
     KV_Shared_Image shaderImage() const;
     /// With an effect: whether it reads any.
     bool needsTextureCoordinates(VYR::Devices::EffectInstance* effect = nullptr) const;
@@ -258,6 +264,7 @@ private:
     GsRgb resolve(const GsColorValue& color) const;
     bool overrideColor(GsRgb& color);
     GsRgb ownColor();
+    GsRgb surfaceColor();
     void note(const GsColorValue& first, uint32_t mode = GsColorMix::kFirst, const GsColorValue& second = {});
     GsRgb faded(GsRgb color);
     float colorAlpha() const;
@@ -266,6 +273,7 @@ private:
 
     GsViewState& m_view;
     const GsRendition m_rendition; ///< in force when the context was made
+    const GsMaterial* m_material = nullptr;
     GsColorMix m_mix;
     Areas m_areas = kFaces;
     VYR::Objects::Matrix4<double> m_worldMatrix;

@@ -21,12 +21,6 @@ GsRgb quantized(const KV_Color& color) {
     return {part(color.red), part(color.green), part(color.blue)};
 }
 
-/// The image on the surface, or null.
-const KV_Shared_Image* imageOf(const KV_Shader& shader) {
-    const KV_Texture* texture = shader ? &shader->channels[0].texture : nullptr;
-    return texture && *texture && (*texture)->image ? &(*texture)->image : nullptr;
-}
-
 } // namespace
 
 float GsAttributeContext::colorAlpha() const {
@@ -72,9 +66,12 @@ GsAttributeContext::Lighting GsAttributeContext::lighting() {
             result = {face, face, {}, {}, 1.0f, colorAlpha()};
             shine = 0;
         } else {
-            result = {quantized(shader()->ambient),
-                      quantized(shader()->diffuse),
-                      quantized(shader()->specular),
+            const auto colorOf = [&](GsMaterial::ColorChannel channel, const KV_Color& recorded) {
+                return quantized(m_material ? m_material->colorOn(channel, {face[0], face[1], face[2]}) : recorded);
+            };
+            result = {colorOf(GsMaterial::kAmbient, shader()->ambient),
+                      face,
+                      colorOf(GsMaterial::kSpecular, shader()->specular),
                       quantized(shader()->emissive),
                       1.0f,
                       shader()->opacity};
@@ -84,9 +81,9 @@ GsAttributeContext::Lighting GsAttributeContext::lighting() {
         result.diffuse = face;
         break;
     }
-    if (faceColorHolds && (kind == kLitColor || (kind == kFullMaterial && !shader()->extended)))
+    if (faceColorHolds && kind == kLitColor)
         result.ambient = result.diffuse = result.specular = face;
-    if (basic) {
+    if (basic && !(m_material && m_material->shinesByItself())) {
         shine = style().prop5Power;
         result.specular = highlightColor;
         if (kind == kColorShader || kind == kPlainMaterial)
@@ -136,16 +133,20 @@ GsDrawable* GsAttributeContext::material() const { return materialOf(common().ma
 bool GsAttributeContext::usesBasicShading() const {
     if (!showsMaterials() || shader().kind() != kFullMaterial)
         return true;
-    for (int i = 0; i < 5; ++i)
-        if (shader()->channels[i].texture.kind() != 0)
-            return false;
-    const KV_Shared_Image* image = imageOf(shader());
-    return !image || (*image)->information_kind() != kNoPixels;
+    return std::ranges::none_of(shader()->channels, [](const auto& map) { return map.texture.kind() != 0; });
+}
+
+KV_Texture GsAttributeContext::surfaceTexture() const {
+    if (!showsTextures() || !m_material)
+        return {};
+    const GsNode* node = currentNode();
+    return m_material->surfaceTexture(m_view.materialSet(), node ? node->objectId().value() : 0);
 }
 
 KV_Shared_Image GsAttributeContext::shaderImage() const {
-    const KV_Shared_Image* image = imageOf(shader());
-    return image ? *image : KV_Shared_Image();
+    const KV_Texture texture = surfaceTexture();
+    return texture && texture->image && texture->image->information_kind() != kNoPixels ? texture->image
+                                                                                        : KV_Shared_Image();
 }
 
 bool GsAttributeContext::needsTextureCoordinates(VYR::Devices::EffectInstance* effect) const {
@@ -155,10 +156,7 @@ bool GsAttributeContext::needsTextureCoordinates(VYR::Devices::EffectInstance* e
         const VYR::Devices::AVertexFormat* format = effect->RequiredVertexFormat();
         return format && format->Field(kTextureUsage);
     }
-    if (materialAsset())
-        return true;
-    const KV_Shared_Image* image = imageOf(shader());
-    return image && (*image)->information_kind() != kNoPixels && !(*image)->image_filename().empty();
+    return materialAsset() || shaderImage();
 }
 
 // Place

@@ -2,10 +2,13 @@
 
 #include "common/GsGlobals.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawthread/GsDrawThread.h"
 #include "host/ZxDbRasterVariables.h"
 #include "images/GsImageDrawable.h"
 #include "images/GsRasterImage.h"
+#include "images/RasterImageMaterial.h"
 #include "images/RasterImageNode.h"
+#include "raytracer/LumexToolkit.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/scene/GeometryNode.h"
@@ -21,7 +24,9 @@
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewParameters.h"
 
+#include <algorithm>
 #include <cmath>
+#include <memory>
 
 using namespace VYR::Graphics;
 using VYR::Tessaro::RasterImageEffect;
@@ -56,6 +61,51 @@ AutoPtr<RasterImageEffectInstance> acquireRasterImageEffect(GsAttributeContext& 
         effect = made.Get(); // the cache keeps it
     }
     return static_cast<RasterImageEffectInstance*>(effect->CreateInstance());
+}
+
+/// The ray tracer reads pictures whole, so it gets a copy that is no larger than that.
+AutoPtr<TextureInstance> pictureForTracing(AVirtualDevice& device, IImage& pixels) {
+    constexpr int kMost = 2048;
+    const int size[] = {pixels.Width(), pixels.Height()}, start[] = {0, 0};
+    const double scale = std::min(1.0, double(kMost) / std::max({size[0], size[1], 1}));
+    const int reduced[] = {std::max(int(size[0] * scale), 1), std::max(int(size[1] * scale), 1)};
+    constexpr EFormat kRedFirst = 46;
+    ImageDescription description;
+    const auto data = pixels.GetData(description, start, size, reduced, kRedFirst);
+    const AutoPtr<ASimpleTexture> texture =
+        data && data->Data() ? device.Caches()->Textures()->Acquire(nullptr, description, data->Data()) : nullptr;
+    if (!texture)
+        return nullptr;
+    return new TextureInstance(texture.Get(), device.Caches()->SamplerStates()->Acquire(1, kClamp).Get());
+}
+
+/// Draw thread.
+void showInRayTracer(RasterImageNode<double>& node, RasterImageEffectInstance& effect, IImage& pixels) {
+    using namespace VYR::Lumex;
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    if (!LumexToolkit::Device() || !device)
+        return;
+    if (!node.Texture())
+        node.Texture() = pictureForTracing(*device, pixels);
+    if (!node.Texture())
+        return;
+    const AutoPtr<VYR::LumexShaderInterface::TextureInfo_UnifiedBitmap> bitmap =
+        new VYR::LumexShaderInterface::TextureInfo_UnifiedBitmap;
+    bitmap->fileName = LumexToolkit::generateTextureIdentifier(node.Texture().Get());
+    bitmap->filter = 1;
+    const ImageAttribute& look = *node.Model()->Attribute();
+    const auto toVector = [](const float3& color) { return lxi::Vec3f{color.x, color.y, color.z}; };
+    auto material = std::make_unique<VYR::Tessaro::RasterImageMaterialShaderInterface>();
+    material->texture.linkTexture(bitmap.Get());
+    material->color.value = toVector(look.BaseColor());
+    material->backgroundColor.value = toVector(look.BackgroundColor());
+    material->brightness.value = look.Brightness();
+    material->contrast.value = look.Contrast();
+    material->fade.value = look.Fade();
+    material->opacity.value = effect.Parameter(RasterImageEffect::kOpacity)->AsFloat();
+    material->textureAlpha.value = look.mTransparent;
+    material->decal.value = look.mDecal;
+    LumexToolkit::RegisterFibrelEffect(&effect, material.release());
 }
 
 /// The host's settings of all raster images. Null when the host can't show any, or has none.
@@ -135,6 +185,8 @@ void GsRasterImage::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     }
     node->EffectInst(effect.Get());
     configureImageNode(*node, context);
+    if (GsDrawThread* drawThread = GsGlobals::get().drawThread; effect && drawThread && context.isInteractiveRender())
+        drawThread->send("showInRayTracer", [&] { showInRayTracer(*node, *effect, *picture.pixels); });
 
     // Bitonal pictures are drawn in the entity's colour on that of the background.
     const uint32_t dependencies = kRasterDependencies | (isBitonal() ? +GsTraitsStack::kPartColors : 0u);

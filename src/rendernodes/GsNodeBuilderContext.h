@@ -3,6 +3,7 @@
 #include "rendernodes/styles/GsEdgeStyleGraph.h"
 #include "rendernodes/styles/GsRasterizerOverrides.h"
 #include "rendernodes/styles/GsStyleGraphCache.h"
+#include "rendernodes/styles/translateMaterial.h"
 
 #include <set>
 
@@ -14,6 +15,7 @@ struct GsNodeBuilderContext {
     GsStyleGraphCache styleGraphs;
     GsRasterizerOverrides rasterizerOverrides;
     GsEdgeStyleGraphs edgeStyles;
+    GsMaterialTranslator materialTranslator;
 };
 
 GsNodeBuilderContext& nodeBuilderContext(GsViewState& view);

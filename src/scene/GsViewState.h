@@ -21,6 +21,7 @@
 class GsChangePacketCollector;
 class GsDeviceState;
 class GsDrawView;
+class GsMaterialSet;
 class GsSceneModel;
 class GsTraitsStack;
 class GsViewLighting;
@@ -93,6 +94,8 @@ public:
     DeviceSettings& deviceSettings() noexcept { return m_deviceSettings; }
     /// Null while the view has none.
     virtual GsPlotStyleTable* plotStyles() const = 0;
+    /// Textures that the host makes for single objects.
+    virtual GsMaterialSet& materialSet() const = 0;
     /// The visual style in force at this point of the walk.
     virtual const GsVisualStyleProps& currentStyleRecord() const = 0;
     virtual bool isLayerExcluded(ZxDbObjectId layer) const = 0;

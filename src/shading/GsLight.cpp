@@ -11,7 +11,7 @@
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
-#include "styles/advancedMaterial.h"
+#include "styles/registeredFeatures.h"
 #include "worlds/GsLightInstanceAttach.h"
 #include "worlds/GsLocaleStrategy.h"
 
@@ -92,7 +92,7 @@ GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
     return filter;
 }
 
-AutoPtr<PhotometricLight> GsLight::photometricLight(GsViewState&) const { return nullptr; }
+AutoPtr<PhotometricLight> GsLight::renderLight(GsViewState&) const { return nullptr; }
 
 void GsLight::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const bool shown = view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown;
@@ -104,7 +104,7 @@ void GsLight::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
     AutoPtr<LightInstance> light;
     bool shinesAround = false;
     if (lighting.isPhotometric() && (view.host().isInteractiveRenderRunning() || isAdvancedMaterialRegistered()))
-        if (const AutoPtr<PhotometricLight> source = photometricLight(view)) {
+        if (const AutoPtr<PhotometricLight> source = renderLight(view)) {
             light = source->CreateLightInstance();
             BasicLightProperties& properties = light->LightProperties();
             properties.Position(source->LightPosition());
@@ -156,7 +156,7 @@ void GsPlacedLight::describe(GsViewState& view, const GsLightFilter& filter, Bas
     values.Range = filter.useLimits ? filter.limitEnd : kUnlimited;
 }
 
-AutoPtr<PhotometricLight> GsPlacedLight::photometricLight(GsViewState& view) const {
+AutoPtr<PhotometricLight> GsPlacedLight::renderLight(GsViewState& view) const {
     static constexpr float kNearest = 1e-19f;
     AutoPtr<PhotometricLight> light =
         new PhotometricLight(VYR::Objects::ObjModel::StringTable().CreateUniqueName(L"PhotometricLight"));
@@ -205,8 +205,8 @@ AutoPtr<PhotometricLight> GsPlacedLight::photometricLight(GsViewState& view) con
 
 void GsPointLight::accept(GsVisitor& visitor) { visitor.visitPointLight(*this); }
 
-AutoPtr<PhotometricLight> GsPointLight::photometricLight(GsViewState& view) const {
-    AutoPtr<PhotometricLight> light = GsPlacedLight::photometricLight(view);
+AutoPtr<PhotometricLight> GsPointLight::renderLight(GsViewState& view) const {
+    AutoPtr<PhotometricLight> light = GsPlacedLight::renderLight(view);
     if (!web.file.empty())
         light->LightRotation(toFloat3(web.rotation * (std::numbers::pi / 180)));
     return light;

@@ -15,6 +15,7 @@
 #include <optional>
 #include <string>
 
+class KV_Filter;
 struct GsLightFilter;
 
 /// Base of the lights of a scene, as the host describes them. Light nodes and the results of light entities own them;
@@ -30,6 +31,9 @@ public:
     virtual bool isSunLight() const { return false; }
     /// Distant lights have none.
     virtual bool hasPlace() const { return true; }
+    /// The light as the older library describes photometric ones; body: GsPhotometricLights.cpp. A sun lights the sky
+    /// only where that is shown.
+    virtual KV_Filter photometricLight(GsViewState& view, bool isSkyShown) const = 0;
     /// Pixels along an edge of the light's shadow map.
     virtual uint32_t shadowMapSize() const { return 512; }
 
@@ -45,7 +49,7 @@ protected:
     /// Place and direction in the world.
     virtual void describe(GsViewState& view, const GsLightFilter& filter,
                           VYR::Devices::BasicLightValues& values) const = 0;
-    virtual VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> photometricLight(GsViewState& view) const;
+    virtual VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> renderLight(GsViewState& view) const;
 };
 
 class GsDistantLight final : public GsLight {
@@ -56,6 +60,7 @@ public:
     bool isSunLight() const override { return isSun; }
     bool hasPlace() const override { return false; }
     uint32_t shadowMapSize() const override { return 1024; }
+    KV_Filter photometricLight(GsViewState& view, bool isSkyShown) const override;
 
     ZxGeVector3d direction; ///< the way the light travels
     bool isSun = false;
@@ -81,7 +86,7 @@ public:
 protected:
     void describe(GsViewState& view, const GsLightFilter& filter,
                   VYR::Devices::BasicLightValues& values) const override;
-    VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> photometricLight(GsViewState& view) const override;
+    VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> renderLight(GsViewState& view) const override;
     virtual VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> lightingMode(GsViewState& view) const = 0;
 };
 
@@ -91,6 +96,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::PointLight; }
     std::string className() const override { return "GsPointLight"; }
     void accept(GsVisitor& visitor) override;
+    KV_Filter photometricLight(GsViewState& view, bool isSkyShown) const override;
 
     bool hasTarget = false;
     struct Web {
@@ -103,7 +109,7 @@ public:
     Web web;
 
 private:
-    VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> photometricLight(GsViewState& view) const override;
+    VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> renderLight(GsViewState& view) const override;
     VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> lightingMode(GsViewState& view) const override;
 };
 
@@ -113,6 +119,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::SpotLight; }
     std::string className() const override { return "GsSpotLight"; }
     void accept(GsVisitor& visitor) override;
+    KV_Filter photometricLight(GsViewState& view, bool isSkyShown) const override;
 
     // Full angles in radians.
     double hotspot = 3.14159265358979;

@@ -25,10 +25,12 @@ const std::wstring* GsMaterialSet::fileFor(uint64_t objectId) {
     return nullptr;
 }
 
-void GsMaterialSet::resolvePending() {
+bool GsMaterialSet::resolvePending() {
+    const size_t known = m_resolved.size();
     for (uint64_t objectId : std::exchange(m_pending, {}))
         if (std::wstring path; askHost(objectId, path) && !path.empty())
             m_resolved.push_back({objectId, path});
+    return m_resolved.size() > known;
 }
 
 void GsMaterialSet::releaseTemporaryFiles() {

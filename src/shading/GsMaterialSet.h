@@ -15,8 +15,8 @@ public:
     const std::wstring* fileFor(uint64_t objectId);
 
     bool hasPendingFiles() const noexcept { return !m_pending.empty(); }
-    /// Lets the host make what was asked for. What it can't serve is forgotten.
-    void resolvePending();
+    /// Lets the host make what was asked for; answers whether any came. What it can't serve is forgotten.
+    bool resolvePending();
     /// Deletes the files and forgets all requests.
     void releaseTemporaryFiles();
 

@@ -2,7 +2,7 @@
 #include "common/GsHostColors.h"
 #include "styles/GsVisualStyleEx.h"
 #include "styles/GsVisualStyleProps.h"
-#include "styles/advancedMaterial.h"
+#include "styles/registeredFeatures.h"
 
 #include "host/Spanlet.h"
 #include "host/ZxGiVisualStyle.h"

@@ -121,7 +121,7 @@ public:
         uint8_t value = 0;
         bool flag = false;
     } hostMarks;
-    void setDimming(bool on) noexcept { m_dimming = on; }
+    void setDimming(bool on);
     /// Red, green, blue; kept for the host.
     void setLightColor(const std::array<uint8_t, 3>& color);
     const std::array<uint8_t, 3>& lightColor() const noexcept { return m_lightColor; }
@@ -155,6 +155,7 @@ public:
 
     /// Null while the view has none.
     GsPlotStyleTable* plotStyles() const noexcept override { return m_plotStyles.get(); }
+    GsMaterialSet& materialSet() const noexcept override { return *m_materials; }
 
     // Frame.
     void updateOnDevice(ZxGsDCRect* updateRect);
@@ -367,6 +368,7 @@ private:
     void removeEntry(uint32_t renderType, size_t index);
     void detachModels();
     void waitForJobs();
+    void resolveTextures();
 
     GsViewportBlock m_viewport;
     GsViewParameters m_drawnParameters;

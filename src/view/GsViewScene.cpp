@@ -98,7 +98,6 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         m_recordCameraDependent = true;
         m_walk.mainWalkRunning = true;
         refreshViewingTolerance();
-        m_walk.materialRefreshCount = 0;
         if (m_drawView && m_device && m_device->kind() != GsDevice::kOffscreen)
             PerfLog_WriteWqsMainThreadParameteredEvent(
                 "%s, reason: %d", "TraverseMain",

@@ -37,6 +37,7 @@
 #include "scene/state/GsViewportSnapshot.h"
 #include "shading/GsMaterialSet.h"
 #include "shading/findMapFile.h"
+#include "styles/registeredFeatures.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"
@@ -84,6 +85,19 @@ ZxGsDCRect relativeTo(const ZxGsDCRect& rect, const ZxGsDCRect& view) { return m
 
 } // namespace
 
+/// Everything that shows textures is drawn again when the host has made some.
+void GsView::resolveTextures() {
+    if (!m_materials->resolvePending())
+        return;
+    m_walk.texturesStamp = GsChangeCounter::next();
+    if (!mainModel())
+        return;
+    mainModel()->invalidateViews();
+    for (const auto& entry : mainModel()->viewEntries())
+        if (entry->active)
+            entry->view->invalidateRenderType(mainModel()->renderType(), 0);
+}
+
 void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     const Scoped mode(Spanlet::global()->config()->updateMode, !m_interactive);
     resetMapFileCache();
@@ -97,14 +111,7 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
             m_materials->releaseTemporaryFiles();
             break;
         }
-        // Textures have arrived: everything that shows them is drawn again.
-        if (mainModel()) {
-            mainModel()->invalidateViews();
-            for (const auto& entry : mainModel()->viewEntries())
-                if (entry->active)
-                    entry->view->invalidateRenderType(mainModel()->renderType(), 0);
-        }
-        m_materials->resolvePending();
+        resolveTextures();
         if (pass > 0)
             m_materials->releaseTemporaryFiles();
         m_walk.abortReason = 0;
@@ -397,7 +404,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         }
         endHostAccess(document, opened);
         if (again)
-            m_materials->resolvePending();
+            resolveTextures();
         finishLastPacket();
         if (!again)
             break;
@@ -654,8 +661,10 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         thread->setVisualStyle(m_drawView, style, attributes.extendedStyle());
         GsAttributeContext context(*this);
         const auto hiddenEdges = nodeBuilderContext(*this).edgeStyles.hiddenEdgeGraphFor(context);
-        m_drawView->sceneStyle().edit(
-            [&](GsDrawSceneStyle::Data& data) { data.occludedEdgeStyle = hiddenEdges.Get(); });
+        m_drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) {
+            data.occludedEdgeStyle = hiddenEdges.Get();
+            data.shadowMode = areFullShadowsRegistered() ? GsDrawSceneStyle::kAllShadows : GsDrawSceneStyle::kNoShadows;
+        });
     }
     syncDrawCamera(rect);
 }

@@ -4,6 +4,7 @@
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiLightTraits.h"
+#include "older/KV_Light.h"
 #include "render/effects/Lights.h"
 #include "scene/state/GsViewLighting.h"
 #include "shading/GsLight.h"
@@ -242,6 +243,46 @@ TEST(Lights, photometricLightsWeakenWithTheSquareOfTheDistance) {
     day = false;
     sunObject->changed();
     EXPECT_EQ(light(), night);
+}
+
+TEST(Lights, olderLibraryGetsThePhotometricForm) {
+    Picture picture;
+    GsPointLight lamp;
+    lamp.position = {1, 2, 3};
+    lamp.target = {1, 2, 0};
+    lamp.intensity = 0.5;
+    lamp.shadows.shadowType = 2;
+    lamp.shadows.extendedShape = 3;
+    lamp.shadows.extendedLength = 4;
+    lamp.shadows.extendedRadius = 5;
+    KV_Filter form = lamp.photometricLight(*picture.view, false);
+    EXPECT_EQ(form->kind, 5);
+    EXPECT_EQ(form->position.z, 3);
+    EXPECT_EQ(form->unit_direction.z, 1);
+    EXPECT_EQ(form->intensity, 750);
+    EXPECT_EQ(form->shape_kind, 4);
+    EXPECT_EQ(form->dimension1, 4);
+    EXPECT_EQ(form->radius, 5);
+    lamp.web.file = L"lamp.ies";
+    lamp.web.rotation = {90, 0, 0};
+    lamp.shadows.shadowType = 7;
+    form = lamp.photometricLight(*picture.view, false);
+    EXPECT_EQ(form->kind, 7);
+    EXPECT_EQ(form->unit_direction.z, -1);
+    EXPECT_EQ(form->web_rotation.x, 90);
+    EXPECT_EQ(form->shadow_kind, 1);
+    EXPECT_EQ(form->shape_kind, 0);
+
+    GsSpotLight spot;
+    spot.falloff = 1;
+    EXPECT_EQ(spot.photometricLight(*picture.view, false)->half_falloff, 0.5f);
+
+    GsDistantLight sun;
+    sun.direction = {0, 0, -2};
+    sun.isSun = sun.sky.skyIlluminationOn = true;
+    EXPECT_EQ(sun.photometricLight(*picture.view, true)->unit_direction.z, -1);
+    EXPECT_TRUE(sun.photometricLight(*picture.view, true)->sky_illumination);
+    EXPECT_FALSE(sun.photometricLight(*picture.view, false)->sky_illumination);
 }
 
 TEST(Lights, coneMustBeInOrderAndBelowTheWidest) {

@@ -76,6 +76,10 @@ public:
     bool IsEdged() const { return mEdged; }
     void IsEdged(bool edged) { mEdged = edged; }
 
+    // Shadows fall on the faces being drawn.
+    bool ReceivesShadow() const { return mReceivesShadow; }
+    void ReceivesShadow(bool receives) { mReceivesShadow = receives; }
+
     // Ends the running walk.
     bool Abort() const { return mAbort; }
     void Abort(bool abort) { mAbort = abort; }
@@ -98,7 +102,7 @@ private:
     AutoPtr<APlaneSetBase> mPlanes, mItemPlanes;
     int mBias = 0;
     float mDrawOrderZ = 0, mAntialias = 1;
-    bool mDeferred = false, mEdged = false, mAbort = false, mSwitch = false;
+    bool mDeferred = false, mEdged = false, mAbort = false, mSwitch = false, mReceivesShadow = true;
     AutoPtr<ARegion> mRegion;
 };
 

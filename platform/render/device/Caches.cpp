@@ -329,7 +329,7 @@ AutoPtr<IRenderEffect> EffectCache::Acquire(const UString* effect, const wchar_t
             options += (macro.Name ? macro.Name->Text() : L"") + L'=' + macro.Value + L';';
     AutoPtr<IRenderEffect>& place = mFromFiles[{effect, Intern(key), technique, options}];
     if (!place) {
-        if (AutoPtr<StockEffect> made = StockEffect::Make(mDevice, effect, key, technique))
+        if (AutoPtr<StockEffect> made = StockEffect::Make(mDevice, effect, key, technique, macros))
             place = made;
         else
             place = key.empty() ? Find(effect) : nullptr;

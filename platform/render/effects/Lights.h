@@ -20,7 +20,7 @@ struct BasicLightValues {
     float3 Attenuation{1, 0, 0};
     float Range = 1e19f; // 0 or less and 1e19 are unlimited
     TextureInstance* ShadowMap = nullptr;
-    ADevMatrix ShadowTransform, ShadowViewTransform;
+    Matrix4<double> ShadowTransform, ShadowViewTransform; // double, for places far from the origin
     float2 ShadowRange;
 
 private:
@@ -57,10 +57,10 @@ public:
     // Null: no shadow.
     TextureInstance* ShadowMap() const { return mShadowMap.Get(); }
     void ShadowMap(TextureInstance* map);
-    ADevMatrix ShadowTransform() const { return mValues.ShadowTransform; }
-    void ShadowTransform(const ADevMatrix& matrix) { Put(mValues.ShadowTransform, matrix); }
-    ADevMatrix ShadowViewTransform() const { return mValues.ShadowViewTransform; }
-    void ShadowViewTransform(const ADevMatrix& matrix) { Put(mValues.ShadowViewTransform, matrix); }
+    const Matrix4<double>& ShadowTransform() const { return mValues.ShadowTransform; }
+    void ShadowTransform(const Matrix4<double>& matrix) { Put(mValues.ShadowTransform, matrix); }
+    const Matrix4<double>& ShadowViewTransform() const { return mValues.ShadowViewTransform; }
+    void ShadowViewTransform(const Matrix4<double>& matrix) { Put(mValues.ShadowViewTransform, matrix); }
     float2 ShadowRange() const { return mValues.ShadowRange; }
     void ShadowRange(const float2& range) { Put(mValues.ShadowRange, range); }
 
@@ -228,6 +228,8 @@ public:
 
 class ShadowHelper {
 public:
+    // So many lights of a pass show their shadows.
+    static constexpr int kMostShadows = 7;
     // A cube for lights that shine all around, else flat. Null: no shadow.
     static AutoPtr<ATarget> CreateShadowMap(AVirtualDevice* device, int shadowType, int lightKind, std::uint32_t size,
                                             int lightingMode);

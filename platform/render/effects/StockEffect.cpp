@@ -6,6 +6,7 @@
 #include "render/effects/StockEffects.h"
 #include "render/opengl/GLDevice.h"
 
+#include <cwchar>
 #include <span>
 
 namespace VYR::Devices {
@@ -28,7 +29,9 @@ constexpr Value kMaterial[] = {
     {L"VertexColorAlphaFlag", kBool}, {L"SpecularColor", kColor3},     {L"AmbientColor", kColor3},
     {L"EmissiveColor", kColor3},      {L"Glossiness", kFloat},         {L"BaseTexture", kTexture},
     {L"BaseTextureAlphaFlag", kBool}, {L"BaseTextureBlendMode", kInt}, {L"EnvironmentTexture", kTexture},
-    {L"ReflectionBlend", kFloat},     {L"UseDrawOrderZ", kBool}};
+    {L"ReflectionBlend", kFloat},     {L"UseDrawOrderZ", kBool},       {L"SpecularTexture", kTexture},
+    {L"OpacityTexture", kTexture},    {L"ReliefTexture", kTexture},    {L"ReliefHasNormals", kBool},
+    {L"ReliefDepth", kFloat},         {L"SelfIllumination", kFloat}};
 constexpr Value kGradient[] = {{L"Color1", kFloat4},   {L"Color2", kFloat4},      {L"Type", kInt},
                                {L"InvertFlag", kBool}, {L"UseDrawOrderZ", kBool}, {L"Transform", kMatrix}};
 constexpr Value kGooch[] = {{L"WarmCoolColorSourceLiteral", kBool},
@@ -68,18 +71,13 @@ struct Stock {
     Kind kind;
     std::span<const Value> values;
 };
-const Stock kStock[] = {{L"Stock_Solid", Kind::Solid, kSolid},
-                        {L"Stock_BasicMaterial", Kind::BasicMaterial, kMaterial},
-                        {L"Stock_Gradient", Kind::Gradient, kGradient},
-                        {L"Stock_Gooch", Kind::Gooch, kGooch},
-                        {L"Stock_Zebra", Kind::Zebra, kZebra},
-                        {L"Stock_DepthMap", Kind::DepthMap, kDepth},
-                        {L"FinalFragment", Kind::Copy, kScene},
-                        {L"SoftShadows_ShadowMap", Kind::Copy, kDepthPicture},
-                        {L"Blur", Kind::Copy, kSource},
-                        {L"StylePicture", Kind::StylePicture, kStyle},
-                        {L"ScreenEffect", Kind::ScreenEffect, kScreen},
-                        {L"Tessaro_ToneMappingMask", Kind::White, {}}};
+const Stock kStock[] = {
+    {L"Stock_Solid", Kind::Solid, kSolid},          {L"Stock_BasicMaterial", Kind::BasicMaterial, kMaterial},
+    {L"Stock_Gradient", Kind::Gradient, kGradient}, {L"Stock_Gooch", Kind::Gooch, kGooch},
+    {L"Stock_Zebra", Kind::Zebra, kZebra},          {L"Stock_DepthMap", Kind::DepthMap, kDepth},
+    {L"FinalFragment", Kind::Copy, kScene},         {L"SoftShadows_ShadowMap", Kind::ShadowMoments, kDepthPicture},
+    {L"Blur", Kind::ShadowBlur, kSource},           {L"StylePicture", Kind::StylePicture, kStyle},
+    {L"ScreenEffect", Kind::ScreenEffect, kScreen}, {L"Tessaro_ToneMappingMask", Kind::White, {}}};
 const UString* const kImageName = Intern(L"Tessaro_RasterImage");
 
 std::span<const Value> ValuesOf(Kind kind, const UString* name) {
@@ -108,10 +106,29 @@ AutoPtr<StockEffect> StockEffect::Make(AVirtualDevice* device, const UString* na
 }
 
 AutoPtr<StockEffect> StockEffect::Make(AVirtualDevice* device, const UString* effect, const std::wstring& file,
-                                       const UString* technique) {
+                                       const UString* technique, const std::vector<ShaderMacro>* macros) {
+    if (file.empty()) {
+        AutoPtr<StockEffect> made = macros || technique ? Make(device, effect) : nullptr;
+        if (!made || (made->mKind != Kind::ShadowMoments && made->mKind != Kind::ShadowBlur))
+            return nullptr;
+        const auto macro = [&](const wchar_t* name) -> const ShaderMacro* {
+            for (std::size_t i = 0; macros && i < macros->size(); ++i)
+                if ((*macros)[i].Name == Intern(name))
+                    return &(*macros)[i];
+            return nullptr;
+        };
+        const ShaderMacro* reach = macro(L"BLUR_AMOUNT");
+        if (made->mKind == Kind::ShadowMoments)
+            made->mOptions.x = macro(L"EVSM") ? 1 : 0;
+        else
+            made->mOptions = {technique == Intern(L"BlurVert") ? 0.0f : 1.0f,
+                              technique == Intern(L"BlurVert") ? 1.0f : 0.0f,
+                              reach ? static_cast<float>(std::wcstol(reach->Value.c_str(), nullptr, 10)) : 1.0f, 0};
+        return made;
+    }
     if (file == L"Tessaro_RasterImage.fx")
         return new StockEffect(device, kImageName, Kind::RasterImage, technique == Intern(L"MainDO"));
-    if (file.empty() || !file.ends_with(L".fx"))
+    if (!file.ends_with(L".fx"))
         return nullptr;
     // Other shader files are named after their effect.
     return Make(device, effect ? effect : Intern(file.substr(0, file.size() - 3)));
@@ -119,23 +136,25 @@ AutoPtr<StockEffect> StockEffect::Make(AVirtualDevice* device, const UString* ef
 
 AVertexFormat* StockEffect::RequiredVertexFormat(EffectInstance* instance) {
     std::uint32_t bits = kPosition;
-    if (mKind == Kind::RasterImage || mKind == Kind::Copy || mKind == Kind::StylePicture || mKind == Kind::ScreenEffect)
+    if (mKind == Kind::RasterImage || mKind == Kind::Copy || mKind == Kind::StylePicture ||
+        mKind == Kind::ScreenEffect || mKind == Kind::ShadowMoments || mKind == Kind::ShadowBlur)
         bits |= kTexCoord1;
     else if (mKind == Kind::BasicMaterial || mKind == Kind::Gooch || mKind == Kind::Zebra)
         bits |= kNormal;
-    const auto used = [&](int colourSource, int vertexAlpha, int texture) {
+    const auto used = [&](int colourSource, int vertexAlpha, std::initializer_list<int> textures) {
         if (instance->Parameter(colourSource)->AsInt() == 2 || instance->Parameter(vertexAlpha)->AsBool())
             bits |= kColorWord;
-        if (texture >= 0 && instance->Parameter(texture)->AsTexture())
-            bits |= kTexCoord1;
+        for (int texture : textures)
+            if (instance->Parameter(texture)->AsTexture())
+                bits |= kTexCoord1;
     };
     if (instance && instance->Parameters().Count() > 0) {
         if (mKind == Kind::Solid)
-            used(0, 3, 4);
+            used(0, 3, {4});
         else if (mKind == Kind::BasicMaterial)
-            used(0, 3, 8);
+            used(0, 3, {8, 14, 15, 16});
         else if (mKind == Kind::Gooch)
-            used(6, 7, -1);
+            used(6, 7, {});
     }
     return FormatCache().Acquire(bits).Get(); // the cache keeps it
 }
@@ -179,7 +198,9 @@ void StockEffect::Terminate(ADrawContext& context) {
 }
 
 IRenderEffect* StockEffect::CloneEffect(AVirtualDevice* device) {
-    return new StockEffect(device, Name(), mKind, mOrdered);
+    auto* clone = new StockEffect(device, Name(), mKind, mOrdered);
+    clone->mOptions = mOptions;
+    return clone;
 }
 
 } // namespace VYR::Devices

@@ -19,19 +19,23 @@ public:
         Copy, // of the texture in the first parameter
         White,
         Symbol,
-        StylePicture, // where a second texture holds a number
-        ScreenEffect  // a picture changed as a whole
+        StylePicture,  // where a second texture holds a number
+        ScreenEffect,  // a picture changed as a whole
+        ShadowMoments, // depths of a shadow map, so that they can be blurred
+        ShadowBlur
     };
 
     StockEffect(AVirtualDevice* device, const UString* name, Kind kind, bool ordered = false);
     // Null for names that aren't stock.
     static AutoPtr<StockEffect> Make(AVirtualDevice* device, const UString* name);
-    // By shader file or effect and technique.
+    // By shader file or effect and technique. Only the effects of soft shadows read macros.
     static AutoPtr<StockEffect> Make(AVirtualDevice* device, const UString* effect, const std::wstring& file,
-                                     const UString* technique);
+                                     const UString* technique, const std::vector<ShaderMacro>* macros = nullptr);
 
     Kind LookKind() const { return mKind; }
     bool Ordered() const { return mOrdered; } // always uses the draw-order depth
+    // Of moments: whether they are exponential. Of a blur: its direction and how many pixels it reaches.
+    const float4& Options() const { return mOptions; }
 
     AVertexFormat* RequiredVertexFormat(EffectInstance* instance) override;
     EffectInstance* CreateInstance() override;
@@ -44,6 +48,7 @@ public:
 private:
     Kind mKind;
     bool mOrdered;
+    float4 mOptions;
 };
 
 } // namespace VYR::Devices

@@ -63,7 +63,8 @@ VYR_VALUE_AND_GETTER(SolidEffectInstance, AntialiasEnabled, kSmooth, bool, AsBoo
 VYR_VALUE_AND_GETTER(SolidEffectInstance, UseDrawOrderZ, kOrderZ, bool, AsBool, bool)
 
 bool SolidEffectInstance::IsTransparent(ADrawContext& context, int) {
-    return ColourSeesThrough(context, ColorSource(), Opacity(), VertexColorAlphaFlag()) || SeesThrough(Texture());
+    return ColourSeesThrough(context, ColorSource(), Opacity(), VertexColorAlphaFlag()) ||
+           (TextureAlphaFlag() && SeesThrough(Texture()));
 }
 
 TextEffectInstance::TextEffectInstance(IRenderEffect* effect, int number) : SolidEffectInstance(effect, number) {
@@ -95,10 +96,16 @@ VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, BaseTextureBlendMode, 10, int,
 VYR_VALUE(BasicMaterialEffectInstance, EnvironmentTexture, 11, TextureInstance*, AsTexture)
 VYR_VALUE(BasicMaterialEffectInstance, ReflectionBlend, 12, float, AsFloat)
 VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, UseDrawOrderZ, 13, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, SpecularTexture, 14, TextureInstance*, AsTexture, TextureInstance*)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, OpacityTexture, 15, TextureInstance*, AsTexture, TextureInstance*)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, ReliefTexture, 16, TextureInstance*, AsTexture, TextureInstance*)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, ReliefHasNormals, 17, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, ReliefDepth, 18, float, AsFloat, float)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, SelfIllumination, 19, float, AsFloat, float)
 
 bool BasicMaterialEffectInstance::IsTransparent(ADrawContext& context, int) {
-    return ColourSeesThrough(context, DiffuseColorSource(), Opacity(), VertexColorAlphaFlag()) ||
-           SeesThrough(BaseTexture());
+    return ColourSeesThrough(context, DiffuseColorSource(), Opacity(), VertexColorAlphaFlag()) || OpacityTexture() ||
+           (BaseTextureAlphaFlag() && SeesThrough(BaseTexture()));
 }
 
 // --- Gradient, Gooch, Zebra ---------------------------------------------------------------------------------------

@@ -95,6 +95,19 @@ class BasicMaterialEffectInstance : public EffectInstance, public NetObjectCount
     void ReflectionBlend(float amount);                // stored
     void UseDrawOrderZ(bool on);
     bool UseDrawOrderZ() const;
+    // Further pictures lie like the base texture. Their alpha tells how much they count.
+    void SpecularTexture(TextureInstance* texture); // times the specular colour
+    TextureInstance* SpecularTexture() const;
+    void OpacityTexture(TextureInstance* texture); // black is clear
+    TextureInstance* OpacityTexture() const;
+    void ReliefTexture(TextureInstance* texture); // heights, or normals
+    TextureInstance* ReliefTexture() const;
+    void ReliefHasNormals(bool on);
+    bool ReliefHasNormals() const;
+    void ReliefDepth(float depth); // of heights as a part of the picture's width; of normals a factor
+    float ReliefDepth() const;
+    void SelfIllumination(float amount); // of the surface's colour
+    float SelfIllumination() const;
 
     bool IsTransparent(ADrawContext& context, int traversalValue) override;
     BasicMaterialEffectInstance* Clone() override { return new BasicMaterialEffectInstance(*this); }

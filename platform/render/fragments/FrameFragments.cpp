@@ -624,6 +624,7 @@ public:
         this->In(L"Softness", kInt);
         this->In(L"Exponential", kBool);
         this->In(L"ExpFactor", kFloat2);
+        this->In(L"drawAgents", kString);
     }
     ShadowMap(const ShadowMap& other) : LibraryFragment<ShadowMap>(other) {}
 
@@ -635,15 +636,23 @@ public:
         IRenderEffect* effect = device ? device->Caches()->Effects()->Find(name) : nullptr;
         if (!world || !map || !effect)
             return false;
-        if (!mRenderer) {
+        if (!mRenderer)
             mRenderer = new ScriptPipeRenderer;
-            mRenderer->AgentChain(L"DrawFilterAgent,ShadowCastingFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
-                                  L"SwapAgent,TextureAgent,DrawAgent");
-        }
+        mRenderer->AgentChain(this->Input(9)->AsString().empty()
+                                  ? L"DrawFilterAgent,ShadowCastingFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+                                    L"SwapAgent,TextureAgent,DrawAgent"
+                                  : this->Input(9)->AsString());
+        const bool soft = this->Input(5)->AsBool();
+        const auto like = [&] {
+            return interpreter->TemporaryTarget(map->Width(), map->Height(), map->Format(), map->MultisampleType());
+        };
+        ATarget *first = soft ? like() : map, *second = soft ? like() : nullptr;
+        if (!first || (soft && !second))
+            return false;
         ADrawContext& context = *interpreter->DrawContext();
         AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
         AutoPtr<EffectInstance> oldEffect = context.OverrideEffect();
-        interpreter->BindColor(map);
+        interpreter->BindColor(first);
         interpreter->BindDepth(interpreter->TemporaryTarget(map->Width(), map->Height(), interpreter->DepthFormat(),
                                                             map->MultisampleType()));
         device->Clear(kClearColor | kClearDepth, {1, 1, 1, 1}, 1, 0);
@@ -666,14 +675,42 @@ public:
         setter.BlendEnable(false);
         setter.Commit();
         mRenderer->Render(context, world, this->Input(2)->AsCamera());
-        setter.Restore();
         context.OverrideEffect(oldEffect.Get());
+        if (soft) {
+            setter.DepthEnable(false);
+            setter.Commit();
+            Blur(*interpreter, first, second, map);
+        }
+        setter.Restore();
         device->SetTargets(1, oldColor.Get(), oldDepth.Get());
         device->TargetsBound();
         return true;
     }
 
 private:
+    /// From the depths in the first target.
+    void Blur(ScriptInterpreter& interpreter, ATarget* first, ATarget* second, ATarget* map) {
+        std::vector<ShaderMacro> macros{
+            {Intern(L"BLUR_AMOUNT"), std::to_wstring(std::clamp(this->Input(6)->AsInt(), 0, 32))}};
+        if (this->Input(7)->AsBool())
+            macros.push_back({Intern(L"EVSM"), L""});
+        ADrawContext& context = *interpreter.DrawContext();
+        EffectCache& effects = *context.VirtualDevice()->Caches()->Effects();
+        const auto pass = [&](const wchar_t* name, const wchar_t* technique, ATarget* from, ATarget* to) {
+            const AutoPtr<IRenderEffect> effect =
+                effects.Acquire(Intern(name), nullptr, technique ? Intern(technique) : nullptr, &macros);
+            const AutoPtr<EffectInstance> instance = effect->CreateInstance();
+            instance->Parameter(0)->AsTexture(AutoPtr<TextureInstance>(new TextureInstance(from)).Get());
+            if (!technique)
+                instance->Parameter(2)->AsFloat2(this->Input(8)->AsFloat2());
+            interpreter.BindColor(to);
+            DrawManager().DrawFullScreen(context, instance.Get());
+        };
+        pass(L"SoftShadows_ShadowMap", nullptr, first, second);
+        pass(L"Blur", L"BlurHoriz", second, first);
+        pass(L"Blur", L"BlurVert", first, map);
+    }
+
     AutoPtr<ScriptPipeRenderer> mRenderer;
 };
 constexpr wchar_t kSharpShadow[] = L"VE_SharpShadowMap";

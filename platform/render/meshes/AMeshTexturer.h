@@ -21,7 +21,8 @@ public:
 protected:
     // Texture pair of a point in texture space; the normal is that of its face.
     virtual float2 Project(const float3& point, const float3& normal) const = 0;
-    virtual bool ByFace() const { return false; } // needs the vertices of each face apart
+    virtual bool ByFace() const { return IsRound(); } // needs the vertices of each face apart
+    virtual bool IsRound() const { return false; }    // the first coordinate counts turns
 
 private:
     AutoPtr<AVertexBuffer> mVertices, mVerticesOut;
@@ -53,6 +54,7 @@ public:
 
 protected:
     float2 Project(const float3& point, const float3& normal) const override;
+    bool IsRound() const override { return true; }
 
 private:
     float mSetting = 0.1f;
@@ -61,6 +63,7 @@ private:
 class MeshTextureSphere : public AMeshTexturer {
 protected:
     float2 Project(const float3& point, const float3& normal) const override;
+    bool IsRound() const override { return true; }
 };
 
 } // namespace VYR::Devices

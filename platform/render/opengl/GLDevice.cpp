@@ -6,6 +6,7 @@
 #include "render/effects/Lights.h"
 #include "render/effects/StockEffect.h"
 #include "render/effects/StockEffects.h"
+#include "render/fragments/AFragment.h"
 #include "render/geometry/XPlaneSet.h"
 #include "render/opengl/GLFormats.h"
 #include "render/opengl/GLShaders.h"
@@ -20,7 +21,7 @@ namespace VYR::Devices {
 namespace {
 
 constexpr std::uint32_t kPageSize = 4u << 20;
-constexpr int kTextureUnits = 10;
+constexpr int kTextureUnits = GLShaders::kMaterialMaps + GLShaders::kMaxMaterialMaps;
 // Depth that one step of an item's bias moves it towards the eye.
 constexpr float kBiasStep = 1.0f / 65536;
 // Of the slope of an area: more than what rounded corners make of it.
@@ -899,16 +900,23 @@ bool GLDevice::BindLights(ADrawContext& context) {
         const bool cube = map->TheTexture()->Kind() == kTextureCube;
         state.shadows[place] = map;
         state.cubes[place] = cube;
+        const AFragment* reader = instance.Shadower() ? instance.Shadower()->Fragment() : nullptr;
+        const KString name = reader && reader->Name() ? reader->Name()->Text() : KString();
         out.shadow = {static_cast<float>(cube ? -place - 1 : place + 1), light.ShadowRange().x, light.ShadowRange().y,
-                      0};
+                      name.starts_with(L"shadowerExpVar") ? 2.0f
+                      : name.starts_with(L"shadowerVar")  ? 1.0f
+                                                          : 0.0f};
+        out.attenuation.w = 2.0f / static_cast<float>(map->TheTexture()->Width());
         if (cube) {
             Matrix4<double> around = back;
             for (int c = 0; c < 3; ++c)
                 around.m[3][c] -= light.Position()[c];
             block.shadowPlaces[place] = ADevMatrix(around);
         } else {
-            block.shadowPlaces[place] = ADevMatrix(back * Matrix4<double>(light.ShadowTransform()));
-            const Matrix4<double> depth = back * Matrix4<double>(light.ShadowViewTransform());
+            const Matrix4<double> toMap = back * light.ShadowTransform(), depth = back * light.ShadowViewTransform();
+            block.shadowPlaces[place] = ADevMatrix(toMap);
+            const double scale = Length(double3(toMap.m[0][0], toMap.m[1][0], toMap.m[2][0]));
+            out.attenuation.w /= static_cast<float>(std::max(scale, 1e-20));
             block.shadowDepths[place] = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
         }
     }
@@ -1036,7 +1044,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     }
     GLShaders::Values values;
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
-    if ((values.flags & GLShaders::kLit) && BindLights(context)) {
+    if ((values.flags & GLShaders::kLit) && BindLights(context) && context.ReceivesShadow()) {
         values.flags |= GLShaders::kShadowed;
         for (int i = 0; i < state.shadowCount; ++i)
             BindTexture((state.cubes[i] ? GLShaders::kCubeShadows : GLShaders::kFlatShadows) + i, state.shadows[i]);
@@ -1091,6 +1099,9 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         glDisable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes - 1));
     for (int i = 0; i < values.textureCount; ++i)
         BindTexture(i, values.textures[i]);
+    for (int i = 0; i < GLShaders::kMaxMaterialMaps; ++i)
+        if (values.maps[i])
+            BindTexture(GLShaders::kMaterialMaps + i, values.maps[i]);
     if (values.textureCount > 0 && values.textures[0] && values.textures[0]->Matrix())
         program.Set(GLShaders::kPlacement, *values.textures[0]->Matrix());
     else

@@ -165,6 +165,19 @@ in vec3 vNormal;
 #endif
 layout(location = 0) out vec4 outColour;
 
+#if defined(SHADOWED) || defined(MOMENTS)
+// All callers give these.
+const vec2 kExponents = vec2(20.0, 5.0);
+
+// A depth from 0 to 1 and its square, or both for two curves that set near depths apart from far ones.
+vec4 Moments(float depth, bool exponential, vec2 exponents) {
+    if (!exponential)
+        return vec4(depth, depth * depth, 0.0, 1.0);
+    vec2 curves = vec2(exp(exponents.x * (2.0 * depth - 1.0)), -exp(-exponents.y * (2.0 * depth - 1.0)));
+    return vec4(curves.x, curves.x * curves.x, curves.y, curves.y * curves.y);
+}
+#endif
+
 #ifdef NEEDS_VIEW
 struct Light {
     vec4 position, direction, colour, specular, attenuation, shadow;
@@ -173,31 +186,69 @@ layout(std140, binding = 0) uniform Lights {
     vec4 ambient;
     int count;
     Light lights[160];
-    mat4 shadowPlaces[4];
-    vec4 shadowDepths[4];
+    mat4 shadowPlaces[SHADOWS];
+    vec4 shadowDepths[SHADOWS];
 };
 #ifdef SHADOWED
-layout(binding = 1) uniform sampler2D uShadows[4];
-layout(binding = 5) uniform samplerCube uShadowCubes[4];
+layout(binding = 1) uniform sampler2D uShadows[SHADOWS];
+layout(binding = 1 + SHADOWS) uniform samplerCube uShadowCubes[SHADOWS];
+
+// The part of the map's depths around a place that lies behind the depth asked for, as far as their mean and that of
+// their squares tell.
+float Beyond(vec2 moments, float depth, float least) {
+    float away = depth - moments.x;
+    if (away <= 0.0)
+        return 1.0;
+    float spread = max(moments.y - moments.x * moments.x, least * least);
+    // What little the faces behind another one would get is left out.
+    return clamp((spread / (spread + away * away) - 0.2) / 0.8, 0.0, 1.0);
+}
+
+float Blurred(vec4 map, float depth, bool exponential) {
+    if (!exponential)
+        return Beyond(map.xy, depth, 0.002);
+    vec4 own = Moments(depth, true, kExponents);
+    return min(Beyond(map.xy, own.x, 0.002 * kExponents.x * own.x), Beyond(map.zw, own.z, 0.002 * kExponents.y * own.z));
+}
 
 // The part of a light that reaches the point.
-float Reach(vec4 shadow) {
+float Reach(Light light, vec3 normal) {
+    vec4 shadow = light.shadow;
     if (shadow.x == 0.0)
         return 1.0;
     int map = int(abs(shadow.x)) - 1;
-    float span = max(shadow.z - shadow.y, 1e-20);
     vec4 place = shadowPlaces[map] * vec4(vEye, 1.0);
-    if (shadow.x < 0.0)
-        return (length(place.xyz) - shadow.y) / span - 0.002 <= textureLod(uShadowCubes[map], place.xyz, 0.0).r ? 1.0 : 0.0;
+    // A pixel of the map covers a piece of the face that it shows, which must not darken itself.
+    float pixel = light.attenuation.w * (shadow.x < 0.0 ? length(place.xyz) : place.w);
+    vec4 point = vec4(vEye + normal * (2.0 * pixel), 1.0);
+    place = shadowPlaces[map] * point;
+    float away = shadow.x < 0.0 ? length(place.xyz) : dot(shadowDepths[map], point);
+    float depth = min((away - shadow.y) / max(shadow.z - shadow.y, 1e-20) - 0.0005, 1.0);
+    float sum = 0.0;
+    if (shadow.x < 0.0) {
+        if (shadow.w != 0.0)
+            return Blurred(textureLod(uShadowCubes[map], place.xyz, 0.0), depth, shadow.w == 2.0);
+        vec3 right = normalize(cross(place.xyz, abs(place.z) < 0.7 * away ? vec3(0.0, 0.0, 1.0) : vec3(1.0, 0.0, 0.0)));
+        vec3 up = cross(place.xyz, right) / away;
+        for (int y = -1; y <= 1; ++y)
+            for (int x = -1; x <= 1; ++x)
+                sum += step(depth, textureLod(uShadowCubes[map], place.xyz + (right * x + up * y) * (0.7 * pixel), 0.0).r);
+        return sum / 9.0;
+    }
     vec2 at = vec2(0.5, -0.5) * place.xy / place.w + 0.5;
     if (place.w <= 0.0 || at != clamp(at, 0.0, 1.0))
         return 1.0;
-    float depth = (dot(shadowDepths[map], vec4(vEye, 1.0)) - shadow.y) / span - 0.002;
-    vec2 texel = 1.0 / vec2(textureSize(uShadows[map], 0));
-    float sum = 0.0;
-    for (int y = -1; y <= 1; ++y)
-        for (int x = -1; x <= 1; ++x)
-            sum += depth <= textureLod(uShadows[map], at + vec2(x, y) * texel, 0.0).r ? 1.0 : 0.0;
+    vec2 size = vec2(textureSize(uShadows[map], 0));
+    if (shadow.w != 0.0)
+        return Blurred(textureLod(uShadows[map], clamp(at, 0.5 / size, 1.0 - 0.5 / size), 0.0), depth, shadow.w == 2.0);
+    // An area of three by three pixels, wherever it lies among them.
+    vec2 corner = at * size - 1.5, part = fract(corner);
+    for (int y = 0; y <= 3; ++y)
+        for (int x = 0; x <= 3; ++x) {
+            float covered = (x == 0 ? 1.0 - part.x : x == 3 ? part.x : 1.0) * (y == 0 ? 1.0 - part.y : y == 3 ? part.y : 1.0);
+            ivec2 texel = clamp(ivec2(floor(corner)) + ivec2(x, y), ivec2(0), ivec2(size) - 1);
+            sum += covered * step(depth, texelFetch(uShadows[map], texel, 0).r);
+        }
     return sum / 9.0;
 }
 #endif
@@ -210,6 +261,38 @@ vec3 Normal() {
     vec3 normal = dot(vNormal, vNormal) > 0.0 ? vNormal : cross(dFdx(vEye), dFdy(vEye));
     normal = normalize(normal);
     return dot(normal, Sight()) > 0.0 ? -normal : normal;
+}
+#endif
+
+#ifdef SPECULAR_MAP
+layout(binding = MATERIAL_MAPS) uniform sampler2D uSpecularMap;
+#endif
+#ifdef OPACITY_MAP
+layout(binding = MATERIAL_MAPS + 1) uniform sampler2D uOpacityMap;
+#endif
+#ifdef RELIEF_MAP
+layout(binding = MATERIAL_MAPS + 2) uniform sampler2D uReliefMap;
+
+float Height(vec2 at) { return dot(texture(uReliefMap, at).rgb, vec3(1.0 / 3.0)); }
+
+// Leans the normal as the picture says.
+vec3 Relieved(vec3 normal) {
+    vec3 right = dFdx(vEye), up = dFdy(vEye);
+    vec2 pairRight = dFdx(vPair), pairUp = dFdy(vPair);
+    float area = pairRight.x * pairUp.y - pairRight.y * pairUp.x;
+    if (abs(area) < 1e-20)
+        return normal;
+    // Along the picture's rows and down its columns.
+    vec3 along = normalize((right * pairUp.y - up * pairRight.y) / area);
+    vec3 down = normalize((up * pairRight.x - right * pairUp.x) / area);
+    if (uExtra[3].z != 0.0) {
+        vec3 own = texture(uReliefMap, vPair).xyz * 2.0 - 1.0;
+        return normalize((along * own.x - down * own.y) * uExtra[3].y + normal * max(own.z, 0.01));
+    }
+    vec2 texel = 1.0 / vec2(textureSize(uReliefMap, 0));
+    float across = (Height(vPair + vec2(texel.x, 0.0)) - Height(vPair - vec2(texel.x, 0.0))) / (2.0 * texel.x);
+    float below = (Height(vPair + vec2(0.0, texel.y)) - Height(vPair - vec2(0.0, texel.y))) / (2.0 * texel.y);
+    return normalize(normal - uExtra[3].y * (across * along + below * down));
 }
 #endif
 
@@ -326,9 +409,22 @@ void main() {
     outColour = Textured(colour);
 #elif defined(MATERIAL)
     colour = Textured(colour);
-    vec3 normal = Normal();
+    vec3 normal = Normal(), shine = uExtra[0].rgb;
+#ifdef RELIEF_MAP
+    normal = Relieved(normal);
+#endif
+#ifdef SPECULAR_MAP
+    vec4 gloss = texture(uSpecularMap, vPair);
+    shine *= mix(vec3(1.0), gloss.rgb, gloss.a);
+#endif
+#ifdef OPACITY_MAP
+    vec4 cover = texture(uOpacityMap, vPair);
+    colour.a *= mix(1.0, dot(cover.rgb, vec3(1.0 / 3.0)), cover.a);
+    if (colour.a < 0.004)
+        discard;
+#endif
     vec3 seen = -Sight();
-    vec3 result = uExtra[2].rgb + ambient.rgb * uExtra[1].rgb * colour.rgb;
+    vec3 result = uExtra[2].rgb + uExtra[3].x * colour.rgb + ambient.rgb * uExtra[1].rgb * colour.rgb;
     for (int i = 0; i < count; ++i) {
         Light light = lights[i];
         vec3 towards = -light.direction.xyz;
@@ -346,11 +442,11 @@ void main() {
         if (facing <= 0.0 || strength <= 0.0)
             continue;
 #ifdef SHADOWED
-        strength *= Reach(light.shadow);
+        strength *= Reach(light, normal);
 #endif
         result += strength * facing * light.colour.rgb * colour.rgb;
         if (uExtra[0].a > 0.0)
-            result += strength * light.specular.rgb * uExtra[0].rgb *
+            result += strength * light.specular.rgb * shine *
                       pow(max(dot(normal, normalize(towards + seen)), 0.0), uExtra[0].a);
     }
     outColour = vec4(result, colour.a);
@@ -411,6 +507,15 @@ void main() {
         discard;
 #endif
     outColour = vec4(result, colour.a);
+#elif defined(MOMENTS)
+    outColour = Moments(textureLod(uPicture, vPair, 0.0).r, uExtra[0].x != 0.0, uExtra[0].yz);
+#elif defined(BLUR)
+    ivec2 place = ivec2(gl_FragCoord.xy), last = textureSize(uPicture, 0) - 1;
+    int reach = int(uExtra[0].z);
+    vec4 sum = vec4(0.0);
+    for (int i = -reach; i <= reach; ++i)
+        sum += float(reach + 1 - abs(i)) * texelFetch(uPicture, clamp(place + i * ivec2(uExtra[0].xy), ivec2(0), last), 0);
+    outColour = sum / float((reach + 1) * (reach + 1));
 #elif defined(COPY)
     outColour = texture(uPicture, vPair);
 #elif defined(STYLE)
@@ -431,8 +536,8 @@ struct Define {
     const char* text;
 };
 
-constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA", "DEPTH_MAP",
-                                      "IMAGE", "COPY",     "WHITE",    "SOLID", "STYLE", "SCREEN"};
+constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA",  "DEPTH_MAP", "IMAGE",
+                                      "COPY",  "WHITE",    "SOLID",    "STYLE", "SCREEN", "MOMENTS",   "BLUR"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256;
@@ -479,7 +584,7 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
     // Fields that the look doesn't read make no program of their own.
     if (!(flags & kNeedsView))
         fields &= ~kNormalField;
-    if (!(flags & kTextured))
+    if (!(flags & kAnyPicture))
         fields &= ~kPairField;
     if (!(flags & (kVertexColour | kVertexOpacity)))
         fields &= ~kColourField;
@@ -496,11 +601,14 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     std::string text = "#version 450 core\n";
     const auto define = [&](const char* name) { text += std::string("#define ") + name + "\n"; };
     define(kKindNames[static_cast<int>(kind)]);
+    text += "#define MATERIAL_MAPS " + std::to_string(kMaterialMaps) + "\n";
     text += "#define PLANES " + std::to_string(key >> 28 & 0xF) + "\n";
+    text += "#define SHADOWS " + std::to_string(kMaxShadows) + "\n";
     for (auto [flag, name] :
          {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
           Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
-          Define{kNeedsView, "NEEDS_VIEW"}, Define{kShadowed, "SHADOWED"}})
+          Define{kNeedsView, "NEEDS_VIEW"}, Define{kShadowed, "SHADOWED"}, Define{kSpecularMap, "SPECULAR_MAP"},
+          Define{kOpacityMap, "OPACITY_MAP"}, Define{kReliefMap, "RELIEF_MAP"}})
         if (flags & flag)
             define(name);
     for (auto [field, name] :
@@ -511,7 +619,7 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
             define(name);
     if (fields & (kColourField | kOverrideField))
         define("PER_VERTEX");
-    if ((flags & kTextured) || kind == Kind::Gradient)
+    if ((flags & kAnyPicture) || kind == Kind::Gradient)
         define("USES_PAIR");
     return text + (fragment ? kFragmentText : kVertexText);
 }
@@ -537,7 +645,18 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.extra[0] = With(material.SpecularColor(), material.Glossiness());
         values.extra[1] = With(material.AmbientColor(), 1);
         values.extra[2] = With(material.EmissiveColor(), 1);
-        values.extraCount = 3;
+        values.extra[3] = {material.SelfIllumination(), material.ReliefDepth(),
+                           material.ReliefHasNormals() ? 1.0f : 0.0f, 0};
+        values.extraCount = 4;
+        TextureInstance* const maps[] = {material.SpecularTexture(), material.OpacityTexture(),
+                                         material.ReliefTexture()};
+        for (int i = 0; i < kMaxMaterialMaps; ++i)
+            if (maps[i]) {
+                values.maps[i] = maps[i];
+                values.flags |= kSpecularMap << i;
+                if (maps[i]->Matrix())
+                    values.placement = *maps[i]->Matrix();
+            }
         break;
     }
     case Kind::Gradient: {
@@ -606,6 +725,19 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.flags |= kTextured;
         values.textures[0] = picture ? picture->AsTexture() : nullptr;
         values.textureCount = 1;
+        break;
+    }
+    case Kind::ShadowMoments:
+    case Kind::ShadowBlur: {
+        values.flags |= kTextured;
+        values.textures[0] = instance.Parameter(0)->AsTexture();
+        values.textureCount = 1;
+        values.extra[0] = effect.Options();
+        if (effect.LookKind() == Kind::ShadowMoments) {
+            const float2 exponents = instance.Parameter(2)->AsFloat2();
+            values.extra[0] = {effect.Options().x, exponents.x, exponents.y, 0};
+        }
+        values.extraCount = 1;
         break;
     }
     case Kind::White:

@@ -2,8 +2,9 @@
 // the library.
 #pragma once
 
-#include "render/geometry/Matrix4.h"
+#include "render/effects/Lights.h"
 
+#include <algorithm>
 #include <string>
 
 namespace VYR::Devices {
@@ -12,8 +13,9 @@ class StockEffect;
 
 class GLShaders {
 public:
-    static constexpr int kMaxLights = 160, kMaxShadows = 4;
-    static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows; // texture units
+    static constexpr int kMaxLights = 160, kMaxShadows = ShadowHelper::kMostShadows;
+    static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows, // texture units
+        kMaterialMaps = std::max(10, kCubeShadows + kMaxShadows), kMaxMaterialMaps = 3;
 
     enum Uniform : int {
         kClip,      // mesh to clip space
@@ -36,7 +38,11 @@ public:
         kNeedsView = 32,
         kVertexOrder = 64, // the draw-order depth of the vertices counts
         kLit = 128,
-        kShadowed = 256
+        kShadowed = 256,
+        kSpecularMap = 512, // in the order of their units
+        kOpacityMap = 1024,
+        kReliefMap = 2048,
+        kAnyPicture = kTextured | kSpecularMap | kOpacityMap | kReliefMap
     };
 
     struct Values {
@@ -49,16 +55,17 @@ public:
         int extraCount = 0;
         TextureInstance* textures[10] = {};
         int textureCount = 0;
+        TextureInstance* maps[kMaxMaterialMaps] = {}; // of materials, besides the texture
     };
 
     // As std140 lays it out.
     struct Light {
-        float4 position;  // w: 0 for a distant light
-        float4 direction; // w: cosine at the hotspot
-        float4 colour;    // w: cosine at the falloff
-        float4 specular;  // w: range
-        float4 attenuation;
-        float4 shadow; // place + 1 (negative for a cube map) or 0, range
+        float4 position;    // w: 0 for a distant light
+        float4 direction;   // w: cosine at the hotspot
+        float4 colour;      // w: cosine at the falloff
+        float4 specular;    // w: range
+        float4 attenuation; // w: size of a pixel of the shadow map at the distance 1
+        float4 shadow;      // place + 1 (negative for a cube map) or 0, range, how the map is read
     };
     struct LightBlock {
         float4 ambient;

@@ -132,6 +132,7 @@ void ItemDrawer::Draw(TraversalState& state) {
         mContext.Bias(mContext.Bias() + state.DepthPriority());
     mContext.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
     mContext.IsEdged(count > 1); // a node of faces with edges has an item for each
+    mContext.ReceivesShadow(state.ReceivesShadow() != 0);
     Begin(state);
     for (int i = first; i < count; ++i) {
         Devices::IRenderItem* item = items[i].Get();
@@ -150,6 +151,7 @@ void ItemDrawer::Draw(TraversalState& state) {
     Hide(nullptr); // others ask the context between two states
     mContext.ActiveItem(nullptr);
     mContext.IsEdged(false);
+    mContext.ReceivesShadow(true);
     mContext.Bias(bias);
 }
 

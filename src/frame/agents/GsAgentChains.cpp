@@ -94,6 +94,10 @@ constexpr const wchar_t* kChains[][2] = {
     {L"GsLayerFilterAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
      L"ImposterSwapAgent,GsToneOpFilterAgent,TextureAgent,DrawAgent",
      nullptr},
+    // Lines throw no shadows, and hidden layers neither.
+    {L"GsLayerFilterAgent,DrawFilterAgent,ShadowCastingFilterAgent,RealizeBoxAgent,FrustumAgent,"
+     L"LODAgent,ImposterSwapAgent,FacesOnlyAgent,TextureAgent,DrawAgent",
+     nullptr},
 };
 } // namespace
 

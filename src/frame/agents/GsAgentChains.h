@@ -18,7 +18,8 @@ enum class GsAgentChain {
     kToneOperator,
     kVisibleEdges,
     kOccludedEdges,
-    kToneMappingMask
+    kToneMappingMask,
+    kShadowMap
 };
 
 /// The value of a fragment's "drawAgents" parameter: agent class names in the order of traversal, with or without those

@@ -159,8 +159,9 @@ void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) 
         Fragment(wrapper()->fragment());
         m_kind = m_drawsMainWorld ? 1 : 2;
         if (m_drawsMainWorld && !m_interactiveRender && !IsValid())
-            context.view->lighting().updateShadowMaps(interpreter, context.camera.Get(), world,
-                                                      context.view->sceneStyle().current().shadowMode);
+            context.view->lighting().updateShadowMaps(interpreter, world,
+                                                      context.view->sceneStyle().current().shadowMode,
+                                                      std::exchange(m_shadowsOutdated, false));
         DrawWorld(interpreter, context, world);
         if (m_drawsMainWorld && showsEdges)
             drawIntersectionEdges(interpreter, context, world);
@@ -172,7 +173,7 @@ void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) 
 }
 
 void GsMainPane::WorldChanged() {
-    m_worldChanged = true;
+    m_worldChanged = m_shadowsOutdated = true;
     GsToneMappingPane::WorldChanged();
 }
 

@@ -66,6 +66,7 @@ private:
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderList> m_intersectionEdges;
     VYR::Objects::AutoPtr<VYR::Devices::AFragment> m_edgeSearch; ///< remembers what it found
     bool m_worldChanged = false;                                 ///< since these were made
+    bool m_shadowsOutdated = false;                              ///< the world changed since they were drawn
     uint64_t m_searchedLayers = 0;                               ///< stamp of the layers hidden then
     uint64_t m_wrapperStamp = 0;                                 ///< newest of the styles that the wrapper was made for
 };

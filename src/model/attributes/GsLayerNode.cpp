@@ -244,15 +244,18 @@ void GsLayerNode::applyToView(GsViewState& view) {
     } else if (m_attributes) {
         m_attributes->draw(view);
     }
-    const auto apply = [&](const GsPtr<GsNode>& node, auto commonField, auto layerField) {
-        if (!node)
-            return;
-        bundle.setCommon(commonField, node.get(), changeStamp());
-        if (bundle.byLayer().*layerField != node.get())
-            bundle.writableByLayer().*layerField = node.get();
-    };
-    apply(m_materialNode, &Common::material, &Bundle::ByLayerAttributes::byLayerMaterial);
-    apply(m_visualStyleNode, &Common::visualStyleNode, &Bundle::ByLayerAttributes::byLayerVisualStyle);
+    if (GsNode* material = m_materialNode.get()) {
+        const GsStamped<GsDrawable*>& former = bundle.byLayer().byLayerMaterial;
+        if (former.value != material || former.stamp < changeStamp())
+            bundle.writableByLayer().byLayerMaterial = {material, changeStamp()};
+        bundle.setCommon(&Common::material, material, changeStamp());
+        material->draw(view);
+    }
+    if (GsNode* style = m_visualStyleNode.get()) {
+        bundle.setCommon(&Common::visualStyleNode, style, changeStamp());
+        if (bundle.byLayer().byLayerVisualStyle != style)
+            bundle.writableByLayer().byLayerVisualStyle = style;
+    }
     if (const double fade = Spanlet::global()->config()->fadeFactor; hasFlag(kFaded) && fade < 1.0)
         bundle.setUncommon(&Uncommon::layerFade, fade, changeStamp());
     rememberAsLayer(view);

@@ -1,11 +1,13 @@
 #include "model/attributes/GsMaterialNode.h"
 
-#include "shading/GsDimmingMaterial.h"
-
+#include "capture/objects/QorMaterialTraits.h"
 #include "host/ZxDbDatabase.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
+#include "shading/GsDimmingMaterial.h"
+
+#include <algorithm>
 
 GsMaterialNode::GsMaterialNode(ZxDbObjectId id, MaterialKind kind)
     : GsAttributeNode(id), m_material(new GsMaterial(kind == kGlobal)), m_kind(kind) {}
@@ -37,6 +39,9 @@ bool GsMaterialNode::regenerate(GsViewState& view) {
     const GsOpenObjectScope object(*this, view);
     if (!object)
         return false;
+    m_material = new GsMaterial(m_kind == kGlobal);
+    QorMaterialTraits traits(*m_material);
+    object->setAttributes(&traits);
     setValid();
     return true;
 }
@@ -45,31 +50,29 @@ void GsMaterialNode::draw(GsViewState& view) {
     const GsPtr<GsNode> alive(this);
     if (view.currentStyleRecord().misc().prop25Mode < 1)
         return;
-    const GsAttributeBundle& bundle = view.traits().bundle();
-    if (bundle.common().dimming == GsAttributeBundle::kDimmed)
-        if (const GsPtr<GsMaterial> dimming = dimmingMaterial()) {
-            dimming->draw(view);
-            return;
-        }
-    GsDrawable* instead = m_kind == kByLayer   ? bundle.byLayer().byLayerMaterial
-                          : m_kind == kByBlock ? bundle.byBlock().byBlockMaterial
-                                               : nullptr;
+    GsAttributeBundle& bundle = view.traits().bundle();
+    if (bundle.common().dimming == GsAttributeBundle::kDimmed && applyDimmingMaterial(bundle))
+        return;
+    const GsStamped<GsDrawable*> instead = m_kind == kByLayer   ? bundle.byLayer().byLayerMaterial
+                                           : m_kind == kByBlock ? bundle.byBlock().byBlockMaterial
+                                                                : GsStamped<GsDrawable*>();
+    // What names the material may have changed later than the material itself.
+    const uint64_t stamp = std::max(instead.stamp, view.traits().nodeStamp());
     // Materials can refer to each other in a circle; the one that was asked first then stands for itself.
-    const bool isDrawing = hasFlag2(GsNodeFlag2::kDrawing);
-    if (instead && instead->isKindOf(GsDrawableType::NullMaterialNode)) {
-        view.traits().bundle().setCommon(&GsAttributeBundle::CommonAttributes::material, instead, changeStamp());
-        return;
-    }
-    if (instead && instead != this && !isDrawing) {
+    if (instead.value && instead.value != this && !hasFlag2(GsNodeFlag2::kDrawing)) {
         setFlag2(GsNodeFlag2::kDrawing);
-        instead->draw(view);
+        if (instead.value->isKindOf(GsDrawableType::NullMaterialNode))
+            bundle.setCommon(&GsAttributeBundle::CommonAttributes::material, instead.value, stamp);
+        else
+            instead.value->draw(view);
         setFlag2(GsNodeFlag2::kDrawing, false);
-        return;
+    } else {
+        GsAttributeNode::draw(view);
     }
-    GsAttributeNode::draw(view);
+    const GsStamped<GsDrawable*>& material = bundle.common().material;
+    bundle.setCommon(&GsAttributeBundle::CommonAttributes::material, material.value, std::max(material.stamp, stamp));
 }
 
 void GsMaterialNode::applyToView(GsViewState& view) {
     view.traits().bundle().setCommon(&GsAttributeBundle::CommonAttributes::material, this, changeStamp());
-    m_material->draw(view);
 }

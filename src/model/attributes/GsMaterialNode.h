@@ -22,7 +22,9 @@ public:
     bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
 
-    GsMaterial* material() const { return m_material.get(); }
+    GsDrawable* findChildByType(uint32_t code) const override {
+        return code == GsDrawableType::Material ? m_material.get() : nullptr;
+    }
 
 protected:
     void applyToView(GsViewState& view) override;

@@ -94,7 +94,6 @@ void GsSceneStyleNode::draw(GsViewState& view) {
                          .focalLength = 0,
                          .aperture = 1,
                          .vignetting = 0};
-        data.shadowMode = GsDrawSceneStyle::kNoShadows;
         data.reflection = false;
     });
 }

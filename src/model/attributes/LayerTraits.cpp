@@ -53,8 +53,8 @@ void LayerTraits::setMaterial(ZxDbObjectId id) {
     m_node.setMaterialId(id);
     QorSubEntityTraits::setMaterial(id);
     Bundle& bundle = view().traits().bundle();
-    GsDrawable* material = bundle.common().material.value;
-    if (material && bundle.byLayer().byLayerMaterial != material)
+    const GsStamped<GsDrawable*>& material = bundle.common().material;
+    if (material.value && !(bundle.byLayer().byLayerMaterial == material))
         bundle.writableByLayer().byLayerMaterial = material;
 }
 

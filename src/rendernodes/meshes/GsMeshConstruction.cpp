@@ -16,6 +16,7 @@
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
+#include "rendernodes/meshes/GsMeshTexturing.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 #include "worlds/GsRecordKey.h"
@@ -24,6 +25,7 @@
 #include <array>
 #include <bit>
 #include <list>
+#include <optional>
 
 using namespace VYR::Devices;
 
@@ -145,7 +147,7 @@ uint32_t setVertexSetChannels(GsTriangleMeshDescriptor& d, const Channels& chann
             ++d.perFaceArrays;
         }
     }
-    if (context.needsTextureCoordinates(effect)) {
+    if (channels.texture.coordinates && context.needsTextureCoordinates(effect)) {
         format |= kTexCoord1;
         d.textures[0] = channels.texture;
     }
@@ -161,8 +163,8 @@ AutoPtr<AVertexFormat> bandFormat(uint32_t bits) {
     return formats.Acquire(fields);
 }
 
-AutoPtr<IRenderGeom> buildVertexSetMesh(GsAttributeContext& context, EffectInstance* effect,
-                                        const KV_Segment_Set_Data& set, bool areBands) {
+AutoPtr<SimpleMesh> buildVertexSetMesh(GsAttributeContext& context, EffectInstance* effect,
+                                       const KV_Segment_Set_Data& set, bool areBands) {
     if (set.connectivity().empty())
         return nullptr;
     const size_t vertices = size_t(set.point_count()), faces = segmentIndexCount(set, 2);
@@ -192,8 +194,8 @@ const int32_t* soundMap(const std::vector<int32_t>& map, size_t arraySize, size_
     return !map.empty() && map.size() >= stripVertices && std::ranges::all_of(map, isHeld) ? map.data() : nullptr;
 }
 
-AutoPtr<IRenderGeom> buildSegmentSetMesh(GsAttributeContext& context, EffectInstance* effect,
-                                         const KV_Complex_Segment_Set_Data& set) {
+AutoPtr<SimpleMesh> buildSegmentSetMesh(GsAttributeContext& context, EffectInstance* effect,
+                                        const KV_Complex_Segment_Set_Data& set) {
     size_t vertices = 0;
     for (const int32_t length : set.strip_lengths)
         vertices += size_t(std::max(length, 0));
@@ -278,9 +280,10 @@ AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& lines
 namespace {
 
 /// What the mesh of faces follows beside the effect.
-uint64_t faceMeshKey(const UString* seed, GsAttributeContext& context, EffectInstance* effect, bool hasColors) {
+uint64_t faceMeshKey(const UString* seed, GsAttributeContext& context, EffectInstance* effect, bool hasColors,
+                     const std::optional<GsTextureMapping>& mapping) {
     struct Record {
-        uint64_t mapping = 0; ///< texture coordinates belong to a place in the scene
+        GsTextureMapping::Key mapping{};
         uint32_t textured = 0;
         uint32_t faceted = 0;
         std::array<uint32_t, 4> colors{};
@@ -292,35 +295,47 @@ uint64_t faceMeshKey(const UString* seed, GsAttributeContext& context, EffectIns
     }
     record.textured = context.needsTextureCoordinates(effect);
     record.faceted = context.isFaceted();
-    if (record.textured)
-        record.mapping = reinterpret_cast<uintptr_t>(context.drawContext().traits().currentInstance());
+    if (mapping)
+        record.mapping = mapping->key();
     return renderGeomKey(internRecordKey(seed, record), effect);
 }
 
-uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsRenderBuffer& buffer) {
+/// Nothing for faces that have coordinates of their own, or show no pictures.
+std::optional<GsTextureMapping> mappingOf(GsAttributeContext& context, EffectInstance* effect,
+                                          const GsGeometry& geometry, bool hasOwn) {
+    if (hasOwn || !context.ownMaterial() || !context.needsTextureCoordinates(effect))
+        return std::nullopt;
+    return GsTextureMapping(context, geometry);
+}
+
+uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsRenderBuffer& buffer,
+                             const std::optional<GsTextureMapping>& mapping) {
     const UString* seed = renderBufferSeed;
     if (!buffer.vertexColors().empty())
         seed = internRecordKey(seed, packColor(context.entityColor(), context.opacity()));
-    return faceMeshKey(seed, context, effect, buffer.hasOwnColors() || !buffer.vertexColors().empty());
+    return faceMeshKey(seed, context, effect, buffer.hasOwnColors() || !buffer.vertexColors().empty(), mapping);
 }
 
 } // namespace
 
-uint64_t shellMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsTristrip& shell) {
-    const KV_Segment_Set points = shell.segmentSet();
-    return faceMeshKey(shellSeed, context, effect,
-                       points && !(points->vertex_colors().empty() && points->segment_colors().empty()));
-}
-
 AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
-    return findOrBuild(shell.meshCache(), shellMeshKey(context, effect, shell), [&]() -> AutoPtr<IRenderGeom> {
+    const KV_Segment_Set& recorded = shell.segmentSet();
+    const std::optional<GsTextureMapping> mapping =
+        mappingOf(context, effect, shell, shell.tristripFlags & GsTristrip::kHasParameters);
+    const bool hasColors = recorded && !(recorded->vertex_colors().empty() && recorded->segment_colors().empty());
+    const uint64_t key = faceMeshKey(shellSeed, context, effect, hasColors, mapping);
+    return findOrBuild(shell.meshCache(), key, [&]() -> AutoPtr<IRenderGeom> {
         shell.makeConnectivity();
         const KV_Segment_Set points = shell.segmentSet();
         if (!caches() || !points)
             return nullptr;
         const auto* strips = dynamic_cast<const KV_Complex_Segment_Set_Data*>(points.get());
-        return strips ? buildSegmentSetMesh(context, effect, *strips)
-                      : buildVertexSetMesh(context, effect, *points.get(), shell.tristripFlags & GsTristrip::kBands);
+        const AutoPtr<SimpleMesh> mesh =
+            strips ? buildSegmentSetMesh(context, effect, *strips)
+                   : buildVertexSetMesh(context, effect, *points.get(), shell.tristripFlags & GsTristrip::kBands);
+        if (mesh && mapping)
+            mapping->apply(*mesh, meshOrigin(points), !points->segment_normals().empty());
+        return mesh.Get();
     });
 }
 
@@ -350,8 +365,8 @@ std::vector<uint32_t> colorWords(GsAttributeContext& context, const GsRenderBuff
     return words;
 }
 
-AutoPtr<IRenderGeom> copyRenderBuffer(GsAttributeContext& context, EffectInstance* effect,
-                                      const GsRenderBuffer& buffer) {
+AutoPtr<SimpleMesh> copyRenderBuffer(GsAttributeContext& context, EffectInstance* effect,
+                                     const GsRenderBuffer& buffer) {
     using QOR::ZxGi::VertexElement;
     const GsRenderBufferReader reader(buffer.contents());
     // The host may have written since it was recorded.
@@ -392,6 +407,14 @@ AutoPtr<IRenderGeom> copyRenderBuffer(GsAttributeContext& context, EffectInstanc
 
 AutoPtr<IRenderGeom> buildRenderBufferMesh(GsAttributeContext& context, EffectInstance* effect,
                                            GsRenderBuffer& buffer) {
-    return findOrBuild(buffer.meshCache(), renderBufferMeshKey(context, effect, buffer),
-                       [&] { return copyRenderBuffer(context, effect, buffer); });
+    const bool areFaces = buffer.contents().primitiveType >= VYR::Objects::kTriangleList;
+    const bool hasOwn = buffer.contents().findVertexBufferWithUsage(QOR::ZxGi::VertexElement::kTexture) >= 0;
+    const std::optional<GsTextureMapping> mapping = mappingOf(context, effect, buffer, hasOwn || !areFaces);
+    return findOrBuild(buffer.meshCache(), renderBufferMeshKey(context, effect, buffer, mapping),
+                       [&]() -> AutoPtr<IRenderGeom> {
+                           const AutoPtr<SimpleMesh> mesh = copyRenderBuffer(context, effect, buffer);
+                           if (mesh && mapping)
+                               mapping->apply(*mesh, {}, true);
+                           return mesh.Get();
+                       });
 }

@@ -23,8 +23,6 @@ VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildShellMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsTristrip& shell);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsRenderBuffer& buffer);
-/// Where a shell keeps the mesh for these attributes.
-uint64_t shellMeshKey(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, const GsTristrip& shell);
 
 /// A line list over a point set; not kept.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points);

@@ -5,16 +5,17 @@
 #include "common/GsRecentAnswers.h"
 #include "fills/GsGradientFillData.h"
 #include "host/Spanlet.h"
-#include "older/KV_Shader.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/StockEffects.h"
 #include "render/text/SingleTextNode.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
 #include "scene/GsViewState.h"
-#include "styles/advancedMaterial.h"
+#include "shading/GsMaterial.h"
+#include "styles/registeredFeatures.h"
 #include "worlds/GsRecordKey.h"
 
 #include <algorithm>
@@ -107,22 +108,67 @@ void setSolidSource(SolidEffectInstance& effect, uint32_t vertexColors) {
     effect.VertexColorAlphaFlag(vertexColors == kVertexColorsAndAlpha);
 }
 
-/// The image of a surface and how it lies there. Stamps are never given twice, addresses are.
-struct Surface {
-    explicit Surface(const GsAttributeContext& context)
-        : image(context.showsTextures() ? context.shaderImage() : KV_Shared_Image()) {
-        const KV_Shader& shader = context.shader();
-        if (image && shader)
-            texture = shader->channels[0].texture;
+/// A picture of a material and how it lies on surfaces.
+struct Picture {
+    explicit Picture(const KV_Texture& texture) : texture(texture && texture->image ? texture : KV_Texture()) {}
+    explicit operator bool() const { return bool(texture); }
+    /// Stamps are never given twice, addresses are.
+    std::array<uint64_t, 2> key() const {
+        return texture ? std::array{texture->image->changeStamp, texture->changeStamp} : std::array<uint64_t, 2>{};
     }
-    std::array<uint64_t, 2> key() const { return {image ? image->changeStamp : 0, texture ? texture->changeStamp : 0}; }
+    bool isBlended() const { return texture->image->blend; }
     AutoPtr<TextureInstance> instance() const {
-        AutoPtr<TextureInstance> made = createTextureInstanceFromImage(image);
+        if (!texture)
+            return nullptr;
+        AutoPtr<TextureInstance> made = createTextureInstanceFromImage(texture->image);
+        if (!made)
+            return nullptr;
+        // Texture coordinates run upwards, rows of pictures downwards.
+        ADevMatrix upright;
+        upright.m[1][1] = -1;
+        upright.m[3][1] = 1;
+        made->Matrix(upright);
         applyMapperToTextureInstance(made.Get(), texture);
         return made;
     }
-    KV_Shared_Image image;
     KV_Texture texture;
+};
+
+/// All that materials say about surfaces beside their colours.
+struct Surface {
+    explicit Surface(const GsAttributeContext& context) : base(context.surfaceTexture()) {
+        const GsMaterial* material = context.ownMaterial();
+        if (!material)
+            return;
+        const KV_Shader_Data& record = *material->record().get();
+        glow = record.self_illumination;
+        if (!context.showsTextures())
+            return;
+        const auto mapOf = [&](GsMaterial::Map map) { return Picture(record.channels[map].texture); };
+        specular = mapOf(GsMaterial::kSpecularMap);
+        opacity = mapOf(GsMaterial::kOpacityMap);
+        // Normals say more than heights.
+        relief = mapOf(GsMaterial::kNormalMap);
+        hasNormals = bool(relief);
+        depth = record.normal_map_strength;
+        if (!relief) {
+            relief = mapOf(GsMaterial::kBumpMap);
+            depth = record.channels[GsMaterial::kBumpMap].blend * kDepthOfHeights;
+        }
+        if (!relief)
+            depth = 0;
+    }
+    auto key() const {
+        return std::array{base.key(), specular.key(), opacity.key(), relief.key(),
+                          std::array{uint64_t(hasNormals),
+                                     uint64_t(std::bit_cast<uint32_t>(glow)) << 32 | std::bit_cast<uint32_t>(depth)}};
+    }
+
+    /// White stands so much above black, as a part of the picture's width.
+    static constexpr float kDepthOfHeights = 0.02f;
+    Picture base, specular{KV_Texture()}, opacity{KV_Texture()}, relief{KV_Texture()};
+    bool hasNormals = false;
+    float depth = 0, glow = 0;
 };
 
 } // namespace
@@ -155,16 +201,16 @@ GsEffect acquireSolidColorEffect(GsAttributeContext& context, uint32_t lineOptio
 }
 
 GsEffect acquireTexturedSolidEffect(GsAttributeContext& context, uint32_t vertexColors) {
-    const Surface surface(context);
+    const Picture picture(context.surfaceTexture());
     const bool drawOrderZ = context.usesDrawOrderZ();
-    const auto record = recordOf(uint32_t(drawOrderZ) << 16 | vertexColors << 8, surface.key());
+    const auto record = recordOf(uint32_t(drawOrderZ) << 16 | vertexColors << 8, picture.key());
     return sharedInstance<SolidEffectInstance>(kSolid, record, [&](SolidEffectInstance& effect) {
         effect.UseDrawOrderZ(drawOrderZ);
         setSolidSource(effect, vertexColors);
-        if (const AutoPtr<TextureInstance> texture = surface.instance()) {
+        if (const AutoPtr<TextureInstance> texture = picture.instance()) {
             effect.Texture(texture.Get());
-            effect.TextureAlphaFlag(!surface.image->blend);
-            effect.TextureBlendMode(surface.image->blend);
+            effect.TextureAlphaFlag(!picture.isBlended());
+            effect.TextureBlendMode(picture.isBlended());
         }
     });
 }
@@ -184,6 +230,9 @@ bool takeTextEffectInstance(VYR::Objects::AAttachable& text, GsEffect& effect) {
 
 GsEffect acquireStockEffect(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t vertexColors,
                             bool preferMaterial) {
+    if (auto* asset = context.materialAsset())
+        if (const GsEffect translated = builder.materialTranslator.translate(context, *asset, vertexColors))
+            return translated;
     const bool hasMaterial = isAdvancedMaterialRegistered();
     if (preferMaterial && hasMaterial)
         return acquireMaterialEffect(builder, context, vertexColors, true);
@@ -222,11 +271,17 @@ GsEffect acquireLitEffect(const UString* effectName, GsAttributeContext& context
         effect.EnvironmentTexture(nullptr);
         effect.ReflectionBlend(0);
         effect.UseDrawOrderZ(drawOrderZ);
-        if (const AutoPtr<TextureInstance> texture = surface.instance()) {
+        if (const AutoPtr<TextureInstance> texture = surface.base.instance()) {
             effect.BaseTexture(texture.Get());
-            effect.BaseTextureAlphaFlag(!surface.image->blend);
-            effect.BaseTextureBlendMode(surface.image->blend);
+            effect.BaseTextureAlphaFlag(!surface.base.isBlended());
+            effect.BaseTextureBlendMode(surface.base.isBlended());
         }
+        effect.SpecularTexture(surface.specular.instance().Get());
+        effect.OpacityTexture(surface.opacity.instance().Get());
+        effect.ReliefTexture(surface.relief.instance().Get());
+        effect.ReliefHasNormals(surface.hasNormals);
+        effect.ReliefDepth(surface.depth);
+        effect.SelfIllumination(surface.glow);
     });
 }
 

@@ -138,7 +138,7 @@ public:
     /// What attributes given by block resolve to, besides the by-block fields of the common part.
     struct ByBlockAttributes {
         GsNode* byBlockNode = nullptr;
-        GsDrawable* byBlockMaterial = nullptr;
+        GsStamped<GsDrawable*> byBlockMaterial;
         GsDrawable* mapper = nullptr;
         GsDrawable* byBlockVisualStyle = nullptr;
 
@@ -147,7 +147,7 @@ public:
 
     /// What attributes given by layer resolve to.
     struct ByLayerAttributes {
-        GsDrawable* byLayerMaterial = nullptr;
+        GsStamped<GsDrawable*> byLayerMaterial;
         GsDrawable* byLayerVisualStyle = nullptr;
         GsColorValue byLayerColor;
 

@@ -85,7 +85,10 @@ void GsTraitsStack::applyTraitsState() {
         });
     };
 
-    copyMaterialToByBlock();
+    if (bundle.common().material.value)
+        follow(bundle.common().material, bundle.byBlock().byBlockMaterial, [&](uint64_t newest) {
+            bundle.writableByBlock().byBlockMaterial = {bundle.common().material.value, newest};
+        });
     setByBlock(&ByBlock::mapper, bundle.uncommon().mapper);
     uint32_t dimming = bundle.common().dimming;
     if (dimming & GsAttributeBundle::kNotDimmed)
@@ -196,12 +199,6 @@ void GsTraitsStack::restoreMarkerOverrides(GsPtr<GsMarkerOverrideStack> saved) {
         m_markers = std::move(saved);
 }
 
-void GsTraitsStack::copyMaterialToByBlock() {
-    GsDrawable* material = bundle().common().material.value;
-    if (material && material != bundle().byBlock().byBlockMaterial)
-        bundle().writableByBlock().byBlockMaterial = material;
-}
-
 void GsTraitsStack::copyVisualStyleToByBlock() {
     GsDrawable* style = bundle().common().visualStyleNode.value;
     if (style && style != bundle().byBlock().byBlockVisualStyle)
@@ -248,8 +245,8 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     test(kView, m_view.parameters().stamp());
     if ((mask & kMaterial) && common.material.value) {
         const bool isNode = common.material.value->isKindOf(GsDrawableType::Node);
-        test(kMaterial,
-             isNode ? static_cast<const GsNode*>(common.material.value)->changeStamp() : common.material.stamp);
+        test(kMaterial, isNode ? static_cast<const GsNode*>(common.material.value)->changeStamp() : 0,
+             common.material.stamp, m_view.walk().texturesStamp);
     } else {
         test(kMaterial, common.material.stamp);
     }

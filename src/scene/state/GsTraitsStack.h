@@ -138,7 +138,6 @@ public:
     void restoreMarkerOverrides(GsPtr<GsMarkerOverrideStack> saved);
 
     // Attributes
-    void copyMaterialToByBlock();
     void copyVisualStyleToByBlock();
     /// An entity begins. What it records serves wherever it is drawn: it must not depend on the one around it.
     void startEntity(uint64_t stamp);

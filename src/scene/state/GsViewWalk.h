@@ -98,7 +98,7 @@ struct GsViewWalk {
 
     // What one pass counts.
     std::array<uint32_t, 2> passCounters = {};
-    uint32_t materialRefreshCount = 0;
+    uint64_t texturesStamp = 0; ///< when the host last made textures for materials
     bool tooManyStyles = false;
     bool metElaborateLinetype = false; ///< lines were left out that the node being drawn must have cut
 };

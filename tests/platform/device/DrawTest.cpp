@@ -219,8 +219,8 @@ TEST(Draw, ShadowsFallFromDistantAndPointLights) {
         const Matrix view = Matrix::ComputeViewMatrix<double>({32, 32, 20}, {0, 0, -1}, {0, 1, 0});
         const Matrix projection = kind == kPointLight ? Matrix::ComputeFOVProjection<double>(std::acos(0.0), 1, 1, 50)
                                                       : Matrix::ComputeOrthoProjection<double>(80, 80, 1, 50, true);
-        light->LightProperties().ShadowTransform(ADevMatrix(view * projection));
-        light->LightProperties().ShadowViewTransform(ADevMatrix(view));
+        light->LightProperties().ShadowTransform(view * projection);
+        light->LightProperties().ShadowViewTransform(view);
         const AutoPtr<ARenderCamera> eye = new ARenderCamera(view, nullptr, projection);
         for (int face = kind == kPointLight ? 0 : 5; face < 6; ++face) {
             canvas.device->SetTargets(1, kind == kPointLight ? map->Surface(face) : map.Get(), depth);

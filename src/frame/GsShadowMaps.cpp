@@ -1,0 +1,355 @@
+#include "frame/GsShadowMaps.h"
+
+#include "common/GsGlobals.h"
+#include "common/GsNames.h"
+#include "frame/agents/GsAgentChains.h"
+#include "frame/fragments/FragmentParameters.h"
+#include "frame/fragments/GsFragmentsLibrary.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/ARenderCamera.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/DrawManager.h"
+#include "render/device/StateSetter.h"
+#include "render/device/TextureInstance.h"
+#include "render/fragments/AFragment.h"
+#include "render/fragments/ScriptInterpreter.h"
+#include "render/scene/TraversalState.h"
+#include "render/scene/ViewHelper.h"
+#include "render/traversal/Pipeline.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+#include <utility>
+
+using namespace VYR::Devices;
+using namespace VYR::Objects;
+
+namespace {
+
+constexpr int kSpotMode = 2, kOtherMode = 3;
+constexpr float kConstantBias = 0.001f;
+
+struct Face {
+    double3 direction, up;
+};
+const std::array<Face, 6>& cubeFaces() {
+    static const std::array<Face, 6> faces{{{{1, 0, 0}, {0, 1, 0}},
+                                            {{-1, 0, 0}, {0, 1, 0}},
+                                            {{0, 1, 0}, {0, 0, -1}},
+                                            {{0, -1, 0}, {0, 0, 1}},
+                                            {{0, 0, 1}, {0, 1, 0}},
+                                            {{0, 0, -1}, {0, 1, 0}}}};
+    return faces;
+}
+
+/// Puts the device back to what the frame was being drawn into.
+class DeviceScope {
+public:
+    explicit DeviceScope(AVirtualDevice& device)
+        : m_device(device), m_color(device.ColorTarget()), m_depth(device.DepthTarget()), m_viewport(device.Viewport()),
+          m_hasScissor(device.Scissor(m_scissor)) {
+        device.SaveRasterizer();
+    }
+    ~DeviceScope() {
+        m_device.RestoreRasterizer(0);
+        m_device.SetTargets(1, m_color.Get(), m_depth.Get());
+        m_device.TargetsBound();
+        m_device.Viewport(m_viewport);
+        m_device.Scissor(m_hasScissor ? &m_scissor : nullptr);
+    }
+    DeviceScope(const DeviceScope&) = delete;
+
+private:
+    AVirtualDevice& m_device;
+    const AutoPtr<ATarget> m_color, m_depth;
+    const SBox2 m_viewport;
+    SBox2 m_scissor{0, 0, 0, 0};
+    const bool m_hasScissor;
+};
+
+/// A target from the device's cache that goes back there.
+class CachedTarget {
+public:
+    CachedTarget(AVirtualDevice& device, int size, int format)
+        : m_target(device.Caches()->Targets()->AcquireTarget(size, size, format, 1)) {}
+    ~CachedTarget() {
+        if (m_target)
+            m_target->ReleaseToCache();
+    }
+    CachedTarget(const CachedTarget&) = delete;
+    ATarget* get() const { return m_target.Get(); }
+
+private:
+    const AutoPtr<ATarget> m_target;
+};
+
+/// Turns the distances in the first target into what can be blurred, and blurs them.
+class SoftPasses {
+public:
+    SoftPasses(AVirtualDevice& device, int size, int format, bool exponential, uint32_t blurAmount,
+               const float2& exponents, ASamplerState* sampler)
+        : m_device(device), m_first(device, size, format), m_second(device, size, format), m_sampler(sampler) {
+        std::vector<ShaderMacro> macros;
+        if (exponential)
+            macros.push_back({Intern(L"EVSM"), L""});
+        macros.push_back({Intern(L"BLUR_AMOUNT"), std::to_wstring(blurAmount)});
+        EffectCache& effects = *device.Caches()->Effects();
+        const UString* const entries[] = {nullptr, GsName::BlurHoriz, GsName::BlurVert};
+        for (size_t i = 0; i < m_passes.size(); ++i)
+            if (const AutoPtr<IRenderEffect> effect = effects.Acquire(
+                    i == 0 ? GsName::SoftShadows_ShadowMap : GsName::Blur, nullptr, entries[i], &macros))
+                m_passes[i] = effect->CreateInstance();
+        if (AParameter* factor = m_passes[0] && exponential ? m_passes[0]->Parameter(GsName::gExpFactor) : nullptr)
+            factor->AsFloat2(exponents);
+    }
+
+    ATarget* first() const { return m_first.get(); }
+    explicit operator bool() const { return m_first.get() && m_second.get(); }
+    void run(ADrawContext& context, ATarget* result) {
+        draw(context, 0, GsName::gDepthMapTex, GsName::gDepthMapSamp, m_first.get(), m_second.get());
+        draw(context, 1, GsName::gSourceTex, GsName::gSourceSamp, m_second.get(), m_first.get());
+        draw(context, 2, GsName::gSourceTex, GsName::gSourceSamp, m_first.get(), result);
+    }
+
+private:
+    void draw(ADrawContext& context, size_t pass, const UString* texture, const UString* sampler, ATarget* from,
+              ATarget* to) {
+        EffectInstance* effect = m_passes[pass].Get();
+        if (!effect)
+            return;
+        const AutoPtr<TextureInstance> picture = new TextureInstance(from, m_sampler.Get());
+        if (AParameter* parameter = effect->Parameter(texture))
+            parameter->AsTexture(picture.Get());
+        if (AParameter* parameter = effect->Parameter(sampler))
+            parameter->AsSampler(m_sampler.Get());
+        m_device.SetTargets(1, to, nullptr);
+        m_device.TargetsBound();
+        DrawManager().DrawFullScreen(context, effect);
+    }
+
+    AVirtualDevice& m_device;
+    const CachedTarget m_first, m_second;
+    const AutoPtr<ASamplerState> m_sampler;
+    std::array<AutoPtr<EffectInstance>, 3> m_passes;
+};
+
+/// The look of things that is their distance from the light.
+AutoPtr<EffectInstance> makeDepthEffect(AVirtualDevice& device, const float2& range) {
+    static const UString* const name = Intern(L"Stock_DepthMap");
+    constexpr int kDistance = 2;
+    IRenderEffect* effect = device.Caches()->Effects()->Find(name);
+    AutoPtr<EffectInstance> instance = effect ? effect->CreateInstance() : nullptr;
+    if (!instance)
+        return nullptr;
+    instance->Parameter(Intern(L"SlopeBias"))->AsBool(true);
+    instance->Parameter(Intern(L"ConstantBias"))->AsFloat(kConstantBias);
+    instance->Parameter(Intern(L"DepthMapType"))->AsInt(kDistance);
+    instance->Parameter(Intern(L"DepthRange"))->AsFloat2(range);
+    return instance;
+}
+
+AutoPtr<ShadowMapShadower> makeShadower(const UString* fragmentName, GsShadowKind kind) {
+    const AutoPtr<AFragment> fragment = GsFragmentsLibrary::createFragment(fragmentName);
+    if (!fragment)
+        return nullptr;
+    if (InParameter* sampler = fragment->Input(GsName::shadowSamp))
+        sampler->AsSampler(AcquireSamplerState(GsGlobals::get().virtualDevice, shadowSamplerName(kind)));
+    return new ShadowMapShadower(fragment.Get());
+}
+
+double3 placeOf(const BasicLightProperties& light) {
+    return light.Locale() ? light.Locale()->TransformPoint(light.Position()) : light.Position();
+}
+
+} // namespace
+
+int lightingModeKind(const LightInstance& light) {
+    return light.LightingMode() ? light.LightingMode()->Kind() : kOtherMode;
+}
+
+const UString* shadowSamplerName(GsShadowKind kind) {
+    static const UString* const filtering = Intern(L"VirtualDeviceDx11");
+    const AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    return kind != GsShadowKind::Sharp && device && device->ClassName() == filtering ? GsName::LinearClamp
+                                                                                     : GsName::PointClamp;
+}
+
+AutoPtr<ShadowMapShadower> makeShadowMapShadower(GsShadowKind kind, int lightKind) {
+    const UString* const flat[] = {GsName::shadowerPCF4, GsName::shadowerVar4, GsName::shadowerExpVar4};
+    return makeShadower(lightKind == kPointLight ? GsName::shadowerOmni : flat[int(kind)], kind);
+}
+
+float computeOmniShadowRange(const BasicLightProperties& light, const SBox3& box, std::array<bool, 6>& faces) {
+    const double3 place = placeOf(light);
+    const double range = light.Range() > 0 ? double(light.Range()) : 1e19;
+    double farthest = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const double ahead = box.mMax[axis] - place[axis], behind = place[axis] - box.mMin[axis];
+        faces[size_t(2 * axis)] = ahead > 0 && range > -behind;
+        faces[size_t(2 * axis + 1)] = behind > 0 && range > -ahead;
+        farthest = std::max({farthest, ahead, behind});
+    }
+    return float(std::min(range, farthest));
+}
+
+AutoPtr<ARenderCamera> computeShadowCamera(int face, const BasicLightProperties& light, float far, bool upright) {
+    using Matrix = Matrix4<double>;
+    const Face& look = cubeFaces()[size_t(face)];
+    Matrix projection = Matrix::ComputeFOVProjection<double>(std::numbers::pi / 2, 1, double(far) / 1000, far);
+    if (!upright)
+        projection.M22() = -projection.M22();
+    return new ARenderCamera(Matrix::ComputeViewMatrix<double>(placeOf(light), look.direction, look.up), nullptr,
+                             projection);
+}
+
+bool buildShadowMapDrawContext(AVirtualDevice& device, ARefCounted* map, const GsShadowScene& scene,
+                               LightInstance& light, GsShadowKind kind, int lightingMode, uint32_t blurAmount,
+                               const float2& exponents) {
+    BasicLightProperties& properties = light.LightProperties();
+    const int lightKind = properties.Kind();
+    auto* const target = InterfaceOf<ASimpleTexture>(map);
+    if (!target || (lightKind != kPointLight && (lightKind != kPhotometricLight || lightingMode == kSpotMode)))
+        return false;
+    std::array<bool, 6> faces;
+    const float reach = computeOmniShadowRange(properties, scene.box, faces);
+    const float2 range{reach / 1000, reach * std::numbers::sqrt3_v<float>};
+    ADeviceCaps& caps = *device.Caps();
+    const bool upright = caps.CubeFacesUpright(), isSoft = kind != GsShadowKind::Sharp;
+    const int size = target->Width();
+    constexpr int kDepthFormat = 3, kPlainDepthFormat = 1;
+    const int format = caps.GetCompatibleFormat(kDepthFormat, kUseDepth, 1, 0);
+    const AutoPtr<EffectInstance> depthEffect = makeDepthEffect(device, range);
+    const AutoPtr<ASamplerState> sampler = device.Caches()->SamplerStates()->Acquire(shadowSamplerName(kind));
+    {
+        const DeviceScope restored(device);
+        const CachedTarget depth(device, size, format ? format : kPlainDepthFormat);
+        std::optional<SoftPasses> soft;
+        if (isSoft)
+            soft.emplace(device, size, target->Format(), kind == GsShadowKind::SoftExponential, blurAmount, exponents,
+                         sampler.Get());
+        if (!depthEffect || !depth.get() || (soft && !*soft))
+            return false;
+        const AutoPtr<ADrawContext> context = new ADrawContext(&device);
+        context->ClippingPlanes(scene.planes);
+        VYR::Graphics::Pipeline pipeline;
+        pipeline.Agents() = VYR::Graphics::ListOfAgents::FromText(agentChain(GsAgentChain::kShadowMap, false));
+        for (int face = 0; face < 6; ++face) {
+            ATarget* const surface = target->Surface(face);
+            device.SetTargets(1, soft ? soft->first() : surface, depth.get());
+            device.TargetsBound();
+            device.Clear(kClearColor | kClearDepth | kClearStencil, {1, 1, 1, 1}, 1, 0);
+            const bool sees = faces[size_t(face)] && reach > 0;
+            if (!sees && !soft)
+                continue;
+            StateSetter states(&device);
+            states.BlendEnable(false);
+            states.DepthEnable(true);
+            states.DepthWrite(true);
+            states.DepthFunction(kLessEqual);
+            if (!upright)
+                states.RenderState(GsName::FillCullFront);
+            states.Commit();
+            if (sees) {
+                context->OverrideEffect(depthEffect.Get());
+                VYR::Graphics::TraversalState root;
+                pipeline.Run(*context, scene.world, computeShadowCamera(face, properties, reach, upright).Get(), root);
+                context->OverrideEffect(nullptr);
+            }
+            if (soft) { // also where nothing is seen: what is read isn't the distance itself
+                states.DepthEnable(false);
+                states.Commit();
+                soft->run(*context, surface);
+            }
+            states.Restore();
+        }
+    }
+
+    const UString* const names[] = {GsName::shadowerOmni, GsName::shadowerVar4Cube, GsName::shadowerExpVar4Cube};
+    const UString* const name = names[int(kind)];
+    if (!light.Shadower() || !light.Shadower()->Fragment() || light.Shadower()->Fragment()->Name() != name)
+        light.Shadower(makeShadower(name, kind).Get());
+    const int stamp = device.FrameNumber();
+    light.ShadowStamp(stamp);
+    if (ShadowMapShadower* shadower = light.Shadower()) {
+        shadower->Stamp(stamp);
+        AFragment& fragment = *shadower->Fragment();
+        setFragmentParameterInt(fragment, GsName::shadowMapSize, size);
+        setFragmentParameterFloat3(fragment, GsName::lightPosition, float3(properties.Position()));
+        setFragmentParameterFloat2(fragment, GsName::range, range);
+    }
+    properties.ShadowRange(range);
+    properties.ShadowMap(AutoPtr<TextureInstance>(new TextureInstance(target, sampler.Get())).Get());
+    return true;
+}
+
+bool computeLightViewProjection(ARenderCamera& camera, const BasicLightProperties& light, const SBox3& box,
+                                int lightingMode) {
+    using Matrix = Matrix4<double>;
+    const double3 direction(light.Direction());
+    double3 up;
+    for (const double3& axis : {double3(1, 0, 0), double3(0, 1, 0), double3(0, 0, 1)})
+        if (const double3 across = Cross(direction, axis); Length(across) > Length(up))
+            up = across;
+    camera.ViewMatrix(Matrix::ComputeViewMatrix<double>(placeOf(light), direction, up));
+    camera.ProjectionMatrix(Matrix());
+    SBox3 seen = box;
+    seen.TransformAndRebox(camera.ViewMatrix());
+    const bool isPhotometricSpot = light.Kind() == kPhotometricLight && lightingMode == kSpotMode;
+    if (light.Kind() == kDistantLight) {
+        VYR::Utilities::ViewHelper::FitToBox(&camera, seen);
+    } else if (light.Kind() == kSpotLight || isPhotometricSpot) {
+        // Photometric lights know the cosine of half the angle. A flat picture holds less than half of what lies
+        // around.
+        constexpr double kWidest = 170 * std::numbers::pi / 180;
+        const double cone = light.SpotlightCone().y;
+        const double angle = isPhotometricSpot ? 2 * std::acos(std::clamp(cone, -1.0, 1.0)) : cone;
+        const double far = seen.mMax.z;
+        if (!(far > 0) || !(angle > 0))
+            return false;
+        camera.ProjectionMatrix(
+            Matrix::ComputeFOVProjection<double>(std::min(angle, kWidest), 1, std::max(far * 0.01, seen.mMin.z), far));
+    }
+    return true;
+}
+
+bool updateShadowMapParameters(AVirtualDevice& device, ATarget& map, VYR::Graphics::ScriptInterpreter& interpreter,
+                               const GsShadowScene& scene, LightInstance& light, ARenderCamera& camera,
+                               GsShadowKind kind, float constantBias, uint32_t softness) {
+    BasicLightProperties& properties = light.LightProperties();
+    const int mode = properties.Kind() == kPhotometricLight ? lightingModeKind(light) : kSpotMode;
+    if (!computeLightViewProjection(camera, properties, scene.box, mode))
+        return false;
+    const bool isSoft = kind != GsShadowKind::Sharp;
+    const AutoPtr<AFragment> fragment =
+        GsFragmentsLibrary::createFragment(isSoft ? GsName::VE_SoftShadows_Map : GsName::VE_SharpShadowMap);
+    if (!fragment)
+        return false;
+    light.Shadower(makeShadowMapShadower(kind, properties.Kind()).Get());
+    light.ShadowStamp(device.FrameNumber());
+    properties.ShadowTransform(camera.ViewMatrix() * camera.ProjectionMatrix());
+    properties.ShadowViewTransform(camera.ViewMatrix());
+    properties.ShadowRange({camera.Near(), camera.Far()});
+
+    setFragmentParameterWorld(*fragment, GsName::world, scene.world);
+    setFragmentParameterTarget(*fragment, GsName::shadowMapTarget, &map);
+    setFragmentParameterString(*fragment, GsName::drawAgents, agentChain(GsAgentChain::kShadowMap, false));
+    setFragmentParameterCamera(*fragment, isSoft ? GsName::lightCamera : GsName::lightCameras, &camera);
+    if (isSoft) {
+        setFragmentParameterBool(*fragment, GsName::SoftenFlag, true);
+        setFragmentParameterInt(*fragment, GsName::Softness, int(softness));
+        setFragmentParameterBool(*fragment, GsName::Exponential, kind == GsShadowKind::SoftExponential);
+        setFragmentParameterFloat2(*fragment, GsName::ExpFactor, {20, 5});
+    } else {
+        setFragmentParameterFloat(*fragment, GsName::constantBias, std::max(constantBias, 0.0f));
+        setFragmentParameterBool(*fragment, GsName::useSlopeBias, true);
+    }
+    {
+        const DeviceScope restored(device);
+        interpreter.RenderFragment(fragment.Get());
+    }
+    properties.ShadowMap(AutoPtr<TextureInstance>(new TextureInstance(&map, device.DefaultSamplerState())).Get());
+    return true;
+}

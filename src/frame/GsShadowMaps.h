@@ -1,0 +1,45 @@
+#pragma once
+
+#include "render/Forward.h"
+#include "render/effects/Lights.h"
+#include "render/geometry/SBox.h"
+#include "render/objects/AutoPtr.h"
+
+#include <array>
+#include <cstdint>
+
+/// Shadow maps: the distances at which a light meets the scene, drawn from the light's place. Lights that shine all
+/// around have six pictures, the faces of a cube, the others one. Draw thread.
+enum class GsShadowKind : uint32_t { Sharp = 0, Soft = 1, SoftExponential = 2 };
+
+/// What all maps of a view are drawn from.
+struct GsShadowScene {
+    VYR::Objects::IWorld* world = nullptr;
+    VYR::Objects::SBox3 box;                       ///< of what casts shadows
+    VYR::Objects::APlaneSetBase* planes = nullptr; ///< cut the scene
+};
+
+/// How a photometric light spreads; 3 for other lights.
+int lightingModeKind(const VYR::Devices::LightInstance& light);
+/// Draws the map of a light that shines all around and shows it. False, and nothing changed, for other lights and for
+/// a map that isn't a texture.
+bool buildShadowMapDrawContext(VYR::Devices::AVirtualDevice& device, VYR::Objects::ARefCounted* map,
+                               const GsShadowScene& scene, VYR::Devices::LightInstance& light, GsShadowKind kind,
+                               int lightingMode, uint32_t blurAmount, const VYR::Objects::float2& exponents);
+/// Draws the map of a distant light or a spot and shows it. False, and nothing changed, when nothing lies before it.
+bool updateShadowMapParameters(VYR::Devices::AVirtualDevice& device, VYR::Devices::ATarget& map,
+                               VYR::Graphics::ScriptInterpreter& interpreter, const GsShadowScene& scene,
+                               VYR::Devices::LightInstance& light, VYR::Devices::ARenderCamera& camera,
+                               GsShadowKind kind, float constantBias, uint32_t softness);
+
+/// What the lighting reads the map with.
+VYR::Objects::AutoPtr<VYR::Devices::ShadowMapShadower> makeShadowMapShadower(GsShadowKind kind, int lightKind);
+const VYR::Objects::UString* shadowSamplerName(GsShadowKind kind);
+/// How far the faces of the cube reach, and which of them see anything: +X, -X, +Y, -Y, +Z, -Z.
+float computeOmniShadowRange(const VYR::Devices::BasicLightProperties& light, const VYR::Objects::SBox3& box,
+                             std::array<bool, 6>& faces);
+VYR::Objects::AutoPtr<VYR::Devices::ARenderCamera>
+computeShadowCamera(int face, const VYR::Devices::BasicLightProperties& light, float far, bool upright);
+/// False when the light sees nothing of the box.
+bool computeLightViewProjection(VYR::Devices::ARenderCamera& camera, const VYR::Devices::BasicLightProperties& light,
+                                const VYR::Objects::SBox3& box, int lightingMode);

@@ -1,4 +1,0 @@
-#pragma once
-
-/// Whether the host's drawing bridge has the advanced material. Any thread.
-bool isAdvancedMaterialRegistered();

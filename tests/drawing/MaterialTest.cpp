@@ -1,0 +1,288 @@
+#include "DrawingFixture.h"
+
+#include "common/GsGlobals.h"
+#include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxDbLumexRenderSettings.h"
+#include "host/ZxDbMaterial.h"
+#include "host/ZxGiFaceData.h"
+#include "host/ZxGiMaterialTraits.h"
+#include "imaging/Image.h"
+#include "imaging/PictureFile.h"
+#include "raytracer/LumexToolkit.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <numbers>
+
+namespace {
+
+using Material = ScriptedEntity<ZxDbMaterial>;
+
+struct RayTracer {
+    RayTracer() { VYR::Lumex::LumexToolkit::Enable(true); }
+    ~RayTracer() { VYR::Lumex::LumexToolkit::Enable(false); }
+};
+
+/// Pixels are 0xRRGGBB.
+std::wstring picture(const char* name, int size, const std::function<uint32_t(int, int)>& at) {
+    std::vector<uint32_t> words;
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x)
+            words.push_back(0xFF000000 | at(x, y));
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / (std::string("gs-") + name + ".png");
+    const Imvo::Image image(words.data(), words.size() * 4, size * 4, {size, size},
+                            std::make_shared<Imvo::RgbModel>(1, 2));
+    PictureFile::write(file.string(), PictureFile::Format::png, image, false);
+    return file.wstring();
+}
+
+ZxGiMaterialColor own(uint32_t rgb) {
+    ZxGiMaterialColor color;
+    color.setMethod(1);
+    color.setColor(ZxCmEntityColor(0xC2000000 | rgb));
+    return color;
+}
+
+ZxGiMapper mapperOf(int projection, double repeats = 1) {
+    ZxGiMapper mapper;
+    mapper.setProjection(projection);
+    mapper.setAutoTransform(2); // fits the object
+    mapper.setTransform(ZxGeMatrix3d::scaling(1 / repeats, 1 / repeats, 1 / repeats));
+    return mapper;
+}
+
+ZxGiMaterialMap mapOf(const std::wstring& file, const ZxGiMapper& mapper = mapperOf(1), double blend = 1) {
+    auto texture = std::make_shared<ZxGiImageFileTexture>();
+    texture->setSourceFileName(file);
+    ZxGiMaterialMap map;
+    map.setSource(1);
+    map.setTexture(texture);
+    map.setMapper(mapper);
+    map.setBlendFactor(blend);
+    return map;
+}
+
+auto sphere(const ZxGePoint3d& center, double radius) {
+    constexpr uint32_t kRows = 25, kColumns = 41;
+    std::vector<ZxGePoint3d> points;
+    for (uint32_t r = 0; r < kRows; ++r)
+        for (uint32_t c = 0; c < kColumns; ++c) {
+            const double up = (double(r) / (kRows - 1) - 0.5) * std::numbers::pi;
+            const double around = 2 * std::numbers::pi * c / (kColumns - 1);
+            points.push_back(center + ZxGeVector3d(radius * std::cos(up) * std::cos(around),
+                                                   radius * std::cos(up) * std::sin(around), radius * std::sin(up)));
+        }
+    return script::mesh(kRows, kColumns, points);
+}
+auto cylinder(const ZxGePoint3d& base, double radius, double height) {
+    constexpr uint32_t kColumns = 41;
+    std::vector<ZxGePoint3d> points;
+    for (double up : {0.0, height})
+        for (uint32_t c = 0; c < kColumns; ++c) {
+            const double around = 2 * std::numbers::pi * c / (kColumns - 1);
+            points.push_back(base + ZxGeVector3d(radius * std::cos(around), radius * std::sin(around), up));
+        }
+    return script::mesh(2, kColumns, points);
+}
+auto box(const ZxGePoint3d& a, const ZxGePoint3d& b) {
+    std::vector<ZxGePoint3d> corners;
+    for (int i = 0; i < 8; ++i)
+        corners.push_back({i & 1 ? b.x : a.x, i & 2 ? b.y : a.y, i & 4 ? b.z : a.z});
+    return script::shell(corners,
+                         {4, 0, 2, 3, 1, 4, 4, 5, 7, 6, 4, 0, 1, 5, 4, 4, 1, 3, 7, 5, 4, 3, 2, 6, 7, 4, 2, 0, 4, 6});
+}
+
+uint32_t red(uint32_t rgb) { return rgb >> 16 & 255; }
+uint32_t green(uint32_t rgb) { return rgb >> 8 & 255; }
+uint32_t blue(uint32_t rgb) { return rgb & 255; }
+
+class Materials : private RayTracer, public DrawingFixture {
+protected:
+    using Say = std::function<void(ZxGiMaterialTraits&)>;
+
+    Materials() { view->setVisualStyle(ZxGiVisualStyle(8)); }
+
+    Material* material(Say say) {
+        auto made = std::make_unique<Material>();
+        made->attributes = {[say](ZxGiDrawableTraits& traits) { say(dynamic_cast<ZxGiMaterialTraits&>(traits)); }};
+        return db.add(std::move(made), ZxDbObjectId());
+    }
+    static auto of(const Material* material) {
+        return [id = material->objectId()](ZxGiSubEntityTraits& traits, auto&) { traits.setMaterial(id); };
+    }
+    static void keep(const char* name, const std::vector<uint32_t>& words) {
+        const char* folder = std::getenv("GS_PICTURES");
+        if (!folder)
+            return;
+        std::vector<uint32_t> copy = words;
+        const Imvo::Image picture(copy.data(), copy.size() * 4, kSize * 4, {kSize, kSize},
+                                  std::make_shared<Imvo::RgbModel>(1, 2));
+        PictureFile::write(std::string(folder) + "/" + name + (GetParam() ? "-threaded.png" : ".png"),
+                           PictureFile::Format::png, picture, false);
+    }
+    std::vector<uint32_t> traced() {
+        ZxDbLumexRenderSettings settings;
+        settings.values.renderLevel = 4;
+        Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+        EXPECT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+        std::vector<uint32_t> words(size_t(kSize) * kSize);
+        std::memcpy(words.data(), image.pixelData(), words.size() * 4);
+        return words;
+    }
+    static int different(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b, int tolerance) {
+        int count = 0;
+        for (size_t i = 0; i < a.size(); ++i)
+            count += std::abs(int(red(a[i])) - int(red(b[i]))) > tolerance ||
+                     std::abs(int(green(a[i])) - int(green(b[i]))) > tolerance ||
+                     std::abs(int(blue(a[i])) - int(blue(b[i]))) > tolerance;
+        return count;
+    }
+
+    /// Red above green, so that both directions show.
+    const std::wstring flag = picture("flag", 64, [](int x, int y) {
+        return x < 32 ? (y < 32 ? 0xE02020u : 0x20C020u) : (y < 32 ? 0x2040E0u : 0xE0E020u);
+    });
+};
+
+TEST_P(Materials, SceneLooksAlikeDrawnAndTraced) {
+    const std::wstring tiles =
+        picture("tiles", 64, [](int x, int y) { return x % 32 < 2 || y % 32 < 2 ? 0x404040u : 0xD0B080u; });
+    const std::wstring bumps = picture("bumps", 64, [](int x, int y) {
+        const double away = std::hypot(x - 31.5, y - 31.5) / 24;
+        return uint32_t(away < 1 ? 255 * std::sqrt(1 - away * away) : 0) * 0x010101u;
+    });
+    add({}, of(material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(tiles, mapperOf(1, 3))); })),
+        face(0, 0, 100, 100, 0));
+    add({}, of(material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag, mapperOf(2))); })),
+        box({5, 5, 1}, {30, 30, 26}));
+    add({}, of(material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag, mapperOf(3))); })),
+        cylinder({50, 20, 1}, 12, 25));
+    add({}, of(material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag, mapperOf(4))); })),
+        sphere({82, 20, 15}, 13));
+    add({}, of(material([&](auto& m) {
+            m.setDiffuse(own(0xA0A0F0), ZxGiMaterialMap());
+            m.setBump(mapOf(bumps, mapperOf(2, 4)));
+        })),
+        box({5, 55, 1}, {30, 80, 26}));
+    add({}, of(material([&](auto& m) {
+            m.setDiffuse(own(0xC02020), ZxGiMaterialMap());
+            m.setSpecular(own(0xFFFFFF), ZxGiMaterialMap(), 0.7);
+        })),
+        sphere({50, 68, 15}, 13));
+    add({}, of(material([&](auto& m) {
+            m.setDiffuse(own(0x40E060), ZxGiMaterialMap());
+            m.setOpacity(0.4, ZxGiMaterialMap());
+        })),
+        box({70, 40, 1}, {95, 60, 20}));
+    add({}, of(material([&](auto& m) {
+            m.setDiffuse(own(0xF0A000), ZxGiMaterialMap());
+            m.setSelfIllumination(1);
+        })),
+        box({70, 70, 1}, {95, 90, 20}));
+    const ZxGePoint3d target(50, 45, 5);
+    view->setView(target + ZxGeVector3d(20, -110, 110), target, ZxGeVector3d(0, 0, 1), 115, 115,
+                  ZxGsView::kPerspective);
+    draw();
+    const std::vector<uint32_t> drawn = frame();
+    keep("materials-drawn", drawn);
+    const std::vector<uint32_t> picture = traced();
+    keep("materials-traced", picture);
+    EXPECT_LT(different(drawn, picture, 70), kSize * kSize / 12);
+}
+
+/// Of the strongest part of a colour.
+char hue(uint32_t rgb) {
+    const uint32_t most = std::max({red(rgb), green(rgb), blue(rgb)});
+    const uint32_t least = std::min({red(rgb), green(rgb), blue(rgb)});
+    return most < least + 60 ? '-' : red(rgb) == most ? 'r' : green(rgb) == most ? 'g' : 'b';
+}
+
+TEST_P(Materials, HoldByEntityFaceLayerAndBlock) {
+    const auto plain = [&](uint32_t rgb) {
+        return material([=](auto& m) { m.setDiffuse(own(rgb), ZxGiMaterialMap()); });
+    };
+    Material* const reddish = plain(0xC01010);
+    Material* const greenish = plain(0x10C010);
+    Material* const bluish = plain(0x1010C0);
+
+    Entity* const byEntity = add({}, trueColor(0xFFFFFF), face(0, 0, 20, 20));
+    byEntity->setMaterialId(reddish->objectId());
+
+    add({}, trueColor(0xFFFFFF), [&](auto&, auto& geometry) {
+        const ZxGePoint3d points[] = {{30, 0, 0}, {40, 0, 0}, {50, 0, 0}, {30, 20, 0}, {40, 20, 0}, {50, 20, 0}};
+        const int32_t faces[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+        const ZxDbObjectId materials[] = {greenish->objectId(), bluish->objectId()};
+        ZxGiFaceData data;
+        data.setMaterials(materials);
+        geometry.shell(6, points, 10, faces, nullptr, &data, nullptr, nullptr, false);
+    });
+
+    ZxDbLayerTableRecord* const layer = db.addLayer(L"Walls", ZxCmEntityColor(0xC2FFFFFF));
+    layer->values.material = bluish->objectId();
+    add(layer->objectId(), face(60, 0, 80, 20));
+
+    ZxDbBlockTableRecord* const block = db.addBlock(L"Door");
+    auto part = std::make_unique<Entity>();
+    part->world = {face(0, 30, 20, 50)};
+    part->setMaterialId(db.byBlockMaterial());
+    db.addEntity(std::move(part), {}, block->objectId());
+    Entity* const insert = add({}, script::draw(block));
+    insert->flags = kEntity | kUsesNesting;
+    insert->setMaterialId(greenish->objectId());
+
+    const auto hues = [&] {
+        draw();
+        return std::string{hue(pixel(10, 10)), hue(pixel(35, 10)), hue(pixel(45, 10)), hue(pixel(70, 10)),
+                           hue(pixel(10, 40))};
+    };
+    EXPECT_EQ(hues(), "rgbbg");
+    keep("materials-held", frame());
+
+    // Materials that were there before take the place of others.
+    change(byEntity, [&](Entity& entity) { entity.setMaterialId(greenish->objectId()); });
+    change(insert, [&](Entity& entity) { entity.setMaterialId(reddish->objectId()); });
+    db.modify<ZxDbLayerTableRecord>(layer->objectId(),
+                                    [&](auto& record) { record.values.material = reddish->objectId(); });
+    EXPECT_EQ(hues(), "ggbrr");
+
+    // A changed material shows wherever it is used.
+    db.modify<Material>(reddish->objectId(), [](Material& material) {
+        material.attributes = {[](ZxGiDrawableTraits& traits) {
+            dynamic_cast<ZxGiMaterialTraits&>(traits).setDiffuse(own(0x1010C0), ZxGiMaterialMap());
+        }};
+    });
+    EXPECT_EQ(hues(), "ggbbb");
+    db.modify<Material>(reddish->objectId(), [](Material& material) { material.attributes.clear(); });
+    EXPECT_EQ(hues(), "ggb--");
+}
+
+TEST_P(Materials, HostMakesTexturesForObjects) {
+    static std::wstring made;
+    made = flag + L"-object";
+    std::filesystem::copy_file(flag, made, std::filesystem::copy_options::overwrite_existing);
+    GsGlobals::get().servicesValue = [](uint64_t id, int32_t, std::wstring& path, uint8_t&) {
+        if (id != 0)
+            path = made;
+        return true;
+    };
+    ZxGiMaterialMap map;
+    map.setSource(2);
+    map.setTexture(std::make_shared<ZxGiGenericTexture>());
+    map.setMapper(mapperOf(1));
+    add({}, of(material([&](auto& m) { m.setDiffuse(own(0x808080), map); })), face(0, 0, 80, 80));
+    for (int i = 0; i < 3; ++i) {
+        draw();
+        EXPECT_EQ(hue(pixel(20, 60)), 'r') << i;
+        EXPECT_EQ(hue(pixel(20, 20)), 'g');
+        EXPECT_EQ(hue(pixel(60, 60)), 'b');
+    }
+    EXPECT_FALSE(std::filesystem::exists(made));
+    GsGlobals::get().servicesValue = nullptr;
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, Materials, testing::Bool());
+
+} // namespace

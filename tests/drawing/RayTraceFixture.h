@@ -1,0 +1,67 @@
+#pragma once
+
+#include "DrawingFixture.h"
+
+#include "host/ZxDbLumexRenderSettings.h"
+#include "imaging/Image.h"
+#include "imaging/PictureFile.h"
+#include "raytracer/LumexToolkit.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+/// The tracer can be started from the first view on.
+struct RayTracer {
+    RayTracer() { VYR::Lumex::LumexToolkit::Enable(true); }
+    ~RayTracer() { VYR::Lumex::LumexToolkit::Enable(false); }
+};
+
+inline auto box(ZxGePoint3d a, ZxGePoint3d b) {
+    std::vector<ZxGePoint3d> corners;
+    for (int i = 0; i < 8; ++i)
+        corners.push_back({i & 1 ? b.x : a.x, i & 2 ? b.y : a.y, i & 4 ? b.z : a.z});
+    return script::shell(corners,
+                         {4, 0, 2, 3, 1, 4, 4, 5, 7, 6, 4, 0, 1, 5, 4, 4, 1, 3, 7, 5, 4, 3, 2, 6, 7, 4, 2, 0, 4, 6});
+}
+
+class RayTraced : private RayTracer, public DrawingFixture {
+protected:
+    RayTraced() {
+        view->setVisualStyle(ZxGiVisualStyle(8));
+        // A table on a floor, seen from above at an angle.
+        add({}, trueColor(0xC0C0C0), face(0, 0, 100, 100, 0));
+        add({}, trueColor(0xE04020), box({30, 30, 10}, {70, 70, 30}));
+        const ZxGePoint3d target(50, 50, 10);
+        view->setView(target + ZxGeVector3d(60, -120, 110), target, ZxGeVector3d(0, 0, 1), 110, 110,
+                      ZxGsView::kPerspective);
+    }
+
+    /// For a look at what went wrong: GS_PICTURES names a folder.
+    static void keep(const char* name, std::vector<uint32_t> words) {
+        const char* folder = std::getenv("GS_PICTURES");
+        if (!folder)
+            return;
+        const Imvo::Image picture(words.data(), words.size() * 4, kSize * 4, {kSize, kSize},
+                                  std::make_shared<Imvo::RgbModel>(1, 2));
+        PictureFile::write(std::string(folder) + "/" + name + ".png", PictureFile::Format::png, picture, false);
+    }
+    static std::vector<uint32_t> words(const Imvo::Image& image) {
+        std::vector<uint32_t> result(size_t(image.width()) * size_t(image.height()));
+        std::memcpy(result.data(), image.pixelData(), result.size() * 4);
+        return result;
+    }
+    /// Pixels whose brightness differs by more than that.
+    static int different(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b, int tolerance) {
+        int count = 0;
+        for (size_t i = 0; i < a.size(); ++i)
+            for (int shift : {0, 8, 16})
+                if (std::abs(int(a[i] >> shift & 255) - int(b[i] >> shift & 255)) > tolerance) {
+                    ++count;
+                    break;
+                }
+        return count;
+    }
+
+    ZxDbLumexRenderSettings settings;
+};

@@ -1,0 +1,145 @@
+#include "RayTraceFixture.h"
+
+#include "host/Spanlet.h"
+#include "host/ZxDbEntityClasses.h"
+#include "host/ZxGiLightTraits.h"
+
+namespace {
+
+class Shadows : public RayTraced {
+protected:
+    Shadows() { Spanlet::global()->config()->setEntry(L"QUOR_FullShadows", true); }
+    ~Shadows() override { Spanlet::global()->config()->setEntry(L"QUOR_FullShadows", false); }
+
+    using Light = ZxDbDrawn<ZxDbLight>;
+    template <typename Traits>
+    Light* light(uint32_t type, std::function<void(Traits&)> describe) {
+        auto made = std::make_unique<Light>();
+        made->type = type;
+        made->onSetAttributes = [entity = made.get(), describe](ZxGiDrawableTraits& traits) {
+            if (auto* light = dynamic_cast<Traits*>(&traits))
+                describe(*light);
+            else
+                traits.addLight(entity->objectId());
+            return uint32_t(kEntity);
+        };
+        return db.addEntity(std::move(made));
+    }
+    static ZxGiShadowParameters shadows(int32_t type = 0, uint8_t softness = 1) {
+        ZxGiShadowParameters parameters;
+        parameters.shadowsOn = true;
+        parameters.shadowType = type;
+        parameters.softness = softness;
+        return parameters;
+    }
+
+    /// Pixels that the window shows clearly otherwise than the ray tracer.
+    int differencesToTraced(const char* name) {
+        draw();
+        const std::vector<uint32_t> drawn = frame();
+        Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+        settings.values.renderLevel = 4;
+        EXPECT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+        keep((std::string(name) + "-drawn").c_str(), drawn);
+        keep((std::string(name) + "-traced").c_str(), words(image));
+        return different(drawn, words(image), 60);
+    }
+};
+
+TEST_P(Shadows, FallWhereTheRayTracerSeesThem) {
+    struct Case {
+        const char* name;
+        std::function<Light*()> add;
+    };
+    const ZxGePoint3d above(10, 20, 90);
+    // The ray tracer has lamps weaken on their way.
+    constexpr double kLamp = 1500.0 * 95 * 95;
+    const Case cases[] = {
+        {"distant",
+         [&] {
+             return light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+                 light.setLightDirection({0.7, 0.4, -1});
+                 light.setShadowParameters(shadows());
+             });
+         }},
+        {"soft",
+         [&] {
+             return light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+                 light.setLightDirection({0.7, 0.4, -1});
+                 light.setShadowParameters(shadows(1, 4));
+             });
+         }},
+        {"spot",
+         [&] {
+             return light<ZxGiSpotLightTraits>(kSpotLight, [&](auto& light) {
+                 light.setPosition(above);
+                 light.setPhysicalIntensity(kLamp);
+                 light.setTargetLocation({50, 50, 0});
+                 light.setHotspotAndFalloff(1.2, 1.5);
+                 light.setShadowParameters(shadows());
+             });
+         }},
+        {"point",
+         [&] {
+             return light<ZxGiPointLightTraits>(kPointLight, [&](auto& light) {
+                 light.setPosition(above);
+                 light.setPhysicalIntensity(kLamp);
+                 light.setShadowParameters(shadows());
+             });
+         }},
+        {"web",
+         [&] {
+             return light<ZxGiWebLightTraits>(kWebLight, [&](auto& light) {
+                 light.setPosition(above);
+                 light.setPhysicalIntensity(kLamp);
+                 light.setWebFile(L"lamp.ies");
+                 light.setShadowParameters(shadows());
+             });
+         }},
+    };
+    for (const Case& c : cases) {
+        Light* made = c.add();
+        EXPECT_LT(differencesToTraced(c.name), 250) << c.name;
+        db.erase(made->objectId());
+    }
+}
+
+TEST_P(Shadows, FollowLightsCastersAndSettings) {
+    // Straight from above: the table's shadow lies beside it.
+    view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    double slant = 2;
+    bool on = true;
+    Light* sun = light<ZxGiDistantLightTraits>(kDistantLight, [&](auto& light) {
+        light.setLightDirection({slant, 0, -1});
+        ZxGiShadowParameters parameters = shadows();
+        parameters.shadowsOn = on;
+        light.setShadowParameters(parameters);
+    });
+    const auto isDark = [&](int x, int y) { return int(pixel(x, y) >> 8 & 255) < int(pixel(50, 5) >> 8 & 255) - 20; };
+    const auto expectDark = [&](bool left, bool right, const char* when) {
+        draw();
+        EXPECT_EQ(isDark(20, 50), left) << when;
+        EXPECT_EQ(isDark(80, 50), right) << when;
+    };
+    expectDark(false, true, "first");
+    slant = -2;
+    sun->changed();
+    expectDark(true, false, "light moved");
+    Entity* roof = add({}, trueColor(0xC0C0C0), face(95, 40, 99, 60, 8));
+    expectDark(true, true, "caster added");
+    db.erase(roof->objectId());
+    expectDark(true, false, "caster erased");
+    on = false;
+    sun->changed();
+    expectDark(false, false, "switched off");
+    on = true;
+    sun->changed();
+    expectDark(true, false, "switched on");
+    Spanlet::global()->config()->setEntry(L"QUOR_FullShadows", false);
+    view->invalidate();
+    expectDark(false, false, "not registered");
+}
+
+INSTANTIATE_TEST_SUITE_P(Threading, Shadows, testing::Bool());
+
+} // namespace
