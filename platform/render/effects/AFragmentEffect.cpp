@@ -1,8 +1,11 @@
 #include "render/effects/AFragmentEffect.h"
 
+#include "render/effects/StockEffect.h"
+
 namespace VYR::Devices {
 
-AFragmentEffect::AFragmentEffect(AVirtualDevice* device) : ARenderEffect(device) {}
+AFragmentEffect::AFragmentEffect(AVirtualDevice* device)
+    : ARenderEffect(device), mDrawing(new StockEffect(device, nullptr, StockEffect::Kind::ShadowsOnly)) {}
 AFragmentEffect::~AFragmentEffect() = default;
 
 bool AFragmentEffect::Initialize(FragmentGraph* graph, AFragment* faceForward) {
@@ -19,6 +22,15 @@ bool AFragmentEffect::Initialize(FragmentGraph* graph, AFragment* faceForward) {
 }
 
 EffectInstance* AFragmentEffect::CreateInstance() { return new AFragmentEffectInstance(this, NextInstanceNumber()); }
+
+void AFragmentEffect::Update(ADrawContext& context, EffectInstance* instance) {
+    ARenderEffect::Update(context, instance);
+    mDrawing->Show(context, instance);
+}
+void AFragmentEffect::Terminate(ADrawContext& context) {
+    mDrawing->Terminate(context);
+    ARenderEffect::Terminate(context);
+}
 
 AFragmentEffectInstance::AFragmentEffectInstance(AFragmentEffect* effect, int number)
     : EffectInstance(effect, number) {}

@@ -1,11 +1,13 @@
 // Surface effect made from a graph of shade fragments. The graph is kept, not compiled: its faces show the shadows
-// that fall on them and nothing else.
+// that fall on them, in the extra colour, and nothing else.
 #pragma once
 
 #include "render/effects/IRenderEffect.h"
 #include "render/fragments/FragmentGraph.h"
 
 namespace VYR::Devices {
+
+class StockEffect;
 
 class AFragmentEffect : public ARenderEffect {
     VYR_INTERFACE(AFragmentEffect, ARenderEffect, L"AFragmentEffect")
@@ -15,8 +17,11 @@ class AFragmentEffect : public ARenderEffect {
     bool Initialize(FragmentGraph* graph, AFragment* faceForward);
     void HashKey(const UString* name) { mHashName = name; }
     EffectInstance* CreateInstance() override;
+    void Update(ADrawContext& context, EffectInstance* instance) override;
+    void Terminate(ADrawContext& context) override;
 
 private:
+    AutoPtr<StockEffect> mDrawing;
     AutoPtr<FragmentGraph> mGraph;
     AutoPtr<AFragment> mFaceForward;
     const UString* mHashName = nullptr;

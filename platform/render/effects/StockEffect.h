@@ -22,7 +22,8 @@ public:
         StylePicture,  // where a second texture holds a number
         ScreenEffect,  // a picture changed as a whole
         ShadowMoments, // depths of a shadow map, so that they can be blurred
-        ShadowBlur
+        ShadowBlur,
+        ShadowsOnly // what little light is left on a surface
     };
 
     StockEffect(AVirtualDevice* device, const UString* name, Kind kind, bool ordered = false);

@@ -450,6 +450,19 @@ void main() {
                       pow(max(dot(normal, normalize(towards + seen)), 0.0), uExtra[0].a);
     }
     outColour = vec4(result, colour.a);
+#elif defined(SHADOWS_ONLY)
+    float dark = 0.0;
+#ifdef SHADOWED
+    vec3 normal = Normal();
+    for (int i = 0; i < count; ++i) {
+        float left = Reach(lights[i], normal);
+        dark += left > 0.03 ? 0.0 : 1.0 - left;
+    }
+#endif
+    dark = min(dark, 1.0);
+    if (dark < 0.01)
+        discard;
+    outColour = vec4(ambient.rgb * colour.rgb, dark * colour.a);
 #elif defined(GRADIENT)
     float t = vPair.x;
     if (uExtra[3].x == 1.0)
@@ -537,7 +550,7 @@ struct Define {
 };
 
 constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA",  "DEPTH_MAP", "IMAGE",
-                                      "COPY",  "WHITE",    "SOLID",    "STYLE", "SCREEN", "MOMENTS",   "BLUR"};
+                                      "COPY",  "WHITE",    "SOLID",    "STYLE", "SCREEN", "MOMENTS",   "BLUR", "SHADOWS_ONLY"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256;
@@ -740,6 +753,10 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.extraCount = 1;
         break;
     }
+    case Kind::ShadowsOnly:
+        values.colour = context.ExtraColorAndAlpha();
+        values.flags |= kNeedsView | kLit;
+        break;
     case Kind::White:
         break;
     case Kind::StylePicture:

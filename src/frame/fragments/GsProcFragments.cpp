@@ -1,5 +1,6 @@
 // Fragments whose run step is code of this system: clearing a region, the ground plane, the mirrored camera.
 #include "common/GsNames.h"
+#include "frame/fragments/AdvancedTranspMaterialEffect.h"
 #include "frame/fragments/FragmentParameters.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
 #include "render/device/ADrawContext.h"
@@ -170,11 +171,13 @@ private:
         if (device) {
             EffectInstanceCache& cache = *device->Caches()->EffectInstances();
             AutoPtr<EffectInstance> effect = cache.Find(GsName::Tessaro_AdvancedTransparency);
-            if (!effect)
-                if (IRenderEffect* material = device->Caches()->Effects()->Find(GsName::AdvancedMaterial)) {
-                    effect = material->CreateInstance();
+            if (!effect) {
+                effect = acquireAdvancedTranspEffectInstance(*device);
+                if (effect) {
+                    effect->Name(GsName::Tessaro_AdvancedTransparency);
                     cache.Add(GsName::Tessaro_AdvancedTransparency, effect.Get());
                 }
+            }
             node.EffectInst(effect.Get());
         }
         const float4 color = Input(7)->AsFloat4();
