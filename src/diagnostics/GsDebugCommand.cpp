@@ -281,24 +281,15 @@ constexpr struct {
     void (*run)(Command& command);
     bool exactly = false; ///< capitals count
 } kCommands[] = {
-    {L"Counters", counters},
-    {L"DOT", ignore},
-    {L"CmpScene", ignore},
-    {L"Normals", ignore},
-    {L"HUD", statistics},
-    {L"Scenegraph", sceneGraph},
-    {L"Trace", trace},
-    {L"TextHint", textHint},
-    {L"GrabImage", grabImage},
-    {L"MSAA", multisample},
-    {L"AA", smoothLines, true},
-    {L"Reflections", reflections},
-    {L"STeal", steal},
-    {L"eXportVYR", exportScene},
-    {L"Vyr", option},
-    {L"VPort", viewports},
-    {L"DRawOrder", drawOrder},
-    {L"Mem", memoryReport},
+    {L"Counters", counters},    {L"DOT", ignore},
+    {L"CmpScene", ignore},      {L"Normals", ignore},
+    {L"HUD", statistics},       {L"Scenegraph", sceneGraph},
+    {L"Trace", trace},          {L"TextHint", textHint},
+    {L"GrabImage", grabImage},  {L"MSAA", multisample},
+    {L"AA", smoothLines, true}, {L"Reflections", reflections},
+    {L"STeal", steal},          {L"eXportVYR", exportScene},
+    {L"Vyr", option},           {L"VPort", viewports},
+    {L"DRawOrder", drawOrder},  {L"Mem", memoryReport},
     {L"Device", virtualDevice},
 };
 
@@ -324,8 +315,9 @@ constexpr GsDebugCommandInfo kSmoothing[] = {
 } // namespace
 
 bool isSameWord(std::wstring_view a, std::wstring_view b) {
-    return std::ranges::equal(a, b, {}, [](wchar_t c) { return std::towlower(wint_t(c)); },
-                              [](wchar_t c) { return std::towlower(wint_t(c)); });
+    return std::ranges::equal(
+        a, b, {}, [](wchar_t c) { return std::towlower(wint_t(c)); },
+        [](wchar_t c) { return std::towlower(wint_t(c)); });
 }
 
 uint32_t processGsDebugCommand(GsDebugContext& context, uint32_t count, const wchar_t* const* words) {

@@ -79,6 +79,7 @@ void GsTorvSetDimmingMaterialExclusionListByID(ZxGsModel* hostModel, const ZxArr
         return;
     auto* model = static_cast<GsModel*>(hostModel);
     model->setDimmingExclusions(ids ? std::set<ZxDbObjectId>(ids->begin(), ids->end()) : std::set<ZxDbObjectId>());
+    model->invalidate(ZxGsModel::kHintAll); // materials come and go
     model->invalidateViews();
     for (const auto& entry : model->viewEntries())
         if (entry->active)

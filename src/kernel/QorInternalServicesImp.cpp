@@ -4,8 +4,8 @@
 #include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
-#include "capture/text/measureText.h"
 #include "capture/jobs/GsCommonGeometry.h"
+#include "capture/text/measureText.h"
 #include "common/GsGlobals.h"
 #include "diagnostics/GsDebugCommand.h"
 #include "drawthread/GsDrawThread.h"
@@ -29,13 +29,16 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/state/GsTraitsStack.h"
+#include "shading/GsMapper.h"
 #include "shading/GsMaterial.h"
 #include "shading/findMapFile.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
+#include <numbers>
 #include <utility>
 
 namespace {
@@ -292,6 +295,18 @@ GsMaterial* QorInternalServicesImp::createImageMaterial(const wchar_t* first, co
                                                         const float transform[3], float angleDegrees) {
     auto* material = new GsMaterial;
     material->addRef(); // the host's
+    ZxGiMapper placed;
+    if (hasTransform && transform) {
+        const double angle = -angleDegrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
+        ZxGeMatrix3d matrix;
+        matrix.setCoordSystem({transform[0], transform[1], transform[2]}, {c, s, 0}, {-s, c, 0}, ZxGeVector3d::kZAxis);
+        placed.setTransform(matrix);
+    }
+    resetMapFileCache();
+    const wchar_t* file = findMapFileCached(second);
+    if (!file)
+        file = findMapFileCached(first);
+    material->setImageMap(GsMaterial::kDiffuseMap, file, 1, GsMapper(placed, false), 0);
     return material;
 }
 

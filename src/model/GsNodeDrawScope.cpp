@@ -8,6 +8,7 @@
 #include "scene/GsViewState.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsTraitsStack.h"
+#include "shading/GsDimmingMaterial.h"
 
 #include <mutex>
 #include <utility>
@@ -21,11 +22,14 @@ void applyDimming(const GsNode& node, GsViewState& view) {
     Bundle& bundle = view.traits().bundle();
     const uint32_t before = bundle.common().dimming;
     const GsModel* model = toGsModel(view.walk().model);
-    const bool isExcluded = !model || !model->isDimmingExclusionMarked() ||
-                            (node.hasFlag(GsNodeFlag::kHeldById) && model->dimmingExclusions().contains(node.objectId()));
+    const bool isExcluded =
+        !model || !model->isDimmingExclusionMarked() ||
+        (node.hasFlag(GsNodeFlag::kHeldById) && model->dimmingExclusions().contains(node.objectId()));
     const bool isDimmed = !(before & Bundle::kInsideNotDimmed) && !isExcluded;
     bundle.setCommon(&Bundle::CommonAttributes::dimming,
                      isDimmed ? uint32_t(Bundle::kDimmed) : before | Bundle::kNotDimmed);
+    if (isDimmed)
+        applyDimmingMaterial(bundle); // also on content without a material
 }
 } // namespace
 

@@ -67,9 +67,7 @@ void finishNode(GsInstance& instance, GsAttributeContext& context, ARenderNode& 
 
 using Switches = GsDiagnosticSwitches;
 /// Line options of what the diagnostics want smoothed.
-uint32_t smoothing(Switches::LineKind kind) {
-    return diagnosticSwitches.smoothLines & kind ? +kLineAntialiased : 0u;
-}
+uint32_t smoothing(Switches::LineKind kind) { return diagnosticSwitches.smoothLines & kind ? +kLineAntialiased : 0u; }
 
 template <typename Node, typename Model>
 void buildPoints(GsInstance& instance, GsViewState& view, Model& model) {
@@ -132,8 +130,8 @@ void buildLines(GsInstance& instance, GsViewState& view, Primitive& primitive, u
     GsAttributeContext context(view);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
-        return makeLineChangePacket(builder, context, options | kLineUpdate, node, owner, vertexColorsOf(context, primitive),
-                                    mask);
+        return makeLineChangePacket(builder, context, options | kLineUpdate, node, owner,
+                                    vertexColorsOf(context, primitive), mask);
     };
     if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
         instance.setRenderNode(create(builder, context, options, primitive).Get(), kLineDependencies);
@@ -242,13 +240,13 @@ void GsPolypoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
 void GsCircle::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
     buildRoundCurve<CircleNode<double>>(instance, view, *m_curve, staleMask, kFaceDependencies, Switches::kCircle,
- createCircleNode);
+                                        createCircleNode);
 }
 
 void GsCircularArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
     buildRoundCurve<CircleArcNode<double>>(instance, view, *m_curve, staleMask, 0, Switches::kCircularArc,
- createCircularArcNode);
+                                           createCircularArcNode);
 }
 
 void GsElliptical::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {

@@ -1,11 +1,13 @@
 #pragma once
 
-#include "common/GsPtr.h"
-#include "shading/GsMaterial.h"
-
 #include <array>
 #include <cstdint>
 
-/// What dimmed content is drawn in instead of its own material; null until the host has set it. Any thread.
-GsPtr<GsMaterial> dimmingMaterial();
+class GsAttributeBundle;
+
+// What dimmed content is drawn in instead of its own material. Main thread.
+
+/// The transparency runs from 0 to 1.
 void setDimmingMaterialValue(const std::array<uint8_t, 3>& color, float transparency);
+/// Puts it into force; false while the host hasn't set one.
+bool applyDimmingMaterial(GsAttributeBundle& bundle);

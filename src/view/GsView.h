@@ -125,7 +125,7 @@ public:
         uint8_t value = 0;
         bool flag = false;
     } hostMarks;
-    void setDimming(bool on) noexcept { m_dimming = on; }
+    void setDimming(bool on);
     /// Red, green, blue; kept for the host.
     void setLightColor(const std::array<uint8_t, 3>& color);
     const std::array<uint8_t, 3>& lightColor() const noexcept { return m_lightColor; }

@@ -276,6 +276,13 @@ void GsView::setDrawOrder(ZxGsView* other, DrawOrder order) {
     });
 }
 
+void GsView::setDimming(bool on) {
+    if (std::exchange(m_dimming, on) == on)
+        return;
+    invalidateAllModels(); // everything has another material now
+    invalidateAll();
+}
+
 void GsView::setLightColor(const std::array<uint8_t, 3>& color) {
     m_lightColor = color;
     invalidate();

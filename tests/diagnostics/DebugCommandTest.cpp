@@ -181,10 +181,27 @@ TEST_P(DebugCommandTest, DeviceMemoryIsHeldAndGivenBack) {
 }
 
 TEST_P(DebugCommandTest, OptionsHoldUntilTheyAreTakenBack) {
-    for (const wchar_t* option : {L"DOF", L"FXAA", L"HIGHLIGHTEDIT", L"VYRLT", L"HYBRIDLT", L"OIT", L"PREMULTIPLYUV",
-                                  L"TOTALENVDIFFUSE", L"WARPSIMPLEHIGHLIGHT", L"DPR", L"FILTERMAIN", L"LOG", L"PERFLOG",
-                                  L"GRADIENTBG", L"WIGGLE", L"SYNCREDRAW", L"SYNCREGEN", L"SCRIPTEVENT", L"FADE",
-                                  L"DEVICEPLMX", L"PLMX"}) {
+    for (const wchar_t* option : {L"DOF",
+                                  L"FXAA",
+                                  L"HIGHLIGHTEDIT",
+                                  L"VYRLT",
+                                  L"HYBRIDLT",
+                                  L"OIT",
+                                  L"PREMULTIPLYUV",
+                                  L"TOTALENVDIFFUSE",
+                                  L"WARPSIMPLEHIGHLIGHT",
+                                  L"DPR",
+                                  L"FILTERMAIN",
+                                  L"LOG",
+                                  L"PERFLOG",
+                                  L"GRADIENTBG",
+                                  L"WIGGLE",
+                                  L"SYNCREDRAW",
+                                  L"SYNCREGEN",
+                                  L"SCRIPTEVENT",
+                                  L"FADE",
+                                  L"DEVICEPLMX",
+                                  L"PLMX"}) {
         const bool isOnAtFirst = std::wstring(option).ends_with(L"LT") || option[0] == L'W';
         for (const wchar_t* word : {isOnAtFirst ? L"DISABLE" : L"ENABLE", isOnAtFirst ? L"ENABLE" : L"DISABLE"}) {
             EXPECT_EQ(run({L"Vyr", word, option}), L"");

@@ -80,6 +80,27 @@ TEST_P(HostServicesTest, HostObjectsAnswerForThemselves) {
     Spanlet::global()->graphics = nullptr;
 }
 
+TEST_P(HostServicesTest, AllButSomeContentIsDimmed) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    add({}, trueColor(kRed), face(10, 10, 40, 40));
+    Entity* excluded = add({}, trueColor(kRed), face(60, 10, 90, 40));
+    draw();
+    const uint32_t plain = pixel(25, 25);
+    const uint8_t blue[] = {0, 0, 255};
+    GsTorvSetDimmingMaterial(blue, 0);
+    ZxArray<ZxGiDrawable*> list;
+    list.append(excluded);
+    GsTorvSetDimmingMaterialExclusionList(model, &list);
+    GsTorvSetDimmingEnable(view, true);
+    draw();
+    EXPECT_GT(pixel(25, 25) & 0xFF, 0x40u);
+    EXPECT_EQ(pixel(25, 25) & 0xFF0000, 0u);
+    EXPECT_EQ(pixel(75, 25), plain);
+    GsTorvSetDimmingEnable(view, false);
+    draw();
+    EXPECT_EQ(pixel(25, 25), plain);
+}
+
 TEST_P(HostServicesTest, ColoursOfLightsComeBackAndNullObjectsAreNoHarm) {
     const uint8_t color[] = {10, 20, 30};
     uint8_t back[3] = {};

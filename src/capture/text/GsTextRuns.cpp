@@ -33,7 +33,6 @@ struct Typeface {
     }
 
     LOGFONTW font;
-
 };
 
 TextStyle renderStyle(const ZxGiTextStyle& style, const LOGFONTW& font) {

@@ -1,11 +1,11 @@
 #include "model/attributes/GsMaterialNode.h"
 
 #include "capture/objects/QorMaterialTraits.h"
-#include "shading/GsDimmingMaterial.h"
 #include "host/ZxDbDatabase.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
+#include "shading/GsDimmingMaterial.h"
 
 #include <algorithm>
 
@@ -51,11 +51,8 @@ void GsMaterialNode::draw(GsViewState& view) {
     if (view.currentStyleRecord().misc().prop25Mode < 1)
         return;
     GsAttributeBundle& bundle = view.traits().bundle();
-    if (bundle.common().dimming == GsAttributeBundle::kDimmed)
-        if (const GsPtr<GsMaterial> dimming = dimmingMaterial()) {
-            dimming->draw(view);
-            return;
-        }
+    if (bundle.common().dimming == GsAttributeBundle::kDimmed && applyDimmingMaterial(bundle))
+        return;
     const GsStamped<GsDrawable*> instead = m_kind == kByLayer   ? bundle.byLayer().byLayerMaterial
                                            : m_kind == kByBlock ? bundle.byBlock().byBlockMaterial
                                                                 : GsStamped<GsDrawable*>();

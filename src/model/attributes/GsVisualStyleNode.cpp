@@ -1,7 +1,7 @@
 #include "model/attributes/GsVisualStyleNode.h"
 
-#include "common/GsDiagnosticSwitches.h"
 #include "capture/objects/VisualStyleTraits.h"
+#include "common/GsDiagnosticSwitches.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
 #include "scene/GsViewState.h"
