@@ -13,6 +13,7 @@
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 
+#include "host/PerfLog.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -281,9 +282,12 @@ TEST_F(GsViewTest, TheMainSceneIsWalkedOnlyWhenSomethingInItWaits) {
     EXPECT_TRUE(view->isValid());
     EXPECT_FALSE(view->isUpdatePending());
 
-    const auto rootWasWalked = [&] { return view->walk().materialRefreshCount == 0; };
+    const auto rootWasWalked = [] {
+        return std::ranges::any_of(PerfLog_TakeLines(),
+                                   [](const std::string& line) { return line.starts_with("TraverseMain"); });
+    };
     const auto updateAndLook = [&] {
-        view->walk().materialRefreshCount = 99; // a walk of the main root starts it anew
+        PerfLog_TakeLines();
         update();
     };
     view->setView({0, 0, 10}, {1, 0, 0}, {0, 1, 0}, 4, 2, ZxGsView::kParallel);
