@@ -179,7 +179,7 @@ void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     const GsLineBuildGuard guard(view, *this, instance);
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
-    buildLines(instance, view, *this, staleMask, Switches::kLinestrip, createMergedLinesNode);
+    buildLines(instance, view, *this, staleMask, Switches::kPolyline, createMergedLinesNode);
 }
 
 void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
