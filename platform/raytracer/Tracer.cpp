@@ -226,6 +226,7 @@ private:
         out.opacity = std::clamp(color.w, 0.0f, 1.0f);
         out.ambient = look.ambient;
         out.emissive = look.emissive + out.color * look.glow;
+        out.color = out.color * (1 - std::clamp(look.glow, 0.0f, 1.0f)); // throws less light back
         out.gloss = look.gloss;
         out.lit = look.lit;
         return out.opacity > 0;

@@ -36,8 +36,8 @@ using VYR::Tessaro::RasterResolution;
 
 namespace {
 
-/// Attribute groups (GsTraitsStack::AttributeGroup).
-constexpr uint32_t kRasterDependencies = 0x4A43, kImageDependencies = 0x4B93;
+/// Attribute groups (GsTraitsStack::AttributeGroup). A ray-traced picture has a style of its own.
+constexpr uint32_t kRasterDependencies = 0x4A43 | GsTraitsStack::kVisualStyle, kImageDependencies = 0x4B93;
 
 void configureImageNode(ImageNode2<double>& node, GsAttributeContext& context) {
     node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));

@@ -96,6 +96,7 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         freeCameraDependentDrawStates();
         m_recordCameraDependent = true;
         m_walk.mainWalkRunning = true;
+        m_walk.sceneOrder = {};
         refreshViewingTolerance();
         if (m_drawView && m_device && m_device->kind() != GsDevice::kOffscreen)
             PerfLog_WriteWqsMainThreadParameteredEvent(

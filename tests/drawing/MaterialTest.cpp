@@ -1,10 +1,13 @@
 #include "DrawingFixture.h"
 
 #include "common/GsGlobals.h"
+#include "host/QorInternalServices.h"
 #include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbImageDefinition.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLumexRenderSettings.h"
 #include "host/ZxDbMaterial.h"
+#include "host/ZxDbRasterImage.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiMaterialTraits.h"
 #include "imaging/Image.h"
@@ -65,6 +68,12 @@ ZxGiMaterialMap mapOf(const std::wstring& file, const ZxGiMapper& mapper = mappe
     return map;
 }
 
+/// A mesh with the normals of the surface that it stands for.
+auto rounded(uint32_t rows, uint32_t columns, std::vector<ZxGePoint3d> points) {
+    return [=](ZxGiSubEntityTraits&, auto& geometry) {
+        geometry.mesh(rows, columns, points.data(), nullptr, nullptr, nullptr, true);
+    };
+}
 auto sphere(const ZxGePoint3d& center, double radius) {
     constexpr uint32_t kRows = 25, kColumns = 41;
     std::vector<ZxGePoint3d> points;
@@ -75,7 +84,7 @@ auto sphere(const ZxGePoint3d& center, double radius) {
             points.push_back(center + ZxGeVector3d(radius * std::cos(up) * std::cos(around),
                                                    radius * std::cos(up) * std::sin(around), radius * std::sin(up)));
         }
-    return script::mesh(kRows, kColumns, points);
+    return rounded(kRows, kColumns, points);
 }
 auto cylinder(const ZxGePoint3d& base, double radius, double height) {
     constexpr uint32_t kColumns = 41;
@@ -85,7 +94,7 @@ auto cylinder(const ZxGePoint3d& base, double radius, double height) {
             const double around = 2 * std::numbers::pi * c / (kColumns - 1);
             points.push_back(base + ZxGeVector3d(radius * std::cos(around), radius * std::sin(around), up));
         }
-    return script::mesh(2, kColumns, points);
+    return rounded(2, kColumns, points);
 }
 auto box(const ZxGePoint3d& a, const ZxGePoint3d& b) {
     std::vector<ZxGePoint3d> corners;
@@ -123,9 +132,9 @@ protected:
         PictureFile::write(std::string(folder) + "/" + name + (GetParam() ? "-threaded.png" : ".png"),
                            PictureFile::Format::png, picture, false);
     }
-    std::vector<uint32_t> traced() {
+    std::vector<uint32_t> traced(uint32_t level) {
         ZxDbLumexRenderSettings settings;
-        settings.values.renderLevel = 4;
+        settings.values.renderLevel = level;
         Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
         EXPECT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
         std::vector<uint32_t> words(size_t(kSize) * kSize);
@@ -188,7 +197,7 @@ TEST_P(Materials, SceneLooksAlikeDrawnAndTraced) {
     draw();
     const std::vector<uint32_t> drawn = frame();
     keep("materials-drawn", drawn);
-    const std::vector<uint32_t> picture = traced();
+    const std::vector<uint32_t> picture = traced(4);
     keep("materials-traced", picture);
     EXPECT_LT(different(drawn, picture, 70), kSize * kSize / 12);
 }
@@ -257,6 +266,36 @@ TEST_P(Materials, HoldByEntityFaceLayerAndBlock) {
     EXPECT_EQ(hues(), "ggbbb");
     db.modify<Material>(reddish->objectId(), [](Material& material) { material.attributes.clear(); });
     EXPECT_EQ(hues(), "ggb--");
+}
+
+/// Draws itself through the services, as the host's own images do.
+class ShownImage : public ZxDbRasterImage {
+public:
+    bool worldDraw(ZxGiWorldDraw* draw) override {
+        GetQorInternalServicesInstance()->drawImage(draw, this);
+        return true;
+    }
+};
+
+TEST_P(Materials, PicturesAreTracedToo) {
+    auto definition = std::make_unique<ZxDbImageDefinition>();
+    definition->setImage(std::make_shared<Imvo::Image>(PictureFile::read(flag)));
+    auto image = std::make_unique<ShownImage>();
+    image->setImageSize({64, 64});
+    image->setPlacement({10, 10, 0}, {80, 0, 0}, {0, 80, 0});
+    image->setDefinitionId(db.add(std::move(definition), db.modelSpace())->objectId());
+    ShownImage* const shown = db.addEntity(std::move(image));
+    const auto hues = [](const std::vector<uint32_t>& words) {
+        const auto at = [&](int x, int y) { return hue(words[size_t(kSize - 1 - y) * kSize + size_t(x)]); };
+        return std::string{at(30, 70), at(70, 70), at(30, 30), at(5, 50)};
+    };
+    draw();
+    EXPECT_EQ(hues(frame()), "rbg-");
+    EXPECT_EQ(hues(traced(1)), "rbg-");
+    shown->setBrightness(0);
+    shown->changed();
+    draw();
+    EXPECT_EQ(hues(traced(1)), "----");
 }
 
 TEST_P(Materials, HostMakesTexturesForObjects) {

@@ -13,7 +13,6 @@
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
 
-#include "host/PerfLog.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -282,12 +281,9 @@ TEST_F(GsViewTest, TheMainSceneIsWalkedOnlyWhenSomethingInItWaits) {
     EXPECT_TRUE(view->isValid());
     EXPECT_FALSE(view->isUpdatePending());
 
-    const auto rootWasWalked = [] {
-        return std::ranges::any_of(PerfLog_TakeLines(),
-                                   [](const std::string& line) { return line.starts_with("TraverseMain"); });
-    };
+    const auto rootWasWalked = [&] { return view->walk().sceneOrder.order >= 0; };
     const auto updateAndLook = [&] {
-        PerfLog_TakeLines();
+        view->walk().sceneOrder.order = -1; // a walk of the main root starts it anew
         update();
     };
     view->setView({0, 0, 10}, {1, 0, 0}, {0, 1, 0}, 4, 2, ZxGsView::kParallel);

@@ -424,7 +424,10 @@ void main() {
         discard;
 #endif
     vec3 seen = -Sight();
-    vec3 result = uExtra[2].rgb + uExtra[3].x * colour.rgb + ambient.rgb * uExtra[1].rgb * colour.rgb;
+    // What shines by itself throws less light back.
+    vec3 glow = uExtra[3].x * colour.rgb;
+    colour.rgb *= 1.0 - clamp(uExtra[3].x, 0.0, 1.0);
+    vec3 result = uExtra[2].rgb + glow + ambient.rgb * uExtra[1].rgb * colour.rgb;
     for (int i = 0; i < count; ++i) {
         Light light = lights[i];
         vec3 towards = -light.direction.xyz;
@@ -549,8 +552,9 @@ struct Define {
     const char* text;
 };
 
-constexpr const char* kKindNames[] = {"SOLID", "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA",  "DEPTH_MAP", "IMAGE",
-                                      "COPY",  "WHITE",    "SOLID",    "STYLE", "SCREEN", "MOMENTS",   "BLUR", "SHADOWS_ONLY"};
+constexpr const char* kKindNames[] = {"SOLID",     "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA",
+                                      "DEPTH_MAP", "IMAGE",    "COPY",     "WHITE", "SOLID",
+                                      "STYLE",     "SCREEN",   "MOMENTS",  "BLUR",  "SHADOWS_ONLY"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256;

@@ -73,9 +73,9 @@ void registerFragments() {
     static std::once_flag once;
     std::call_once(once, [&] {
         // The render library sums its inputs up over the lights that the selector names.
-        const auto sum = makeFragment(L"accumLightShadow", 5, L"plumbing",
-                                      L"accumulates  diffuse & shadow frac of irradiance",
-                                      {{L"scaledDiffuse", kFloat3}, {L"shadowFrac", kFloat}, {L"selector", kString}});
+        const auto sum =
+            makeFragment(L"accumLightShadow", 5, L"plumbing", L"accumulates  diffuse & shadow frac of irradiance",
+                         {{L"scaledDiffuse", kFloat3}, {L"shadowFrac", kFloat}, {L"selector", kString}});
         newOutParameter(*sum, Intern(L"scaledDiffuse"), kFloat3);
         newOutParameter(*sum, Intern(L"shadowFrac"), kFloat);
         sum->NumericProperty(20);
