@@ -71,45 +71,59 @@ struct Result {
     double first, moved, memory;
 };
 
+/// What a program of a page does: it has each letter ready, and copies them all into one buffer.
 Result runPlain(const std::vector<Text>& texts, double zoom) {
-    VYR::Text::TextStyle style;
+    using namespace VYR::Text;
+    TextStyle style;
     style.FontName = L"DejaVu Sans";
-    style.Height = VYR::Text::TextUtilities::CapHeightToHeight(style, kSize);
-    // The letters as the program would have them ready.
-    std::vector<VYR::Objects::float2> points;
-    std::vector<uint32_t> corners;
-    std::vector<float> vertices;
-    for (const Text& text : texts) {
-        if (text.place.x * zoom > kWidth || text.place.y * zoom > kHeight)
-            continue;
-        points.clear();
-        const auto detail = zoom > 1 ? VYR::Text::Detail::Fine : VYR::Text::Detail::Rough;
-        std::vector<uint32_t> own;
-        VYR::Text::TextLayout(style, text.letters.c_str(), 10, true).AddFaces(detail, points, own);
-        const auto base = uint32_t(vertices.size() / 3);
-        for (const uint32_t corner : own)
-            corners.push_back(base + corner);
-        for (const auto& p : points)
-            vertices.insert(vertices.end(), {float(text.place.x) + p.x, float(text.place.y) + p.y, 0.0f});
+    style.Height = TextUtilities::CapHeightToHeight(style, kSize);
+    struct Letter {
+        std::vector<float> points;
+        std::vector<uint32_t> corners;
+        float advance;
+    };
+    std::vector<Letter> letters(128);
+    for (wchar_t c = L'A'; c <= L'z'; ++c) {
+        const TextLayout layout(style, &c, 1, true);
+        layout.AddFaces(zoom > 1 ? Detail::Fine : Detail::Rough, letters[size_t(c)].points, letters[size_t(c)].corners);
+        letters[size_t(c)].advance = layout.Advance();
     }
     Result result{};
     const double before = megabytes();
     PlainPicture picture(kWidth, kHeight);
     if (!picture.isThere())
         return result;
+    GLsizei count = 0;
     const auto draw = [&](int shift) {
         picture.place(float(2 * zoom / kWidth), float(2 * zoom / kHeight), -1 + 2.0f * float(shift) / kWidth, -1);
-        picture.draw([&] { glDrawElements(GL_TRIANGLES, GLsizei(corners.size()), GL_UNSIGNED_INT, nullptr); });
+        picture.draw([&] { glDrawElements(GL_TRIANGLES, count, GL_UNSIGNED_INT, nullptr); });
     };
     result.first = milliseconds([&] {
+        std::vector<float> vertices;
+        std::vector<uint32_t> indices;
+        for (const Text& text : texts) {
+            if (text.place.x * zoom > kWidth || text.place.y * zoom > kHeight)
+                continue;
+            float x = float(text.place.x);
+            for (const wchar_t c : text.letters) {
+                const Letter& letter = letters[size_t(c)];
+                const auto base = uint32_t(vertices.size() / 3);
+                for (size_t i = 0; i < letter.points.size(); i += 3)
+                    vertices.insert(vertices.end(),
+                                    {x + letter.points[i], float(text.place.y) + letter.points[i + 1], 0.0f});
+                for (const uint32_t corner : letter.corners)
+                    indices.push_back(base + corner);
+                x += letter.advance;
+            }
+        }
         picture.setVertices(vertices);
-        picture.setIndices(corners);
+        picture.setIndices(indices);
+        count = GLsizei(indices.size());
         draw(0);
     });
     int shift = 0;
     result.moved = best(7, [&] { draw(++shift); });
     result.memory = megabytes() - before;
-    std::printf("%zu triangles\n", corners.size() / 3);
     return result;
 }
 

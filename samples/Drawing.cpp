@@ -1,7 +1,11 @@
 #include "Drawing.h"
 
+#include "Drafting.h"
+
+#include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiSubEntityTraits.h"
@@ -17,7 +21,7 @@
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-using Points = std::vector<ZxGePoint3d>;
+using namespace Drafting;
 
 ZxCmEntityColor rgb(uint8_t red, uint8_t green, uint8_t blue) {
     ZxCmEntityColor color;
@@ -55,10 +59,6 @@ Shape prism(const Points& base, double height) {
     return shape;
 }
 
-Points rectangle(double x0, double y0, double x1, double y1, double z = 0) {
-    return {{x0, y0, z}, {x1, y0, z}, {x1, y1, z}, {x0, y1, z}};
-}
-
 /// A surface turned around an upright axis; the profile (radius, height) runs upwards.
 Shape turned(const ZxGePoint3d& foot, const std::vector<std::array<double, 2>>& profile,
              const std::function<ZxGeVector3d(size_t ring, double angle)>& normal) {
@@ -88,14 +88,6 @@ void drawShape(ZxGiWorldDraw& draw, const Shape& shape) {
                           false);
 }
 
-void line(ZxGiWorldDraw& draw, const Points& points) {
-    draw.geometry().polylineWithNormal(uint32_t(points.size()), points.data(), nullptr, -1);
-}
-void outline(ZxGiWorldDraw& draw, Points points) {
-    points.push_back(points.front());
-    line(draw, points);
-}
-
 } // namespace
 
 Drawing::Drawing(const ZxGeVector3d& offset) : m_offset(offset) {
@@ -104,7 +96,7 @@ Drawing::Drawing(const ZxGeVector3d& offset) : m_offset(offset) {
 }
 
 void Drawing::drawPlan() {
-    const auto add = [this](ZxDbLayerTableRecord* layer, std::function<void(ZxGiWorldDraw&)> draw) {
+    const auto add = [this](const ZxDbObject* layer, std::function<void(ZxGiWorldDraw&)> draw) {
         plan.addEntity(
             [this, draw](ZxGiWorldDraw& world) {
                 world.geometry().pushModelTransform(ZxGeMatrix3d::translation(m_offset));
@@ -115,25 +107,34 @@ void Drawing::drawPlan() {
             },
             layer->objectId());
     };
-    auto* grid = plan.addLayer(L"Grid", rgb(90, 100, 115));
+    auto* sheet = plan.addLayer(L"Sheet", rgb(190, 195, 200));
+    auto* grid = plan.addLayer(L"Grid", rgb(110, 125, 145));
     auto* walls = plan.addLayer(L"Walls", rgb(225, 225, 220));
     auto* doors = plan.addLayer(L"Doors", ZxCmEntityColor(0xC3000003));
     auto* windows = plan.addLayer(L"Windows", ZxCmEntityColor(0xC3000004));
     auto* furniture = plan.addLayer(L"Furniture", ZxCmEntityColor(0xC3000002));
+    auto* names = plan.addLayer(L"Names", rgb(240, 235, 215));
+    auto* measures = plan.addLayer(L"Dimensions", rgb(130, 190, 170));
+    dimensions = measures->objectId();
+    const ZxDbObjectId axis = plan.addLinetype(L"Axis", {0.55, -0.12, 0.06, -0.12})->objectId();
 
-    // Grid lines with their bubbles.
-    for (double x : {0.0, 4.0, 8.0, 12.0})
-        add(grid, [x](ZxGiWorldDraw& draw) {
-            line(draw, {{x, -1.0, 0}, {x, 10.0, 0}});
-            draw.geometry().circle({x, 10.4, 0}, 0.4, ZxGeVector3d::kZAxis);
+    // Axes with their bubbles.
+    const auto addAxis = [&](const ZxGePoint3d& from, const ZxGePoint3d& to, const ZxGePoint3d& bubble, wchar_t name) {
+        add(grid, [=](ZxGiWorldDraw& draw) {
+            draw.subEntityTraits().setLineType(axis);
+            line(draw, {from, to});
+            draw.subEntityTraits().setLineType(plan.continuousLinetype());
+            draw.geometry().circle(bubble, 0.4, ZxGeVector3d::kZAxis);
+            label(draw, bubble, 0.38, {name});
         });
-    for (double y : {0.0, 4.5, 9.0})
-        add(grid, [y](ZxGiWorldDraw& draw) {
-            line(draw, {{-1.0, y, 0}, {13.0, y, 0}});
-            draw.geometry().circle({-1.4, y, 0}, 0.4, ZxGeVector3d::kZAxis);
-        });
+    };
+    for (int i = 0; i < 4; ++i)
+        addAxis({4.0 * i, -1.0, 0}, {4.0 * i, 10.0, 0}, {4.0 * i, 10.4, 0}, wchar_t(L'A' + i));
+    for (int i = 0; i < 3; ++i)
+        addAxis({-1.0, 4.5 * i, 0}, {13.0, 4.5 * i, 0}, {-1.4, 4.5 * i, 0}, wchar_t(L'1' + i));
 
-    // Pieces of wall between the openings: outer walls 0.3, inner walls 0.15 thick.
+    // Pieces of wall between the openings: outer walls 0.3, inner walls 0.15 thick. Their hatches start from the same
+    // point and so run on from one to the next.
     const std::array<double, 4> pieces[] = {
         {-0.15, -0.15, 1.0, 0.15}, {3.0, -0.15, 5.0, 0.15},    {6.0, -0.15, 9.0, 0.15},     {11.0, -0.15, 12.15, 0.15},
         {-0.15, 8.85, 1.2, 9.15},  {3.2, 8.85, 5.2, 9.15},     {7.2, 8.85, 9.2, 9.15},      {11.2, 8.85, 12.15, 9.15},
@@ -143,23 +144,32 @@ void Drawing::drawPlan() {
     for (const std::array<double, 4>& p : pieces)
         add(walls, [p](ZxGiWorldDraw& draw) {
             const Points corners = rectangle(p[0], p[1], p[2], p[3]);
-            draw.subEntityTraits().setFillType(kFillAlways);
-            draw.geometry().polygon(4, corners.data());
+            draw.subEntityTraits().setTrueColor(rgb(82, 88, 96));
+            fill(draw, corners);
+            draw.subEntityTraits().setTrueColor(rgb(225, 225, 220));
+            hatch(draw, corners, 45, 0.16); // what comes later covers what came before
         });
 
-    // A door is its leaf and the quarter circle that it swings through.
-    struct Door {
-        double x, y, width, leafAngle, swing;
+    // A door is a block: its leaf, one long, and the quarter circle that it swings through.
+    auto* door = plan.addBlock(L"Door");
+    plan.addEntity(
+        [](ZxGiWorldDraw& draw) {
+            draw.subEntityTraits().setFillType(kFillNever);
+            line(draw, {{0, 0, 0}, {0, 1, 0}});
+            draw.geometry().circularArc({0, 0, 0}, 1, ZxGeVector3d(0, 0, -1), ZxGeVector3d(0, 1, 0), kPi / 2,
+                                        kArcSimple);
+            return true;
+        },
+        doors->objectId(), door->objectId());
+    struct Opening {
+        double x, y, width, degrees;
+        bool mirrored;
     };
-    for (const Door& door : {Door{5.0, 0.0, 1.0, 90, -90}, Door{2.6, 4.5, 0.9, 90, -90}, Door{4.6, 4.5, 0.9, 90, -90},
-                             Door{9.9, 4.5, 0.9, 90, 90}, Door{8.0, 2.6, 0.9, 180, -90}})
-        add(doors, [door](ZxGiWorldDraw& draw) {
-            const double angle = door.leafAngle * kPi / 180;
-            const ZxGeVector3d leaf(std::cos(angle), std::sin(angle), 0);
-            const ZxGePoint3d hinge(door.x, door.y, 0);
-            line(draw, {hinge, {door.x + leaf.x * door.width, door.y + leaf.y * door.width, 0}});
-            draw.geometry().circularArc(hinge, door.width, ZxGeVector3d(0, 0, door.swing < 0 ? -1 : 1), leaf,
-                                        std::abs(door.swing) * kPi / 180, kArcSimple);
+    for (const Opening& o :
+         {Opening{5.0, 0.0, 1.0, 0, false}, Opening{2.6, 4.5, 0.9, 0, false}, Opening{4.6, 4.5, 0.9, 0, false},
+          Opening{9.9, 4.5, 0.9, 0, true}, Opening{8.0, 2.6, 0.9, 90, false}})
+        add(doors, [o, block = door->objectId()](ZxGiWorldDraw& draw) {
+            insert(draw, block, {o.x, o.y, 0}, o.degrees, o.mirrored ? -o.width : o.width, o.width);
         });
 
     for (const std::array<double, 3>& w :
@@ -197,6 +207,39 @@ void Drawing::drawPlan() {
         draw.subEntityTraits().setTrueColor(rgb(120, 140, 240));
         for (double x : {4.7, 5.6, 6.5})
             outline(draw, rectangle(x, 7.7, x + 0.8, 8.2));
+    });
+
+    struct Room {
+        double x, y;
+        const wchar_t *name, *area;
+    };
+    for (const Room& room :
+         {Room{0.45, 3.7, L"LIVING", L"33.4 m\u00B2"}, Room{0.45, 5.8, L"BEDROOM 1", L"16.1 m\u00B2"},
+          Room{4.45, 5.8, L"STUDY", L"16.4 m\u00B2"}, Room{8.45, 5.8, L"BEDROOM 2", L"16.1 m\u00B2"},
+          Room{8.45, 3.7, L"KITCHEN", L"16.1 m\u00B2"}})
+        add(names, [room](ZxGiWorldDraw& draw) {
+            text(draw, {room.x, room.y, 0}, 0.26, room.name);
+            text(draw, {room.x, room.y - 0.32, 0}, 0.17, room.area);
+        });
+
+    add(measures, [](ZxGiWorldDraw& draw) {
+        for (double x : {0.0, 4.0, 8.0})
+            dimension(draw, {x, 0, 0}, {x + 4, 0, 0}, -1.4);
+        dimension(draw, {0, 0, 0}, {12, 0, 0}, -2.1);
+        for (double y : {0.0, 4.5})
+            dimension(draw, {12, y, 0}, {12, y + 4.5, 0}, -1.5);
+    });
+
+    add(sheet, [](ZxGiWorldDraw& draw) {
+        outline(draw, rectangle(-2.9, -4.3, 14.6, 11.5));
+        outline(draw, rectangle(8.2, -4.3, 14.6, -2.6));
+        line(draw, {{8.2, -3.55, 0}, {14.6, -3.55, 0}});
+        for (double x : {10.4, 12.6})
+            line(draw, {{x, -4.3, 0}, {x, -3.55, 0}});
+        text(draw, {8.4, -3.2, 0}, 0.32, L"GROUND FLOOR PLAN", true);
+        text(draw, {8.4, -4.05, 0}, 0.17, L"SCALE 1:100");
+        text(draw, {10.6, -4.05, 0}, 0.17, L"SHEET A-101");
+        text(draw, {12.8, -4.05, 0}, 0.17, L"REV. B");
     });
 }
 

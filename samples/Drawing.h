@@ -10,6 +10,7 @@ public:
 
     ZxDbDatabase plan;
     ZxDbDatabase solids;
+    ZxDbObjectId dimensions; ///< layer of the plan
     ZxDbObjectId background; ///< gradient behind the solids
 
 private:

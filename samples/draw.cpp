@@ -131,8 +131,8 @@ int main(int argc, char** argv) {
     };
 
     const auto [plan, planModel] = show(drawing.plan, 0, kPlanWidth - 1);
-    const ZxGePoint3d middle = ZxGePoint3d(5.6, 4.9, 0) + offset;
-    plan->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), 15.5, 15.5 * kHeight / kPlanWidth,
+    const ZxGePoint3d middle = ZxGePoint3d(5.85, 3.6, 0) + offset;
+    plan->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), 18.1, 18.1 * kHeight / kPlanWidth,
                   ZxGsView::kParallel);
 
     const auto [solids, solidsModel] = show(drawing.solids, kPlanWidth, kWidth - 1);
@@ -148,6 +148,7 @@ int main(int argc, char** argv) {
 
     const std::string litPath = std::filesystem::path(path).replace_extension().string() + "-highlighted.png";
     {
+        plan->excludeLayer(drawing.dimensions); // from this view alone
         Highlights highlights(*kernel, *plan, drawing.plan);
         highlights.add(ZxGePoint3d(0.1, 4.55, 0) + offset, ZxGePoint3d(3.95, 8.9, 0) + offset, Highlights::kSelected);
         highlights.add(ZxGePoint3d(7.45, 2.55, 0) + offset, ZxGePoint3d(7.55, 2.65, 0) + offset,

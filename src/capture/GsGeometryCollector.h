@@ -206,6 +206,8 @@ private:
     /// Marks the primitive as what the entity draws now and records or draws it.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);
+    void addShape(GsPtr<GsGeometry> shape);
+    void addInfiniteLine(GsPtr<class GsAbstractLine> line);
     /// Records the pop of a recorded push.
     void recordPop();
     void addSegment(const ZxGePoint3d& from, const ZxGePoint3d& to, int64_t marker);

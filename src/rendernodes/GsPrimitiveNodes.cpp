@@ -3,6 +3,7 @@
 #include "common/GsNames.h"
 #include "drawables/buffers/GsRenderBufferReader.h"
 #include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
@@ -173,6 +174,16 @@ AutoPtr<GeometryNodeDouble> createLinestripNode(GsNodeBuilderContext& builder, G
                           getLinestripMesh(effect.Get(), linestrip).Get());
 }
 
+uint32_t vertexColorsOf(GsAttributeContext&, const GsMergedLines&) { return kNoVertexColors; }
+
+AutoPtr<GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                  uint32_t lineOptions, GsMergedLines& lines) {
+    const AutoPtr<EffectInstance> effect =
+        acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset());
+    return createLineNode(builder, context, lineOptions, pointsOfLines(*lines.parts().front().lines), effect.Get(),
+                          getMergedLinesMesh(effect.Get(), lines).Get());
+}
+
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                    uint32_t lineOptions, GeometryNode* node, ARenderNode* owner,
                                                    uint32_t vertexColors, uint32_t mask) {
@@ -262,6 +273,16 @@ void configurePrimitiveNode(GsNodeBuilderContext& builder, APrimitiveNode& node,
     node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
     node.EffectInst(acquireSurfaceEffect(builder, context, kNoVertexColors).Get());
     applyRasterizerStateOverride(builder, node, context, false);
+    setLayerIdAttachment(node, context.layerId());
+}
+
+void configureSolidNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsAttributeContext& context) {
+    node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
+    node.EffectInst(acquireSurfaceEffect(builder, context, kNoVertexColors).Get());
+    const AutoPtr<StyleGraph> edges =
+        context.nodeHasFlag8() && !context.showsFaces() ? nullptr : builder.edgeStyles.graphFor(context);
+    node.Style(edges.Get());
+    applyFaceAttachments(builder, node, context, edges);
     setLayerIdAttachment(node, context.layerId());
 }
 

@@ -6,10 +6,12 @@
 #include "drawables/primitives/GsElliptical.h"
 #include "drawables/primitives/GsEndlessLine.h"
 #include "drawables/primitives/GsLinestripFacetEdges.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
 #include "drawables/primitives/GsRenderBuffer.h"
+#include "drawables/primitives/GsSolidPrimitive.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "render/effects/Lights.h"
 #include "render/meshes/SimpleMesh.h"
@@ -88,13 +90,14 @@ void buildFillableCurve(GsInstance& instance, GsViewState& view, Model& model) {
 }
 
 template <typename Node, typename Model>
-void buildSolid(GsInstance& instance, GsViewState& view, Model& model) {
+void buildSolid(GsInstance& instance, GsViewState& view, const GsGeometry& solid, Model& model) {
+    const GsSelectionWordGuard words(view, solid);
     GsAttributeContext context(view);
     const AutoPtr<Node> node = newStyledNode<Node>(context, model);
-    applyIntersectionEdgeProperties(*node, context);
-    applyOccludedEdgeColor(*node, context);
-    configurePrimitiveNode(nodeBuilderContext(view), *node, context);
-    finishNode(instance, context, *node, kSolidDependencies);
+    configureSolidNode(nodeBuilderContext(view), *node, context);
+    finishNode(instance, context, *node, kSolidDependencies | faceDependencies(context));
+    instance.dependencyMask =
+        (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
 }
 
 /// Circles and arcs.
@@ -148,30 +151,6 @@ GsLinetypeGenerationGuard::GsLinetypeGenerationGuard(GsViewState& view, bool on)
 }
 GsLinetypeGenerationGuard::~GsLinetypeGenerationGuard() { m_view.traits().top().linetypeGeneration.value = m_saved; }
 
-void buildNurbsCurveRenderNode(GsInstance& instance, GsViewState& view, NurbsCurve<double>& curve) {
-    const GsLinetypeGenerationGuard generation(view, true);
-    GsAttributeContext context(view);
-    const auto node = newStyledNode<NurbsCurveNode<double>>(context, curve);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
-    finishNode(instance, context, *node, kSolidDependencies);
-}
-
-void buildTorusRenderNode(GsInstance& instance, GsViewState& view, Torus<double>& torus) {
-    buildSolid<TorusNode<double>>(instance, view, torus);
-}
-void buildCylinderRenderNode(GsInstance& instance, GsViewState& view, Cylinder<double>& cylinder) {
-    buildSolid<CylinderNode<double>>(instance, view, cylinder);
-}
-void buildConeRenderNode(GsInstance& instance, GsViewState& view, Cone<double>& cone) {
-    buildSolid<ConeNode<double>>(instance, view, cone);
-}
-void buildBoxRenderNode(GsInstance& instance, GsViewState& view, Box<double>& box) {
-    buildSolid<BoxNode<double>>(instance, view, box);
-}
-void buildSphereRenderNode(GsInstance& instance, GsViewState& view, Sphere<double>& sphere) {
-    buildSolid<SphereNode<double>>(instance, view, sphere);
-}
-
 // Drawables
 
 void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
@@ -186,6 +165,13 @@ void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
     buildLines(instance, view, *this, staleMask, createLinestripNode);
+}
+
+void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildLines(instance, view, *this, staleMask, createMergedLinesNode);
 }
 
 void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
@@ -277,4 +263,29 @@ void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const auto node = newStyledNode<RayNode<double>>(context, *m_line);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, 0);
     finishNode(instance, context, *node, kPointDependencies);
+}
+
+void GsTorus::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    buildSolid<TorusNode<double>>(instance, view, *this, *m_shape);
+}
+void GsCylinder::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    buildSolid<CylinderNode<double>>(instance, view, *this, *m_shape);
+}
+void GsCone::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    buildSolid<ConeNode<double>>(instance, view, *this, *m_shape);
+}
+void GsBox::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    buildSolid<BoxNode<double>>(instance, view, *this, *m_shape);
+}
+void GsSphere::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    buildSolid<SphereNode<double>>(instance, view, *this, *m_shape);
+}
+
+void GsSpline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    const GsLinetypeGenerationGuard generation(view, true);
+    GsAttributeContext context(view);
+    const auto node = newStyledNode<NurbsCurveNode<double>>(context, *m_shape);
+    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve);
+    finishNode(instance, context, *node, kSolidDependencies);
 }

@@ -1,22 +1,10 @@
 #pragma once
 
-#include "render/Forward.h"
-
-#include <cstdint>
-
-class GsInstance;
 class GsViewState;
 
-// From a drawable to the render node of one of its instances. The source also has the bodies of buildRenderNode for the
-// drawables of lines, curves, shells and points. In a view that updates in place an existing node stays and the
+// The source has the bodies of buildRenderNode for the drawables of lines, curves, solids, shells and points: from a
+// drawable to the render node of one of its instances. In a view that updates in place an existing node stays and the
 // instance gets a change packet for it; the mask then tells what has changed. Main thread.
-
-void buildNurbsCurveRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::NurbsCurve<double>& curve);
-void buildTorusRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Torus<double>& torus);
-void buildCylinderRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Cylinder<double>& cylinder);
-void buildConeRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Cone<double>& cone);
-void buildBoxRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Box<double>& box);
-void buildSphereRenderNode(GsInstance& instance, GsViewState& view, VYR::Objects::Sphere<double>& sphere);
 
 /// Has lines built with dashes that run on over their corners, or not, until the end of a scope.
 class GsLinetypeGenerationGuard {

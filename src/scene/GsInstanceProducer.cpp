@@ -98,5 +98,6 @@ void GsInstanceProducer::eraseInstance(const GsInstance* instance) {
 
 bool GsInstanceProducer::isFaceOrTextKind(const GsInstanceProducer& producer) {
     const uint32_t type = producer.drawableType();
-    return type == GsDrawableType::Tristrip || type == GsDrawableType::TextDrawable;
+    return type == GsDrawableType::Tristrip || type == GsDrawableType::TextDrawable ||
+           (type >= GsDrawableType::Torus && type <= GsDrawableType::Sphere);
 }

@@ -36,6 +36,45 @@ protected:
     ZxDbObjectId red = db.addLayer(L"Red", ZxCmEntityColor(0xC2FF0000))->objectId();
     ZxDbLinetypeTableRecord* dashed = db.addLinetype(L"DASHED", {12, -8});
 };
+/// The host cuts dashes only of what has an end: of endless lines it gets what the view shows.
+TEST_P(Lines, endlessLinesHaveTheDashesOfTheHost) {
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
+    fence->addDash(-8, fence->objectId());
+    const auto line = [&](double y, bool isRay) {
+        DrawingFixture::add({}, trueColor(kRed), script::linetype(fence->objectId()), [=](auto&, auto& geometry) {
+            isRay ? geometry.ray({50, y, 0}, {51, y, 0}) : geometry.xline({50, y, 0}, {51, y, 0});
+        });
+    };
+    line(20.5, false);
+    line(40.5, true);
+    line(5020.5, false);
+    // Each view has its own part.
+    view->setViewport({0, 0, 99, 49});
+    ZxGsView* other = kernel->createView();
+    other->setViewport({0, 50, 99, 99});
+    device->add(other);
+    showModelSpace(db, other, model);
+    other->setView({-2000, 25, 100}, {-2000, 25, 0}, {0, 1, 0}, 100, 50, ZxGsView::kParallel);
+    view->setView({50, 25, 100}, {50, 25, 0}, {0, 1, 0}, 100, 50, ZxGsView::kParallel);
+    draw();
+    for (const int y : {20, 70}) {
+        EXPECT_GT(count(0, y, 99, y), 45);
+        EXPECT_LT(count(0, y, 99, y), 75);
+    }
+    device->erase(other);
+    kernel->deleteView(other);
+    view->setViewport({0, 0, kSize - 1, kSize - 1});
+    for (const ZxGePoint3d& corner : {ZxGePoint3d(0, 0, 0), ZxGePoint3d(3000, 0, 0), ZxGePoint3d(0, 5000, 0)}) {
+        lookAt(corner);
+        draw();
+        const int shown = count(0, 20, 99, 20);
+        EXPECT_GT(shown, 45) << corner.x;
+        EXPECT_LT(shown, 75) << corner.x;
+        EXPECT_EQ(count(0, 40, 48, 40) > 0, corner.x > 0);
+        EXPECT_EQ(count(52, 40, 99, 40) > 0, corner.y == 0);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Lines, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
 

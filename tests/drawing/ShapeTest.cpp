@@ -7,8 +7,10 @@
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiHatchPattern.h"
 #include "host/ZxGiPolyline.h"
+#include "host/ZxGiSymbol.h"
 #include "host/ZxGiVertexData.h"
 #include "host/ZxGiViewportGeometry.h"
+#include "host/ZxGiWorldDraw.h"
 
 #include <gmock/gmock.h>
 
@@ -801,6 +803,46 @@ TEST_P(Shapes, changesOfTraitsShow) {
     EXPECT_EQ(pixel(15, 53), 0u);
     EXPECT_EQ(pixel(15, 50), kGreen);
     expect("thin again", {trueColor(kRed), line}, kRed, 0);
+}
+
+TEST_P(Shapes, anglesOfEllipsesMayHaveEitherSign) {
+    const auto shown = [&](double start, double end, double tilt) {
+        Entity* entity = add({}, trueColor(kRed), [=](auto&, Geometry& geometry) {
+            geometry.ellipticalArc({50, 50, 0}, up, 40, 20, start, end, tilt, kArcSimple);
+        });
+        draw();
+        const std::vector<uint32_t> picture = frame();
+        db.erase(entity->objectId());
+        return picture;
+    };
+    const std::vector<uint32_t> expected = shown(2 * pi - 1, 2 * pi, 2 * pi - 0.5);
+    EXPECT_GT(std::ranges::count(expected, 0xFF000000 | kRed), 10);
+    EXPECT_EQ(shown(-1, 0, -0.5), expected);
+}
+
+/// A symbol that can't draw itself leaves nothing behind, and others what they have drawn.
+TEST_P(Shapes, symbolsAreDrawnWholeOrNotAtAll) {
+    struct Square : ZxGiSymbol {
+        bool isWhole;
+        double left;
+        Square(bool isWhole, double left) : isWhole(isWhole), left(left) {}
+        bool draw(ZxGiCommonDraw& draw) override {
+            const ZxGePoint3d corners[] = {{left, 10, 0}, {left + 20, 10, 0}, {left + 20, 30, 0}, {left, 30, 0}};
+            static_cast<ZxGiWorldDraw&>(draw).geometry().polygon(4, corners);
+            return isWhole;
+        }
+    };
+    add({}, trueColor(kRed), script::fill(kFillAlways), [](auto&, Geometry& geometry) {
+        Square whole(true, 10), failed(false, 60);
+        geometry.symbol(whole);
+        geometry.symbol(failed);
+        const ZxGePoint3d corners[] = {{10, 60, 0}, {30, 60, 0}, {30, 80, 0}, {10, 80, 0}};
+        geometry.polygon(4, corners);
+    });
+    draw();
+    EXPECT_EQ(pixel(20, 20), kRed);
+    EXPECT_EQ(pixel(70, 20), kBackground);
+    EXPECT_EQ(pixel(20, 70), kRed);
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Shapes, testing::Bool(),

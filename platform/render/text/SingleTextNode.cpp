@@ -5,7 +5,6 @@
 
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
-#include "render/device/BufferBuilders.h"
 #include "render/device/Caches.h"
 #include "render/effects/StockEffects.h"
 #include "render/geometry/Curve.h"
@@ -141,37 +140,43 @@ AutoPtr<EffectInstance> ATextNode::RunEffect(AVirtualDevice* device) {
 
 AutoPtr<SimpleMesh> ATextNode::MakeMesh(AVirtualDevice* device, int level) const {
     const Detail detail = level <= kFarLevel ? Detail::Rough : level <= kMiddleLevel ? Detail::Medium : Detail::Fine;
-    std::vector<float2> points;
-    std::vector<std::uint32_t> corners;
+    const TextLayout layout = Layout();
     const bool strokes = mTextStyle.ShapeFont != 0;
+    // Texts are many and short: their buffers are filled in one go.
+    thread_local std::vector<float> points;
+    thread_local std::vector<std::uint32_t> corners;
+    points.clear();
+    corners.clear();
     if (!strokes)
-        Layout().AddFaces(detail, points, corners);
+        layout.AddFaces(detail, points, corners);
     else
-        for (const TextLayout::Contours& outline : Layout().Outlines(detail))
+        for (const TextLayout::Contours& outline : layout.Outlines(detail))
             for (const std::vector<float2>& contour : outline) {
-                const auto first = static_cast<std::uint32_t>(points.size());
-                points.insert(points.end(), contour.begin(), contour.end());
-                const auto end = static_cast<std::uint32_t>(points.size());
+                const auto first = static_cast<std::uint32_t>(points.size() / 3);
+                for (const float2& p : contour)
+                    points.insert(points.end(), {p.x, p.y, 0});
+                const auto end = static_cast<std::uint32_t>(points.size() / 3);
                 for (std::uint32_t i = first; i < end; ++i)
                     corners.insert(corners.end(), {i, i + 1 == end ? first : i + 1});
             }
     if (corners.empty())
         return nullptr;
-    VertexBufferBuilder vertices(static_cast<std::uint32_t>(3 * points.size()), FormatOf(device, kPosition).Get());
-    float box[6] = {points[0].x, points[0].y, 0, points[0].x, points[0].y, 0};
-    for (const float2& p : points) {
-        const float place[3] = {p.x, p.y, 0};
-        vertices.AddFloats(place, 3);
-        for (int axis = 0; axis < 2; ++axis) {
-            box[axis] = std::min(box[axis], p[axis]);
-            box[axis + 3] = std::max(box[axis + 3], p[axis]);
-        }
+    const SBox2& ink = layout.Ink();
+    const float box[6] = {ink.minX, ink.minY, 0, ink.maxX, ink.maxY, 0};
+    BufferCache buffers;
+    const auto pointCount = static_cast<std::uint32_t>(points.size() / 3);
+    const auto cornerCount = static_cast<std::uint32_t>(corners.size());
+    BufferCache& cache = device ? *device->Caches()->Buffers() : buffers;
+    const AutoPtr<AVertexBuffer> vertexBuffer =
+        cache.Acquire(FormatOf(device, kPosition).Get(), pointCount, 3 * pointCount, points.data());
+    AutoPtr<AIndexBuffer> indexBuffer;
+    if (pointCount < 0xFFFF) {
+        thread_local std::vector<std::uint16_t> narrow;
+        narrow.assign(corners.begin(), corners.end());
+        indexBuffer = cache.Acquire(cornerCount, 0, true, narrow.data());
+    } else {
+        indexBuffer = cache.Acquire(cornerCount, 1, false, corners.data());
     }
-    IndexBufferBuilder indices(static_cast<std::uint32_t>(corners.size()));
-    for (const std::uint32_t corner : corners)
-        indices.Add(corner);
-    const AutoPtr<AVertexBuffer> vertexBuffer = vertices.ToVertexBuffer(device);
-    const AutoPtr<AIndexBuffer> indexBuffer = indices.ToIndexBuffer(device, points.size() < 0xFFFF);
     if (!vertexBuffer || !indexBuffer)
         return nullptr;
     AutoPtr<SimpleMesh> mesh =

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <span>
 
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextUtilities.h"
@@ -107,22 +108,29 @@ std::vector<TextLayout::Contours> TextLayout::Outlines(Detail detail) const {
     return all;
 }
 
-void TextLayout::AddFaces(Detail detail, std::vector<float2>& points, std::vector<std::uint32_t>& triangles) const {
-    const auto add = [&](std::uint32_t base, const std::vector<std::uint32_t>& corners) {
-        for (const std::uint32_t corner : corners)
-            triangles.push_back(base + corner);
+void TextLayout::AddFaces(Detail detail, std::vector<float>& points, std::vector<std::uint32_t>& triangles) const {
+    const auto add = [&](std::span<const float2> corners, std::span<const std::uint32_t> numbers, const auto& place) {
+        const std::size_t base = points.size() / 3, first = triangles.size();
+        points.resize(points.size() + 3 * corners.size());
+        float* point = &points[3 * base];
+        for (const float2& corner : corners) {
+            const float2 p = place(corner);
+            *point++ = p.x;
+            *point++ = p.y;
+            *point++ = 0;
+        }
+        triangles.resize(first + numbers.size());
+        std::ranges::transform(numbers, triangles.begin() + static_cast<std::ptrdiff_t>(first),
+                               [=](std::uint32_t i) { return static_cast<std::uint32_t>(base) + i; });
     };
     for (const Glyph& glyph : mGlyphs) {
         const FontFace::Shape& shape = mFont->Outline(glyph.Number, detail);
-        add(static_cast<std::uint32_t>(points.size()), shape.Triangles);
-        for (const float2& p : shape.Points)
-            points.push_back(Placed(glyph, p));
+        if (!shape.Triangles.empty())
+            add(shape.Points, shape.Triangles, [&](const float2& p) { return Placed(glyph, p); });
     }
-    for (const SBox2& bar : mBars) {
-        add(static_cast<std::uint32_t>(points.size()), {0, 1, 2, 0, 2, 3});
-        const std::vector<float2> corners = Corners(bar);
-        points.insert(points.end(), corners.begin(), corners.end());
-    }
+    constexpr std::uint32_t rectangle[] = {0, 1, 2, 0, 2, 3};
+    for (const SBox2& bar : mBars)
+        add(Corners(bar), rectangle, [](const float2& p) { return p; });
 }
 
 int TextGlobalSetting::Misc[4] = {2, 0, 0, 0};

@@ -36,8 +36,8 @@ public:
 
     /// Closed outlines for each character and each line under, through or over them.
     std::vector<Contours> Outlines(Detail) const;
-    /// Appends the filled outlines as triangles.
-    void AddFaces(Detail, std::vector<float2>& points, std::vector<std::uint32_t>& triangles) const;
+    /// Appends the filled outlines as triangles; three numbers a point.
+    void AddFaces(Detail, std::vector<float>& points, std::vector<std::uint32_t>& triangles) const;
 
 private:
     float2 Placed(const Glyph& glyph, const float2& p) const {

@@ -20,6 +20,12 @@ inline bool areCollinear(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxG
 /// Beyond ten turns only the rest of a turn can be meant.
 inline double limitedSweep(double sweep) { return std::abs(sweep) > 10 * kTurn ? std::fmod(sweep, kTurn) : sweep; }
 
+/// The same direction from 0 to a turn.
+inline double withinTurn(double angle) {
+    const double rest = std::fmod(angle, kTurn);
+    return rest < 0 ? rest + kTurn : rest;
+}
+
 /// The directions of an ellipse's axes: turned by the tilt in the plane of the normal, or in that of x and y.
 struct EllipseAxes {
     EllipseAxes(const ZxGeVector3d& normal, double tilt)

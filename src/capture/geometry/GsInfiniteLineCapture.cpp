@@ -9,19 +9,65 @@
 #include "host/ZxGeContext.h"
 #include "host/ZxGeEllipArc3d.h"
 #include "host/ZxGeMatrix3d.h"
+#include "scene/GsContainer.h"
 #include "scene/GsViewState.h"
 
 #include <cmath>
 
+namespace {
+
+using VYR::Objects::double4;
+
+double4 transformed(const ZxGeMatrix3d& m, const double4& p) {
+    const auto row = [&](int i) { return m(i, 0) * p.x + m(i, 1) * p.y + m(i, 2) * p.z + m(i, 3) * p.w; };
+    return {row(0), row(1), row(2), row(3)};
+}
+
+ZxGePoint3d toPoint(const double4& p) {
+    return std::abs(p.w) > 1e-50 ? ZxGePoint3d(p.x / p.w, p.y / p.w, p.z / p.w) : ZxGePoint3d();
+}
+
+} // namespace
+
 bool GsGeometryCollector::xline(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
     if (!view().host().isInteractiveRenderRunning() && beginPrimitive() && !p1.isEqualTo(p2))
-        add(GsPtr<GsGeometry>(new GsXLine(p1, p2, traits().drawFlags())));
+        addInfiniteLine(new GsXLine(p1, p2, traits().drawFlags()));
     return false;
 }
 bool GsGeometryCollector::ray(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
     if (!view().host().isInteractiveRenderRunning() && beginPrimitive() && !p1.isEqualTo(p2))
-        add(GsPtr<GsGeometry>(new GsRay(p1, p2, traits().drawFlags())));
+        addInfiniteLine(new GsRay(p1, p2, traits().drawFlags()));
     return false;
+}
+
+void GsGeometryCollector::addInfiniteLine(GsPtr<GsAbstractLine> line) {
+    if (!settleLinetypeDecision()) {
+        add(line);
+        linetypeDecision = kUndecided;
+        return;
+    }
+    // The host's engine can only cut what has an end: the part that the view shows now.
+    GsViewTransforms& transforms = view().transforms();
+    const GsViewParameters& parameters = view().parameters();
+    const ZxGeMatrix3d toClip = transforms.deviceFromModel(parameters);
+    const auto clipped = [&](const ZxGePoint3d& p) { return transformed(toClip, {p.x, p.y, p.z, 1}); };
+    double4 start = clipped(line->basePoint), end = clipped(line->throughPoint);
+    const bool perspective = view().host().isPerspective();
+    if (line->clipHomogeneous(start, end, perspective || parameters.frontClipOn,
+                              perspective || parameters.backClipOn)) {
+        const ZxGeMatrix3d& toModel = transforms.modelFromDevice();
+        const ZxGePoint3d points[] = {toPoint(transformed(toModel, start)), toPoint(transformed(toModel, end))};
+        drawPolyline({.count = 2, .points = points, .endToEnd = composite && plinegen});
+        if (!composite) {
+            composite = true;
+            m_pending.tessellateWithLinetype();
+            composite = false;
+        }
+    }
+    enum Flag : uint32_t { kMadeForOneDraw = 0x80 };
+    if (target())
+        target()->setFlags(kMadeForOneDraw);
+    linetypeDecision = kUndecided;
 }
 
 bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& normal, double majorRadius,
@@ -31,11 +77,10 @@ bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVec
     if (!beginPrimitive() || !std::isfinite(centre.x + centre.y + centre.z + normal.x + normal.y + normal.z +
                                             majorRadius + minorRadius + startAngle + endAngle + tilt))
         return false;
-    if (!(majorRadius >= tolerance && minorRadius >= tolerance && std::abs(startAngle - endAngle) >= tolerance &&
-          startAngle >= 0 && endAngle >= 0 && tilt >= 0))
+    if (!(majorRadius >= tolerance && minorRadius >= tolerance && std::abs(startAngle - endAngle) >= tolerance))
         return point(centre, ZxGeVector3d::kZAxis, -1);
-    const double start = std::fmod(startAngle, kTurn);
-    double end = std::fmod(endAngle, kTurn);
+    const double start = withinTurn(startAngle);
+    double end = withinTurn(endAngle);
     if (end < tolerance)
         end = kTurn;
     const auto [major, minor] = EllipseAxes(normal, std::fmod(tilt, kTurn));

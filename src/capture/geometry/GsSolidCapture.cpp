@@ -3,6 +3,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsSolids.h"
+#include "drawables/containers/GsStdContainer.h"
 #include "host/ZxGiSymbol.h"
 
 bool GsGeometryCollector::polyPolygon(uint32_t count, const uint32_t* positionCounts, const ZxGePoint3d* positions,
@@ -22,39 +23,72 @@ bool GsGeometryCollector::polyPolygon(uint32_t count, const uint32_t* positionCo
 
 void GsGeometryCollector::endFigure() { m_pending.tessellateWithLinetype(); }
 
+void GsGeometryCollector::addShape(GsPtr<GsGeometry> shape) {
+    if (solids::isPlaced(*shape))
+        add(std::move(shape));
+}
+
 bool GsGeometryCollector::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius,
                                 const ZxGeVector3d& axis) {
-    return solids::torus(*this, centre, majorRadius, minorRadius, axis);
+    if (beginPrimitive())
+        addShape(new GsTorus(centre, majorRadius, minorRadius, axis, traits().drawFlags()));
+    return false;
 }
 bool GsGeometryCollector::cylinder(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    return solids::cylinder(*this, base, axis, radius);
+    if (beginPrimitive())
+        addShape(new GsCylinder(base, axis, radius, traits().drawFlags()));
+    return false;
 }
 bool GsGeometryCollector::cone(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    return solids::cone(*this, base, axis, radius);
+    if (beginPrimitive())
+        addShape(new GsCone(base, axis, radius, traits().drawFlags()));
+    return false;
 }
 bool GsGeometryCollector::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2,
                               const ZxGeVector3d& e3) {
-    return solids::box(*this, corner, e1, e2, e3);
+    if (beginPrimitive())
+        addShape(new GsBox(corner, e1, e2, e3, traits().drawFlags()));
+    return false;
 }
 bool GsGeometryCollector::sphere(const ZxGePoint3d& centre, double radius) {
-    return solids::sphere(*this, centre, radius);
+    if (beginPrimitive())
+        addShape(new GsSphere(centre, radius, traits().drawFlags()));
+    return false;
 }
 
 bool GsGeometryCollector::spline(uint32_t degree, const ZxArray<ZxGePoint3d>& controlPoints,
-                                 const ZxArray<double>& knots, const ZxArray<double>& weights, double) {
+                                 const ZxArray<double>& knots, const ZxArray<double>& weights, double tolerance) {
     if (controlPoints.length() < 2 || knots.isEmpty() || !beginPrimitive())
         return false;
-    endFigure();
-    curvePolyline = false;
-    curvePieceKind = kOrdinary;
-    solids::spline(*this, degree, controlPoints, knots, weights);
-    endFigure();
+    if (settleLinetypeDecision()) {
+        endFigure();
+        curvePolyline = false;
+        curvePieceKind = kOrdinary;
+        solids::sampledSpline(*this, degree, controlPoints, knots, weights);
+        endFigure();
+    } else {
+        addShape(new GsSpline(degree, controlPoints, knots, weights, tolerance, traits().drawFlags()));
+    }
     linetypeDecision = kUndecided;
     return false;
 }
 
 bool GsGeometryCollector::symbol(ZxGiSymbol& symbol) {
-    if (beginPrimitive())
-        symbol.draw(draw());
+    if (!beginPrimitive())
+        return false;
+    // Only a symbol that has drawn all of itself is kept.
+    const GsPtr<GsStdContainer> content = GsStdContainer::acquire();
+    const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
+    GsContainer* const former = setTraitsDrawable(content.get(), false);
+    const bool isWhole = symbol.draw(draw());
+    restoreTraitsDrawable(former);
+    traits().setOwnValues(values);
+    for (size_t i = 0; isWhole && i < content->childCount(); ++i) {
+        const GsPtr<GsDrawable> part(content->childAt(i));
+        if (former)
+            m_batcher.addDrawableBatched(part);
+        else
+            part->draw(view());
+    }
     return false;
 }

@@ -1,75 +1,34 @@
 #pragma once
 
 #include "capture/geometry/GsCurveSampler.h"
+#include "drawables/primitives/GsSolidPrimitive.h"
 #include "host/ZxCmEntityColor.h"
 #include "host/ZxCmTransparency.h"
 #include "host/ZxGeKnotVector.h"
 #include "host/ZxGeNurbCurve3d.h"
 #include "host/ZxGeVector3d.h"
 #include "host/ZxGiDrawableTraits.h"
-#include "host/ZxGiVertexData.h"
-#include "render/geometry/ASolid.h"
 
+#include <cmath>
 #include <vector>
 
-/// Polygon sets, solids and splines of host entities as the faces and lines that they consist of. Both collectors draw
-/// them with this.
+/// What both collectors have in common where entities draw polygon sets, solids and splines.
 namespace solids {
 
-inline VYR::Objects::double3 toDouble3(const ZxGePoint3d& p) { return {p.x, p.y, p.z}; }
-inline VYR::Objects::double3 toDouble3(const ZxGeVector3d& v) { return {v.x, v.y, v.z}; }
-
-template <typename Collector>
-bool draw(Collector& collector, const VYR::Objects::ASolid<double>& solid) {
-    std::vector<VYR::Objects::double3> positions;
-    std::vector<VYR::Objects::float3> directions;
-    std::vector<uint32_t> indices;
-    solid.Triangulate(positions, directions, indices);
-    std::vector<ZxGePoint3d> points;
-    std::vector<ZxGeVector3d> normals;
-    std::vector<int32_t> faces;
-    for (const auto& p : positions)
-        points.push_back({p.x, p.y, p.z});
-    for (const auto& n : directions)
-        normals.push_back({n.x, n.y, n.z});
-    for (size_t i = 0; i + 2 < indices.size(); i += 3)
-        faces.insert(faces.end(), {3, int32_t(indices[i]), int32_t(indices[i + 1]), int32_t(indices[i + 2])});
-    if (faces.empty())
-        return false;
-    ZxGiVertexData data;
-    if (normals.size() == points.size())
-        data.setNormals(normals.data());
-    collector.shell(uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), nullptr, nullptr,
-                    &data, false);
-    return false;
+/// Whether a solid or spline lies somewhere: an infinite or undefined place would spoil the extents of everything
+/// around.
+inline bool isPlaced(const GsGeometry& shape) {
+    const GsBounds box = shape.bounds();
+    double sum = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        sum += std::abs(box.min[axis]) + std::abs(box.max[axis]);
+    return sum < 1e30; // false for an empty box
 }
 
+/// As the points of a polyline, for the host's linetype engine.
 template <typename Collector>
-bool torus(Collector& collector, const ZxGePoint3d& centre, double major, double minor, const ZxGeVector3d& axis) {
-    return draw(collector, VYR::Objects::Torus<double>(toDouble3(centre), major, minor, toDouble3(axis)));
-}
-template <typename Collector>
-bool cylinder(Collector& collector, const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    return draw(collector, VYR::Objects::Cylinder<double>(toDouble3(base), toDouble3(axis), axis.length(), radius));
-}
-template <typename Collector>
-bool cone(Collector& collector, const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    return draw(collector, VYR::Objects::Cone<double>(toDouble3(base), toDouble3(axis), axis.length(), radius));
-}
-template <typename Collector>
-bool box(Collector& collector, const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2,
-         const ZxGeVector3d& e3) {
-    return draw(collector, VYR::Objects::Box<double>(toDouble3(corner), toDouble3(e1), toDouble3(e2), toDouble3(e3),
-                                                     e1.length(), e2.length(), e3.length()));
-}
-template <typename Collector>
-bool sphere(Collector& collector, const ZxGePoint3d& centre, double radius) {
-    return draw(collector, VYR::Objects::Sphere<double>(toDouble3(centre), radius));
-}
-
-template <typename Collector>
-void spline(Collector& collector, uint32_t degree, const ZxArray<ZxGePoint3d>& controlPoints,
-            const ZxArray<double>& knots, const ZxArray<double>& weights) {
+void sampledSpline(Collector& collector, uint32_t degree, const ZxArray<ZxGePoint3d>& controlPoints,
+                   const ZxArray<double>& knots, const ZxArray<double>& weights) {
     const ZxGeKnotVector knotVector(int(knots.length()), knots.data());
     const ZxGeNurbCurve3d curve(int(degree), knotVector, controlPoints, weights,
                                 knots.length() == controlPoints.length() + 1);

@@ -116,6 +116,7 @@ private:
     /// Records the primitive as part of what the entity draws now.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);
+    void addShape(GsPtr<GsGeometry> shape);
     GsFaceLook faceLook(bool isMesh) const;
     template <typename Push>
     ZxGeMatrix3d pushViewTransform(GsPtr<Push> push, bool replaces);

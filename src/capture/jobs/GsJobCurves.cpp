@@ -86,13 +86,12 @@ bool GsCommonGeometry::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector
     const double tolerance = ZxGeContext::gTol.equalPoint;
     if (!areFinite(centre, normal, majorRadius, minorRadius, startAngle, endAngle, tilt) || isSkipped())
         return false;
-    if (majorRadius < tolerance || minorRadius < tolerance || std::abs(startAngle - endAngle) < tolerance ||
-        startAngle < 0 || endAngle < 0 || tilt < 0)
+    if (majorRadius < tolerance || minorRadius < tolerance || std::abs(startAngle - endAngle) < tolerance)
         return point(centre);
     if (startAngle > endAngle)
         std::swap(startAngle, endAngle);
-    const double start = std::fmod(startAngle, kTurn);
-    double end = std::fmod(endAngle, kTurn);
+    const double start = withinTurn(startAngle);
+    double end = withinTurn(endAngle);
     if (end < tolerance)
         end = kTurn;
     const EllipseAxes axes(normal, std::fmod(tilt, kTurn));
@@ -106,27 +105,42 @@ bool GsCommonGeometry::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector
     return false;
 }
 
+void GsCommonGeometry::addShape(GsPtr<GsGeometry> shape) {
+    if (solids::isPlaced(*shape))
+        add(std::move(shape));
+}
+
 bool GsCommonGeometry::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius,
                              const ZxGeVector3d& axis) {
-    return solids::torus(*this, centre, majorRadius, minorRadius, axis);
+    if (!isSkipped())
+        addShape(new GsTorus(centre, majorRadius, minorRadius, axis, traits().drawFlags()));
+    return false;
 }
 bool GsCommonGeometry::cylinder(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    return solids::cylinder(*this, base, axis, radius);
+    if (!isSkipped())
+        addShape(new GsCylinder(base, axis, radius, traits().drawFlags()));
+    return false;
 }
 bool GsCommonGeometry::cone(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    return solids::cone(*this, base, axis, radius);
+    if (!isSkipped())
+        addShape(new GsCone(base, axis, radius, traits().drawFlags()));
+    return false;
 }
 bool GsCommonGeometry::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2,
                            const ZxGeVector3d& e3) {
-    return solids::box(*this, corner, e1, e2, e3);
+    if (!isSkipped())
+        addShape(new GsBox(corner, e1, e2, e3, traits().drawFlags()));
+    return false;
 }
 bool GsCommonGeometry::sphere(const ZxGePoint3d& centre, double radius) {
-    return solids::sphere(*this, centre, radius);
+    if (!isSkipped())
+        addShape(new GsSphere(centre, radius, traits().drawFlags()));
+    return false;
 }
 bool GsCommonGeometry::spline(uint32_t degree, const ZxArray<ZxGePoint3d>& controlPoints, const ZxArray<double>& knots,
-                              const ZxArray<double>& weights, double) {
+                              const ZxArray<double>& weights, double tolerance) {
     if (controlPoints.length() >= 2 && !knots.isEmpty() && !isSkipped())
-        solids::spline(*this, degree, controlPoints, knots, weights);
+        addShape(new GsSpline(degree, controlPoints, knots, weights, tolerance, traits().drawFlags()));
     return false;
 }
 
