@@ -1,5 +1,6 @@
 // A whole drawing through the host's interfaces beside a plain OpenGL program that fills and draws one buffer of the
-// same vertices: first frame, moved camera, unchanged frame and pick, for 10,000 and 100,000 polylines of 100 segments.
+// same vertices: first frame, moved camera, unchanged frame and pick, for 10,000 and 100,000 polylines of 100 segments
+// and 100,000 single lines. Two numbers on the command line stand for entities and their points.
 #include "PlainPicture.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbDatabase.h"
@@ -18,12 +19,13 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
 #include <functional>
 #include <random>
 
 namespace {
 
-constexpr int kWidth = 1280, kHeight = 960, kPoints = 101;
+constexpr int kWidth = 1280, kHeight = 960;
 
 double milliseconds(const std::function<void()>& work) {
     const auto start = std::chrono::steady_clock::now();
@@ -38,31 +40,40 @@ double best(int runs, const std::function<void()>& work) {
     return least;
 }
 
+/// Beside what the graphics driver may hold elsewhere.
+double residentBytes() {
+    std::ifstream file("/proc/self/statm");
+    double total = 0, resident = 0;
+    file >> total >> resident;
+    return resident * 4096;
+}
+
 /// Short curves all over the window, in units of pixels.
-std::vector<ZxGePoint3d> makePoints(int polylines) {
+std::vector<ZxGePoint3d> makePoints(int polylines, int pointCount) {
     std::mt19937 random(1);
     std::uniform_real_distribution<double> x(20, kWidth - 20), y(20, kHeight - 20), turn(-0.4, 0.4), angle(0, 6.28);
     std::vector<ZxGePoint3d> points;
-    points.reserve(size_t(polylines) * kPoints);
+    points.reserve(size_t(polylines) * pointCount);
+    const double step = pointCount > 2 ? 0.5 : 10;
     for (int i = 0; i < polylines; ++i) {
         ZxGePoint3d p(x(random), y(random), 0);
         double direction = angle(random);
-        for (int k = 0; k < kPoints; ++k) {
+        for (int k = 0; k < pointCount; ++k) {
             points.push_back(p);
             direction += turn(random);
-            p.x += std::cos(direction) * 0.5;
-            p.y += std::sin(direction) * 0.5;
+            p.x += std::cos(direction) * step;
+            p.y += std::sin(direction) * step;
         }
     }
     return points;
 }
 
 struct Result {
-    double first, moved, still = 0, pick = 0;
+    double first, moved, still = 0, pick = 0, bytes = 0;
 };
 
 /// What a program of a page does: one buffer, one draw, the picture read for the window.
-Result runPlain(const std::vector<ZxGePoint3d>& points) {
+Result runPlain(const std::vector<ZxGePoint3d>& points, int pointCount) {
     PlainPicture picture(kWidth, kHeight);
     Result result{};
     if (!picture.isThere())
@@ -79,7 +90,7 @@ Result runPlain(const std::vector<ZxGePoint3d>& points) {
         indices.reserve(points.size() * 2);
         for (size_t i = 0; i < points.size(); ++i) {
             vertices.insert(vertices.end(), {float(points[i].x), float(points[i].y), 0.0f});
-            if (i % kPoints != kPoints - 1)
+            if (int(i % size_t(pointCount)) != pointCount - 1)
                 indices.insert(indices.end(), {uint32_t(i), uint32_t(i + 1)});
         }
         picture.setVertices(vertices);
@@ -92,7 +103,7 @@ Result runPlain(const std::vector<ZxGePoint3d>& points) {
     return result;
 }
 
-Result runSystem(const std::vector<ZxGePoint3d>& points) {
+Result runSystem(const std::vector<ZxGePoint3d>& points, int pointCount) {
     ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
     windows::Window window(kWidth, kHeight);
     Result result{};
@@ -113,18 +124,22 @@ Result runSystem(const std::vector<ZxGePoint3d>& points) {
         lookAt(0);
         device->update(nullptr, false); // the device itself is up before the clock starts
 
+        double hostBytes = 0;
+        const double before = residentBytes();
         result.first = milliseconds([&] {
-            for (size_t i = 0; i < points.size(); i += kPoints)
-                db.addEntity([polyline = &points[i]](ZxGiWorldDraw& draw) {
-                    draw.geometry().polylineWithNormal(kPoints, polyline, nullptr, -1);
+            for (size_t i = 0; i < points.size(); i += size_t(pointCount))
+                db.addEntity([polyline = &points[i], pointCount](ZxGiWorldDraw& draw) {
+                    draw.geometry().polylineWithNormal(uint32_t(pointCount), polyline, nullptr, -1);
                     return true;
                 });
+            hostBytes = residentBytes() - before;
             ZxDbBlockTableRecord* space = nullptr;
             zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead);
             view->add(space, model);
             space->close();
             device->update(nullptr, false);
         });
+        result.bytes = residentBytes() - before - hostBytes;
         int shift = 0;
         result.moved = best(7, [&] {
             lookAt(++shift);
@@ -145,7 +160,8 @@ Result runSystem(const std::vector<ZxGePoint3d>& points) {
             return false;
         };
         request.mode = 1;
-        const int32_t x = int32_t(points[50].x), y = kHeight - int32_t(points[50].y);
+        const ZxGePoint3d& middle = points[size_t(pointCount) / 2];
+        const int32_t x = int32_t(middle.x), y = kHeight - int32_t(middle.y);
         request.rect[0] = x - 2, request.rect[1] = y - 2, request.rect[2] = x + 2, request.rect[3] = y + 2;
         result.pick = best(20, [&] { GetQorInternalServicesInstance()->select(view, request); });
         if (hits == 0)
@@ -165,11 +181,16 @@ Result runSystem(const std::vector<ZxGePoint3d>& points) {
 int main(int argc, char** argv) {
     DBRMInit();
     std::printf("%-10s %-24s %10s %10s %8s\n", "polylines", "", "system ms", "plain ms", "ratio");
-    for (int polylines : argc > 1 ? std::vector{std::atoi(argv[1])} : std::vector{10000, 100000}) {
-        const std::vector<ZxGePoint3d> points = makePoints(polylines);
-        const Result plain = runPlain(points);
-        const Result system = runSystem(points);
-        const auto row = [&](const char* name, double ours, double theirs) {
+    std::vector<std::pair<int, int>> sizes = {{10000, 101}, {100000, 101}, {100000, 2}};
+    if (argc > 1)
+        sizes = {{std::atoi(argv[1]), argc > 2 ? std::atoi(argv[2]) : 101}};
+    for (const auto& [polylines, pointCount] : sizes) {
+        const std::vector<ZxGePoint3d> points = makePoints(polylines, pointCount);
+        const Result plain = runPlain(points, pointCount);
+        const Result system = runSystem(points, pointCount);
+        std::printf("%d points each, %.0f bytes and %.1f microseconds an entity until the first frame\n", pointCount,
+                    system.bytes / polylines, system.first * 1000 / polylines);
+        const auto row = [&, polylines = polylines](const char* name, double ours, double theirs) {
             std::printf("%-10d %-24s %10.2f %10.2f %8.2f\n", polylines, name, ours, theirs, ours / theirs);
         };
         row("first frame", system.first, plain.first);

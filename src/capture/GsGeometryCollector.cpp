@@ -58,7 +58,7 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
     m_undefinedTransforms = 0;
     while (m_openTransforms > 0)
         recordPop();
-    m_batcher.flushPrimitiveBatch();
+    m_batcher.finish();
     m_batcher.forgetAttributes();
     m_batcher.target = previous;
     if (!m_interrupted.empty()) {

@@ -1,6 +1,7 @@
 #include "capture/GsPrimitiveBatcher.h"
 
 #include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
@@ -194,7 +195,8 @@ void GsPrimitiveBatcher::joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool j
     addDrawableToTarget(*drawable);
 }
 
-void GsPrimitiveBatcher::flushPrimitiveBatch() {
+void GsPrimitiveBatcher::flush(bool isLast) {
+    hasHeldBack = false;
     if (m_pendingType == 0)
         return;
     // Taken out first: drawing the result may record more.
@@ -231,6 +233,12 @@ void GsPrimitiveBatcher::flushPrimitiveBatch() {
     else
         output.insert(output.end(), pending[kPoints].begin(), pending[kPoints].end());
 
+    if (isLast && holdsBackLines && output.size() == 1 && target->childCount() == 0 &&
+        canMergeLines(static_cast<const GsGeometry&>(*output.front()))) {
+        target->addChild(output.front().get());
+        hasHeldBack = true;
+        return;
+    }
     for (const GsPtr<GsDrawable>& drawable : output)
         addDrawableToTarget(*drawable);
 }

@@ -17,12 +17,17 @@ public:
     /// The only way into the container for what is captured.
     void addDrawableBatched(GsPtr<GsDrawable> drawable);
     /// Ends the open run: merges it and adds the result.
-    void flushPrimitiveBatch();
+    void flushPrimitiveBatch() { flush(false); }
+    /// The same when nothing more comes into the container.
+    void finish() { flush(true); }
     /// Before an attribute goes into the container by another way.
     void forgetAttributes() noexcept { m_lastColor = m_lastMaterial = nullptr; }
 
     GsContainer* target = nullptr; ///< not owned
     bool drawImmediately = true;   ///< what is added is also drawn for the view
+    /// Small lines that are all that comes into the container aren't drawn yet: they may be merged with others.
+    bool holdsBackLines = false;
+    bool hasHeldBack = false; ///< by the last finish
 
 private:
     /// Kinds of primitives that merge, in the order in which they leave a run.
@@ -33,6 +38,7 @@ private:
 
     static const KV_Segment_Set_Data& pointsOf(Kind kind, const GsDrawable& drawable);
     static bool canMerge(Kind kind, const GsDrawable& first, const GsDrawable& next);
+    void flush(bool isLast);
     void addDrawableToTarget(GsDrawable& drawable);
     void startPrimitiveBatch(Kind kind, GsPtr<GsDrawable> drawable);
     void append(Kind kind, GsPtr<GsDrawable> drawable);

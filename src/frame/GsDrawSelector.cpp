@@ -7,7 +7,9 @@
 #include "frame/GsTsSelectionDeque.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "render/device/ADrawContext.h"
+#include "render/meshes/SimpleMesh.h"
 #include "render/scene/GFXItemIntersection.h"
+#include "render/scene/GeometryNode.h"
 #include "render/scene/ListOfNodes.h"
 #include "worlds/GsDrawableRenderNode.h"
 #include "worlds/GsSelectionStagePool.h"
@@ -41,6 +43,22 @@ bool canBePicked(ARenderNode* node) {
         if (canBePicked(part))
             return true;
     return false;
+}
+
+/// Calls with the first segment of each entity that the group shows; mostly there is one.
+template <typename Function>
+void forEachItem(ARenderNode& node, Function function) {
+    const auto* group = InterfaceOf<GsDrawableRenderNode>(&node);
+    const IteratorPtr parts =
+        group && (group->marks() & GsDrawableRenderNode::kConsolidated) ? node.GetIterator(AllNodes) : nullptr;
+    if (ARenderNode* part = parts ? parts->Next() : nullptr)
+        if (const auto* lines = dynamic_cast<GeometryNode*>(part))
+            if (const auto* mesh = dynamic_cast<VYR::Devices::SimpleMesh*>(lines->RenderGeometry())) {
+                for (const uint32_t first : mesh->Items())
+                    function(first);
+                return;
+            }
+    function(0);
 }
 
 bool isStopped(SelectionCBData& data) { return static_cast<GsTsSelectionDeque*>(data.Data)->isStopped(); }
@@ -126,7 +144,9 @@ void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelect
         selection->appendNodes(nodes);
         for (int i = 0; i < nodes.Count(); ++i)
             if (canBePicked(nodes[i]))
-                results.intersections.Add(new GFXItemIntersection(nodes[i]));
+                forEachItem(*nodes[i], [&](uint32_t first) {
+                    results.intersections.Add(new GFXItemIntersection(nodes[i], first, 0));
+                });
         results.push({nullptr, nullptr, GsSelectionResult::kFinishedWithList});
         return;
     }

@@ -129,11 +129,14 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     if (hasFlag(GsNodeFlag::kEntity))
         scope.enterEntity();
 
-    if (!recordGeometry(view, *drawable)) {
+    bool isHeldBack = false;
+    if (!recordGeometry(view, *drawable, isHeldBack)) {
         releaseResults();
         return;
     }
     setValid();
+    if (isHeldBack)
+        drawWorldChildren(view);
     if (hasViewportDraw())
         drawViewportResults(view);
     for (const GsContainer* container : {childContainer(), static_cast<GsContainer*>(viewportResults())})
@@ -227,7 +230,7 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     finishWorldResults(view, results);
 }
 
-bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable) {
+bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable, bool& isHeldBack) {
     const ViewWorldDrawPair& adapters = *view.walk().adapters;
     QorWorldDraw& worldDraw = *adapters.worldDraw;
     const uint32_t attributeFlags = genericImp().attributeFlags;
@@ -258,7 +261,10 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable)
         GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
         const ScopedWorkingDatabase database(drawable);
         complete = callWorldDraw(drawable, worldDraw);
+        GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
+        batcher.holdsBackLines = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);
+        isHeldBack = std::exchange(batcher.holdsBackLines, false) && batcher.hasHeldBack;
     }
     worldDraw.setRegenType(formerType);
     traits.reset(); // what is cut for the view is found again by the traits that it began with
@@ -266,18 +272,18 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable)
     setHasViewportDraw(!complete);
     if (worldDraw.regenAbort())
         return false;
-    finishChildren(view, std::move(container));
+    finishChildren(view, std::move(container), isHeldBack);
     return true;
 }
 
-void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container) {
+void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container, bool isHeldBack) {
     const GsModel* model = toGsModel(view.walk().model);
     GsPtr<GsDrawable>& children = genericImp().children;
     if (model && !model->storedFlag())
         container->compactAttributes();
     GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
-    if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
-        container->drawableType() == GsDrawableType::StdContainer &&
+    if (only && worldResults() && (isHeldBack || !worldResults()->isEmpty()) &&
+        only->isKindOf(GsDrawableType::Geometry) && container->drawableType() == GsDrawableType::StdContainer &&
         !container->testFlags(GsContainer::kAsModifierSet)) {
         if (container->testFlags(kMadeForOneDraw))
             setFlag(GsNodeFlag::kRegenEveryDraw);

@@ -142,6 +142,10 @@ public:
     /// Has every active view draw the model's render type again.
     void refreshViews(bool alsoInvalidateViews);
     void markViewsChanged();
+    /// The views draw a child again that hasn't changed itself.
+    void redrawChild(GsNode& parent, GsNode& child) {
+        notifyViewsOfChange(parent, child, GsChangeRecord::kModified, nullptr);
+    }
     /// Queues an action on every attached view; the function makes one for a view, or none.
     void postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsModelObserver&)>& create);
 

@@ -43,6 +43,11 @@ bool isNodeHint(uint32_t changeFlags) {
     return changeFlags == ZxGsModel::kHintWorldResults || changeFlags == ZxGsModel::kHint15;
 }
 
+void leaveMergedLines(GsNode* node) {
+    if (node && node->isKindOf(GsDrawableType::StdGenericNode))
+        static_cast<GsStdGenericNode*>(node)->leaveMergedLines();
+}
+
 int32_t toPixel(float edge) {
     if (edge >= 2147483648.0f)
         return 0x7FFFFFFE;
@@ -136,6 +141,7 @@ void GsModel::addChildNode(ZxGiDrawable& drawable, GsNode& parent) {
     node->takeObjectId(false);
     addNodeToCache(*node);
     GsNode* next = successorInBlock(drawable.id(), parent);
+    leaveMergedLines(next); // the new one comes between them
     parent.addChild(*node);
     const bool isLast = !next || !parent.moveChild(*node, next, GsContainer::kBefore);
     notifyViewsOfChange(parent, *node, isLast ? GsChangeRecord::kAdded : GsChangeRecord::kModified, nullptr);
@@ -300,6 +306,8 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
     if (!childNode || !parentNode || !parentNode->canHaveChildren() || (anchor && !anchorNode) ||
         !parentNode->moveChild(*childNode, anchorNode, mode))
         return;
+    leaveMergedLines(childNode);
+    leaveMergedLines(anchorNode);
     // The views then find the instances of all others where they look for them, and keep them.
     childNode->releaseInstances();
     if (mode == kSwap && anchorNode)

@@ -1,6 +1,30 @@
 #pragma once
 
+#include "common/GsPtr.h"
+
+#include <vector>
+
+class GsStdGenericNode;
 class GsViewState;
 
-/// Merges what the walk has gathered so far of neighbouring entities that can be drawn as one. Main thread.
-inline void consolidateNodes(GsViewState&) {}
+/// Drawings hold many small entities that are just a line, and a render node for each costs more than the line. While a
+/// block is walked for the first time this gathers those that follow one another and look alike; the first of them then
+/// draws all as merged lines. Member of the block's turn in the walk, main thread.
+class GsNodeConsolidation {
+public:
+    /// Takes an entity whose lines are recorded and not drawn yet. False: it has to draw them itself.
+    bool add(GsStdGenericNode& node, GsViewState& view);
+    /// An entity of the block has had its turn.
+    void drew(GsStdGenericNode& node, GsViewState& view);
+    /// Draws what was gathered.
+    void finish(GsViewState& view);
+
+private:
+    std::vector<GsPtr<GsStdGenericNode>> m_entities;
+};
+
+class GsGeometry;
+/// Lines with dashes that the host cuts, or that would go on with a neighbour's line, stay by themselves.
+bool hasOwnDashes(const GsGeometry& lines, GsViewState& view);
+/// Whether lines of the entity that is being drawn can be gathered at all.
+bool canConsolidate(const GsStdGenericNode& node, GsViewState& view);

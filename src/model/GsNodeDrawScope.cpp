@@ -14,7 +14,9 @@
 
 GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view)
     : m_node(&node), m_view(view), m_formerMarkers(view.traits().saveMarkerOverrides()),
-      m_formerRolloverOff(view.walk().rolloverOff), m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
+      m_formerRolloverOff(view.walk().rolloverOff), m_formerChildren(std::exchange(view.walk().children, &m_children)),
+      m_formerSiblings(std::exchange(view.walk().siblings, m_formerChildren)),
+      m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
     node.setFlag2(GsNodeFlag2::kDrawing);
     view.traits().pushChildInstance(&node);
     if (const ViewWorldDrawPair* adapters = view.walk().adapters) {
@@ -27,6 +29,9 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view)
 }
 
 GsNodeDrawScope::~GsNodeDrawScope() {
+    m_children.finish(m_view);
+    m_view.walk().children = m_formerChildren;
+    m_view.walk().siblings = m_formerSiblings;
     if (m_entity)
         countEntity(-1);
     GsTraitsStack& traits = m_view.traits();

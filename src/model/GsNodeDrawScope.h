@@ -2,6 +2,7 @@
 
 #include "common/GsBounds.h"
 #include "common/GsPtr.h"
+#include "model/GsNodeConsolidation.h"
 
 #include <cstdint>
 
@@ -31,6 +32,9 @@ private:
     GsNode* m_formerNode = nullptr; // of the adapters
     GsPtr<GsMarkerOverrideStack> m_formerMarkers;
     int32_t m_formerRolloverOff;
+    GsNodeConsolidation m_children;
+    GsNodeConsolidation* m_formerChildren;
+    GsNodeConsolidation* m_formerSiblings;
     bool m_outermost;
     bool m_entity = false;
 };

@@ -36,13 +36,84 @@ GsPtr<GsStdGenericNode> GsStdGenericNode::create(ZxGiDrawable& drawable) {
 
 GsStdGenericNode::GsStdGenericNode(std::unique_ptr<GsNodeImp> imp) : GsStdNode(std::move(imp)) {}
 
-GsStdGenericNode::~GsStdGenericNode() = default;
+GsStdGenericNode::~GsStdGenericNode() {
+    if (mergedLines())
+        mergedLines()->forget(*this);
+}
 
 GsStdGenericNodeImp& GsStdGenericNode::genericImp() const noexcept { return static_cast<GsStdGenericNodeImp&>(imp()); }
 
 GsAttributeContainer* GsStdGenericNode::worldResults() const { return genericImp().worldResults.get(); }
 GsDrawable* GsStdGenericNode::children() const { return genericImp().children.get(); }
 GsViewportDrawContainer* GsStdGenericNode::viewportResults() const { return genericImp().viewportResults.get(); }
+
+// Merged lines
+
+GsMergedLines* GsStdGenericNode::mergedLines() const { return genericImp().mergedLines.get(); }
+
+GsNode& GsStdGenericNode::shownBy() {
+    GsNode* first = mergedLines() ? mergedLines()->parts().front().entity : nullptr;
+    return first ? *first : *this;
+}
+
+void GsStdGenericNode::mergeLines(std::vector<GsMergedLines::Part> parts) {
+    GsPtr<GsMergedLines> lines;
+    if (parts.size() > 1)
+        lines = new GsMergedLines(parts);
+    for (const GsMergedLines::Part& part : parts)
+        static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedLines = lines;
+}
+
+void GsStdGenericNode::leaveMergedLines() {
+    const GsPtr<GsMergedLines> lines = std::exchange(genericImp().mergedLines, nullptr);
+    if (!lines)
+        return;
+    GsPtr<GsNode> parent;
+    if (GsNode* first = lines->parts().front().entity) {
+        for (const GsNodeInstance* instance : static_cast<GsStdGenericNode*>(first)->imp().instances)
+            if (instance->parent())
+                parent = instance->parent()->node();
+        first->releaseInstances();
+    }
+    std::vector<GsMergedLines::Part> run;
+    const auto endRun = [&] {
+        if (run.empty())
+            return;
+        const GsPtr<GsNode> first(run.front().entity);
+        mergeLines(std::exchange(run, {}));
+        static_cast<GsStdGenericNode&>(*first).imp().changeStamp = GsChangeCounter::next();
+        std::vector<GsSceneModel*> models;
+        first->collectModels(models);
+        for (GsSceneModel* model : models)
+            if (parent)
+                toGsModel(model)->redrawChild(*parent, *first);
+    };
+    for (const GsMergedLines::Part& part : lines->parts())
+        if (part.entity == this)
+            endRun();
+        else if (part.entity)
+            run.push_back(part);
+    endRun();
+}
+
+void GsStdGenericNode::drawInPlaceOf(GsViewState& view) {
+    std::vector<GsInstanceStackEntry>& instances = view.traits().instances();
+    if (instances.empty())
+        return;
+    const GsInstanceStackEntry place = instances.back();
+    if (GsNodeInstance* own = findInstance(*place.instance)) {
+        GsNodeInstance* before = own->prevChildItem();
+        instances.back() = {place.instance, place.key, before ? 1u : 0u, before ? 0u : size_t(-1), before};
+    }
+    {
+        GsNodeDrawScope scope(*this, view);
+        if (hasFlag(GsNodeFlag::kEntity))
+            scope.enterEntity();
+        view.walk().siblings = nullptr; // it has had its chance
+        replayResults(view);
+    }
+    instances.back() = place;
+}
 
 GsContainer* GsStdGenericNode::childContainer() const {
     return hasFlag(GsNodeFlag::kSingleChild) ? nullptr : static_cast<GsContainer*>(children());
@@ -212,6 +283,7 @@ void GsStdGenericNode::setHasViewportDraw(bool on) {
 }
 
 void GsStdGenericNode::releaseResults() {
+    leaveMergedLines();
     GsStdGenericNodeImp& state = genericImp();
     // Taken out first: what ends with them may come back here.
     const GsPtr<GsAttributeContainer> world = std::exchange(state.worldResults, nullptr);
@@ -250,6 +322,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
     if (hint == ZxGsModel::kHintWorldResults) {
         if (hasFlag2(GsNodeFlag2::kKeepWorldResults))
             return false;
+        leaveMergedLines();
         if (argument)
             *static_cast<bool*>(argument) = worldResults() != nullptr;
         genericImp().worldResults = nullptr;
@@ -313,7 +386,7 @@ void GsStdGenericNode::draw(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
-        (above && above->node() && view.showsOnItsOwn(*this)))
+        (above && above->node() && view.showsOnItsOwn(*this)) || isDrawnByAnother())
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
     if (!shown && isValid()) {
@@ -335,6 +408,8 @@ void GsStdGenericNode::draw(GsViewState& view) {
             instances.back() = place;
         regenerateOrDraw(view);
     }
+    if (GsNodeConsolidation* siblings = view.walk().children)
+        siblings->drew(*this, view);
 }
 
 void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
@@ -393,6 +468,19 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
 
 void GsStdGenericNode::drawWorldChildren(GsViewState& view) {
     const TraitsRecordScope traits(view.traits(), hasViewportDraw());
+    if (const GsPtr<GsMergedLines> lines(mergedLines()); lines) {
+        if (!hasOwnDashes(*lines, view)) {
+            lines->draw(view);
+            return;
+        }
+        for (const GsMergedLines::Part& part : lines->parts())
+            if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
+                entity->genericImp().mergedLines = nullptr;
+                entity->imp().changeStamp = GsChangeCounter::next();
+            }
+    }
+    if (GsNodeConsolidation* siblings = view.walk().siblings; siblings && siblings->add(*this, view))
+        return;
     if (GsContainer* container = childContainer())
         container->drawChildren(view, this);
     else if (children())

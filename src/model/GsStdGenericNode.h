@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawables/primitives/GsMergedLines.h"
 #include "model/GsStdNode.h"
 
 class GsModel;
@@ -45,6 +46,15 @@ public:
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const;
     GsContainer* childContainer() const override;
+    /// With what the children are drawn while one entity draws the lines of several; else null.
+    GsMergedLines* mergedLines() const;
+    GsNode& shownBy() override;
+    /// The entities become one to draw; a single one stays what it is.
+    static void mergeLines(std::vector<GsMergedLines::Part> parts);
+    /// Draws its lines by itself again; those around it stay merged and are drawn anew.
+    void leaveMergedLines();
+    /// Draws at the place that the node has among its siblings, after the walk has gone on.
+    void drawInPlaceOf(GsViewState& view);
     /// Whether there is a node among the children that no other model has.
     bool holdsNodeOnlyOf(const GsModel& model) const;
     GsViewportDrawContainer* viewportResults() const;
@@ -83,6 +93,7 @@ private:
     /// The drawable is gone, what it drew isn't.
     bool outlivesDrawable() const;
     void drawWorldChildren(GsViewState& view);
+    bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
     void computeBounds();
     /// The nodes that this one is part of have to measure anew.
@@ -94,9 +105,9 @@ private:
     void drawWorldResults(GsViewState& view);
     void finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results);
     /// Lets the entity draw its geometry, in one of the ways that its flags ask for. False when that was broken off.
-    bool recordGeometry(GsViewState& view, ZxGiDrawable& drawable);
+    bool recordGeometry(GsViewState& view, ZxGiDrawable& drawable, bool& isHeldBack);
     /// Brings the recorded geometry into the form in which it is kept.
-    void finishChildren(GsViewState& view, GsPtr<GsContainer> container);
+    void finishChildren(GsViewState& view, GsPtr<GsContainer> container, bool isHeldBack = false);
     GsViewportDrawContainer& viewportResultsForWrite();
     void queueNodeRegen(GsViewState& view, uint32_t kind);
     void consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope);

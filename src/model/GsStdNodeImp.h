@@ -2,6 +2,7 @@
 
 #include "common/GsPtr.h"
 #include "drawables/containers/GsAttributeContainer.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsViewportDrawContainer.h"
 #include "scene/GsNodeImp.h"
@@ -23,5 +24,6 @@ public:
     GsPtr<GsAttributeContainer> worldResults;
     GsPtr<GsDrawable> children; // a container, or one drawable when flagged so
     GsPtr<GsViewportDrawContainer> viewportResults;
-    uint32_t attributeFlags = 0; // what the entity's setAttributes answered last
+    GsPtr<GsMergedLines> mergedLines; // the children are drawn with those of other entities
+    uint32_t attributeFlags = 0;      // what the entity's setAttributes answered last
 };

@@ -3,6 +3,7 @@
 #include "common/GsNames.h"
 #include "drawables/buffers/GsRenderBufferReader.h"
 #include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
@@ -171,6 +172,16 @@ AutoPtr<GeometryNodeDouble> createLinestripNode(GsNodeBuilderContext& builder, G
         acquireLineEffect(builder, context, lineOptions, vertexColorsOf(context, linestrip), context.colorIsUnset());
     return createLineNode(builder, context, lineOptions, linestrip.points(), effect.Get(),
                           getLinestripMesh(effect.Get(), linestrip).Get());
+}
+
+uint32_t vertexColorsOf(GsAttributeContext&, const GsMergedLines&) { return kNoVertexColors; }
+
+AutoPtr<GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                  uint32_t lineOptions, GsMergedLines& lines) {
+    const AutoPtr<EffectInstance> effect =
+        acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset());
+    return createLineNode(builder, context, lineOptions, pointsOfLines(*lines.parts().front().lines), effect.Get(),
+                          getMergedLinesMesh(effect.Get(), lines).Get());
 }
 
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,

@@ -10,6 +10,7 @@ class GsAttributeContext;
 class GsCurveNodeChangePacket;
 class GsLineNodeChangePacket;
 class GsLinestrip;
+class GsMergedLines;
 class GsNodeChangePacket;
 class GsPolyline;
 class GsRenderBuffer;
@@ -36,6 +37,7 @@ uint32_t vertexAlphaKind(const GsRenderBuffer& buffer);
 /// The same for what is drawn of it; a plot style has the last word on linestrips.
 uint32_t vertexColorsOf(GsAttributeContext& context, const GsPolyline& polyline);
 uint32_t vertexColorsOf(GsAttributeContext& context, const GsLinestrip& linestrip);
+uint32_t vertexColorsOf(GsAttributeContext& context, const GsMergedLines& lines);
 
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createPolylineNode(GsNodeBuilderContext& builder,
                                                                             GsAttributeContext& context,
@@ -44,6 +46,10 @@ VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createLinestripNode(GsN
                                                                              GsAttributeContext& context,
                                                                              uint32_t lineOptions,
                                                                              GsLinestrip& linestrip);
+VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder,
+                                                                               GsAttributeContext& context,
+                                                                               uint32_t lineOptions,
+                                                                               GsMergedLines& lines);
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                    uint32_t lineOptions, VYR::Graphics::GeometryNode* node,
                                                    VYR::Graphics::ARenderNode* owner, uint32_t vertexColors,

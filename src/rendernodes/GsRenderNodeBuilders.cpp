@@ -6,6 +6,7 @@
 #include "drawables/primitives/GsElliptical.h"
 #include "drawables/primitives/GsEndlessLine.h"
 #include "drawables/primitives/GsLinestripFacetEdges.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
@@ -164,6 +165,13 @@ void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
     buildLines(instance, view, *this, staleMask, createLinestripNode);
+}
+
+void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
+    const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
+                                                         view.traits().top().linetypeGeneration.value);
+    buildLines(instance, view, *this, staleMask, createMergedLinesNode);
 }
 
 void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {

@@ -256,6 +256,8 @@ void GsInstance::markParentGroup(GsNodeInstance& group) {
     if (!producer || !producer->isKindOf(GsDrawableType::Geometry))
         return;
     const auto* geometry = static_cast<const GsGeometry*>(producer);
+    if (geometry->drawableType() == GsDrawableType::MergedLines)
+        node->mark(GsDrawableRenderNode::kConsolidated);
     if (!geometry->hasSingleMarker())
         node->mark(GsDrawableRenderNode::kManyMarkers);
     else if (geometry->selectionMarker != 0)

@@ -225,6 +225,8 @@ void GsNode::addInstance(GsNodeInstance* instance) { m_imp->instances.insert(ins
 
 void GsNode::removeInstance(GsNodeInstance* instance) { m_imp->instances.erase(instance); }
 
+bool GsNode::hasOneInstance() const noexcept { return m_imp->instances.size() == 1; }
+
 void GsNode::releaseInstances() {
     while (!m_imp->instances.empty()) {
         GsNodeInstance* instance = *m_imp->instances.begin();

@@ -129,6 +129,10 @@ public:
     /// The instance whose own path through the nodes is the given one (root first); any instance for an empty path.
     GsNodeInstance* findInstanceForPath(const GsViewState& view, const std::vector<GsNode*>& path) const;
 
+    /// The node whose instances show this one: the lines of several entities can be drawn by one of them.
+    virtual GsNode& shownBy() { return *this; }
+    bool hasOneInstance() const noexcept;
+
     /// Whether a regeneration is under way on other threads, or done and not yet taken over.
     virtual bool isAwaitingResults() const { return false; }
 

@@ -1,6 +1,7 @@
 #include "view/GsSelectionCollector.h"
 
 #include "drawables/attributes/GsAttributes.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "frame/GsLayerFilter.h"
 #include "host/GsSelectionHit.h"
 #include "host/ZxQorSelectionRequest.h"
@@ -12,6 +13,7 @@
 #include "scene/GsInstance.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
+#include "scene/GsNodeRegistry.h"
 #include "view/GsSelectionData.h"
 #include "view/GsView.h"
 #include "worlds/GsDrawableRenderNode.h"
@@ -24,6 +26,8 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     m_valid = false;
     m_leaf = nullptr;
     m_geometry = nullptr;
+    m_lines = nullptr;
+    m_firstSegment = 0;
     m_path.clear();
     if (!renderNode || isOnFilteredLayer(renderNode))
         return;
@@ -31,6 +35,9 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
         if (!hasChildOnUnfilteredLayer(group))
             return; // nothing of it is shown
         m_instance = group->owner();
+        const GsInstance* leaf = m_instance ? m_instance->firstLeaf() : nullptr;
+        if (leaf && leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedLines)
+            m_lines = static_cast<const GsMergedLines*>(leaf->producer);
     } else {
         m_leaf = GsInstance::instanceOfRenderNode(renderNode);
         if (!m_leaf || (!m_leaf->has(GsInstance::kSubEntityHighlight) && !m_request.singleHit) ||
@@ -41,6 +48,8 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
         if (!producer || !producer->isKindOf(GsDrawableType::Geometry))
             return;
         m_geometry = static_cast<GsGeometry*>(producer);
+        if (producer->drawableType() == GsDrawableType::MergedLines)
+            m_lines = static_cast<const GsMergedLines*>(producer);
     }
     m_node = m_instance ? m_instance->node() : nullptr;
     if (!m_node || !m_node->isKindOf(GsDrawableType::StdGenericNode))
@@ -48,6 +57,30 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     m_model = toGsModel(m_instance->model());
     buildDrawableLinkPath(*m_instance, m_path);
     m_valid = true;
+    if (m_lines)
+        chooseEntity(*m_lines, index);
+}
+
+void GsSelectionCollector::chooseEntity(const GsMergedLines& lines, uint32_t segment) {
+    const GsMergedLines::Part* part = lines.partAt(int32_t(segment));
+    const auto isAskedFor = [&] {
+        if (!m_request.path || m_request.path->isEmpty())
+            return true;
+        const GsNode* last = findNodeForDrawable((*m_request.path)[m_request.path->length() - 1].drawable);
+        return !last || last == part->entity || !lines.partOf(*last);
+    };
+    m_valid = part && part->entity && isAskedFor();
+    if (!m_valid)
+        return;
+    m_node = part->entity;
+    m_firstSegment = uint32_t(part->firstSegment);
+    m_segmentCount = size_t(part->segmentCount);
+    if (m_geometry)
+        m_geometry = part->lines.get();
+    m_path[m_path.length() - 1] = {m_node->objectId(), m_node->drawable(), m_node};
+    // A single pick wants to hear of each entity once, unless its parts have names.
+    if (m_geometry && m_request.singleHit && m_geometry->hasSingleMarker())
+        m_valid = m_told.insert(m_node).second;
 }
 
 bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelectionData& data, GsSelectionHit& hit) {
@@ -55,7 +88,9 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     int64_t marker = 0;
     int32_t kind = GsSelectionData::kNoPart;
     int32_t subKind = 1;
-    const auto markerOf = [&](uint32_t part) { return m_geometry ? m_geometry->gsMarker(int32_t(part)) : 0; };
+    const auto markerOf = [&](uint32_t part) {
+        return m_geometry ? m_geometry->gsMarker(int32_t(part - m_firstSegment)) : 0;
+    };
     const bool byId = (type & VYR::Graphics::HitById) != 0;
     if (!byId && !m_geometry) {
         // The entity as a whole.
@@ -113,7 +148,7 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     std::vector<int32_t> segments;
     const bool isPart = m_geometry->segmentsForMarkers({marker}, segments);
     const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
-    const size_t total = isPart ? segments.size() : mesh ? mesh->PrimitiveCount() : 1;
+    const size_t total = isPart ? segments.size() : m_lines ? m_segmentCount : mesh ? mesh->PrimitiveCount() : 1;
     if (total < 2)
         return true;
     m_pending[key] = {1, total};

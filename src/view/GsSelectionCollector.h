@@ -6,10 +6,12 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <tuple>
 
 class GsGeometry;
 class GsInstance;
+class GsMergedLines;
 class GsModel;
 class GsNode;
 class GsNodeInstance;
@@ -26,7 +28,8 @@ public:
 
     /// Finds out what the node belongs to; afterwards isValid() tells whether it may be reported.
     void resolveHitNode(VYR::Graphics::ARenderNode* node, uint32_t index);
-    VYR::Graphics::ARenderNode* node() const noexcept { return m_renderNode; }
+    /// Whether the hit belongs to what was found out last.
+    bool isResolved(const VYR::Graphics::ARenderNode* node) const noexcept { return node == m_renderNode && !m_lines; }
     bool isValid() const noexcept { return m_valid; }
     const ZxArray<ZxGsDrawableLink>& path() const noexcept { return m_path; }
 
@@ -34,6 +37,8 @@ public:
     bool reportHit(const VYR::Devices::IIntersection& intersection, GsSelectionData& data, GsSelectionHit& hit);
 
 private:
+    void chooseEntity(const GsMergedLines& lines, uint32_t segment);
+
     struct Count {
         size_t hits = 0;
         size_t total = 0;
@@ -47,6 +52,11 @@ private:
     GsNode* m_node = nullptr;
     GsGeometry* m_geometry = nullptr;
     GsModel* m_model = nullptr;
+    /// Of several entities: the segments of the one that was hit.
+    const GsMergedLines* m_lines = nullptr;
+    uint32_t m_firstSegment = 0;
+    size_t m_segmentCount = 0;
+    std::set<const GsNode*> m_told;
     ZxArray<ZxGsDrawableLink> m_path{0, 4};
     bool m_valid = false;
     /// Markers of which only some segments were hit so far.

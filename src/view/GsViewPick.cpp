@@ -25,14 +25,14 @@ using VYR::Graphics::IWorld;
 IWorld* worldOfPath(const GsView& view, const ZxArray<ZxGsDrawableLink>& path) {
     GsNodeInstance* instance = nullptr;
     for (const ZxGsDrawableLink& step : path) {
-        const GsNode* node = findNodeForDrawable(step.drawable);
+        GsNode* node = findNodeForDrawable(step.drawable);
         if (!node)
             return nullptr;
         if (&step == path.begin()) {
-            instance = node->findInstance(view);
+            instance = node->shownBy().findInstance(view);
         } else {
             GsNodeInstance* child = instance->firstChildItem();
-            while (child && child->node() != node)
+            while (child && child->node() != &node->shownBy())
                 child = child->nextChildItem();
             instance = child;
         }
@@ -101,7 +101,7 @@ void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRende
         const VYR::Devices::IIntersection* hit = result.intersection.Get();
         if (done || !hit)
             return;
-        if (result.node.Get() != collector.node())
+        if (!collector.isResolved(result.node.Get()))
             collector.resolveHitNode(result.node.Get(), hit->Index());
         if (!collector.isValid())
             return;

@@ -9,7 +9,6 @@
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGePlane.h"
 #include "model/GsModel.h"
-#include "model/GsNodeConsolidation.h"
 #include "model/GsViewBounds.h"
 #include "model/attributes/GsVisualStyleNode.h"
 #include "model/regeneration/GsRegenPacket.h"
@@ -116,7 +115,6 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     if (node)
         m_renderer->traverse([&](GsView& view) { node->draw(view); });
     m_walk.mainWalkRunning = false;
-    consolidateNodes(*this);
     const bool aborted = shouldStopDrawing();
     popDrawState(model);
     m_walk.mode &= ~GsViewWalk::kMainRoot;
@@ -213,7 +211,6 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         m_walk.mode &= ~GsViewWalk::kMainRoot;
         aborted = shouldStopDrawing();
     }
-    consolidateNodes(*this);
     std::erase_if(type.changes, [&](const GsPtr<GsChangeRecord>& change) {
         if (!change->node->isValid())
             return false;

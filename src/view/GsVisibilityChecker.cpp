@@ -10,7 +10,7 @@
 #include <utility>
 
 void GsVisibilityChecker::visitStdGenericNode(GsNode& node) {
-    GsNodeInstance* instance = m_visible ? nullptr : node.findInstance(m_view);
+    GsNodeInstance* instance = m_visible ? nullptr : node.shownBy().findInstance(m_view);
     if (!instance)
         return;
     auto& entity = static_cast<GsStdGenericNode&>(node);
@@ -18,7 +18,9 @@ void GsVisibilityChecker::visitStdGenericNode(GsNode& node) {
     const void* outerOwner = std::exchange(m_owner, node.drawable());
     if (GsAttributeContainer* results = entity.worldResults())
         results->accept(*this);
-    if (GsDrawable* children = entity.children())
+    if (GsMergedLines* lines = entity.mergedLines())
+        lines->accept(*this);
+    else if (GsDrawable* children = entity.children())
         children->accept(*this);
     entity.acceptViewportResults(*this);
     m_instance = outerInstance;

@@ -77,7 +77,9 @@ ENodeSelectionResult GsDrawableRenderNode::SelectTest(ADrawContext& context, Sel
     const GsPooledSelectionStage stage = GsSelectionStagePool::instance().acquire();
     if (!stage)
         return UseLibraryTest;
-    stage->search(World(), selection);
+    // Within a block the entities count as one.
+    const bool hasSeveral = (m_marks & kConsolidated) && !selection.Test;
+    stage->search(World(), selection, hasSeveral);
     if (stage->hits.Count() == 0) {
         // For picks of the inside the walk itself tells of the miss.
         if (selection.Kind != 1 && selection.OnMiss) {
@@ -96,8 +98,18 @@ ENodeSelectionResult GsDrawableRenderNode::SelectTest(ADrawContext& context, Sel
             context.Abort(true);
         return !context.Abort();
     };
+    if (hasSeveral) {
+        for (int i = 0; i < stage->hits.Count(); ++i) {
+            const AutoPtr<IIntersection> part = stage->hits.Item(i);
+            const AutoPtr<IIntersection> whole =
+                selection.Kind == 1 ? new GFXItemIntersection(this, part->Index(), 0) : nullptr;
+            if (!report(whole ? whole.Get() : part.Get()))
+                break;
+        }
+        return Reported;
+    }
     IIntersection* first = stage->hits.Item(0);
-    const uint32_t partMarks = selection.Kind == 1 ? +kConsolidated : kConsolidated | kManyMarkers | kOneMarker;
+    const uint32_t partMarks = selection.Kind == 1 ? 0u : kManyMarkers | kOneMarker;
     if ((m_marks & partMarks) || (first->HitNode() && first->HitNode()->ClassName() == ownerDrawNode)) {
         // Where a node has one marker, one of its hits says it all.
         std::vector<const ARenderNode*> told;

@@ -36,12 +36,12 @@ GsSelectionStage::GsSelectionStage(SelectionStage& running) : SelectionStage(run
     DrawContext()->ClippingPlanes(running.DrawContext()->ClippingPlanes());
 }
 
-void GsSelectionStage::search(IWorld* world, const SelectionContext& pick) {
+void GsSelectionStage::search(IWorld* world, const SelectionContext& pick, bool hasSeveral) {
     m_selection = pick;
     m_selection.Test = 1;
     m_selection.Data = this;
-    m_selection.OnHit = pick.Kind == 1 || Ordered() ? nullptr : stopAtHit;
-    m_selection.OnMiss = pick.Kind == 1 ? stopAtMiss : nullptr;
+    m_selection.OnHit = hasSeveral || pick.Kind == 1 || Ordered() ? nullptr : stopAtHit;
+    m_selection.OnMiss = !hasSeveral && pick.Kind == 1 ? stopAtMiss : nullptr;
     // The nearest part must be looked for, otherwise one of each item will do.
     m_selection.Mode = pick.Kind != 1 && Ordered() ? 16 : 1;
     (*Inputs())[worldInput]->AsWorld(world);

@@ -13,7 +13,8 @@ public:
     explicit GsSelectionStage(SelectionStage& running);
 
     /// Fills the hits. For picks of the inside there are none as soon as anything lies outside.
-    void search(VYR::Objects::IWorld* world, const VYR::Devices::SelectionContext& pick);
+    /// With several entities in the drawable each is judged by itself.
+    void search(VYR::Objects::IWorld* world, const VYR::Devices::SelectionContext& pick, bool hasSeveral = false);
 
     VYR::Devices::IIntersectionList hits;
 

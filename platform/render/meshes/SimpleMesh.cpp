@@ -290,8 +290,11 @@ public:
     // them inside. Whole items are reported once, by their first hit.
     template <class Test>
     bool Next(std::uint32_t type, std::uint32_t index, std::uint32_t facet, Test test) {
-        if (Stopped())
+        if (Stopped() || (Whole() && !mMesh.Items().empty() && !StepToItemOf(index)))
             return false;
+        const bool decided = mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0;
+        if (Whole() && !mMesh.Items().empty() && mTested > 0 && decided)
+            return true;
         if (!Whole() && mTested > 0 && mFirst.index != index && !ReportPieces())
             return false;
         if (!Whole() && mTested > 0 && (mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0))
@@ -303,7 +306,8 @@ public:
             mFirst.index = index;
         if (hit && mHitCount++ == 0)
             mFirst = {type, index, facet, place};
-        return !Whole() || hit == (mSelection.Kind == 1); // whole items: the others must lie inside, too
+        // Whole items: the others must lie inside, too.
+        return !Whole() || !mMesh.Items().empty() || hit == (mSelection.Kind == 1);
     }
     // After all primitives.
     void Judge() {
@@ -319,6 +323,16 @@ public:
 
 private:
     bool IsHit() const { return mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0; }
+    // Judges the items before that of the primitive; true when the walk goes on.
+    bool StepToItemOf(std::uint32_t index) {
+        const std::vector<std::uint32_t>& items = mMesh.Items();
+        while (mItem + 1 < items.size() && index >= items[mItem + 1]) {
+            Judge();
+            mTested = mHitCount = 0;
+            ++mItem;
+        }
+        return !Stopped();
+    }
     // Those tested so far; true when the walk goes on.
     bool ReportPieces() {
         const bool hit = IsHit();
@@ -380,6 +394,7 @@ private:
     std::vector<Corner> mShape, mCut;
     First mFirst;
     std::uint32_t mTested = 0, mHitCount = 0;
+    std::size_t mItem = 0;
     bool mReported = false;
 };
 

@@ -88,6 +88,9 @@ public:
     std::uint32_t Original(std::uint32_t primitive) const {
         return mOriginals && primitive < mOriginals->size() ? (*mOriginals)[primitive] : primitive;
     }
+    // Several items in one mesh, each from its first primitive on: picks of whole items judge them one by one.
+    void Items(std::vector<std::uint32_t> firstPrimitives) { mItems = std::move(firstPrimitives); }
+    const std::vector<std::uint32_t>& Items() const { return mItems; }
     // A curve: picks of the inside tell of it as a whole.
     void IsOneShape(bool one) { mOneShape = one; }
     bool IsOneShape() const { return mOneShape; }
@@ -114,6 +117,7 @@ private:
     AutoPtr<AVertexFormat> mRequired;
     AutoPtr<IRenderGeom> mPicked;
     std::shared_ptr<const std::vector<std::uint32_t>> mOriginals;
+    std::vector<std::uint32_t> mItems;
 };
 
 // Drawn in one go.

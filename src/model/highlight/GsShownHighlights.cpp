@@ -80,6 +80,10 @@ void GsHighlightCopy::applyAttributes(GsViewState& view) const {
 }
 
 bool GsHighlightCopy::refresh(GsViewState& view) {
+    GsNode* const target = m_step.target.node.get();
+    // Another one may draw it now.
+    if (followed() && target && followed()->node() != &target->shownBy())
+        follow(nullptr);
     if (!followed()) {
         std::vector<GsNode*> path;
         for (GsHighlightStep* step = &m_step; step; step = step->parent) {
@@ -88,7 +92,11 @@ bool GsHighlightCopy::refresh(GsViewState& view) {
                 path.push_back(step->target.node.get());
         }
         std::ranges::reverse(path);
-        follow(m_step.target.node ? m_step.target.node->findInstanceForPath(view, path) : nullptr);
+        if (m_step.target.node) {
+            GsNode& shown = m_step.target.node->shownBy();
+            path.back() = &shown;
+            follow(shown.findInstanceForPath(view, path));
+        }
     }
     m_leaves.removeChildren();
     if (!followed())
@@ -100,7 +108,8 @@ bool GsHighlightCopy::refresh(GsViewState& view) {
         if (look.style != kPlainStyle)
             applyAttributes(view);
         followed()->forEachLeafOfSubtree([&](GsInstance* leaf) {
-            buildHighlightInstance(*leaf, m_leaves, view, look.markers.empty() ? nullptr : &look.markers, nullptr);
+            buildHighlightInstance(*leaf, m_leaves, view, look.markers.empty() ? nullptr : &look.markers,
+                                   m_step.target.node.get());
         });
     }
     return true;

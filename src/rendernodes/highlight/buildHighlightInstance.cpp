@@ -1,6 +1,7 @@
 #include "rendernodes/highlight/buildHighlightInstance.h"
 
 #include "common/GsGlobals.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "frame/GsFrameOptions.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
 #include "render/device/AVirtualDevice.h"
@@ -20,6 +21,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <numeric>
 
 using VYR::Graphics::ARenderNode;
 using VYR::Objects::AutoPtr;
@@ -134,16 +136,25 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
 } // namespace
 
 void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState& view, const GsMarkerList* markers,
-                            const std::vector<int32_t>* chosen) {
+                            const GsNode* entity) {
     if (leaf.nodeMode() != GsInstance::kGeometryNode || !leaf.renderNode || !leaf.producer ||
         !leaf.producer->isKindOf(GsDrawableType::Geometry))
         return;
     const auto& geometry = static_cast<const GsGeometry&>(*leaf.producer);
     std::vector<int32_t> segments;
-    if (chosen)
-        segments = *chosen;
-    else if (!chooseSegments(leaf, geometry, markers, segments))
+    const GsMergedLines::Part* part = geometry.drawableType() == GsDrawableType::MergedLines && entity
+                                          ? static_cast<const GsMergedLines&>(geometry).partOf(*entity)
+                                          : nullptr;
+    if (!chooseSegments(leaf, part ? *part->lines : geometry, markers, segments))
         return;
+    if (part) {
+        if (segments.empty()) {
+            segments.resize(size_t(part->segmentCount));
+            std::iota(segments.begin(), segments.end(), 0);
+        }
+        for (int32_t& segment : segments)
+            segment += part->firstSegment;
+    }
     if (frameOptions.simpleHighlight && geometry.drawableType() == GsDrawableType::RasterImage)
         return; // its frame is enough
     std::ranges::sort(segments);

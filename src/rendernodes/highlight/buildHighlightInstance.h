@@ -6,10 +6,12 @@
 #include <vector>
 
 class GsInstance;
+class GsNode;
 class GsNodeInstance;
 class GsViewState;
 
 /// Draws a leaf a second time under the given owner, in the look that is in force: as a whole, or just the parts with
-/// one of the markers (null for all) or the given segments. Main thread.
+/// one of the markers (null for all). Of the merged lines of several entities only those of the given one, if it is
+/// there. Main thread.
 void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState& view, const GsMarkerList* markers,
-                            const std::vector<int32_t>* segments);
+                            const GsNode* entity);

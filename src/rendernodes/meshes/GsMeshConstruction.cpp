@@ -3,6 +3,7 @@
 #include "common/GsGlobals.h"
 #include "drawables/buffers/GsRenderBufferReader.h"
 #include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
@@ -268,6 +269,22 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points) {
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
                        [&] { return buildLineMesh(polyline.points()); });
+}
+
+AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
+    return findOrBuild(
+        lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&]() -> AutoPtr<IRenderGeom> {
+            std::vector<KV_Segment_Set> sets;
+            std::vector<uint32_t> firstSegments;
+            for (const GsMergedLines::Part& part : lines.parts()) {
+                sets.push_back(pointsOfLines(*part.lines));
+                firstSegments.push_back(uint32_t(part.firstSegment));
+            }
+            const AutoPtr<IRenderGeom> mesh = buildLineMesh(concatenatePointSetsWithAttributes(sets, 1).set);
+            if (mesh)
+                static_cast<SimpleMesh&>(*mesh).Items(std::move(firstSegments));
+            return mesh;
+        });
 }
 
 AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& linestrip) {

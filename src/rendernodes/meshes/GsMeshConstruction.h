@@ -7,6 +7,7 @@
 
 class GsAttributeContext;
 class GsLinestrip;
+class GsMergedLines;
 class GsPolyline;
 class GsRenderBuffer;
 class GsTristrip;
@@ -19,6 +20,9 @@ VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getPolylineMesh(VYR::Devices::E
                                                                  GsPolyline& polyline);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getLinestripMesh(VYR::Devices::EffectInstance* effect,
                                                                   GsLinestrip& linestrip);
+/// Picks tell its entities apart.
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getMergedLinesMesh(VYR::Devices::EffectInstance* effect,
+                                                                    GsMergedLines& lines);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildShellMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsTristrip& shell);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>

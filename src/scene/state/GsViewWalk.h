@@ -12,6 +12,7 @@ class GsClipSet;
 class GsMaterial;
 class GsSceneModel;
 class GsNode;
+class GsNodeConsolidation;
 class GsNodeInstance;
 class GsRegenPacket;
 class GsRendition;
@@ -42,6 +43,10 @@ struct GsViewWalk {
     uint32_t mode = 0;
     enum DrawFlags : uint32_t { kLayerExcluded = 0x2 };
     uint32_t drawFlags = 0;
+
+    /// Gathers small entities among the children of the node that draws, and among its siblings; null for none.
+    GsNodeConsolidation* children = nullptr;
+    GsNodeConsolidation* siblings = nullptr;
 
     bool walkingMainRoot = false; ///< on the main model's persistent root, in either walk
     bool mainWalkRunning = false; ///< while the root's own draw runs

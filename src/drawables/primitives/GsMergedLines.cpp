@@ -1,0 +1,94 @@
+#include "drawables/primitives/GsMergedLines.h"
+
+#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/KvPointSets.h"
+#include "render/meshes/SimpleMesh.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+GsMergedLines::GsMergedLines(std::vector<Part> parts)
+    : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
+    const GsGeometry& first = *m_parts.front().lines;
+    primitiveFlags = first.primitiveFlags;
+    selectionFlags = first.selectionFlags;
+    selectionWordB = first.selectionWordB;
+    selectionWordC = first.selectionWordC;
+    int32_t segment = 0;
+    for (Part& part : m_parts) {
+        part.firstSegment = segment;
+        part.segmentCount = 0;
+        forEachSegment(pointsOfLines(*part.lines)->connectivity(), 1, [&](int32_t) { ++part.segmentCount; });
+        segment += part.segmentCount;
+    }
+}
+
+GsMergedLines::~GsMergedLines() = default;
+
+const GsMergedLines::Part* GsMergedLines::partAt(int32_t segment) const {
+    const auto next = std::ranges::upper_bound(m_parts, segment, {}, &Part::firstSegment);
+    if (next == m_parts.begin())
+        return nullptr;
+    const Part& part = *std::prev(next);
+    return segment < part.firstSegment + part.segmentCount ? &part : nullptr;
+}
+
+const GsMergedLines::Part* GsMergedLines::partOf(const GsNode& entity) const {
+    const auto found = std::ranges::find(m_parts, &entity, &Part::entity);
+    return found == m_parts.end() ? nullptr : &*found;
+}
+
+void GsMergedLines::forget(const GsNode& entity) {
+    if (const Part* part = partOf(entity))
+        const_cast<Part*>(part)->entity = nullptr;
+}
+
+int64_t GsMergedLines::gsMarker(int32_t index) const {
+    const Part* part = partAt(index);
+    return part ? part->lines->gsMarker(index - part->firstSegment) : 0;
+}
+
+void GsMergedLines::computeBounds(GsBounds& bounds) const {
+    bounds.clear();
+    for (const Part& part : m_parts)
+        part.lines->addBounds(bounds);
+}
+
+const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
+    return lines.drawableType() == GsDrawableType::Polyline ? static_cast<const GsPolyline&>(lines).points()
+                                                            : static_cast<const GsLinestrip&>(lines).points();
+}
+
+bool canMergeLines(const GsGeometry& lines) {
+    constexpr int kMostPoints = 64; // more are worth a mesh of their own
+    const uint32_t type = lines.drawableType();
+    if ((type != GsDrawableType::Polyline && type != GsDrawableType::Linestrip) ||
+        (lines.primitiveFlags & GsGeometry::kNeverMerged))
+        return false;
+    const KV_Segment_Set& points = pointsOfLines(lines);
+    return points && points->point_count() <= kMostPoints && !points->double_points().empty() &&
+           !points->connectivity().empty() && points->vertex_colors().empty() && points->segment_colors().empty() &&
+           points->vertex_normals().empty() && points->segment_normals().empty() && points->vertex_parameters().empty();
+}
+
+bool fitTogether(const GsGeometry& first, const GsGeometry& next) {
+    const auto marks = [](const GsGeometry& g) {
+        return std::tie(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags, g.drawFlags);
+    };
+    if (marks(first) != marks(next))
+        return false;
+    // Meshes are in single precision around the first point. With a distance of that many sizes the next lines are
+    // still exact to a fraction of a pixel when they fill the window.
+    constexpr double kMostSizes = 4096;
+    const KV_Point_D& origin = pointsOfLines(first)->double_points().front();
+    const GsBounds box = next.bounds();
+    const double from[] = {origin.x, origin.y, origin.z};
+    double size = 0, distance = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        size = std::max(size, box.max[axis] - box.min[axis]);
+        distance = std::max({distance, std::abs(box.max[axis] - from[axis]), std::abs(box.min[axis] - from[axis])});
+    }
+    return size > 0 && distance <= size * kMostSizes;
+}

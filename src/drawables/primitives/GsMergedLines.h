@@ -1,0 +1,53 @@
+#pragma once
+
+#include "drawables/primitives/GsResourceCache.h"
+#include "scene/GsGeometry.h"
+
+#include <vector>
+
+class GsNode;
+class KV_Segment_Set;
+
+/// The lines of several entities that look alike and follow one another, drawn as one. Each entity keeps what it drew,
+/// so that it can go its own way again at any time; the first one draws the whole. Main thread.
+class GsMergedLines final : public GsGeometry {
+public:
+    struct Part {
+        GsPtr<GsGeometry> lines; ///< a polyline or a linestrip
+        GsNode* entity;          ///< null once the entity is gone
+        int32_t firstSegment = 0;
+        int32_t segmentCount = 0;
+    };
+
+    /// Every part has lines and an entity; the rest is filled in.
+    explicit GsMergedLines(std::vector<Part> parts);
+    ~GsMergedLines() override;
+
+    void draw(GsViewState& view) override { drawInPlace(view); }
+    uint32_t drawableType() const noexcept override { return GsDrawableType::MergedLines; }
+    std::string className() const override { return "GsMergedLines"; }
+    void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
+    int64_t gsMarker(int32_t index) const override;
+    bool hasSingleMarker() const override { return false; }
+    void computeBounds(GsBounds& bounds) const override;
+
+    const std::vector<Part>& parts() const noexcept { return m_parts; }
+    /// The part that a segment belongs to; null for a number beyond the last.
+    const Part* partAt(int32_t segment) const;
+    const Part* partOf(const GsNode& entity) const;
+    /// The entity ends.
+    void forget(const GsNode& entity);
+    GsResourceCache<VYR::Devices::IRenderGeom>& renderGeometryCache() noexcept { return m_renderGeometry; }
+
+private:
+    std::vector<Part> m_parts;
+    GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
+};
+
+/// The points of a polyline or a linestrip.
+const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
+/// Whether lines are few and plain enough to be merged with those of other entities.
+bool canMergeLines(const GsGeometry& lines);
+/// Whether lines that can be merged may stand in one mesh: they are marked alike, and near enough to each other that
+/// none loses precision.
+bool fitTogether(const GsGeometry& first, const GsGeometry& next);

@@ -1,0 +1,92 @@
+#include "model/GsNodeConsolidation.h"
+
+#include "drawables/containers/GsAttributeContainer.h"
+#include "drawables/primitives/GsMergedLines.h"
+#include "model/GsStdGenericNode.h"
+#include "scene/GsLinetypeNode.h"
+#include "scene/GsNodeInstance.h"
+#include "scene/GsSceneModel.h"
+#include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
+
+#include <utility>
+
+namespace {
+
+/// One entity that changes has them all drawn anew.
+constexpr size_t kMostEntities = 256;
+
+/// What the state of a node says of its looks, without what changes in the course of a walk.
+std::pair<uint32_t, uint32_t> looks(const GsNode& node) {
+    constexpr uint32_t passing = GsNodeFlag::kValid | GsNodeFlag::kOpen | GsNodeFlag::kRegenerating;
+    constexpr uint32_t passing2 = GsNodeFlag2::kDrawing | GsNodeFlag2::kBoundsStale;
+    return {node.flags() & ~passing, node.flags2() & ~passing2};
+}
+
+const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
+
+} // namespace
+
+bool hasOwnDashes(const GsGeometry& lines, GsViewState& view) {
+    const GsNode* node = view.traits().top().linetypeNode.value;
+    if (!node || !node->isKindOf(GsDrawableType::LinetypeNode))
+        return false;
+    const auto& linetype = static_cast<const GsLinetypeNode&>(*node);
+    return linetype.isComplex() || ((lines.primitiveFlags & GsGeometry::kContinuousLinetype) &&
+                                    !(linetype.linetypeFlags() & GsLinetypeNode::kContinuous));
+}
+
+bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
+    const GsViewWalk& walk = view.walk();
+    const TraitsStateRecord& traits = view.traits().top();
+    const GsNodeInstance* instance = view.traits().currentInstance();
+    const GsNode* parent = instance && instance->parent() ? instance->parent()->node() : nullptr;
+    return walk.siblings && !walk.applyingChanges && walk.model && walk.model == view.mainModel() &&
+           walk.model->renderType() == GsSceneModel::kMain && !traits.instanceMap && traits.attachAtOnce &&
+           node.hasFlag(GsNodeFlag::kHeldById) && instance->node() == &node && !instance->firstLeaf() &&
+           node.hasOneInstance() && parent && parent->isKindOf(GsDrawableType::StdGenericNode) &&
+           !parent->hasFlag(GsNodeFlag::kNotBlockDefinition);
+}
+
+bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view) {
+    constexpr uint32_t drawsMore =
+        GsNodeFlag::kHasViewportDraw | GsNodeFlag::kRegenEveryDraw | GsNodeFlag::kUsesNesting;
+    if (!canConsolidate(node, view) || !node.hasFlag(GsNodeFlag::kSingleChild) || node.hasFlag(drawsMore) ||
+        !node.children()->isKindOf(GsDrawableType::Geometry) || !canMergeLines(linesOf(node)) ||
+        hasOwnDashes(linesOf(node), view))
+        return false;
+    if (!m_entities.empty()) {
+        const GsStdGenericNode& first = *m_entities.front();
+        if (!first.isValid() || !first.children() || first.worldResults() != node.worldResults() ||
+            looks(first) != looks(node) || !fitTogether(linesOf(first), linesOf(node)))
+            return false;
+    }
+    m_entities.emplace_back(&node);
+    return true;
+}
+
+void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
+    if (m_entities.empty())
+        return;
+    if (m_entities.back() != &node) {
+        finish(view);
+        return;
+    }
+    if (m_entities.size() > 1)
+        node.releaseInstances(); // the first one's shows it
+    if (m_entities.size() == kMostEntities)
+        finish(view);
+}
+
+void GsNodeConsolidation::finish(GsViewState& view) {
+    std::vector<GsMergedLines::Part> parts;
+    const auto entities = std::exchange(m_entities, {});
+    for (const GsPtr<GsStdGenericNode>& entity : entities)
+        if (entity->isValid() && entity->hasFlag(GsNodeFlag::kSingleChild)) // others have changed again
+            parts.push_back({static_cast<GsGeometry*>(entity->children()), entity.get()});
+    if (parts.empty())
+        return;
+    auto& first = static_cast<GsStdGenericNode&>(*parts.front().entity);
+    GsStdGenericNode::mergeLines(std::move(parts));
+    first.drawInPlaceOf(view);
+}

@@ -1,0 +1,159 @@
+// Small entities that follow one another are drawn as one, and are still themselves for the host.
+
+#include "drawing/PickFixture.h"
+
+#include "host/ZxQorIntGraphicsKernel.h"
+#include "host/ZxQorIntModel.h"
+#include "scene/GsNode.h"
+#include "scene/GsNodeRegistry.h"
+
+namespace {
+
+struct MergedLines : PickFixture {
+    static constexpr int kLines = 9;
+    static constexpr uint32_t kWhite = 0xFFFFFF;
+
+    static auto upright(double x) { return script::line({x + 0.5, 10.3, 0}, {x + 0.5, 90.3, 0}); }
+    static int place(int i) { return 10 + 10 * i; }
+    void addLines() {
+        for (int i = 0; i < kLines; ++i)
+            lines.push_back(add({}, upright(place(i))));
+        draw();
+    }
+    bool isMerged(int i) const {
+        GsNode* node = findNodeForDrawable(lines[size_t(i)]);
+        return node && &node->shownBy() == findNodeForDrawable(lines[0]);
+    }
+    void expectLines(std::vector<uint32_t> colors) {
+        for (int i = 0; i < kLines; ++i) {
+            EXPECT_EQ(pixel(place(i), 50), colors[size_t(i)]) << i;
+            const auto hits = entities(point(place(i), 50));
+            const auto nearest = entities(point(place(i), 50, true));
+            if (colors[size_t(i)] == kBackground) {
+                EXPECT_TRUE(hits.empty()) << i;
+                continue;
+            }
+            EXPECT_EQ(hits, std::vector{lines[size_t(i)]->objectId()}) << i;
+            EXPECT_EQ(nearest, hits) << i;
+        }
+    }
+    std::vector<Entity*> lines;
+};
+INSTANTIATE_TEST_SUITE_P(Threading, MergedLines, testing::Bool());
+
+TEST_P(MergedLines, changeAndGoOneByOne) {
+    addLines();
+    for (int i = 0; i < kLines; ++i)
+        EXPECT_TRUE(isMerged(i)) << i;
+    std::vector<uint32_t> colors(kLines, kWhite);
+    expectLines(colors);
+
+    change(lines[4], [](Entity& line) { line.world.insert(line.world.begin(), trueColor(kRed)); });
+    draw();
+    colors[4] = kRed;
+    expectLines(colors);
+    EXPECT_TRUE(isMerged(3));
+
+    db.erase(lines[0]->objectId());
+    db.erase(lines[6]->objectId());
+    draw();
+    colors[0] = colors[6] = kBackground;
+    expectLines(colors);
+
+    change(lines[8], [](Entity& line) { line.world = {upright(95)}; });
+    draw();
+    EXPECT_EQ(pixel(place(8), 50), kBackground);
+    EXPECT_EQ(pixel(95, 50), kWhite);
+    EXPECT_EQ(entities(point(95, 50)), std::vector{lines[8]->objectId()});
+    for (int i : {1, 2, 3, 5, 7})
+        EXPECT_EQ(lines[size_t(i)]->worldDraws, 1) << i << " stays as it was";
+}
+
+TEST_P(MergedLines, areFoundByWindows) {
+    addLines();
+    const auto ids = [&](int from, int to) {
+        std::vector<ZxDbObjectId> result;
+        for (int i = from; i <= to; ++i)
+            result.push_back(lines[size_t(i)]->objectId());
+        return result;
+    };
+    const auto sorted = [](std::vector<ZxDbObjectId> found) {
+        std::ranges::sort(found);
+        return found;
+    };
+    for (const bool whole : {false, true}) {
+        EXPECT_EQ(sorted(entities(rectangle(kCrossing, 25, 30, 55, 40, whole))), ids(2, 4)) << whole;
+        EXPECT_EQ(sorted(entities(rectangle(kWindow, 25, 5, 55, 95, whole))), ids(2, 4)) << whole;
+        EXPECT_TRUE(rectangle(kWindow, 25, 20, 55, 95, whole).empty()) << whole;
+        EXPECT_EQ(sorted(entities(rectangle(kWindow, 1, 1, 99, 99, whole))), ids(0, kLines - 1)) << whole;
+    }
+}
+
+TEST_P(MergedLines, keepTheirPlaceInTheOrder) {
+    // Three that cross: what comes later covers what was there.
+    add({}, script::line({10, 50.5, 0}, {90, 50.5, 0}));
+    Entity* middle = add({}, script::line({50.5, 10, 0}, {50.5, 90, 0}));
+    Entity* last = add({}, script::line({10, 30.5, 0}, {90, 30.5, 0}));
+    draw();
+    change(middle, [](Entity& line) { line.world.insert(line.world.begin(), trueColor(kRed)); });
+    draw();
+    EXPECT_EQ(pixel(50, 50), kRed);
+    EXPECT_EQ(pixel(50, 30), kWhite);
+    db.erase(last->objectId());
+    draw();
+    EXPECT_EQ(pixel(50, 30), kRed);
+}
+
+TEST_P(MergedLines, areHighlightedOneByOne) {
+    auto* highlights = static_cast<ZxQorIntModel*>(
+        kernel->createModel(ZxGsModel::kHighlight, &db, &zxdbOpenDrawable, &zxdbCloseDrawable));
+    ZxGiDrawable* root = highlights->createHighlightDrawable(nullptr, 0, 1, view);
+    view->add(root, highlights);
+    addLines();
+    const std::vector<uint32_t> plain = frame();
+    const auto changedColumns = [&] {
+        const std::vector<uint32_t> now = frame();
+        std::vector<int> changed;
+        for (int i = 0; i < kLines; ++i)
+            for (int x = place(i) - 4; x <= place(i) + 4; ++x)
+                if (now[size_t(50 * kSize + x)] != plain[size_t(50 * kSize + x)]) {
+                    changed.push_back(i);
+                    break;
+                }
+        return changed;
+    };
+    const auto pathOf = [&](int i) {
+        ZxArray<ZxGsDrawableLink> path;
+        ZxQorSelectionRequest request;
+        const int32_t rect[] = {place(i) - 2, 48, place(i) + 2, 52};
+        std::copy(std::begin(rect), std::end(rect), request.rect);
+        request.singleHit = true;
+        request.mode = kCrossing;
+        request.context = &path;
+        request.hit = [](void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
+            if (hit->flag == 0)
+                *static_cast<ZxArray<ZxGsDrawableLink>*>(context) = data->drawablePath();
+            return false;
+        };
+        EXPECT_TRUE(GetQorInternalServicesInstance()->select(view, request));
+        return path;
+    };
+    const auto first = pathOf(0), fourth = pathOf(3);
+    for (const auto& path : {first, fourth})
+        highlights->highlightPath(path, 0, GS::HighlightStyle(6), view, false, false);
+    draw();
+    EXPECT_EQ(changedColumns(), (std::vector{0, 3}));
+    // The one before goes its own way; the highlight finds its line again.
+    change(lines[2], [](Entity&) {});
+    draw();
+    EXPECT_EQ(changedColumns(), (std::vector{0, 3}));
+    highlights->unhighlightPath(first, 0, view);
+    highlights->unhighlightPath(fourth, 0, view);
+    draw();
+    EXPECT_EQ(frame(), plain);
+    view->erase(root);
+    highlights->destroyHighlightDrawable(root);
+    kernel->deleteModel(highlights);
+}
+
+} // namespace
