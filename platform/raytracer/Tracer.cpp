@@ -97,7 +97,7 @@ struct Meeting {
     float distance = 0;
     float3 color, ambient, emissive, specular;
     float opacity = 1, gloss = 0;
-    bool lit = true;
+    bool lit = true, shadowed = true;
 };
 
 class Paths {
@@ -218,6 +218,7 @@ private:
         out.specular = look.specular;
         out.gloss = look.gloss;
         out.lit = look.lit;
+        out.shadowed = item.receivesShadow;
         return out.opacity > 0;
     }
 
@@ -273,7 +274,7 @@ private:
             const float facing = Objects::Dot(at.normal, towards);
             if (facing <= 0 || strength <= 0 || Objects::Dot(at.side, towards) <= 0)
                 continue;
-            if (lamp.shadows)
+            if (lamp.shadows && at.shadowed)
                 strength *= Reach(from, towards, distance == kFar ? kFar : distance * 0.9999f);
             if (strength <= 0)
                 continue;
