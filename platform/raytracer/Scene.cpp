@@ -239,6 +239,8 @@ void Scene::Take(Devices::ADrawContext& context, Graphics::TraversalState& state
                     double4(p.x, p.y, p.z, p.w + p.x * m_base.x + p.y * m_base.y + p.z * m_base.z));
             }
         }
+        traced.castsShadow = !node || !(node->mFlags & Graphics::NoShadowCast);
+        traced.receivesShadow = !node || !(node->mFlags & Graphics::NoShadowReceived);
         m_items.push_back(std::move(traced));
     }
     placer.End();
@@ -267,7 +269,9 @@ void Scene::Place() {
         const TracedLook& look = m_looks[std::size_t(item.look)];
         const bool isSolid = item.planes.empty() && look.color.w >= 1 && !look.shader &&
                              !(look.vertexAlpha && !item.mesh->colors.empty()) && !(look.textureAlpha && look.texture);
-        add(isSolid ? m_solid : m_sheer, instance, i);
+        // What is sheer casts no shadow when drawn, but holds back its part of the rays.
+        if (item.castsShadow || !isSolid)
+            add(isSolid ? m_solid : m_sheer, instance, i);
         rtcReleaseGeometry(instance);
     }
     for (RTCSceneTy* scene : {m_top, m_solid, m_sheer})

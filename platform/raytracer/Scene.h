@@ -59,6 +59,7 @@ struct TracedItem {
     int look = 0;
     Objects::ADevMatrix place, turn; ///< to the space around the base; of normals
     std::vector<float4> planes;      ///< keep what lies on their positive side, in that space
+    bool castsShadow = true, receivesShadow = true;
 };
 
 class Scene {

@@ -97,7 +97,7 @@ struct Meeting {
     float distance = 0;
     float3 color, ambient, emissive, specular;
     float opacity = 1, gloss = 0;
-    bool lit = true;
+    bool lit = true, shadowed = true;
 };
 
 class Paths {
@@ -229,6 +229,7 @@ private:
         out.color = out.color * (1 - std::clamp(look.glow, 0.0f, 1.0f)); // throws less light back
         out.gloss = look.gloss;
         out.lit = look.lit;
+        out.shadowed = item.receivesShadow;
         return out.opacity > 0;
     }
 
@@ -321,7 +322,7 @@ private:
             const float facing = Objects::Dot(at.normal, towards);
             if (facing <= 0 || strength <= 0 || Objects::Dot(at.side, towards) <= 0)
                 continue;
-            if (lamp.shadows)
+            if (lamp.shadows && at.shadowed)
                 strength *= Reach(from, towards, distance == kFar ? kFar : distance * 0.9999f);
             if (strength <= 0)
                 continue;

@@ -140,6 +140,21 @@ TEST_P(Shadows, FollowLightsCastersAndSettings) {
     expectDark(false, false, "not registered");
 }
 
+TEST_P(Shadows, EntitiesSayWhetherTheyCastAndReceiveThem) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({-0.7, 0.4, -1});
+        light.setShadowParameters(shadows());
+    });
+    const auto shadowFlags = [](uint32_t flags) {
+        return [flags](ZxGiSubEntityTraits& traits, auto&) { traits.setShadowFlags(flags); };
+    };
+    // Two plates over the floor's left and right: one throws no shadow, and one on which none falls.
+    constexpr uint32_t kCastsNone = 1, kReceivesNone = 2;
+    add({}, trueColor(0x40C0E0), shadowFlags(kCastsNone), box({5, 5, 30}, {25, 25, 34}));
+    add({}, trueColor(0x40E060), shadowFlags(kReceivesNone), box({5, 40, 1}, {28, 90, 3}));
+    EXPECT_LT(differencesToTraced("flags"), 250);
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Shadows, testing::Bool());
 
 } // namespace
