@@ -136,7 +136,7 @@ std::optional<float> intersectEdge(const Rectangle& r, Point a, Point b) {
                 last = -1;
             return;
         }
-        const auto [enter, leave] = std::minmax((min - from) / (to - from), (max - from) / (to - from));
+        const auto [enter, leave] = std::minmax({(min - from) / (to - from), (max - from) / (to - from)});
         first = std::max(first, double(enter));
         last = std::min(last, double(leave));
     };
