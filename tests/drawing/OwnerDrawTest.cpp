@@ -131,13 +131,16 @@ TEST_P(OwnerDrawTest, gdiContentLiesInThePlanAndFollowsEditsAndTheCamera) {
 TEST_P(OwnerDrawTest, ofLargeGdiContentOnlyTheSeenPartIsPainted) {
     Painted content;
     content.across = content.down = 3000;
-    add({}, gdi(content, {-1000, -1450, 0}, {3000, 0, 0}, {0, 3000, 0}));
+    Entity* entity = add({}, gdi(content, {-1000, -1450, 0}, {3000, 0, 0}, {0, 3000, 0}));
     draw();
     for (const int x : {1, 50, 98}) {
         EXPECT_EQ(pixel(x, 47), kRed);
         EXPECT_EQ(pixel(x, 52), kBlue);
     }
     EXPECT_LT(content.left, -900) << "the picture starts where the view does";
+    db.erase(entity->objectId());
+    draw();
+    EXPECT_EQ(content.references, 0);
 }
 
 TEST_P(OwnerDrawTest, contentDrawsItself) {
