@@ -225,12 +225,7 @@ void GsDrawView::setVisualStyle(const GsVisualStyleProps& style, const GsVisualS
         m_extendedStyle.assign(extension);
 }
 
-void GsDrawView::setForegroundColor(uint32_t argb) {
-    if (argb == m_foregroundColor)
-        return;
-    m_foregroundColor = argb;
-    m_foregroundStamp = GsChangeCounter::next();
-}
+void GsDrawView::setForegroundColor(uint32_t argb) { m_foregroundColor = argb; }
 
 void GsDrawView::setTransparency(bool on) {
     if (on != m_transparent && m_panes)

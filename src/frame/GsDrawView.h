@@ -93,7 +93,6 @@ public:
     const GsVisualStyleEx& extendedStyle() const { return m_extendedStyle; }
     void setVisualStyle(const GsVisualStyleProps& style, const GsVisualStyleEx& extension);
     uint32_t foregroundColor() const { return m_foregroundColor; } ///< 0xAARRGGBB
-    uint64_t foregroundStamp() const { return m_foregroundStamp; }
     void setForegroundColor(uint32_t argb);
     /// Whether views below show through.
     bool isTransparent() const { return m_transparent; }
@@ -184,7 +183,6 @@ private:
     VYR::Objects::AutoPtr<VYR::Objects::APlaneSetBase> m_clippingPlanes; ///< outlive the panes
     VYR::Objects::_ArrayList<VYR::Objects::AutoPtr<VYR::Objects::Curve<float>>> m_curves;
     uint32_t m_foregroundColor = 0xFFFFFFFF;
-    uint64_t m_foregroundStamp = 0;
     bool m_drawing = false;
     bool m_drawOrder;
     bool m_visible;

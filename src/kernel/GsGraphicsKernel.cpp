@@ -4,6 +4,7 @@
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "common/GsGlobals.h"
+#include "common/assertMainThread.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawView.h"
 #include "host/ZxGiImageBGRA32.h"
@@ -70,6 +71,7 @@ bool GsGraphicsKernel::supportsDescriptor(const ZxArray<uint64_t>& descriptor) c
 
 ZxGsModel* GsGraphicsKernel::createModel(ZxGsModel::RenderType renderType, ZxDbDatabase* database,
                                          ZxGsOpenDrawable open, ZxGsCloseDrawable close) {
+    assertMainThread();
     return m_models.emplace_back(new GsModel(renderType, database, open, close)).get();
 }
 
@@ -78,6 +80,7 @@ bool GsGraphicsKernel::isListed(const ZxGsModel* model) const {
 }
 
 void GsGraphicsKernel::deleteModel(ZxGsModel* model) {
+    assertMainThread();
     const auto listed = std::ranges::find_if(m_models, [=](const auto& entry) { return entry.get() == model; });
     if (listed == m_models.end())
         return;
@@ -117,6 +120,7 @@ ZxQorIntView* GsGraphicsKernel::createInternalView(const ZxGsClientViewInfo* inf
 }
 
 void GsGraphicsKernel::deleteView(ZxGsView* hostView) {
+    assertMainThread();
     auto* view = static_cast<GsView*>(hostView);
     if (!view || std::ranges::count(m_endingViews, view) > 0)
         return;
@@ -148,6 +152,7 @@ void GsGraphicsKernel::endView(GsView* view) {
 // Devices
 
 ZxGsDevice* GsGraphicsKernel::createDevice(HWND window, uint32_t kind) {
+    assertMainThread();
     if (kind == GsDevice::kRefused)
         return nullptr;
     auto device = std::make_unique<GsDevice>(kind == GsDevice::kScreen ? window : nullptr, kind);
@@ -162,6 +167,7 @@ ZxGsDevice* GsGraphicsKernel::createOffscreenDevice() {
 }
 
 void GsGraphicsKernel::deleteDevice(ZxGsDevice* hostDevice) {
+    assertMainThread();
     auto* device = static_cast<GsDevice*>(hostDevice);
     std::vector<GsDevice*>& devices = GsGlobals::get().devices;
     if (std::ranges::count(devices, device) == 0)

@@ -1,5 +1,6 @@
 #include "common/GsGlobals.h"
 #include "common/GsHostQueries.h"
+#include "common/assertMainThread.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbMaterial.h"
@@ -108,6 +109,7 @@ void GsModel::notifyAddedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
 }
 
 void GsModel::notifyAdded(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
+    assertMainThread();
     if (reactorsAgree(&ZxGsModelReactor::added, drawable, parent) && isNewDrawable(drawable))
         if (GsNode* node = findNodeForDrawable(parent))
             addChildNode(*drawable, *node);
@@ -229,6 +231,7 @@ void GsModel::notifyModifiedById(ZxGiDrawable* drawable, ZxDbObjectId parent, ui
 }
 
 void GsModel::notifyModified(ZxGiDrawable* drawable, ZxGiDrawable* parent, uint32_t changeFlags) {
+    assertMainThread();
     if (!drawable || drawable == m_closing || m_modifying ||
         !reactorsAgree(&ZxGsModelReactor::modified, drawable, parent))
         return;
@@ -335,6 +338,7 @@ void GsModel::notifyErasedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
 }
 
 void GsModel::notifyErased(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
+    assertMainThread();
     if (!reactorsAgree(&ZxGsModelReactor::erased, drawable, parent) || !drawable || drawable == m_closing)
         return;
     if (const GsPtr<GsNode> node = findNodeForDrawable(drawable))

@@ -56,5 +56,3 @@ void eraseRegistryNode(GsNode* node) {
     if (const ZxGiDrawable* drawable = node->m_registeredFor)
         setNodeForDrawable(drawable, nullptr);
 }
-
-size_t registeredNodeCount() { return registry().size(); }

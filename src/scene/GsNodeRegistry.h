@@ -19,5 +19,3 @@ void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node);
 void attachNodeToDrawable(GsNode* node, const ZxGiDrawable* drawable);
 /// Erases the node's entry, if it has one.
 void eraseRegistryNode(GsNode* node);
-/// How many drawables have a node.
-size_t registeredNodeCount();

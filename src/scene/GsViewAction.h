@@ -5,8 +5,6 @@
 class GsViewAction {
 public:
     virtual ~GsViewAction() = default;
-    /// The model calls this before it queues the action.
-    virtual void beforePost() {}
     virtual void process() = 0;
     /// Whether the action concerns the object, which is about to go.
     virtual bool matches(const void* object) const { return false; }

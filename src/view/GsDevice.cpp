@@ -2,6 +2,7 @@
 
 #include "common/GsChangeCounter.h"
 #include "common/GsGlobals.h"
+#include "common/assertMainThread.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawDevice.h"
@@ -215,6 +216,7 @@ bool GsDevice::isValid() const {
 }
 
 void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
+    assertMainThread();
     const GsBusyScope busy;
     if (m_views.empty() || m_kind == kOffscreen || m_updateSuspended)
         return;
@@ -296,6 +298,7 @@ void GsDevice::onSize(int32_t width, int32_t height) {
 
 std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect& rect, uint32_t format,
                                                    uint64_t argument) {
+    assertMainThread();
     const GsBusyScope busy;
     GsDrawThread* thread = drawThread();
     if (!thread)

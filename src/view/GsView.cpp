@@ -2,6 +2,7 @@
 
 #include "common/GsGlobals.h"
 #include "common/GsViewStampTable.h"
+#include "common/assertMainThread.h"
 #include "drawables/attributes/GsPlotStyles.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/Spanlet.h"
@@ -178,6 +179,7 @@ void GsView::redrawThroughBridge() {
 // Models
 
 bool GsView::add(ZxGiDrawable* drawable, ZxGsModel* hostModel) {
+    assertMainThread();
     auto* model = static_cast<GsModel*>(hostModel);
     if (!drawable || !model || uint32_t(model->renderType()) >= GsViewInvalidation::kRenderTypes ||
         !model->addRoot(drawable))
@@ -221,6 +223,7 @@ void GsView::addEntry(ZxGiDrawable* drawable, GsModel& added) {
 }
 
 bool GsView::erase(ZxGiDrawable* drawable) {
+    assertMainThread();
     for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)
         if (eraseFromRenderType(drawable, ZxGsModel::RenderType(type)))
             return true;
@@ -354,6 +357,7 @@ GsNodeInstance* GsView::makeImmediateRootRecord() {
 // Update
 
 void GsView::update(bool asynchronous) {
+    assertMainThread();
     const GsBusyScope busy;
     if (m_device)
         m_device->update(nullptr, asynchronous);
@@ -366,12 +370,6 @@ void GsView::update(bool asynchronous) {
                     model->closeObject(drawable);
                 }
         }
-    if (std::exchange(m_updateTwice, false)) {
-        if (mainModel())
-            mainModel()->invalidate(ZxGsModel::kHintAll);
-        if (m_device)
-            m_device->update(nullptr, asynchronous);
-    }
 }
 
 void GsView::update() { update(false); }

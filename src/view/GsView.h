@@ -110,10 +110,6 @@ public:
     void dirtyAreaOfRenderType(uint32_t renderType, ZxGsDCRect& rect) const;
     /// Device rectangle that the next frame must present; grown by the models' notifications.
     ZxGsDCRect& updateRect() noexcept override { return m_updateRect; }
-    /// Frame counter at the last pass.
-    uint64_t frameStamp() const noexcept { return m_frameStamp; }
-    /// The next update invalidates the main model and runs twice.
-    void requestSecondUpdate() noexcept { m_updateTwice = true; }
     bool containsDrawableOfModel(GsModel* model, GsNode* node) override;
 
     // Settings.
@@ -139,8 +135,6 @@ public:
     bool applyBackgroundNode();
     bool backgroundValue(GsViewRectangle::Color& color);
     bool hasSkyBackground();
-    bool isBackgroundOff() const noexcept { return m_backgroundOff; }
-    void setBackgroundOff(bool off) noexcept { m_backgroundOff = off; }
     bool isTransparent() const noexcept { return m_transparent; }
     void reevaluateTransparency();
     bool isLayerExcluded(ZxDbObjectId layer) const override;
@@ -422,7 +416,6 @@ private:
     double m_settingFallback = 1000.0;
     double m_viewingTolerance = 0.0;
     bool m_viewportChanged = false;
-    bool m_backgroundOff = false;
     bool m_transparent = false;
     bool m_hidden = false;
     bool m_interactive = false;
@@ -437,9 +430,7 @@ private:
 
     // Frame.
     ZxGsDCRect m_updateRect;
-    uint64_t m_frameStamp = 0;
     bool m_pendingUpdate = true;
-    bool m_updateTwice = false;
     bool m_updateDisabled = false;
     /// The host's code runs in the midst of an update: what it changes shows in the next one.
     bool m_hostMayChange = false;

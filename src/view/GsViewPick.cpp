@@ -2,6 +2,7 @@
 
 #include "common/GsChangeCounter.h"
 #include "common/GsGlobals.h"
+#include "common/assertMainThread.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsSelectionRendererData.h"
 #include "frame/GsTsSelectionDeque.h"
@@ -55,6 +56,7 @@ bool callHost(const ZxQorSelectionRequest& request, GsSelectionData& selection, 
 } // namespace
 
 bool GsView::select(ZxQorSelectionRequest& request) {
+    assertMainThread();
     if (m_drawing || m_interactive)
         return false;
     const GsBusyScope busy;

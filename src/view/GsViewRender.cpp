@@ -2,6 +2,7 @@
 
 #include "capture/objects/GsRenderObjectTraits.h"
 #include "common/GsGlobals.h"
+#include "common/assertMainThread.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawView.h"
 #include "frame/GsImageBuffers.h"
@@ -76,6 +77,7 @@ std::array<int32_t, 4> GsView::pixelsOfPart(const ZxGsDCRect& part) const {
 
 bool GsView::renderToImage(Imvo::Image* image, ZxGiDrawable* drawable, ZxGsRenderProgressMonitor* monitor,
                            const ZxGsDCRect& rect) {
+    assertMainThread();
     auto* hostSettings = dynamic_cast<ZxDbLumexRenderSettings*>(drawable);
     if (!image || !image->dataModel() || image->dataModel()->bitsPerPixel() != 32 || !hostSettings)
         return false;

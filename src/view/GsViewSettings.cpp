@@ -47,7 +47,6 @@ void GsView::resetVisualStyle() {
     touchVisualStyle();
     m_visualStyleId = {};
     m_visualStyleNode = {};
-    m_backgroundOff = false;
 }
 
 uint64_t GsView::touchVisualStyle() {
@@ -117,7 +116,7 @@ bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m
 
 /// The id may come before the view's model, and its object may be erased and brought back.
 GsBackgroundNode* GsView::ownBackgroundNode() {
-    if ((m_renderer && m_renderer->backgroundDisabled) || m_backgroundOff || !hasValidBackgroundId())
+    if ((m_renderer && m_renderer->backgroundDisabled) || !hasValidBackgroundId())
         return nullptr;
     if (mainModel() && (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased)))
         m_backgroundNode = getOrCreateBackgroundNode(*mainModel(), m_backgroundId);

@@ -140,7 +140,7 @@ void GsView::startHostPhotometry() {
 /// The walk starts at the view's own root, with a new frame number.
 void GsView::beginFrame() {
     m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr);
-    m_frameStamp = ++GsGlobals::get().frameCounter;
+    ++GsGlobals::get().frameCounter;
 }
 
 void GsView::updateDrawView(ZxGsDCRect* updateRect) {
@@ -149,7 +149,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     const Scoped drawing(m_drawing, true);
     GsGlobals& globals = GsGlobals::get();
     if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle())) {
-        m_frameStamp = ++globals.frameCounter;
+        ++globals.frameCounter;
         return;
     }
     m_renderer->drawnContent = 0;

@@ -20,8 +20,6 @@ public:
 
     std::vector<GsChangePacketEntry>& entries() noexcept { return m_entries; }
     const std::vector<GsChangePacketEntry>& entries() const noexcept { return m_entries; }
-    /// Forgets the shared packet: later child changes make a new one.
-    void endGroupPacket() noexcept { m_lastGroupPacket = nullptr; }
     /// Whether the queue mainly fills or mainly empties the main world, so that a redraw between pays.
     bool isWorthRedraw() const noexcept;
 

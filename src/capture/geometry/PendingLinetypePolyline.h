@@ -47,8 +47,6 @@ public:
     };
 
     bool isEmpty() const noexcept { return m_points.empty(); }
-    /// The engine is drawing: nothing is kept.
-    bool isEngineBusy() const noexcept { return m_engineBusy; }
     /// That everything coming of the chain gets now; null for none.
     const int64_t* marker() const noexcept { return m_markerAt < m_markers.size() ? &m_markers[m_markerAt] : nullptr; }
     /// Goes on with the chain's next segment.

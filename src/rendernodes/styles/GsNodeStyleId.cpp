@@ -21,8 +21,6 @@ namespace {
 constexpr uint32_t kDatabaseObjects = ZxGsModel::kMain, kTransients = ZxGsModel::kSprite;
 constexpr size_t kMaxStyles = 7;
 
-bool theIdsDisabled = false;
-
 /// The style that each object with one of its own was last drawn with.
 std::map<uint64_t, GsVisualStyleEx>& objectStyles() {
     static auto& styles = *new std::map<uint64_t, GsVisualStyleEx>;
@@ -58,11 +56,9 @@ uint8_t wantedStyleId(GsViewState& view, const GsNode& node) {
 
 } // namespace
 
-void setStyleIdsDisabled(bool disabled) { theIdsDisabled = disabled; }
-
 std::optional<uint8_t> computeNodeStyleId(GsViewState& view, ARenderNode* node) {
     GsDrawable* drawn = view.traits().top().currentDrawable;
-    if (theIdsDisabled || !node || !drawn || !drawn->isKindOf(GsDrawableType::Node))
+    if (!node || !drawn || !drawn->isKindOf(GsDrawableType::Node))
         return std::nullopt;
     const uint8_t wanted = wantedStyleId(view, static_cast<const GsNode&>(*drawn));
     return wanted == styleIdOf(*node) ? std::nullopt : std::optional(wanted);

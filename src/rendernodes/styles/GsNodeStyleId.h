@@ -17,6 +17,3 @@ std::optional<uint8_t> computeNodeStyleId(GsViewState& view, VYR::Graphics::ARen
 void setNodeStyleId(VYR::Graphics::ARenderNode& node, GsAttributeContext& context);
 /// Finds or gives a number; 0 when there is none left. Kind 0 are styles of database objects, 1 of others.
 uint8_t assignStyleId(GsViewState& view, const GsVisualStyleEx& style, uint32_t kind);
-
-/// The diagnostics can turn the numbers off.
-void setStyleIdsDisabled(bool disabled);
