@@ -126,6 +126,7 @@ TEST_P(MetafileTest, filesSayWhenTheyCannotBeWritten) {
     draw();
     windows::MetafileDeviceContext file(200, 100);
     paint(page(200, 100), &file);
+    file.ExtTextOutW(10, 10, 0, L"Plan");
     EXPECT_FALSE(file.save("/nowhere/plan.emf"));
     EXPECT_FALSE(file.save("/dev/full"));
     const auto path = std::filesystem::temp_directory_path() / ("plan" + std::to_string(GetParam()) + ".emf");
