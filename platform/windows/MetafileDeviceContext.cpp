@@ -236,7 +236,8 @@ void MetafileDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& t
         starts.push_back(unit);
     float end = 0;
     long written = 0;
-    for (const auto& glyph : layoutOf(state.font, text).Glyphs())
+    const VYR::Text::TextLayout layout = layoutOf(state.font, text);
+    for (const auto& glyph : layout.Glyphs())
         if (glyph.Character >= 0 && size_t(glyph.Character) < starts.size()) {
             end += glyph.Advance;
             advances[starts[size_t(glyph.Character)]] += uint32_t(std::max(0L, std::lround(end) - written));
