@@ -192,7 +192,8 @@ void GsDrawThread::debuggerCapture(GsDrawDevice* device) {
 void GsDrawThread::drawToWMF(const std::vector<ZxWmfPainter*>& painters, windows::DeviceContext* context) {
     send("drawToWMF", [&] {
         for (ZxWmfPainter* painter : painters)
-            painter->paint(context);
+            if (painter) // there is none for what has no node
+                painter->paint(context);
     });
 }
 

@@ -61,8 +61,10 @@ void pasteIntoImage(VYR::Devices::ATarget& target, Imvo::Image& image, std::arra
                         std::make_shared<Imvo::RgbModel>(threeChannels ? 2 : 1, blueFirst ? 2 : 1));
     if (orientation == GsPasteOrientation::UpsideDown)
         picture = Imvo::Image(picture.rowProvider({width, height}, 0, 0, kUpsideDown));
-    const Imvo::Size size{std::min(image.width(), width - x), std::min(image.height(), height - y)};
-    if (x >= 0 && y >= 0 && size.width > 0 && size.height > 0)
+    const bool isInside = x >= 0 && x < width && y >= 0 && y < height;
+    const Imvo::Size size{isInside ? std::min(image.width(), width - x) : 0,
+                          isInside ? std::min(image.height(), height - y) : 0};
+    if (size.width > 0 && size.height > 0)
         image.paste(picture.rowProvider(size, x, y, orientation == GsPasteOrientation::Mirrored ? kMirrored : 0),
                     destination[0], destination[1]);
     target.Unmap();

@@ -195,7 +195,8 @@ bool QorInternalServicesImp::setDefaultLightsOn(ZxGiCommonDraw* draw, bool on) {
 
 int32_t QorInternalServicesImp::setVisualStyleColor(ZxGiSubEntityTraits* traits, int32_t property, int32_t operation,
                                                     double r, double g, double b) {
-    const auto byte = [](double part) { return uint8_t(std::clamp(part, 0.0, 1.0) * 255); };
+    // Not a number counts as none.
+    const auto byte = [](double part) { return part > 0 ? uint8_t(std::min(part, 1.0) * 255) : uint8_t(0); };
     setStyleProperty(traits, property, operation, ZxGiVariant(ZxCmColor(byte(r), byte(g), byte(b))));
     return 0;
 }

@@ -83,7 +83,8 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     windows::DeviceContext& context = page.context();
     // The style's height is that of the cell, the font's that of the characters.
     const double characters = style.Height * axes.y.length() / std::max(0.01, double(face->Ascent + face->Descent));
-    int angle = int(std::acos(std::clamp(axes.x.x / axes.x.length(), -1.0, 1.0)) * 180 / std::numbers::pi);
+    constexpr double kInexact = 1e-3; // 30 degrees may come as a little less
+    int angle = int(std::acos(std::clamp(axes.x.x / axes.x.length(), -1.0, 1.0)) * 180 / std::numbers::pi + kInexact);
     if (axes.x.y > 0)
         angle = 360 - angle;
     LOGFONTW& font = context.state.font;

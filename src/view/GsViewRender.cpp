@@ -230,9 +230,10 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
                               std::min(tile.right, own.right), std::min(tile.top, own.top)};
         if (m_device->kind() == kOffscreen && seen.left <= seen.right && seen.top > seen.bottom)
             drawImmediate(seen);
-        // Rows of the window count from above.
-        const int32_t rows = m_device->height();
-        const ZxGsDCRect region{tile.left, rows - 1 - tile.top, tile.right, rows - 1 - tile.bottom};
+        // Rows count from above. Number 1 asks for the window's picture, others for that of the view alone.
+        const bool isWindow = m_drawView->number() == 1;
+        const int32_t left = isWindow ? 0 : own.left, top = isWindow ? m_device->height() - 1 : own.top;
+        const ZxGsDCRect region{tile.left - left, top - tile.top, tile.right - left, top - tile.bottom};
         thread->getSnapShot(m_device->drawDevice(), into, region, uint64_t(m_drawView->number()),
                             uint64_t(orientation));
     };

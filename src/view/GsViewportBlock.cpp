@@ -61,7 +61,7 @@ bool GsViewportBlock::setCorners(const ZxGePoint2d& newLowerLeft, const ZxGePoin
 }
 
 bool GsViewportBlock::setClipRegion(int32_t loops, const uint32_t* counts, const ZxGsDCPoint* points) {
-    loops = std::max(loops, 0);
+    loops = counts && points ? std::max(loops, 0) : 0;
     const size_t total = std::accumulate(counts, counts + loops, size_t(0));
     const auto isPresent = [&] {
         if (!m_deviceClip || m_deviceClip->loop_count() != loops || size_t(m_deviceClip->point_count()) != total ||

@@ -1,8 +1,12 @@
 #include "drawing/DrawingFixture.h"
+#include "host/GsWmfPainterBuilder.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGsDrawableLink.h"
 #include "host/ZxGsGraphicsObject.h"
+#include "imaging/Image.h"
+
+#include <cmath>
 
 namespace {
 class HostServicesTest : public DrawingFixture {
@@ -122,5 +126,31 @@ TEST_P(HostServicesTest, ColoursOfLightsComeBackAndNullObjectsAreNoHarm) {
     EXPECT_FALSE(GsViewCameraChanged(nullptr, 0, nullptr, nullptr));
     EXPECT_FALSE(services->setContextFlagFromZero(nullptr, 0));
     EXPECT_TRUE(services->setContextFlagFromZero(view, 0));
+}
+
+TEST_P(HostServicesTest, SurvivesWhatHostsLeaveOut) {
+    const uint32_t counts[] = {3};
+    view->setClipRegion(1, nullptr, nullptr);
+    view->setClipRegion(1, counts, nullptr);
+    db.addEntity([&](ZxGiWorldDraw& draw) {
+        services->setVisualStyleColor(&draw.subEntityTraits(), 0, 1, std::nan(""), 0, 2);
+        return true;
+    });
+    draw();
+    ZxArray<ZxWmfPainter*> painters;
+    painters.append(services->painterBuilder()->createPainter(nullptr));
+    services->drawToMetafile(painters, nullptr);
+}
+
+TEST_P(HostServicesTest, ViewsAreCapturedWhereverTheyLie) {
+    add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
+    view->setViewport({20, 30, 59, 69});
+    draw();
+    const auto image = view->captureImage({0, 0}, {20, 30, 59, 69}, true, GS::kAsIs, false);
+    ASSERT_TRUE(image);
+    const auto pixels = image->createContext(Imvo::Image::Read, 40, 40, 0, 0, 0);
+    for (const int at : {2, 20, 37})
+        EXPECT_EQ(pixels->get32(at, at) & 0xFFFFFF, pixels->get32(20, 2) & 0xFFFFFF) << at;
+    EXPECT_NE(pixels->get32(37, 37) & 0xFFFFFF, 0U);
 }
 } // namespace
