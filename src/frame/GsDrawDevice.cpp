@@ -258,7 +258,10 @@ void GsDrawDevice::drawViews(const GsDrawFrameParameters& parameters) {
         parameters.orientation != 0 ? GsPasteOrientation::UpsideDown : GsPasteOrientation::AsItIs;
     if (parameters.image && parameters.selector != 1 && left <= right)
         for (GsDrawView* view : views)
-            if (isThere(view) && view->number() == parameters.selector && view->panes())
+            if (isThere(view) &&
+                (view->number() == parameters.selector ||
+                 int64_t(reinterpret_cast<intptr_t>(view)) == parameters.selector) &&
+                view->panes())
                 if (const AutoPtr<ATarget> picture = view->panes()->colorTarget(); picture && picture->Width() != 2)
                     pasteIntoImage(*picture.Get(), *parameters.image, {left, bottom}, {right, top}, {0, 0},
                                    orientation);

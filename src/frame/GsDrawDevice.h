@@ -21,7 +21,7 @@ class Image;
 struct GsDrawFrameParameters {
     Imvo::Image* image = nullptr;  ///< gets a copy of the picture
     std::array<int32_t, 4> rect{}; ///< left, top, right, bottom in pixels of the device
-    int64_t selector = -1;         ///< 1: the whole frame; else the view with that number
+    int64_t selector = -1;         ///< 1: the whole frame; else the view with that number or at that address
     int32_t orientation = 0;       ///< not 0: upside down
 };
 

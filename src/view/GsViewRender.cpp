@@ -230,11 +230,9 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
                               std::min(tile.right, own.right), std::min(tile.top, own.top)};
         if (m_device->kind() == kOffscreen && seen.left <= seen.right && seen.top > seen.bottom)
             drawImmediate(seen);
-        // Rows count from above. Number 1 asks for the window's picture, others for that of the view alone.
-        const bool isWindow = m_drawView->number() == 1;
-        const int32_t left = isWindow ? 0 : own.left, top = isWindow ? m_device->height() - 1 : own.top;
-        const ZxGsDCRect region{tile.left - left, top - tile.top, tile.right - left, top - tile.bottom};
-        thread->getSnapShot(m_device->drawDevice(), into, region, uint64_t(m_drawView->number()),
+        // Rows count from above. Views may share a number, so this one is named by its address.
+        const ZxGsDCRect region{tile.left - own.left, own.top - tile.top, tile.right - own.left, own.top - tile.bottom};
+        thread->getSnapShot(m_device->drawDevice(), into, region, uint64_t(reinterpret_cast<uintptr_t>(m_drawView)),
                             uint64_t(orientation));
     };
     if (width <= tileWidth && height <= tileHeight) {
