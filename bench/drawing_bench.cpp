@@ -1,52 +1,23 @@
 // A whole drawing through the host's interfaces beside a plain OpenGL program that fills and draws one buffer of the
 // same vertices: first frame, moved camera, unchanged frame and pick, for 10,000 and 100,000 polylines of 100 segments
 // and 100,000 single lines. Two numbers on the command line stand for entities and their points.
+#include "HostWindow.h"
+#include "Measure.h"
 #include "PlainPicture.h"
-#include "host/ZxDbBlockTableRecord.h"
-#include "host/ZxDbDatabase.h"
 #include "host/ZxGiSubEntityTraits.h"
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
-#include "host/ZxGsDevice.h"
-#include "host/ZxGsView.h"
-#include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorSelectionRequest.h"
-#include "kernel/GsExports.h"
-#include "windows/Window.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
-#include <functional>
 #include <random>
 
 namespace {
 
-constexpr int kWidth = 1280, kHeight = 960;
-
-double milliseconds(const std::function<void()>& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-/// The machine is noisy: the best of some runs counts.
-double best(int runs, const std::function<void()>& work) {
-    double least = 1e30;
-    while (runs-- > 0)
-        least = std::min(least, milliseconds(work));
-    return least;
-}
-
-/// Beside what the graphics driver may hold elsewhere.
-double residentBytes() {
-    std::ifstream file("/proc/self/statm");
-    double total = 0, resident = 0;
-    file >> total >> resident;
-    return resident * 4096;
-}
+constexpr int kWidth = HostWindow::kWidth, kHeight = HostWindow::kHeight;
 
 /// Short curves all over the window, in units of pixels.
 std::vector<ZxGePoint3d> makePoints(int polylines, int pointCount) {
@@ -104,75 +75,53 @@ Result runPlain(const std::vector<ZxGePoint3d>& points, int pointCount) {
 }
 
 Result runSystem(const std::vector<ZxGePoint3d>& points, int pointCount) {
-    ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
-    windows::Window window(kWidth, kHeight);
+    HostWindow host;
     Result result{};
-    {
-        ZxDbDatabase db;
-        ZxGsDevice* device = kernel->createDevice(&window, 0);
-        device->setBackgroundColor(0xFF000000);
-        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-        kernel->setModelForKey(&db, model, 0);
-        ZxGsView* view = kernel->createView();
-        view->setViewport({0, 0, kWidth - 1, kHeight - 1});
-        device->add(view);
-        const auto lookAt = [&](double shift) {
-            const ZxGePoint3d middle(kWidth / 2 + shift, kHeight / 2, 0);
-            view->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), kWidth, kHeight,
-                          ZxGsView::kParallel);
-        };
-        lookAt(0);
-        device->update(nullptr, false); // the device itself is up before the clock starts
+    const auto lookAt = [&](double shift) {
+        const ZxGePoint3d middle(kWidth / 2 + shift, kHeight / 2, 0);
+        host.lookAt(middle, kWidth, kHeight);
+    };
+    lookAt(0);
 
-        double hostBytes = 0;
-        const double before = residentBytes();
-        result.first = milliseconds([&] {
-            for (size_t i = 0; i < points.size(); i += size_t(pointCount))
-                db.addEntity([polyline = &points[i], pointCount](ZxGiWorldDraw& draw) {
-                    draw.geometry().polylineWithNormal(uint32_t(pointCount), polyline, nullptr, -1);
-                    return true;
-                });
-            hostBytes = residentBytes() - before;
-            ZxDbBlockTableRecord* space = nullptr;
-            zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead);
-            view->add(space, model);
-            space->close();
-            device->update(nullptr, false);
-        });
-        result.bytes = residentBytes() - before - hostBytes;
-        int shift = 0;
-        result.moved = best(7, [&] {
-            lookAt(++shift);
-            device->update(nullptr, false);
-        });
-        lookAt(0);
-        device->update(nullptr, false);
-        result.still = best(7, [&] {
-            device->invalidateAll(ZxGsModel::kSprite);
-            device->update(nullptr, false);
-        });
+    double hostBytes = 0;
+    const double before = residentBytes();
+    result.first = milliseconds([&] {
+        for (size_t i = 0; i < points.size(); i += size_t(pointCount))
+            host.db.addEntity([polyline = &points[i], pointCount](ZxGiWorldDraw& draw) {
+                draw.geometry().polylineWithNormal(uint32_t(pointCount), polyline, nullptr, -1);
+                return true;
+            });
+        hostBytes = residentBytes() - before;
+        host.addModelSpace();
+        host.draw();
+    });
+    result.bytes = residentBytes() - before - hostBytes;
+    int shift = 0;
+    result.moved = best(7, [&] {
+        lookAt(++shift);
+        host.draw();
+    });
+    lookAt(0);
+    host.draw();
+    result.still = best(7, [&] {
+        host.device->invalidateAll(ZxGsModel::kSprite);
+        host.draw();
+    });
 
-        int hits = 0;
-        ZxQorSelectionRequest request;
-        request.context = &hits;
-        request.hit = [](void* context, ZxQorSelectionData*, GsSelectionHit*) {
-            ++*static_cast<int*>(context);
-            return false;
-        };
-        request.mode = 1;
-        const ZxGePoint3d& middle = points[size_t(pointCount) / 2];
-        const int32_t x = int32_t(middle.x), y = kHeight - int32_t(middle.y);
-        request.rect[0] = x - 2, request.rect[1] = y - 2, request.rect[2] = x + 2, request.rect[3] = y + 2;
-        result.pick = best(20, [&] { GetQorInternalServicesInstance()->select(view, request); });
-        if (hits == 0)
-            std::printf("the pick found nothing\n");
-
-        device->erase(view);
-        kernel->deleteView(view);
-        kernel->deleteModel(model);
-        kernel->deleteDevice(device);
-    }
-    delete kernel;
+    int hits = 0;
+    ZxQorSelectionRequest request;
+    request.context = &hits;
+    request.hit = [](void* context, ZxQorSelectionData*, GsSelectionHit*) {
+        ++*static_cast<int*>(context);
+        return false;
+    };
+    request.mode = 1;
+    const ZxGePoint3d& middle = points[size_t(pointCount) / 2];
+    const int32_t x = int32_t(middle.x), y = kHeight - int32_t(middle.y);
+    request.rect[0] = x - 2, request.rect[1] = y - 2, request.rect[2] = x + 2, request.rect[3] = y + 2;
+    result.pick = best(20, [&] { GetQorInternalServicesInstance()->select(host.view, request); });
+    if (hits == 0)
+        std::printf("the pick found nothing\n");
     return result;
 }
 

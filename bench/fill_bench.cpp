@@ -1,52 +1,23 @@
 // A drawing of hatched and filled rooms beside a plain OpenGL program that draws the same lines and triangles from one
 // buffer: first frame, moved camera, and the memory that it takes.
+#include "HostWindow.h"
+#include "Measure.h"
 #include "PlainPicture.h"
-#include "host/ZxDbBlockTableRecord.h"
-#include "host/ZxDbDatabase.h"
 #include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiHatchPattern.h"
 #include "host/ZxGiSubEntityTraits.h"
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
-#include "host/ZxGsDevice.h"
-#include "host/ZxGsView.h"
-#include "host/ZxQorIntGraphicsKernel.h"
-#include "kernel/GsExports.h"
-#include "windows/Window.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
-#include <fstream>
-#include <functional>
 #include <numbers>
-#include <string>
 
 namespace {
 
-constexpr int kWidth = 1280, kHeight = 960;
+constexpr int kWidth = HostWindow::kWidth, kHeight = HostWindow::kHeight;
 constexpr double kRoom = 10, kSpacing = 0.5; // a room is hatched by lines at 45 degrees
-
-double milliseconds(const std::function<void()>& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-double best(int runs, const std::function<void()>& work) {
-    double least = 1e30;
-    while (runs-- > 0)
-        least = std::min(least, milliseconds(work));
-    return least;
-}
-double megabytesUsed() {
-    std::ifstream status("/proc/self/status");
-    for (std::string line; std::getline(status, line);)
-        if (line.starts_with("VmRSS:"))
-            return std::atof(line.c_str() + 6) / 1024;
-    return 0;
-}
 
 struct Result {
     double first, moved, megabytes = 0;
@@ -92,67 +63,44 @@ Result runPlain(int rooms) {
 
 /// The part is the share of the drawing's width that the window shows.
 Result runSystem(int rooms, double part) {
-    ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
-    windows::Window window(kWidth, kHeight);
+    HostWindow host;
     Result result{};
-    {
-        ZxDbDatabase db;
-        ZxGsDevice* device = kernel->createDevice(&window, 0);
-        device->setBackgroundColor(0xFF000000);
-        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-        kernel->setModelForKey(&db, model, 0);
-        ZxGsView* view = kernel->createView();
-        view->setViewport({0, 0, kWidth - 1, kHeight - 1});
-        device->add(view);
-        const int across = columns(rooms);
-        const double field = across * 12.0 * part;
-        const auto lookAt = [&](double shift) {
-            const ZxGePoint3d middle(field / 2 + shift * field / kWidth, field / 2, 0);
-            view->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), field, field,
-                          ZxGsView::kParallel);
-        };
-        lookAt(0);
-        device->update(nullptr, false); // the device itself is up before the clock starts
+    const int across = columns(rooms);
+    const double field = across * 12.0 * part;
+    const auto lookAt = [&](double shift) {
+        const ZxGePoint3d middle(field / 2 + shift * field / kWidth, field / 2, 0);
+        host.lookAt(middle, field, field);
+    };
+    lookAt(0);
 
-        ZxGiHatchPattern pattern;
-        ZxArray<ZxGiHatchPatternDefinition> lines;
-        lines.append(ZxGiHatchPatternDefinition(std::numbers::pi / 4, 0, 0, -kSpacing / 2, kSpacing / 2));
-        pattern.setPatternLines(lines);
-        const double before = megabytesUsed();
-        result.first = milliseconds([&] {
-            for (int i = 0; i < rooms; ++i)
-                db.addEntity([=, &pattern](ZxGiWorldDraw& draw) {
-                    const ZxGePoint2d low(i % across * 12, i / across * 12), high(low.x + kRoom, low.y + kRoom);
-                    ZxGeLineSeg2d sides[] = {{low, {high.x, low.y}},
-                                             {{high.x, low.y}, high},
-                                             {high, {low.x, high.y}},
-                                             {{low.x, high.y}, low}};
-                    ZxArray<ZxGeCurve2d*> loop;
-                    for (ZxGeLineSeg2d& side : sides)
-                        loop.append(&side);
-                    draw.subEntityTraits().setFill(&pattern);
-                    draw.geometry().edge(loop);
-                    draw.subEntityTraits().setFill(nullptr);
-                    return true;
-                });
-            ZxDbBlockTableRecord* space = nullptr;
-            zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead);
-            view->add(space, model);
-            space->close();
-            device->update(nullptr, false);
-        });
-        result.megabytes = megabytesUsed() - before;
-        int shift = 0;
-        result.moved = best(7, [&] {
-            lookAt(++shift);
-            device->update(nullptr, false);
-        });
-        device->erase(view);
-        kernel->deleteView(view);
-        kernel->deleteModel(model);
-        kernel->deleteDevice(device);
-    }
-    delete kernel;
+    ZxGiHatchPattern pattern;
+    ZxArray<ZxGiHatchPatternDefinition> lines;
+    lines.append(ZxGiHatchPatternDefinition(std::numbers::pi / 4, 0, 0, -kSpacing / 2, kSpacing / 2));
+    pattern.setPatternLines(lines);
+    const double before = residentBytes();
+    result.first = milliseconds([&] {
+        for (int i = 0; i < rooms; ++i)
+            host.db.addEntity([=, &pattern](ZxGiWorldDraw& draw) {
+                const ZxGePoint2d low(i % across * 12, i / across * 12), high(low.x + kRoom, low.y + kRoom);
+                ZxGeLineSeg2d sides[] = {
+                    {low, {high.x, low.y}}, {{high.x, low.y}, high}, {high, {low.x, high.y}}, {{low.x, high.y}, low}};
+                ZxArray<ZxGeCurve2d*> loop;
+                for (ZxGeLineSeg2d& side : sides)
+                    loop.append(&side);
+                draw.subEntityTraits().setFill(&pattern);
+                draw.geometry().edge(loop);
+                draw.subEntityTraits().setFill(nullptr);
+                return true;
+            });
+        host.addModelSpace();
+        host.draw();
+    });
+    result.megabytes = (residentBytes() - before) / 1e6;
+    int shift = 0;
+    result.moved = best(7, [&] {
+        lookAt(++shift);
+        host.draw();
+    });
     return result;
 }
 

@@ -2,16 +2,10 @@
 // user: how long until the picture is whole, how much of that the main thread worked, how many cores worked.
 //
 //     opening_bench [shells] [faces]
+#include "HostWindow.h"
 #include "host/Spanlet.h"
-#include "host/ZxDbBlockTableRecord.h"
-#include "host/ZxDbDatabase.h"
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
-#include "host/ZxGsDevice.h"
-#include "host/ZxGsView.h"
-#include "host/ZxQorIntGraphicsKernel.h"
-#include "kernel/GsExports.h"
-#include "windows/Window.h"
 
 #include <algorithm>
 #include <chrono>
@@ -24,7 +18,7 @@
 
 namespace {
 
-constexpr int kWidth = 1280, kHeight = 960;
+constexpr int kWidth = HostWindow::kWidth, kHeight = HostWindow::kHeight;
 
 double seconds(clockid_t clock) {
     timespec now;
@@ -50,75 +44,53 @@ struct Hills {
 };
 
 void open(int shells, const Hills& hills, const char* road) {
-    ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
-    windows::Window window(kWidth, kHeight);
-    {
-        ZxDbDatabase db;
-        ZxGsDevice* device = kernel->createDevice(&window, 0);
-        device->setBackgroundColor(0xFF000000);
-        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-        kernel->setModelForKey(&db, model, 0);
-        ZxGsView* view = kernel->createView();
-        view->setViewport({0, 0, kWidth - 1, kHeight - 1});
-        device->add(view);
-        const int columns = int(std::ceil(std::sqrt(shells * double(kWidth) / kHeight)));
-        const double width = columns, height = width * kHeight / kWidth;
-        const ZxGePoint3d middle(width / 2, height / 2, 0);
-        view->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), width, height,
-                      ZxGsView::kParallel);
-        device->update(nullptr, false); // the device itself is up before the clock starts
-        for (int i = 0; i < shells; ++i) {
-            std::vector<ZxGePoint3d> points = hills.points;
-            for (ZxGePoint3d& point : points)
-                point = point + ZxGeVector3d(i % columns, i / columns, 0);
-            db.addEntity([points = std::move(points), &hills](ZxGiWorldDraw& draw) {
-                draw.geometry().shell(uint32_t(points.size()), points.data(), uint32_t(hills.list.size()),
-                                      hills.list.data(), nullptr, nullptr, nullptr, nullptr, true);
-                return true;
-            });
-        }
-        ZxDbBlockTableRecord* space = nullptr;
-        zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead);
-        view->add(space, model);
-        space->close();
-
-        // What a host does all day: it serves the main thread and paints when the window asks for it. The thread's own
-        // clock tells its work, whatever else runs on the machine.
-        const double start = seconds(CLOCK_MONOTONIC), work = seconds(CLOCK_PROCESS_CPUTIME_ID);
-        double busy = 0, end = start, worked = work, longest = 0;
-        const auto take = [&](auto&& step) {
-            constexpr double idle = 200e-6;
-            const double from = seconds(CLOCK_THREAD_CPUTIME_ID);
-            step();
-            const double took = seconds(CLOCK_THREAD_CPUTIME_ID) - from;
-            busy += took;
-            longest = std::max(longest, took);
-            if (took < idle)
-                return;
-            end = seconds(CLOCK_MONOTONIC);
-            worked = seconds(CLOCK_PROCESS_CPUTIME_ID);
-        };
-        int painted = window.invalidations();
-        take([&] { device->updateAsynchronously(nullptr); });
-        while (seconds(CLOCK_MONOTONIC) - end < 2) {
-            take([] { GetQorInternalServicesInstance()->runMainThreadRequests(5); });
-            if (window.invalidations() == painted) {
-                std::this_thread::sleep_for(std::chrono::microseconds(200));
-                continue;
-            }
-            painted = window.invalidations();
-            take([&] { device->updateAsynchronously(nullptr); });
-        }
-        const double total = end - start;
-        std::printf("%-8s whole after %6.2f s; main thread free for %3.0f %%, at most %4.0f ms at a time; "
-                    "%.1f cores at work; %d entities\n",
-                    road, total, 100 * (1 - busy / total), longest * 1e3, (worked - work) / total, shells);
-        device->erase(view);
-        kernel->deleteView(view);
-        kernel->deleteModel(model);
-        kernel->deleteDevice(device);
+    HostWindow host;
+    const int columns = int(std::ceil(std::sqrt(shells * double(kWidth) / kHeight)));
+    const double width = columns, height = width * kHeight / kWidth;
+    host.lookAt({width / 2, height / 2, 0}, width, height);
+    for (int i = 0; i < shells; ++i) {
+        std::vector<ZxGePoint3d> points = hills.points;
+        for (ZxGePoint3d& point : points)
+            point = point + ZxGeVector3d(i % columns, i / columns, 0);
+        host.db.addEntity([points = std::move(points), &hills](ZxGiWorldDraw& draw) {
+            draw.geometry().shell(uint32_t(points.size()), points.data(), uint32_t(hills.list.size()),
+                                  hills.list.data(), nullptr, nullptr, nullptr, nullptr, true);
+            return true;
+        });
     }
-    delete kernel;
+    host.addModelSpace();
+
+    // What a host does all day: it serves the main thread and paints when the window asks for it. The thread's own
+    // clock tells its work, whatever else runs on the machine.
+    const double start = seconds(CLOCK_MONOTONIC), work = seconds(CLOCK_PROCESS_CPUTIME_ID);
+    double busy = 0, end = start, worked = work, longest = 0;
+    const auto take = [&](auto&& step) {
+        constexpr double idle = 200e-6;
+        const double from = seconds(CLOCK_THREAD_CPUTIME_ID);
+        step();
+        const double took = seconds(CLOCK_THREAD_CPUTIME_ID) - from;
+        busy += took;
+        longest = std::max(longest, took);
+        if (took < idle)
+            return;
+        end = seconds(CLOCK_MONOTONIC);
+        worked = seconds(CLOCK_PROCESS_CPUTIME_ID);
+    };
+    int painted = host.window.invalidations();
+    take([&] { host.device->updateAsynchronously(nullptr); });
+    while (seconds(CLOCK_MONOTONIC) - end < 2) {
+        take([] { GetQorInternalServicesInstance()->runMainThreadRequests(5); });
+        if (host.window.invalidations() == painted) {
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+            continue;
+        }
+        painted = host.window.invalidations();
+        take([&] { host.device->updateAsynchronously(nullptr); });
+    }
+    const double total = end - start;
+    std::printf("%-8s whole after %6.2f s; main thread free for %3.0f %%, at most %4.0f ms at a time; "
+                "%.1f cores at work; %d entities\n",
+                road, total, 100 * (1 - busy / total), longest * 1e3, (worked - work) / total, shells);
 }
 
 } // namespace

@@ -1,30 +1,23 @@
 // 100,000 texts of ten letters through the host's interfaces beside a plain OpenGL program that fills and draws one
 // buffer of the same triangles: first frame, moved frame and memory, once with all texts in sight and once with a
 // hundredth of them.
+#include "HostWindow.h"
+#include "Measure.h"
 #include "PlainPicture.h"
-#include "host/ZxDbBlockTableRecord.h"
-#include "host/ZxDbDatabase.h"
 #include "host/ZxGiSubEntityTraits.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
-#include "host/ZxGsDevice.h"
-#include "host/ZxGsView.h"
-#include "host/ZxQorIntGraphicsKernel.h"
-#include "kernel/GsExports.h"
 #include "render/text/TextLayout.h"
 #include "render/text/TextUtilities.h"
-#include "windows/Window.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <functional>
 #include <random>
 
 namespace {
 
-constexpr int kWidth = 1280, kHeight = 960, kTexts = 100000;
+constexpr int kWidth = HostWindow::kWidth, kHeight = HostWindow::kHeight, kTexts = 100000;
 constexpr float kSize = 5; // capitals, in pixels when all texts are seen
 
 struct Text {
@@ -42,29 +35,6 @@ std::vector<Text> makeTexts() {
             text.letters += wchar_t((i ? L'a' : L'A') + letter(random));
     }
     return texts;
-}
-
-double milliseconds(const std::function<void()>& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-/// The machine is noisy: the best of some runs counts.
-double best(int runs, const std::function<void()>& work) {
-    double least = 1e30;
-    while (runs-- > 0)
-        least = std::min(least, milliseconds(work));
-    return least;
-}
-
-double megabytes() {
-    long pages = 0, resident = 0;
-    if (std::FILE* file = std::fopen("/proc/self/statm", "r")) {
-        if (std::fscanf(file, "%ld %ld", &pages, &resident) != 2)
-            resident = 0;
-        std::fclose(file);
-    }
-    return double(resident) * 4096 / 1e6;
 }
 
 struct Result {
@@ -89,7 +59,7 @@ Result runPlain(const std::vector<Text>& texts, double zoom) {
         letters[size_t(c)].advance = layout.Advance();
     }
     Result result{};
-    const double before = megabytes();
+    const double before = residentBytes();
     PlainPicture picture(kWidth, kHeight);
     if (!picture.isThere())
         return result;
@@ -123,59 +93,38 @@ Result runPlain(const std::vector<Text>& texts, double zoom) {
     });
     int shift = 0;
     result.moved = best(7, [&] { draw(++shift); });
-    result.memory = megabytes() - before;
+    result.memory = (residentBytes() - before) / 1e6;
     return result;
 }
 
 Result runSystem(const std::vector<Text>& texts, double zoom) {
-    ZxQorIntGraphicsKernel* kernel = AcquireGraphicsKernel();
-    windows::Window window(kWidth, kHeight);
+    HostWindow host;
     Result result{};
-    {
-        ZxDbDatabase db;
-        ZxGsDevice* device = kernel->createDevice(&window, 0);
-        device->setBackgroundColor(0xFF000000);
-        ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-        kernel->setModelForKey(&db, model, 0);
-        ZxGsView* view = kernel->createView();
-        view->setViewport({0, 0, kWidth - 1, kHeight - 1});
-        device->add(view);
-        const auto lookAt = [&](double shift) {
-            const ZxGePoint3d middle((kWidth / 2 + shift) / zoom, kHeight / 2 / zoom, 0);
-            view->setView(middle + ZxGeVector3d(0, 0, 10), middle, ZxGeVector3d(0, 1, 0), kWidth / zoom, kHeight / zoom,
-                          ZxGsView::kParallel);
-        };
-        lookAt(0);
-        device->update(nullptr, false); // the device itself is up before the clock starts
-        ZxGiTextStyle style;
-        style.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilySwiss);
-        style.setTextSize(kSize);
+    const auto lookAt = [&](double shift) {
+        const ZxGePoint3d middle((kWidth / 2 + shift) / zoom, kHeight / 2 / zoom, 0);
+        host.lookAt(middle, kWidth / zoom, kHeight / zoom);
+    };
+    lookAt(0);
+    ZxGiTextStyle style;
+    style.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilySwiss);
+    style.setTextSize(kSize);
 
-        const double before = megabytes();
-        result.first = milliseconds([&] {
-            for (const Text& text : texts)
-                db.addEntity([&text, &style](ZxGiWorldDraw& draw) {
-                    draw.geometry().text(text.place, {0, 0, 1}, {1, 0, 0}, text.letters.c_str(), -1, false, style);
-                    return true;
-                });
-            ZxDbBlockTableRecord* space = nullptr;
-            zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead);
-            view->add(space, model);
-            space->close();
-            device->update(nullptr, false);
-        });
-        int shift = 0;
-        result.moved = best(7, [&] {
-            lookAt(++shift);
-            device->update(nullptr, false);
-        });
-        result.memory = megabytes() - before;
-        device->erase(view);
-        kernel->deleteView(view);
-        kernel->deleteModel(model);
-        kernel->deleteDevice(device);
-    }
-    delete kernel;
+    const double before = residentBytes();
+    result.first = milliseconds([&] {
+        for (const Text& text : texts)
+            host.db.addEntity([&text, &style](ZxGiWorldDraw& draw) {
+                draw.geometry().text(text.place, {0, 0, 1}, {1, 0, 0}, text.letters.c_str(), -1, false, style);
+                return true;
+            });
+        host.addModelSpace();
+        host.draw();
+    });
+    int shift = 0;
+    result.moved = best(7, [&] {
+        lookAt(++shift);
+        host.draw();
+    });
+    result.memory = (residentBytes() - before) / 1e6;
     return result;
 }
 
