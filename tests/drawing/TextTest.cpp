@@ -160,6 +160,34 @@ TEST_P(Text, standsWhereTheHostPutsItsCharacters) {
     EXPECT_LT(box.right, 40);
 }
 
+/// Strokes of less than a pixel don't fall between the pixels: an E has its three bars wherever it lies.
+TEST_P(Text, keepsTheStrokesOfSmallLetters) {
+    ZxGiTextStyle style;
+    style.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilySwiss);
+    for (const double size : {6.6, 7.5, 8.5}) {
+        style.setTextSize(size);
+        for (int tenth = 0; tenth < 10; ++tenth) {
+            SCOPED_TRACE(size + tenth / 100.0);
+            Entity* entity = add({}, trueColor(kRed), [=](auto&, auto& geometry) {
+                geometry.text({50, 50 + tenth / 10.0, 0}, kUp, {1, 0, 0}, L"E", -1, false, style);
+            });
+            draw();
+            int bars = 0;
+            bool wasBar = false;
+            for (int y = 45; y < 65; ++y) {
+                int wide = 0;
+                for (int x = 45; x < 60; ++x)
+                    wide += pixel(x, y) == kRed;
+                const bool isBar = wide > 2;
+                bars += isBar && !wasBar;
+                wasBar = isBar;
+            }
+            EXPECT_EQ(bars, 3);
+            db.erase(entity->objectId());
+        }
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Text, testing::Bool());
 
 } // namespace

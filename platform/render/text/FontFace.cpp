@@ -154,7 +154,14 @@ public:
         constexpr int pieces[][2] = {{1, 2}, {3, 4}, {8, 12}};
         const auto& [conics, cubics] = pieces[static_cast<int>(detail)];
         Flattening flattening{shape->Contours, 1 / static_cast<float>(UnitsPerEm), conics, cubics, {}};
-        FT_Outline_Decompose(&mFace->glyph->outline, &functions, &flattening);
+        FT_Outline& outline = mFace->glyph->outline;
+        if (detail == Detail::Rough && !Bold) {
+            // Strokes thinner than a pixel would fall between the pixels; half of what they gain is on either side.
+            const FT_Pos gain = UnitsPerEm / 32;
+            FT_Outline_Embolden(&outline, gain);
+            FT_Outline_Translate(&outline, -gain / 2, -gain / 2);
+        }
+        FT_Outline_Decompose(&outline, &functions, &flattening);
         for (std::vector<float2>& contour : shape->Contours)
             if (contour.size() > 1 && contour.front() == contour.back())
                 contour.pop_back();

@@ -98,7 +98,7 @@ SBox3 ATextNode::WorldBox() {
 }
 
 SBox3 ATextNode::LODBox() const {
-    const double size = 5 * std::abs(mTextStyle.Height);
+    const double size = 3.2 * std::abs(mTextStyle.Height); // far: letters with strokes of less than a pixel
     SBox3 box({0, 0, 0}, {size, size, 0});
     Matrix4<double> matrix;
     if (WorldMatrix(matrix))
