@@ -501,10 +501,20 @@ public:
             const auto [first, last] = ways.equal_range(key(place));
             return std::any_of(first, last, [&](const auto& entry) { return Dot(entry.second, back) < smooth; });
         };
-        forEach([&](const double3& a, const double3& b, const double3& way) {
-            out.MoveTo(goesOn(a, way) ? a : a - beyond(way));
-            out.LineTo(goesOn(b, way * -1.0) ? b : b + beyond(way));
-        });
+        std::vector<double3> points;
+        for (int c = 0; c <= lines.CurrentContour(); ++c) {
+            points = lines.Contour(c);
+            points.erase(std::unique(points.begin(), points.end()), points.end());
+            // In one piece up to each corner, so that dashes run on.
+            ForEachStretch(points, [&](std::size_t first, std::size_t last) {
+                const double3 &a = points[first], &b = points[last];
+                const double3 way = Normalize(points[first + 1] - a), back = Normalize(points[last - 1] - b);
+                out.MoveTo(goesOn(a, way) ? a : a - beyond(way));
+                for (std::size_t i = first + 1; i < last; ++i)
+                    out.LineTo(points[i]);
+                out.LineTo(goesOn(b, back) ? b : b - beyond(back));
+            });
+        }
     }
 };
 

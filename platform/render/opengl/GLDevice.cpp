@@ -27,9 +27,11 @@ constexpr float kBiasStep = 1.0f / 65536;
 // Of the slope of an area: more than what rounded corners make of it.
 constexpr float kLayerStep = 1.0f / 64;
 constexpr int kMostLayers = 48;
-// Bodies give way to lines that lie on them: half a pixel's slope is what rounding makes of these. Where no edges cover
-// their outlines, steep faces would end up behind the far side of their own body, so that there is a limit, in pixels.
+// Lines leave the faces that they lie on by half a pixel's slope: that is what rounding makes of them. Bodies give way
+// to their own edges by so much. Wide lines have a limit, in pixels.
 constexpr float kBodyOffset = 0.55f, kMostOffset = 0.75f;
+// In pixels: how far what lies on bodies comes before them, at least and at most.
+constexpr double kLeastLift = 0.75, kMostLift = 2.5;
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -929,9 +931,9 @@ bool GLDevice::BindLights(ADrawContext& context) {
 /// How the depth changes to the right and upwards over the plan in which a wide line lies: its breadth lies there, too.
 /// Zero for lines that leave the plan.
 static float2 PlanSlope(const float box[6], const Matrix4<double>& toClip) {
-    const double size = std::max(box[3] - box[0], box[4] - box[1]);
-    if (!(size > 0) || box[5] - box[2] > size * 1e-6)
+    if (!AreaLayers::IsFlat(box))
         return {};
+    const double size = std::max(box[3] - box[0], box[4] - box[1]);
     const auto place = [&](double right, double up) {
         const double p[4] = {box[0] + right, box[1] + up, box[2], 1};
         double4 clip;
@@ -966,6 +968,21 @@ static float PixelDepth(const float* box, const Matrix4<double>& toClip, const M
         distance = toClip.Transform(middle).w;
     }
     return distance > 0 ? static_cast<float>(std::abs(projection.m[3][2]) / (across * distance)) : 0;
+}
+
+/// How much nearer lines, texts and hatches are drawn that may lie on bodies. Bodies themselves stay where they are:
+/// steep faces that gave way would end up behind the far side of their own body.
+static double Lift(const Matrix4<double>& world, const ADrawContext& context, double width) {
+    const Matrix4<double>& projection = context.ExactProjectionMatrix();
+    const double across = std::abs(projection.m[0][0]) * width / 2;
+    if (!(across > 0))
+        return 0;
+    // Areas of the drawing's plane give way to the lines on them by its slope. Seen nearly from the side, they can't be
+    // saved, and far lines would show through thin walls.
+    const double3 up = context.ExactViewMatrix().TransformVector({world.m[2][0], world.m[2][1], world.m[2][2]});
+    const double slope = 1.1 * std::hypot(up.x, up.y), most = kMostLift * std::abs(up.z);
+    const double pixels = slope < most ? std::max(kLeastLift, slope / std::abs(up.z)) : kLeastLift;
+    return pixels * std::abs(projection.m[projection.m[2][3] == 0 ? 2 : 3][2]) / across;
 }
 
 void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
@@ -1057,7 +1074,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
 
     const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
     const Matrix4<double> world = context.ExactWorldMatrix();
-    const Matrix4<double> toClip = world * context.ExactViewProjection();
+    Matrix4<double> toClip = world * context.ExactViewProjection();
+    // Bodies, that is: areas of the plan lie on them like lines, lit or not.
+    const bool isBody = (values.flags & GLShaders::kLit) && !AreaLayers::IsFlat(mesh.ModelBox());
+    if (!isBody && !values.ordered && !context.IsEdged() && !context.OverrideEffect() && mesh.ModelBox())
+        toClip.m[3][2] -= Lift(world, context, device->Viewport().maxX - device->Viewport().minX);
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
     if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
@@ -1114,20 +1135,17 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // Wide lines that leave the plan lie on faces like thin ones, and over those.
     if (isStroke && !isBand && (context.IsEdged() || slope == float2()))
         offset = -kBodyOffset;
-    else if (values.flags & GLShaders::kLit)
-        offset *= kBodyOffset;
+    else if (isBody)
+        offset *= context.IsEdged() ? kBodyOffset : 0;
     // Plain areas in one plane lie over each other in the order in which they are drawn.
-    if (offset > 0 && !(values.flags & GLShaders::kLit) && mesh.ModelBox())
+    if (offset > 0 && !isBody && mesh.ModelBox())
         offset -= kLayerStep * static_cast<float>(std::min(mLayers.Add(mesh.ModelBox(), toClip) + 1, kMostLayers));
     // The pieces of a wide line overlap at its corners and ends.
     const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
     OncePerPixel(isStroke && clear && mDepth && device->CurrentBlend().Enable);
-    const bool isLimited = offset < 0 || ((values.flags & GLShaders::kLit) && !context.IsEdged());
-    const float most = isLimited && offset != 0
-                           ? (offset < 0 ? -kMostOffset : kMostOffset) *
-                                 PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(),
-                                            device->Viewport().maxX - device->Viewport().minX)
-                           : 0;
+    const float most = offset < 0 ? -kMostOffset * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(),
+                                                              device->Viewport().maxX - device->Viewport().minX)
+                                  : 0;
     ApplyStates(*device, offset, most, parallel);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)

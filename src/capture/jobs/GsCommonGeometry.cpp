@@ -314,7 +314,7 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
     }
     drawRun();
     curvePieceKind = hasThickness ? kOrdinary : kBand;
-    wide.drawWidePolyline(thickness);
+    wide.drawWidePolyline(polyline);
     static_cast<GsFigureState&>(*this) = before;
     traits().setThickness(thicknessBefore);
     return false;
