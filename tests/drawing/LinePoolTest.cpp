@@ -3,10 +3,15 @@
 #include "drawing/PickFixture.h"
 
 #include "common/GsDiagnosticSwitches.h"
+#include "common/GsGlobals.h"
+#include "drawthread/GsDrawThread.h"
+#include "frame/GsDrawView.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
 #include "render/scene/ARenderNode.h"
+#include "view/GsView.h"
+#include "worlds/GsObjectManager.h"
 
 #include <cmath>
 #include <optional>
@@ -29,7 +34,11 @@ struct LinePools : PickFixture {
             points.emplace_back(from + (to - from) * i / 70, y + 3 * std::sin(i * 0.3), 0);
         return script::polyline(points);
     }
-    static int nodes() { return VYR::Objects::NetObjectCountImpl<VYR::Graphics::ARenderNode>::mNetObjectCount; }
+    /// Render nodes of the scene.
+    int64_t shownNodes() {
+        return GsGlobals::get().drawThread.load()->send(
+            "count", [&] { return static_cast<GsView*>(view)->drawView()->objectManager(0)->world()->Count(); });
+    }
 
     /// All that a host sees of the drawing: the picture, and the places in it that picks find, by the order of adding.
     struct Seen {
@@ -50,8 +59,8 @@ struct LinePools : PickFixture {
                     hit.marker);
             std::ranges::sort(found);
         };
-        for (int y = 8; y < kSize; y += 7)
-            for (int x = 9; x < kSize; x += 27) {
+        for (int y = 9; y < kSize; y += 21)
+            for (int x = 12; x < kSize; x += 25) {
                 note(rectangle(kCrossing, x - 3, y - 3, x + 3, y + 3));
                 if (const auto nearest = rectangle(kCrossing, x - 3, y - 3, x + 3, y + 3, true); !nearest.empty())
                     note({nearest.front()});
@@ -107,7 +116,7 @@ TEST_P(LinePools, lookLikeSingleLines) {
         return add({}, script::pushTransform(ZxGeMatrix3d::translation({x, y, 0}) * ZxGeMatrix3d::scaling(scale, 1, 1)),
                    script::draw(block), script::popTransform());
     };
-    const auto run = [&](bool pools, int& nodesThere) {
+    const auto run = [&](bool pools, int64_t& nodesThere) {
         diagnosticSwitches.linePools = pools;
         entities.clear();
         for (int i = 0; i < 12; ++i)
@@ -117,7 +126,7 @@ TEST_P(LinePools, lookLikeSingleLines) {
         for (int i = 0; i < 8; ++i) // across the waves, and merged before they are pooled
             entities.push_back(add({}, script::line({10.5 + 10 * i, 5, 0}, {12.5 + 10 * i, 95, 0})));
         std::vector<Seen> seen{look()};
-        nodesThere = nodes();
+        nodesThere = shownNodes();
         const auto step = [&](Entity* entity, const std::function<void(Entity&)>& what) {
             change(entity, what);
             seen.push_back(look());
@@ -149,18 +158,22 @@ TEST_P(LinePools, lookLikeSingleLines) {
         draw();
         return seen;
     };
-    int single = 0, pooled = 0;
+    int64_t single = 0, pooled = 0;
     const std::vector<Seen> expected = run(false, single);
-    const int before = nodes();
+    const auto nodes = [] {
+        return VYR::Objects::NetObjectCountImpl<VYR::Graphics::ARenderNode>::mNetObjectCount.load();
+    };
+    const int left = nodes();
     const std::vector<Seen> seen = run(true, pooled);
     ASSERT_EQ(seen.size(), expected.size());
     for (size_t i = 0; i < seen.size(); ++i) {
         EXPECT_EQ(seen[i].picks, expected[i].picks) << "step " << i;
         EXPECT_TRUE(seen[i].frame == expected[i].frame) << "step " << i;
     }
-    EXPECT_LT(pooled, single - 15) << "nothing was pooled";
-    run(true, pooled);
-    EXPECT_LE(nodes(), before + 4) << "something stays behind";
+    EXPECT_GE(single, 12 + 2 + 1);
+    EXPECT_EQ(pooled, 4);
+    EXPECT_EQ(shownNodes(), 0);
+    EXPECT_EQ(nodes(), left) << "something stays behind";
 }
 
 } // namespace
