@@ -972,7 +972,8 @@ static float PixelDepth(const float* box, const Matrix4<double>& toClip, const M
 
 /// How much nearer lines, texts and hatches are drawn that may lie on bodies. Bodies themselves stay where they are:
 /// steep faces that gave way would end up behind the far side of their own body.
-static double Lift(const Matrix4<double>& world, const ADrawContext& context, double width) {
+static double Lift(const Matrix4<double>& world, const float* box, const Matrix4<double>& toClip,
+                   const ADrawContext& context, double width) {
     const Matrix4<double>& projection = context.ExactProjectionMatrix();
     const double across = std::abs(projection.m[0][0]) * width / 2;
     if (!(across > 0))
@@ -982,7 +983,13 @@ static double Lift(const Matrix4<double>& world, const ADrawContext& context, do
     const double3 up = context.ExactViewMatrix().TransformVector({world.m[2][0], world.m[2][1], world.m[2][2]});
     const double slope = 1.1 * std::hypot(up.x, up.y), most = kMostLift * std::abs(up.z);
     const double pixels = slope < most ? std::max(kLeastLift, slope / std::abs(up.z)) : kLeastLift;
-    return pixels * std::abs(projection.m[projection.m[2][3] == 0 ? 2 : 3][2]) / across;
+    if (projection.m[2][3] == 0)
+        return pixels * std::abs(projection.m[2][2]) / across;
+    // What lies just behind the near plane would be cut off.
+    const double4 middle((double(box[0]) + box[3]) / 2, (double(box[1]) + box[4]) / 2, (double(box[2]) + box[5]) / 2,
+                         1);
+    const double lift = pixels * std::abs(projection.m[3][2]) / across;
+    return toClip.Transform(middle).z > lift ? lift : 0;
 }
 
 void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
@@ -1077,8 +1084,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     Matrix4<double> toClip = world * context.ExactViewProjection();
     // Bodies, that is: areas of the plan lie on them like lines, lit or not.
     const bool isBody = (values.flags & GLShaders::kLit) && !AreaLayers::IsFlat(mesh.ModelBox());
-    if (!isBody && !values.ordered && !context.IsEdged() && !context.OverrideEffect() && mesh.ModelBox())
-        toClip.m[3][2] -= Lift(world, context, device->Viewport().maxX - device->Viewport().minX);
+    // Pictures of depths for shadows take everything as it lies; marks in one colour are compared with the frame.
+    const bool isPictured = context.OverrideEffect() && !dynamic_cast<SolidEffectInstance*>(context.OverrideEffect());
+    if (!isBody && !values.ordered && !context.IsEdged() && !isPictured && mesh.ModelBox())
+        toClip.m[3][2] -=
+            Lift(world, mesh.ModelBox(), toClip, context, device->Viewport().maxX - device->Viewport().minX);
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
     if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
