@@ -293,9 +293,9 @@ private:
         const float3 down = Objects::Normalize((third * toSecond.x - second * toThird.x) * (1 / area));
         float3 leaning;
         if (look.reliefHasNormals) {
-            const float4 own = picture->shown(placed.x, placed.y);
-            leaning = (along * (2 * own.x - 1) - down * (2 * own.y - 1)) * look.reliefDepth +
-                      normal * std::max(2 * own.z - 1, 0.01f);
+            const float4 texel = picture->shown(placed.x, placed.y);
+            const float3 own = Mix({0, 0, 1}, {2 * texel.x - 1, 2 * texel.y - 1, 2 * texel.z - 1}, texel.w);
+            leaning = (along * own.x - down * own.y) * look.reliefDepth + normal * std::max(own.z, 0.01f);
         } else {
             const auto height = [&](float u, float v) {
                 const float4 texel = picture->shown(u, v);

@@ -229,6 +229,33 @@ TEST_P(Materials, MapsLieEachByItsOwnMapper) {
     EXPECT_EQ(row(traced(1)), "-r-r-b-b");
 }
 
+TEST_P(Materials, PicturesEndAsTheMapperSays) {
+    Material* const twice = material([&](auto& m) { m.setDiffuse(own(0x808080), mapOf(flag, mapperOf(1, 2))); });
+    Entity* const entity = add({}, of(twice), face(0, 0, 80, 80));
+    const auto row = [](const std::vector<uint32_t>& words) {
+        std::string hues;
+        for (int x = 10; x < 80; x += 20)
+            hues += hue(words[size_t(kSize - 1 - 30) * kSize + size_t(x)]);
+        return hues;
+    };
+    // Inherited, repeated, once, stretched, mirrored: as the entity has it, if it has a mapper.
+    for (const auto& [tiling, expected] : {std::pair(0, "rbrb"), {1, "rbrb"}, {2, "rb--"}, {3, "rbbb"}, {4, "rbbr"}}) {
+        change(entity, [&, tiling = tiling](Entity& e) {
+            e.world = {of(twice),
+                       [tiling](ZxGiSubEntityTraits& traits, auto&) {
+                           ZxGiMapper mapper;
+                           mapper.setUTiling(tiling);
+                           mapper.setTransform(ZxGeMatrix3d::scaling(80, 80, 80));
+                           traits.setMapper(&mapper);
+                       },
+                       face(0, 0, 80, 80)};
+        });
+        draw();
+        EXPECT_EQ(row(frame()), expected) << tiling;
+        EXPECT_EQ(row(traced(1)), expected) << tiling << ", traced";
+    }
+}
+
 TEST_P(Materials, SolidsShowWhatShellsShow) {
     Material* const textured = material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag, mapperOf(2))); });
     view->setView({150, -90, 140}, {50, 50, 20}, {0, 0, 1}, 120, 120, ZxGsView::kParallel);

@@ -352,7 +352,8 @@ vec3 Relieved(vec3 normal) {
     vec3 along = normalize((right * pairUp.y - up * pairRight.y) / area);
     vec3 down = normalize((up * pairRight.x - right * pairUp.x) / area);
     if (uExtra[3].z != 0.0) {
-        vec3 own = texture(uReliefMap, at).xyz * 2.0 - 1.0;
+        vec4 texel = texture(uReliefMap, at);
+        vec3 own = mix(vec3(0.0, 0.0, 1.0), texel.xyz * 2.0 - 1.0, texel.a);
         return normalize((along * own.x - down * own.y) * uExtra[3].y + normal * max(own.z, 0.01));
     }
     vec2 texel = 1.0 / vec2(textureSize(uReliefMap, 0));

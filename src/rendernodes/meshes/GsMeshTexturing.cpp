@@ -58,10 +58,7 @@ std::optional<GsTextureMapping> GsTextureMapping::of(GsAttributeContext& context
 }
 
 GsTextureMapping::GsTextureMapping(GsAttributeContext& context, const GsGeometry& geometry) {
-    // What holds for "no mapper" is one, too.
-    const auto* entity = static_cast<const GsMapper*>(context.drawContext().traits().bundle().uncommon().mapper);
-    if (entity && entity->toHostMapper() == ZxGiMapper::kIdentity)
-        entity = nullptr;
+    const GsMapper* entity = context.entityMapper();
     GsBounds box;
     if (!entity) {
         if (const GsNode* node = context.currentNode())

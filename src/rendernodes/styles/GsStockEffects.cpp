@@ -112,14 +112,24 @@ void setSolidSource(SolidEffectInstance& effect, uint32_t vertexColors) {
 /// A map of a material: a picture and how it is repeated, or a pattern in space.
 struct Picture {
     Picture() = default;
-    explicit Picture(const KV_Texture& map, float blend = 1) : blend(blend) {
-        if (map && (map->image || map.kind() >= GsMaterial::kWoodTexture))
-            texture = map;
+    Picture(const GsAttributeContext& context, const KV_Texture& map, float blend) : blend(blend) {
+        if (!map || (!map->image && map.kind() < GsMaterial::kWoodTexture))
+            return;
+        texture = map;
+        if (const GsMapper* entity = context.entityMapper(); entity && !isSolid()) {
+            uTiling = entity->uTiling;
+            vTiling = entity->vTiling;
+        }
     }
     explicit operator bool() const { return bool(texture); }
     bool isSolid() const { return texture && !texture->image; }
     /// Stamps are never given twice, addresses are.
-    uint64_t key() const { return !texture ? 0 : isSolid() ? texture->changeStamp : texture->image->changeStamp; }
+    std::array<uint64_t, 2> key() const {
+        return {!texture    ? 0
+                : isSolid() ? texture->changeStamp
+                            : texture->image->changeStamp,
+                uint64_t(uTiling) << 32 | vTiling};
+    }
     bool isBlended() const { return isSolid() || texture->image->blend; }
     AutoPtr<TextureInstance> instance() const {
         if (!texture || isSolid())
@@ -132,7 +142,13 @@ struct Picture {
         upright.m[1][1] = -1;
         upright.m[3][1] = 1;
         made->Matrix(upright);
-        applyMapperToTextureInstance(made.Get(), texture);
+        // The entity's own wishes come first.
+        KV_Texture lying = texture;
+        if (uTiling != GsMapper::kInheritedTiling)
+            lying.writable().u_tiling = int32_t(uTiling);
+        if (vTiling != GsMapper::kInheritedTiling)
+            lying.writable().v_tiling = int32_t(vTiling);
+        applyMapperToTextureInstance(made.Get(), lying);
         return made;
     }
     SolidPattern pattern() const {
@@ -145,6 +161,7 @@ struct Picture {
     }
     KV_Texture texture;
     float blend = 1;
+    uint32_t uTiling = GsMapper::kInheritedTiling, vTiling = GsMapper::kInheritedTiling;
 };
 
 /// All that materials say about surfaces beside their colours.
@@ -158,7 +175,7 @@ struct Surface {
         if (!context.showsTextures())
             return;
         const auto mapOf = [&](GsMaterial::Map map) {
-            return Picture(record.channels[map].texture,
+            return Picture(context, record.channels[map].texture,
                            map == GsMaterial::kSpecularMap ? 1 : record.channels[map].blend);
         };
         specular = mapOf(GsMaterial::kSpecularMap);
@@ -171,14 +188,13 @@ struct Surface {
     }
     static Picture basePicture(const GsAttributeContext& context) {
         const GsMaterial* material = context.ownMaterial();
-        return Picture(context.surfaceTexture(),
+        return Picture(context, context.surfaceTexture(),
                        material ? material->record()->channels[GsMaterial::kDiffuseMap].blend : 1);
     }
     auto key() const {
-        return std::array{
-            base.key(),           specular.key(),
-            opacity.key(),        relief.key(),
-            uint64_t(hasNormals), uint64_t(std::bit_cast<uint32_t>(glow)) << 32 | std::bit_cast<uint32_t>(depth)};
+        return std::array{base.key(), specular.key(), opacity.key(), relief.key(),
+                          std::array{uint64_t(hasNormals),
+                                     uint64_t(std::bit_cast<uint32_t>(glow)) << 32 | std::bit_cast<uint32_t>(depth)}};
     }
 
     /// White stands so much above black, as a part of the picture's width.
