@@ -121,6 +121,18 @@ TEST_P(Scene, linesShowWhereSolidsCutThroughEachOther) {
     draw();
     EXPECT_NEAR(count(kBlue, 33, 25, 37, 75), 40, 2);
     EXPECT_EQ(count(kBlue, 45, 0, 99, 99), 0);
+    const auto columns = [&] {
+        int hit = 0;
+        for (int x = 25; x < 45; ++x)
+            hit += count(kBlue, x, 25, x, 75) > 0;
+        return hit;
+    };
+    EXPECT_EQ(columns(), 1);
+    ZxGiVisualStyle sketched = style;
+    sketched.setTrait(14, 0x100);
+    view->setVisualStyle(sketched);
+    draw();
+    EXPECT_GT(columns(), 1) << "drawn by hand like all edges";
     ZxGiVisualStyle without = style;
     without.setTrait(8, 0);
     view->setVisualStyle(without);

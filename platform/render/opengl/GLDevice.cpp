@@ -1066,7 +1066,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     program.Set(GLShaders::kColour, values.colour);
     program.Set(GLShaders::kDepth,
                 {values.ordered ? context.DrawOrderZ() : 0, static_cast<float>(context.Bias()) * kBiasStep,
-                 values.pointSize, parallel ? 1.0f : 0.0f});
+                 std::max(values.pointSize, context.PointSize()), parallel ? 1.0f : 0.0f});
     const bool isStroke = input.fields >> 6 & 1, isBand = input.fields >> 8 & 1;
     float2 slope;
     if (isStroke) {
@@ -1117,7 +1117,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         }
 
     const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
-    float offset = faces && !values.ordered ? 1 : 0;
+    float offset = faces && !values.ordered && !context.IsCoat() ? 1 : 0;
     // Wide lines that leave the plan lie on faces like thin ones, and over those.
     if (isStroke && !isBand && (context.IsEdged() || slope == float2()))
         offset = -kBodyOffset;
