@@ -1,7 +1,9 @@
 #include "imaging/ImageServices.h"
 
+#include "imaging/ImvoFilters.h"
 #include "imaging/PictureFile.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstring>
 
@@ -39,11 +41,19 @@ public:
             const Imvo::Image picture = PictureFile::read(filePath(path));
             if (!picture.isValid())
                 return nullptr;
-            auto image = std::make_unique<Imvo::Image>(picture.size(), blueFirst());
-            image->paste(picture, 0, 0);
+            // Who asks for all pixels at once gets no more than devices can show.
+            constexpr int kMost = 4096;
+            const double scale = std::min(1.0, double(kMost) / std::max(picture.width(), picture.height()));
+            const Imvo::Size size{std::max(int(picture.width() * scale), 1),
+                                  std::max(int(picture.height() * scale), 1)};
+            auto image = std::make_unique<Imvo::Image>(size, blueFirst());
+            if (scale < 1)
+                image->paste(Imvo::newResampleFilter(picture, picture.size(), 0, 0, 6, false, false, size), 0, 0);
+            else
+                image->paste(picture, 0, 0);
             image->setFileSpecifier(path);
-            width = picture.width();
-            height = picture.height();
+            width = size.width;
+            height = size.height;
             return image;
         } catch (const std::exception&) {
             return nullptr;

@@ -321,14 +321,6 @@ uint64_t faceMeshKey(const UString* seed, GsAttributeContext& context, EffectIns
     return renderGeomKey(internRecordKey(seed, record), effect);
 }
 
-/// Nothing for faces that have coordinates of their own, or show no pictures.
-std::optional<GsTextureMapping> mappingOf(GsAttributeContext& context, EffectInstance* effect,
-                                          const GsGeometry& geometry, bool hasOwn) {
-    if (hasOwn || !context.ownMaterial() || !context.needsTextureCoordinates(effect))
-        return std::nullopt;
-    return GsTextureMapping(context, geometry);
-}
-
 uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsRenderBuffer& buffer,
                              const std::optional<GsTextureMapping>& mapping) {
     const UString* seed = renderBufferSeed;
@@ -342,7 +334,7 @@ uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect
 AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
     const KV_Segment_Set& recorded = shell.segmentSet();
     const std::optional<GsTextureMapping> mapping =
-        mappingOf(context, effect, shell, shell.tristripFlags & GsTristrip::kHasParameters);
+        GsTextureMapping::of(context, effect, shell, shell.tristripFlags & GsTristrip::kHasParameters);
     const bool hasColors = recorded && !(recorded->vertex_colors().empty() && recorded->segment_colors().empty());
     const uint64_t key = faceMeshKey(shellSeed, context, effect, hasColors, mapping);
     return findOrBuild(shell.meshCache(), key, [&]() -> AutoPtr<IRenderGeom> {
@@ -430,7 +422,8 @@ AutoPtr<IRenderGeom> buildRenderBufferMesh(GsAttributeContext& context, EffectIn
                                            GsRenderBuffer& buffer) {
     const bool areFaces = buffer.contents().primitiveType >= VYR::Objects::kTriangleList;
     const bool hasOwn = buffer.contents().findVertexBufferWithUsage(QOR::ZxGi::VertexElement::kTexture) >= 0;
-    const std::optional<GsTextureMapping> mapping = mappingOf(context, effect, buffer, hasOwn || !areFaces);
+    const std::optional<GsTextureMapping> mapping =
+        areFaces ? GsTextureMapping::of(context, effect, buffer, hasOwn) : std::nullopt;
     return findOrBuild(buffer.meshCache(), renderBufferMeshKey(context, effect, buffer, mapping),
                        [&]() -> AutoPtr<IRenderGeom> {
                            const AutoPtr<SimpleMesh> mesh = copyRenderBuffer(context, effect, buffer);
