@@ -93,6 +93,9 @@ void GsDevice::waitForJobs(GsView& view) {
 }
 
 void GsDevice::unlink(GsView& view) {
+    if (view.drawView())
+        view.drawView()->abandonPictures(); // all that follows waits for the draw thread
+    view.endInteractiveRender();
     waitForJobs(view);
     std::erase(m_views, &view);
     view.setDevice(nullptr);
