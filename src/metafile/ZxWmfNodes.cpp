@@ -16,6 +16,7 @@
 #include "render/scene/CurveNodes.h"
 #include "render/scene/TraversalState.h"
 #include "rendernodes/GsHatchRenderNode.h"
+#include "rendernodes/highlight/GsHighlightRenderNode.h"
 
 #include <algorithm>
 #include <cmath>
@@ -49,7 +50,17 @@ WmfProjection WmfNode::projectionOfModel() const {
 GsNodeItems WmfNode::items() const {
     IteratorPtr children;
     node.RealizeNode(drawContext, state, children);
-    const GsNodeItems plain = plainItemsOf(node, state);
+    GsNodeItems plain = plainItemsOf(node, state);
+    if (!segments.empty())
+        std::erase_if(plain, [this](auto& item) {
+            auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
+            const auto part = mesh ? cutMesh(*drawContext.VirtualDevice(), *mesh, segments) : nullptr;
+            if (part) {
+                item = new VYR::Devices::RenderItem(*item);
+                item->RenderGeometry(part.Get());
+            }
+            return !part;
+        });
     return node.Style() ? styledItems(plain, *node.Style(), drawContext, state) : plain;
 }
 

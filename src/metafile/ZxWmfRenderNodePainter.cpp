@@ -2,6 +2,7 @@
 
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawView.h"
 #include "frame/GsLayerFilter.h"
@@ -20,6 +21,7 @@
 #include "scene/GsNodeInstance.h"
 
 #include <algorithm>
+#include <numeric>
 
 using namespace VYR::Graphics;
 using VYR::Objects::APlaneSetBase;
@@ -51,7 +53,7 @@ public:
         VYR::Devices::Sys::StyleEngine()->SetPixelSize(camera.HorizontalExtent() / pixels);
     }
 
-    void paint(ARenderNode& node, const TraversalState::Inherited* above) {
+    void paint(ARenderNode& node, const TraversalState::Inherited* above, const std::vector<int32_t>& segments) {
         if ((node.mFlags & NotDrawn) || isOnFilteredLayer(&node))
             return;
         const AutoPtr<TraversalState> outside = new TraversalState, state = new TraversalState;
@@ -62,14 +64,14 @@ public:
             state->ForChildren(inherited);
             const IteratorPtr children = node.GetIterator(AllNodes);
             while (ARenderNode* child = children ? children->Next() : nullptr)
-                paint(*child, &inherited);
+                paint(*child, &inherited, segments);
             return;
         }
         const std::unique_ptr<ZxWmfCommonNode> painter = makeNodePainter(node);
         if (!painter)
             return;
         const std::vector<double4> planes = planesOf(node, *state);
-        WmfNode painted{node, *m_context, *state, m_worldToPage, planes, m_output.parameters};
+        WmfNode painted{node, *m_context, *state, m_worldToPage, planes, m_output.parameters, segments};
         painted.colour = painted.onPaper(toGdi(colorOfNode(node, &m_pane)));
         const windows::SavedState saved(m_page.context());
         m_page.context().state.penWidth = 0;
@@ -109,12 +111,25 @@ private:
 } // namespace
 
 void ZxWmfRenderNodePainter::paint(HDC context) {
-    const GsNodeInstance* instance = m_node.findInstance(m_output.view);
+    const GsNode& shown = m_node.shownBy();
+    const GsNodeInstance* instance = shown.findInstance(m_output.view);
     if (!instance || !context)
         return;
     Painting painting(*context, m_output);
     instance->forEachLeafOfSubtree([&](const GsInstance* leaf) {
-        if (leaf->has(GsInstance::kAttached) && leaf->nodeMode() == GsInstance::kGeometryNode)
-            painting.paint(*leaf->renderNode, nullptr);
+        if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode)
+            return;
+        // Lines of several entities are drawn as one; alone, an entity shows its own.
+        std::vector<int32_t> segments;
+        const auto* lines = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedLines
+                                ? static_cast<const GsMergedLines*>(leaf->producer)
+                                : nullptr;
+        if (const GsMergedLines::Part* part = lines ? lines->partOf(m_node) : nullptr) {
+            segments.resize(size_t(part->segmentCount));
+            std::iota(segments.begin(), segments.end(), part->firstSegment);
+        } else if (&shown != &m_node) {
+            return;
+        }
+        painting.paint(*leaf->renderNode, nullptr, segments);
     });
 }

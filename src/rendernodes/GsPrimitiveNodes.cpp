@@ -232,7 +232,7 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
 }
 
 AutoPtr<GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                   GsRenderBuffer& buffer) {
+                                                   uint32_t lineOptions, GsRenderBuffer& buffer) {
     const QOR::ZxGiRenderBufferImp& contents = buffer.contents();
     const bool areFaces = contents.primitiveType >= VYR::Objects::kTriangleList;
     const bool hasNormals = contents.findVertexBufferWithUsage(QOR::ZxGi::VertexElement::kNormal) >= 0;
@@ -241,7 +241,7 @@ AutoPtr<GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder
     const bool isLit = hasNormals ? context.lightSwitch() != 0 : areFaces && context.lightSwitch() == 1;
     const AutoPtr<EffectInstance> effect =
         isLit ? acquireSurfaceEffect(builder, context, colors)
-              : acquireLineEffect(builder, context, 0, colors, colors != kNoVertexColors);
+              : acquireLineEffect(builder, context, lineOptions, colors, colors != kNoVertexColors);
     const AutoPtr<IRenderGeom> mesh = buildRenderBufferMesh(context, effect.Get(), buffer);
     if (!mesh)
         return nullptr;

@@ -1,5 +1,6 @@
 #include "rendernodes/styles/translateMaterial.h"
 
+#include "common/GsDiagnosticSwitches.h"
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/IAssetInstance.h"
@@ -38,6 +39,7 @@ GsEffect GsMaterialTranslator::translate(GsAttributeContext& context, veltrane::
     if (!m_translator || m_device != device) {
         m_translator.reset(
             onDrawThread("createMZTAssetTranslator", [device] { return new MZTAssetTranslator(device); }));
+        m_translator->PremultiplyUV = diagnosticSwitches.premultipliedTextures;
         m_device = device;
     }
     m_translator->Scale = 1500;

@@ -52,6 +52,12 @@ struct TraitsStateRecord {
     GsDrawable* currentDrawable = nullptr;
     uint32_t currentDrawableMode = 2;
     GsDrawable* entityMaterial = nullptr;
+    /// What a material of the host stands in for while some content is drawn.
+    struct Covered {
+        GsStamped<GsDrawable*> material;
+        GsDrawable* mapper = nullptr;
+    };
+    std::optional<Covered> covered;
     ZxDbObjectId objectId{};
     bool attachAtOnce = true; ///< off while the parts of a drawable are gathered in its own group
     GsStamped<bool> linetypeGeneration;
