@@ -51,12 +51,12 @@ AutoPtr<GeometryNodeDouble> createLineNode(GsNodeBuilderContext& builder, GsAttr
     return node;
 }
 
-/// A style without shading shows the colours as they are; stripes need no light.
+/// Without shading, or while the host has the lights off, colours show as they are; stripes need no light.
 AutoPtr<EffectInstance> acquireSurfaceEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                              uint32_t colors) {
-    return context.visualStyleData().misc().prop1Level != 0 || context.isZebraShading()
-               ? acquireStockEffect(builder, context, colors, false)
-               : acquireTexturedSolidEffect(context, colors);
+    const bool isLit = context.visualStyleData().misc().prop1Level != 0 && context.lightSwitch() != 0;
+    return isLit || context.isZebraShading() ? acquireStockEffect(builder, context, colors, false)
+                                             : acquireTexturedSolidEffect(context, colors);
 }
 
 AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,

@@ -223,7 +223,7 @@ void GsMaterialOverride::draw(GsViewState& view) {
     if (m_material) {
         if (!covered)
             covered = {walk.common.material, walk.bundle.uncommon().mapper};
-        apply({m_material.get(), GsChangeCounter::next()}, walk.bundle.byBlock().mapper);
+        apply({m_material.get(), walk.stamp}, walk.bundle.byBlock().mapper);
     } else if (covered) {
         apply(covered->material, covered->mapper);
         covered.reset();
@@ -291,7 +291,7 @@ void GsLightSwitch::draw(GsViewState& view) {
     GsViewLighting& lighting = view.lightManager();
     if (!m_value)
         lighting.pushKind(GsViewLighting::kNoDevice);
-    bundle.setUncommon(&Uncommon::lightSwitch, lighting.kind(), GsChangeCounter::next());
+    bundle.setUncommon(&Uncommon::lightSwitch, lighting.kind(), view.traits().nodeStamp());
     if (!m_value)
         lighting.popKind();
 }
