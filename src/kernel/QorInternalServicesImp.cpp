@@ -8,6 +8,7 @@
 #include "capture/jobs/GsDrawableTraits.h"
 #include "capture/text/measureText.h"
 #include "common/GsGlobals.h"
+#include "common/GsMatrixHelpers.h"
 #include "diagnostics/GsDebugCommand.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsVirtualDevice.h"
@@ -264,18 +265,22 @@ GsMaterial* QorInternalServicesImp::createImageMaterial(const wchar_t* first, co
                                                         const float transform[3], float angleDegrees) {
     auto* material = new GsMaterial;
     material->addRef(); // the host's
-    ZxGiMapper placed;
+    // One repeat of the picture covers a unit of the drawing, whatever it lies on.
+    GsMapper placed;
+    placed.projection = GsMapper::kGivenMatrix;
+    placed.autoTransform = GsMapper::kFollowsObject;
+    placed.uTiling = placed.vTiling = 2;
     if (hasTransform && transform) {
         const double angle = -angleDegrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
         ZxGeMatrix3d matrix;
         matrix.setCoordSystem({transform[0], transform[1], transform[2]}, {c, s, 0}, {-s, c, 0}, ZxGeVector3d::kZAxis);
-        placed.setTransform(matrix);
+        placed.working = toKvMatrix(matrix);
     }
     resetMapFileCache();
     const wchar_t* file = findMapFileCached(second);
     if (!file)
         file = findMapFileCached(first);
-    material->setImageMap(GsMaterial::kDiffuseMap, file, 1, GsMapper(placed, false), 0);
+    material->setImageMap(GsMaterial::kDiffuseMap, file, 1, placed, 0);
     return material;
 }
 

@@ -6,6 +6,7 @@
 #include "host/ZxGsGraphicsObject.h"
 #include "imaging/Image.h"
 #include "imaging/PictureFile.h"
+#include "older/KV_Plot_Config.h"
 
 #include <cmath>
 #include <filesystem>
@@ -281,6 +282,19 @@ TEST_P(HostServicesTest, ColoursOfLightsComeBackAndNullObjectsAreNoHarm) {
     EXPECT_FALSE(GsViewCameraChanged(nullptr, 0, nullptr, nullptr));
     EXPECT_FALSE(services->setContextFlagFromZero(nullptr, 0));
     EXPECT_TRUE(services->setContextFlagFromZero(view, 0));
+}
+
+TEST(PlotConfiguration, KeepsItsSearchPaths) {
+    KV_Plot_Config_Manager manager;
+    manager.set_driver_search_path(L"drivers");
+    manager.set_udm_search_path(L"media");
+    manager.set_style_sheet_search_path(L"styles");
+    manager.get_driver_search_path() += L" of a copy";
+    EXPECT_EQ(manager.get_driver_search_path(), L"drivers");
+    EXPECT_EQ(manager.get_udm_search_path(), L"media");
+    EXPECT_EQ(manager.get_style_sheet_search_path(), L"styles");
+    manager.set_udm_search_path({});
+    EXPECT_EQ(manager.get_udm_search_path(), L"");
 }
 
 TEST_P(HostServicesTest, SurvivesWhatHostsLeaveOut) {

@@ -175,9 +175,8 @@ public:
     /// Those groups of the mask that have changed since the stamp.
     uint32_t changedAttributeGroups(uint32_t mask, uint64_t stamp) const;
 
-    /// The way through the scene as the host knows it; the inner one always ends with the innermost node.
+    /// The way through the scene as the host knows it.
     void collectDrawablePath(ZxArray<ZxGsDrawableLink>& path) const;
-    void collectInnerDrawablePath(ZxArray<ZxGsDrawableLink>& path) const;
 
 private:
     struct SavedTransform {
