@@ -17,6 +17,7 @@
 #include "render/scene/GroupNode.h"
 #include "render/scene/TraversalState.h"
 #include "scene/GsInstance.h"
+#include "scene/GsInstancePool.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
 
@@ -116,20 +117,35 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
     if (!instance || !context)
         return;
     Painting painting(*context, m_output);
+    // Lines of several entities are drawn as one; alone, an entity shows its own. Those that share a node follow one
+    // another.
+    ARenderNode* node = nullptr;
+    std::vector<int32_t> segments;
+    const auto paintNode = [&] {
+        if (node)
+            painting.paint(*node, nullptr, segments);
+        segments.clear();
+    };
     instance->forEachLeafOfSubtree([&](const GsInstance* leaf) {
         if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode)
             return;
-        // Lines of several entities are drawn as one; alone, an entity shows its own.
-        std::vector<int32_t> segments;
         const auto* lines = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedLines
                                 ? static_cast<const GsMergedLines*>(leaf->producer)
                                 : nullptr;
-        if (const GsMergedLines::Part* part = lines ? lines->partOf(m_node) : nullptr) {
-            segments.resize(size_t(part->segmentCount));
-            std::iota(segments.begin(), segments.end(), part->firstSegment);
-        } else if (&shown != &m_node) {
+        const GsMergedLines::Part* part = lines ? lines->partOf(m_node) : nullptr;
+        if (!part && &shown != &m_node)
             return;
-        }
-        painting.paint(*leaf->renderNode, nullptr, segments);
+        if (node != leaf->renderNode.Get())
+            paintNode();
+        node = leaf->renderNode.Get();
+        const GsInstancePool* pool = GsInstancePool::of(node);
+        const GsInstancePool::Entry* own = pool ? &pool->entries()[leaf->poolSlot] : nullptr;
+        if (!part && !own)
+            return;
+        const size_t before = segments.size();
+        segments.resize(before + (part ? size_t(part->segmentCount) : own->segmentCount));
+        std::iota(segments.begin() + ptrdiff_t(before), segments.end(),
+                  (part ? part->firstSegment : 0) + int32_t(own ? own->firstSegment : 0));
     });
+    paintNode();
 }

@@ -3,7 +3,6 @@
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/primitives/GsMergedLines.h"
 #include "model/GsStdGenericNode.h"
-#include "scene/GsLinetypeNode.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
@@ -26,15 +25,6 @@ std::pair<uint32_t, uint32_t> looks(const GsNode& node) {
 const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
 
 } // namespace
-
-bool hasOwnDashes(const GsGeometry& lines, GsViewState& view) {
-    const GsNode* node = view.traits().top().linetypeNode.value;
-    if (!node || !node->isKindOf(GsDrawableType::LinetypeNode))
-        return false;
-    const auto& linetype = static_cast<const GsLinetypeNode&>(*node);
-    return linetype.isComplex() || ((lines.primitiveFlags & GsGeometry::kContinuousLinetype) &&
-                                    !(linetype.linetypeFlags() & GsLinetypeNode::kContinuous));
-}
 
 bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
     const GsViewWalk& walk = view.walk();

@@ -20,6 +20,7 @@
 #include "render/scene/GeometryNode.h"
 #include "render/scene/SolidNodes.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsGeometryPools.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeChangePackets.h"
 #include "rendernodes/GsNodeConfiguration.h"
@@ -133,8 +134,14 @@ void buildLines(GsInstance& instance, GsViewState& view, Primitive& primitive, u
         return makeLineChangePacket(builder, context, options | kLineUpdate, node, owner,
                                     vertexColorsOf(context, primitive), mask);
     };
-    if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(create(builder, context, options, primitive).Get(), kLineDependencies);
+    if (updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
+        return;
+    const bool isPooled = canPool(instance, view, primitive);
+    if (isPooled && joinPool(instance, view, primitive))
+        return;
+    const auto node = create(builder, context, options, primitive);
+    if (!isPooled || !startPool(instance, view, primitive, node.Get()))
+        instance.setRenderNode(node.Get(), kLineDependencies);
 }
 
 /// Lines and areas that the host hands over as faces keep their own colours, whatever the style makes of faces. The

@@ -269,25 +269,28 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points) {
     return builder.finish(false);
 }
 
+AutoPtr<IRenderGeom> buildLineMesh(const std::vector<KV_Segment_Set>& sets, std::vector<uint32_t> firstSegments) {
+    const AutoPtr<IRenderGeom> mesh = buildLineMesh(concatenatePointSetsWithAttributes(sets, 1).set);
+    if (mesh)
+        static_cast<SimpleMesh&>(*mesh).Items(std::move(firstSegments));
+    return mesh;
+}
+
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
                        [&] { return buildLineMesh(polyline.points()); });
 }
 
 AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
-    return findOrBuild(
-        lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&]() -> AutoPtr<IRenderGeom> {
-            std::vector<KV_Segment_Set> sets;
-            std::vector<uint32_t> firstSegments;
-            for (const GsMergedLines::Part& part : lines.parts()) {
-                sets.push_back(pointsOfLines(*part.lines));
-                firstSegments.push_back(uint32_t(part.firstSegment));
-            }
-            const AutoPtr<IRenderGeom> mesh = buildLineMesh(concatenatePointSetsWithAttributes(sets, 1).set);
-            if (mesh)
-                static_cast<SimpleMesh&>(*mesh).Items(std::move(firstSegments));
-            return mesh;
-        });
+    return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
+        std::vector<KV_Segment_Set> sets;
+        std::vector<uint32_t> firstSegments;
+        for (const GsMergedLines::Part& part : lines.parts()) {
+            sets.push_back(pointsOfLines(*part.lines));
+            firstSegments.push_back(uint32_t(part.firstSegment));
+        }
+        return buildLineMesh(sets, std::move(firstSegments));
+    });
 }
 
 AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& linestrip) {
