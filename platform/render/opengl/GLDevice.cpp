@@ -10,6 +10,7 @@
 #include "render/geometry/XPlaneSet.h"
 #include "render/opengl/GLFormats.h"
 #include "render/opengl/GLShaders.h"
+#include "render/opengl/GLShadowMaps.h"
 
 #include <epoxy/egl.h>
 
@@ -116,9 +117,8 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
-    int shadowCount = 0;
-    AutoPtr<TextureInstance> shadows[GLShaders::kMaxShadows];
-    bool cubes[GLShaders::kMaxShadows] = {};
+    bool shadowed = false;
+    GLShadowMaps shadowDepths, shadowMoments;
     // Of vertex inputs, by name: what is attached to them.
     struct Attached {
         GLuint pages[8] = {}, indices = 0;
@@ -853,6 +853,13 @@ void GLDevice::BindTexture(int unit, TextureInstance* instance) {
         glBindSampler(static_cast<GLuint>(unit), mState->samplers[unit] = object);
 }
 
+void GLDevice::BindTexture(int unit, GLuint name) {
+    if (mState->textures[unit] != name)
+        glBindTextureUnit(static_cast<GLuint>(unit), mState->textures[unit] = name);
+    if (mState->samplers[unit] != 0)
+        glBindSampler(static_cast<GLuint>(unit), mState->samplers[unit] = 0);
+}
+
 bool GLDevice::BindLights(ADrawContext& context) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
@@ -860,7 +867,7 @@ bool GLDevice::BindLights(ADrawContext& context) {
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
     if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
-        return state.shadowCount > 0;
+        return state.shadowed;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
@@ -869,7 +876,17 @@ bool GLDevice::BindLights(ADrawContext& context) {
     GLShaders::LightBlock block{};
     block.count = count;
     const Matrix4<double> back = view.Inverse();
-    state.shadowCount = 0;
+    // Maps of moments can be blurred, those of depths can't.
+    const auto isSharp = [](const TextureInstance* map) {
+        return map->TheTexture()->Format() == ShadowHelper::kDepthFormat;
+    };
+    std::vector<TextureInstance*> depths, moments;
+    for (int i = 0; i < count; ++i)
+        if (TextureInstance* map = scheme->Light(i)->LightProperties().ShadowMap(); map && map->TheTexture())
+            (isSharp(map) ? depths : moments).push_back(map);
+    state.shadowDepths.Take(*this, depths);
+    state.shadowMoments.Take(*this, moments);
+    state.shadowed = false;
     for (int i = 0; i < count; ++i) {
         LightInstance& instance = *scheme->Light(i);
         BasicLightProperties& light = instance.LightProperties();
@@ -897,36 +914,39 @@ bool GLDevice::BindLights(ADrawContext& context) {
         out.attenuation = float4(light.Attenuation(), 0);
 
         TextureInstance* map = light.ShadowMap();
-        if (!map || !map->TheTexture() || state.shadowCount == GLShaders::kMaxShadows)
+        const GLShadowMaps::Place* place = !map || !map->TheTexture() ? nullptr
+                                           : isSharp(map)             ? state.shadowDepths.Find(map)
+                                                                      : state.shadowMoments.Find(map);
+        if (!place)
             continue;
-        const int place = state.shadowCount++;
+        state.shadowed = true;
         const bool cube = map->TheTexture()->Kind() == kTextureCube;
-        state.shadows[place] = map;
-        state.cubes[place] = cube;
+        const auto edge = static_cast<float>(map->TheTexture()->Width());
+        GLShaders::Shadow& shadow = block.shadows[i];
+        shadow.map = {static_cast<float>(place->layer), static_cast<float>(place->columns),
+                      static_cast<float>(place->first), edge};
         const AFragment* reader = instance.Shadower() ? instance.Shadower()->Fragment() : nullptr;
         const KString name = reader && reader->Name() ? reader->Name()->Text() : KString();
-        out.shadow = {static_cast<float>(cube ? -place - 1 : place + 1), light.ShadowRange().x, light.ShadowRange().y,
+        out.shadow = {cube ? -1.0f : 1.0f, light.ShadowRange().x, light.ShadowRange().y,
                       name.starts_with(L"shadowerExpVar") ? 2.0f
                       : name.starts_with(L"shadowerVar")  ? 1.0f
                                                           : 0.0f};
-        out.attenuation.w = 2.0f / static_cast<float>(map->TheTexture()->Width());
+        out.attenuation.w = 2 / edge;
         if (cube) {
             Matrix4<double> around = back;
             for (int c = 0; c < 3; ++c)
                 around.m[3][c] -= light.Position()[c];
-            block.shadowPlaces[place] = ADevMatrix(around);
+            shadow.place = ADevMatrix(around);
         } else {
             const Matrix4<double> toMap = back * light.ShadowTransform(), depth = back * light.ShadowViewTransform();
-            block.shadowPlaces[place] = ADevMatrix(toMap);
+            shadow.place = ADevMatrix(toMap);
             const double scale = Length(double3(toMap.m[0][0], toMap.m[1][0], toMap.m[2][0]));
             out.attenuation.w /= static_cast<float>(std::max(scale, 1e-20));
-            block.shadowDepths[place] = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
+            shadow.depth = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
         }
     }
-    for (int i = state.shadowCount; i < GLShaders::kMaxShadows; ++i)
-        state.shadows[i] = nullptr;
-    glNamedBufferSubData(mLights, 0, sizeof block, &block);
-    return state.shadowCount > 0;
+    glNamedBufferSubData(mLights, 0, state.shadowed ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
+    return state.shadowed;
 }
 
 /// How the depth changes to the right and upwards over the plan in which a wide line lies: its breadth lies there, too.
@@ -1071,8 +1091,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
     if ((values.flags & GLShaders::kLit) && BindLights(context) && context.ReceivesShadow()) {
         values.flags |= GLShaders::kShadowed;
-        for (int i = 0; i < state.shadowCount; ++i)
-            BindTexture((state.cubes[i] ? GLShaders::kCubeShadows : GLShaders::kFlatShadows) + i, state.shadows[i]);
+        BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
+        BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
     Program& program = *FindProgram(GLShaders::Key(*mEffect, values.flags, input.fields, planeCount));
     if (!program.name)
@@ -1097,7 +1117,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     program.Set(GLShaders::kColour, values.colour);
     program.Set(GLShaders::kDepth,
                 {values.ordered ? context.DrawOrderZ() : 0, static_cast<float>(context.Bias()) * kBiasStep,
-                 values.pointSize, parallel ? 1.0f : 0.0f});
+                 std::max(values.pointSize, context.PointSize()), parallel ? 1.0f : 0.0f});
     const bool isStroke = input.fields >> 6 & 1, isBand = input.fields >> 8 & 1;
     float2 slope;
     if (isStroke) {
@@ -1148,7 +1168,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         }
 
     const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
-    float offset = faces && !values.ordered ? 1 : 0;
+    float offset = faces && !values.ordered && !context.IsCoat() ? 1 : 0;
     // Wide lines that leave the plan lie on faces like thin ones, and over those.
     if (isStroke && !isBand && (context.IsEdged() || slope == float2()))
         offset = -kBodyOffset;
