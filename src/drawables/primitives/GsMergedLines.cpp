@@ -64,7 +64,7 @@ const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
 }
 
 bool canMergeLines(const GsGeometry& lines) {
-    constexpr int kMostPoints = 64; // more are worth a mesh of their own
+    constexpr int kMostPoints = 4096; // more are worth a mesh of their own
     const uint32_t type = lines.drawableType();
     if ((type != GsDrawableType::Polyline && type != GsDrawableType::Linestrip) ||
         (lines.primitiveFlags & GsGeometry::kNeverMerged))

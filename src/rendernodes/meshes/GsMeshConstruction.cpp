@@ -26,6 +26,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cmath>
 #include <list>
 #include <optional>
 
@@ -274,19 +275,55 @@ AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polylin
                        [&] { return buildLineMesh(polyline.points()); });
 }
 
+namespace {
+
+/// Where the lines of an entity begin in the common mesh, and their box there; a little wider, for it is rounded.
+SimpleMesh::Item itemOf(const GsMergedLines::Part& part, const double3& origin) {
+    SimpleMesh::Item item{uint32_t(part.firstSegment), {}};
+    const GsBounds bounds = part.lines->bounds();
+    const double from[] = {origin.x, origin.y, origin.z};
+    for (int axis = 0; axis < 3; ++axis) {
+        const float low = float(bounds.min[axis] - from[axis]), high = float(bounds.max[axis] - from[axis]);
+        item.box[axis] = low - std::abs(low) * 1e-6f;
+        item.box[axis + 3] = high + std::abs(high) * 1e-6f;
+    }
+    return item;
+}
+
+} // namespace
+
 AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
     return findOrBuild(
         lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&]() -> AutoPtr<IRenderGeom> {
-            std::vector<KV_Segment_Set> sets;
-            std::vector<uint32_t> firstSegments;
+            DevCacheManager* const cacheManager = caches();
+            if (!cacheManager)
+                return nullptr;
+            uint32_t points = 0;
+            for (const GsMergedLines::Part& part : lines.parts())
+                points += uint32_t(pointsOfLines(*part.lines)->point_count());
+            const GsMergedLines::Part& last = lines.parts().back();
+            GsMeshBuilder builder(*cacheManager, kPosition, kLineList);
+            builder.allocateIndices(uint32_t(last.firstSegment + last.segmentCount) * 2, points > 0x10000);
+            builder.allocateVertices(points);
+            const double3 origin = meshOrigin(pointsOfLines(*lines.parts().front().lines));
+            std::vector<SimpleMesh::Item> items;
+            items.reserve(lines.parts().size());
+            uint32_t firstPoint = 0;
             for (const GsMergedLines::Part& part : lines.parts()) {
-                sets.push_back(pointsOfLines(*part.lines));
-                firstSegments.push_back(uint32_t(part.firstSegment));
+                const KV_Segment_Set_Data& set = *pointsOfLines(*part.lines).get();
+                for (const KV_Point_D& p : set.double_points())
+                    builder.appendPosition(float(p.x - origin.x), float(p.y - origin.y), float(p.z - origin.z));
+                forEachLine(set.connectivity(), [&](int32_t from, int32_t to) {
+                    builder.appendIndex(firstPoint + uint32_t(from));
+                    builder.appendIndex(firstPoint + uint32_t(to));
+                });
+                items.push_back(itemOf(part, origin));
+                firstPoint += uint32_t(set.point_count());
             }
-            const AutoPtr<IRenderGeom> mesh = buildLineMesh(concatenatePointSetsWithAttributes(sets, 1).set);
+            const AutoPtr<SimpleMesh> mesh = builder.finish(false);
             if (mesh)
-                static_cast<SimpleMesh&>(*mesh).Items(std::move(firstSegments));
-            return mesh;
+                mesh->Items(std::move(items));
+            return mesh.Get();
         });
 }
 
