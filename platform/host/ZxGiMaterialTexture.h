@@ -24,14 +24,14 @@ class ZxGiProceduralTexture : public ZxGiMaterialTexture {
 class ZxGiWoodTexture : public ZxGiProceduralTexture {
     ZXRX_CLASS(ZxGiWoodTexture)
     ZxCmEntityColor color1, color2;
-    double value1 = 0, value2 = 0, value3 = 0;
+    double value1 = 0, value2 = 0, value3 = 0; ///< unevenness around and along the tree, thickness of a ring
     std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiWoodTexture>(*this); }
 };
 
 class ZxGiMarbleTexture : public ZxGiProceduralTexture {
     ZXRX_CLASS(ZxGiMarbleTexture)
     ZxCmEntityColor color1, color2;
-    double value1 = 0, value2 = 0;
+    double value1 = 0, value2 = 0; ///< distance between the veins, their width
     std::unique_ptr<ZxRxObject> clone() const override { return std::make_unique<ZxGiMarbleTexture>(*this); }
 };
 

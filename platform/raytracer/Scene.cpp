@@ -111,15 +111,17 @@ std::shared_ptr<TracedMesh> Scene::MeshOf(Devices::IConsolidateableGeom& geometr
                          });
     }
     if (!mesh->corners.empty()) {
-        const std::vector<float4> normals = Field(geometry.VertexBuffer(), 1),
-                                  pairs = Field(geometry.VertexBuffer(), 2);
+        const std::vector<float4> normals = Field(geometry.VertexBuffer(), 1);
         mesh->colors = Field(geometry.VertexBuffer(), 7);
         if (normals.size() == mesh->positions.size())
             for (const float4& n : normals)
                 mesh->normals.emplace_back(n.x, n.y, n.z);
-        if (pairs.size() == mesh->positions.size())
-            for (const float4& pair : pairs)
-                mesh->pairs.emplace_back(pair.x, pair.y);
+        for (std::uint32_t map = 0; map < std::size(mesh->pairs); ++map) {
+            const std::vector<float4> pairs = Field(geometry.VertexBuffer(), map ? 0x202 + 0x100 * map : 2);
+            if (pairs.size() == mesh->positions.size())
+                for (const float4& pair : pairs)
+                    mesh->pairs[map].emplace_back(pair.x, pair.y, pair.z);
+        }
         if (mesh->colors.size() != mesh->positions.size())
             mesh->colors.clear();
 
@@ -164,7 +166,7 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
         return found->second;
     };
     const auto picture = [&](Devices::TextureInstance* texture, bool alpha, bool blend) {
-        look.texture = pictureOf(texture);
+        look.texture.texture = pictureOf(texture);
         look.textureAlpha = alpha;
         look.textureBlend = blend;
     };
@@ -184,14 +186,19 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
         look.specular = basic->SpecularColor();
         look.gloss = basic->Glossiness();
         look.glow = basic->SelfIllumination();
-        look.specularMap = pictureOf(basic->SpecularTexture());
-        look.opacityMap = pictureOf(basic->OpacityTexture());
-        look.reliefMap = pictureOf(basic->ReliefTexture());
+        const Devices::BasicMaterialEffectInstance::Patterns patterns = basic->SolidPatterns();
+        look.texture.pattern = patterns[0];
+        look.textureBlend |= bool(patterns[0]);
+        look.specularMap = {pictureOf(basic->SpecularTexture()), patterns[1]};
+        look.opacityMap = {pictureOf(basic->OpacityTexture()), patterns[2]};
+        look.reliefMap = {pictureOf(basic->ReliefTexture()), patterns[3]};
         look.reliefDepth = basic->ReliefDepth();
         look.reliefHasNormals = basic->ReliefHasNormals();
     } else if (auto* solid = dynamic_cast<Devices::SolidEffectInstance*>(effect)) {
         source(solid->ColorSource(), solid->Color(), solid->Opacity(), solid->VertexColorAlphaFlag());
         picture(solid->Texture(), solid->TextureAlphaFlag(), solid->TextureBlendMode());
+        look.texture.pattern = solid->Pattern();
+        look.textureBlend |= bool(look.texture.pattern);
         look.lit = false;
     }
     const auto found = std::find(m_looks.rbegin(), m_looks.rend(), look);
@@ -268,7 +275,8 @@ void Scene::Place() {
         add(m_top, instance, i);
         const TracedLook& look = m_looks[std::size_t(item.look)];
         const bool isSolid = item.planes.empty() && look.color.w >= 1 && !look.shader &&
-                             !(look.vertexAlpha && !item.mesh->colors.empty()) && !(look.textureAlpha && look.texture);
+                             !(look.vertexAlpha && !item.mesh->colors.empty()) &&
+                             !(look.textureAlpha && look.texture) && !look.opacityMap;
         // What is sheer casts no shadow when drawn, but holds back its part of the rays.
         if (item.castsShadow || !isSolid)
             add(isSolid ? m_solid : m_sheer, instance, i);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "raytracer/ShaderValues.h"
+#include "render/effects/SolidPattern.h"
 #include "render/geometry/SBox.h"
 #include "render/meshes/SimpleMesh.h"
 
@@ -35,8 +36,18 @@ struct TracedMesh {
     RTCSceneTy* faces = nullptr;
     std::vector<std::uint32_t> corners; ///< three a face
     std::vector<float3> positions, normals;
-    std::vector<float2> pairs;
+    /// Where the pictures lie: base, specular, opacity, relief. Where a map has no places of its own, the first ones
+    /// hold.
+    std::vector<float3> pairs[4];
     std::vector<float4> colors;
+};
+
+/// A picture or a pattern on surfaces.
+struct TracedMap {
+    explicit operator bool() const { return texture || pattern; }
+    bool operator==(const TracedMap&) const = default;
+    lxi::TextureRef texture;
+    Devices::SolidPattern pattern;
 };
 
 /// How faces look, as shown on the screen and not in linear light, so that both ways of drawing a scene agree.
@@ -45,7 +56,7 @@ struct TracedLook {
     float3 ambient{1, 1, 1}, emissive, specular;
     float gloss = 0;
     bool lit = true, vertexColor = false, vertexAlpha = false, textureAlpha = false, textureBlend = false;
-    lxi::TextureRef texture, specularMap, opacityMap, reliefMap;
+    TracedMap texture, specularMap, opacityMap, reliefMap;
     float reliefDepth = 0, glow = 0;
     bool reliefHasNormals = false;
     Objects::ADevMatrix placement;

@@ -118,7 +118,8 @@ bool InterfaceUtil::createTexture(const std::wstring& fileName, bool invert, int
         for (std::uint32_t& pixel : pixels)
             pixel ^= 0xFFFFFF;
     texture = std::make_shared<lxi::Texture>(picture.width(), picture.height(), std::move(pixels), filter != 0,
-                                             repeatU != 0, repeatV != 0);
+                                             repeatU ? lxi::Texture::kRepeated : lxi::Texture::kStretched,
+                                             repeatV ? lxi::Texture::kRepeated : lxi::Texture::kStretched);
     return true;
 }
 
@@ -161,10 +162,9 @@ lxi::TextureRef InterfaceUtil::textureOf(const Devices::TextureInstance& instanc
     if (!known)
         return nullptr;
     const Devices::ASamplerState* sampler = instance.Sampler();
-    const auto repeats = [&](int address) { return !sampler || address == Devices::kWrap; };
     return std::make_shared<lxi::Texture>(width, height, std::move(pixels), !sampler || sampler->Linear,
-                                          repeats(sampler ? sampler->AddressU : 0),
-                                          repeats(sampler ? sampler->AddressV : 0));
+                                          sampler ? sampler->AddressU : int(lxi::Texture::kRepeated),
+                                          sampler ? sampler->AddressV : int(lxi::Texture::kRepeated));
 }
 
 } // namespace VYR::LumexShaderInterface

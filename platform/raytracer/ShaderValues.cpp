@@ -7,9 +7,9 @@ namespace lxi {
 
 using VYR::Objects::float4;
 
-Texture::Texture(int width, int height, std::vector<std::uint32_t> pixels, bool smooth, bool repeatU, bool repeatV)
-    : m_width(width), m_height(height), m_pixels(std::move(pixels)), m_smooth(smooth), m_repeatU(repeatU),
-      m_repeatV(repeatV) {
+Texture::Texture(int width, int height, std::vector<std::uint32_t> pixels, bool smooth, int beyondU, int beyondV)
+    : m_width(width), m_height(height), m_pixels(std::move(pixels)), m_smooth(smooth), m_beyondU(beyondU),
+      m_beyondV(beyondV) {
     if (width <= 0 || height <= 0 || m_pixels.size() < std::size_t(width) * std::size_t(height)) {
         m_width = m_height = 1;
         m_pixels = {0};
@@ -17,11 +17,18 @@ Texture::Texture(int width, int height, std::vector<std::uint32_t> pixels, bool 
 }
 
 float4 Texture::texel(int x, int y) const {
-    const auto inside = [](int at, int size, bool repeat) {
-        return repeat ? (at % size + size) % size : std::clamp(at, 0, size - 1);
+    const auto inside = [](int at, int size, int beyond) {
+        const auto wrapped = [&](int length) { return (at % length + length) % length; };
+        if (beyond == kRepeated)
+            return wrapped(size);
+        if (beyond == kMirrored)
+            return std::min(wrapped(2 * size), 2 * size - 1 - wrapped(2 * size));
+        return std::clamp(at, 0, size - 1);
     };
-    const std::uint32_t word = m_pixels[std::size_t(inside(y, m_height, m_repeatV)) * std::size_t(m_width) +
-                                        std::size_t(inside(x, m_width, m_repeatU))];
+    const int column = inside(x, m_width, m_beyondU), row = inside(y, m_height, m_beyondV);
+    if ((m_beyondU == kNothing && column != x) || (m_beyondV == kNothing && row != y))
+        return {};
+    const std::uint32_t word = m_pixels[std::size_t(row) * std::size_t(m_width) + std::size_t(column)];
     return float4(float(word & 255), float(word >> 8 & 255), float(word >> 16 & 255), float(word >> 24)) * (1 / 255.0f);
 }
 

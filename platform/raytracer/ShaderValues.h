@@ -26,7 +26,9 @@ struct Mat4f {
 /// An immutable picture. Words are 0xAABBGGRR, top row first; v = 0 is the top.
 class Texture {
 public:
-    Texture(int width, int height, std::vector<std::uint32_t> pixels, bool smooth, bool repeatU, bool repeatV);
+    /// What lies beyond the picture's edges, numbered like the render library's addresses.
+    enum Beyond { kRepeated = 1, kMirrored, kStretched, kNothing };
+    Texture(int width, int height, std::vector<std::uint32_t> pixels, bool smooth, int beyondU, int beyondV);
     /// Linear colour.
     void sample(float u, float v, Vec3f& color, float& alpha) const;
     /// As it is shown.
@@ -38,7 +40,8 @@ private:
     VYR::Objects::float4 texel(int x, int y) const;
     int m_width, m_height;
     std::vector<std::uint32_t> m_pixels;
-    bool m_smooth, m_repeatU, m_repeatV;
+    bool m_smooth;
+    int m_beyondU, m_beyondV;
 };
 using TextureRef = std::shared_ptr<const Texture>;
 

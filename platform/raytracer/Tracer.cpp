@@ -191,12 +191,16 @@ private:
             else
                 color.w *= own.w;
         }
-        const float2 pair = mesh.pairs.empty() ? float2() : between(mesh.pairs);
-        const float4 placed = look.placement.Transform(float4(pair.x, pair.y, 0, 1));
+        const auto pairOf = [&](int map) {
+            const std::vector<float3>& pairs = PairsOf(mesh, map);
+            return pairs.empty() ? float3() : between(pairs);
+        };
+        const auto read = [&](const TracedMap& map, int number) { return Read(look, map, pairOf(number)); };
         if (look.shader) {
             lxi::ShadePoint point;
             const float3 world(double3(out.point) + m_scene.Base());
             point.position = {world.x, world.y, world.z};
+            const float3 pair = pairOf(0);
             point.u = pair.x;
             point.v = pair.y;
             const lxi::ShadeResult shaded = look.shader->function()(look.shader->uniforms(), point);
@@ -206,22 +210,22 @@ private:
             color = {shown(shaded.diffuse.x), shown(shaded.diffuse.y), shown(shaded.diffuse.z),
                      1 - shaded.transparency};
         } else if (look.texture) {
-            const float4 texel = look.texture->shown(placed.x, placed.y);
-            const float3 own(color.x, color.y, color.z), read(texel.x, texel.y, texel.z);
-            const float3 mixed = look.textureBlend ? Mix(own, read, texel.w) : Times(own, read);
+            const float4 texel = read(look.texture, 0);
+            const float3 own(color.x, color.y, color.z), shown(texel.x, texel.y, texel.z);
+            const float3 mixed = look.textureBlend ? Mix(own, shown, texel.w) : Times(own, shown);
             color = {mixed, look.textureAlpha ? color.w * texel.w : color.w};
         }
         out.specular = look.specular;
         if (look.specularMap) {
-            const float4 texel = look.specularMap->shown(placed.x, placed.y);
+            const float4 texel = read(look.specularMap, 1);
             out.specular = Times(out.specular, Mix({1, 1, 1}, {texel.x, texel.y, texel.z}, texel.w));
         }
         if (look.opacityMap) {
-            const float4 texel = look.opacityMap->shown(placed.x, placed.y);
+            const float4 texel = read(look.opacityMap, 2);
             color.w *= 1 - texel.w + texel.w * (texel.x + texel.y + texel.z) / 3;
         }
-        if (look.reliefMap && !mesh.pairs.empty())
-            out.normal = Relieved(item, look, corners, placed, out.normal, way);
+        if (look.reliefMap && !PairsOf(mesh, 3).empty())
+            out.normal = Relieved(item, look, corners, pairOf(3), out.normal, way);
         out.color = {color.x, color.y, color.z};
         out.opacity = std::clamp(color.w, 0.0f, 1.0f);
         out.ambient = look.ambient;
@@ -233,18 +237,54 @@ private:
         return out.opacity > 0;
     }
 
+    static const std::vector<float3>& PairsOf(const TracedMesh& mesh, int map) {
+        return mesh.pairs[mesh.pairs[map].empty() ? 0 : map];
+    }
+    static float4 Read(const TracedLook& look, const TracedMap& map, const float3& pair) {
+        if (map.pattern)
+            return map.pattern.At(pair);
+        const float4 placed = look.placement.Transform(float4(pair.x, pair.y, 0, 1));
+        return map.texture->shown(placed.x, placed.y);
+    }
+
     /// Leans the normal as the picture says.
     static float3 Relieved(const TracedItem& item, const TracedLook& look, const std::uint32_t* corners,
-                           const float4& placed, const float3& normal, const float3& way) {
+                           const float3& pair, const float3& normal, const float3& way) {
         const TracedMesh& mesh = *item.mesh;
+        const lxi::TextureRef& picture = look.reliefMap.texture;
         const auto pairAt = [&](int corner) {
-            const float2& pair = mesh.pairs[corners[corner]];
-            return look.placement.Transform(float4(pair.x, pair.y, 0, 1));
+            const float3& own = PairsOf(mesh, 3)[corners[corner]];
+            return picture ? look.placement.Transform(float4(own.x, own.y, 0, 1)) : float4(own, 1);
         };
+        const float4 placed = picture ? look.placement.Transform(float4(pair.x, pair.y, 0, 1)) : float4(pair, 1);
         const float4 first = pairAt(0), toSecond = pairAt(1) - first, toThird = pairAt(2) - first;
         const float3 origin = mesh.positions[corners[0]];
         const float3 second = item.place.TransformVector(mesh.positions[corners[1]] - origin);
         const float3 third = item.place.TransformVector(mesh.positions[corners[2]] - origin);
+        if (!picture) {
+            // Steps along the face lead through the block.
+            const auto tone = [&](const float4& place) {
+                const float4 color = look.reliefMap.pattern.At({place.x, place.y, place.z});
+                return (color.x + color.y + color.z) / 3;
+            };
+            const float width = Objects::Length(second);
+            const float3 across = Objects::Cross(third, normal), along = Objects::Cross(normal, second);
+            const float side = Objects::Dot(second, across);
+            const float scale = width / std::max(Objects::Length(float3(toSecond.x, toSecond.y, toSecond.z)), 1e-20f);
+            if (std::abs(side) < 1e-30f)
+                return normal;
+            const float longest = std::max(Objects::Length(float3(toSecond.x, toSecond.y, toSecond.z)),
+                                           Objects::Length(float3(toThird.x, toThird.y, toThird.z)));
+            const float here = tone(placed);
+            const float part = 0.02f * look.reliefMap.pattern.Unit() / std::max(longest, 1e-20f);
+            if (part <= 0)
+                return normal;
+            const float toRight = (tone(placed + toSecond * part) - here) / part;
+            const float toTop = (tone(placed + toThird * part) - here) / part;
+            const float3 leaning =
+                Objects::Normalize(normal - (across * toRight + along * toTop) * (look.reliefDepth * scale / side));
+            return Objects::Dot(leaning, way) < 0 ? leaning : normal;
+        }
         const float area = toSecond.x * toThird.y - toSecond.y * toThird.x;
         if (std::abs(area) < 1e-20f)
             return normal;
@@ -253,15 +293,15 @@ private:
         const float3 down = Objects::Normalize((third * toSecond.x - second * toThird.x) * (1 / area));
         float3 leaning;
         if (look.reliefHasNormals) {
-            const float4 own = look.reliefMap->shown(placed.x, placed.y);
-            leaning = (along * (2 * own.x - 1) - down * (2 * own.y - 1)) * look.reliefDepth +
-                      normal * std::max(2 * own.z - 1, 0.01f);
+            const float4 texel = picture->shown(placed.x, placed.y);
+            const float3 own = Mix({0, 0, 1}, {2 * texel.x - 1, 2 * texel.y - 1, 2 * texel.z - 1}, texel.w);
+            leaning = (along * own.x - down * own.y) * look.reliefDepth + normal * std::max(own.z, 0.01f);
         } else {
             const auto height = [&](float u, float v) {
-                const float4 texel = look.reliefMap->shown(u, v);
+                const float4 texel = picture->shown(u, v);
                 return (texel.x + texel.y + texel.z) / 3;
             };
-            const float u = 1 / float(look.reliefMap->width()), v = 1 / float(look.reliefMap->height());
+            const float u = 1 / float(picture->width()), v = 1 / float(picture->height());
             const float across = (height(placed.x + u, placed.y) - height(placed.x - u, placed.y)) / (2 * u);
             const float below = (height(placed.x, placed.y + v) - height(placed.x, placed.y - v)) / (2 * v);
             leaning = normal - (along * across + down * below) * look.reliefDepth;

@@ -23,6 +23,8 @@ struct GsDiagnosticSwitches {
     /// Screen effects that a command gave a view stay, whatever its visual style says.
     std::atomic<bool> keepsScreenEffects{false};
     std::atomic<bool> premultipliedTextures{false};
+    /// Lines that look alike are drawn together, whoever draws them.
+    std::atomic<bool> linePools{false};
     std::atomic<bool> wholeEnvironmentIsDiffuse{false};
 };
 inline constinit GsDiagnosticSwitches diagnosticSwitches;

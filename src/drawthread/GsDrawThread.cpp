@@ -330,7 +330,6 @@ void GsDrawThread::sendLOD(const GsPtr<GsLODRequestPacket>& packet) {
             packet->node->storeLevel(packet->level, packet->answer.Get());
     });
 }
-void GsDrawThread::updateInstancePool(GsInstancePool&) {}
 
 // Picking
 

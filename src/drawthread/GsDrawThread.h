@@ -21,7 +21,6 @@ class GsColorPalette;
 class GsDevice;
 class GsDrawDevice;
 class GsDrawView;
-class GsInstancePool;
 class GsLODRequestPacket;
 class GsSceneModel;
 class GsSelectionRendererData;
@@ -132,7 +131,6 @@ public:
     /// Sent: whether a symbol of that scale at the point is visible.
     bool testVisibility(GsDrawView* view, const ZxGePoint3d& point, double symbolScale);
     void sendLOD(const GsPtr<GsLODRequestPacket>& packet);
-    void updateInstancePool(GsInstancePool& pool); ///< sent
 
     // Picking
     /// The hits arrive in the deque; the caller keeps the request until the pick is over.

@@ -155,6 +155,13 @@ const GsRasterImage::Picture& GsRasterImage::pictureIn(GsImageHelper::GsImvoImag
     static const Picture none;
     if (!m_fill.image.isValid())
         return none;
+    if (m_fill.firstColour != m_fill.secondColour) { // the fill has its own
+        const auto bytesOf = [](uint32_t color) {
+            return GsImageHelper::GsImvoImage::Rgb{uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16)};
+        };
+        ink = bytesOf(m_fill.firstColour);
+        paper = bytesOf(m_fill.secondColour);
+    }
     const auto pixels =
         GsRasterImageRegistry::get().deviceImage(m_registryKey, m_definitionId, m_fill.image, ink, paper);
     for (const Picture& picture : m_pictures)

@@ -16,6 +16,7 @@
 #include "render/scene/GroupNode.h"
 #include "render/scene/TraversalState.h"
 #include "scene/GsInstance.h"
+#include "scene/GsInstancePool.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
 
@@ -114,7 +115,11 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         return;
     Painting painting(*context, m_output);
     instance->forEachLeafOfSubtree([&](const GsInstance* leaf) {
-        if (leaf->has(GsInstance::kAttached) && leaf->nodeMode() == GsInstance::kGeometryNode)
+        if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode)
+            return;
+        // The first one of a pool paints for all.
+        const GsInstancePool* pool = GsInstancePool::of(leaf->renderNode.Get());
+        if (!pool || pool->isFirst(*leaf))
             painting.paint(*leaf->renderNode, nullptr);
     });
 }

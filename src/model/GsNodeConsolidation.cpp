@@ -4,7 +4,6 @@
 #include "drawables/primitives/GsMergedLines.h"
 #include "model/GsStdGenericNode.h"
 #include "older/KV_Segment_Set.h"
-#include "scene/GsLinetypeNode.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
@@ -28,15 +27,6 @@ std::pair<uint32_t, uint32_t> looks(const GsNode& node) {
 const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
 
 } // namespace
-
-bool hasOwnDashes(const GsGeometry& lines, GsViewState& view) {
-    const GsNode* node = view.traits().top().linetypeNode.value;
-    if (!node || !node->isKindOf(GsDrawableType::LinetypeNode))
-        return false;
-    const auto& linetype = static_cast<const GsLinetypeNode&>(*node);
-    return linetype.isComplex() || ((lines.primitiveFlags & GsGeometry::kContinuousLinetype) &&
-                                    !(linetype.linetypeFlags() & GsLinetypeNode::kContinuous));
-}
 
 bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
     const GsViewWalk& walk = view.walk();

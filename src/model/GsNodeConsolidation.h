@@ -24,8 +24,5 @@ private:
     size_t m_points = 0;
 };
 
-class GsGeometry;
-/// Lines with dashes that the host cuts, or that would go on with a neighbour's line, stay by themselves.
-bool hasOwnDashes(const GsGeometry& lines, GsViewState& view);
 /// Whether lines of the entity that is being drawn can be gathered at all.
 bool canConsolidate(const GsStdGenericNode& node, GsViewState& view);

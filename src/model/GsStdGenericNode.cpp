@@ -107,11 +107,13 @@ void GsStdGenericNode::mergeBrokenLines() {
     if (!lines || !lines->isBroken())
         return;
     std::vector<GsMergedLines::Part> run;
-    for (const GsMergedLines::Part& part : lines->parts())
+    for (const GsMergedLines::Part& part : lines->parts()) {
+        // They all fitted the first one; another one may lie too far from some.
+        if (!run.empty() && (!part.entity || !fitTogether(*run.front().lines, *part.lines)))
+            mergeLines(std::exchange(run, {}));
         if (part.entity)
             run.push_back(part);
-        else if (!run.empty())
-            mergeLines(std::exchange(run, {}));
+    }
     if (!run.empty())
         mergeLines(std::move(run));
 }

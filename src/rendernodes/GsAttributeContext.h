@@ -183,6 +183,8 @@ public:
     const KV_Shader& shader() const { return m_material ? m_material->record() : m_rendition.shader(); }
     /// Null for surfaces that look as if there were no material.
     const GsMaterial* ownMaterial() const { return m_material; }
+    /// How the entity wants pictures to lie, whatever the material says; null when it doesn't care.
+    const GsMapper* entityMapper() const;
     float materialFactorA() const;
     float materialFactorB() const;
     /// How much of the environment's light reaches surfaces.

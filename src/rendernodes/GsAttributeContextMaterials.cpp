@@ -137,6 +137,12 @@ bool GsAttributeContext::usesBasicShading() const {
     return std::ranges::none_of(shader()->channels, [](const auto& map) { return map.texture.kind() != 0; });
 }
 
+const GsMapper* GsAttributeContext::entityMapper() const {
+    // What holds for "no mapper" is one, too.
+    const auto* mapper = static_cast<const GsMapper*>(uncommon().mapper);
+    return mapper && !(mapper->toHostMapper() == ZxGiMapper::kIdentity) ? mapper : nullptr;
+}
+
 KV_Texture GsAttributeContext::surfaceTexture() const {
     if (!showsTextures() || !m_material)
         return {};

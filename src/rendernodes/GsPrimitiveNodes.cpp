@@ -17,6 +17,7 @@
 #include "rendernodes/GsNodeChangePackets.h"
 #include "rendernodes/GsNodeConfiguration.h"
 #include "rendernodes/meshes/GsMeshConstruction.h"
+#include "rendernodes/meshes/GsMeshTexturing.h"
 #include "rendernodes/styles/GsClippingStyleGraph.h"
 #include "rendernodes/styles/GsLineNodeAttributes.h"
 #include "rendernodes/styles/GsNodeStyleId.h"
@@ -91,15 +92,23 @@ void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, Gs
         target.SetVoidAttachment(GsName::kSpecificColor, 1);
 }
 
+/// The library makes the mesh when it is drawn.
+void textureNode(APrimitiveNode& node, GsAttributeContext& context, const GsGeometry& geometry) {
+    if (const auto mapping = GsTextureMapping::of(context, node.EffectInst(), geometry))
+        node.TextureWith([mapping = *mapping](IConsolidateableGeom& mesh, const double3& origin) {
+            mapping.apply(mesh, origin, true);
+        });
+}
+
 template <typename Node, typename Model>
 AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t lineOptions,
-                              Model& model) {
+                              Model& model, const GsGeometry& geometry) {
     AutoPtr<Node> node = new Node(&model);
     setNodeStyleId(*node, context);
     applyIntersectionEdgeProperties(*node, context);
     applyOccludedEdgeColor(*node, context);
     if (model.Fillable())
-        configurePrimitiveNode(builder, *node, context);
+        configurePrimitiveNode(builder, *node, context, geometry);
     else
         applyCurveStyleAttributes(builder, *node, context, lineOptions);
     node->mFlags |= computeRenderFlags(context, true);
@@ -269,16 +278,20 @@ void configurePointArrayNode(APrimitiveNode& node, GsAttributeContext& context) 
     setLayerIdAttachment(node, context.layerId());
 }
 
-void configurePrimitiveNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsAttributeContext& context) {
+void configurePrimitiveNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsAttributeContext& context,
+                            const GsGeometry& geometry) {
     node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
     node.EffectInst(acquireSurfaceEffect(builder, context, kNoVertexColors).Get());
+    textureNode(node, context, geometry);
     applyRasterizerStateOverride(builder, node, context, false);
     setLayerIdAttachment(node, context.layerId());
 }
 
-void configureSolidNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsAttributeContext& context) {
+void configureSolidNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsAttributeContext& context,
+                        const GsGeometry& solid) {
     node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
     node.EffectInst(acquireSurfaceEffect(builder, context, kNoVertexColors).Get());
+    textureNode(node, context, solid);
     const AutoPtr<StyleGraph> edges =
         context.nodeHasFlag8() && !context.showsFaces() ? nullptr : builder.edgeStyles.graphFor(context);
     node.Style(edges.Get());
@@ -287,12 +300,14 @@ void configureSolidNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsA
 }
 
 AutoPtr<CircleNode<double>> createCircleNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                             uint32_t lineOptions, VYR::Objects::Circle<double>& model) {
-    return createCurveNode<CircleNode<double>>(builder, context, lineOptions, model);
+                                             uint32_t lineOptions, VYR::Objects::Circle<double>& model,
+                                             const GsGeometry& geometry) {
+    return createCurveNode<CircleNode<double>>(builder, context, lineOptions, model, geometry);
 }
 AutoPtr<CircleArcNode<double>> createCircularArcNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                     uint32_t lineOptions, VYR::Objects::CircleArc<double>& model) {
-    return createCurveNode<CircleArcNode<double>>(builder, context, lineOptions, model);
+                                                     uint32_t lineOptions, VYR::Objects::CircleArc<double>& model,
+                                                     const GsGeometry& geometry) {
+    return createCurveNode<CircleArcNode<double>>(builder, context, lineOptions, model, geometry);
 }
 
 GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,

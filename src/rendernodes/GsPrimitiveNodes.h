@@ -9,6 +9,7 @@
 class GsAttributeContext;
 class GsCurveNodeChangePacket;
 class GsLineNodeChangePacket;
+class GsGeometry;
 class GsLinestrip;
 class GsMergedLines;
 class GsNodeChangePacket;
@@ -70,19 +71,18 @@ createRenderBufferNode(GsNodeBuilderContext& builder, GsAttributeContext& contex
 void configurePointArrayNode(VYR::Graphics::APrimitiveNode& node, GsAttributeContext& context);
 /// Faces: filled curves and solids. Flags and clipping are left to the caller.
 void configurePrimitiveNode(GsNodeBuilderContext& builder, VYR::Graphics::APrimitiveNode& node,
-                            GsAttributeContext& context);
+                            GsAttributeContext& context, const GsGeometry& geometry);
 
 /// Solids, with the edges that the style gives them.
-void configureSolidNode(GsNodeBuilderContext& builder, VYR::Graphics::APrimitiveNode& node,
-                        GsAttributeContext& context);
+void configureSolidNode(GsNodeBuilderContext& builder, VYR::Graphics::APrimitiveNode& node, GsAttributeContext& context,
+                        const GsGeometry& solid);
 
-VYR::Objects::AutoPtr<VYR::Graphics::CircleNode<double>> createCircleNode(GsNodeBuilderContext& builder,
-                                                                          GsAttributeContext& context,
-                                                                          uint32_t lineOptions,
-                                                                          VYR::Objects::Circle<double>& model);
+VYR::Objects::AutoPtr<VYR::Graphics::CircleNode<double>>
+createCircleNode(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t lineOptions,
+                 VYR::Objects::Circle<double>& model, const GsGeometry& geometry);
 VYR::Objects::AutoPtr<VYR::Graphics::CircleArcNode<double>>
 createCircularArcNode(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t lineOptions,
-                      VYR::Objects::CircleArc<double>& model);
+                      VYR::Objects::CircleArc<double>& model, const GsGeometry& geometry);
 GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                      uint32_t lineOptions, VYR::Graphics::ALineNode<double>* node,
                                                      VYR::Graphics::ARenderNode* owner, bool filled, uint32_t mask);

@@ -20,6 +20,7 @@
 #include "render/scene/GeometryNode.h"
 #include "render/scene/SolidNodes.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsGeometryPools.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeChangePackets.h"
 #include "rendernodes/GsNodeConfiguration.h"
@@ -79,7 +80,8 @@ void buildPoints(GsInstance& instance, GsViewState& view, Model& model) {
 
 /// Ellipses: filled, or as a line.
 template <typename Node, typename Model>
-void buildFillableCurve(GsInstance& instance, GsViewState& view, Model& model, Switches::LineKind kind) {
+void buildFillableCurve(GsInstance& instance, GsViewState& view, const GsGeometry& geometry, Model& model,
+                        Switches::LineKind kind) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kWithoutEdges);
@@ -88,7 +90,7 @@ void buildFillableCurve(GsInstance& instance, GsViewState& view, Model& model, S
     applyIntersectionEdgeProperties(*node, context);
     applyOccludedEdgeColor(*node, context);
     if (model.Fillable())
-        configurePrimitiveNode(builder, *node, context);
+        configurePrimitiveNode(builder, *node, context, geometry);
     else
         applyCurveStyleAttributes(builder, *node, context, kLineCurve | smoothing(kind));
     finishNode(instance, context, *node, kPointDependencies);
@@ -99,7 +101,7 @@ void buildSolid(GsInstance& instance, GsViewState& view, const GsGeometry& solid
     const GsSelectionWordGuard words(view, solid);
     GsAttributeContext context(view);
     const AutoPtr<Node> node = newStyledNode<Node>(context, model);
-    configureSolidNode(nodeBuilderContext(view), *node, context);
+    configureSolidNode(nodeBuilderContext(view), *node, context, solid);
     finishNode(instance, context, *node, kSolidDependencies | faceDependencies(context));
     instance.dependencyMask =
         (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
@@ -107,8 +109,8 @@ void buildSolid(GsInstance& instance, GsViewState& view, const GsGeometry& solid
 
 /// Circles and arcs.
 template <typename Node, typename Model, typename Create>
-void buildRoundCurve(GsInstance& instance, GsViewState& view, Model& model, uint32_t staleMask,
-                     uint32_t filledDependencies, Switches::LineKind kind, Create create) {
+void buildRoundCurve(GsInstance& instance, GsViewState& view, const GsGeometry& geometry, Model& model,
+                     uint32_t staleMask, uint32_t filledDependencies, Switches::LineKind kind, Create create) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kWithoutEdges);
@@ -117,8 +119,10 @@ void buildRoundCurve(GsInstance& instance, GsViewState& view, Model& model, uint
     const auto makePacket = [&](ALineNode<double>* node, ARenderNode* owner, uint32_t mask) {
         return makeCurveChangePacket(builder, context, options | kLineUpdate, node, owner, model.Fillable(), mask);
     };
-    if (!updateInPlace<Node>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(create(builder, context, options, model).Get(),
+    // Pictures may lie otherwise than before.
+    const bool isTextured = model.Fillable() && context.ownMaterial() && context.ownMaterial()->firstMapper();
+    if (isTextured || !updateInPlace<Node>(instance, view, staleMask, makePacket))
+        instance.setRenderNode(create(builder, context, options, model, geometry).Get(),
                                model.Fillable() && filledDependencies ? filledDependencies | faceDependencies(context)
                                                                       : +kLineDependencies);
 }
@@ -133,8 +137,14 @@ void buildLines(GsInstance& instance, GsViewState& view, Primitive& primitive, u
         return makeLineChangePacket(builder, context, options | kLineUpdate, node, owner,
                                     vertexColorsOf(context, primitive), mask);
     };
-    if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(create(builder, context, options, primitive).Get(), kLineDependencies);
+    if (updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
+        return;
+    const bool isPooled = canPool(instance, view, primitive);
+    if (isPooled && joinPool(instance, view, primitive))
+        return;
+    const auto node = create(builder, context, options, primitive);
+    if (!isPooled || !startPool(instance, view, primitive, node.Get()))
+        instance.setRenderNode(node.Get(), kLineDependencies);
 }
 
 /// Lines and areas that the host hands over as faces keep their own colours, whatever the style makes of faces. The
@@ -239,24 +249,24 @@ void GsPolypoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
 
 void GsCircle::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    buildRoundCurve<CircleNode<double>>(instance, view, *m_curve, staleMask, kFaceDependencies, Switches::kCircle,
-                                        createCircleNode);
+    buildRoundCurve<CircleNode<double>>(instance, view, *this, *m_curve, staleMask, kFaceDependencies,
+                                        Switches::kCircle, createCircleNode);
 }
 
 void GsCircularArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    buildRoundCurve<CircleArcNode<double>>(instance, view, *m_curve, staleMask, 0, Switches::kCircularArc,
+    buildRoundCurve<CircleArcNode<double>>(instance, view, *this, *m_curve, staleMask, 0, Switches::kCircularArc,
                                            createCircularArcNode);
 }
 
 void GsElliptical::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
-    buildFillableCurve<EllipseNode<double>>(instance, view, *m_curve, Switches::kEllipse);
+    buildFillableCurve<EllipseNode<double>>(instance, view, *this, *m_curve, Switches::kEllipse);
 }
 
 void GsEllipticalArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
-    buildFillableCurve<EllipseArcNode<double>>(instance, view, *m_curve, Switches::kEllipticalArc);
+    buildFillableCurve<EllipseArcNode<double>>(instance, view, *this, *m_curve, Switches::kEllipticalArc);
 }
 
 void GsXLine::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {

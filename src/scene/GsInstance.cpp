@@ -10,6 +10,8 @@
 #include "render/scene/SpatialCells.h"
 #include "scene/GsChangePacketCollector.h"
 #include "scene/GsGeometry.h"
+#include "scene/GsHighlightInstancePool.h"
+#include "scene/GsInstancePool.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsSceneModel.h"
@@ -71,12 +73,12 @@ GsInstance::GsInstance(GsInstanceProducer* producer, GsNodeInstance* owner, uint
 
 /// The way back from a render node ends here.
 void GsInstance::dropBackPointer() {
-    if (renderNode && !has(kNoBackPointer))
+    if (renderNode && !has(kNoBackPointer) && !has(kPooled))
         attachBackPointer(renderNode.Get(), nullptr);
 }
 
 GsInstance::~GsInstance() {
-    if (renderNode && instanceOfRenderNode(renderNode.Get()) == this)
+    if (renderNode && renderNode->PointerAttachment<GsInstance>(instanceKey) == this)
         attachBackPointer(renderNode.Get(), nullptr);
 }
 
@@ -121,7 +123,6 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
     clipSignature = view()->walk().clipSignature();
 }
 
-/// The next one that has a place.
 GsInstance* GsInstance::nextInScene() const {
     GsInstance* leaf = nextLeaf ? nextLeaf : owner->leafAfter();
     while (leaf && leaf->sceneOrder == 0)
@@ -148,6 +149,8 @@ void GsInstance::takePlaceInScene() {
         latest.next = makeRoomAfter(from);
     sceneOrder = from + (latest.next == kEnd ? kSceneGap : std::min(1.0, (latest.next - from) / 256));
     latest.order = sceneOrder;
+    if (before && before->has(kPooled))
+        GsInstancePool::of(before->renderNode.Get())->changed(*view());
 }
 
 /// Spreads the next few that stand too close to each other, and answers the first one's new place.
@@ -164,6 +167,8 @@ double GsInstance::makeRoomAfter(double order) {
         instance->sceneOrder = place += step;
         if (instance->nodeMode() != kGeometryNode || !instance->renderNode)
             continue;
+        if (instance->has(kPooled) && !GsInstancePool::of(instance->renderNode.Get())->isFirst(*instance))
+            continue; // the pool stands where its first one is
         // A node that waits for its update is in the world, too; one that has just been built isn't yet.
         if (instance->has(kAttachDeferred) || instance->has(kHandedToCollector) || instance->has(kOwnedByParent))
             VYR::Graphics::ASpatialCell::SetOrder(*instance->renderNode, place);
@@ -198,13 +203,52 @@ void GsInstance::dropNode(bool nodePacket) {
 void GsInstance::markStale(bool keep) {
     if (!has(kAttached))
         return;
-    if (!keep)
+    if (!keep || has(kPooled))
         dropNode(false);
     owner->tellFollowers();
     set(kAttached, false);
 }
 
+void GsInstance::waitForPool(uint32_t slot, uint32_t dependencies) {
+    dropNode(false);
+    if (sceneOrder == 0)
+        takePlaceInScene();
+    set(kPoolPending);
+    poolSlot = slot;
+    dependencyMask |= dependencies;
+    stamp = GsChangeCounter::next();
+}
+
+void GsInstance::enterPool(ARenderNode* node, uint32_t slot) {
+    set(kPoolPending, false);
+    set(kPooled);
+    set(kAttached);
+    setNodeMode(kGeometryNode);
+    renderNode = node;
+    poolSlot = slot;
+    owner->tellFollowers();
+}
+
+void GsInstance::standAlone(ARenderNode* node) {
+    const uint64_t drawn = stamp;
+    renderNode = nullptr;
+    set(kPoolPending | kPooled | kAttached, false);
+    setRenderNode(node, 0);
+    attachToWorld();
+    stamp = drawn;
+}
+
+void GsInstance::leavePool() {
+    const AutoPtr<ARenderNode> node = std::exchange(renderNode, nullptr);
+    set(kPooled, false);
+    GsInstancePool::of(node.Get())->removeInstance(*this);
+}
+
 void GsInstance::detach(bool immediate) {
+    if (has(kPoolPending)) {
+        set(kPoolPending, false);
+        view()->geometryPools().forget(*this);
+    }
     const GsNodeInstance* resolved = resolvedOwner();
     if (!producer && !(resolved && resolved->has(GsNodeInstance::kHighlight)))
         return;
@@ -261,6 +305,15 @@ void GsInstance::markParentGroup(GsNodeInstance& group) {
 void GsInstance::removeFromWorld(bool nodePacket) {
     if (has(kOwnedByParent) || !owner)
         return;
+    if (has(kPooled)) {
+        leavePool();
+        return;
+    }
+    if (has(kHighlightPooled)) {
+        set(kHighlightPooled, false);
+        view()->highlightPools().remove(*this);
+        return;
+    }
     GsViewState* view = this->view();
     GsChangePacketCollector& packets = view->packets();
     const int64_t key = int64_t(state());
@@ -380,6 +433,10 @@ void GsInstance::readdToParentGroup() {
         enterParentGroup();
 }
 
-GsInstance* GsInstance::instanceOfRenderNode(const ARenderNode* node) {
+GsInstance* GsInstance::instanceOfRenderNode(const ARenderNode* node, uint32_t segment) {
+    if (const GsInstancePool* pool = GsInstancePool::of(node)) {
+        const GsInstancePool::Entry* entry = pool->findEntry(segment);
+        return entry ? entry->instance : nullptr;
+    }
     return node ? node->PointerAttachment<GsInstance>(instanceKey) : nullptr;
 }

@@ -23,6 +23,9 @@ public:
         kHandedToCollector = 0x8000,
         kLevelOfDetail = 0x10000,
         kInteractionHidden = 0x20000, ///< out of its parent group while the view is interactive
+        kPooled = 0x40000,            ///< the render node is that of a GsInstancePool
+        kHighlightPooled = 0x80000,   ///< a GsHighlightInstancePool draws it
+        kPoolPending = 0x100000,      ///< gets its render node when the walk is over
         kOwnedByParent = 0x400000,    ///< inside the group of a parent drawable
         kNoBackPointer = 0x800000,    ///< the render node doesn't lead back to the instance
         kSubEntityHighlight = 0x1000000,
@@ -70,8 +73,16 @@ public:
     /// Detaches the instance and leaves it to the next flush.
     void queueRelease();
 
-    /// The instance behind a render node; null when there is none.
-    static GsInstance* instanceOfRenderNode(const VYR::Graphics::ARenderNode* node);
+    /// Leaves the render node to the end of the walk, when it may be one for several instances.
+    void waitForPool(uint32_t slot, uint32_t dependencies);
+    void enterPool(VYR::Graphics::ARenderNode* node, uint32_t slot);
+    /// After that: a render node of its own, for what was in force when it was drawn.
+    void standAlone(VYR::Graphics::ARenderNode* node);
+    /// The next one that has a place in the order of the main world.
+    GsInstance* nextInScene() const;
+
+    /// The instance behind a render node and, where the node is a pool's, a segment; null when there is none.
+    static GsInstance* instanceOfRenderNode(const VYR::Graphics::ARenderNode* node, uint32_t segment = 0);
 
     uint64_t stamp = 0; ///< when the node was last entered or rebuilt
     GsInstance* prevLeaf = nullptr;
@@ -82,6 +93,7 @@ public:
     VYR::Objects::AutoPtr<VYR::Devices::LightInstance> lightInstance; ///< instead of a node for lights
     GsPtr<GsChangePacket> changePacket;                               ///< updates the node in its world
     uint32_t dependencyMask = 0;                                      ///< attribute groups that the node depends on
+    uint32_t poolSlot = 0;                                            ///< place in the pool
     uint64_t clipSignature = 0;                                       ///< of the clip set that the node was built in
     double sceneOrder = 0; ///< grows along the scene; 0 until the instance has a node in the main world
 
@@ -94,7 +106,7 @@ private:
     void findNeighbours(VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& before,
                         VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& after) const;
     void takePlaceInScene();
-    GsInstance* nextInScene() const;
+    void leavePool();
     double makeRoomAfter(double order);
 
     uint32_t m_flags;

@@ -2,6 +2,8 @@
 
 #include "common/GsClipSet.h"
 #include "scene/GsChangePacketCollector.h"
+#include "scene/GsHighlightInstancePool.h"
+#include "scene/GsInstancePool.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
 
@@ -9,5 +11,6 @@ uint64_t GsViewWalk::clipSignature() const { return clipSets.empty() ? 0 : clipS
 
 GsViewState::GsViewState()
     : m_traits(std::make_unique<GsTraitsStack>(*this)), m_lighting(std::make_unique<GsViewLighting>(*this)),
-      m_packets(std::make_unique<GsChangePacketCollector>(*this)) {}
+      m_packets(std::make_unique<GsChangePacketCollector>(*this)), m_geometryPools(std::make_unique<GsGeometryPools>()),
+      m_highlightPools(std::make_unique<GsHighlightInstancePools>()) {}
 GsViewState::~GsViewState() = default;

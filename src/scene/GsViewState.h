@@ -21,6 +21,7 @@
 class GsChangePacketCollector;
 class GsDeviceState;
 class GsDrawView;
+class GsHighlightInstancePools;
 class GsMaterialSet;
 class GsSceneModel;
 class GsTraitsStack;
@@ -30,6 +31,7 @@ class QorViewportDraw;
 class QorWorldDraw;
 class ZxGePoint2d;
 class ZxGePoint3d;
+struct GsGeometryPools;
 struct GsViewportSnapshot;
 struct GsBounds;
 struct GsPlotStyleTable;
@@ -55,6 +57,8 @@ public:
     const GsTraitsStack& traits() const noexcept { return *m_traits; }
     GsViewLighting& lightManager() noexcept { return *m_lighting; }
     GsChangePacketCollector& packets() noexcept { return *m_packets; }
+    GsGeometryPools& geometryPools() noexcept { return *m_geometryPools; }
+    GsHighlightInstancePools& highlightPools() noexcept { return *m_highlightPools; }
     virtual const GsViewRectangle& viewport() const = 0;
     /// What regeneration jobs may know of the view.
     virtual GsViewportSnapshot& snapshot() noexcept = 0;
@@ -157,6 +161,8 @@ protected:
     std::unique_ptr<GsTraitsStack> m_traits;
     std::unique_ptr<GsViewLighting> m_lighting;
     std::unique_ptr<GsChangePacketCollector> m_packets;
+    std::unique_ptr<GsGeometryPools> m_geometryPools;
+    std::unique_ptr<GsHighlightInstancePools> m_highlightPools;
     GsDeviceState* m_deviceState = nullptr;
     const GsRenderPass* m_renderPass; ///< never null
     GsDrawView* m_drawView = nullptr;

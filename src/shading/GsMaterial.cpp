@@ -83,6 +83,7 @@ KV_Texture imageTexture(const wchar_t* file, float blend, bool isSurface, uint32
     data.filtering = filter == 1 ? 0 : 2;
     data.image_use = 1;
     data.flag1 = true;
+    data.u_tiling = data.v_tiling = 2; // repeated, if the mapper doesn't care
     return texture;
 }
 

@@ -19,7 +19,7 @@ public:
     enum ColorChannel : uint32_t { kAmbient, kDiffuse, kSpecular, kColorCount };
     enum Map : uint32_t { kDiffuseMap, kSpecularMap, kReflectionMap, kOpacityMap, kBumpMap, kNormalMap, kMapCount };
     /// Kinds of textures of the older library.
-    enum TextureKind { kNoTexture = 0, kImageTexture = 2, kObjectTexture = 3 };
+    enum TextureKind { kNoTexture = 0, kImageTexture = 2, kObjectTexture = 3, kWoodTexture = 4, kMarbleTexture = 5 };
 
     /// The global one is that of everything without a material.
     explicit GsMaterial(bool global = false);
@@ -50,8 +50,15 @@ public:
     // What is drawn with it.
     const KV_Shader& record() const noexcept { return m_record; }
     bool channelTexture(uint32_t map) const { return map < kMapCount && m_record->channels[map].texture.kind() != 0; }
-    /// The mapper of the first map that there is, or null. All maps of a surface lie alike.
+    /// The mapper of the first map that there is, or null. Its id tells materials apart.
     const GsMapper* firstMapper() const;
+    const GsMapper& mapper(Map map) const { return m_mappers[map]; }
+    /// The one that makes the surface uneven: normals say more than heights.
+    Map reliefMap() const {
+        return m_record->channels[kNormalMap].texture.kind() == kImageTexture ? kNormalMap : kBumpMap;
+    }
+    /// Whether it is a pattern in space and no picture.
+    bool isSolid(Map map) const { return m_record->channels[map].texture.kind() > kObjectTexture; }
     /// Surfaces look as if there were no material.
     bool isPlain() const;
     bool hasOwnColor(ColorChannel channel) const { return m_hasColor[channel]; }

@@ -11,6 +11,7 @@
 #include "render/scene/SelectionContext.h"
 #include "scene/GsGeometry.h"
 #include "scene/GsInstance.h"
+#include "scene/GsInstancePool.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsNodeRegistry.h"
@@ -27,19 +28,30 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     m_leaf = nullptr;
     m_geometry = nullptr;
     m_lines = nullptr;
+    m_isShared = false;
     m_firstSegment = 0;
     m_path.clear();
     if (!renderNode || isOnFilteredLayer(renderNode))
         return;
+    if (const GsInstancePool* pool = GsInstancePool::of(renderNode)) {
+        m_isShared = true;
+        const GsInstancePool::Entry* entry = pool->findEntry(index);
+        if (!entry)
+            return;
+        m_firstSegment = entry->firstSegment;
+        m_segmentCount = entry->segmentCount;
+    }
     if (auto* group = VYR::Objects::InterfaceOf<GsDrawableRenderNode>(renderNode)) {
         if (!hasChildOnUnfilteredLayer(group))
             return; // nothing of it is shown
-        m_instance = group->owner();
-        const GsInstance* leaf = m_instance ? m_instance->firstLeaf() : nullptr;
+        const GsInstance* leaf = GsInstance::instanceOfRenderNode(group, index);
+        m_instance = leaf ? leaf->resolvedOwner() : group->owner();
+        if (!leaf && m_instance)
+            leaf = m_instance->firstLeaf();
         if (leaf && leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedLines)
             m_lines = static_cast<const GsMergedLines*>(leaf->producer);
     } else {
-        m_leaf = GsInstance::instanceOfRenderNode(renderNode);
+        m_leaf = GsInstance::instanceOfRenderNode(renderNode, index);
         if (!m_leaf || (!m_leaf->has(GsInstance::kSubEntityHighlight) && !m_request.singleHit) ||
             m_leaf->nodeMode() != GsInstance::kGeometryNode)
             return;
@@ -58,29 +70,38 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     buildDrawableLinkPath(*m_instance, m_path);
     m_valid = true;
     if (m_lines)
-        chooseEntity(*m_lines, index);
+        chooseEntity(*m_lines, index - m_firstSegment);
+    if (!m_isShared || !m_valid)
+        return;
+    // A single pick wants to hear of each entity once, unless its parts have names.
+    m_valid = isAskedFor() &&
+              !(m_geometry && m_request.singleHit && m_geometry->hasSingleMarker() && !m_told.insert(m_node).second);
 }
 
+/// One entity of merged lines.
 void GsSelectionCollector::chooseEntity(const GsMergedLines& lines, uint32_t segment) {
+    m_isShared = true;
     const GsMergedLines::Part* part = lines.partAt(int32_t(segment));
-    const auto isAskedFor = [&] {
-        if (!m_request.path || m_request.path->isEmpty())
-            return true;
-        const GsNode* last = findNodeForDrawable((*m_request.path)[m_request.path->length() - 1].drawable);
-        return !last || last == part->entity || !lines.partOf(*last);
-    };
-    m_valid = part && part->entity && isAskedFor();
+    m_valid = part && part->entity;
     if (!m_valid)
         return;
     m_node = part->entity;
-    m_firstSegment = uint32_t(part->firstSegment);
+    m_firstSegment += uint32_t(part->firstSegment);
     m_segmentCount = size_t(part->segmentCount);
     if (m_geometry)
         m_geometry = part->lines.get();
     m_path[m_path.length() - 1] = {m_node->objectId(), m_node->drawable(), m_node};
-    // A single pick wants to hear of each entity once, unless its parts have names.
-    if (m_geometry && m_request.singleHit && m_geometry->hasSingleMarker())
-        m_valid = m_told.insert(m_node).second;
+}
+
+/// Who picks in one entity that shares its render node meets the others as well.
+bool GsSelectionCollector::isAskedFor() const {
+    if (!m_request.path || m_request.path->isEmpty())
+        return true;
+    const GsNode* last = findNodeForDrawable((*m_request.path)[m_request.path->length() - 1].drawable);
+    const GsNodeInstance* outer = m_instance->parent();
+    while (outer && outer->node() != last)
+        outer = outer->parent();
+    return !last || last == m_node || outer;
 }
 
 bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelectionData& data, GsSelectionHit& hit) {
@@ -148,7 +169,7 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     std::vector<int32_t> segments;
     const bool isPart = m_geometry->segmentsForMarkers({marker}, segments);
     const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
-    const size_t total = isPart ? segments.size() : m_lines ? m_segmentCount : mesh ? mesh->PrimitiveCount() : 1;
+    const size_t total = isPart ? segments.size() : m_isShared ? m_segmentCount : mesh ? mesh->PrimitiveCount() : 1;
     if (total < 2)
         return true;
     m_pending[key] = {1, total};

@@ -29,7 +29,9 @@ public:
     /// Finds out what the node belongs to; afterwards isValid() tells whether it may be reported.
     void resolveHitNode(VYR::Graphics::ARenderNode* node, uint32_t index);
     /// Whether the hit belongs to what was found out last.
-    bool isResolved(const VYR::Graphics::ARenderNode* node) const noexcept { return node == m_renderNode && !m_lines; }
+    bool isResolved(const VYR::Graphics::ARenderNode* node) const noexcept {
+        return node == m_renderNode && !m_isShared;
+    }
     bool isValid() const noexcept { return m_valid; }
     /// The host has changed the scene: what the last node belonged to may be gone.
     void forgetHitNode() noexcept { m_renderNode = nullptr; }
@@ -40,6 +42,7 @@ public:
 
 private:
     void chooseEntity(const GsMergedLines& lines, uint32_t segment);
+    bool isAskedFor() const;
 
     struct Count {
         size_t hits = 0;
@@ -56,6 +59,7 @@ private:
     GsModel* m_model = nullptr;
     /// Of several entities: the segments of the one that was hit.
     const GsMergedLines* m_lines = nullptr;
+    bool m_isShared = false; ///< the render node shows several entities
     uint32_t m_firstSegment = 0;
     size_t m_segmentCount = 0;
     std::set<const GsNode*> m_told;

@@ -11,6 +11,8 @@
 #include "host/ZxQorSelectionRequest.h"
 #include "model/GsModel.h"
 #include "scene/GsChangePacketCollector.h"
+#include "scene/GsInstance.h"
+#include "scene/GsInstancePool.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsNodeRegistry.h"
 #include "view/GsSelectionCollector.h"
@@ -41,6 +43,9 @@ IWorld* worldOfPath(const GsView& view, const ZxArray<ZxGsDrawableLink>& path) {
         if (!instance)
             return nullptr;
     }
+    const GsInstance* leaf = instance ? instance->firstLeaf() : nullptr;
+    if (leaf && leaf->has(GsInstance::kPooled))
+        return GsInstancePool::of(leaf->renderNode.Get())->group()->World();
     return instance && instance->renderNode() ? instance->renderNode()->World() : nullptr;
 }
 

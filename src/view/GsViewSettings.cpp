@@ -9,6 +9,7 @@
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsViewportNode.h"
 #include "model/attributes/GsVisualStyleNode.h"
+#include "rendernodes/GsGeometryPools.h"
 #include "scene/GsChangePacketCollector.h"
 #include "scene/GsInstance.h"
 #include "scene/GsNodeRegistry.h"
@@ -351,6 +352,7 @@ void GsView::flushChangePackets(bool drain) {
 void GsView::commitPackets() {
     if (!m_drawView)
         return;
+    flushGeometryPools(*this);
     if (GsDrawThread* thread = GsGlobals::get().drawThread)
         thread->flushPendingInstances();
     else

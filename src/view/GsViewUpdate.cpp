@@ -27,6 +27,7 @@
 #include "model/regeneration/GsRegenPacket.h"
 #include "render/lines/StyleGraph.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsGeometryPools.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "scene/GsChangePacketCollector.h"
 #include "scene/GsInstance.h"
@@ -321,6 +322,7 @@ bool GsView::drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& 
         aborted = traversePath(renderType, accumulated);
     if (!aborted && (!isEmpty(rect) || !type.changes.empty()))
         aborted = traverseMain(renderType);
+    flushGeometryPools(*this);
     m_renderer->drawnContent |= m_renderer->passFlag;
     if (!aborted)
         type.clear();

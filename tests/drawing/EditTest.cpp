@@ -1,5 +1,6 @@
 #include "drawing/DrawingFixture.h"
 
+#include "common/GsDiagnosticSwitches.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiTextStyle.h"
@@ -404,7 +405,9 @@ struct EditedDrawing : DrawingFixture {
             const bool isFilling = seeds[i] & kAdd && i + 1 < seeds.size() && seeds[i + 1] & kAdd;
             if (isFilling || (i + 1) % editsPerPicture != 0)
                 continue;
+            diagnosticSwitches.linePools = poolsLines;
             draw();
+            diagnosticSwitches.linePools = false;
             const std::vector<uint32_t> shown = frame(), expected = newPicture();
             const auto [a, b] = std::ranges::mismatch(shown, expected);
             if (a == shown.end()) {
@@ -429,6 +432,7 @@ struct EditedDrawing : DrawingFixture {
     ZxDbObjectId dashes;
     const ZxDbLayerTableRecord* hidden = nullptr; ///< in the view only
     int style = 0, zoom = 1, tilt = 0, shift = 0;
+    bool poolsLines = false; ///< new pictures never do
 };
 
 std::vector<uint32_t> seedsOf(uint32_t sequence) {
@@ -446,6 +450,14 @@ struct Edits : testing::TestWithParam<bool> {};
 TEST_P(Edits, leaveThePictureThatANewViewShows) {
     for (uint32_t sequence : {0, 1, 2, 3, 7})
         EXPECT_EQ(EditedDrawing().play(seedsOf(sequence), 1 + sequence % 3), "") << "sequence " << sequence;
+}
+
+TEST_P(Edits, meetPoolsOfLines) {
+    for (uint32_t sequence : {4, 5, 6}) {
+        EditedDrawing drawing;
+        drawing.poolsLines = true;
+        EXPECT_EQ(drawing.play(seedsOf(sequence), 1), "") << "sequence " << sequence;
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Edits, testing::Bool(),

@@ -9,6 +9,7 @@
 #include "host/ZxDbMaterial.h"
 #include "host/ZxDbRasterImage.h"
 #include "host/ZxGiFaceData.h"
+#include "host/ZxGiMaterialTexture.h"
 #include "host/ZxGiMaterialTraits.h"
 #include "imaging/Image.h"
 #include "imaging/PictureFile.h"
@@ -19,6 +20,7 @@
 #include <cstring>
 #include <filesystem>
 #include <numbers>
+#include <set>
 
 namespace {
 
@@ -207,6 +209,108 @@ char hue(uint32_t rgb) {
     const uint32_t most = std::max({red(rgb), green(rgb), blue(rgb)});
     const uint32_t least = std::min({red(rgb), green(rgb), blue(rgb)});
     return most < least + 60 ? '-' : red(rgb) == most ? 'r' : green(rgb) == most ? 'g' : 'b';
+}
+
+TEST_P(Materials, MapsLieEachByItsOwnMapper) {
+    const std::wstring halves = picture("halves", 64, [](int x, int) { return x < 32 ? 0u : 0xFFFFFFu; });
+    add({}, of(material([&](auto& m) {
+            m.setDiffuse(own(0xFFFFFF), mapOf(flag));
+            m.setOpacity(1, mapOf(halves, mapperOf(1, 4)));
+        })),
+        face(0, 0, 80, 80));
+    draw();
+    const auto row = [](const std::vector<uint32_t>& words) {
+        std::string hues;
+        for (int x = 5; x < 80; x += 10)
+            hues += hue(words[size_t(kSize - 1 - 60) * kSize + size_t(x)]);
+        return hues;
+    };
+    EXPECT_EQ(row(frame()), "-r-r-b-b");
+    EXPECT_EQ(row(traced(1)), "-r-r-b-b");
+}
+
+TEST_P(Materials, PicturesEndAsTheMapperSays) {
+    Material* const twice = material([&](auto& m) { m.setDiffuse(own(0x808080), mapOf(flag, mapperOf(1, 2))); });
+    Entity* const entity = add({}, of(twice), face(0, 0, 80, 80));
+    const auto row = [](const std::vector<uint32_t>& words) {
+        std::string hues;
+        for (int x = 10; x < 80; x += 20)
+            hues += hue(words[size_t(kSize - 1 - 30) * kSize + size_t(x)]);
+        return hues;
+    };
+    // Inherited, repeated, once, stretched, mirrored: as the entity has it, if it has a mapper.
+    for (const auto& [tiling, expected] : {std::pair(0, "rbrb"), {1, "rbrb"}, {2, "rb--"}, {3, "rbbb"}, {4, "rbbr"}}) {
+        change(entity, [&, tiling = tiling](Entity& e) {
+            e.world = {of(twice),
+                       [tiling](ZxGiSubEntityTraits& traits, auto&) {
+                           ZxGiMapper mapper;
+                           mapper.setUTiling(tiling);
+                           mapper.setTransform(ZxGeMatrix3d::scaling(80, 80, 80));
+                           traits.setMapper(&mapper);
+                       },
+                       face(0, 0, 80, 80)};
+        });
+        draw();
+        EXPECT_EQ(row(frame()), expected) << tiling;
+        EXPECT_EQ(row(traced(1)), expected) << tiling << ", traced";
+    }
+}
+
+TEST_P(Materials, SolidsShowWhatShellsShow) {
+    Material* const textured = material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag, mapperOf(2))); });
+    view->setView({150, -90, 140}, {50, 50, 20}, {0, 0, 1}, 120, 120, ZxGsView::kParallel);
+    std::vector<uint32_t> frames[2];
+    Entity* const entity = add({}, of(textured), box({20, 20, 0}, {80, 70, 40}));
+    draw();
+    frames[0] = frame();
+    change(entity, [&](Entity& e) {
+        e.world = {of(textured), [](auto&, auto& geometry) {
+                       if constexpr (requires { geometry.box({}, {}, {}, {}); })
+                           geometry.box({20, 20, 0}, {60, 0, 0}, {0, 50, 0}, {0, 0, 40});
+                   }};
+    });
+    draw();
+    frames[1] = frame();
+    EXPECT_LT(different(frames[0], frames[1], 20), 60); // smoothed edges
+    std::set<char> hues;
+    for (uint32_t word : frames[1])
+        hues.insert(hue(word));
+    EXPECT_GE(hues.size(), 4u);
+}
+
+TEST_P(Materials, AreCutFromBlocksOfWoodAndMarble) {
+    const auto mapWith = [](auto texture, double first, double second) {
+        texture->color1 = ZxCmEntityColor(0xC2FF0000);
+        texture->color2 = ZxCmEntityColor(0xC20000FF);
+        texture->value1 = first;
+        texture->value2 = second;
+        ZxGiMaterialMap map;
+        map.setSource(2);
+        map.setTexture(texture);
+        return map;
+    };
+    auto wood = std::make_shared<ZxGiWoodTexture>();
+    wood->value3 = 20; // each ring
+    const auto marble = std::make_shared<ZxGiMarbleTexture>();
+    Entity* const entity =
+        add({}, of(material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapWith(wood, 0, 0)); })), face(0, 0, 100, 100));
+    draw();
+    // Even rings about the corner.
+    for (const auto& [radius, expected] : {std::pair(22.0, 'r'), {36.0, 'b'}, {62.0, 'r'}, {76.0, 'b'}})
+        for (double angle : {0.1, 0.8, 1.4})
+            EXPECT_EQ(hue(pixel(int(radius * std::cos(angle)), int(radius * std::sin(angle)))), expected) << radius;
+    EXPECT_LT(different(frame(), traced(1), 40), kSize * kSize / 20);
+
+    change(entity, [&](Entity& e) {
+        e.world = {of(material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapWith(marble, 30, 8)); })),
+                   face(0, 0, 100, 100)};
+    });
+    draw();
+    const std::vector<uint32_t> drawn = frame();
+    const auto veins = std::ranges::count_if(drawn, [](uint32_t word) { return hue(word) == 'b'; });
+    EXPECT_GT(veins, kSize * kSize / 20);
+    EXPECT_LT(veins, kSize * kSize / 2);
+    EXPECT_LT(different(drawn, traced(1), 40), kSize * kSize / 20);
 }
 
 TEST_P(Materials, HoldByEntityFaceLayerAndBlock) {

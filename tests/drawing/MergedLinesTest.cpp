@@ -95,6 +95,8 @@ TEST_P(MergedLines, keepTheirPlaceInTheOrder) {
     Entity* middle = add({}, script::line({50.5, 10, 0}, {50.5, 90, 0}));
     Entity* last = add({}, script::line({10, 30.5, 0}, {90, 30.5, 0}));
     draw();
+    EXPECT_EQ(entities(point(50, 30, true)).front(), last->objectId());
+    EXPECT_EQ(entities(point(50, 50, true)).front(), middle->objectId());
     change(middle, [](Entity& line) { line.world.insert(line.world.begin(), trueColor(kRed)); });
     draw();
     EXPECT_EQ(pixel(50, 50), kRed);

@@ -3,6 +3,7 @@
 #include "host/QorInternalServices.h"
 #include "host/ZxDbImageDefinition.h"
 #include "host/ZxDbRasterImage.h"
+#include "images/ZxGiImageFill.h"
 #include "imaging/Image.h"
 
 namespace {
@@ -155,6 +156,24 @@ TEST_P(RasterImages, bitonalOnesAreDrawnInInkOnTheBackground) {
     draw();
     EXPECT_EQ(pixel(50, 70), 0xFFFFFFu);
     EXPECT_EQ(pixel(50, 30), 0u);
+}
+
+TEST_P(RasterImages, fillAreasInTheColoursOfTheFill) {
+    QOR::ZxGiImageFill fill;
+    fill.image = Imvo::Image(Imvo::Size{64, 64}, std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
+    std::fill_n(fill.image.pixelData(), 64 * 4, uint8_t(0xFF)); // the upper half
+    fill.mapper.setTransform(ZxGeMatrix3d().setCoordSystem({10, 10, 0}, {80, 0, 0}, {0, 80, 0}, ZxGeVector3d::kZAxis));
+    fill.firstColour = 0xFF0000FF; // red
+    fill.secondColour = 0xFF00FF00;
+    add({}, trueColor(kBlue), [&](ZxGiSubEntityTraits& traits, auto& geometry) {
+        const ZxGePoint3d corners[] = {{10, 10, 0}, {90, 10, 0}, {90, 90, 0}, {10, 90, 0}};
+        traits.setFill(&fill);
+        traits.setFillType(kFillAlways);
+        geometry.polygon(4, corners);
+    });
+    draw();
+    EXPECT_EQ(pixel(50, 70), kRed);
+    EXPECT_EQ(pixel(50, 30), kGreen);
 }
 
 TEST_P(RasterImages, inBlocksAndAfterEditsLookAsInAFreshView) {

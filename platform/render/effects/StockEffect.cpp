@@ -20,10 +20,11 @@ struct Value {
     int type;
 };
 
-constexpr Value kSolid[] = {
-    {L"ColorSource", kInt},           {L"Color", kColor3},          {L"Opacity", kFloat},
-    {L"VertexColorAlphaFlag", kBool}, {L"Texture", kTexture},       {L"TextureAlphaFlag", kBool},
-    {L"TextureBlendMode", kBool},     {L"AntialiasEnabled", kBool}, {L"UseDrawOrderZ", kBool}};
+constexpr Value kSolid[] = {{L"ColorSource", kInt},       {L"Color", kColor3},
+                            {L"Opacity", kFloat},         {L"VertexColorAlphaFlag", kBool},
+                            {L"Texture", kTexture},       {L"TextureAlphaFlag", kBool},
+                            {L"TextureBlendMode", kBool}, {L"AntialiasEnabled", kBool},
+                            {L"UseDrawOrderZ", kBool},    {L"Pattern", kFloatArray}};
 constexpr Value kMaterial[] = {
     {L"DiffuseColorSource", kInt},    {L"DiffuseColor", kColor3},      {L"Opacity", kFloat},
     {L"VertexColorAlphaFlag", kBool}, {L"SpecularColor", kColor3},     {L"AmbientColor", kColor3},
@@ -31,7 +32,7 @@ constexpr Value kMaterial[] = {
     {L"BaseTextureAlphaFlag", kBool}, {L"BaseTextureBlendMode", kInt}, {L"EnvironmentTexture", kTexture},
     {L"ReflectionBlend", kFloat},     {L"UseDrawOrderZ", kBool},       {L"SpecularTexture", kTexture},
     {L"OpacityTexture", kTexture},    {L"ReliefTexture", kTexture},    {L"ReliefHasNormals", kBool},
-    {L"ReliefDepth", kFloat},         {L"SelfIllumination", kFloat}};
+    {L"ReliefDepth", kFloat},         {L"SelfIllumination", kFloat},   {L"Patterns", kFloatArray}};
 constexpr Value kGradient[] = {{L"Color1", kFloat4},   {L"Color2", kFloat4},      {L"Type", kInt},
                                {L"InvertFlag", kBool}, {L"UseDrawOrderZ", kBool}, {L"Transform", kMatrix}};
 constexpr Value kGooch[] = {{L"WarmCoolColorSourceLiteral", kBool},
@@ -141,18 +142,20 @@ AVertexFormat* StockEffect::RequiredVertexFormat(EffectInstance* instance) {
         bits |= kTexCoord1;
     else if (mKind == Kind::BasicMaterial || mKind == Kind::Gooch || mKind == Kind::Zebra)
         bits |= kNormal;
-    const auto used = [&](int colourSource, int vertexAlpha, std::initializer_list<int> textures) {
+    const auto used = [&](int colourSource, int vertexAlpha, std::initializer_list<int> textures, int patterns = -1) {
         if (instance->Parameter(colourSource)->AsInt() == 2 || instance->Parameter(vertexAlpha)->AsBool())
             bits |= kColorWord;
         for (int texture : textures)
             if (instance->Parameter(texture)->AsTexture())
                 bits |= kTexCoord1;
+        if (patterns >= 0 && !instance->Parameter(patterns)->AsFloatArray().empty())
+            bits |= kTexCoord1;
     };
     if (instance && instance->Parameters().Count() > 0) {
         if (mKind == Kind::Solid)
-            used(0, 3, {4});
+            used(0, 3, {4}, 9);
         else if (mKind == Kind::BasicMaterial)
-            used(0, 3, {8, 14, 15, 16});
+            used(0, 3, {8, 14, 15, 16}, 20);
         else if (mKind == Kind::Gooch)
             used(6, 7, {});
     }

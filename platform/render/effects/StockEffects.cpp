@@ -6,6 +6,9 @@
 #include "render/device/TextureInstance.h"
 #include "render/effects/StockEffect.h"
 
+#include <algorithm>
+#include <cstring>
+
 namespace VYR::Devices {
 
 namespace {
@@ -105,7 +108,7 @@ VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, SelfIllumination, 19, float, A
 
 bool BasicMaterialEffectInstance::IsTransparent(ADrawContext& context, int) {
     return ColourSeesThrough(context, DiffuseColorSource(), Opacity(), VertexColorAlphaFlag()) || OpacityTexture() ||
-           (BaseTextureAlphaFlag() && SeesThrough(BaseTexture()));
+           SolidPatterns()[2] || (BaseTextureAlphaFlag() && SeesThrough(BaseTexture()));
 }
 
 // --- Gradient, Gooch, Zebra ---------------------------------------------------------------------------------------
@@ -160,6 +163,34 @@ VYR_VALUE(ZebraEffectInstance, StripeColor1, 4, const float3&, AsFloat3)
 
 #undef VYR_VALUE
 #undef VYR_VALUE_AND_GETTER
+
+// --- Patterns -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+void Keep(AParameter& parameter, const SolidPattern* patterns, std::size_t count) {
+    const bool any = std::any_of(patterns, patterns + count, [](const SolidPattern& each) { return bool(each); });
+    parameter.AsFloatArray(&patterns->Values.x, any ? static_cast<int>(count * sizeof(SolidPattern) / 4) : 0);
+}
+template <class Patterns>
+Patterns Kept(const AParameter& parameter) {
+    Patterns patterns{};
+    const std::vector<float>& values = parameter.AsFloatArray();
+    if (values.size() * 4 == sizeof patterns)
+        std::memcpy(&patterns, values.data(), sizeof patterns);
+    return patterns;
+}
+
+} // namespace
+
+void SolidEffectInstance::Pattern(const SolidPattern& pattern) { Keep(*Parameter(kPattern), &pattern, 1); }
+SolidPattern SolidEffectInstance::Pattern() const { return Kept<SolidPattern>(*Read(kPattern)); }
+void BasicMaterialEffectInstance::SolidPatterns(const Patterns& patterns) {
+    Keep(*Parameter(20), patterns.data(), patterns.size());
+}
+BasicMaterialEffectInstance::Patterns BasicMaterialEffectInstance::SolidPatterns() const {
+    return Kept<Patterns>(*Read(20));
+}
 
 // --- Advanced material, symbols -----------------------------------------------------------------------------------
 

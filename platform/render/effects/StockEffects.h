@@ -2,6 +2,7 @@
 #pragma once
 
 #include "render/effects/IRenderEffect.h"
+#include "render/effects/SolidPattern.h"
 
 namespace VYR::Devices {
 
@@ -26,6 +27,8 @@ class SolidEffectInstance : public EffectInstance, public NetObjectCountImpl<Sol
     bool TextureAlphaFlag() const;
     void TextureBlendMode(bool on); // on: towards the texel by its alpha; off: multiplied
     bool TextureBlendMode() const;
+    void Pattern(const SolidPattern& pattern); // takes the place of the texture
+    SolidPattern Pattern() const;
     void AntialiasEnabled(bool on);
     bool AntialiasEnabled() const;
     void UseDrawOrderZ(bool on);
@@ -44,7 +47,8 @@ protected:
         kPictureAlpha,
         kPictureBlend,
         kSmooth,
-        kOrderZ
+        kOrderZ,
+        kPattern
     };
 };
 
@@ -95,7 +99,8 @@ class BasicMaterialEffectInstance : public EffectInstance, public NetObjectCount
     void ReflectionBlend(float amount);                // stored
     void UseDrawOrderZ(bool on);
     bool UseDrawOrderZ() const;
-    // Further pictures lie like the base texture. Their alpha tells how much they count.
+    // Further pictures lie like the base texture, unless the mesh has places for them. Their alpha tells how much they
+    // count.
     void SpecularTexture(TextureInstance* texture); // times the specular colour
     TextureInstance* SpecularTexture() const;
     void OpacityTexture(TextureInstance* texture); // black is clear
@@ -108,6 +113,10 @@ class BasicMaterialEffectInstance : public EffectInstance, public NetObjectCount
     float ReliefDepth() const;
     void SelfIllumination(float amount); // of the surface's colour
     float SelfIllumination() const;
+    // In place of the pictures: base, specular, opacity, relief.
+    using Patterns = std::array<SolidPattern, 4>;
+    void SolidPatterns(const Patterns& patterns);
+    Patterns SolidPatterns() const;
 
     bool IsTransparent(ADrawContext& context, int traversalValue) override;
     BasicMaterialEffectInstance* Clone() override { return new BasicMaterialEffectInstance(*this); }

@@ -4,6 +4,7 @@
 #include "render/meshes/MeshReader.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 #include <numbers>
@@ -14,7 +15,7 @@ namespace {
 
 /// Where a face crosses the line on which a turn ends, it goes on into the next one. A corner on the axis lies between
 /// the others.
-void JoinTurn(const float3 (&corners)[3], float2 (&pairs)[3]) {
+void JoinTurn(const float3 (&corners)[3], float3 (&pairs)[3]) {
     const auto isOnAxis = [&](int i) { return std::abs(corners[i].x) + std::abs(corners[i].y) < 1e-5f; };
     float most = 0;
     for (int i = 0; i < 3; ++i)
@@ -50,18 +51,25 @@ int AMeshTexturer::Run() {
     const std::uint32_t size = format->VertexSize();
     const auto* old = static_cast<const std::uint32_t*>(mVertices->MapRead());
 
-    std::vector<VertexField> fields = format->Fields();
-    const VertexField* pair = format->Field(2);
-    const std::uint32_t newSize = pair ? size : size + 2, place = pair ? pair->Offset : size;
-    if (!pair)
-        fields.emplace_back(1, 2, size, 0);
+    // The field comes last, wherever it was before.
+    const VertexField* former = format->Field(mUsage);
+    const std::uint32_t start = former ? former->Offset : size, gone = former ? former->Words() : 0;
+    std::vector<VertexField> fields;
+    for (VertexField field : format->Fields())
+        if (field.Usage != mUsage) {
+            field.Offset -= field.Offset > start ? gone : 0;
+            fields.push_back(field);
+        }
+    fields.emplace_back(Count() - 1, mUsage, size - gone, 0);
+    const std::uint32_t newSize = size - gone + Count();
 
     std::vector<std::uint32_t> words;
-    const auto add = [&](std::uint32_t vertex, const float2& uv) {
-        const std::size_t start = words.size();
-        words.resize(start + newSize);
-        std::memcpy(&words[start], old + std::size_t(vertex) * size, std::size_t(size) * 4);
-        std::memcpy(&words[start + place], &uv, 8);
+    const auto add = [&](std::uint32_t vertex, const float3& place) {
+        const std::uint32_t* from = old + std::size_t(vertex) * size;
+        words.insert(words.end(), from, from + start);
+        words.insert(words.end(), from + start + gone, from + size);
+        for (int i = 0; i < static_cast<int>(Count()); ++i)
+            words.push_back(std::bit_cast<std::uint32_t>(place[i]));
     };
     const auto placeOf = [&](std::uint32_t vertex) { return mMatrix.TransformPoint(mesh.Position(vertex)); };
     const bool apart = ByFace() && mPrimitiveKind >= kTriangleList;
@@ -69,10 +77,10 @@ int AMeshTexturer::Run() {
         mesh.Triangles(mPrimitiveKind, [&](std::uint32_t, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
             const float3 corners[] = {placeOf(a), placeOf(b), placeOf(c)};
             const float3 normal = Cross(corners[1] - corners[0], corners[2] - corners[0]);
-            float2 pairs[3];
+            float3 pairs[3];
             for (int i = 0; i < 3; ++i)
                 pairs[i] = Project(corners[i], normal);
-            if (IsRound())
+            if (IsRound(normal))
                 JoinTurn(corners, pairs);
             add(a, pairs[0]);
             add(b, pairs[1]);
@@ -95,23 +103,26 @@ int AMeshTexturer::Run() {
     return 1;
 }
 
-float2 MeshTexturePlane::Project(const float3& p, const float3&) const { return {p.x, p.y}; }
+float3 MeshTexturePlane::Project(const float3& p, const float3&) const { return {p.x, p.y, 0}; }
 
-float2 MeshTextureBox::Project(const float3& p, const float3& n) const {
+float3 MeshTextureBox::Project(const float3& p, const float3& n) const {
     const float x = std::abs(n.x), y = std::abs(n.y), z = std::abs(n.z);
     if (z >= x && z >= y)
-        return {p.x, p.y};
-    return x >= y ? float2(p.y, p.z) : float2(p.x, p.z);
+        return {p.x, p.y, 0};
+    return x >= y ? float3(p.y, p.z, 0) : float3(p.x, p.z, 0);
 }
 
 namespace {
 float Turn(const float3& p) { return std::atan2(p.y, p.x) / (2 * std::numbers::pi_v<float>)+0.5f; }
 } // namespace
 
-float2 MeshTextureCylinder::Project(const float3& p, const float3&) const { return {Turn(p), p.z}; }
-float2 MeshTextureSphere::Project(const float3& p, const float3&) const {
+bool MeshTextureCylinder::IsRound(const float3& n) const { return std::abs(n.z) < (1 - mSetting) * Length(n); }
+float3 MeshTextureCylinder::Project(const float3& p, const float3& n) const {
+    return IsRound(n) ? float3(Turn(p), p.z, 0) : float3(p.x + 0.5f, p.y + 0.5f, 0);
+}
+float3 MeshTextureSphere::Project(const float3& p, const float3&) const {
     const float radius = Length(p);
-    return {Turn(p), radius > 0 ? std::asin(p.z / radius) / std::numbers::pi_v<float> + 0.5f : 0.5f};
+    return {Turn(p), radius > 0 ? std::asin(p.z / radius) / std::numbers::pi_v<float> + 0.5f : 0.5f, 0};
 }
 
 } // namespace VYR::Devices

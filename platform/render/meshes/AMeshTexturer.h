@@ -12,28 +12,33 @@ public:
     virtual void Initialize(AVertexBuffer* vertices, AIndexBuffer* indices, int primitiveKind = 4);
     // Mesh position to texture space.
     void Matrix(const ADevMatrix& matrix) { mMatrix = matrix; }
-    // Writes texture pair 1 into new buffers; other fields are kept.
+    // The field that is written: texture pair 1, if nothing else is said.
+    void Usage(std::uint32_t usage) { mUsage = usage; }
+    // Writes the field into new buffers; others are kept.
     virtual int Run();
     // The inputs when nothing was done.
     AVertexBuffer* VertexOutput() const { return mVerticesOut.Get(); }
     AIndexBuffer* IndexOutput() const { return mIndicesOut.Get(); }
 
 protected:
-    // Texture pair of a point in texture space; the normal is that of its face.
-    virtual float2 Project(const float3& point, const float3& normal) const = 0;
-    virtual bool ByFace() const { return IsRound(); } // needs the vertices of each face apart
-    virtual bool IsRound() const { return false; }    // the first coordinate counts turns
+    // Texture coordinates of a point in texture space; the normal is that of its face.
+    virtual float3 Project(const float3& point, const float3& normal) const = 0;
+    virtual std::uint32_t Count() const { return 2; } // of the coordinates
+    virtual bool ByFace() const { return false; }     // needs the vertices of each face apart
+    // The first coordinate counts turns on faces with that normal.
+    virtual bool IsRound(const float3&) const { return false; }
 
 private:
     AutoPtr<AVertexBuffer> mVertices, mVerticesOut;
     AutoPtr<AIndexBuffer> mIndices, mIndicesOut;
     int mPrimitiveKind = 4;
+    std::uint32_t mUsage = 2;
     ADevMatrix mMatrix;
 };
 
 class MeshTexturePlane : public AMeshTexturer {
 protected:
-    float2 Project(const float3& point, const float3& normal) const override;
+    float3 Project(const float3& point, const float3& normal) const override;
 };
 
 class MeshTextureBox : public AMeshTexturer {
@@ -41,20 +46,22 @@ public:
     void Settings(float value) { mSetting = value; }
 
 protected:
-    float2 Project(const float3& point, const float3& normal) const override;
+    float3 Project(const float3& point, const float3& normal) const override;
     bool ByFace() const override { return true; }
 
 private:
     float mSetting = 0.1f;
 };
 
+// Faces across the axis are its ends.
 class MeshTextureCylinder : public AMeshTexturer {
 public:
     void Settings(float value) { mSetting = value; }
 
 protected:
-    float2 Project(const float3& point, const float3& normal) const override;
-    bool IsRound() const override { return true; }
+    float3 Project(const float3& point, const float3& normal) const override;
+    bool ByFace() const override { return true; }
+    bool IsRound(const float3& normal) const override;
 
 private:
     float mSetting = 0.1f;
@@ -62,8 +69,16 @@ private:
 
 class MeshTextureSphere : public AMeshTexturer {
 protected:
-    float2 Project(const float3& point, const float3& normal) const override;
-    bool IsRound() const override { return true; }
+    float3 Project(const float3& point, const float3& normal) const override;
+    bool ByFace() const override { return true; }
+    bool IsRound(const float3&) const override { return true; }
+};
+
+// The places themselves, for surfaces that are cut from a block.
+class MeshTextureSolid : public AMeshTexturer {
+protected:
+    float3 Project(const float3& point, const float3&) const override { return point; }
+    std::uint32_t Count() const override { return 3; }
 };
 
 } // namespace VYR::Devices

@@ -90,8 +90,9 @@ struct Attribute {
     bool integer;
 };
 // Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false},    {1, 1, false},  {2, 2, false},  {7, 3, false}, {5, 4, false},
-                                     {0x202, 5, true}, {12, 6, false}, {13, 7, false}, {14, 8, false}};
+constexpr Attribute kAttributes[] = {{0, 0, false},  {1, 1, false},     {2, 2, false},      {7, 3, false},
+                                     {5, 4, false},  {0x202, 5, true},  {12, 6, false},     {13, 7, false},
+                                     {14, 8, false}, {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
 
 } // namespace
 
@@ -1145,6 +1146,12 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         program.Set(GLShaders::kPlacement, values.placement);
     for (int i = 0; i < values.extraCount; ++i)
         program.Set(GLShaders::kExtra + i, values.extra[i]);
+    for (int i = 0; i <= GLShaders::kMaxMaterialMaps; ++i)
+        if (const SolidPattern& pattern = values.patterns[static_cast<std::size_t>(i)]) {
+            program.Set(GLShaders::kPatterns + 3 * i, pattern.Values);
+            program.Set(GLShaders::kPatterns + 3 * i + 1, pattern.First);
+            program.Set(GLShaders::kPatterns + 3 * i + 2, pattern.Second);
+        }
 
     const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
     float offset = faces && !values.ordered ? 1 : 0;

@@ -20,7 +20,19 @@ layout(location = 0) in vec3 inPosition;
 layout(location = 1) in vec3 inNormal;
 #endif
 #ifdef PAIR
-layout(location = 2) in vec2 inPair;
+layout(location = 2) in vec3 inPair;
+#endif
+#ifdef SPECULAR_PAIR
+layout(location = 9) in vec3 inSpecularPair;
+out vec3 vSpecularPair;
+#endif
+#ifdef OPACITY_PAIR
+layout(location = 10) in vec3 inOpacityPair;
+out vec3 vOpacityPair;
+#endif
+#ifdef RELIEF_PAIR
+layout(location = 11) in vec3 inReliefPair;
+out vec3 vReliefPair;
 #endif
 #ifdef COLOUR
 layout(location = 3) in vec4 inColour;
@@ -58,12 +70,15 @@ out float gl_ClipDistance[PLANES];
 out vec4 vColour;
 #endif
 #ifdef USES_PAIR
-out vec2 vPair;
+out vec3 vPlace;
 #endif
 #ifdef NEEDS_VIEW
 out vec3 vEye;
 out vec3 vNormal;
 #endif
+
+// Blocks have their own places.
+vec3 Placed(vec3 pair, bool isSolid) { return isSolid ? pair : (uPlacement * vec4(pair.xy, 0.0, 1.0)).xyz; }
 
 void main() {
     vec4 position = vec4(inPosition, 1.0);
@@ -119,12 +134,21 @@ void main() {
 #endif
 #ifdef USES_PAIR
 #ifdef GRADIENT
-    vPair = (uPlacement * vec4((inPosition.xy - uExtra[2].xy) * uExtra[2].zw, 0.0, 1.0)).xy;
+    vPlace = Placed(vec3((inPosition.xy - uExtra[2].xy) * uExtra[2].zw, 0.0), false);
 #elif defined(PAIR)
-    vPair = (uPlacement * vec4(inPair, 0.0, 1.0)).xy;
+    vPlace = Placed(inPair, SOLID_PAIR == 1);
 #else
-    vPair = vec2(0.0);
+    vPlace = vec3(0.0);
 #endif
+#endif
+#ifdef SPECULAR_PAIR
+    vSpecularPair = Placed(inSpecularPair, SPECULAR_PATTERN == 1);
+#endif
+#ifdef OPACITY_PAIR
+    vOpacityPair = Placed(inOpacityPair, OPACITY_PATTERN == 1);
+#endif
+#ifdef RELIEF_PAIR
+    vReliefPair = Placed(inReliefPair, RELIEF_PATTERN == 1);
 #endif
 #ifdef NEEDS_VIEW
     vEye = (uView * position).xyz;
@@ -157,7 +181,23 @@ layout(binding = 2) uniform sampler2D uTones[8];
 in vec4 vColour;
 #endif
 #ifdef USES_PAIR
-in vec2 vPair;
+in vec3 vPlace;
+#define vPair vPlace.xy
+#endif
+#ifdef SPECULAR_PAIR
+in vec3 vSpecularPair;
+#else
+#define vSpecularPair vPlace
+#endif
+#ifdef OPACITY_PAIR
+in vec3 vOpacityPair;
+#else
+#define vOpacityPair vPlace
+#endif
+#ifdef RELIEF_PAIR
+in vec3 vReliefPair;
+#else
+#define vReliefPair vPlace
 #endif
 #ifdef NEEDS_VIEW
 in vec3 vEye;
@@ -264,6 +304,19 @@ vec3 Normal() {
 }
 #endif
 
+#ifdef PATTERNS
+layout(location = 25) uniform vec4 uPatterns[12];
+
+// Fine patterns that a pixel holds many of are evenly coloured.
+vec4 Pattern(int map, vec3 place) {
+    vec4 values = uPatterns[3 * map];
+    float unit = values.x == 1.0 ? values.w : values.y;
+    float tone = Tone(int(values.x), place.x, place.y, place.z, values.y, values.z, values.w);
+    tone = mix(tone, 0.5, smoothstep(0.4, 1.2, length(fwidth(place)) / max(unit, 1e-20)));
+    return mix(uPatterns[3 * map + 1], uPatterns[3 * map + 2], tone);
+}
+#endif
+
 #ifdef SPECULAR_MAP
 layout(binding = MATERIAL_MAPS) uniform sampler2D uSpecularMap;
 #endif
@@ -278,7 +331,20 @@ float Height(vec2 at) { return dot(texture(uReliefMap, at).rgb, vec3(1.0 / 3.0))
 // Leans the normal as the picture says.
 vec3 Relieved(vec3 normal) {
     vec3 right = dFdx(vEye), up = dFdy(vEye);
-    vec2 pairRight = dFdx(vPair), pairUp = dFdy(vPair);
+#if RELIEF_PATTERN
+    // A step in the block is as long as one on the screen.
+    vec3 stepRight = dFdx(vReliefPair), stepUp = dFdy(vReliefPair);
+    float here = dot(Pattern(3, vReliefPair).rgb, vec3(1.0 / 3.0));
+    float toRight = dot(Pattern(3, vReliefPair + stepRight).rgb, vec3(1.0 / 3.0)) - here;
+    float toTop = dot(Pattern(3, vReliefPair + stepUp).rgb, vec3(1.0 / 3.0)) - here;
+    vec3 across = cross(up, normal), along = cross(normal, right);
+    float area = dot(right, across), size = length(right) / max(length(stepRight), 1e-20);
+    if (abs(area) < 1e-30)
+        return normal;
+    return normalize(normal - uExtra[3].y * size / area * (toRight * across + toTop * along));
+#else
+    vec2 at = vReliefPair.xy;
+    vec2 pairRight = dFdx(at), pairUp = dFdy(at);
     float area = pairRight.x * pairUp.y - pairRight.y * pairUp.x;
     if (abs(area) < 1e-20)
         return normal;
@@ -286,19 +352,25 @@ vec3 Relieved(vec3 normal) {
     vec3 along = normalize((right * pairUp.y - up * pairRight.y) / area);
     vec3 down = normalize((up * pairRight.x - right * pairUp.x) / area);
     if (uExtra[3].z != 0.0) {
-        vec3 own = texture(uReliefMap, vPair).xyz * 2.0 - 1.0;
+        vec4 texel = texture(uReliefMap, at);
+        vec3 own = mix(vec3(0.0, 0.0, 1.0), texel.xyz * 2.0 - 1.0, texel.a);
         return normalize((along * own.x - down * own.y) * uExtra[3].y + normal * max(own.z, 0.01));
     }
     vec2 texel = 1.0 / vec2(textureSize(uReliefMap, 0));
-    float across = (Height(vPair + vec2(texel.x, 0.0)) - Height(vPair - vec2(texel.x, 0.0))) / (2.0 * texel.x);
-    float below = (Height(vPair + vec2(0.0, texel.y)) - Height(vPair - vec2(0.0, texel.y))) / (2.0 * texel.y);
+    float across = (Height(at + vec2(texel.x, 0.0)) - Height(at - vec2(texel.x, 0.0))) / (2.0 * texel.x);
+    float below = (Height(at + vec2(0.0, texel.y)) - Height(at - vec2(0.0, texel.y))) / (2.0 * texel.y);
     return normalize(normal - uExtra[3].y * (across * along + below * down));
+#endif
 }
 #endif
 
 vec4 Textured(vec4 colour) {
 #if defined(TEXTURED) && !defined(IMAGE)
+#if BASE_PATTERN
+    vec4 texel = Pattern(0, vPlace);
+#else
     vec4 texel = texture(uPicture, vPair);
+#endif
 #ifdef TEXEL_BLEND
     colour.rgb = mix(colour.rgb, texel.rgb, texel.a);
 #else
@@ -414,11 +486,19 @@ void main() {
     normal = Relieved(normal);
 #endif
 #ifdef SPECULAR_MAP
-    vec4 gloss = texture(uSpecularMap, vPair);
+#if SPECULAR_PATTERN
+    vec4 gloss = Pattern(1, vSpecularPair);
+#else
+    vec4 gloss = texture(uSpecularMap, vSpecularPair.xy);
+#endif
     shine *= mix(vec3(1.0), gloss.rgb, gloss.a);
 #endif
 #ifdef OPACITY_MAP
-    vec4 cover = texture(uOpacityMap, vPair);
+#if OPACITY_PATTERN
+    vec4 cover = Pattern(2, vOpacityPair);
+#else
+    vec4 cover = texture(uOpacityMap, vOpacityPair.xy);
+#endif
     colour.a *= mix(1.0, dot(cover.rgb, vec3(1.0 / 3.0)), cover.a);
     if (colour.a < 0.004)
         discard;
@@ -557,7 +637,7 @@ constexpr const char* kKindNames[] = {"SOLID",     "MATERIAL", "GRADIENT", "GOOC
                                       "STYLE",     "SCREEN",   "MOMENTS",  "BLUR",  "SHADOWS_ONLY"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
-                        kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256;
+                        kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256, kMapPairField = 512;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -585,6 +665,15 @@ void Picture(GLShaders::Values& values, TextureInstance* texture, bool alpha, bo
     values.textureCount = 1;
 }
 
+// A pattern in place of the texture or of a further map.
+void Solid(GLShaders::Values& values, std::size_t map, const SolidPattern& pattern) {
+    if (!pattern)
+        return;
+    values.patterns[map] = pattern;
+    values.flags |= GLShaders::kPattern << map;
+    values.flags |= map ? GLShaders::kSpecularMap << (map - 1) : GLShaders::kTextured | GLShaders::kTexelBlend;
+}
+
 // Values of effects that are set by parameter name, in the order of their declaration.
 float4 Vector(EffectInstance& instance, int index) {
     AParameter* parameter = instance.Parameter(index);
@@ -603,6 +692,9 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
         fields &= ~kNormalField;
     if (!(flags & kAnyPicture))
         fields &= ~kPairField;
+    for (std::uint32_t map = 0; map < kMaxMaterialMaps; ++map)
+        if (!(flags & kSpecularMap << map))
+            fields &= ~(kMapPairField << map);
     if (!(flags & (kVertexColour | kVertexOpacity)))
         fields &= ~kColourField;
     if (!(flags & kVertexOrder))
@@ -631,9 +723,24 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     for (auto [field, name] :
          {Define{kNormalField, "NORMAL"}, Define{kPairField, "PAIR"}, Define{kColourField, "COLOUR"},
           Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kStrokeField, "STROKE"},
-          Define{kStrokeEndField, "STROKE_END"}, Define{kStrokeAcrossField, "STROKE_ACROSS"}})
+          Define{kStrokeEndField, "STROKE_END"}, Define{kStrokeAcrossField, "STROKE_ACROSS"},
+          Define{kMapPairField, "SPECULAR_PAIR"}, Define{kMapPairField << 1, "OPACITY_PAIR"},
+          Define{kMapPairField << 2, "RELIEF_PAIR"}})
         if (fields & field)
             define(name);
+    // The first map lies at the mesh's texture pairs.
+    constexpr std::uint32_t kMaps[] = {kTextured, kSpecularMap, kOpacityMap, kReliefMap};
+    constexpr const char* kPatternNames[] = {"BASE_PATTERN", "SPECULAR_PATTERN", "OPACITY_PATTERN", "RELIEF_PATTERN"};
+    int first = -1;
+    for (int map = 0; map <= kMaxMaterialMaps; ++map) {
+        const int isSolid = flags & kPattern << map ? 1 : 0;
+        text += std::string("#define ") + kPatternNames[map] + " " + std::to_string(isSolid) + "\n";
+        if (first < 0 && (flags & kMaps[map]))
+            first = isSolid;
+    }
+    text += "#define SOLID_PAIR " + std::to_string(std::max(first, 0)) + "\n";
+    if (fragment && (flags & 15 * kPattern))
+        text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
     if (fields & (kColourField | kOverrideField))
         define("PER_VERTEX");
     if ((flags & kAnyPicture) || kind == Kind::Gradient)
@@ -648,6 +755,7 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         auto& solid = static_cast<SolidEffectInstance&>(instance);
         Diffuse(values, context, solid.ColorSource(), solid.Color(), solid.Opacity(), solid.VertexColorAlphaFlag());
         Picture(values, solid.Texture(), solid.TextureAlphaFlag(), solid.TextureBlendMode());
+        Solid(values, 0, solid.Pattern());
         values.ordered = solid.UseDrawOrderZ();
         values.smooth = solid.AntialiasEnabled();
         break;
@@ -665,6 +773,9 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.extra[3] = {material.SelfIllumination(), material.ReliefDepth(),
                            material.ReliefHasNormals() ? 1.0f : 0.0f, 0};
         values.extraCount = 4;
+        const BasicMaterialEffectInstance::Patterns patterns = material.SolidPatterns();
+        for (std::size_t i = 0; i < patterns.size(); ++i)
+            Solid(values, i, patterns[i]);
         TextureInstance* const maps[] = {material.SpecularTexture(), material.OpacityTexture(),
                                          material.ReliefTexture()};
         for (int i = 0; i < kMaxMaterialMaps; ++i)

@@ -3,8 +3,10 @@
 #pragma once
 
 #include "render/effects/Lights.h"
+#include "render/effects/SolidPattern.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 
 namespace VYR::Devices {
@@ -27,7 +29,8 @@ public:
         kPlanes,
         kExtra = kPlanes + 8,
         kWindow = kExtra + 10, // size of the viewport
-        kUniformCount
+        kPatterns,             // three of each
+        kUniformCount = kPatterns + 12
     };
     enum Flag : std::uint32_t {
         kVertexColour = 1,
@@ -42,6 +45,7 @@ public:
         kSpecularMap = 512, // in the order of their units
         kOpacityMap = 1024,
         kReliefMap = 2048,
+        kPattern = 4096, // of the texture; the next three flags are those of the maps
         kAnyPicture = kTextured | kSpecularMap | kOpacityMap | kReliefMap
     };
 
@@ -56,6 +60,7 @@ public:
         TextureInstance* textures[10] = {};
         int textureCount = 0;
         TextureInstance* maps[kMaxMaterialMaps] = {}; // of materials, besides the texture
+        std::array<SolidPattern, 1 + kMaxMaterialMaps> patterns{};
     };
 
     // As std140 lays it out.

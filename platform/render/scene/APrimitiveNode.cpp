@@ -59,6 +59,9 @@ void APrimitiveNode::RealizeNode(ADrawContext& context, TraversalState& state, I
     double3 origin;
     AutoPtr<IRenderGeom> geometry = Sample(context, state, origin);
     if (geometry) {
+        auto* faces = dynamic_cast<IConsolidateableGeom*>(geometry.Get());
+        if (mTexturing && faces && faces->PrimitiveType() >= kTriangleList)
+            mTexturing(*faces, origin);
         SetGeometryOrigin(origin);
         AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
         item->RenderGeometry(geometry.Get());

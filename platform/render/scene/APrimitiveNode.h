@@ -1,7 +1,10 @@
 // Bases of the nodes that sample a geometry model themselves.
 #pragma once
 
+#include <functional>
+
 #include "render/geometry/Curve.h"
+#include "render/meshes/SimpleMesh.h"
 #include "render/scene/ARenderNode.h"
 
 namespace VYR::Graphics {
@@ -17,6 +20,9 @@ class APrimitiveNode : public ARenderNode {
     SBox3 WorldBox() override;
     IChangePacket* NewChangePacket() override;
     void RealizeNode(ADrawContext&, TraversalState&, IteratorPtr& children) override;
+    /// Gives the faces their texture coordinates, whenever there are new ones. Positions count from the origin.
+    using Texturing = std::function<void(IConsolidateableGeom&, const double3& origin)>;
+    void TextureWith(Texturing texturing) { mTexturing = std::move(texturing); }
 
 protected:
     /// The model as a mesh relative to the origin that the function chooses; null when there is nothing to draw.
@@ -27,6 +33,9 @@ protected:
     virtual SBox3 ModelBox() const;
 
     std::uint8_t mStyleId = 0;
+
+private:
+    Texturing mTexturing;
 };
 
 /// Primitive that is drawn as a line, or as a face when its model is fillable.

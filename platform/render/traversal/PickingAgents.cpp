@@ -267,14 +267,17 @@ void SelectionStage::SortHits(const std::vector<double>& depths) {
         int Layer;
         double Depth;
         double Order;
+        std::uint32_t Item; ///< of a mesh that holds several
         AutoPtr<IIntersection> Hit;
     };
     std::vector<Place> places;
     for (int i = 0; i < mHits->Count(); ++i) {
         IIntersection* hit = mHits->Item(i);
         const ARenderNode* node = hit->HitNode();
+        const auto* mesh = dynamic_cast<const SimpleMesh*>(hit->Geometry());
         places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, depths[static_cast<std::size_t>(i)],
-                          node ? ASpatialCell::Order(*node) : 0, hit});
+                          node ? ASpatialCell::Order(*node) : 0, mesh && !mesh->Items().empty() ? hit->Index() : 0,
+                          hit});
     }
     std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
         return a.Layer != b.Layer ? a.Layer > b.Layer : a.Depth < b.Depth;
@@ -285,7 +288,9 @@ void SelectionStage::SortHits(const std::vector<double>& depths) {
         auto end = first + 1;
         while (end != places.end() && end->Layer == first->Layer && end->Depth - first->Depth < kSame)
             ++end;
-        std::stable_sort(first, end, [](const Place& a, const Place& b) { return a.Order > b.Order; });
+        std::stable_sort(first, end, [](const Place& a, const Place& b) {
+            return a.Order != b.Order ? a.Order > b.Order : a.Item > b.Item;
+        });
         first = end;
     }
     mHits->Clear();

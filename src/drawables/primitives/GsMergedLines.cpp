@@ -4,6 +4,9 @@
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
+#include "scene/GsLinetypeNode.h"
+#include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,8 +22,7 @@ GsMergedLines::GsMergedLines(std::vector<Part> parts)
     int32_t segment = 0;
     for (Part& part : m_parts) {
         part.firstSegment = segment;
-        part.segmentCount = 0;
-        forEachSegment(pointsOfLines(*part.lines)->connectivity(), 1, [&](int32_t) { ++part.segmentCount; });
+        part.segmentCount = int32_t(segmentCountOf(*part.lines));
         segment += part.segmentCount;
     }
 }
@@ -63,16 +65,35 @@ const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
                                                             : static_cast<const GsLinestrip&>(lines).points();
 }
 
-bool canMergeLines(const GsGeometry& lines) {
-    constexpr int kMostPoints = 4096; // more are worth a mesh of their own
+uint32_t segmentCountOf(const GsGeometry& lines) {
+    uint32_t count = 0;
+    forEachSegment(pointsOfLines(lines)->connectivity(), 1, [&](int32_t) { ++count; });
+    return count;
+}
+
+bool arePlainLines(const GsGeometry& lines) {
     const uint32_t type = lines.drawableType();
     if ((type != GsDrawableType::Polyline && type != GsDrawableType::Linestrip) ||
         (lines.primitiveFlags & GsGeometry::kNeverMerged))
         return false;
     const KV_Segment_Set& points = pointsOfLines(lines);
-    return points && points->point_count() <= kMostPoints && !points->double_points().empty() &&
-           !points->connectivity().empty() && points->vertex_colors().empty() && points->segment_colors().empty() &&
-           points->vertex_normals().empty() && points->segment_normals().empty() && points->vertex_parameters().empty();
+    return points && !points->double_points().empty() && !points->connectivity().empty() &&
+           points->vertex_colors().empty() && points->segment_colors().empty() && points->vertex_normals().empty() &&
+           points->segment_normals().empty() && points->vertex_parameters().empty();
+}
+
+bool canMergeLines(const GsGeometry& lines) {
+    constexpr int kMostPoints = 4096; // more are worth a mesh of their own
+    return arePlainLines(lines) && pointsOfLines(lines)->point_count() <= kMostPoints;
+}
+
+bool hasOwnDashes(const GsGeometry& lines, GsViewState& view) {
+    const GsNode* node = view.traits().top().linetypeNode.value;
+    if (!node || !node->isKindOf(GsDrawableType::LinetypeNode))
+        return false;
+    const auto& linetype = static_cast<const GsLinetypeNode&>(*node);
+    return linetype.isComplex() || ((lines.primitiveFlags & GsGeometry::kContinuousLinetype) &&
+                                    !(linetype.linetypeFlags() & GsLinetypeNode::kContinuous));
 }
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next) {

@@ -56,8 +56,13 @@ private:
 
 /// The points of a polyline or a linestrip.
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
+uint32_t segmentCountOf(const GsGeometry& lines);
+/// Whether lines, a polyline or a linestrip, have nothing but points, so that one mesh can hold them with others.
+bool arePlainLines(const GsGeometry& lines);
 /// Whether lines are few and plain enough to be merged with those of other entities.
 bool canMergeLines(const GsGeometry& lines);
+/// Lines with dashes that the host cuts, or that would go on with a neighbour's line, stay by themselves.
+bool hasOwnDashes(const GsGeometry& lines, GsViewState& view);
 /// Whether lines that can be merged may stand in one mesh: they are marked alike, and near enough to each other that
 /// none loses precision.
 bool fitTogether(const GsGeometry& first, const GsGeometry& next);

@@ -14,12 +14,15 @@
 #include "rendernodes/styles/GsLineStrokes.h"
 #include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsGeometry.h"
+#include "scene/GsHighlightInstancePool.h"
 #include "scene/GsInstance.h"
+#include "scene/GsInstancePool.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsViewState.h"
 #include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
+#include <bit>
 #include <memory>
 #include <numeric>
 
@@ -147,13 +150,16 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
                                           : nullptr;
     if (!chooseSegments(leaf, part ? *part->lines : geometry, markers, segments))
         return;
-    if (part) {
+    // Of a node that others share, only what the leaf or the entity has of it.
+    const GsInstancePool* pool = GsInstancePool::of(leaf.renderNode.Get());
+    const GsInstancePool::Entry* own = pool ? &pool->entries()[leaf.poolSlot] : nullptr;
+    if (part || own) {
         if (segments.empty()) {
-            segments.resize(size_t(part->segmentCount));
+            segments.resize(part ? size_t(part->segmentCount) : own->segmentCount);
             std::iota(segments.begin(), segments.end(), 0);
         }
         for (int32_t& segment : segments)
-            segment += part->firstSegment;
+            segment += (part ? part->firstSegment : 0) + int32_t(own ? own->firstSegment : 0);
     }
     if (frameOptions.simpleHighlight && geometry.drawableType() == GsDrawableType::RasterImage)
         return; // its frame is enough
@@ -161,9 +167,28 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
 
     GsAttributeContext context(view);
     const Passes passes = passesFor(context, isFlat(geometry));
+    const uint32_t worldType = worldFor(context.viewDrawMode(), geometry, context.deviceSettingFlag());
+    const auto style = uint8_t(view.walk().highlightStyle);
+    const bool showsHidden = isHiddenUntilHighlighted(geometry);
+    auto instance = std::make_unique<GsInstance>(nullptr, &owner, worldType, 0);
+    instance->set(GsInstance::kNoBackPointer);
+    if (part || own) {
+        GsHighlightInstancePools::Key key{std::bit_cast<uintptr_t>(leaf.renderNode.Get()), worldType, style,
+                                          showsHidden};
+        for (const GsHighlightRenderNode::Pass& pass : passes)
+            key.insert(key.end(), {std::bit_cast<uintptr_t>(pass.effect.Get()),
+                                   std::bit_cast<uintptr_t>(pass.style.Get()), std::bit_cast<uint32_t>(pass.ownColor)});
+        view.highlightPools().add(key, *instance, std::move(segments),
+                                  [=, source = leaf.renderNode](std::vector<int32_t> all) -> AutoPtr<ARenderNode> {
+                                      return new GsHighlightRenderNode(source.Get(), passes, std::move(all), style,
+                                                                       showsHidden);
+                                  });
+        instance->set(GsInstance::kHighlightPooled | GsInstance::kAttached);
+        owner.appendLeaf(instance.release());
+        return;
+    }
     const auto make = [&](ARenderNode* source) -> AutoPtr<ARenderNode> {
-        return new GsHighlightRenderNode(source, passes, segments, uint8_t(view.walk().highlightStyle),
-                                         isHiddenUntilHighlighted(geometry));
+        return new GsHighlightRenderNode(source, passes, segments, style, showsHidden);
     };
     AutoPtr<ARenderNode> node;
     if (leaf.has(GsInstance::kPassMapped)) {
@@ -175,9 +200,6 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
     } else {
         node = make(leaf.renderNode.Get());
     }
-    auto instance = std::make_unique<GsInstance>(
-        nullptr, &owner, worldFor(context.viewDrawMode(), geometry, context.deviceSettingFlag()), 0);
-    instance->set(GsInstance::kNoBackPointer);
     instance->setRenderNode(node.Get(), leaf.dependencyMask);
     GsInstance* added = instance.release();
     owner.appendLeaf(added);

@@ -270,17 +270,12 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points) {
     return builder.finish(false);
 }
 
-AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
-    return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
-                       [&] { return buildLineMesh(polyline.points()); });
-}
-
 namespace {
 
-/// Where the lines of an entity begin in the common mesh, and their box there; a little wider, for it is rounded.
-SimpleMesh::Item itemOf(const GsMergedLines::Part& part, const double3& origin) {
-    SimpleMesh::Item item{uint32_t(part.firstSegment), {}};
-    const GsBounds bounds = part.lines->bounds();
+/// The box of an entity's lines in the common mesh; a little wider, for it is rounded.
+SimpleMesh::Item itemOf(const KV_Segment_Set& points, uint32_t firstSegment, const double3& origin) {
+    SimpleMesh::Item item{firstSegment, {}};
+    const GsBounds bounds = boundsOfPointSet(points);
     const double from[] = {origin.x, origin.y, origin.z};
     for (int axis = 0; axis < 3; ++axis) {
         const float low = float(bounds.min[axis] - from[axis]), high = float(bounds.max[axis] - from[axis]);
@@ -292,39 +287,54 @@ SimpleMesh::Item itemOf(const GsMergedLines::Part& part, const double3& origin) 
 
 } // namespace
 
-AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
-    return findOrBuild(
-        lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&]() -> AutoPtr<IRenderGeom> {
-            DevCacheManager* const cacheManager = caches();
-            if (!cacheManager)
-                return nullptr;
-            uint32_t points = 0;
-            for (const GsMergedLines::Part& part : lines.parts())
-                points += uint32_t(pointsOfLines(*part.lines)->point_count());
-            const GsMergedLines::Part& last = lines.parts().back();
-            GsMeshBuilder builder(*cacheManager, kPosition, kLineList);
-            builder.allocateIndices(uint32_t(last.firstSegment + last.segmentCount) * 2, points > 0x10000);
-            builder.allocateVertices(points);
-            const double3 origin = meshOrigin(pointsOfLines(*lines.parts().front().lines));
-            std::vector<SimpleMesh::Item> items;
-            items.reserve(lines.parts().size());
-            uint32_t firstPoint = 0;
-            for (const GsMergedLines::Part& part : lines.parts()) {
-                const KV_Segment_Set_Data& set = *pointsOfLines(*part.lines).get();
-                for (const KV_Point_D& p : set.double_points())
-                    builder.appendPosition(float(p.x - origin.x), float(p.y - origin.y), float(p.z - origin.z));
-                forEachLine(set.connectivity(), [&](int32_t from, int32_t to) {
-                    builder.appendIndex(firstPoint + uint32_t(from));
-                    builder.appendIndex(firstPoint + uint32_t(to));
-                });
-                items.push_back(itemOf(part, origin));
-                firstPoint += uint32_t(set.point_count());
-            }
-            const AutoPtr<SimpleMesh> mesh = builder.finish(false);
-            if (mesh)
-                mesh->Items(std::move(items));
-            return mesh.Get();
+AutoPtr<IRenderGeom> buildLineMesh(const std::vector<KV_Segment_Set>& sets, std::vector<uint32_t> firstSegments) {
+    DevCacheManager* const cacheManager = caches();
+    if (!cacheManager)
+        return nullptr;
+    uint32_t points = 0, segments = 0;
+    for (const KV_Segment_Set& set : sets) {
+        points += uint32_t(set->point_count());
+        forEachSegment(set->connectivity(), 1, [&](int32_t) { ++segments; });
+    }
+    GsMeshBuilder builder(*cacheManager, kPosition, kLineList);
+    builder.allocateIndices(segments * 2, points > 0x10000);
+    builder.allocateVertices(points);
+    const double3 origin = meshOrigin(sets.front());
+    std::vector<SimpleMesh::Item> items;
+    items.reserve(sets.size());
+    uint32_t firstPoint = 0;
+    for (size_t i = 0; i < sets.size(); ++i) {
+        const KV_Segment_Set_Data& set = *sets[i].get();
+        for (const KV_Point_D& p : set.double_points())
+            builder.appendPosition(float(p.x - origin.x), float(p.y - origin.y), float(p.z - origin.z));
+        forEachLine(set.connectivity(), [&](int32_t from, int32_t to) {
+            builder.appendIndex(firstPoint + uint32_t(from));
+            builder.appendIndex(firstPoint + uint32_t(to));
         });
+        items.push_back(itemOf(sets[i], firstSegments[i], origin));
+        firstPoint += uint32_t(set.point_count());
+    }
+    const AutoPtr<SimpleMesh> mesh = builder.finish(false);
+    if (mesh)
+        mesh->Items(std::move(items));
+    return mesh.Get();
+}
+
+AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
+    return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
+                       [&] { return buildLineMesh(polyline.points()); });
+}
+
+AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
+    return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
+        std::vector<KV_Segment_Set> sets;
+        std::vector<uint32_t> firstSegments;
+        for (const GsMergedLines::Part& part : lines.parts()) {
+            sets.push_back(pointsOfLines(*part.lines));
+            firstSegments.push_back(uint32_t(part.firstSegment));
+        }
+        return buildLineMesh(sets, std::move(firstSegments));
+    });
 }
 
 AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& linestrip) {
@@ -355,14 +365,6 @@ uint64_t faceMeshKey(const UString* seed, GsAttributeContext& context, EffectIns
     return renderGeomKey(internRecordKey(seed, record), effect);
 }
 
-/// Nothing for faces that have coordinates of their own, or show no pictures.
-std::optional<GsTextureMapping> mappingOf(GsAttributeContext& context, EffectInstance* effect,
-                                          const GsGeometry& geometry, bool hasOwn) {
-    if (hasOwn || !context.ownMaterial() || !context.needsTextureCoordinates(effect))
-        return std::nullopt;
-    return GsTextureMapping(context, geometry);
-}
-
 uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsRenderBuffer& buffer,
                              const std::optional<GsTextureMapping>& mapping) {
     const UString* seed = renderBufferSeed;
@@ -376,7 +378,7 @@ uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect
 AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
     const KV_Segment_Set& recorded = shell.segmentSet();
     const std::optional<GsTextureMapping> mapping =
-        mappingOf(context, effect, shell, shell.tristripFlags & GsTristrip::kHasParameters);
+        GsTextureMapping::of(context, effect, shell, shell.tristripFlags & GsTristrip::kHasParameters);
     const bool hasColors = recorded && !(recorded->vertex_colors().empty() && recorded->segment_colors().empty());
     const uint64_t key = faceMeshKey(shellSeed, context, effect, hasColors, mapping);
     return findOrBuild(shell.meshCache(), key, [&]() -> AutoPtr<IRenderGeom> {
@@ -464,7 +466,8 @@ AutoPtr<IRenderGeom> buildRenderBufferMesh(GsAttributeContext& context, EffectIn
                                            GsRenderBuffer& buffer) {
     const bool areFaces = buffer.contents().primitiveType >= VYR::Objects::kTriangleList;
     const bool hasOwn = buffer.contents().findVertexBufferWithUsage(QOR::ZxGi::VertexElement::kTexture) >= 0;
-    const std::optional<GsTextureMapping> mapping = mappingOf(context, effect, buffer, hasOwn || !areFaces);
+    const std::optional<GsTextureMapping> mapping =
+        areFaces ? GsTextureMapping::of(context, effect, buffer, hasOwn) : std::nullopt;
     return findOrBuild(buffer.meshCache(), renderBufferMeshKey(context, effect, buffer, mapping),
                        [&]() -> AutoPtr<IRenderGeom> {
                            const AutoPtr<SimpleMesh> mesh = copyRenderBuffer(context, effect, buffer);

@@ -4,6 +4,7 @@
 #include "render/objects/AutoPtr.h"
 
 #include <cstdint>
+#include <vector>
 
 class GsAttributeContext;
 class GsLinestrip;
@@ -30,6 +31,9 @@ buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance*
 
 /// A line list over a point set; not kept.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points);
+/// One over several, which picks tell apart by their first segments.
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const std::vector<KV_Segment_Set>& sets,
+                                                               std::vector<uint32_t> firstSegments);
 
 /// What the vertices of a mesh are relative to: points in double precision to the first one.
 VYR::Objects::double3 meshOrigin(const KV_Segment_Set& points);

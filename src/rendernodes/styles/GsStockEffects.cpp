@@ -109,17 +109,30 @@ void setSolidSource(SolidEffectInstance& effect, uint32_t vertexColors) {
     effect.VertexColorAlphaFlag(vertexColors == kVertexColorsAndAlpha);
 }
 
-/// A picture of a material and how it lies on surfaces.
+/// A map of a material: a picture and how it is repeated, or a pattern in space.
 struct Picture {
-    explicit Picture(const KV_Texture& texture) : texture(texture && texture->image ? texture : KV_Texture()) {}
+    Picture() = default;
+    Picture(const GsAttributeContext& context, const KV_Texture& map, float blend) : blend(blend) {
+        if (!map || (!map->image && map.kind() < GsMaterial::kWoodTexture))
+            return;
+        texture = map;
+        if (const GsMapper* entity = context.entityMapper(); entity && !isSolid()) {
+            uTiling = entity->uTiling;
+            vTiling = entity->vTiling;
+        }
+    }
     explicit operator bool() const { return bool(texture); }
+    bool isSolid() const { return texture && !texture->image; }
     /// Stamps are never given twice, addresses are.
     std::array<uint64_t, 2> key() const {
-        return texture ? std::array{texture->image->changeStamp, texture->changeStamp} : std::array<uint64_t, 2>{};
+        return {!texture    ? 0
+                : isSolid() ? texture->changeStamp
+                            : texture->image->changeStamp,
+                uint64_t(uTiling) << 32 | vTiling};
     }
-    bool isBlended() const { return texture->image->blend; }
+    bool isBlended() const { return isSolid() || texture->image->blend; }
     AutoPtr<TextureInstance> instance() const {
-        if (!texture)
+        if (!texture || isSolid())
             return nullptr;
         AutoPtr<TextureInstance> made = createTextureInstanceFromImage(texture->image);
         if (!made)
@@ -129,15 +142,31 @@ struct Picture {
         upright.m[1][1] = -1;
         upright.m[3][1] = 1;
         made->Matrix(upright);
-        applyMapperToTextureInstance(made.Get(), texture);
+        // The entity's own wishes come first.
+        KV_Texture lying = texture;
+        if (uTiling != GsMapper::kInheritedTiling)
+            lying.writable().u_tiling = int32_t(uTiling);
+        if (vTiling != GsMapper::kInheritedTiling)
+            lying.writable().v_tiling = int32_t(vTiling);
+        applyMapperToTextureInstance(made.Get(), lying);
         return made;
     }
+    SolidPattern pattern() const {
+        if (!isSolid())
+            return {};
+        const auto toFloat3 = [](const KV_Color& color) { return float3(color.red, color.green, color.blue); };
+        const auto kind = texture.kind() == GsMaterial::kWoodTexture ? SolidPattern::kWood : SolidPattern::kMarble;
+        return SolidPattern::Make(kind, {texture->scalars[0], texture->scalars[1], texture->scalars[2]},
+                                  toFloat3(texture->colors[0]), toFloat3(texture->colors[1]), blend);
+    }
     KV_Texture texture;
+    float blend = 1;
+    uint32_t uTiling = GsMapper::kInheritedTiling, vTiling = GsMapper::kInheritedTiling;
 };
 
 /// All that materials say about surfaces beside their colours.
 struct Surface {
-    explicit Surface(const GsAttributeContext& context) : base(context.surfaceTexture()) {
+    explicit Surface(const GsAttributeContext& context) : base(basePicture(context)) {
         const GsMaterial* material = context.ownMaterial();
         if (!material)
             return;
@@ -145,19 +174,22 @@ struct Surface {
         glow = record.self_illumination;
         if (!context.showsTextures())
             return;
-        const auto mapOf = [&](GsMaterial::Map map) { return Picture(record.channels[map].texture); };
+        const auto mapOf = [&](GsMaterial::Map map) {
+            return Picture(context, record.channels[map].texture,
+                           map == GsMaterial::kSpecularMap ? 1 : record.channels[map].blend);
+        };
         specular = mapOf(GsMaterial::kSpecularMap);
         opacity = mapOf(GsMaterial::kOpacityMap);
-        // Normals say more than heights.
-        relief = mapOf(GsMaterial::kNormalMap);
-        hasNormals = bool(relief);
-        depth = record.normal_map_strength;
-        if (!relief) {
-            relief = mapOf(GsMaterial::kBumpMap);
-            depth = record.channels[GsMaterial::kBumpMap].blend * kDepthOfHeights;
-        }
-        if (!relief)
-            depth = 0;
+        relief = mapOf(material->reliefMap());
+        hasNormals = material->reliefMap() == GsMaterial::kNormalMap;
+        if (relief)
+            depth =
+                hasNormals ? record.normal_map_strength : record.channels[GsMaterial::kBumpMap].blend * kDepthOfHeights;
+    }
+    static Picture basePicture(const GsAttributeContext& context) {
+        const GsMaterial* material = context.ownMaterial();
+        return Picture(context, context.surfaceTexture(),
+                       material ? material->record()->channels[GsMaterial::kDiffuseMap].blend : 1);
     }
     auto key() const {
         return std::array{base.key(), specular.key(), opacity.key(), relief.key(),
@@ -167,7 +199,7 @@ struct Surface {
 
     /// White stands so much above black, as a part of the picture's width.
     static constexpr float kDepthOfHeights = 0.02f;
-    Picture base, specular{KV_Texture()}, opacity{KV_Texture()}, relief{KV_Texture()};
+    Picture base, specular, opacity, relief;
     bool hasNormals = false;
     float depth = 0, glow = 0;
 };
@@ -202,7 +234,7 @@ GsEffect acquireSolidColorEffect(GsAttributeContext& context, uint32_t lineOptio
 }
 
 GsEffect acquireTexturedSolidEffect(GsAttributeContext& context, uint32_t vertexColors) {
-    const Picture picture(context.surfaceTexture());
+    const Picture picture = Surface::basePicture(context);
     const bool drawOrderZ = context.usesDrawOrderZ();
     const auto record = recordOf(uint32_t(drawOrderZ) << 16 | vertexColors << 8, picture.key());
     return sharedInstance<SolidEffectInstance>(kSolid, record, [&](SolidEffectInstance& effect) {
@@ -213,6 +245,7 @@ GsEffect acquireTexturedSolidEffect(GsAttributeContext& context, uint32_t vertex
             effect.TextureAlphaFlag(!picture.isBlended());
             effect.TextureBlendMode(picture.isBlended());
         }
+        effect.Pattern(picture.pattern());
     });
 }
 
@@ -283,6 +316,8 @@ GsEffect acquireLitEffect(const UString* effectName, GsAttributeContext& context
         effect.ReliefHasNormals(surface.hasNormals);
         effect.ReliefDepth(surface.depth);
         effect.SelfIllumination(surface.glow);
+        effect.SolidPatterns(
+            {surface.base.pattern(), surface.specular.pattern(), surface.opacity.pattern(), surface.relief.pattern()});
     });
 }
 

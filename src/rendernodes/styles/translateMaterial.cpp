@@ -1,5 +1,6 @@
 #include "rendernodes/styles/translateMaterial.h"
 
+#include "common/GsDiagnosticSwitches.h"
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/IAssetInstance.h"
@@ -39,6 +40,7 @@ GsEffect GsMaterialTranslator::translate(GsAttributeContext& context, veltrane::
         m_translator.reset(
             onDrawThread("createMZTAssetTranslator", [device] { return new MZTAssetTranslator(device); }));
         m_device = device;
+        m_translator->PremultiplyUV = diagnosticSwitches.premultipliedTextures;
     }
     m_translator->Scale = 1500;
     m_translator->VertexColor = vertexColors != kNoVertexColors;

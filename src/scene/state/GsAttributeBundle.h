@@ -207,6 +207,10 @@ public:
     uint64_t uncommonStamp() const noexcept { return m_uncommon.stamp(); }
     uint64_t byBlockStamp() const noexcept { return m_byBlock.stamp(); }
     bool sharesCommon(const GsAttributeBundle& other) const noexcept { return m_common.sharesWith(other.m_common); }
+    /// Whether what is drawn now looks the same; what it hands down to others may differ.
+    bool isDrawnLike(const GsAttributeBundle& other) const {
+        return m_common == other.m_common && m_lessCommon == other.m_lessCommon && m_uncommon == other.m_uncommon;
+    }
 
     /// Takes over the other's state; a part's stamp is renewed only when its contents really differ.
     void assign(const GsAttributeBundle& other);
