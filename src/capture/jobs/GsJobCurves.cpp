@@ -63,9 +63,8 @@ bool GsCommonGeometry::circularArc(const ZxGePoint3d& centre, double radius, con
     if (radius < ZxGeContext::gTol.equalPoint || start.isEqualTo(ZxGeVector3d()))
         return point(centre);
     const ZxGeCircArc3d arc(centre, normal, start, radius, 0, limitedSweep(sweep));
-    m_context.record(GsPtr<GsDrawable>(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), arcType,
-                                                         arc.radius(), arc.startAng(), arc.endAng(),
-                                                         isFilled() && encloses(arcType), traits().drawFlags())));
+    record(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), arcType, arc.radius(), arc.startAng(),
+                             arc.endAng(), isFilled() && encloses(arcType), traits().drawFlags()));
     return false;
 }
 
@@ -74,9 +73,8 @@ bool GsCommonGeometry::circularArcByThreePoints(const ZxGePoint3d& p1, const ZxG
     if (!areFinitePoints(p1, p2, p3) || isSkipped() || areCollinear(p1, p2, p3))
         return false;
     const ZxGeCircArc3d arc(p1, p2, p3);
-    m_context.record(GsPtr<GsDrawable>(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), arcType,
-                                                         arc.radius(), arc.startAng(), arc.endAng(),
-                                                         isFilled() && encloses(arcType), traits().drawFlags())));
+    record(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), arcType, arc.radius(), arc.startAng(),
+                             arc.endAng(), isFilled() && encloses(arcType), traits().drawFlags()));
     return false;
 }
 
@@ -97,11 +95,11 @@ bool GsCommonGeometry::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector
     const EllipseAxes axes(normal, std::fmod(tilt, kTurn));
     const bool filled = isFilled() && encloses(arcType);
     if (start < tolerance && kTurn - end < tolerance)
-        m_context.record(GsPtr<GsDrawable>(
-            new GsElliptical(centre, axes.major, axes.minor, majorRadius, minorRadius, filled, traits().drawFlags())));
+        record(
+            new GsElliptical(centre, axes.major, axes.minor, majorRadius, minorRadius, filled, traits().drawFlags()));
     else
-        m_context.record(GsPtr<GsDrawable>(new GsEllipticalArc(centre, axes.major, axes.minor, arcType, majorRadius,
-                                                               minorRadius, start, end, filled, traits().drawFlags())));
+        record(new GsEllipticalArc(centre, axes.major, axes.minor, arcType, majorRadius, minorRadius, start, end,
+                                   filled, traits().drawFlags()));
     return false;
 }
 
