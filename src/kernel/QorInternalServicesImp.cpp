@@ -54,12 +54,12 @@ QorSubEntityTraitsBase* ownInView(ZxGiSubEntityTraits* traits) {
     return own(traits);
 }
 QorWorldDraw* worldDrawInView(ZxGiCommonDraw* draw) {
-    if (draw && !qorViewportDraw(draw))
+    if (draw)
         ownInView(&draw->subEntityTraits());
     return qorWorldDraw(draw);
 }
 QorViewportDraw* viewportDrawInView(ZxGiCommonDraw* draw) {
-    if (draw && !qorWorldDraw(draw))
+    if (draw)
         ownInView(&draw->subEntityTraits());
     return qorViewportDraw(draw);
 }
