@@ -40,7 +40,8 @@ std::vector<ZxGePoint3d> makePoints(int polylines, int pointCount) {
 }
 
 struct Result {
-    double first, moved, still = 0, pick = 0, bytes = 0;
+    Spent first, moved;
+    double still = 0, pick = 0, bytes = 0;
 };
 
 /// What a program of a page does: one buffer, one draw, the picture read for the window.
@@ -54,7 +55,7 @@ Result runPlain(const std::vector<ZxGePoint3d>& points, int pointCount) {
         picture.place(2.0f / kWidth, 2.0f / kHeight, -1 + 2.0f * float(shift) / kWidth, -1);
         picture.draw([&] { glDrawElements(GL_LINES, count, GL_UNSIGNED_INT, nullptr); });
     };
-    result.first = milliseconds([&] {
+    result.first = spent([&] {
         std::vector<float> vertices;
         std::vector<uint32_t> indices;
         vertices.reserve(points.size() * 3);
@@ -70,7 +71,7 @@ Result runPlain(const std::vector<ZxGePoint3d>& points, int pointCount) {
         draw(0);
     });
     int shift = 0;
-    result.moved = best(7, [&] { draw(++shift); });
+    result.moved = leastSpent(7, [&] { draw(++shift); });
     return result;
 }
 
@@ -85,7 +86,7 @@ Result runSystem(const std::vector<ZxGePoint3d>& points, int pointCount) {
 
     double hostBytes = 0;
     const double before = residentBytes();
-    result.first = milliseconds([&] {
+    result.first = spent([&] {
         for (size_t i = 0; i < points.size(); i += size_t(pointCount))
             host.db.addEntity([polyline = &points[i], pointCount](ZxGiWorldDraw& draw) {
                 draw.geometry().polylineWithNormal(uint32_t(pointCount), polyline, nullptr, -1);
@@ -97,7 +98,7 @@ Result runSystem(const std::vector<ZxGePoint3d>& points, int pointCount) {
     });
     result.bytes = residentBytes() - before - hostBytes;
     int shift = 0;
-    result.moved = best(7, [&] {
+    result.moved = leastSpent(7, [&] {
         lookAt(++shift);
         host.draw();
     });
@@ -129,7 +130,7 @@ Result runSystem(const std::vector<ZxGePoint3d>& points, int pointCount) {
 
 int main(int argc, char** argv) {
     DBRMInit();
-    std::printf("%-10s %-24s %10s %10s %8s\n", "polylines", "", "system ms", "plain ms", "ratio");
+    std::printf("%-10s %-24s %10s %10s %8s %14s\n", "polylines", "", "system ms", "plain ms", "ratio", "ratio of work");
     std::vector<std::pair<int, int>> sizes = {{10000, 101}, {100000, 101}, {100000, 2}};
     if (argc > 1)
         sizes = {{std::atoi(argv[1]), argc > 2 ? std::atoi(argv[2]) : 101}};
@@ -138,9 +139,10 @@ int main(int argc, char** argv) {
         const Result plain = runPlain(points, pointCount);
         const Result system = runSystem(points, pointCount);
         std::printf("%d points each, %.0f bytes and %.1f microseconds an entity until the first frame\n", pointCount,
-                    system.bytes / polylines, system.first * 1000 / polylines);
-        const auto row = [&, polylines = polylines](const char* name, double ours, double theirs) {
-            std::printf("%-10d %-24s %10.2f %10.2f %8.2f\n", polylines, name, ours, theirs, ours / theirs);
+                    system.bytes / polylines, system.first.work * 1000 / polylines);
+        const auto row = [&, polylines = polylines](const char* name, const Spent& ours, const Spent& theirs) {
+            std::printf("%-10d %-24s %10.2f %10.2f %8.2f %14.2f\n", polylines, name, ours.wall, theirs.wall,
+                        ours.wall / theirs.wall, ours.work / theirs.work);
         };
         row("first frame", system.first, plain.first);
         row("frame, moved camera", system.moved, plain.moved);

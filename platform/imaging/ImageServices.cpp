@@ -13,6 +13,23 @@ std::shared_ptr<const Imvo::DataModel> blueFirst() { return std::make_shared<Imv
 // Paths are UTF-8 whatever the process's locale is, which the wide form would ask.
 std::filesystem::path filePath(std::wstring_view text) { return std::u32string(text.begin(), text.end()); }
 
+/// Bitonal pictures become as grey as they hold ink.
+Imvo::Image reducedTo(Imvo::Size size, const Imvo::Image& picture) {
+    constexpr int kBitonal = 4;
+    const Imvo::Image reduced(Imvo::newResampleFilter(picture, picture.size(), 0, 0, 6, false, false, size));
+    const auto colors = picture.dataModel()->colors();
+    if (picture.dataModel()->type() != kBitonal)
+        return reduced;
+    std::vector<uint32_t> levels;
+    for (uint32_t ink = 0; ink < 256; ++ink) {
+        uint32_t level = 0;
+        for (int shift : {0, 8, 16, 24})
+            level |= ((colors[0] >> shift & 255) * (255 - ink) + (colors[1] >> shift & 255) * ink) / 255 << shift;
+        levels.push_back(level);
+    }
+    return reduced.withModel(std::make_shared<Imvo::RgbPaletteModel>(levels));
+}
+
 class Services : public YqIntImgServices2 {
 public:
     std::unique_ptr<Imvo::Image> makeImage(const Imvo::Image& image) override {
@@ -48,7 +65,7 @@ public:
                                   std::max(int(picture.height() * scale), 1)};
             auto image = std::make_unique<Imvo::Image>(size, blueFirst());
             if (scale < 1)
-                image->paste(Imvo::newResampleFilter(picture, picture.size(), 0, 0, 6, false, false, size), 0, 0);
+                image->paste(reducedTo(size, picture), 0, 0);
             else
                 image->paste(picture, 0, 0);
             image->setFileSpecifier(path);

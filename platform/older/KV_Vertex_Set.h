@@ -12,6 +12,8 @@
 /// most sets are absent, so it takes no more than it must.
 template <class T>
 class KV_Kept_Array {
+    static_assert(std::is_trivially_destructible_v<T>);
+
 public:
     KV_Kept_Array() = default;
     KV_Kept_Array(const KV_Kept_Array& other) { set(int(other.span().size()), other.m_data.get(), true); }
@@ -23,9 +25,11 @@ public:
         } else if (source && !copy) {
             m_data = Data(const_cast<T*>(source), Keeper{uint32_t(count), false});
         } else {
-            T* own = new T[size_t(count)]();
+            T* const own = static_cast<T*>(::operator new(size_t(count) * sizeof(T)));
             if (source)
-                std::copy_n(source, count, own);
+                std::uninitialized_copy_n(source, count, own);
+            else
+                std::uninitialized_value_construct_n(own, count);
             m_data = Data(own, Keeper{uint32_t(count), true});
         }
     }
@@ -37,7 +41,7 @@ private:
         bool owns = false;
         void operator()(T* data) const {
             if (owns)
-                delete[] data;
+                ::operator delete(data);
         }
     };
     using Data = std::unique_ptr<T[], Keeper>;

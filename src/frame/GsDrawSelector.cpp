@@ -55,7 +55,7 @@ void forEachItem(ARenderNode& node, Function function) {
     if (ARenderNode* part = parts ? parts->Next() : nullptr)
         if (const auto* lines = dynamic_cast<GeometryNode*>(part))
             if (const auto* mesh = dynamic_cast<VYR::Devices::SimpleMesh*>(lines->RenderGeometry())) {
-                for (const uint32_t first : mesh->Items())
+                for (const auto& [first, box] : mesh->Items())
                     function(first);
                 return;
             }

@@ -3,6 +3,7 @@
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/primitives/GsMergedLines.h"
 #include "model/GsStdGenericNode.h"
+#include "older/KV_Segment_Set.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
@@ -14,6 +15,7 @@ namespace {
 
 /// One entity that changes has them all drawn anew.
 constexpr size_t kMostEntities = 256;
+constexpr size_t kMostPoints = 16384;
 
 /// What the state of a node says of its looks, without what changes in the course of a walk.
 std::pair<uint32_t, uint32_t> looks(const GsNode& node) {
@@ -52,6 +54,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view) {
             return false;
     }
     m_entities.emplace_back(&node);
+    m_points += size_t(pointsOfLines(linesOf(node))->point_count());
     return true;
 }
 
@@ -64,13 +67,14 @@ void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
     }
     if (m_entities.size() > 1)
         node.releaseInstances(); // the first one's shows it
-    if (m_entities.size() == kMostEntities)
+    if (m_entities.size() == kMostEntities || m_points >= kMostPoints)
         finish(view);
 }
 
 void GsNodeConsolidation::finish(GsViewState& view) {
     std::vector<GsMergedLines::Part> parts;
     const auto entities = std::exchange(m_entities, {});
+    m_points = 0;
     for (const GsPtr<GsStdGenericNode>& entity : entities)
         if (entity->isValid() && entity->hasFlag(GsNodeFlag::kSingleChild)) // others have changed again
             parts.push_back({static_cast<GsGeometry*>(entity->children()), entity.get()});

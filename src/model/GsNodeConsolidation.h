@@ -21,6 +21,7 @@ public:
 
 private:
     std::vector<GsPtr<GsStdGenericNode>> m_entities;
+    size_t m_points = 0;
 };
 
 /// Whether lines of the entity that is being drawn can be gathered at all.

@@ -95,6 +95,7 @@ uint64_t GsInstance::state() const {
 void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
     if (!node)
         return;
+    stopWaiting(); // drawn twice in one walk
     if (has(kInteractionHidden) && nodeMode() == kGeometryNode && renderNode)
         renderNode->mFlags |= drawnWhileInteractive;
     // A node that was kept to be updated in its world, but has been built anew, must not stay there.
@@ -238,6 +239,13 @@ void GsInstance::standAlone(ARenderNode* node) {
     stamp = drawn;
 }
 
+void GsInstance::stopWaiting() {
+    if (!has(kPoolPending))
+        return;
+    set(kPoolPending, false);
+    view()->geometryPools().forget(*this);
+}
+
 void GsInstance::leavePool() {
     const AutoPtr<ARenderNode> node = std::exchange(renderNode, nullptr);
     set(kPooled, false);
@@ -245,10 +253,7 @@ void GsInstance::leavePool() {
 }
 
 void GsInstance::detach(bool immediate) {
-    if (has(kPoolPending)) {
-        set(kPoolPending, false);
-        view()->geometryPools().forget(*this);
-    }
+    stopWaiting();
     const GsNodeInstance* resolved = resolvedOwner();
     if (!producer && !(resolved && resolved->has(GsNodeInstance::kHighlight)))
         return;

@@ -107,6 +107,7 @@ private:
                         VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& after) const;
     void takePlaceInScene();
     void leavePool();
+    void stopWaiting();
     double makeRoomAfter(double order);
 
     uint32_t m_flags;

@@ -30,8 +30,8 @@ struct LinePools : PickFixture {
     /// A curve of many points, which merged lines leave alone.
     static auto wave(double y, double from = 5, double to = 95) {
         std::vector<ZxGePoint3d> points;
-        for (int i = 0; i <= 70; ++i)
-            points.emplace_back(from + (to - from) * i / 70, y + 3 * std::sin(i * 0.3), 0);
+        for (int i = 0; i <= 560; ++i)
+            points.emplace_back(from + (to - from) * i / 560, y + 3 * std::sin(i * 0.0375), 0);
         return script::polyline(points);
     }
     /// Render nodes of the scene.

@@ -99,6 +99,7 @@ private:
     std::uint32_t mUploaded = 0;
     std::uint32_t mMaxIndex = 0; // greatest index of the uploaded version
     std::uint32_t mCleanFor = 0; // vertex count beyond which that version was cut
+    bool mShort = false;         // whether that version has sixteen bits there, too
     std::shared_ptr<GLSlice> mSlice;
 };
 

@@ -33,12 +33,12 @@ public:
                 return;
         }
     }
-    // The same for segments f(number, a, b).
+    // The same for segments f(number, a, b), from one number up to another.
     template <class F>
-    void Segments(int primitiveType, F f) const {
+    void Segments(int primitiveType, F f, std::uint32_t from = 0, std::uint32_t to = ~0u) const {
         const bool strip = primitiveType == 3;
         const std::uint32_t count = strip ? (mElementCount < 2 ? 0 : mElementCount - 1) : mElementCount / 2;
-        for (std::uint32_t i = 0; i < count; ++i) {
+        for (std::uint32_t i = from; i < std::min(count, to); ++i) {
             const std::uint32_t first = strip ? i : i * 2;
             const std::uint32_t a = Vertex(first), b = Vertex(first + 1);
             if (a < mVertexCount && b < mVertexCount && !f(i, a, b))

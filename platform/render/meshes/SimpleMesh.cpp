@@ -4,6 +4,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/geometry/XPlaneSet.h"
+#include "render/meshes/ItemSides.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
 #include "render/objects/SceneFlags.h"
@@ -195,9 +196,10 @@ class Picker {
 public:
     Picker(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state, ARegion& region,
            const ADevMatrix* world, IIntersectionList& hits, SimpleMesh& mesh)
-        : mContext(context), mSelection(selection), mState(state), mRegion(region), mHits(hits), mMesh(mesh) {
+        : mContext(context), mSelection(selection), mState(state), mRegion(region), mHits(hits), mMesh(mesh),
+          mToClip((world ? Matrix4<double>(*world) : context.ExactWorldMatrix()) * context.ExactViewProjection()),
+          mSides(SidesOf(region, mToClip)) {
         const Matrix4<double> place = world ? Matrix4<double>(*world) : context.ExactWorldMatrix();
-        mToClip = place * context.ExactViewProjection();
         for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
             double4 active[8];
             const int count = set ? set->ActivePlanes(active) : 0;
@@ -282,6 +284,18 @@ public:
         return !mContext.Abort();
     }
 
+    // False for items that can't be hit: each is a miss. Picks of the inside that ask for misses count only what can be
+    // seen, so that each primitive is looked at.
+    bool WantsItem(const SimpleMesh::Item& item) {
+        if (mSelection.OnMiss && mSelection.Kind == 1)
+            return true;
+        if (mSides.Find(item.box) != ItemSides::kOutside)
+            return true;
+        if (Whole() && mSelection.OnMiss)
+            Report(Graphics::NotHit, 0, 0, {});
+        return false;
+    }
+
     bool Whole() const { return mSelection.Mode == 1; }
     bool Stopped() const { return mContext.Abort(); }
     bool Reported() const { return mReported; }
@@ -324,11 +338,18 @@ public:
     }
 
 private:
+    // Of the region's box, a pixel wider.
+    static ItemSides SidesOf(const ARegion& region, const Matrix4<double>& toClip) {
+        const float3 &low = region.Corner(0), &high = region.Corner(1);
+        const double x = 2 / std::max(1.0, double(region.WindowWidth()));
+        const double y = 2 / std::max(1.0, double(region.WindowHeight()));
+        return {toClip, (low.x - 1) * x - 1, (high.x + 1) * x - 1, 1 - (high.y + 1) * y, 1 - (low.y - 1) * y};
+    }
     bool IsHit() const { return mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0; }
     // Judges the items before that of the primitive; true when the walk goes on.
     bool StepToItemOf(std::uint32_t index) {
-        const std::vector<std::uint32_t>& items = mMesh.Items();
-        while (mItem + 1 < items.size() && index >= items[mItem + 1]) {
+        const std::vector<SimpleMesh::Item>& items = mMesh.Items();
+        while (mItem + 1 < items.size() && index >= items[mItem + 1].first) {
             Judge();
             mTested = mHitCount = 0;
             ++mItem;
@@ -392,6 +413,7 @@ private:
     IIntersectionList& mHits;
     SimpleMesh& mMesh;
     Matrix4<double> mToClip;
+    ItemSides mSides;
     std::vector<double4> mPlanes;
     std::vector<Corner> mShape, mCut;
     First mFirst;
@@ -465,10 +487,16 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
     };
     if (PrimitiveType() <= kLineStrip) {
         const auto* triangles = Graphics::EdgeTriangles::Of(*this);
-        mesh.Segments(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
+        const auto segment = [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
             const std::uint32_t own = PickedNumber(number, selection);
             return test(own, triangles ? triangles->At(own) : Graphics::MeshEdges::kNone, a, b);
-        });
+        };
+        if (mItems.empty() || mOriginals)
+            mesh.Segments(PrimitiveType(), segment);
+        for (std::size_t i = 0; i < mItems.size() && !mOriginals && !picker.Stopped(); ++i)
+            if (picker.WantsItem(mItems[i]))
+                mesh.Segments(PrimitiveType(), segment, mItems[i].first,
+                              i + 1 < mItems.size() ? mItems[i + 1].first : ~0u);
     } else
         mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
             return test(number * 3, number, a, b) && test(number * 3 + 1, number, b, c) &&

@@ -88,9 +88,14 @@ public:
     std::uint32_t Original(std::uint32_t primitive) const {
         return mOriginals && primitive < mOriginals->size() ? (*mOriginals)[primitive] : primitive;
     }
-    // Several items in one mesh, each from its first primitive on: picks of whole items judge them one by one.
-    void Items(std::vector<std::uint32_t> firstPrimitives) { mItems = std::move(firstPrimitives); }
-    const std::vector<std::uint32_t>& Items() const { return mItems; }
+    // Several items in one mesh, each from its first primitive on: picks of whole items judge them one by one. What
+    // lies outside the view or the region isn't drawn or tested.
+    struct Item {
+        std::uint32_t first;
+        float box[6]; // minimum, maximum
+    };
+    void Items(std::vector<Item> items) { mItems = std::move(items); }
+    const std::vector<Item>& Items() const { return mItems; }
     // A curve: picks of the inside tell of it as a whole.
     void IsOneShape(bool one) { mOneShape = one; }
     bool IsOneShape() const { return mOneShape; }
@@ -117,7 +122,7 @@ private:
     AutoPtr<AVertexFormat> mRequired;
     AutoPtr<IRenderGeom> mPicked;
     std::shared_ptr<const std::vector<std::uint32_t>> mOriginals;
-    std::vector<std::uint32_t> mItems;
+    std::vector<Item> mItems;
 };
 
 // Drawn in one go.

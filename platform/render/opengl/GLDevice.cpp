@@ -8,6 +8,7 @@
 #include "render/effects/StockEffects.h"
 #include "render/fragments/AFragment.h"
 #include "render/geometry/XPlaneSet.h"
+#include "render/meshes/ItemSides.h"
 #include "render/opengl/GLFormats.h"
 #include "render/opengl/GLShaders.h"
 
@@ -375,13 +376,24 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
         return true;
     if (current && buffer.mCleanFor == vertexCount)
         return true;
-    std::vector<std::uint32_t> indices(buffer.mCount);
     std::uint32_t greatest = 0;
-    for (std::uint32_t i = 0; i < buffer.mCount; ++i)
-        greatest = std::max(greatest, indices[i] = buffer.At(i));
+    const void* data = buffer.mData.data();
+    const auto* const narrow = static_cast<const std::uint16_t*>(data);
+    if (buffer.mSixteenBit)
+        for (std::uint32_t i = 0; i < buffer.mCount; ++i)
+            greatest = std::max<std::uint32_t>(greatest, narrow[i]);
+    else
+        for (std::uint32_t i = 0; i < buffer.mCount; ++i)
+            greatest = std::max(greatest, buffer.mData[i]);
     buffer.mMaxIndex = greatest;
     buffer.mCleanFor = 0;
+    buffer.mShort = buffer.mSixteenBit && greatest < vertexCount;
+    std::vector<std::uint32_t> indices;
     if (greatest >= vertexCount) {
+        indices.resize(buffer.mCount);
+        for (std::uint32_t i = 0; i < buffer.mCount; ++i)
+            indices[i] = buffer.At(i);
+        data = indices.data();
         // Primitives that reach beyond the vertices are cut out by the restart index.
         const std::uint32_t group = primitiveType == kLineList ? 2 : primitiveType == kTriangleList ? 3 : 1;
         for (std::size_t i = 0; i < indices.size(); i += group) {
@@ -392,14 +404,14 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
         }
         buffer.mCleanFor = vertexCount;
     }
-    const auto bytes = static_cast<std::uint32_t>(indices.size() * 4);
-    if (bytes == 0 || indices.size() > 0x3FFFFFFF)
+    if (buffer.mCount == 0 || buffer.mCount > 0x3FFFFFFF)
         return false;
+    const std::uint32_t bytes = buffer.mCount * (buffer.mShort ? 2 : 4);
     if (!buffer.mSlice || buffer.mSlice->mLink != mLink || buffer.mSlice->mSize != bytes)
         buffer.mSlice = Allocate(bytes, 4);
     if (!buffer.mSlice)
         return false;
-    glNamedBufferSubData(buffer.mSlice->mPage, buffer.mSlice->mOffset, bytes, indices.data());
+    glNamedBufferSubData(buffer.mSlice->mPage, buffer.mSlice->mOffset, bytes, data);
     buffer.mUploaded = version;
     return true;
 }
@@ -969,6 +981,31 @@ static float PixelDepth(const float* box, const Matrix4<double>& toClip, const M
     return distance > 0 ? static_cast<float>(std::abs(projection.m[3][2]) / (across * distance)) : 0;
 }
 
+bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
+    const std::vector<SimpleMesh::Item>& items = mesh.Items();
+    if (items.size() < 2 || mesh.PrimitiveType() != kLineList || !mesh.ModelBox())
+        return false;
+    // A line's width farther out than the view.
+    const SBox2 view = device.Viewport();
+    const double x = 1 + 8 / std::max(1.0, double(view.maxX) - view.minX);
+    const double y = 1 + 8 / std::max(1.0, double(view.maxY) - view.minY);
+    const ItemSides sides(toClip, -x, x, -y, y);
+    if (sides.Find(mesh.ModelBox()) == ItemSides::kInside)
+        return false;
+    mSeen.clear();
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        if (sides.Find(items[i].box) == ItemSides::kOutside)
+            continue;
+        const std::uint32_t first = items[i].first * 2;
+        const std::uint32_t end = i + 1 < items.size() ? items[i + 1].first * 2 : mesh.IndexBuffer()->IndexCount();
+        if (!mSeen.empty() && mSeen.back().first + mSeen.back().second == first)
+            mSeen.back().second += end - first;
+        else
+            mSeen.emplace_back(first, end - first);
+    }
+    return true;
+}
+
 void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     AVertexBuffer* vertices = mesh.VertexBuffer();
     AIndexBuffer* indices = mesh.IndexBuffer();
@@ -1153,9 +1190,16 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         }
         if (const bool restart = indices->mCleanFor != 0; state.restart != restart)
             Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = restart);
-        const std::size_t offset = indices->mSlice->mOffset;
-        glDrawElementsBaseVertex(mode, static_cast<GLsizei>(indices->IndexCount()), GL_UNSIGNED_INT,
-                                 reinterpret_cast<const void*>(offset), baseVertex);
+        const std::size_t offset = indices->mSlice->mOffset, size = indices->mShort ? 2 : 4;
+        const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
+        if (!SeenItems(mesh, toClip, *device)) {
+            glDrawElementsBaseVertex(mode, static_cast<GLsizei>(indices->IndexCount()), type,
+                                     reinterpret_cast<const void*>(offset), baseVertex);
+            return;
+        }
+        for (const auto& [first, count] : mSeen)
+            glDrawElementsBaseVertex(mode, static_cast<GLsizei>(count), type,
+                                     reinterpret_cast<const void*>(offset + first * size), baseVertex);
     };
     if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
         Switch(GL_CULL_FACE, true);

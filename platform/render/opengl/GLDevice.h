@@ -139,6 +139,8 @@ private:
     void Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples);
     void Resolve(ASimpleTexture& texture);
     void Touched();
+    // Where a mesh of several items isn't wholly in view: fills mSeen with those that are.
+    bool SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device);
     // Until the next call of the other kind, each pixel is drawn at most once.
     void OncePerPixel(bool on);
 
@@ -153,6 +155,7 @@ private:
     std::map<std::array<std::uint32_t, 8>, VertexInput> mInputs;
     std::array<std::uint32_t, 8> mLastInputKey{};
     const VertexInput* mLastInput = nullptr;
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> mSeen; // first index and number of each part
     std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
     std::unique_ptr<State> mState;
     AreaLayers mLayers;

@@ -83,7 +83,7 @@ bool arePlainLines(const GsGeometry& lines) {
 }
 
 bool canMergeLines(const GsGeometry& lines) {
-    constexpr int kMostPoints = 64; // more are worth a mesh of their own
+    constexpr int kMostPoints = 512; // more are worth a mesh of their own
     return arePlainLines(lines) && pointsOfLines(lines)->point_count() <= kMostPoints;
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <memory>
 #include <set>
 
 namespace {
@@ -42,15 +44,7 @@ void concatenate(std::span<T> target, const std::vector<KV_Segment_Set>& sets,
     }
 }
 
-} // namespace
-
-KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
-    KV_Segment_Set set(int(count), toKvPoints(points));
-    if (count < 2)
-        return set;
-    KV_Segment_Set_Data& data = *set.object();
-    data.set_connectivity(int(2 * count - 1));
-    int32_t* word = data.connectivity().data();
+void writeRun(uint32_t count, int32_t* word) {
     *word++ = 0;
     for (int32_t vertex = 1; vertex < int32_t(count); ++vertex) {
         *word++ = vertex;
@@ -58,6 +52,36 @@ KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
     }
     word[-2] = ~word[-2];
     word[-1] = ~word[-1];
+}
+
+/// Polylines of so many points have one list for all of them: it says no more than their number.
+constexpr uint32_t kSharedRuns = 1024;
+const int32_t* sharedRun(uint32_t count) {
+    static std::array<std::atomic<const int32_t*>, kSharedRuns> runs;
+    const int32_t* known = runs[count].load(std::memory_order_acquire);
+    if (known)
+        return known;
+    auto run = std::make_unique_for_overwrite<int32_t[]>(2 * count - 1);
+    writeRun(count, run.get());
+    if (!runs[count].compare_exchange_strong(known, run.get(), std::memory_order_acq_rel))
+        return known; // another thread was quicker
+    return run.release();
+}
+
+} // namespace
+
+KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
+    KV_Segment_Set set(int(count), toKvPoints(points));
+    if (count < 2)
+        return set;
+    KV_Segment_Set_Data& data = *set.object();
+    const int words = int(2 * count - 1);
+    if (count < kSharedRuns) {
+        data.set_connectivity(words, sharedRun(count), false);
+    } else {
+        data.set_connectivity(words);
+        writeRun(count, data.connectivity().data());
+    }
     return set;
 }
 

@@ -45,6 +45,20 @@ size_t filterSegments(KV_Segment_Set& set, const std::function<bool(int32_t, int
 /// Leaves one of the lines that have the same ends, whichever way they run.
 void removeDuplicateSegments(KV_Segment_Set& set);
 
+/// Calls with the two vertices of each line.
+template <typename F>
+void forEachLine(std::span<const int32_t> list, F&& line) {
+    for (size_t at = 0; at < list.size();) {
+        int32_t from = list[at++];
+        for (bool ends = false; !ends && at + 1 < list.size(); at += 2) {
+            ends = list[at] < 0;
+            const int32_t to = kvIndex(list[at]);
+            line(from, to);
+            from = to;
+        }
+    }
+}
+
 /// Calls with the segment index of each pair.
 template <typename F>
 void forEachSegment(std::span<const int32_t> list, int startVertices, F&& segment) {

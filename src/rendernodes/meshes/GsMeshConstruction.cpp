@@ -26,6 +26,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cmath>
 #include <list>
 #include <optional>
 
@@ -269,11 +270,54 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points) {
     return builder.finish(false);
 }
 
+namespace {
+
+/// The box of an entity's lines in the common mesh; a little wider, for it is rounded.
+SimpleMesh::Item itemOf(const KV_Segment_Set& points, uint32_t firstSegment, const double3& origin) {
+    SimpleMesh::Item item{firstSegment, {}};
+    const GsBounds bounds = boundsOfPointSet(points);
+    const double from[] = {origin.x, origin.y, origin.z};
+    for (int axis = 0; axis < 3; ++axis) {
+        const float low = float(bounds.min[axis] - from[axis]), high = float(bounds.max[axis] - from[axis]);
+        item.box[axis] = low - std::abs(low) * 1e-6f;
+        item.box[axis + 3] = high + std::abs(high) * 1e-6f;
+    }
+    return item;
+}
+
+} // namespace
+
 AutoPtr<IRenderGeom> buildLineMesh(const std::vector<KV_Segment_Set>& sets, std::vector<uint32_t> firstSegments) {
-    const AutoPtr<IRenderGeom> mesh = buildLineMesh(concatenatePointSetsWithAttributes(sets, 1).set);
+    DevCacheManager* const cacheManager = caches();
+    if (!cacheManager)
+        return nullptr;
+    uint32_t points = 0, segments = 0;
+    for (const KV_Segment_Set& set : sets) {
+        points += uint32_t(set->point_count());
+        forEachSegment(set->connectivity(), 1, [&](int32_t) { ++segments; });
+    }
+    GsMeshBuilder builder(*cacheManager, kPosition, kLineList);
+    builder.allocateIndices(segments * 2, points > 0x10000);
+    builder.allocateVertices(points);
+    const double3 origin = meshOrigin(sets.front());
+    std::vector<SimpleMesh::Item> items;
+    items.reserve(sets.size());
+    uint32_t firstPoint = 0;
+    for (size_t i = 0; i < sets.size(); ++i) {
+        const KV_Segment_Set_Data& set = *sets[i].get();
+        for (const KV_Point_D& p : set.double_points())
+            builder.appendPosition(float(p.x - origin.x), float(p.y - origin.y), float(p.z - origin.z));
+        forEachLine(set.connectivity(), [&](int32_t from, int32_t to) {
+            builder.appendIndex(firstPoint + uint32_t(from));
+            builder.appendIndex(firstPoint + uint32_t(to));
+        });
+        items.push_back(itemOf(sets[i], firstSegments[i], origin));
+        firstPoint += uint32_t(set.point_count());
+    }
+    const AutoPtr<SimpleMesh> mesh = builder.finish(false);
     if (mesh)
-        static_cast<SimpleMesh&>(*mesh).Items(std::move(firstSegments));
-    return mesh;
+        mesh->Items(std::move(items));
+    return mesh.Get();
 }
 
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {

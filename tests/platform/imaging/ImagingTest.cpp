@@ -122,6 +122,16 @@ TEST(ImageServices, filesComeBack) {
         }
         EXPECT_EQ(read.size(), 6u);
     }
+    // Large ones come in a size that devices can show.
+    Image scan({8192, 64}, std::make_shared<BitonalModel>(white, black));
+    std::fill_n(scan.pixelData(), 32 * scan.bytesPerRow(), uint8_t(0xFF));
+    ASSERT_TRUE(PictureFile::write(folder / "scan", PictureFile::Format::tiff, scan, false));
+    const auto reduced = services->read((folder / "scan").wstring().c_str(), 0, width, height);
+    ASSERT_TRUE(reduced);
+    EXPECT_EQ(width, 4096);
+    EXPECT_EQ(height, 32);
+    EXPECT_EQ(words(*reduced).front(), black);
+    EXPECT_EQ(words(*reduced).back(), white);
     EXPECT_EQ(services->read((folder / "none").wstring().c_str(), 0, width, height), nullptr);
     EXPECT_EQ(services->read(folder.wstring().c_str(), 0, width, height), nullptr);
     EXPECT_FALSE(services->save(image, 2, (folder / "none" / "x").wstring().c_str(), 0));
