@@ -56,7 +56,10 @@ struct BothRoads : PickFixture {
             drawn->worldComplete = false;
         }
         Entity* entity = db.addEntity(std::move(drawn), {});
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 2 * kSize, 2 * kSize, ZxGsView::kParallel);
         draw();
+        lookAt({0, 0, 0});
+        draw(); // what is recorded follows the camera
         Seen seen{frame(), {}};
         for (size_t i = 0; i < calls.size(); ++i) {
             const int x = int(i) % kRow * kCell, y = int(i) / kRow * kCell;
@@ -453,6 +456,19 @@ TEST_P(BothRoads, drawAlikeWhatNeedsAView) {
         },
         [](auto&, auto& g, auto& c) {
             g.textStandardStyle(c.at(0, 2), {0, 0, 1}, {1, 0, 0}, 8, 1, 0, L"AB");
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setThickness(5);
+            g.circle(c.at(7, 5), 4, {0, 1, 0});
+            t.setThickness(0);
+        },
+        [&](auto&, auto& g, auto& c) {
+            ZxGeMatrix3d place;
+            g.pushModelTransform(ZxGeMatrix3d::translation({c.x, c.y, 0}));
+            g.getWorldToModelTransform(place);
+            const ZxGePoint3d points[] = {place * c.at(0, 0), place * c.at(14, 14)};
+            g.polylineWithNormal(2, points, nullptr, -1);
+            g.popModelTransform();
         },
         [&](auto& t, auto& g, auto& c) {
             GetQorInternalServicesInstance()->pushMarkerOverride(&t, true, 77);

@@ -55,7 +55,7 @@ ZxGiCommonDraw& GsCommonGeometry::draw() const noexcept {
     return m_isViewport ? static_cast<ZxGiCommonDraw&>(m_context.viewportDraw) : m_context.worldDraw;
 }
 bool GsCommonGeometry::isSkipped() const { return m_context.skipsGeometry; }
-bool GsCommonGeometry::leaveToView() {
+bool GsCommonGeometry::leaveToView() const {
     traits().leaveToView();
     return false;
 }
@@ -83,6 +83,9 @@ void GsCommonGeometry::add(GsPtr<GsGeometry> primitive) {
 bool GsCommonGeometry::pushModelTransform(const ZxGeMatrix3d& matrix) {
     if (isSkipped())
         return false;
+    // Nothing shows within one that isn't finite.
+    if (!std::isfinite(std::accumulate(&matrix.entry[0][0], &matrix.entry[0][0] + 16, 0.0)))
+        leaveToView();
     m_context.record(GsPtr<GsDrawable>(new GsPushTransform(matrix)));
     ++m_context.openTransforms;
     const std::lock_guard lock(m_context.view.mutex);
@@ -162,9 +165,7 @@ bool GsCommonGeometry::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_
         return false;
     m_context.record(GsPtr<GsDrawable>(new GsPushModifyDcTransform));
     least == 3 ? polygon(count, points) : polylineWithNormal(count, points, nullptr, -1);
-    // The push is one of a place and one of a size.
-    for (int i = 0; i < 2; ++i)
-        m_context.record(GsPtr<GsDrawable>(GsAttributeCache::get().popTransform.get()));
+    m_context.record(GsPtr<GsDrawable>(GsAttributeCache::get().popTransform.get()));
     return false;
 }
 

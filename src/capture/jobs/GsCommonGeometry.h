@@ -23,9 +23,9 @@ public:
     ZxGiCommonDraw& draw() const noexcept;
     void endFigure() {}
 
-    // Transforms. Entities can't ask for them here; they are only kept for the view's answers.
-    void getModelToWorld(ZxGeMatrix3d&) const {}
-    void getWorldToModel(ZxGeMatrix3d&) const {}
+    // Transforms. They are only kept for the view's answers: who asks for them is drawn there.
+    void getModelToWorld(ZxGeMatrix3d&) const { leaveToView(); }
+    void getWorldToModel(ZxGeMatrix3d&) const { leaveToView(); }
     bool pushModelTransform(const ZxGeMatrix3d& matrix);
     bool pushModelTransformFromNormal(const ZxGeVector3d& normal);
     bool popModelTransform();
@@ -119,7 +119,9 @@ public:
 
 private:
     bool isSkipped() const;
-    bool leaveToView();
+    bool leaveToView() const;
+    /// What has a thickness is cut into lines first, which the view does.
+    void drawCurve(GsPtr<GsGeometry> curve, int64_t marker = 0);
     /// Records the primitive as part of what the entity draws now.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);
