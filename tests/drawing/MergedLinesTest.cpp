@@ -7,6 +7,8 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 
+#include <set>
+
 namespace {
 
 struct MergedLines : PickFixture {
@@ -36,6 +38,22 @@ struct MergedLines : PickFixture {
             EXPECT_EQ(hits, std::vector{lines[size_t(i)]->objectId()}) << i;
             EXPECT_EQ(nearest, hits) << i;
         }
+    }
+    ZxArray<ZxGsDrawableLink> pathAt(int x, int y) {
+        ZxArray<ZxGsDrawableLink> path;
+        ZxQorSelectionRequest request;
+        const int32_t rect[] = {x - 2, kSize - y - 2, x + 2, kSize - y + 2};
+        std::copy(std::begin(rect), std::end(rect), request.rect);
+        request.singleHit = true;
+        request.mode = kCrossing;
+        request.context = &path;
+        request.hit = [](void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
+            if (hit->flag == 0)
+                *static_cast<ZxArray<ZxGsDrawableLink>*>(context) = data->drawablePath();
+            return false;
+        };
+        EXPECT_TRUE(GetQorInternalServicesInstance()->select(view, request));
+        return path;
     }
     std::vector<Entity*> lines;
 };
@@ -139,23 +157,7 @@ TEST_P(MergedLines, areHighlightedOneByOne) {
                 }
         return changed;
     };
-    const auto pathOf = [&](int i) {
-        ZxArray<ZxGsDrawableLink> path;
-        ZxQorSelectionRequest request;
-        const int32_t rect[] = {place(i) - 2, 48, place(i) + 2, 52};
-        std::copy(std::begin(rect), std::end(rect), request.rect);
-        request.singleHit = true;
-        request.mode = kCrossing;
-        request.context = &path;
-        request.hit = [](void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
-            if (hit->flag == 0)
-                *static_cast<ZxArray<ZxGsDrawableLink>*>(context) = data->drawablePath();
-            return false;
-        };
-        EXPECT_TRUE(GetQorInternalServicesInstance()->select(view, request));
-        return path;
-    };
-    const auto first = pathOf(0), fourth = pathOf(3);
+    const auto first = pathAt(place(0), 50), fourth = pathAt(place(3), 50);
     for (const auto& path : {first, fourth})
         highlights->highlightPath(path, 0, GS::HighlightStyle(6), view, false, false);
     draw();
@@ -166,6 +168,55 @@ TEST_P(MergedLines, areHighlightedOneByOne) {
     EXPECT_EQ(changedColumns(), (std::vector{0, 3}));
     highlights->unhighlightPath(first, 0, view);
     highlights->unhighlightPath(fourth, 0, view);
+    draw();
+    EXPECT_EQ(frame(), plain);
+    view->erase(root);
+    highlights->destroyHighlightDrawable(root);
+    kernel->deleteModel(highlights);
+}
+
+TEST_P(MergedLines, areHighlightedInOneInsertOnly) {
+    auto* block = db.addBlock(L"Fence");
+    for (int i = 0; i < kLines; ++i) {
+        auto line = std::make_unique<Entity>();
+        line->world = {script::line({place(i) + 0.5, 10.3, 0}, {place(i) + 0.5, 40.3, 0})};
+        lines.push_back(db.addEntity(std::move(line), {}, block->objectId()));
+    }
+    add({}, script::draw(block));
+    // The other one is mirrored, so that the lines stand in reverse.
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({101, 50, 0}) * ZxGeMatrix3d::scaling(-1, 1, 1)),
+        script::draw(block), script::popTransform());
+    auto* highlights = static_cast<ZxQorIntModel*>(
+        kernel->createModel(ZxGsModel::kHighlight, &db, &zxdbOpenDrawable, &zxdbCloseDrawable));
+    ZxGiDrawable* root = highlights->createHighlightDrawable(nullptr, 0, 1, view);
+    view->add(root, highlights);
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    const auto changed = [&] {
+        const std::vector<uint32_t> now = frame();
+        std::set<std::pair<int, bool>> places; // column, upper insert
+        for (int i = 0; i < kLines; ++i)
+            for (const int y : {25, 75})
+                for (int x = place(i) - 4; x <= place(i) + 4; ++x) {
+                    const size_t at = size_t((kSize - 1 - y) * kSize + x);
+                    if (now[at] != plain[at])
+                        places.emplace(i, y > 50);
+                }
+        return places;
+    };
+    using Places = std::set<std::pair<int, bool>>;
+    const auto upper = pathAt(place(2), 75), lower = pathAt(place(4), 25);
+    highlights->highlightPath(upper, 0, GS::HighlightStyle(6), view, false, false);
+    draw();
+    EXPECT_EQ(changed(), (Places{{2, true}}));
+    highlights->highlightPath(lower, 0, GS::HighlightStyle(6), view, false, false);
+    draw();
+    EXPECT_EQ(changed(), (Places{{2, true}, {4, false}}));
+    change(lines[5], [](Entity&) {});
+    draw();
+    EXPECT_EQ(changed(), (Places{{2, true}, {4, false}}));
+    highlights->unhighlightPath(upper, 0, view);
+    highlights->unhighlightPath(lower, 0, view);
     draw();
     EXPECT_EQ(frame(), plain);
     view->erase(root);
