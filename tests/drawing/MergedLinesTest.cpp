@@ -124,6 +124,31 @@ TEST_P(MergedLines, keepTheirPlaceInTheOrder) {
     EXPECT_EQ(pixel(50, 30), kRed);
 }
 
+TEST_P(MergedLines, letHiddenOnesComeBackToTheirPlace) {
+    auto* layer = db.addLayer(L"Hidden", ZxCmEntityColor(0xC2000000 | kRed));
+    for (const bool erases : {false, true}) {
+        add({}, script::line({10, 30.5, 0}, {90, 30.5, 0}));
+        Entity* hidden = add(layer->objectId(), trueColor(kRed), script::line({50.5, 10, 0}, {50.5, 90, 0}));
+        add({}, script::line({10, 70.5, 0}, {90, 70.5, 0}));
+        const auto hide = [&](bool on) {
+            if (erases)
+                db.erase(hidden->objectId(), on);
+            else
+                db.modify<ZxDbLayerTableRecord>(layer->objectId(), [&](auto& record) { record.setOff(on); });
+            draw();
+        };
+        for (int i = 0; i < 2; ++i) {
+            hide(true);
+            EXPECT_EQ(pixel(50, 50), kBackground);
+            hide(false);
+            EXPECT_EQ(pixel(50, 50), kRed);
+            EXPECT_EQ(pixel(50, 30), kRed) << erases;
+            EXPECT_EQ(pixel(50, 70), kWhite) << erases;
+        }
+        db.erase(hidden->objectId());
+    }
+}
+
 TEST_P(MergedLines, ofOneEntityCanBePacked) {
     // The host asks for it with a flag for drawing.
     Entity* entity = add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) {
