@@ -392,5 +392,51 @@ TEST_P(Looks, spheresHaveNoOutlinesOnTheirPoles) {
             EXPECT_GT(red(pixel(x, y)), 50) << x << " " << y;
 }
 
+TEST_P(Looks, whatLiesOnUprightFacesCoversThemInTheOrderDrawn) {
+    double gap = 0; // between the body's front and what lies on it
+    const auto sheet = [&](double from, double to) {
+        return [=, &gap](ZxGiSubEntityTraits&, auto& geometry) {
+            const ZxGePoint3d corners[] = {{from, -gap, from}, {to, -gap, from}, {to, -gap, to}, {from, -gap, to}};
+            geometry.polygon(4, corners);
+        };
+    };
+    const auto words = [&gap](ZxGiSubEntityTraits&, auto& geometry) {
+        ZxGiTextStyle style;
+        style.setFont(L"DejaVu Sans", true, false, 0, kPitchVariable, kFamilySwiss);
+        style.setTextSize(20);
+        geometry.text({5, -gap, 40}, {0, -1, 0}, {1, 0, 0}, L"Ab", -1, false, style);
+    };
+    const auto body = [](ZxGiSubEntityTraits&, auto& geometry) {
+        geometry.box({0, 0, 0}, {60, 0, 0}, {0, 60, 0}, {0, 0, 60});
+    };
+    Entity* entity = add({}, trueColor(kBlue), body, trueColor(kRed), sheet(11.3, 35.7), trueColor(kGreen),
+                         sheet(17.9, 42.1), trueColor(0xFFFFFF), words);
+    const auto shown = [&](Entity& e) {
+        e.changed();
+        draw();
+        std::array<int, 3> counts{}; // red, green, white
+        for (const uint32_t c : frame()) {
+            const bool r = (c >> 16 & 255) > 80, g = (c >> 8 & 255) > 80, b = (c & 255) > 80;
+            counts[0] += r && !g && !b;
+            counts[1] += g && !r && !b;
+            counts[2] += r && g && b;
+        }
+        return counts;
+    };
+    for (const int type : {2, 8})
+        for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+            view->setVisualStyle(ZxGiVisualStyle(type));
+            view->setView({110, -170, 130}, {30, 0, 30}, {0, 0, 1}, kSize, kSize, projection);
+            gap = 0.5;
+            const std::array<int, 3> apart = shown(*entity);
+            gap = 0;
+            const std::array<int, 3> touching = shown(*entity);
+            for (size_t i = 0; i < 3; ++i) {
+                EXPECT_GT(apart[i], 50) << i;
+                EXPECT_NEAR(touching[i], apart[i], 0.06 * apart[i] + 4) << i << " in style " << type;
+            }
+        }
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Looks, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });

@@ -28,7 +28,7 @@ constexpr int kTextureUnits = GLShaders::kMaterialMaps + GLShaders::kMaxMaterial
 constexpr float kBiasStep = 1.0f / 65536;
 // Of the slope of an area: more than what rounded corners make of it.
 constexpr float kLayerStep = 1.0f / 64;
-constexpr int kMostLayers = 48;
+constexpr int kMostLayers = 48, kMostBodyLayers = 6;
 // Lines leave the faces that they lie on by half a pixel's slope: that is what rounding makes of them. Bodies give way
 // to their own edges by so much. Wide lines have a limit, in pixels.
 constexpr float kBodyOffset = 0.55f, kMostOffset = 0.75f;
@@ -588,8 +588,10 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
         const float value[4] = {colour.x, colour.y, colour.z, colour.w};
         glClearNamedFramebufferfv(mDrawFramebuffer, GL_COLOR, 0, value);
     }
-    if (flags & kClearDepth)
+    if (flags & kClearDepth) {
         mLayers.Clear();
+        mBodyLayers.Clear();
+    }
     if (flags & kClearStencil)
         mLastOnce = 0;
     if ((flags & (kClearDepth | kClearStencil)) && mDepth) {
@@ -1144,7 +1146,10 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     const bool isBody = (values.flags & GLShaders::kLit) && !AreaLayers::IsFlat(mesh.ModelBox());
     // Pictures of depths for shadows take everything as it lies; marks in one colour are compared with the frame.
     const bool isPictured = context.OverrideEffect() && !dynamic_cast<SolidEffectInstance*>(context.OverrideEffect());
-    if (!isBody && !values.ordered && !context.IsEdged() && !isPictured && mesh.ModelBox())
+    // Bodies in styles without light give way as a whole: what lies on their upright faces would end up behind them.
+    const bool hasNormals = input.fields >> 1 & 1;
+    const bool isUnlitBody = hasNormals && !context.OverrideEffect() && !AreaLayers::IsFlat(mesh.ModelBox());
+    if (!isBody && !isUnlitBody && !values.ordered && !context.IsEdged() && !isPictured && mesh.ModelBox())
         toClip.m[3][2] -=
             Lift(world, mesh.ModelBox(), toClip, context, device->Viewport().maxX - device->Viewport().minX);
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
@@ -1214,6 +1219,10 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // Plain areas in one plane lie over each other in the order in which they are drawn.
     if (offset > 0 && !isBody && mesh.ModelBox())
         offset -= kLayerStep * static_cast<float>(std::min(mLayers.Add(mesh.ModelBox(), toClip) + 1, kMostLayers));
+    // So do the faces of bodies, as far as their edges and what lies on them leave room for it.
+    if (faces && isBody && !values.ordered && !isPictured && mesh.ModelBox())
+        offset += kLayerStep * static_cast<float>((context.IsEdged() ? kMostBodyLayers : 0) -
+                                                  std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodyLayers));
     // The pieces of a wide line overlap at its corners and ends.
     const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
     OncePerPixel(isStroke && clear && mDepth && device->CurrentBlend().Enable);

@@ -160,7 +160,7 @@ private:
     std::vector<std::pair<std::uint32_t, std::uint32_t>> mSeen; // first index and number of each part
     std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
     std::unique_ptr<State> mState;
-    AreaLayers mLayers;
+    AreaLayers mLayers, mBodyLayers;
     bool mFarSidesFirst = false;
     int mLastOnce = 0; // marks in the stencil buffer of what was drawn so; 0: it holds nothing known
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
