@@ -57,12 +57,36 @@ void Scene::Clear() {
 }
 
 void Scene::Release() {
-    for (RTCSceneTy** scene : {&m_top, &m_solid, &m_sheer})
+    for (RTCSceneTy** scene : {&m_top, &m_solid, &m_sheer, &m_flat})
         if (RTCSceneTy* old = std::exchange(*scene, nullptr))
             rtcReleaseScene(old);
 }
 
 namespace {
+
+/// Whether all of it lies in one plane.
+bool IsFlat(const TracedMesh& mesh) {
+    const std::vector<float3>& p = mesh.positions;
+    const float3 first = p[mesh.corners[0]];
+    float3 across; // the greatest face tells best
+    float size = 0;
+    for (std::size_t i = 0; i < mesh.corners.size(); i += 3) {
+        const float3 a = p[mesh.corners[i]], b = p[mesh.corners[i + 1]], c = p[mesh.corners[i + 2]];
+        if (const float3 own = Objects::Cross(b - a, c - a); Objects::Dot(own, own) > Objects::Dot(across, across))
+            across = own;
+        size = std::max({size, Objects::Length(a - first), Objects::Length(b - first), Objects::Length(c - first)});
+    }
+    const float3 normal = Objects::Normalize(across);
+    const float most = 1e-5f * size + 1e-6f * Objects::Length(first);
+    return std::ranges::all_of(
+        mesh.corners, [&](std::uint32_t corner) { return std::abs(Objects::Dot(p[corner] - first, normal)) <= most; });
+}
+
+/// Rays that look for what lies on a face want to hear of all flat things there.
+RTCSceneFlags SceneFlags(bool isFlat) {
+    return isFlat ? RTCSceneFlags(RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION)
+                  : RTC_SCENE_FLAG_ROBUST;
+}
 
 /// A field of every vertex as up to four floats; empty when the mesh lacks it.
 std::vector<float4> Field(Devices::AVertexBuffer* vertices, std::uint32_t usage) {
@@ -137,8 +161,9 @@ std::shared_ptr<TracedMesh> Scene::MeshOf(Devices::IConsolidateableGeom& geometr
         std::memcpy(points, mesh->positions.data(), mesh->positions.size() * sizeof(float3));
         std::memcpy(corners, mesh->corners.data(), mesh->corners.size() * 4);
         rtcCommitGeometry(faces);
+        mesh->isFlat = IsFlat(*mesh);
         mesh->faces = rtcNewScene(m_embree);
-        rtcSetSceneFlags(mesh->faces, RTC_SCENE_FLAG_ROBUST);
+        rtcSetSceneFlags(mesh->faces, SceneFlags(mesh->isFlat));
         rtcAttachGeometry(mesh->faces, faces);
         rtcReleaseGeometry(faces);
         rtcCommitScene(mesh->faces);
@@ -257,7 +282,7 @@ void Scene::Place() {
     const auto add = [&](RTCSceneTy*& scene, RTCGeometry instance, std::size_t number) {
         if (!scene) {
             scene = rtcNewScene(m_embree);
-            rtcSetSceneFlags(scene, RTC_SCENE_FLAG_ROBUST);
+            rtcSetSceneFlags(scene, SceneFlags(&scene == &m_flat));
         }
         rtcAttachGeometryByID(scene, instance, unsigned(number));
     };
@@ -273,6 +298,8 @@ void Scene::Place() {
         rtcSetGeometryTransform(instance, 0, RTC_FORMAT_FLOAT3X4_COLUMN_MAJOR, columns);
         rtcCommitGeometry(instance);
         add(m_top, instance, i);
+        if (item.mesh->isFlat)
+            add(m_flat, instance, i);
         const TracedLook& look = m_looks[std::size_t(item.look)];
         const bool isSolid = item.planes.empty() && look.color.w >= 1 && !look.shader &&
                              !(look.vertexAlpha && !item.mesh->colors.empty()) &&
@@ -282,7 +309,7 @@ void Scene::Place() {
             add(isSolid ? m_solid : m_sheer, instance, i);
         rtcReleaseGeometry(instance);
     }
-    for (RTCSceneTy* scene : {m_top, m_solid, m_sheer})
+    for (RTCSceneTy* scene : {m_top, m_solid, m_sheer, m_flat})
         if (scene)
             rtcCommitScene(scene);
 }

@@ -34,6 +34,7 @@ struct TracedMesh {
     Objects::AutoPtr<Devices::IConsolidateableGeom> source;
     std::uint32_t version = 0;
     RTCSceneTy* faces = nullptr;
+    bool isFlat = false;
     std::vector<std::uint32_t> corners; ///< three a face
     std::vector<float3> positions, normals;
     /// Where the pictures lie: base, specular, opacity, relief. Where a map has no places of its own, the first ones
@@ -90,6 +91,8 @@ public:
     /// The same in two parts: what lets no light through, and the rest. Null when empty.
     RTCSceneTy* Solid() const { return m_solid; }
     RTCSceneTy* Sheer() const { return m_sheer; }
+    /// Flat things, which may lie on the faces of others: texts, areas. Null when there are none.
+    RTCSceneTy* Flat() const { return m_flat; }
     const std::vector<TracedItem>& Items() const { return m_items; }
     const std::vector<TracedLook>& Looks() const { return m_looks; }
     const double3& Base() const { return m_base; }
@@ -111,7 +114,7 @@ private:
     int LookOf(Devices::EffectInstance*, const float4& extra, const Devices::IConsolidateableGeom&);
 
     RTCDeviceTy* m_embree = nullptr;
-    RTCSceneTy *m_top = nullptr, *m_solid = nullptr, *m_sheer = nullptr;
+    RTCSceneTy *m_top = nullptr, *m_solid = nullptr, *m_sheer = nullptr, *m_flat = nullptr;
     Seen m_seen;
     std::map<const void*, std::shared_ptr<TracedMesh>> m_meshes;
     std::map<const void*, lxi::TextureRef> m_textures;

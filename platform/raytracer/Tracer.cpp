@@ -149,11 +149,56 @@ private:
             ++raysTraced;
             if (hit.hit.geomID == RTC_INVALID_GEOMETRY_ID)
                 return false;
-            if (Describe(from, way, hit, out))
+            if (Describe(from, way, hit, out)) {
+                if (scene == m_scene.Top() && m_scene.Flat())
+                    Cover(from, way, out);
                 return true;
+            }
             nearest = Beyond(hit.ray.tfar);
         }
         return false;
+    }
+
+    /// Texts and areas on a face cover it, the last one the others, as when they are drawn: their distances are equal.
+    void Cover(const float3& from, const float3& way, Meeting& face) const {
+        struct Last : RTCIntersectContext {
+            RTCRayHit hit{};
+        } last;
+        rtcInitIntersectContext(&last);
+        last.hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
+        last.filter = [](const RTCFilterFunctionNArguments* found) {
+            RTCRayHit& best = static_cast<Last*>(found->context)->hit;
+            const auto& hit = *reinterpret_cast<const RTCHit*>(found->hit);
+            if (best.hit.geomID == RTC_INVALID_GEOMETRY_ID || hit.instID[0] > best.hit.instID[0]) {
+                best.ray = *reinterpret_cast<const RTCRay*>(found->ray);
+                best.hit = hit;
+            }
+            found->valid[0] = 0; // go on
+        };
+        const float reach = 8 * (Beyond(face.distance) - face.distance); // more than rounding makes of it
+        RTCRayHit ray{};
+        ray.ray = {from.x,
+                   from.y,
+                   from.z,
+                   std::max(face.distance - reach, 0.0f),
+                   way.x,
+                   way.y,
+                   way.z,
+                   0,
+                   face.distance + reach,
+                   ~0u,
+                   0,
+                   0};
+        ray.hit.geomID = ray.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+        rtcIntersect1(m_scene.Flat(), &last, &ray);
+        ++raysTraced;
+        Meeting cover;
+        if (last.hit.hit.geomID == RTC_INVALID_GEOMETRY_ID || !Describe(from, way, last.hit, cover))
+            return;
+        if (cover.opacity >= 1)
+            face = cover;
+        else if (cover.distance != face.distance) // what shines through it
+            face.color = Mix(face.color, cover.color, cover.opacity);
     }
 
     float Beyond(float distance) const { return distance + std::max(m_gap, distance * 1e-6f); }

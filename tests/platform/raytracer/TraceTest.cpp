@@ -149,6 +149,26 @@ TEST(Trace, OutlinesAndPlainColoursAreThoseOfTheDrawnPicture) {
     EXPECT_EQ(different, 0);
 }
 
+TEST(Trace, WhatLiesOnAFaceCoversIt) {
+    TracedScene scene;
+    const auto slope = [&](double from, double to, EffectInstance* look, double end) {
+        const auto at = [](double x, double y) { return double3(x, y, 0.07 * x + 0.03 * y); };
+        const double3 a = at(from, from), b = at(to, from), c = at(to, to), d = at(from, to);
+        scene.Add(kTriangleList, {a, b, c, a, c, d, a, b, b + double3(0, 0, end)}, look);
+    };
+    slope(1.3, 62.9, scene.Solid(kGreen).Get(), -2); // a body
+    slope(9.7, 40.1, scene.Solid(kRed).Get(), 0);
+    slope(20.9, 50.3, scene.Solid(kBlue).Get(), 0);
+    scene.Trace(1);
+    for (int x = 4; x < 60; ++x) {
+        const bool isBlue = x > 21 && x<49, isRed = x> 10 && x < 20;
+        if (isBlue || isRed)
+            EXPECT_EQ(scene.At(x, x) & 0xFFFFFF, scene.At(isBlue ? 45 : 15, isBlue ? 45 : 15) & 0xFFFFFF) << x;
+    }
+    EXPECT_NE(scene.At(15, 15), scene.At(45, 45));
+    EXPECT_NE(scene.At(15, 15), scene.At(5, 5));
+}
+
 TEST(Trace, ShadowsAreSharpOrSoftAsTheLightIsLarge) {
     for (const float size : {0.0f, 12.0f}) {
         TracedScene scene;
