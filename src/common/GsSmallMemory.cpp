@@ -10,8 +10,9 @@
 
 namespace {
 
-constexpr size_t kBlockSize = 65536; // and its alignment: an object's address leads to its block
-constexpr size_t kStep = 8;          // objects of one size only share a block: what needs 16 stands at multiples of 16
+constexpr size_t kAlignment = 65536;           // an object's address leads to its block
+constexpr size_t kBlockSize = kAlignment - 64; // leaves room for what the heap writes between two blocks
+constexpr size_t kStep = 8; // objects of one size only share a block: what needs 16 stands at multiples of 16
 
 struct alignas(std::max_align_t) Block {
     Block* previous = nullptr; // among those with room
@@ -42,8 +43,8 @@ struct Pool {
             block->next->previous = block->previous;
     }
     void addBlock() {
-        void* memory = std::aligned_alloc(kBlockSize, kBlockSize);
-        if (!memory)
+        void* memory = nullptr;
+        if (posix_memalign(&memory, kAlignment, kBlockSize) != 0)
             throw std::bad_alloc();
 #ifdef MADV_POPULATE_WRITE
         if (blocks > 0) // a small drawing doesn't fill the first one
@@ -89,7 +90,7 @@ void GsSmallMemory::release(void* object, size_t size) noexcept {
         return;
     const size_t room = stepsOf(size ? size : 1) * kStep;
     Pool& pool = thePools[room / kStep];
-    auto* block = reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(object) & ~(kBlockSize - 1));
+    auto* block = reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(object) & ~(kAlignment - 1));
     const std::lock_guard lock(pool.mutex);
     if (!block->hasRoom(room))
         pool.link(block);
