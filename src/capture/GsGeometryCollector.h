@@ -187,9 +187,7 @@ public:
 
     enum LinetypeDecision : uint32_t { kUndecided = 0, kRenderLibrary = 1, kHostEngine = 2 };
     LinetypeDecision linetypeDecision = kUndecided;
-    /// The pieces drawn now are one figure and stay together in the pending polyline.
-    bool composite = false;
-    bool plinegen = false;
+    bool isCutByHost() const { return linetypeDecision == kHostEngine; }
     bool curvePolyline = false; ///< the next polyline is a whole curve
 
 private:

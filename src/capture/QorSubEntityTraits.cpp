@@ -364,18 +364,21 @@ const ZxGiFill* QorSubEntityTraitsBase::fill() const {
     return open ? open->fill.get() : nullptr;
 }
 
-void QorSubEntityTraitsBase::setPlotStyleName(uint32_t type, ZxDbObjectId id) {
+GsPtr<GsDrawable> plotStyleAttribute(uint32_t type, ZxDbObjectId id) {
     const GsAttributeCache& cache = GsAttributeCache::get();
     const ZxDbDatabase* database = hostGlobals().workingDatabase();
-    if (database && database->plotStyleMode()) {
-        set(*cache.plotByColorIndex);
-    } else if (type == 0 || type == 1) {
-        set(type == 0 ? *cache.plotByLayer : *cache.plotByBlock);
-    } else {
-        if (!id.isNull())
-            m_own.plotStyle = id;
-        set(*makeAttribute<GsPlotAttribute>(GsPlotStyleSource{GsPlotStyleSource::kByKey, id.value()}));
-    }
+    if (database && database->plotStyleMode())
+        return cache.plotByColorIndex.get();
+    if (type == 0 || type == 1)
+        return type == 0 ? cache.plotByLayer.get() : cache.plotByBlock.get();
+    return makeAttribute<GsPlotAttribute>(GsPlotStyleSource{GsPlotStyleSource::kByKey, id.value()}).get();
+}
+
+void QorSubEntityTraitsBase::setPlotStyleName(uint32_t type, ZxDbObjectId id) {
+    const ZxDbDatabase* database = hostGlobals().workingDatabase();
+    if (type > 1 && !id.isNull() && !(database && database->plotStyleMode()))
+        m_own.plotStyle = id;
+    set(*plotStyleAttribute(type, id));
 }
 Quor::ErrorStatus QorSubEntityTraitsBase::plotStyleNameId(ZxDbObjectId& out) const {
     out = m_own.plotStyle;

@@ -22,6 +22,9 @@ constexpr int64_t kRolloverOffMarker = -2147483647;
 /// The node of a host object that entities refer to, known to the model; null when the object can't be opened.
 GsPtr<GsNode> findOrCreateAttributeNode(GsSceneModel& model, GsAttributeNodeKind kind, ZxDbObjectId id);
 
+/// The attribute of a plot style as a host names it.
+GsPtr<GsDrawable> plotStyleAttribute(uint32_t type, ZxDbObjectId id);
+
 /// What traits keep besides the view's attribute state. Every entity starts with what it says about itself.
 struct GsOwnTraits {
     GsColorValue color; ///< as last given, in whatever form

@@ -102,7 +102,10 @@ std::string GsDrawThread::dumpMemory(GsDrawView* view) {
         if (const auto* merged = VYR::Objects::InterfaceOf<LODConsolidatedWorld>(world)) {
             sizes[0] = merged->SizeofConsolidatedItems(2);
             sizes[1] = merged->SizeofConsolidatedItems(1);
-        } else if (!dynamic_cast<VYR::Tessaro::BaseDrawOrderWorld*>(world)) {
+        } else if (const auto* ordered = dynamic_cast<VYR::Tessaro::BaseDrawOrderWorld*>(world)) {
+            sizes[0] = ordered->ConsolidatedItemsSize(2);
+            sizes[1] = ordered->ConsolidatedItemsSize(1);
+        } else {
             return {};
         }
         return "Consolidate Memory RenderItems for world subType(0)\t" + std::to_string(sizes[0]) + "\t" +

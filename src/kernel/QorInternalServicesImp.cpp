@@ -5,6 +5,7 @@
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "capture/jobs/GsCommonGeometry.h"
+#include "capture/jobs/GsDrawableTraits.h"
 #include "capture/text/measureText.h"
 #include "common/GsGlobals.h"
 #include "diagnostics/GsDebugCommand.h"
@@ -46,10 +47,32 @@ GsDevice* own(ZxGsDevice* device) { return static_cast<GsDevice*>(device); }
 GsView* own(ZxGsView* view) { return static_cast<GsView*>(view); }
 QorSubEntityTraitsBase* own(ZxGiSubEntityTraits* traits) { return dynamic_cast<QorSubEntityTraitsBase*>(traits); }
 
-QorDrawState* drawState(ZxGiCommonDraw* draw) {
-    if (QorWorldDraw* world = qorWorldDraw(draw))
-        return world;
+/// Null for an entity that a job lets draw: such a one needs the view, and is drawn there once more.
+QorSubEntityTraitsBase* ownInView(ZxGiSubEntityTraits* traits) {
+    if (auto* job = dynamic_cast<GsDrawableTraits*>(traits))
+        job->leaveToView();
+    return own(traits);
+}
+QorWorldDraw* worldDrawInView(ZxGiCommonDraw* draw) {
+    if (draw)
+        ownInView(&draw->subEntityTraits());
+    return qorWorldDraw(draw);
+}
+QorViewportDraw* viewportDrawInView(ZxGiCommonDraw* draw) {
+    if (draw)
+        ownInView(&draw->subEntityTraits());
     return qorViewportDraw(draw);
+}
+
+/// Null when the traits can't override markers.
+ZxGiSubEntityTraits* withMarkers(ZxGiSubEntityTraits* traits) {
+    return own(traits) || dynamic_cast<GsDrawableTraits*>(traits) ? traits : nullptr;
+}
+
+QorDrawState* drawState(ZxGiCommonDraw* draw) {
+    if (QorWorldDraw* world = worldDrawInView(draw))
+        return world;
+    return viewportDrawInView(draw);
 }
 
 /// The entities around what is being drawn, and itself.
@@ -95,7 +118,7 @@ private:
 MaterialOverride materialOverride;
 
 void setStyleProperty(ZxGiSubEntityTraits* traits, int32_t property, int32_t operation, const ZxGiVariant& value) {
-    if (QorSubEntityTraitsBase* entity = own(traits))
+    if (QorSubEntityTraitsBase* entity = ownInView(traits))
         entity->setVisualStyleProperty(uint32_t(property), uint32_t(operation), value);
 }
 
@@ -142,12 +165,12 @@ bool QorInternalServicesImp::fitNodeTristrips(ZxGsNode* node, ZxGeMatrix3d& box)
 // Captures: the host knows one by the view behind its draw.
 
 ZxGsView* QorInternalServicesImp::worldDrawContext(ZxGiCommonDraw* draw) {
-    const QorWorldDraw* world = qorWorldDraw(draw);
+    const QorWorldDraw* world = worldDrawInView(draw);
     return world ? &world->view.host() : nullptr;
 }
 
 ZxGsView* QorInternalServicesImp::viewportDrawContext(ZxGiCommonDraw* draw) {
-    const QorViewportDraw* viewport = qorViewportDraw(draw);
+    const QorViewportDraw* viewport = viewportDrawInView(draw);
     return viewport ? &viewport->view.host() : nullptr;
 }
 
@@ -180,7 +203,7 @@ bool QorInternalServicesImp::drawPolylinePoints(ZxGiGeometry* geometry, uint32_t
 }
 
 int32_t QorInternalServicesImp::drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage* image) {
-    if (QorWorldDraw* own = qorWorldDraw(draw))
+    if (QorWorldDraw* own = worldDrawInView(draw))
         return own->collector().rasterImageEntity(image);
     if (QorViewportDraw* own = qorViewportDraw(draw))
         return own->collector().rasterImageEntity(image);
@@ -189,7 +212,7 @@ int32_t QorInternalServicesImp::drawImage(ZxGiCommonDraw* draw, ZxDbRasterImage*
 }
 
 bool QorInternalServicesImp::setDefaultLightsOn(ZxGiCommonDraw* draw, bool on) {
-    const QorWorldDraw* world = qorWorldDraw(draw);
+    const QorWorldDraw* world = worldDrawInView(draw);
     return !world || world->captureTraits().setLightsOn(on);
 }
 
@@ -220,18 +243,20 @@ int32_t QorInternalServicesImp::copyVisualStyle(ZxGiSubEntityTraits* traits, con
     return 0;
 }
 
-bool QorInternalServicesImp::supportsMarkerOverride(ZxGiSubEntityTraits* traits) { return own(traits) != nullptr; }
+bool QorInternalServicesImp::supportsMarkerOverride(ZxGiSubEntityTraits* traits) {
+    return withMarkers(traits) != nullptr;
+}
 
 bool QorInternalServicesImp::pushMarkerOverride(ZxGiSubEntityTraits* traits, bool active, int64_t marker) {
-    return own(traits) && own(traits)->pushMarkerOverride(active, marker);
+    return withMarkers(traits) && traits->pushMarkerOverride(active, marker);
 }
 
 bool QorInternalServicesImp::popMarkerOverride(ZxGiSubEntityTraits* traits) {
-    return own(traits) && own(traits)->popMarkerOverride();
+    return withMarkers(traits) && traits->popMarkerOverride();
 }
 
 bool QorInternalServicesImp::clearMarkerOverride(ZxGiSubEntityTraits* traits) {
-    return own(traits) && own(traits)->clearMarkerOverride();
+    return withMarkers(traits) && traits->clearMarkerOverride();
 }
 
 bool QorInternalServicesImp::setWriteDepthBuffer(ZxGsView* view, bool on) {
@@ -270,12 +295,12 @@ bool QorInternalServicesImp::setContextFlagFromZero(ZxGsView* view, int32_t valu
 }
 
 void QorInternalServicesImp::worldDrawPath(ZxGiCommonDraw* draw, ZxArray<ZxGsDrawableLink>& path) {
-    if (const QorWorldDraw* world = qorWorldDraw(draw))
+    if (const QorWorldDraw* world = worldDrawInView(draw))
         collectPath(*world, path);
 }
 
 void QorInternalServicesImp::viewportDrawPath(ZxGiCommonDraw* draw, ZxArray<ZxGsDrawableLink>& path) {
-    if (const QorViewportDraw* viewport = qorViewportDraw(draw))
+    if (const QorViewportDraw* viewport = viewportDrawInView(draw))
         collectPath(*viewport, path);
 }
 
@@ -288,7 +313,7 @@ bool QorInternalServicesImp::extendedGeometryCall(ZxGiGeometry* geometry, const 
 // Materials for content that is drawn now
 
 bool QorInternalServicesImp::texturesEnabled(ZxGiCommonDraw* draw) {
-    const QorWorldDraw* world = qorWorldDraw(draw);
+    const QorWorldDraw* world = worldDrawInView(draw);
     return world && GsAttributeContext::showsTextures(world->view.currentStyleRecord().misc());
 }
 

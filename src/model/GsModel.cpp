@@ -279,7 +279,10 @@ void GsModel::stampChange(uint64_t GsModel::*stamp) {
     this->*stamp = GsChangeCounter::next();
     // What a walk under way still draws doesn't show the change yet.
     if (GsBusyScope::isOpen())
-        GsBusyScope::afterwards([held = GsPtr<GsModel>(this), stamp] { (*held).*stamp = GsChangeCounter::next(); });
+        GsBusyScope::afterwards([held = GsPtr<GsModel>(this), stamp] {
+            (*held).*stamp = GsChangeCounter::next();
+            held->refreshViews(held->m_renderType != kSprite);
+        });
 }
 
 void GsModel::setTransform(const ZxGeMatrix3d& matrix) {

@@ -142,7 +142,9 @@ void Gs2dOwnerDrawSzbContext::startTarget(const OwnerDrawTargetInfo& target) {
 }
 
 void Gs2dOwnerDrawSzbContext::endDraw() {
-    drawRasterAsScreenQuad(*m_drawContext, m_stack.raster(), 0, 0);
+    KV_Shared_Image picture = m_stack.raster();
+    m_target->clipPicture(picture, 0, 0);
+    drawRasterAsScreenQuad(*m_drawContext, picture, 0, 0);
     m_lock.unlock();
     Gs2dOwnerDrawBaseContext::endDraw();
 }

@@ -202,6 +202,12 @@ const GsGdiDrawable::Entry* GsGdiDrawable::rasterize(GsViewState& view) {
     return kept;
 }
 
+bool GsGdiDrawable::isUpright(GsViewState& view) const {
+    const ZxGeMatrix3d& toView = view.transforms().cachedMatrix(view.parameters());
+    const ZxGeVector3d right = toView * m_u, up = toView * m_v;
+    return right.x >= (1 - kTiny) * right.length() && up.y >= (1 - kTiny) * up.length();
+}
+
 const GsGdiDrawable::Entry* GsGdiDrawable::keep(Entry entry) {
     constexpr size_t kMost = 5;
     if (m_entries.size() >= kMost) {

@@ -44,6 +44,8 @@ public:
     };
     /// The picture for the view; null when there is nothing to see.
     const Entry* rasterize(GsViewState& view);
+    /// Whether the content's edges run to the right and upwards in the view.
+    bool isUpright(GsViewState& view) const;
 
 private:
     struct Wanted {

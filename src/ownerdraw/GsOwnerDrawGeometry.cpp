@@ -1,5 +1,6 @@
 #include "ownerdraw/GsOwnerDrawGeometry.h"
 
+#include "common/GsMatrixHelpers.h"
 #include "common/GsRenderMatrices.h"
 #include "frame/GsDrawView.h"
 #include "host/OwnerDrawSelector.h"
@@ -30,6 +31,36 @@ bool meets(ARegion& region, const float3& min, const float3& max, SelectionConte
     for (int i = 0; i < 8; ++i)
         corners[size_t(i)] = {i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z};
     return region.TestPoints(corners.data(), 8) && region.TestFinal();
+}
+
+std::array<double3, 8> cornersOf(const double3& min, const double3& max) {
+    std::array<double3, 8> corners;
+    for (int i = 0; i < 8; ++i)
+        corners[size_t(i)] = {i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z};
+    return corners;
+}
+
+/// Whether clip boundaries leave anything of the box where a pick looks.
+bool isSeen(const GsOwnerDrawClip& clip, const float3& min, const float3& max, const ZxGeMatrix3d& toWorld,
+            const ARegion& region, const ADrawContext& context) {
+    if (clip.isEmpty())
+        return true;
+    const Matrix4<double> toClipSpace = context.ExactViewProjection();
+    const auto toWindow = [&](const ZxGePoint3d& p) {
+        const float4 place = region.ToWindow(toClipSpace.Transform({p.x, p.y, p.z, 1}));
+        return ZxGePoint2d(double(place.x), double(place.y));
+    };
+    GsOwnerDrawClip::Box box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (const double3& corner : cornersOf(double3(min), double3(max))) {
+        const ZxGePoint2d place = toWindow(toWorld * ZxGePoint3d(corner.x, corner.y, corner.z));
+        box = {std::min(box.left, place.x), std::min(box.top, place.y), std::max(box.right, place.x),
+               std::max(box.bottom, place.y)};
+    }
+    const float3 &a = region.Corner(0), &b = region.Corner(1);
+    return clip.leaves({std::max({box.left, double(a.x), 0.0}), std::max({box.top, double(a.y), 0.0}),
+                        std::min({box.right, double(b.x), double(region.WindowWidth())}),
+                        std::min({box.bottom, double(b.y), double(region.WindowHeight())})},
+                       toWindow);
 }
 
 } // namespace
@@ -67,7 +98,8 @@ void GsOwnerDrawGeometry::Draw(ADrawContext& context) {
     const std::shared_ptr<OwnerDraw> owner = m_owner.lock();
     if (!owner)
         return;
-    const OwnerDrawTargetInfo target(m_view, context);
+    OwnerDrawTargetInfo target(m_view, context);
+    target.clip = &clip;
     if (m_highlight.on && owner->supportsHighlight()) {
         Gs2dOwnerDrawSzbContext& drawing = Gs2dOwnerDrawSzbContext::instance();
         if (const GsOwnerDrawScope scope(drawing, target, m_bounds, context, node); scope) {
@@ -81,9 +113,11 @@ void GsOwnerDrawGeometry::Draw(ADrawContext& context) {
         if (const GsOwnerDrawScope scope(nowhere, target, m_bounds, context, node); scope) {
             int32_t position[2] = {0, 0};
             bool isWanted = true;
-            const KV_Shared_Image picture = owner->drawToImage(nowhere, position, isWanted);
-            if (isWanted)
+            KV_Shared_Image picture = owner->drawToImage(nowhere, position, isWanted);
+            if (isWanted) {
+                target.clipPicture(picture, position[0], position[1]);
                 drawRasterAsScreenQuad(context, picture, position[0], position[1]);
+            }
         }
     } else {
         Gs2dOwnerDrawSzbContext& drawing = Gs2dOwnerDrawSzbContext::instance();
@@ -120,13 +154,14 @@ bool GsOwnerDrawGeometry::SelectTest(ADrawContext& context, SelectionContext& se
         return ZxGePoint3d(double(p.x), double(p.y), double(p.z));
     };
     const KV_Matrix matrix = toKvMatrix(world ? Matrix4<double>(*world) : context.ExactWorldMatrix());
+    const ZxGeMatrix3d toWorld = toGeMatrix(matrix);
     if (selector->begin(corner(0), corner(1), matrix, scope ? &nowhere : nullptr) && !selector->isDone())
         while (!context.Abort() && selector->next()) {
             const float* box = selector->currentBox();
             if (!box)
                 continue;
             const float3 min(box[0], box[1], box[2]), max(box[3], box[4], box[5]);
-            if (!meets(*region, min, max, selection))
+            if (!meets(*region, min, max, selection) || !isSeen(clip, min, max, toWorld, *region, context))
                 continue;
             const AutoPtr<IIntersection> hit = new VYR::Graphics::GFXItemIntersection(
                 node, int64_t(selector->currentMarker()), (double3(min) + double3(max)) * 0.5);
@@ -152,9 +187,7 @@ SBox3 GsOwnerDrawNode::WorldBox() {
     const double3 eye = toDouble3(camera.eye), sight = toDouble3(camera.target) - eye;
     const double3 up = Normalize(toDouble3(camera.up)), right = Normalize(Cross(sight, up));
     SBox3 box = m_box;
-    for (int i = 0; i < 8; ++i) {
-        const double3 corner(i & 1 ? m_box.mMax.x : m_box.mMin.x, i & 2 ? m_box.mMax.y : m_box.mMin.y,
-                             i & 4 ? m_box.mMax.z : m_box.mMin.z);
+    for (const double3& corner : cornersOf(m_box.mMin, m_box.mMax)) {
         double sx = width * field.fieldWidth / std::max(field.pixelWidth, 1);
         double sy = height * field.fieldHeight / std::max(field.pixelHeight, 1);
         if (camera.perspective) {

@@ -2,6 +2,7 @@
 
 #include "common/GsBounds.h"
 #include "host/OwnerDraw.h"
+#include "ownerdraw/GsOwnerDrawClip.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/GeometryNode.h"
 
@@ -33,6 +34,7 @@ public:
 
     /// The one that holds this geometry, or whose content is highlighted.
     VYR::Graphics::ARenderNode* node = nullptr;
+    GsOwnerDrawClip clip;
 
 private:
     GsOwnerDrawGeometry(const GsOwnerDrawGeometry& other);

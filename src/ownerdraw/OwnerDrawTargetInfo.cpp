@@ -3,6 +3,7 @@
 #include "common/GsMatrixHelpers.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawView.h"
+#include "ownerdraw/GsOwnerDrawClip.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 
@@ -34,6 +35,16 @@ OwnerDrawTargetInfo::OwnerDrawTargetInfo(GsDrawView& view, const VYR::Devices::A
     const auto byte = [](float value) { return uint8_t(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
     const std::array<float, 4> color = view.frameColors().background;
     background = {byte(color[2]), byte(color[1]), byte(color[0]), 0xFF};
+}
+
+void OwnerDrawTargetInfo::clipPicture(KV_Shared_Image& picture, int x, int y) const {
+    if (!clip || clip->isEmpty())
+        return;
+    const ZxGeMatrix3d toDevice = computeOwnerDrawWorldToDevice(*this);
+    clip->cut(picture, x, y, [&](const ZxGePoint3d& point) {
+        const ZxGePoint3d place = toDevice * point;
+        return ZxGePoint2d(place.x, targetHeight - place.y);
+    });
 }
 
 ZxGeMatrix3d computeOwnerDrawWorldToDevice(const OwnerDrawTargetInfo& target) {

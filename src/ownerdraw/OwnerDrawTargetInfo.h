@@ -7,6 +7,8 @@
 #include <cstdint>
 
 class GsDrawView;
+class GsOwnerDrawClip;
+class KV_Shared_Image;
 
 /// What content that draws itself is drawn into. Draw thread, for one draw.
 struct OwnerDrawTargetInfo {
@@ -18,6 +20,10 @@ struct OwnerDrawTargetInfo {
     double left = 0, bottom = 0, right = 0, top = 0;
     bool offscreen = false;
     KV_RGB32 background;
+    const GsOwnerDrawClip* clip = nullptr; ///< what is seen of the content; null: all
+
+    /// Cuts a picture whose upper left corner lies there, counted from that of the target.
+    void clipPicture(KV_Shared_Image& picture, int x, int y) const;
 };
 
 /// World to pixels of the target, y up.

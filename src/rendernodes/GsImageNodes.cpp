@@ -158,14 +158,18 @@ std::array<uint8_t, 3> toBytes(const GsRgb& color) {
 
 } // namespace
 
-void GsImageDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
-    const GsSelectionWordGuard words(view, *this);
-    GsAttributeContext context(view);
-    const AutoPtr<ImageNode2<double>> node = new ImageNode2<double>(&image());
+AutoPtr<ImageNode2<double>> createImageNode(GsAttributeContext& context, Image<double>& image) {
+    const AutoPtr<ImageNode2<double>> node = new ImageNode2<double>(&image);
     node->mFlags |= VYR::Graphics::ImageNode;
     node->Opacity(context.opacity());
     configureImageNode(*node, context);
-    instance.setRenderNode(node.Get(), kImageDependencies);
+    return node;
+}
+
+void GsImageDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
+    const GsSelectionWordGuard words(view, *this);
+    GsAttributeContext context(view);
+    instance.setRenderNode(createImageNode(context, image()).Get(), kImageDependencies);
 }
 
 void GsRasterImage::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {

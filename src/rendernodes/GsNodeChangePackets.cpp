@@ -93,6 +93,8 @@ uint32_t GsNodeChangePacket::syncColors() {
         changed = true;
     }
     changed |= syncPlainValue(node, attachments, GsName::kSpecificColor);
+    if (attachments.HasAttachment(GsName::kExtraColorAndAlpha)) // what the ray tracer knows of it
+        changed |= syncPlainValue(node, attachments, GsName::kExtraColorAndAlpha);
     return changed ? attachmentFlag() : 0;
 }
 

@@ -29,8 +29,6 @@ namespace {
 
 constinit GsSlot<GsNodeBuilderContext> theBuilderContext{GsSlotLife::Kernel};
 
-const VYR::Objects::UString* const kExtraColorAndAlpha = VYR::Objects::Intern(L"EXTRA_COLOR_AND_ALPHA");
-
 /// Colours are kept as signed words.
 intptr_t toAttachment(uint32_t color) { return int32_t(color); }
 
@@ -94,7 +92,7 @@ void applyColorAttachments(AAttachable& target, GsAttributeContext& context, con
         target.AddVoidAttachment(GsName::kSpecificColor, intptr_t(2));
     target.AddVoidAttachment(GsName::kObjectColor, toAttachment(packColor(color, alpha)));
     if (context.isInteractiveRender())
-        target.AddVoidAttachment(kExtraColorAndAlpha, toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
+        target.AddVoidAttachment(GsName::kExtraColorAndAlpha, toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
 }
 
 void applyLineColorAttachments(AAttachable& target, GsAttributeContext& context) {

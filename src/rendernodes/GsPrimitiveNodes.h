@@ -24,6 +24,8 @@ template <class T>
 class CircleNode;
 template <class T>
 class CircleArcNode;
+template <class T>
+class ImageNode2;
 } // namespace VYR::Graphics
 
 // Render nodes of lines, shells and curves, and the change packets that bring existing ones up to date. Main thread, on
@@ -86,3 +88,7 @@ createCircularArcNode(GsNodeBuilderContext& builder, GsAttributeContext& context
 GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                      uint32_t lineOptions, VYR::Graphics::ALineNode<double>* node,
                                                      VYR::Graphics::ARenderNode* owner, bool filled, uint32_t mask);
+
+/// A picture on a plane.
+VYR::Objects::AutoPtr<VYR::Graphics::ImageNode2<double>> createImageNode(GsAttributeContext& context,
+                                                                         VYR::Objects::Image<double>& image);

@@ -53,7 +53,11 @@ void GsView::resetVisualStyle() {
 uint64_t GsView::touchVisualStyle() {
     // What a walk under way still draws doesn't show the change yet.
     if (m_drawing)
-        GsBusyScope::afterwards([this] { m_visualStyleStamp = GsChangeCounter::next(); });
+        GsBusyScope::afterwards([this] {
+            m_visualStyleStamp = GsChangeCounter::next();
+            invalidateAll();
+            setInvalid(true);
+        });
     return m_visualStyleStamp = GsChangeCounter::next();
 }
 

@@ -1,10 +1,14 @@
 #include "drawing/DrawingFixture.h"
 
 #include "common/GsDiagnosticSwitches.h"
+#include "host/GsSelectionHit.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiTextStyle.h"
+#include "host/ZxGsDrawableLink.h"
 #include "host/ZxQorIntView.h"
+#include "host/ZxQorSelectionData.h"
+#include "host/ZxQorSelectionRequest.h"
 
 #include <algorithm>
 #include <numbers>
@@ -29,7 +33,8 @@ struct EditedDrawing : DrawingFixture {
         kText,
         kMark,
         kInsert,
-        kKinds
+        kKinds,
+        kStrip ///< of plain drawings
     };
     static constexpr uint32_t kAdd = 0x80000000; ///< a seed that adds an entity
     static constexpr int kSpace = -1;            ///< instead of a block's number
@@ -72,7 +77,30 @@ struct EditedDrawing : DrawingFixture {
         look.dashed = below(4) == 0;
         look.wide = below(5) == 0;
         look.faint = below(6) == 0;
+        if (isPlain) { // lines that look alike merge with their neighbours
+            static constexpr int kinds[] = {kLine, kPolyline, kLine, kStrip, kInsert};
+            look.kind = kinds[below(place == 0 ? 4 : 5)];
+            look.color = below(5) == 0 ? look.color : 0;
+            look.clip = 0;
+            look.layer = size_t(below(8) == 0);
+            look.dashed = look.wide = look.faint = false;
+        }
         return look;
+    }
+
+    static std::function<void(ZxGiSubEntityTraits&, ZxGiWorldGeometry&)> plainLines(int kind, double x, double y,
+                                                                                    double s) {
+        if (kind == kLine)
+            return script::line({x, y, 0}, {x + s, y + s / 2, 0});
+        if (kind == kPolyline)
+            return script::polyline({{x, y, 0}, {x + s, y, 0}, {x + s, y + s, 0}, {x, y + s / 2, 0}});
+        return [=](ZxGiSubEntityTraits& traits, ZxGiWorldGeometry& geometry) {
+            traits.setDrawFlags(2); // kept small
+            for (int i = 0; i < 36; ++i) {
+                const ZxGePoint3d ends[] = {{x + i, y, 0}, {x + i, y + s, 0}};
+                geometry.polylineWithNormal(2, ends, nullptr, -1);
+            }
+        };
     }
 
     void dress(Entity& e, const Look& look) {
@@ -85,6 +113,10 @@ struct EditedDrawing : DrawingFixture {
         e.setTransparency(look.faint ? ZxCmTransparency(0x02000080) : ZxCmTransparency());
 
         const double x = look.x + 0.5, y = look.y + 0.5, s = look.size, b = s - 2;
+        if (isPlain && look.kind != kInsert) {
+            e.world = {plainLines(look.kind, x - 0.125, y - 0.28125, s)}; // no end on the edge of a pixel's share
+            return;
+        }
         e.world = {script::pushTransform(ZxGeMatrix3d::translation({x, y, 0}))};
         if (look.clip)
             e.world.push_back([clip = look.clip, insert = look.kind == kInsert](auto&, auto& geometry) {
@@ -373,6 +405,30 @@ struct EditedDrawing : DrawingFixture {
         to.setView({50, 50.0 - tilt, 100}, {50, 50, 0}, {0, 1, 0}, field, field, ZxGsView::kParallel);
     }
 
+    /// What lies nearest along the diagonal: the entity with the inserts around it.
+    static std::vector<std::string> hitsIn(ZxGsView& in) {
+        std::vector<std::string> hits;
+        for (int at = 4; at < kSize; at += 8) {
+            ZxQorSelectionRequest request;
+            const int32_t rect[] = {at - 4, kSize - at - 4, at + 4, kSize - at + 4};
+            std::copy(std::begin(rect), std::end(rect), request.rect);
+            request.mode = 1;
+            request.singleHit = true;
+            request.context = &hits;
+            request.hit = [](void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
+                std::string path;
+                for (int i = 0; i < data->drawablePath().length(); ++i)
+                    path += std::to_string(data->drawablePath()[i].id.value()) + " ";
+                if (hit->flag == 0)
+                    static_cast<std::vector<std::string>*>(context)->push_back(path);
+                return false;
+            };
+            GetQorInternalServicesInstance()->select(&in, request);
+            hits.push_back("at " + std::to_string(at));
+        }
+        return hits;
+    }
+
     /// What a view shows that knows nothing of the edits.
     std::vector<uint32_t> newPicture() {
         windows::Window other(kSize, kSize);
@@ -389,6 +445,7 @@ struct EditedDrawing : DrawingFixture {
         newDevice->update(nullptr, false);
         int width = 0, height = 0;
         std::vector<uint32_t> picture = other.frame(width, height);
+        newHits = hitsIn(*newView);
         newDevice->erase(newView);
         kernel->deleteView(newView);
         kernel->deleteModel(newModel);
@@ -411,6 +468,8 @@ struct EditedDrawing : DrawingFixture {
             const std::vector<uint32_t> shown = frame(), expected = newPicture();
             const auto [a, b] = std::ranges::mismatch(shown, expected);
             if (a == shown.end()) {
+                if (isPlain && hitsIn(*view) != newHits)
+                    return told + "picks differ";
                 if (i % 5 == 0)
                     model->invalidate(ZxGsModel::kHintAll); // all entities draw themselves anew with the next picture
                 continue;
@@ -430,9 +489,11 @@ struct EditedDrawing : DrawingFixture {
     std::vector<ZxDbBlockTableRecord*> blocks;
     std::vector<Item> items;
     ZxDbObjectId dashes;
+    std::vector<std::string> newHits;             ///< of the last new picture
     const ZxDbLayerTableRecord* hidden = nullptr; ///< in the view only
     int style = 0, zoom = 1, tilt = 0, shift = 0;
     bool poolsLines = false; ///< new pictures never do
+    bool isPlain = false;    ///< lines without anything of their own, and inserts
 };
 
 std::vector<uint32_t> seedsOf(uint32_t sequence) {
@@ -457,6 +518,14 @@ TEST_P(Edits, meetPoolsOfLines) {
         EditedDrawing drawing;
         drawing.poolsLines = true;
         EXPECT_EQ(drawing.play(seedsOf(sequence), 1), "") << "sequence " << sequence;
+    }
+}
+
+TEST_P(Edits, meetMergedLines) {
+    for (uint32_t sequence : {8, 9, 10}) {
+        EditedDrawing drawing;
+        drawing.isPlain = true;
+        EXPECT_EQ(drawing.play(seedsOf(sequence), 1 + sequence % 3), "") << "sequence " << sequence;
     }
 }
 

@@ -202,6 +202,16 @@ TEST_P(Fills, lookAfterAnyEditAsInAFreshView) {
     expectFresh("transparency");
 }
 
+TEST_P(Fills, haveDotsAsWideAsTheirLines) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto heavy = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(100); };
+    add({}, trueColor(kRed), heavy,
+        filled(pattern({{0, 50, 50, 0, 200, {0, -200}}}), script::boundary({{10, 10}, {90, 10}, {90, 90}, {10, 90}})));
+    draw();
+    EXPECT_EQ(pixel(51, 51), kRed);
+    EXPECT_GT(lit(frame()), 6);
+}
+
 TEST_P(Fills, arePickedWhereTheyShow) {
     Entity* hatch = add({}, trueColor(kRed), script::marker(7), filled(pattern({{0, 0, 5, 0, 10, {}}}), Shape()));
     draw();

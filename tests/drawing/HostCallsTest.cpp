@@ -1,5 +1,6 @@
 #include "drawing/PickFixture.h"
 
+#include "host/Spanlet.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGsKernelReactor.h"
 #include "host/ZxQorIntView.h"
@@ -175,7 +176,9 @@ TEST_P(HostCalls, whatADrawChangesShowsInTheNextFrame) {
         {"the view hides the layer", [&] { view->excludeLayer(layer->objectId()); }},
         {"the view's style", [&] { view->setVisualStyle(ZxGiVisualStyle(8)); }},
     };
-    for (const auto& test : cases) {
+    for (size_t i = 0; i < 2 * std::size(cases); ++i) {
+        const auto& test = cases[i % std::size(cases)];
+        Spanlet::global()->config()->gsPath = i >= std::size(cases);
         bool acted = false;
         change(actor, [&](Entity& e) {
             e.world.resize(2);
@@ -192,6 +195,7 @@ TEST_P(HostCalls, whatADrawChangesShowsInTheNextFrame) {
         draw();
         EXPECT_EQ(after, frame()) << test.first;
     }
+    Spanlet::global()->config()->gsPath = false;
 }
 
 TEST_P(HostCalls, anEntityAddsOrErasesAnotherInTheFirstDraw) {

@@ -2,10 +2,13 @@
 
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
+#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiFaceData.h"
+#include "host/ZxGiFill.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiMapper.h"
 #include "host/ZxGiPolyline.h"
+#include "host/ZxGiRenderBufferDescription.h"
 #include "host/ZxGiTextStyle.h"
 
 #include <tuple>
@@ -23,7 +26,10 @@ struct BothRoads : PickFixture {
         double x, y;
         ZxGePoint3d at(double dx, double dy) const { return {x + dx, y + dy, 0}; }
     };
-    using Call = std::function<void(Traits&, ZxGiWorldGeometry&, const Cell&)>;
+    template <typename Geometry>
+    using CallOn = std::function<void(Traits&, Geometry&, const Cell&)>;
+    using Call = CallOn<ZxGiWorldGeometry>;
+    using ViewportCall = CallOn<ZxGiViewportGeometry>;
 
     struct Seen {
         std::vector<uint32_t> picture;
@@ -31,18 +37,29 @@ struct BothRoads : PickFixture {
     };
     static constexpr int kCell = 20, kRow = kSize / kCell;
 
-    Seen see(const std::vector<Call>& calls, bool byJobs) {
+    template <typename Geometry>
+    Seen see(const std::vector<CallOn<Geometry>>& calls, bool byJobs) {
         Spanlet::global()->config()->gsPath = byJobs;
-        Entity* entity = add({}, [&](Traits& traits, auto& geometry) {
-            if constexpr (std::is_base_of_v<ZxGiWorldGeometry, std::decay_t<decltype(geometry)>>)
-                for (size_t i = 0; i < calls.size(); ++i) {
-                    traits.setColor(uint16_t(i % 6 + 1));
-                    traits.setSelectionMarker(int64_t(i) + 100);
-                    traits.setFillType(kFillNever);
-                    calls[i](traits, geometry, {double(i % kRow * kCell) + 2.5, double(i / kRow * kCell) + 2.5});
-                }
-        });
+        const auto drawAll = [&](Traits& traits, Geometry& geometry) {
+            for (size_t i = 0; i < calls.size(); ++i) {
+                traits.setColor(uint16_t(i % 6 + 1));
+                traits.setSelectionMarker(int64_t(i) + 100);
+                traits.setFillType(kFillNever);
+                calls[i](traits, geometry, {double(i % kRow * kCell) + 2.5, double(i / kRow * kCell) + 2.5});
+            }
+        };
+        auto drawn = std::make_unique<Entity>();
+        if constexpr (std::is_same_v<Geometry, ZxGiWorldGeometry>) {
+            drawn->world = {drawAll};
+        } else {
+            drawn->viewport = {drawAll};
+            drawn->worldComplete = false;
+        }
+        Entity* entity = db.addEntity(std::move(drawn), {});
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 2 * kSize, 2 * kSize, ZxGsView::kParallel);
         draw();
+        lookAt({0, 0, 0});
+        draw(); // what is recorded follows the camera
         Seen seen{frame(), {}};
         for (size_t i = 0; i < calls.size(); ++i) {
             const int x = int(i) % kRow * kCell, y = int(i) / kRow * kCell;
@@ -58,6 +75,10 @@ struct BothRoads : PickFixture {
     }
 
     void compare(const std::vector<Call>& calls, const std::vector<size_t>& withoutMarker = {}) {
+        compareOn<ZxGiWorldGeometry>(calls, withoutMarker);
+    }
+    template <typename Geometry>
+    void compareOn(const std::vector<CallOn<Geometry>>& calls, const std::vector<size_t>& withoutMarker = {}) {
         ASSERT_LE(calls.size(), size_t(kRow * kRow));
         const Seen byView = see(calls, false), byJobs = see(calls, true);
         for (size_t i = 0; i < calls.size(); ++i) {
@@ -69,7 +90,7 @@ struct BothRoads : PickFixture {
                     different += (byView.picture[at] & 0xFFFFFF) != (byJobs.picture[at] & 0xFFFFFF);
                     drawn += (byView.picture[at] & 0xFFFFFF) != kBackground;
                 }
-            EXPECT_EQ(different, 0) << "call " << i;
+            EXPECT_LE(different, 1) << "call " << i; // the corner of two lines is rounded either way
             EXPECT_GT(drawn, 0) << "call " << i;
             if (std::ranges::find(withoutMarker, i) == withoutMarker.end())
                 EXPECT_EQ(byView.markers[i], byJobs.markers[i]) << "call " << i;
@@ -130,6 +151,22 @@ TEST_P(BothRoads, drawLinesAlike) {
             g.popModelTransform();
         },
         [](auto&, auto& g, auto& c) {
+            const ZxGePoint3d points[] = {c.at(0, 0), c.at(7, 12), c.at(14, 0), c.at(0, 0)};
+            const uint8_t arcs[] = {0, 1, 0, 0};
+            const int64_t markers[] = {51, 52, 53, 54};
+            ZxGiPolyline whole(4, points);
+            whole.setPerVertexArcFlags(arcs);
+            whole.setPerVertexMarkers(markers);
+            g.polyPolyline(1, &whole);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setLineType(dashed);
+            ZxDbPolyline polyline;
+            polyline.vertices = {{{c.x, c.y}, 0.5}, {{c.x + 10, c.y}}, {{c.x + 10, c.y + 13}}};
+            g.pline(polyline);
+            t.setLineType(db.continuousLinetype());
+        },
+        [](auto&, auto& g, auto& c) {
             ZxDbPolyline polyline;
             polyline.vertices = {
                 {{c.x, c.y}, 0.5}, {{c.x + 10, c.y}}, {{c.x + 10, c.y + 10}, 0, 3, 3}, {{c.x, c.y + 10}}};
@@ -137,6 +174,110 @@ TEST_P(BothRoads, drawLinesAlike) {
         },
     });
 }
+TEST_P(BothRoads, drawWithAllTraitsAlike) {
+    const ZxDbObjectId dashed = db.addLinetype(L"DASHED", {2, -2})->objectId();
+    auto* shown = db.addLayer(L"Shown", ZxCmEntityColor(0xC2FFFFFF));
+    auto* green = db.addLayer(L"Green", ZxCmEntityColor(0xC2000000 | kGreen));
+    auto* hidden = db.addLayer(L"Off", ZxCmEntityColor(0xC2000000 | kRed));
+    hidden->setOff(true);
+    const auto line = [](auto& g, auto& c, int64_t marker = -1) {
+        const ZxGePoint3d points[] = {c.at(0, 3), c.at(14, 3)};
+        g.polylineWithNormal(2, points, nullptr, marker);
+    };
+    const auto square = [](auto& t, auto& g, auto& c) {
+        t.setFillType(kFillAlways);
+        const ZxGePoint3d corners[] = {c.at(2, 2), c.at(12, 2), c.at(12, 12), c.at(2, 12)};
+        g.polygon(4, corners);
+    };
+    compare({
+        [&](auto& t, auto& g, auto& c) {
+            t.setTrueColor(ZxCmEntityColor(0xC2123456));
+            square(t, g, c);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setColor(256);
+            t.setLayer(green->objectId());
+            square(t, g, c);
+            t.setLayer(shown->objectId());
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setLineWeight(200);
+            line(g, c);
+            t.setLineWeight2(0);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setLineType(dashed);
+            t.setLineTypeScale(2);
+            line(g, c);
+            t.setLineTypeScale(1);
+            t.setLineType(db.continuousLinetype());
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setTransparency(ZxCmTransparency(0x02000064u));
+            square(t, g, c);
+            t.setTransparency({});
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setDrawFlags(0x20);
+            t.setLineWeight(200);
+            line(g, c);
+            t.setLineWeight(0);
+            t.setDrawFlags(0);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setShadowFlags(3);
+            t.setSectionable(true);
+            t.setMapper(nullptr);
+            square(t, g, c);
+            t.setSectionable(false);
+            t.setShadowFlags(0);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.pushMarkerOverride(true, 77);
+            line(g, c, 5);
+            t.popMarkerOverride();
+            t.clearMarkerOverride();
+        },
+        [&](auto& t, auto& g, auto& c) {
+            auto& drawable = static_cast<ZxGiDrawableTraits&>(t);
+            drawable.setLinePattern(1);
+            line(g, c);
+            drawable.setLinePattern(0);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            line(g, c);
+            t.setColor(256);
+            t.setLayer(hidden->objectId());
+            square(t, g, c);
+            t.setLayer(shown->objectId());
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setMaterial(db.globalMaterial());
+            t.setColor(3);
+            square(t, g, c);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setSelectionGeom(true);
+            square(t, g, c);
+            t.setSelectionGeom(false);
+            line(g, c);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setColor(0);
+            square(t, g, c);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setColor(300);
+            square(t, g, c);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            static_cast<ZxGiDrawableTraits&>(t).setSelectionFlags(1);
+            static_cast<ZxGiDrawableTraits&>(t).setVariantValue(ZxGiVariant(3));
+            line(g, c);
+        },
+    });
+}
+
 TEST_P(BothRoads, drawCurvesAlike) {
     compare({
                 [](auto&, auto& g, auto& c) {
@@ -212,6 +353,15 @@ TEST_P(BothRoads, drawFacesTextsAndImagesAlike) {
         },
         [](auto&, auto& g, auto& c) { g.sphere(c.at(7, 7), 6); },
         [](auto&, auto& g, auto& c) {
+            g.torus(c.at(7, 7), 5, 2, {0, 1, 1});
+        },
+        [](auto&, auto& g, auto& c) {
+            g.cylinder(c.at(3, 3), {5, 5, 5}, 3);
+        },
+        [](auto&, auto& g, auto& c) {
+            g.cone(c.at(3, 3), {5, 5, 5}, 3);
+        },
+        [](auto&, auto& g, auto& c) {
             g.box(c.at(2, 2), {9, 0, 0}, {0, 9, 0}, {0, 0, 5});
         },
         [](auto&, auto& g, auto& c) {
@@ -240,6 +390,97 @@ TEST_P(BothRoads, drawFacesTextsAndImagesAlike) {
     });
 }
 
+TEST_P(BothRoads, drawForViewportsAlike) {
+    compareOn<ZxGiViewportGeometry>({
+        [](auto&, auto& g, auto& c) {
+            const ZxGePoint3d line[] = {c.at(0, 0), c.at(14, 9), c.at(3, 14)};
+            g.polylineWithNormal(3, line, nullptr, -1);
+        },
+        // The eye looks at the middle; devices count from the lower left corner to the upper right one.
+        [](auto&, auto& g, auto& c) {
+            const ZxGePoint3d line[] = {c.at(0 - 50, 0 - 50), c.at(14 - 50, 9 - 50)};
+            g.polylineEye(2, line);
+        },
+        [](auto& t, auto& g, auto& c) {
+            t.setFillType(kFillAlways);
+            const ZxGePoint3d corners[] = {c.at(0 - 50, 0 - 50), c.at(14 - 50, 0 - 50), c.at(7 - 50, 14 - 50)};
+            g.polygonEye(3, corners);
+        },
+        [](auto&, auto& g, auto& c) {
+            const ZxGePoint3d line[] = {c.at(0, 0), c.at(14, 9)};
+            g.polylineDc(2, line);
+        },
+        [](auto& t, auto& g, auto& c) {
+            t.setFillType(kFillAlways);
+            const ZxGePoint3d corners[] = {c.at(0, 0), c.at(14, 0), c.at(7, 14)};
+            g.polygonDc(3, corners);
+        },
+        [](auto&, auto& g, auto& c) {
+            g.pushPositionTransform(0, c.at(7, 7));
+            g.pushScaleTransform(2, {5, 5, 1});
+            g.pushOrientationTransform(1);
+            const ZxGePoint3d cross[] = {{-1, -1, 0}, {1, 1, 0}};
+            g.polylineWithNormal(2, cross, nullptr, -1);
+            for (int i = 0; i < 3; ++i)
+                g.popModelTransform();
+        },
+    });
+}
+
+/// Calls that a job can't record, because they need a place in a view or what the services know about it.
+TEST_P(BothRoads, drawAlikeWhatNeedsAView) {
+    ZxGiFill plain;
+    ZxGiClipBoundary boundary;
+    const auto line = [](auto& g, auto& c) {
+        const ZxGePoint3d points[] = {c.at(0, 3), c.at(14, 3)};
+        g.polylineWithNormal(2, points, nullptr, -1);
+    };
+    const std::vector<Call> calls{
+        [&](auto& t, auto& g, auto& c) {
+            t.setFill(&plain);
+            script::boundary({{c.x, c.y}, {c.x + 14, c.y}, {c.x + 7, c.y + 14}})(t, g);
+            t.setFill(nullptr);
+        },
+        [&](auto&, auto& g, auto& c) {
+            boundary.points = {};
+            boundary.points.append(ZxGePoint2d(c.x, c.y));
+            boundary.points.append(ZxGePoint2d(c.x + 7, c.y + 14));
+            g.pushClipBoundary(&boundary);
+            line(g, c);
+            g.popClipBoundary();
+        },
+        [](auto&, auto& g, auto& c) {
+            const float values[] = {float(c.x), float(c.y),      0, float(c.x + 14), float(c.y), 0,
+                                    float(c.x), float(c.y + 14), 0};
+            g.renderBuffer({.kind = 3, .valuesPerVertex = 3, .values = values, .valueCount = 9});
+        },
+        [](auto&, auto& g, auto& c) {
+            g.textStandardStyle(c.at(0, 2), {0, 0, 1}, {1, 0, 0}, 8, 1, 0, L"AB");
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setThickness(5);
+            g.circle(c.at(7, 5), 4, {0, 1, 0});
+            t.setThickness(0);
+        },
+        [&](auto&, auto& g, auto& c) {
+            ZxGeMatrix3d place;
+            g.pushModelTransform(ZxGeMatrix3d::translation({c.x, c.y, 0}));
+            g.getWorldToModelTransform(place);
+            const ZxGePoint3d points[] = {place * c.at(0, 0), place * c.at(14, 14)};
+            g.polylineWithNormal(2, points, nullptr, -1);
+            g.popModelTransform();
+        },
+        [&](auto& t, auto& g, auto& c) {
+            GetQorInternalServicesInstance()->pushMarkerOverride(&t, true, 77);
+            line(g, c);
+            GetQorInternalServicesInstance()->popMarkerOverride(&t);
+        },
+    };
+    for (const Call& call : calls) // one after the other: each by itself must lead there
+        compare({call});
+    compare(calls);
+}
+
 /// What a drawing of many large shells costs the user's thread.
 TEST_P(BothRoads, leaveLargeShellsToTheRegenThread) {
     std::vector<ZxGePoint3d> points;
@@ -266,6 +507,11 @@ TEST_P(BothRoads, leaveLargeShellsToTheRegenThread) {
         EXPECT_EQ(pixel(95, 95), kBackground);
         db.erase(entity->objectId());
     }
+}
+
+TEST_P(BothRoads, drawEndlessLinesAlike) {
+    compare({[](auto&, auto& g, auto& c) { g.xline(c.at(0, 0), c.at(14, 3)); }});
+    compare({[](auto&, auto& g, auto& c) { g.ray(c.at(0, 0), c.at(14, 3)); }});
 }
 
 INSTANTIATE_TEST_SUITE_P(InlineAndThreaded, BothRoads, testing::Bool());

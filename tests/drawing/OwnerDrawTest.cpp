@@ -2,6 +2,7 @@
 #include "drawing/PickFixture.h"
 #include "host/OwnerDrawContext.h"
 #include "host/OwnerDrawSelector.h"
+#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiGdiDrawable.h"
 #include "older/KV_Rendition.h"
 #include "windows/DeviceContext.h"
@@ -168,4 +169,45 @@ TEST_P(OwnerDrawTest, contentDrawsItself) {
     }
     EXPECT_NEAR(log.device.x, 10, 0.01);
     EXPECT_NEAR(log.device.y, 20, 0.01);
+}
+
+TEST_P(OwnerDrawTest, contentFollowsItsBlockAndIsClipped) {
+    Painted content;
+    Drawn::Log log;
+    ZxGeMatrix3d upsideDown; // half a turn about the middle of the view
+    upsideDown.entry[0][0] = upsideDown.entry[1][1] = -1;
+    upsideDown.entry[0][3] = upsideDown.entry[1][3] = kSize;
+    ZxGiClipBoundary leftHalf;
+    for (const ZxGePoint2d& p : {ZxGePoint2d(0, 0), {20, 0}, {20, 100}, {0, 100}})
+        leftHalf.points.append(p);
+    const auto clip = [&](auto&, auto& geometry) { geometry.pushClipBoundary(&leftHalf); };
+    const auto unclip = [](auto&, auto& geometry) { geometry.popClipBoundary(); };
+
+    Entity* turned = add({}, script::pushTransform(upsideDown), gdi(content, {20, 60, 0}, {40, 0, 0}, {0, 20, 0}),
+                         script::popTransform());
+    Entity* clipped = add({}, clip, gdi(content, {0, 0, 0}, {40, 0, 0}, {0, 20, 0}), unclip);
+    Entity* own = add({}, [](auto&, auto&) {});
+    change(own, [&](Entity& e) {
+        e.worldComplete = false;
+        e.viewport = {clip,
+                      [&](auto&, auto& geometry) {
+                          geometry.ownerDraw2d({10, 70, 0}, {30, 90, 0}, new Drawn(log, false));
+                      },
+                      unclip};
+    });
+    draw();
+    EXPECT_EQ(pixel(60, 23), kBlue) << "the upper half lies below";
+    EXPECT_EQ(pixel(60, 37), kRed);
+    EXPECT_EQ(pixel(38, 30), kBackground);
+    EXPECT_EQ(pixel(18, 5), kRed);
+    EXPECT_EQ(pixel(18, 15), kBlue);
+    EXPECT_EQ(pixel(22, 5), kBackground);
+    EXPECT_EQ(pixel(18, 80), kGreen);
+    EXPECT_EQ(pixel(22, 80), kBackground);
+    EXPECT_FALSE(point(15, 80).empty());
+    EXPECT_TRUE(point(25, 80).empty());
+    for (Entity* entity : {turned, clipped, own})
+        db.erase(entity->objectId());
+    draw();
+    EXPECT_EQ(content.references + log.alive, 0);
 }

@@ -1,5 +1,6 @@
 #include "RayTraceFixture.h"
 
+#include "host/ZxGiFill.h"
 #include "host/ZxGsRenderProgressMonitor.h"
 #include "kernel/GsExports.h"
 
@@ -10,6 +11,13 @@
 namespace {
 
 TEST_P(RayTraced, ImageShowsWhatTheWindowShows) {
+    const ZxGiFill oneColor;
+    ZxGeMatrix3d raised;
+    raised.entry[2][3] = 1;
+    add(
+        {}, script::pushTransform(raised), trueColor(kBlue), [&](auto& traits, auto&) { traits.setFill(&oneColor); },
+        script::boundary({{5, 5}, {95, 5}, {95, 20}, {5, 20}}), [](auto& traits, auto&) { traits.setFill(nullptr); },
+        script::popTransform());
     draw();
     const std::vector<uint32_t> drawn = frame();
     settings.values.renderLevel = 5;

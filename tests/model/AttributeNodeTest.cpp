@@ -4,13 +4,18 @@
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbLumexRenderSettings.h"
 #include "host/ZxDbSymbolUtilities.h"
+#include "host/ZxGiMaterialTexture.h"
 #include "host/ZxGiRenderEnvironmentTraits.h"
 #include "host/ZxGiVisualStyleTraits.h"
+#include "images/GsImageFiles.h"
+#include "imaging/Image.h"
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsRenderNodes.h"
 #include "model/attributes/GsViewportNode.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/state/GsColorResolution.h"
+
+#include <filesystem>
 
 namespace {
 
@@ -114,11 +119,18 @@ TEST_P(AttributeNodes, renderObjectsAreRead) {
     auto* settings = db.add(std::make_unique<ZxDbLumexRenderSettings>(), db.modelSpace());
     settings->values.renderTime = 3;
     auto* fog = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), db.modelSpace());
-    fog->attributes = {[](ZxGiDrawableTraits& traits) {
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "sky.png";
+    uint32_t pixels[6] = {};
+    const Imvo::Image image(pixels, sizeof pixels, 12, {3, 2}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_EQ(saveImageFile(image, file.wstring().c_str()), nullptr);
+    fog->attributes = {[&](ZxGiDrawableTraits& traits) {
         auto& environment = dynamic_cast<ZxGiRenderEnvironmentTraits&>(traits);
         EXPECT_EQ(environment.fogValue1(), 0.0);
         environment.setFogColor(ZxCmEntityColor(0xC20A141E));
         EXPECT_EQ(environment.fogColor().word, 0xC20A141Eu);
+        ZxGiImageFileTexture sky;
+        sky.setSourceFileName(file.wstring());
+        environment.setEnvironmentMap(&sky);
     }};
     view->walk().model = model;
     const GsPtr<GsNode> settingsNode = getOrCreateRenderSettingsNode(*model, settings->objectId());
@@ -130,6 +142,9 @@ TEST_P(AttributeNodes, renderObjectsAreRead) {
     view->walk().model = nullptr;
     EXPECT_EQ(static_cast<GsRenderSettingsNode&>(*settingsNode).settings().data.goal, 180u);
     EXPECT_EQ(static_cast<GsRenderEnvironmentNode&>(*fogNode).environment().fog->color.green, 20.0f);
+    const KV_Shared_Image& sky = static_cast<GsRenderEnvironmentNode&>(*fogNode).environment().texture->image;
+    ASSERT_TRUE(sky);
+    EXPECT_EQ(sky->width(), 3);
 }
 
 TEST_P(AttributeNodes, theLayerOfABlockStandsForItsContent) {

@@ -16,6 +16,9 @@ LineBufferWrapper::LineBufferWrapper(LineBuffer* lines, LineStroke* stroke, Effe
     : mLines(lines), mStroke(stroke), mEffect(effect), mMatrix(world), mItem(item) {}
 LineBufferWrapper::~LineBufferWrapper() = default;
 
+/// Points are dots of lines: as wide as these are.
+static bool IsOfLines(int type) { return type == int(kPointList) || type == int(kLineList) || type == int(kLineStrip); }
+
 template <class T>
 StylizedLineItem<T>::StylizedLineItem(Devices::RenderItem* item, LineConnectivity*) {
     if (item)
@@ -26,12 +29,18 @@ template <class T>
 AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
     auto* mesh = dynamic_cast<IConsolidateableGeom*>(RenderGeometry());
     const int type = mesh ? mesh->PrimitiveType() : 0;
-    if (type != int(kLineList) && type != int(kLineStrip))
+    if (!IsOfLines(type))
         return nullptr;
     const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
     if (!reader)
         return nullptr;
     AutoPtr<LineBuffer> lines = new LineBuffer;
+    if (type == int(kPointList)) {
+        for (std::uint32_t i = 0; i < reader.ElementCount(); ++i)
+            if (const std::uint32_t vertex = reader.Vertex(i); vertex < reader.VertexCount())
+                lines->MoveTo(double3(reader.Position(vertex)));
+        return lines->CurrentContour() < 0 ? nullptr : lines;
+    }
     float3 end;
     std::uint32_t last = ~0u;
     reader.Segments(type, [&](std::uint32_t, std::uint32_t a, std::uint32_t b) {
@@ -98,7 +107,7 @@ AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem* item) {
     if (!ordinary || !ordinary->RenderGeometry())
         return nullptr;
     const int type = ordinary->RenderGeometry()->PrimitiveType();
-    if (type != int(kLineList) && type != int(kLineStrip))
+    if (!IsOfLines(type))
         return nullptr;
     AutoPtr<StylizedLineItem<float>> source = new StylizedLineItem<float>(ordinary, nullptr);
     AutoPtr<LineBuffer> lines = source->GenerateLineBuffer();

@@ -9,6 +9,8 @@ struct GsFigureState {
     CurvePieceKind curvePieceKind = kOrdinary;
     bool polylineInProgress = false; ///< a lightweight polyline, with thickness or without
     bool hasThickness = false;
+    bool composite = false;    ///< the pieces drawn now are one figure
+    bool plinegen = false;     ///< whose dashes run on across its corners
     bool isFilledArea = false; ///< the shell drawn now is the inside of a polygon
 
     /// Whether meshes are the inside of a wide polyline that the drawing shows filled.

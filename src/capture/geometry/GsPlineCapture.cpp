@@ -3,8 +3,8 @@
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
-#include "capture/geometry/GsCurveSampler.h"
 #include "capture/geometry/PlineSegment.h"
+#include "capture/geometry/ThinSegments.h"
 #include "capture/geometry/WidePolylineBuilder.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
@@ -65,72 +65,6 @@ bool drawWideDashes(const ZxDbPolyline& polyline, const PlineSegment& segment, Z
 }
 
 } // namespace
-
-/// The thin segments of a polyline. Those that stay together in one chain have one dash pattern.
-class ThinSegments {
-public:
-    ThinSegments(GsGeometryCollector& collector, const ZxGeVector3d& normal, bool isDashed)
-        : m_collector(collector), m_normal(normal), m_runsOn(collector.plinegen && isDashed) {}
-
-    void addLine(const ZxGeLineSeg3d& line, int64_t marker) {
-        if (isCutByHost())
-            flush();
-        if (m_points.isEmpty())
-            m_points.append(line.startPoint());
-        m_points.append(line.endPoint());
-        m_markers.push_back(marker);
-    }
-    /// However many points it has, an arc is one segment to pick.
-    void addArc(const ZxGeCircArc3d& arc, int64_t marker) {
-        const bool runsOn = m_runsOn && !isCutByHost();
-        if (!runsOn)
-            flush();
-        else if (!m_points.isEmpty())
-            m_points.setLogicalLength(m_points.length() - 1); // the arc brings the vertex along
-        sampleCurvePoints(m_collector.draw(), arc, m_points);
-        m_markers.resize(size_t(std::max<int64_t>(m_points.length() - 1, 0)), marker);
-        m_hasArcs = true;
-        if (!runsOn)
-            flush();
-    }
-    void addDot(const ZxGePoint3d& place) {
-        m_points.append(place);
-        m_points.append(place);
-    }
-
-    void flush() {
-        const auto count = uint32_t(m_points.length());
-        if ((m_hasArcs || isCutByHost()) && (m_markers.empty() || m_markers.front() == m_markers.back())) {
-            m_collector.traits().setSelectionMarker(m_markers.empty() ? -1 : m_markers.front());
-            const auto kind = std::exchange(m_collector.curvePieceKind,
-                                            m_runsOn ? GsGeometryCollector::kOrdinary : GsGeometryCollector::kCurve);
-            m_collector.polylineWithNormal(count, m_points.data(), &m_normal, -1);
-            m_collector.curvePieceKind = kind;
-        } else if (m_hasArcs) {
-            CapturedPolyline chain{count, m_points.data(), &m_normal};
-            chain.markers = m_markers.data();
-            chain.endToEnd = true;
-            m_collector.drawPolyline(chain);
-        } else if (count > 0) {
-            m_collector.polylineWithNormal(count, m_points.data(), &m_normal,
-                                           m_markers.empty() ? -1 : m_markers.front());
-        }
-        m_points = {};
-        m_markers.clear();
-        m_hasArcs = false;
-    }
-
-private:
-    /// Pieces of one marker each, which the engine gets as one chain when the pattern runs on.
-    bool isCutByHost() const { return m_runsOn && m_collector.linetypeDecision == GsGeometryCollector::kHostEngine; }
-
-    GsGeometryCollector& m_collector;
-    const ZxGeVector3d m_normal;
-    const bool m_runsOn; ///< one pattern for all
-    ZxArray<ZxGePoint3d> m_points;
-    std::vector<int64_t> m_markers; ///< of the segments
-    bool m_hasArcs = false;
-};
 
 bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, uint32_t segmentCount) {
     if (!beginPrimitive())

@@ -1,25 +1,13 @@
 #pragma once
 
+#include "capture/geometry/GsPolylinePieces.h"
 #include "host/ZxDbObjectId.h"
-#include "host/ZxGePoint3d.h"
 
 #include <cstdint>
 #include <utility>
 #include <vector>
 
 class GsGeometryCollector;
-
-/// A polyline as the capture hands it on.
-struct CapturedPolyline {
-    uint32_t count = 0;
-    const ZxGePoint3d* points = nullptr;
-    const ZxGeVector3d* normal = nullptr; ///< null: the Z axis
-    int64_t baseMarker = -1;              ///< of the first segment; negative for none
-    bool isCurve = false;                 ///< one piece of a curve
-    bool endToEnd = false;                ///< a linetype runs on across the vertices
-    const int64_t* markers = nullptr;     ///< one a vertex, may be null
-    const uint8_t* arcFlags = nullptr;    ///< non-zero at i: vertices i-1, i, i+1 lie on an arc; may be null
-};
 
 /// The polyline pieces of an entity that wait for the host's linetype engine. The engine gets them as one chain, so
 /// that its dashes run on from piece to piece; it draws them back into the same geometry. Anything else that is

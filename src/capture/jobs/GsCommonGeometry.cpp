@@ -5,6 +5,7 @@
 #include "capture/geometry/GsCurveSampler.h"
 #include "capture/geometry/GsSolids.h"
 #include "capture/geometry/PlineSegment.h"
+#include "capture/geometry/ThinSegments.h"
 #include "capture/geometry/WidePolylineBuilder.h"
 #include "capture/jobs/GsDrawContext.h"
 #include "capture/jobs/GsFacesProxy.h"
@@ -16,6 +17,7 @@
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
+#include "host/OwnerDraw.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGiImageBGRA32.h"
@@ -53,10 +55,23 @@ ZxGiCommonDraw& GsCommonGeometry::draw() const noexcept {
     return m_isViewport ? static_cast<ZxGiCommonDraw&>(m_context.viewportDraw) : m_context.worldDraw;
 }
 bool GsCommonGeometry::isSkipped() const { return m_context.skipsGeometry; }
+bool GsCommonGeometry::leaveToView() const {
+    traits().leaveToView();
+    return false;
+}
+bool GsCommonGeometry::ownerDraw2d(const ZxGePoint3d&, const ZxGePoint3d&, OwnerDraw* content) {
+    delete content;
+    return leaveToView();
+}
 
 void GsCommonGeometry::add(GsPtr<GsGeometry> primitive, int64_t marker) {
     primitive->selectionMarker = marker;
     primitive->selectionFlags = traits().selectionFlags();
+    record(std::move(primitive));
+}
+void GsCommonGeometry::record(GsPtr<GsGeometry> primitive) {
+    if (traits().selectionGeom())
+        primitive->primitiveFlags |= GsGeometry::kSelectionOnly;
     m_context.record(GsPtr<GsDrawable>(primitive.get()));
 }
 void GsCommonGeometry::add(GsPtr<GsGeometry> primitive) {
@@ -68,6 +83,9 @@ void GsCommonGeometry::add(GsPtr<GsGeometry> primitive) {
 bool GsCommonGeometry::pushModelTransform(const ZxGeMatrix3d& matrix) {
     if (isSkipped())
         return false;
+    // Nothing shows within one that isn't finite.
+    if (!std::isfinite(std::accumulate(&matrix.entry[0][0], &matrix.entry[0][0] + 16, 0.0)))
+        leaveToView();
     m_context.record(GsPtr<GsDrawable>(new GsPushTransform(matrix)));
     ++m_context.openTransforms;
     const std::lock_guard lock(m_context.view.mutex);
@@ -147,9 +165,7 @@ bool GsCommonGeometry::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_
         return false;
     m_context.record(GsPtr<GsDrawable>(new GsPushModifyDcTransform));
     least == 3 ? polygon(count, points) : polylineWithNormal(count, points, nullptr, -1);
-    // The push is one of a place and one of a size.
-    for (int i = 0; i < 2; ++i)
-        m_context.record(GsPtr<GsDrawable>(GsAttributeCache::get().popTransform.get()));
+    m_context.record(GsPtr<GsDrawable>(GsAttributeCache::get().popTransform.get()));
     return false;
 }
 
@@ -157,38 +173,51 @@ bool GsCommonGeometry::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_
 
 bool GsCommonGeometry::point(const ZxGePoint3d& point) {
     if (!isSkipped() && areFinite(&point, 1))
-        m_context.record(GsPtr<GsDrawable>(new GsPoint(point, traits().drawFlags())));
+        record(new GsPoint(point, traits().drawFlags()));
     return false;
 }
 
 bool GsCommonGeometry::polyline(const ZxGiPolyline& polyline) {
-    return polylineWithNormal(polyline.pointCount(), polyline.points(), polyline.normal(), polyline.baseMarker());
+    CapturedPolyline line{polyline.pointCount(), polyline.points(), polyline.normal(), polyline.baseMarker()};
+    line.endToEnd = polyline.linetypeGeneration() == 1;
+    line.markers = polyline.perVertexMarkers();
+    line.arcFlags = polyline.perVertexArcFlags();
+    return drawPolyline(line);
 }
 
 bool GsCommonGeometry::polylineWithNormal(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normal,
                                           int64_t marker) {
-    if (count == 0 || !points || !areFinite(points, count) || isSkipped())
+    CapturedPolyline line{count, points, normal, marker};
+    line.isCurve = curvePieceKind == kCurve;
+    line.endToEnd = composite ? plinegen : count > 2;
+    return drawPolyline(line);
+}
+
+bool GsCommonGeometry::drawPolyline(CapturedPolyline line) {
+    if (line.count == 0 || !line.points || !areFinite(line.points, line.count) || isSkipped())
         return false;
-    if (count == 2 && points[0].isEqualTo(points[1]))
-        return point(points[0]);
-    const auto record = [&](const ZxGePoint3d* corners) {
-        const GsPtr<GsPolyline> line = acquirePolyline(traits().drawFlags());
-        line->setPoints(count, corners);
-        line->baseMarker = traits().isMarkerOverridden() ? -1 : std::max<int64_t>(marker, -1);
-        if (count > 2) // dashes run on round corners
-            line->primitiveFlags |= GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
-        add(GsPtr<GsGeometry>(line.get()));
-    };
+    if (line.count == 2 && line.points[0].isEqualTo(line.points[1]))
+        return point(line.points[0]);
+    std::optional<int64_t> overridden;
+    if (traits().isMarkerOverridden())
+        overridden = traits().currentSelectionMarker();
+    const auto emit = [this](GsPtr<GsPolyline> piece) { add(std::move(piece)); };
     const double thickness = traits().thickness();
-    if (count > 1 && std::abs(thickness) >= ZxGeContext::gTol.equalPoint) {
-        const ZxGeVector3d offset = (normal ? *normal : ZxGeVector3d::kZAxis) * thickness;
-        std::vector<ZxGePoint3d> rows(points, points + count);
-        for (uint32_t i = 0; i < count; ++i)
-            rows.push_back(points[i] + offset);
-        mesh(2, count, rows.data(), nullptr, nullptr, nullptr, true);
-        record(rows.data() + count);
+    if (line.count > 1 && std::abs(thickness) >= ZxGeContext::gTol.equalPoint) {
+        const ZxGeVector3d offset = (line.normal ? *line.normal : ZxGeVector3d::kZAxis) * thickness;
+        std::vector<ZxGePoint3d> rows = pointsWithArcs(draw(), line);
+        const size_t count = rows.size();
+        for (size_t i = 0; i < count; ++i)
+            rows.push_back(rows[i] + offset);
+        mesh(2, uint32_t(count), rows.data(), nullptr, nullptr, nullptr, true);
+        rows.assign(line.points, line.points + line.count);
+        for (ZxGePoint3d& corner : rows)
+            corner += offset;
+        CapturedPolyline raised = line;
+        raised.points = rows.data();
+        makePolylinePieces(draw(), raised, traits().drawFlags(), overridden, emit);
     }
-    record(points);
+    makePolylinePieces(draw(), line, traits().drawFlags(), overridden, emit);
     return false;
 }
 
@@ -221,7 +250,7 @@ bool GsCommonGeometry::polypoint(uint32_t count, const ZxGePoint3d* points, cons
             const GsPtr<GsPolyline> line = acquirePolyline(traits().drawFlags());
             line->setPoints(2, ends);
             line->selectionMarker = markers ? markers[i] : traits().currentSelectionMarker();
-            m_context.record(GsPtr<GsDrawable>(line.get()));
+            record(GsPtr<GsGeometry>(line.get()));
         }
         return false;
     }
@@ -243,7 +272,7 @@ bool GsCommonGeometry::endlessLine(const ZxGePoint3d& p1, const ZxGePoint3d& p2)
         return point(p1);
     const GsPtr<Line> line(new Line(p1, p2, traits().drawFlags()));
     line->selectionMarker = traits().currentSelectionMarker();
-    m_context.record(GsPtr<GsDrawable>(line.get()));
+    record(GsPtr<GsGeometry>(line.get()));
     return false;
 }
 bool GsCommonGeometry::xline(const ZxGePoint3d& p1, const ZxGePoint3d& p2) { return endlessLine<GsXLine>(p1, p2); }
@@ -266,15 +295,12 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
     polylineInProgress = true;
     hasThickness = std::abs(thickness) > ZxGeContext::gTol.equalPoint;
 
+    composite = true;
+    plinegen = runsOn;
+
     const ZxDbDatabase* const database = traits().lineTypeId().database();
     const bool isDashed = database && traits().lineTypeId() != database->continuousLinetype();
-    ZxArray<ZxGePoint3d> run;
-    int64_t runMarker = -1;
-    const auto drawRun = [&] {
-        if (!run.isEmpty())
-            polylineWithNormal(uint32_t(run.length()), run.data(), &normal, runMarker);
-        run = {};
-    };
+    ThinSegments thin(*this, normal, isDashed);
     WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && fromIndex == 0 && end == vertices);
     bool isDot = true;
     for (uint32_t i = fromIndex; i < end; ++i) {
@@ -283,36 +309,26 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
         if (segment.kind == PlineSegment::kNone)
             continue;
         isDot = false;
-        if (segment.kind == PlineSegment::kLine && !segment.isWide) {
-            if (run.isEmpty()) {
-                run.append(segment.line.startPoint());
-                runMarker = marker;
-            }
-            run.append(segment.line.endPoint());
-            continue;
-        }
-        drawRun();
-        if (segment.isWide) {
-            // Only the host cuts bands into dashes, and only for a place.
-            m_context.stream.drawsInPlace |= isDashed;
+        if (!segment.isWide) {
             if (segment.kind == PlineSegment::kLine)
-                wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
+                thin.addLine(segment.line, marker);
             else
-                wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
+                thin.addArc(segment.arc, marker);
             continue;
         }
-        // However many points it has, an arc is one segment to pick.
-        ZxArray<ZxGePoint3d> points;
-        sampleCurvePoints(draw(), segment.arc, points);
-        traits().setSelectionMarker(marker);
-        polylineWithNormal(uint32_t(points.length()), points.data(), &normal, -1);
+        thin.flush();
+        // Only the host cuts bands into dashes, and only for a place.
+        if (isDashed)
+            leaveToView();
+        if (segment.kind == PlineSegment::kLine)
+            wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
+        else
+            wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
     }
     ZxGePoint3d start;
-    if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk) {
-        run.append(start);
-        run.append(start);
-    }
-    drawRun();
+    if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk)
+        thin.addDot(start);
+    thin.flush();
     curvePieceKind = hasThickness ? kOrdinary : kBand;
     wide.drawWidePolyline(thickness);
     static_cast<GsFigureState&>(*this) = before;
@@ -331,6 +347,7 @@ bool GsCommonGeometry::lineSegments(uint32_t count, const ZxGePoint3d* points) {
 
 GsFaceLook GsCommonGeometry::faceLook(bool isMesh) const {
     GsFaceLook look{.figure = *this, .drawFlags = traits().drawFlags()};
+    look.primitiveFlags = traits().selectionGeom() ? uint32_t(GsGeometry::kSelectionOnly) : 0u;
     look.selectionMarker = traits().currentSelectionMarker();
     look.selectionFlags = traits().selectionFlags();
     look.oneMarker = traits().isMarkerOverridden();

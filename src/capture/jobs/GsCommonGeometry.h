@@ -2,6 +2,7 @@
 
 #include "capture/QorGeometry.h"
 #include "capture/geometry/GsFigureState.h"
+#include "capture/geometry/GsPolylinePieces.h"
 
 #include <array>
 
@@ -12,8 +13,7 @@ struct GsDrawContext;
 struct GsFaceLook;
 
 /// The geometry of entities that a job lets draw. Each call becomes drawables of its own: nothing is merged, cut into
-/// dashes or drawn here, and shells, meshes and texts wait for the regen thread. What neither a fill nor a clip
-/// boundary can be told this way draws nothing. Part of a draw context, main thread.
+/// dashes or drawn here, and shells, meshes and texts wait for the regen thread. Part of a draw context, main thread.
 class GsCommonGeometry : public GsFigureState {
 public:
     /// For world or viewport drawing.
@@ -23,9 +23,9 @@ public:
     ZxGiCommonDraw& draw() const noexcept;
     void endFigure() {}
 
-    // Transforms. Entities can't ask for them here; they are only kept for the view's answers.
-    void getModelToWorld(ZxGeMatrix3d&) const {}
-    void getWorldToModel(ZxGeMatrix3d&) const {}
+    // Transforms. They are only kept for the view's answers: who asks for them is drawn there.
+    void getModelToWorld(ZxGeMatrix3d&) const { leaveToView(); }
+    void getWorldToModel(ZxGeMatrix3d&) const { leaveToView(); }
     bool pushModelTransform(const ZxGeMatrix3d& matrix);
     bool pushModelTransformFromNormal(const ZxGeVector3d& normal);
     bool popModelTransform();
@@ -40,6 +40,8 @@ public:
     bool point(const ZxGePoint3d& point);
     bool polyline(const ZxGiPolyline& polyline);
     bool polylineWithNormal(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normal, int64_t marker);
+    bool drawPolyline(CapturedPolyline line);
+    bool isCutByHost() const { return false; }
     bool polygon(uint32_t count, const ZxGePoint3d* points);
     bool polypoint(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normals, const int64_t* markers);
     bool rowOfDots(int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step);
@@ -88,34 +90,42 @@ public:
     /// Another drawable as part of the one that is being drawn; it has a node of its own (GsNestedDraw.cpp).
     bool draw(ZxGiDrawable* drawable);
 
-    // These draw nothing for a job.
+    // These need a place in a view: they record nothing, and the entity is drawn there instead.
     bool textStandardStyle(const ZxGePoint3d&, const ZxGeVector3d&, const ZxGeVector3d&, double, double, double,
                            const wchar_t*) {
-        return false;
+        return leaveToView();
     }
-    bool pushClipBoundary(const ZxGiClipBoundary*) { return false; }
+    bool pushClipBoundary(const ZxGiClipBoundary*) { return leaveToView(); }
     void popClipBoundary() {}
-    bool edge(const ZxArray<ZxGeCurve2d*>&) { return false; }
-    bool gdiDrawable(ZxGiGdiDrawable*, const ZxGePoint3d&, const ZxGeVector3d&, const ZxGeVector3d&) { return true; }
-    bool renderBuffer(const ZxGiRenderBufferDescription&) { return false; }
-    bool renderBuffer2(const QOR::ZxGiRenderBuffer&, const ZxGiFaceData*, const void*) { return false; }
-    bool pointCloud(const ZxGiPointCloud&) { return false; }
-    bool symbol(ZxGiSymbol&) { return false; }
+    bool edge(const ZxArray<ZxGeCurve2d*>&) { return leaveToView(); }
+    bool gdiDrawable(ZxGiGdiDrawable*, const ZxGePoint3d&, const ZxGeVector3d&, const ZxGeVector3d&) {
+        leaveToView();
+        return true;
+    }
+    bool renderBuffer(const ZxGiRenderBufferDescription&) { return leaveToView(); }
+    bool renderBuffer2(const QOR::ZxGiRenderBuffer&, const ZxGiFaceData*, const void*) { return leaveToView(); }
+    bool pointCloud(const ZxGiPointCloud&) { return leaveToView(); }
+    bool symbol(ZxGiSymbol&) { return leaveToView(); }
     bool symbolWithTransforms(ZxGiSymbol&, uint32_t, const int64_t*, const ZxGeMatrix3d*, const ZxCmEntityColor*) {
-        return false;
+        return leaveToView();
     }
     bool rasterImageDc(const ZxGePoint3d&, const ZxGeVector3d&, const ZxGeVector3d&, const ZxGeMatrix2d&, ZxDbObjectId,
                        uint32_t, uint32_t) {
-        return false;
+        return leaveToView();
     }
-    bool ownerDrawDc(const ZxGePoint3d&, const ZxGePoint3d&, ZxGiHostOwnerDraw*) { return false; }
-    bool ownerDraw2d(const ZxGePoint3d&, const ZxGePoint3d&, OwnerDraw*) { return false; }
+    bool ownerDrawDc(const ZxGePoint3d&, const ZxGePoint3d&, ZxGiHostOwnerDraw*) { return leaveToView(); }
+    /// Takes the content over; the entity makes another for the view.
+    bool ownerDraw2d(const ZxGePoint3d& p1, const ZxGePoint3d& p2, OwnerDraw* content);
 
 private:
     bool isSkipped() const;
+    bool leaveToView() const;
+    /// What has a thickness is cut into lines first, which the view does.
+    void drawCurve(GsPtr<GsGeometry> curve, int64_t marker = 0);
     /// Records the primitive as part of what the entity draws now.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);
+    void record(GsPtr<GsGeometry> primitive);
     void addShape(GsPtr<GsGeometry> shape);
     GsFaceLook faceLook(bool isMesh) const;
     template <typename Push>

@@ -85,6 +85,15 @@ Quor::ErrorStatus GsDrawableTraits::setShadowFlags(uint32_t flags) {
     return Quor::ErrorStatus::eOk;
 }
 
+void GsDrawableTraits::setPlotStyleName(uint32_t type, ZxDbObjectId id) { record(*plotStyleAttribute(type, id)); }
+
+void GsDrawableTraits::leaveToView() { m_context.stream.drawsInPlace = true; }
+
+void GsDrawableTraits::setFill(const ZxGiFill* fill) {
+    if (fill)
+        leaveToView();
+}
+
 void GsDrawableTraits::setTransparency(const ZxCmTransparency& transparency) {
     m_transparency = transparency;
     record(*GsAttributeCache::get().transparencyAttribute(GsTransparencyValue{transparency.word}));

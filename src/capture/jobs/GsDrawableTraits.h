@@ -28,15 +28,15 @@ public:
     void setLineTypeScale(double scale) override;
     void setThickness(double thickness) override;
     void setVisualStyle(ZxDbObjectId id) override { setNode(kVisualStyleNode, m_visualStyle, id); }
-    void setPlotStyleName(uint32_t, ZxDbObjectId) override {}
+    void setPlotStyleName(uint32_t type, ZxDbObjectId id) override;
     void setMaterial(ZxDbObjectId id) override { setNode(kMaterialNode, m_material, id); }
     void setMapper(const ZxGiMapper* mapper) override;
     void setSectionable(bool on) override;
     Quor::ErrorStatus setDrawFlags(uint32_t flags) override;
     Quor::ErrorStatus setShadowFlags(uint32_t flags) override;
-    void setSelectionGeom(bool) override {}
+    void setSelectionGeom(bool on) override { m_selectionGeom = on; }
     void setTransparency(const ZxCmTransparency& transparency) override;
-    void setFill(const ZxGiFill*) override {}
+    void setFill(const ZxGiFill* fill) override;
     uint16_t color() const override { return m_colorIndex; }
     ZxCmEntityColor trueColor() const override { return m_trueColor; }
     ZxDbObjectId layerId() const override { return m_layer; }
@@ -52,7 +52,7 @@ public:
     bool sectionable() const override { return m_sectionable; }
     uint32_t drawFlags() const override { return m_drawFlags; }
     uint32_t shadowFlags() const override { return m_shadowFlags; }
-    bool selectionGeom() const override { return false; }
+    bool selectionGeom() const override { return m_selectionGeom; }
     ZxCmTransparency transparency() const override { return m_transparency; }
     const ZxGiFill* fill() const override { return nullptr; }
     bool pushMarkerOverride(bool active, int64_t marker) override;
@@ -68,6 +68,9 @@ public:
     void setLayerFlags(uint8_t flags) override;
     uint8_t layerFlags() const { return m_layerFlags; }
 
+    /// What was asked for needs a place in a view: the entity is drawn there instead.
+    void leaveToView();
+    int64_t selectionMarker() const { return m_selectionMarker; } ///< as set here
     bool isMarkerOverridden() const;
     /// Of what is drawn next: an override's, or the one set here.
     int64_t currentSelectionMarker() const;
@@ -89,6 +92,7 @@ private:
     bool m_sectionable = false;
     uint32_t m_drawFlags = 0;
     uint32_t m_shadowFlags = 0;
+    bool m_selectionGeom = false;
     ZxCmTransparency m_transparency;
     uint8_t m_layerFlags = 0;
     int64_t m_selectionMarker = 0;

@@ -32,6 +32,12 @@ bool encloses(uint32_t arcType) { return arcType == kArcSector || arcType == kAr
 
 } // namespace
 
+void GsCommonGeometry::drawCurve(GsPtr<GsGeometry> curve, int64_t marker) {
+    if (std::abs(traits().thickness()) >= ZxGeContext::gTol.equalPoint)
+        leaveToView();
+    add(std::move(curve), marker);
+}
+
 bool GsCommonGeometry::isFilled() const { return traits().fillType() == kFillAlways; }
 
 bool GsCommonGeometry::circle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal) {
@@ -39,7 +45,8 @@ bool GsCommonGeometry::circle(const ZxGePoint3d& centre, double radius, const Zx
         return false;
     if (radius < ZxGeContext::gTol.equalPoint)
         return point(centre);
-    add(GsPtr<GsGeometry>(new GsCircle(centre, radius, normal, isFilled(), traits().drawFlags())));
+    drawCurve(new GsCircle(centre, radius, normal, isFilled(), traits().drawFlags()),
+              traits().currentSelectionMarker());
     return false;
 }
 
@@ -50,7 +57,7 @@ bool GsCommonGeometry::circleByThreePoints(const ZxGePoint3d& p1, const ZxGePoin
         return point(p1);
     if (p2.isEqualTo(p3))
         return point(p2);
-    add(GsPtr<GsGeometry>(new GsCircle(p1, p2, p3, isFilled())));
+    drawCurve(new GsCircle(p1, p2, p3, isFilled()), traits().currentSelectionMarker());
     return false;
 }
 
@@ -63,9 +70,8 @@ bool GsCommonGeometry::circularArc(const ZxGePoint3d& centre, double radius, con
     if (radius < ZxGeContext::gTol.equalPoint || start.isEqualTo(ZxGeVector3d()))
         return point(centre);
     const ZxGeCircArc3d arc(centre, normal, start, radius, 0, limitedSweep(sweep));
-    m_context.record(GsPtr<GsDrawable>(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), arcType,
-                                                         arc.radius(), arc.startAng(), arc.endAng(),
-                                                         isFilled() && encloses(arcType), traits().drawFlags())));
+    drawCurve(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), arcType, arc.radius(), arc.startAng(),
+                                arc.endAng(), isFilled() && encloses(arcType), traits().drawFlags()));
     return false;
 }
 
@@ -74,9 +80,8 @@ bool GsCommonGeometry::circularArcByThreePoints(const ZxGePoint3d& p1, const ZxG
     if (!areFinitePoints(p1, p2, p3) || isSkipped() || areCollinear(p1, p2, p3))
         return false;
     const ZxGeCircArc3d arc(p1, p2, p3);
-    m_context.record(GsPtr<GsDrawable>(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), arcType,
-                                                         arc.radius(), arc.startAng(), arc.endAng(),
-                                                         isFilled() && encloses(arcType), traits().drawFlags())));
+    drawCurve(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), arcType, arc.radius(), arc.startAng(),
+                                arc.endAng(), isFilled() && encloses(arcType), traits().drawFlags()));
     return false;
 }
 
@@ -97,11 +102,11 @@ bool GsCommonGeometry::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector
     const EllipseAxes axes(normal, std::fmod(tilt, kTurn));
     const bool filled = isFilled() && encloses(arcType);
     if (start < tolerance && kTurn - end < tolerance)
-        m_context.record(GsPtr<GsDrawable>(
-            new GsElliptical(centre, axes.major, axes.minor, majorRadius, minorRadius, filled, traits().drawFlags())));
+        drawCurve(
+            new GsElliptical(centre, axes.major, axes.minor, majorRadius, minorRadius, filled, traits().drawFlags()));
     else
-        m_context.record(GsPtr<GsDrawable>(new GsEllipticalArc(centre, axes.major, axes.minor, arcType, majorRadius,
-                                                               minorRadius, start, end, filled, traits().drawFlags())));
+        drawCurve(new GsEllipticalArc(centre, axes.major, axes.minor, arcType, majorRadius, minorRadius, start, end,
+                                      filled, traits().drawFlags()));
     return false;
 }
 

@@ -1,7 +1,9 @@
 #include "capture/objects/GsRenderObjectTraits.h"
 
+#include "host/Spanlet.h"
 #include "host/ZxCmEntityColor.h"
 #include "host/ZxGiMaterialTexture.h"
+#include "images/GsImageFiles.h"
 
 #include <algorithm>
 
@@ -26,8 +28,15 @@ ZxCmEntityColor RenderEnvironmentTraits::fogColor() const {
 }
 
 void RenderEnvironmentTraits::setEnvironmentMap(const ZxGiMaterialTexture* texture) {
-    if (texture && texture->isKindOf(ZxGiImageFileTexture::desc()))
-        std::ranges::fill(m_environment.texture.writable().modes, 2);
+    if (!texture || !texture->isKindOf(ZxGiImageFileTexture::desc()))
+        return;
+    int width = 0, height = 0;
+    KV_Shared_Image image;
+    loadImageFile(image, static_cast<const ZxGiImageFileTexture*>(texture)->sourceFileName().c_str(), 1,
+                  Spanlet::global()->config()->imageReadOption, width, height);
+    KV_Texture_Data& surroundings = m_environment.texture.writable();
+    surroundings.image = image;
+    std::ranges::fill(surroundings.modes, 2);
 }
 
 ZxRxClass* LumexRenderSettingsTraits::isA() const {

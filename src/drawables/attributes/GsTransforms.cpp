@@ -220,26 +220,6 @@ void GsPushModifyEyeTransform::draw(GsViewState& view) {
 
 void GsPushModifyWorldTransform::draw(GsViewState& view) { push(view, view.parameters().mirrorMatrix()); }
 
-GsPushModifyDcTransform::GsPushModifyDcTransform()
-    : m_position(new GsPushPositionTransform(GsPushPositionTransform::kDevice, {0, 0, 0})),
-      m_transform(new GsPushTransform(ZxGeMatrix3d())) {}
-
-// The two pushes are taken off by two pops. The first alone maps device coordinates, so the second changes nothing.
-void GsPushModifyDcTransform::draw(GsViewState& view) {
-    m_position->draw(view);
-    m_transform->draw(view);
-}
-
-void GsPushModifyDcTransform::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
-    m_position->addTransformedBounds(bounds, stack);
-    m_transform->addTransformedBounds(bounds, stack);
-}
-
-void GsPushModifyDcTransform::traverse(GsTraversalRequest& request, uint8_t flags) {
-    m_position->traverse(request, flags);
-    m_transform->traverse(request, flags);
-}
-
 void GsPopTransform::draw(GsViewState& view) {
     view.popTransform();
     if (auto& kinds = view.walk().transformKinds; !kinds.empty())

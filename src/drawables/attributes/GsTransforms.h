@@ -44,7 +44,7 @@ public:
 };
 
 /// Puts the origin to a place given in the world, the viewport or pixels.
-class GsPushPositionTransform final : public GsViewRelatedAttribute {
+class GsPushPositionTransform : public GsViewRelatedAttribute {
 public:
     enum Mode : uint32_t { kWorld = 0, kViewport = 1, kDevice = 2, kPixelsAtTarget = 3, kDeviceAtLastPosition = 4 };
 
@@ -119,18 +119,10 @@ public:
 };
 
 /// Coordinates of the device.
-class GsPushModifyDcTransform final : public GsPushModifyTransform {
+class GsPushModifyDcTransform final : public GsPushPositionTransform {
 public:
-    GsPushModifyDcTransform();
-
-    void draw(GsViewState& view) override;
-    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
-    void traverse(GsTraversalRequest& request, uint8_t flags) override;
+    GsPushModifyDcTransform() : GsPushPositionTransform(kDevice, {0, 0, 0}) {}
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushModifyDcTransform; }
-
-private:
-    GsPtr<GsPushPositionTransform> m_position;
-    GsPtr<GsPushTransform> m_transform;
 };
 
 /// Back to the transform before the latest push.

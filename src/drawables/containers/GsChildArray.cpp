@@ -110,10 +110,8 @@ GsDrawableList GsChildArray::transformable(const KV_Matrix& matrix) const {
             found.push_back(child);
         else if (depth == 0 && !GsDrawableType::isKindOf(type, GsDrawableType::Attribute))
             return {};
-        if (type == GsDrawableType::PushModifyDcTransform)
-            depth += 2;
-        else if (GsDrawableType::isKindOf(type, GsDrawableType::ViewRelatedAttribute) ||
-                 GsDrawableType::isKindOf(type, GsDrawableType::ModifyTransform))
+        if (GsDrawableType::isKindOf(type, GsDrawableType::ViewRelatedAttribute) ||
+            GsDrawableType::isKindOf(type, GsDrawableType::ModifyTransform))
             ++depth;
         else if (type == GsDrawableType::PopTransform)
             --depth;

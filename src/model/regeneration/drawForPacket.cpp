@@ -181,6 +181,8 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     context.recordInto(keeps ? &stream.lists[GsRegenStream::kAttributes] : &known);
     const uint32_t flags = callSetAttributes(drawable, context.traits);
     stream.selectionFlags = context.traits.selectionFlags();
+    stream.selectionMarker = context.traits.selectionMarker();
+    stream.selectionGeom = context.traits.selectionGeom();
     bool draws = true;
     if (keeps) {
         stream.attributeFlags = flags;

@@ -1,0 +1,161 @@
+#include "capture/geometry/GsPolylinePieces.h"
+
+#include "capture/geometry/GsCurveSampler.h"
+#include "drawables/primitives/GsPolyline.h"
+#include "host/ZxArray.h"
+#include "host/ZxGeCircArc3d.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+/// The drawables of a polyline some of whose vertices lie on arcs.
+class ArcPolylineBuilder {
+public:
+    ArcPolylineBuilder(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline, uint32_t drawFlags,
+                       std::vector<GsPtr<GsPolyline>>& pieces)
+        : m_draw(draw), m_polyline(polyline), m_drawFlags(drawFlags), m_pieces(pieces),
+          m_marked(polyline.markers || polyline.baseMarker >= 0) {}
+
+    void build() {
+        const uint32_t count = m_polyline.count;
+        uint32_t step = 0;
+        for (uint32_t start = 0; start + 1 < count; ++step) {
+            const int64_t marker = markerOf(step);
+            if (m_polyline.arcFlags[start + 1] && start + 2 < count) {
+                addArc(start, marker);
+                start += 2;
+            } else {
+                appendCorner(m_polyline.points[start]);
+                appendMarker(marker, 1);
+                ++start;
+            }
+        }
+        appendCorner(m_polyline.points[count - 1]);
+        if (m_run.length() > 1)
+            flushPointRun(m_polyline.endToEnd ? GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd : 0);
+    }
+
+private:
+    int64_t markerOf(uint32_t step) const {
+        return m_polyline.markers ? m_polyline.markers[step] : m_polyline.baseMarker + step;
+    }
+    void appendPoint(const ZxGePoint3d& point) {
+        if (m_run.isEmpty() || !m_run.last().isEqualTo(point))
+            m_run.append(point);
+    }
+    /// The end of an arc is there already; any other repeated corner is a segment with a marker of its own.
+    void appendCorner(const ZxGePoint3d& point) {
+        if (!std::exchange(m_endsWithArc, false) || !m_run.last().isEqualTo(point))
+            m_run.append(point);
+    }
+    void appendMarker(int64_t marker, size_t segments) {
+        if (m_marked)
+            m_markers.insert(m_markers.end(), segments, marker);
+    }
+    void addArc(uint32_t start, int64_t marker) {
+        const ZxGePoint3d* corners = m_polyline.points + start;
+        if (!m_polyline.endToEnd && !m_run.isEmpty()) {
+            appendCorner(corners[0]);
+            flushPointRun(0);
+        }
+        const int before = m_run.length();
+        const ZxGeCircArc3d arc(corners[0], corners[1], corners[2]);
+        if (arc.radius() > 0) {
+            if (m_endsWithArc && m_run.last().isEqualTo(corners[0]))
+                m_run.setLogicalLength(before - 1);
+            sampleCurvePoints(m_draw, arc, m_run);
+        } else {
+            for (int i = 0; i < 3; ++i)
+                appendPoint(corners[i]);
+        }
+        if (m_polyline.endToEnd) {
+            appendMarker(marker, size_t(m_run.length() - 1) - m_markers.size());
+            m_endsWithArc = true;
+            return;
+        }
+        m_markers.clear();
+        const GsPtr<GsPolyline> piece = flushPointRun(GsGeometry::kContinuousLinetype | GsGeometry::kSharedBaseMarker);
+        if (piece && m_marked)
+            piece->baseMarker = marker;
+    }
+    GsPtr<GsPolyline> flushPointRun(uint32_t flags) {
+        GsPtr<GsPolyline> piece;
+        const uint32_t count = uint32_t(m_run.length());
+        if (count > 1) {
+            if (m_markers.empty()) {
+                piece = acquirePolyline(m_drawFlags);
+                piece->setPoints(count, m_run.data());
+            } else {
+                m_markers.resize(count - 1, m_markers.back());
+                piece = new GsPolylineWithMarkers(count, m_run.data(), m_markers.data(), m_drawFlags);
+            }
+            piece->primitiveFlags |= flags;
+            m_pieces.push_back(piece);
+        }
+        m_run.clear();
+        m_markers.clear();
+        return piece;
+    }
+
+    const ZxGiCommonDraw& m_draw;
+    const CapturedPolyline& m_polyline;
+    const uint32_t m_drawFlags;
+    std::vector<GsPtr<GsPolyline>>& m_pieces;
+    const bool m_marked;
+    ZxArray<ZxGePoint3d> m_run;
+    std::vector<int64_t> m_markers; // of the run's segments
+    bool m_endsWithArc = false;     // the run
+};
+
+bool hasArcs(const CapturedPolyline& polyline) {
+    const uint8_t* flags = polyline.arcFlags;
+    return flags && std::any_of(flags, flags + polyline.count - 1, [](uint8_t flag) { return flag != 0; });
+}
+
+} // namespace
+
+std::vector<ZxGePoint3d> pointsWithArcs(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline) {
+    if (!hasArcs(polyline))
+        return {polyline.points, polyline.points + polyline.count};
+    CapturedPolyline whole{polyline.count, polyline.points};
+    whole.arcFlags = polyline.arcFlags;
+    whole.endToEnd = true;
+    std::vector<GsPtr<GsPolyline>> pieces;
+    ArcPolylineBuilder(draw, whole, 0, pieces).build();
+    std::vector<ZxGePoint3d> points;
+    for (const GsPtr<GsPolyline>& piece : pieces)
+        for (const KV_Point_D& point : piece->points()->double_points())
+            points.emplace_back(point.x, point.y, point.z);
+    return points;
+}
+
+void makePolylinePieces(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline, uint32_t drawFlags,
+                        std::optional<int64_t> overriddenMarker, const std::function<void(GsPtr<GsPolyline>)>& use) {
+    const uint32_t count = polyline.count;
+    if (hasArcs(polyline)) {
+        std::vector<GsPtr<GsPolyline>> pieces;
+        ArcPolylineBuilder(draw, polyline, drawFlags, pieces).build();
+        for (GsPtr<GsPolyline>& piece : pieces)
+            use(std::move(piece));
+        return;
+    }
+    GsPtr<GsPolyline> piece;
+    if (polyline.markers) {
+        piece = new GsPolylineWithMarkers(count, polyline.points, polyline.markers, drawFlags);
+    } else {
+        piece = acquirePolyline(drawFlags);
+        piece->setPoints(count, polyline.points);
+        piece->baseMarker = std::max<int64_t>(polyline.baseMarker, -1);
+        if (overriddenMarker) {
+            piece->primitiveFlags |= GsGeometry::kSharedBaseMarker;
+            piece->baseMarker = *overriddenMarker;
+        }
+    }
+    if (polyline.isCurve || polyline.endToEnd)
+        piece->primitiveFlags |= GsGeometry::kContinuousLinetype;
+    if (polyline.endToEnd)
+        piece->primitiveFlags |= GsGeometry::kEndToEnd;
+    use(std::move(piece));
+}
