@@ -107,7 +107,28 @@ constexpr Glyph glyphs[] = {
     {L'\u00B0', "1405162514"},
     {L'\u00B1', "0444 2226 0040"},
     {L'\u2205', "100105163645413010 0046"},
+    {L'\u00D8', "100105163645413010 0046"},
+    {L'\u00F8', "100103143443413010 0044"},
+    {L'\u00DF', "000516263534233342413010"},
+    {L'\u0131', "2420"},
+    {L'\u00C7', "4536160501103041 202a1b"},
+    {L'\u00E7', "4334140301103041 202a1b"},
+    {L'@', "30100105163645423122233444"},
     {L' ', ""},
+};
+
+/// Letters with a mark, each by its letter and the mark's strokes, which are those over a small one.
+struct Accented {
+    const wchar_t *characters, *letters;
+    const char* mark;
+};
+constexpr Accented accented[] = {
+    {L"\u00C0\u00C8\u00CC\u00D2\u00D9\u00E0\u00E8\u00EC\u00F2\u00F9", L"AEIOUae\u0131ou", "1625"},
+    {L"\u00C1\u00C9\u00CD\u00D3\u00DA\u00DD\u00E1\u00E9\u00ED\u00F3\u00FA\u00FD", L"AEIOUYae\u0131ouy", "2536"},
+    {L"\u00C2\u00CA\u00CE\u00D4\u00DB\u00E2\u00EA\u00EE\u00F4\u00FB", L"AEIOUae\u0131ou", "152635"},
+    {L"\u00C3\u00D1\u00D5\u00E3\u00F1\u00F5", L"ANOano", "05163546"},
+    {L"\u00C4\u00CB\u00CF\u00D6\u00DC\u00E4\u00EB\u00EF\u00F6\u00FC\u00FF", L"AEIOUae\u0131ouy", "1516 3536"},
+    {L"\u00C5\u00E5", L"Aa", "15352615"},
 };
 constexpr const char* unknownGlyph = "0006464000";
 
@@ -198,6 +219,8 @@ public:
                 addLine(along, -2.5 * unit);
             if (reader.overline)
                 addLine(along, 7.5 * unit);
+            if (style.isThirdLineOn())
+                addLine(along, 2.5 * unit);
         }
         if (!m_counts.empty())
             callback(int32_t(m_counts.size()), m_counts.data(), m_points.data(), context);
@@ -208,10 +231,18 @@ public:
 
 private:
     void addCharacter(wchar_t character, double x, double y) {
+        for (const Accented& group : accented)
+            if (const wchar_t* found = std::wcschr(group.characters, character)) {
+                character = group.letters[found - group.characters];
+                addStrokes(group.mark, x, y + (character < L'a' ? 2 * unit : 0));
+            }
         const char* strokes = unknownGlyph;
         for (const Glyph& glyph : glyphs)
             if (glyph.character == character)
                 strokes = glyph.strokes;
+        addStrokes(strokes, x, y);
+    }
+    void addStrokes(const char* strokes, double x, double y) {
         const auto place = [](char c) { return (c >= 'a' ? 'a' - 1 - c : c - '0') * unit; };
         bool begin = true;
         for (const char* c = strokes; *c; ++c) {
@@ -227,7 +258,7 @@ private:
             ++c;
         }
     }
-    /// Under or over one character, up to the next.
+    /// Under, over or through one character, up to the next.
     void addLine(double x, double y) {
         m_counts.push_back(2);
         m_points.emplace_back(x, y, 0);

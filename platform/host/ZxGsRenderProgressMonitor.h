@@ -16,8 +16,9 @@ public:
     virtual bool progress(int32_t phase, float done, int32_t a, int32_t b, float c, int32_t d) { return false; }
     /// Always the whole image.
     virtual void pixelsReady(int32_t left, int32_t top, int32_t width, int32_t height, const void* pixels) {}
-    /// Image: 0 started, 2 finished (always last), 3 stopped, 4 failed, 5 out of memory. Interactive: 0 running, 1
-    /// paused, 3 complete or stopped, 7 failed, 5 and 6 out of memory.
+    /// Of an image; kFinished always comes last.
+    enum ImageStatus : int32_t { kStarted = 0, kFinished = 2, kStopped = 3, kFailed = 4, kNoMemory = 5 };
+    /// Interactive: 0 running, 1 paused, 3 complete or stopped, 7 failed, 5 and 6 out of memory.
     virtual void status(int32_t) {}
     virtual void statistics(const Statistics&) {}
     virtual void slot5() {}

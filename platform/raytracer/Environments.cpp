@@ -47,29 +47,48 @@ float3 BackgroundGradient::seenAt(float x, float y) const {
                             : Mix(Color(middle), Color(top), between(kMiddle, kHigh));
 }
 
+float3 BackgroundGroundPlane::seenAt(float, float y) const {
+    if (y < groundTop || y >= groundBottom)
+        return Mix(Color(skyBottom), Color(skyTop), 1 - y);
+    const float height = (groundBottom - y) / (groundBottom - groundTop);
+    const float low = stops[2], middle = std::max(low, stops[1]), high = std::max(middle, stops[0]);
+    if (height <= low)
+        return Color(ground[2]);
+    if (height < middle)
+        return Mix(Color(ground[2]), Color(ground[1]), (height - low) / (middle - low));
+    if (height < high)
+        return Mix(Color(ground[1]), Color(ground[0]), (height - middle) / (high - middle));
+    return Color(ground[0]);
+}
+
 void BackgroundImage::prepare() {
     if (!m_image)
         InterfaceUtil::createTexture(file, false, 1, 1, 1, 4, 1, m_image);
 }
 
 float3 BackgroundImage::seenAt(float x, float y) const {
-    if (!m_image || width <= 0 || height <= 0)
+    if (!m_image || m_image->width() <= 0 || m_image->height() <= 0)
         return Color(backgroundColor);
     float u = x, v = y;
-    if (!fitToScreen) {
-        // Pixel for pixel around the middle of the picture, then scaled, moved and turned.
+    if (fitToScreen) {
+        if (fixedAspect) {
+            u = offsetX / 2 + x * (1 - offsetX);
+            v = offsetY / 2 + y * (1 - offsetY);
+        }
+    } else {
+        // Pixel for pixel around the middle.
         const float px = (x - 0.5f) * float(targetWidth) - offsetX, py = (y - 0.5f) * float(targetHeight) + offsetY;
-        const float c = std::cos(rotation), s = std::sin(rotation);
-        u = (px * c - py * s) / (float(width) * (scaleX != 0 ? scaleX : 1)) + 0.5f;
-        v = (px * s + py * c) / (float(height) * (scaleY != 0 ? scaleY : 1)) + 0.5f;
-    } else if (fixedAspect && targetWidth > 0 && targetHeight > 0) {
-        const float fit = std::min(float(targetWidth) / float(width), float(targetHeight) / float(height));
-        u = (x - 0.5f) * float(targetWidth) / (float(width) * fit) + 0.5f;
-        v = (y - 0.5f) * float(targetHeight) / (float(height) * fit) + 0.5f;
+        u = px / (float(m_image->width()) * (scaleX > 0 ? scaleX : 1)) + 0.5f;
+        v = py / (float(m_image->height()) * (scaleY > 0 ? scaleY : 1)) + 0.5f;
     }
-    if (!tiling && (u < 0 || u > 1 || v < 0 || v > 1))
+    if ((fitToScreen || !tiling) && (u < 0 || u > 1 || v < 0 || v > 1))
         return Color(backgroundColor);
-    const float4 read = m_image->shown(u, v);
+    // The edges of the picture don't run into each other.
+    const auto within = [](float at, int size) {
+        const float half = 0.5f / float(size);
+        return std::clamp(at - std::floor(at), half, 1 - half);
+    };
+    const float4 read = m_image->shown(within(u, m_image->width()), within(v, m_image->height()));
     return Mix(Color(backgroundColor), {read.x, read.y, read.z}, read.w);
 }
 
@@ -84,6 +103,7 @@ namespace VYR::Lumex {
 
 bool ARefCountedEnvironment::tileable() const {
     return dynamic_cast<LumexShaderInterface::BackgroundGradient*>(m_environment.get()) ||
+           dynamic_cast<LumexShaderInterface::BackgroundGroundPlane*>(m_environment.get()) ||
            dynamic_cast<LumexShaderInterface::BackgroundImage*>(m_environment.get());
 }
 

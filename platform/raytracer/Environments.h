@@ -1,6 +1,7 @@
 // Backgrounds of ray-traced pictures. Colours run from 0 to 1, angles are radians unless said.
 #pragma once
 
+#include <array>
 #include <memory>
 
 #include "raytracer/ShaderValues.h"
@@ -20,6 +21,7 @@ public:
     virtual Objects::float3 seenAt(float x, float y) const { return {}; }
     /// Seen along a direction when it surrounds the scene; then it lights the scene, too.
     virtual bool surrounds() const { return false; }
+    virtual bool lights() const { return surrounds(); }
     virtual Objects::float3 seenAlong(const Objects::float3& direction) const { return {}; }
 };
 
@@ -53,11 +55,22 @@ private:
     static constexpr float kHigh = 0.9f, kMiddle = 0.5f, kLow = 0.15f; ///< where the colours stand
 };
 
+/// A gradient of two colours, and of three over the part where the ground is. Places are parts of the picture's height.
+class BackgroundGroundPlane : public AEnvironment {
+public:
+    lxi::Vec3f skyTop, skyBottom;
+    std::array<lxi::Vec3f, 3> ground; ///< from above
+    std::array<float, 3> stops{};     ///< from the lower edge of the ground's part, as parts of that
+    float groundTop = 1, groundBottom = 1;
+    Objects::float3 seenAt(float x, float y) const override;
+};
+
+/// Fit to the screen, the offset is what is cut off, half of it on each side; else pixels to the right and upwards.
 class BackgroundImage : public AEnvironment {
 public:
     std::wstring file;
-    int width = 0, height = 0, targetWidth = 0, targetHeight = 0;
-    float scaleX = 1, scaleY = 1, offsetX = 0, offsetY = 0, rotation = 0;
+    int targetWidth = 0, targetHeight = 0;
+    float scaleX = 1, scaleY = 1, offsetX = 0, offsetY = 0;
     bool tiling = false, fitToScreen = false, fixedAspect = false;
     lxi::Vec3f backgroundColor;
 
@@ -79,6 +92,7 @@ public:
     bool yIsUp = false, illumination = true;
 
     bool surrounds() const override { return true; }
+    bool lights() const override { return illumination; }
     Objects::float3 seenAlong(const Objects::float3& direction) const override;
 };
 

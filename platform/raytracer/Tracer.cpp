@@ -404,8 +404,9 @@ private:
                 if (layer == kMostLayers)
                     return sum;
                 if (!Meet(from, way, 0, kFar, next))
-                    return sum + (m_shot.surroundings ? Times(weight, m_shot.surroundings->seenAlong(way))
-                                                      : Times(before * (1 / survive), m_ambient));
+                    return sum + (m_shot.surroundings && m_shot.surroundings->lights()
+                                      ? Times(weight, m_shot.surroundings->seenAlong(way))
+                                      : Times(before * (1 / survive), m_ambient));
                 if (next.opacity >= 1 || dice.Next() < next.opacity)
                     break;
                 from = next.point - next.side * m_gap;

@@ -196,6 +196,7 @@ void MetafileDeviceContext::PolyPolygon(const Point* points, const int* counts, 
     const std::vector<uint32_t> sizes(counts, counts + polygons);
     m_records->add(
         U_EMRPOLYPOLYGON_set(boundsOf(all), uint32_t(polygons), sizes.data(), uint32_t(all.size()), all.data()));
+    m_records->penIs.reset(); // some programs draw no lines after areas with the pen that these had
 }
 
 /// Many programs skip the record for single pixels, but all know lines.

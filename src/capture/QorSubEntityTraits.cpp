@@ -466,6 +466,14 @@ bool QorSubEntityTraitsBase::setLightsOn(bool on) {
     return were;
 }
 
+void QorSubEntityTraitsBase::overrideMaterial(GsDrawable* material) {
+    closePendingFill();
+    flushLinetype();
+    set(*makeAttribute<GsMaterialOverride>(GsPtr<GsDrawable>(material)));
+    if (batcher)
+        batcher->forgetAttributes();
+}
+
 void QorSubEntityTraitsBase::addLight(ZxDbObjectId id) { m_own.hasLight = m_own.hasLight || !id.isNull(); }
 
 void QorSubEntityTraitsBase::buildLightsOfCurrentNode(ZxGiDrawable& drawable) {

@@ -116,6 +116,8 @@ public:
     void setVisualStyleProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value);
     /// Answers whether they were.
     bool setLightsOn(bool on);
+    /// Null: the entity's own material again.
+    void overrideMaterial(GsDrawable* material);
     virtual void setContextualColor(uint32_t color);
     virtual uint32_t contextualColor() const { return m_own.contextualColor; }
     virtual void setElaborateLinetype(bool on);

@@ -63,18 +63,6 @@ void GsBounds::transformBy(const KV_Matrix* matrix) noexcept {
     copy(box);
 }
 
-void GsBounds::transformByCorners(const ZxGeMatrix3d& matrix) noexcept {
-    if (isEmpty())
-        return;
-    GsBounds box;
-    for (int corner = 0; corner < 8; ++corner) {
-        const ZxGePoint3d point = matrix * ZxGePoint3d{corner & 1 ? max[0] : min[0], corner & 2 ? max[1] : min[1],
-                                                       corner & 4 ? max[2] : min[2]};
-        box.add(point.x, point.y, point.z);
-    }
-    copy(box);
-}
-
 bool GsBounds::operator==(const GsBounds& other) const noexcept {
     if (isEmpty() || other.isEmpty())
         return isEmpty() && other.isEmpty();

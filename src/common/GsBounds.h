@@ -29,8 +29,6 @@ struct GsBounds {
     /// Becomes the axis-aligned box around the transformed box. No matrix, an empty handle and the identity change
     /// nothing.
     void transformBy(const KV_Matrix* matrix) noexcept;
-    /// Becomes the box around the eight corners, each transformed with its perspective.
-    void transformByCorners(const ZxGeMatrix3d& matrix) noexcept;
     /// Equal boxes; two empty ones are equal.
     bool operator==(const GsBounds& other) const noexcept;
 };

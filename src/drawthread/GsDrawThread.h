@@ -37,6 +37,7 @@ class ZxWmfPainter;
 struct GsDrawCameraGeometry;
 struct GsDrawFrameParameters;
 struct GsDrawCameraViewport;
+struct LumexRenderedResult;
 struct RenderSettingData;
 struct ZxGsDCRect;
 namespace Imvo {
@@ -165,11 +166,14 @@ public:
     /// A step is done; called by the ray tracer.
     void redrawFromLumexCallBack(GsDrawDevice* device);
     // Regions: left, top, right, bottom in pixels of the view, y down, all included.
-    /// Sent. The steps are in the queue then.
-    void renderSingleShot(GsDrawView* view, const std::array<int32_t, 4>& region, GsTsLumexQueue& queue);
+    /// Sent. The last steps are in the queue then. `follow` hears of each on the draw thread; true ends the render.
+    void renderSingleShot(GsDrawView* view, const std::array<int32_t, 4>& region, GsTsLumexQueue& queue,
+                          std::function<bool(const LumexRenderedResult&)> follow);
     /// Image and monitor must live until the monitor hears that the render has finished.
     void renderToImage(GsDrawView* view, const std::array<int32_t, 4>& region, Imvo::Image& image,
                        ZxGsRenderProgressMonitor& monitor);
+    /// Tells a step of a picture; answers whether the host has seen enough.
+    static bool tellStep(ZxGsRenderProgressMonitor& monitor, const LumexRenderedResult& step);
     /// Sent. The ray-traced picture that the window shows.
     void captureLumexPane(GsDrawView* view, Imvo::Image& image, const std::array<int32_t, 4>& region, bool upsideDown);
     void updateLumexWorld(GsDrawView* view);

@@ -140,24 +140,30 @@ void GsDrawThread::updateLumexWorld(GsDrawView* view) {
 
 // Pictures
 
-void GsDrawThread::renderSingleShot(GsDrawView* view, const std::array<int32_t, 4>& region, GsTsLumexQueue& queue) {
-    send("renderSingleShot", [&] { view->progressiveRender().run(*view, region, queue, false); });
+void GsDrawThread::renderSingleShot(GsDrawView* view, const std::array<int32_t, 4>& region, GsTsLumexQueue& queue,
+                                    std::function<bool(const LumexRenderedResult&)> follow) {
+    const GsProgressiveRender::Picture picture{region, view->abandonments(), false, std::move(follow)};
+    send("renderSingleShot", [&] { view->progressiveRender().run(*view, picture, queue); });
+}
+
+bool GsDrawThread::tellStep(ZxGsRenderProgressMonitor& monitor, const LumexRenderedResult& step) {
+    const bool goesOn = monitor.shouldContinue();
+    return monitor.progress(step.phase, step.progress * 100, step.level, step.pass, float(step.elapsed),
+                            step.levelPercent) ||
+           !goesOn;
 }
 
 namespace {
 /// What becomes of the steps of a picture: a thread of its own, so that the render never waits for the host.
 void renderToImageConsumer(GsTsLumexQueue& queue, Imvo::Image& image, ZxGsRenderProgressMonitor& monitor) {
-    enum Notice { kStarted = 0, kStoppedByHost = 3, kBroken = 4, kNoMemory = 5 };
-    monitor.status(kStarted);
+    monitor.status(ZxGsRenderProgressMonitor::kStarted);
     while (const std::shared_ptr<LumexRenderedResult> result = queue.waitAndPop()) {
-        bool stop = !monitor.shouldContinue();
-        stop = monitor.progress(result->phase, result->progress * 100, result->level, result->pass,
-                                float(result->elapsed), result->levelPercent) ||
-               stop;
-        if (stop)
+        if (GsDrawThread::tellStep(monitor, *result))
             queue.requestStop();
+        const bool stop = queue.isStopRequested();
         if (result->failed) {
-            monitor.status(result->outOfMemory ? kNoMemory : kBroken);
+            monitor.status(result->outOfMemory ? ZxGsRenderProgressMonitor::kNoMemory
+                                               : ZxGsRenderProgressMonitor::kFailed);
             return;
         }
         if (result->block) {
@@ -169,26 +175,27 @@ void renderToImageConsumer(GsTsLumexQueue& queue, Imvo::Image& image, ZxGsRender
         }
         if (stop) {
             queue.waitFinished();
-            monitor.status(kStoppedByHost);
+            monitor.status(ZxGsRenderProgressMonitor::kStopped);
         }
         if (stop || result->isFinal) {
             monitor.statistics({float(result->elapsed), 0, 0, result->statistics[0], result->statistics[1]});
             return;
         }
     }
+    monitor.status(ZxGsRenderProgressMonitor::kStopped); // before its first step
 }
 } // namespace
 
 void GsDrawThread::renderToImage(GsDrawView* view, const std::array<int32_t, 4>& region, Imvo::Image& image,
                                  ZxGsRenderProgressMonitor& monitor) {
+    const GsProgressiveRender::Picture picture{region, view->abandonments(), true};
     post("renderToImage", [=, &image, &monitor] {
         GsTsLumexQueue queue;
         std::thread consumer(renderToImageConsumer, std::ref(queue), std::ref(image), std::ref(monitor));
-        view->progressiveRender().run(*view, region, queue, true);
+        view->progressiveRender().run(*view, picture, queue);
         consumer.join();
         GsLumexDevice::release(view->device());
-        constexpr int32_t kFinished = 2;
-        monitor.status(kFinished);
+        monitor.status(ZxGsRenderProgressMonitor::kFinished);
     });
 }
 

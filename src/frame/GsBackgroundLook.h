@@ -31,6 +31,17 @@ struct GroundPlane {
     std::array<float, 3> positions{}; ///< of the ground's colours, as parts of the view's height
     bool cameraBelowGround = false;
     bool operator==(const GroundPlane&) const = default;
+
+    /// The part of the view that shows the ground: left, upper edge, width, height as parts of the view's.
+    VYR::Objects::float4 region() const {
+        const auto [p1, p2, p3] = positions;
+        return cameraBelowGround ? VYR::Objects::float4(0, 0, 1, 1 - p3) : VYR::Objects::float4(0, 1 - p1, 1, p1);
+    }
+    /// Where its colours stand, from the lower edge of that part.
+    std::array<float, 3> stops() const {
+        const auto [p1, p2, p3] = positions;
+        return cameraBelowGround ? std::array{p1 - p3, p2 - p3, 0.0f} : std::array{1.0f, p2 + 1 - p1, p3 + 1 - p1};
+    }
 };
 struct Sky {
     float multiplier = 1, haze = 0, redBlueShift = 0, saturation = 1, horizonHeight = 0, horizonBlur = 0;
@@ -38,6 +49,7 @@ struct Sky {
     VYR::Objects::double3 sunDirection{0, 0, 1};
     float sunDiskIntensity = 1, sunDiskScale = 1, sunGlowIntensity = 1;
     bool yIsUp = false;
+    bool illumination = false; ///< lights a ray-traced scene
     bool operator==(const Sky&) const = default;
 };
 } // namespace GsBackgroundLooks

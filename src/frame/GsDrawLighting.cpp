@@ -140,7 +140,7 @@ std::vector<LightInstance*> GsDrawLighting::shadowCastingLights(uint32_t shadowM
     std::vector<LightInstance*> casting;
     if (shadowMode == GsDrawSceneStyle::kNoShadows || !m_sceneScheme)
         return casting;
-    for (int i = 0; i < m_sceneScheme->Count() && casting.size() < size_t(ShadowHelper::kMostShadows); ++i) {
+    for (int i = 0; i < m_sceneScheme->Count(); ++i) {
         LightInstance* light = m_sceneScheme->Light(i);
         const auto* settings =
             dynamic_cast<const GsLightInstanceAttach*>(light->RefCountedAttachment(GsLightInstanceAttach::key()));

@@ -109,6 +109,10 @@ public:
     bool isDrawing() const { return m_drawing; }
     /// Made when it is first asked for.
     GsProgressiveRender& progressiveRender();
+    /// The view leaves its window: pictures that were asked for until now come to an end. Any thread.
+    void abandonPictures() { ++m_abandonments; }
+    /// A picture is wanted as long as this stays the same. Any thread.
+    uint32_t abandonments() const { return m_abandonments; }
     /// May be null.
     VYR::Objects::APlaneSetBase* clippingPlanes() const { return m_clippingPlanes.Get(); }
 
@@ -189,6 +193,7 @@ private:
     bool m_transparent;
     bool m_interactive;
     bool m_interactiveRender = false;
+    std::atomic<uint32_t> m_abandonments{0};
     bool m_hasViewport = false;
     std::optional<Fade> m_fade;
     float m_fadeValue = 1; ///< of the last picture

@@ -227,8 +227,8 @@ void shutdownGraphicsKernel() {
     unregisterDrawOrderAgents(ObjModel::Factory());
     unregisterGsAgents(ObjModel::Factory());
     VYRGlobals* library = VYRGlobals::Instance();
-    if (globals.rayTracerRunning.exchange(false))
-        library->ShutDownRayTracer();
+    if (globals.rayTracerRunning.exchange(false)) // its threads may be waiting for an answer from this one
+        thread->send("stop the ray tracer", [=] { library->ShutDownRayTracer(); });
     library->ReleaseRef();
     globals.kernel = nullptr;
     frameThread = nullptr;

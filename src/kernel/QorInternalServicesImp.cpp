@@ -8,6 +8,7 @@
 #include "capture/jobs/GsDrawableTraits.h"
 #include "capture/text/measureText.h"
 #include "common/GsGlobals.h"
+#include "common/GsMatrixHelpers.h"
 #include "diagnostics/GsDebugCommand.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsVirtualDevice.h"
@@ -81,41 +82,6 @@ void collectPath(const QorDrawState& state, ZxArray<ZxGsDrawableLink>& path) {
     if (path.length() == 0 && state.node) // a job draws it, outside the view's walk
         path.append({state.node->objectId(), state.node->drawable(), state.node});
 }
-
-/// Content drawn between begin and end has the host's material. It doesn't nest.
-class MaterialOverride {
-public:
-    void begin(GsViewState& view, GsMaterial& material) {
-        GsAttributeBundle& bundle = view.traits().bundle();
-        m_former = bundle.common().material;
-        m_formerMapper = bundle.uncommon().mapper;
-        m_material = &material;
-        bundle.setCommon(&Common::material, &material, GsChangeCounter::next());
-        setMapper(bundle, nullptr);
-        material.draw(view);
-    }
-    void end(GsViewState& view) {
-        if (!m_material)
-            return;
-        GsAttributeBundle& bundle = view.traits().bundle();
-        if (bundle.common().material.value != m_former.value)
-            bundle.editCommon().material = m_former;
-        setMapper(bundle, m_formerMapper);
-        m_material = nullptr;
-    }
-
-private:
-    using Common = GsAttributeBundle::CommonAttributes;
-    static void setMapper(GsAttributeBundle& bundle, GsDrawable* mapper) {
-        if (bundle.uncommon().mapper != mapper)
-            bundle.uncommonAttributesForWrite().mapper = mapper;
-    }
-
-    GsPtr<GsMaterial> m_material; ///< null outside; the host may delete it meanwhile
-    GsStamped<GsDrawable*> m_former;
-    GsDrawable* m_formerMapper = nullptr;
-};
-MaterialOverride materialOverride;
 
 void setStyleProperty(ZxGiSubEntityTraits* traits, int32_t property, int32_t operation, const ZxGiVariant& value) {
     if (QorSubEntityTraitsBase* entity = ownInView(traits))
@@ -321,18 +287,22 @@ GsMaterial* QorInternalServicesImp::createImageMaterial(const wchar_t* first, co
                                                         const float transform[3], float angleDegrees) {
     auto* material = new GsMaterial;
     material->addRef(); // the host's
-    ZxGiMapper placed;
+    // One repeat of the picture covers a unit of the drawing, whatever it lies on.
+    GsMapper placed;
+    placed.projection = GsMapper::kGivenMatrix;
+    placed.autoTransform = GsMapper::kFollowsObject;
+    placed.uTiling = placed.vTiling = 2;
     if (hasTransform && transform) {
         const double angle = -angleDegrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
         ZxGeMatrix3d matrix;
         matrix.setCoordSystem({transform[0], transform[1], transform[2]}, {c, s, 0}, {-s, c, 0}, ZxGeVector3d::kZAxis);
-        placed.setTransform(matrix);
+        placed.working = toKvMatrix(matrix);
     }
     resetMapFileCache();
     const wchar_t* file = findMapFileCached(second);
     if (!file)
         file = findMapFileCached(first);
-    material->setImageMap(GsMaterial::kDiffuseMap, file, 1, GsMapper(placed, false), 0);
+    material->setImageMap(GsMaterial::kDiffuseMap, file, 1, placed, 0);
     return material;
 }
 
@@ -343,12 +313,12 @@ void QorInternalServicesImp::deleteMaterial(GsMaterial* material) {
 
 void QorInternalServicesImp::beginMaterialOverride(ZxGiCommonDraw* draw, GsMaterial* material) {
     if (QorDrawState* state = drawState(draw); state && material)
-        materialOverride.begin(state->view, *material);
+        state->captureTraits().overrideMaterial(material);
 }
 
 void QorInternalServicesImp::endMaterialOverride(ZxGiCommonDraw* draw) {
     if (QorDrawState* state = drawState(draw))
-        materialOverride.end(state->view);
+        state->captureTraits().overrideMaterial(nullptr);
 }
 
 const wchar_t* QorInternalServicesImp::findTextureMapFile(const wchar_t* name) {

@@ -18,7 +18,7 @@ namespace {
 
 constexpr VYR::Devices::EFormat kRedFirst = 46;
 
-/// Where an upright picture lies on the page. Pictures at other angles aren't painted.
+/// Where an upright picture lies on the page.
 struct ImageDeviceRect {
     double left = 0, top = 0, right = 0, bottom = 0; ///< of the picture: left may lie right of right
     bool rotated = false;                            ///< by a quarter: its rows run down the page
@@ -49,7 +49,6 @@ struct ImageDib {
         bitmap = {width, height, 24, (width * 3 + 3) & ~3, true, bits.data()};
     }
     uint8_t* pixel(int x, int y) { return &bits[size_t(y) * size_t(bitmap.rowBytes) + size_t(x) * 3]; }
-    const uint8_t* pixel(int x, int y) const { return const_cast<ImageDib*>(this)->pixel(x, y); }
 };
 
 /// A row of the page on which a part of the picture is seen.
@@ -117,15 +116,44 @@ static void paintWhole(const ImageDib& dib, const ImageDeviceRect& place, WmfPag
         page.context().StretchDIBits(x.place, y.place, x.size, y.size, x.from, y.from, x.count, y.count, dib.bitmap);
 }
 
-/// Cut at any boundary, the picture is painted in bands of the page's own pixels.
-static void paintCut(const ImageDib& dib, const ImageDeviceRect& place,
-                     const std::vector<std::vector<ZxGePoint2d>>& polygons, WmfPage& page) {
-    const auto [low, high] = std::minmax(place.top, place.bottom);
-    const int top = int(std::max(low, 0.0)), bottom = int(std::min(high, page.height()));
+namespace {
+
+/// From the page back to the picture, however it lies.
+class PictureFinder {
+public:
+    /// Three corners: where the picture starts, to its right and above.
+    PictureFinder(const double3& start, const double3& right, const double3& above, const WmfProjection& projection) {
+        const auto onPage = [&](const double3& p) { return projection.matrix().Transform({p.x, p.y, p.z, 1}); };
+        m_start = onPage(start);
+        m_across = onPage(right) - m_start;
+        m_upwards = onPage(above) - m_start;
+    }
+    /// From 0 to 1 each way.
+    ZxGePoint2d operator()(double x, double y) const {
+        const double a = m_across.x - x * m_across.w, b = m_upwards.x - x * m_upwards.w, c = x * m_start.w - m_start.x;
+        const double d = m_across.y - y * m_across.w, e = m_upwards.y - y * m_upwards.w, f = y * m_start.w - m_start.y;
+        const double determinant = a * e - b * d;
+        return determinant == 0 ? ZxGePoint2d()
+                                : ZxGePoint2d((c * e - b * f) / determinant, (a * f - c * d) / determinant);
+    }
+
+private:
+    VYR::Objects::double4 m_start, m_across, m_upwards;
+};
+
+} // namespace
+
+/// Turned or cut at any boundary, the picture is painted in bands of the page's own pixels.
+template <typename PixelAt>
+static void paintCut(PixelAt pixelAt, const std::vector<std::vector<ZxGePoint2d>>& polygons, WmfPage& page) {
+    double low = page.height(), high = 0;
+    for (const auto& polygon : polygons)
+        for (const ZxGePoint2d& p : polygon) {
+            low = std::min(low, p.y);
+            high = std::max(high, p.y);
+        }
+    const int top = int(std::max(low, 0.0)), bottom = int(std::min(std::ceil(high), page.height()));
     const auto rows = visibleRuns(polygons, top, bottom, page.width());
-    const auto source = [](double at, double start, double end, int pixels) {
-        return std::clamp(int((at + 0.5 - start) / (end - start) * pixels), 0, pixels - 1);
-    };
     for (size_t first = 0; first < rows.size();) {
         size_t last = first;
         while (last < rows.size() && rows[last] == rows[first])
@@ -135,9 +163,8 @@ static void paintCut(const ImageDib& dib, const ImageDeviceRect& place,
             ImageDib part(width, height);
             for (int y = 0; y < height; ++y)
                 for (int x = 0; x < width; ++x)
-                    std::copy_n(dib.pixel(source(run.left + x, place.left, place.right, dib.bitmap.width),
-                                          source(y0 + y, place.top, place.bottom, dib.bitmap.height)),
-                                3, part.pixel(x, y));
+                    std::reverse_copy(pixelAt(run.left + x, y0 + y), pixelAt(run.left + x, y0 + y) + 3,
+                                      part.pixel(x, y));
             page.context().StretchDIBits(run.left, y0, width, height, 0, 0, width, height, part.bitmap);
         }
         first = last;
@@ -154,18 +181,13 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
                              plane->Evaluate(plane->mUHigh, plane->mVHigh),
                              plane->Evaluate(plane->mULow, plane->mVHigh)};
     const ImageDeviceRect place(*plane, projection);
-    const Pixels pixels = place.isUpright ? imagePixels(node.node) : Pixels();
+    const Pixels pixels = imagePixels(node.node);
     if (pixels.bytes.empty())
         return;
-    ImageDib dib(place.rotated ? pixels.height : pixels.width, place.rotated ? pixels.width : pixels.height);
-    for (int y = 0; y < pixels.height; ++y)
-        for (int x = 0; x < pixels.width; ++x) {
-            const int row = pixels.topDown ? y : pixels.height - 1 - y;
-            const uint8_t* from = &pixels.bytes[(size_t(row) * size_t(pixels.width) + size_t(x)) * 4];
-            // Turned, the picture's left side lies at the corner that it starts from, below.
-            uint8_t* to = place.rotated ? dib.pixel(pixels.height - 1 - y, pixels.width - 1 - x) : dib.pixel(x, y);
-            std::reverse_copy(from, from + 3, to);
-        }
+    const auto pixel = [&](int x, int y) {
+        const int row = pixels.topDown ? y : pixels.height - 1 - y;
+        return &pixels.bytes[(size_t(row) * size_t(pixels.width) + size_t(x)) * 4];
+    };
 
     // Its items know a boundary that the picture itself has.
     std::vector<std::vector<ZxGePoint2d>> polygons;
@@ -193,10 +215,24 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     const ZxGeVector2d across = projection.projectPoint(corners[1]) - projection.projectPoint(corners[0]);
     const ZxGeVector2d upwards = projection.projectPoint(corners[3]) - projection.projectPoint(corners[0]);
     const double whole = std::abs(across.x * upwards.y - across.y * upwards.x);
-    if (area >= whole * 0.9999)
-        paintWhole(dib, place, page);
-    else
-        paintCut(dib, place, polygons, page);
+    if (!place.isUpright || area < whole * 0.9999) {
+        const PictureFinder find(corners[0], corners[1], corners[3], projection);
+        const auto step = [](double share, int count) { return std::clamp(int(share * count), 0, count - 1); };
+        paintCut(
+            [&](int x, int y) {
+                const ZxGePoint2d at = find(x + 0.5, y + 0.5);
+                return pixel(step(at.x, pixels.width), step(1 - at.y, pixels.height));
+            },
+            polygons, page);
+        return;
+    }
+    ImageDib dib(place.rotated ? pixels.height : pixels.width, place.rotated ? pixels.width : pixels.height);
+    for (int y = 0; y < pixels.height; ++y)
+        for (int x = 0; x < pixels.width; ++x)
+            // Turned, the picture's left side lies at the corner that it starts from, below.
+            std::reverse_copy(pixel(x, y), pixel(x, y) + 3,
+                              place.rotated ? dib.pixel(pixels.height - 1 - y, pixels.width - 1 - x) : dib.pixel(x, y));
+    paintWhole(dib, place, page);
 }
 
 ZxWmfImage2Node::Pixels ZxWmfImage2Node::imagePixels(VYR::Graphics::ARenderNode& node) const {

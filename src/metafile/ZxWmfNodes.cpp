@@ -7,6 +7,7 @@
 #include "host/ZxGeLine2d.h"
 #include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGeRay2d.h"
+#include "render/device/ADrawContext.h"
 #include "render/device/GeometryCodes.h"
 #include "render/effects/StockEffects.h"
 #include "render/lines/LineBuffer.h"
@@ -16,6 +17,7 @@
 #include "render/scene/CurveNodes.h"
 #include "render/scene/TraversalState.h"
 #include "rendernodes/GsHatchRenderNode.h"
+#include "rendernodes/highlight/GsHighlightRenderNode.h"
 
 #include <algorithm>
 #include <cmath>
@@ -49,7 +51,19 @@ WmfProjection WmfNode::projectionOfModel() const {
 GsNodeItems WmfNode::items() const {
     IteratorPtr children;
     node.RealizeNode(drawContext, state, children);
-    const GsNodeItems plain = plainItemsOf(node, state);
+    GsNodeItems plain = plainItemsOf(node, state);
+    if (!segments.empty()) {
+        GsNodeItems parts;
+        for (const auto& item : plain) {
+            auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
+            const auto part = mesh ? cutMesh(*drawContext.VirtualDevice(), *mesh, segments) : nullptr;
+            if (!part)
+                continue;
+            parts.emplace_back(new VYR::Devices::RenderItem(*item));
+            parts.back()->RenderGeometry(part.Get());
+        }
+        plain = std::move(parts);
+    }
     return node.Style() ? styledItems(plain, *node.Style(), drawContext, state) : plain;
 }
 
@@ -118,9 +132,13 @@ void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, Wm
     }
 }
 
-void paintMeshTriangles(const MeshReader& mesh, int type, const WmfProjection& projection, WmfPage& page) {
+/// Filled together, areas that overlap would leave each other out.
+void paintMeshTriangles(const MeshReader& mesh, int type, bool overlap, const WmfProjection& projection,
+                        WmfPage& page) {
     mesh.Triangles(type, [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
         page.addPolygon(projection, {double3(mesh.Position(a)), double3(mesh.Position(b)), double3(mesh.Position(c))});
+        if (overlap)
+            page.fillPolygons();
         return true;
     });
     page.fillPolygons();
@@ -159,7 +177,7 @@ void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page) {
             paintMeshLines(reader, type, projection, page);
         } else if (isFlatArea(node, *item)) {
             context.state.penWidth = 0;
-            paintMeshTriangles(reader, type, projection, page);
+            paintMeshTriangles(reader, type, !InterfaceOf<GsHatchRenderNode>(&node.node), projection, page);
         }
     }
 }

@@ -17,7 +17,8 @@ struct WmfNode {
     const VYR::Objects::Matrix4<double>& worldToPage;
     const std::vector<VYR::Objects::double4>& planes; ///< in the world; the node is cut at them
     const WmfPaintParameters& parameters;
-    uint32_t colour = 0; ///< 0x00BBGGRR
+    const std::vector<int32_t>& segments; ///< ascending; of its lines, when only these are painted
+    uint32_t colour = 0;                  ///< 0x00BBGGRR
 
     /// For what is stored relative to the node's origin: its items.
     WmfProjection projectionOfItems(const VYR::Devices::RenderItem* item = nullptr) const;

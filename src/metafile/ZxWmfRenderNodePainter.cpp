@@ -2,6 +2,7 @@
 
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawView.h"
 #include "frame/GsLayerFilter.h"
@@ -21,6 +22,7 @@
 #include "scene/GsNodeInstance.h"
 
 #include <algorithm>
+#include <numeric>
 
 using namespace VYR::Graphics;
 using VYR::Objects::APlaneSetBase;
@@ -52,7 +54,7 @@ public:
         VYR::Devices::Sys::StyleEngine()->SetPixelSize(camera.HorizontalExtent() / pixels);
     }
 
-    void paint(ARenderNode& node, const TraversalState::Inherited* above) {
+    void paint(ARenderNode& node, const TraversalState::Inherited* above, const std::vector<int32_t>& segments) {
         if ((node.mFlags & NotDrawn) || isOnFilteredLayer(&node))
             return;
         const AutoPtr<TraversalState> outside = new TraversalState, state = new TraversalState;
@@ -63,14 +65,14 @@ public:
             state->ForChildren(inherited);
             const IteratorPtr children = node.GetIterator(AllNodes);
             while (ARenderNode* child = children ? children->Next() : nullptr)
-                paint(*child, &inherited);
+                paint(*child, &inherited, segments);
             return;
         }
         const std::unique_ptr<ZxWmfCommonNode> painter = makeNodePainter(node);
         if (!painter)
             return;
         const std::vector<double4> planes = planesOf(node, *state);
-        WmfNode painted{node, *m_context, *state, m_worldToPage, planes, m_output.parameters};
+        WmfNode painted{node, *m_context, *state, m_worldToPage, planes, m_output.parameters, segments};
         painted.colour = painted.onPaper(toGdi(colorOfNode(node, &m_pane)));
         const windows::SavedState saved(m_page.context());
         m_page.context().state.penWidth = 0;
@@ -110,16 +112,40 @@ private:
 } // namespace
 
 void ZxWmfRenderNodePainter::paint(HDC context) {
-    const GsNodeInstance* instance = m_node.findInstance(m_output.view);
+    const GsNode& shown = m_node.shownBy();
+    const GsNodeInstance* instance = shown.findInstance(m_output.view);
     if (!instance || !context)
         return;
     Painting painting(*context, m_output);
+    // Lines of several entities are drawn as one; alone, an entity shows its own. Those that share a node follow one
+    // another.
+    ARenderNode* node = nullptr;
+    std::vector<int32_t> segments;
+    const auto paintNode = [&] {
+        if (node)
+            painting.paint(*node, nullptr, segments);
+        segments.clear();
+    };
     instance->forEachLeafOfSubtree([&](const GsInstance* leaf) {
         if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode)
             return;
-        // The first one of a pool paints for all.
-        const GsInstancePool* pool = GsInstancePool::of(leaf->renderNode.Get());
-        if (!pool || pool->isFirst(*leaf))
-            painting.paint(*leaf->renderNode, nullptr);
+        const auto* lines = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedLines
+                                ? static_cast<const GsMergedLines*>(leaf->producer)
+                                : nullptr;
+        const GsMergedLines::Part* part = lines ? lines->partOf(m_node) : nullptr;
+        if (!part && &shown != &m_node)
+            return;
+        if (node != leaf->renderNode.Get())
+            paintNode();
+        node = leaf->renderNode.Get();
+        const GsInstancePool* pool = GsInstancePool::of(node);
+        const GsInstancePool::Entry* own = pool ? &pool->entries()[leaf->poolSlot] : nullptr;
+        if (!part && !own)
+            return;
+        const size_t before = segments.size();
+        segments.resize(before + (part ? size_t(part->segmentCount) : own->segmentCount));
+        std::iota(segments.begin() + ptrdiff_t(before), segments.end(),
+                  (part ? part->firstSegment : 0) + int32_t(own ? own->firstSegment : 0));
     });
+    paintNode();
 }

@@ -475,12 +475,13 @@ bool GsModel::setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiV
         return false;
     GsPtr<GsPartialVisualStyle> style(new GsPartialVisualStyle);
     const double value = b.trait(kOpacity).asDouble();
-    if (std::abs(a.trait(kOpacity).asDouble() - value) > 1e-9)
+    if (std::abs(a.trait(kOpacity).asDouble() - value) > 1e-9) {
         style->setDoubleProperty(value);
-    for (const auto& [id, other] : m_objectStyles) {
-        if (other->isEqual(style.get())) {
-            style = other;
-            break;
+        for (const auto& [id, other] : m_objectStyles) {
+            if (other->isEqual(style.get())) {
+                style = other;
+                break;
+            }
         }
     }
     m_objectStyles[object->id()] = style;

@@ -347,7 +347,9 @@ uint32_t GsAttributeContext::deviceSettingB() const { return device() ? device()
 uint32_t GsAttributeContext::deviceSettingC() const { return device() ? device()->highlightSettings().values[2] : 0; }
 bool GsAttributeContext::deviceSettingFlag() const { return device() && device()->highlightSettings().flag != 0; }
 GsRgb GsAttributeContext::deviceColor() const {
-    return device() ? unpackRgb(colorIndexToRgba(m_view, deviceColorIndex())) : GsRgb{};
+    constexpr uint32_t kForeground = 7; // also where no colour was chosen: the palette begins with the background
+    const uint32_t index = deviceColorIndex();
+    return device() ? unpackRgb(colorIndexToRgba(m_view, index == 0 ? kForeground : index)) : GsRgb{};
 }
 
 // Layers, view and node

@@ -188,7 +188,7 @@ public:
     float materialFactorA() const;
     float materialFactorB() const;
     /// How much of the environment's light reaches surfaces.
-    float environmentDiffuse() const { return 0.8f; }
+    float environmentDiffuse() const;
     veltrane::platform::assets::IAssetInstance* materialAsset() const;
     /// The material drawable in force, or null.
     GsDrawable* material() const;

@@ -1,4 +1,5 @@
 // What the attribute context says about materials, lighting and the place in the world.
+#include "common/GsDiagnosticSwitches.h"
 #include "drawthread/GsDrawThread.h"
 #include "rendernodes/GsAttributeContext.h"
 
@@ -121,6 +122,10 @@ float GsAttributeContext::materialFactorA() const {
 }
 float GsAttributeContext::materialFactorB() const {
     return shader().kind() == kFullMaterial ? std::clamp(shader()->further[1], 0.0f, 1.0f) : 0.3f;
+}
+
+float GsAttributeContext::environmentDiffuse() const {
+    return diagnosticSwitches.wholeEnvironmentIsDiffuse ? 1.0f : 0.8f;
 }
 
 veltrane::platform::assets::IAssetInstance* GsAttributeContext::materialAsset() const {

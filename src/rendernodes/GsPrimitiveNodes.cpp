@@ -52,12 +52,12 @@ AutoPtr<GeometryNodeDouble> createLineNode(GsNodeBuilderContext& builder, GsAttr
     return node;
 }
 
-/// A style without shading shows the colours as they are; stripes need no light.
+/// Without shading, or while the host has the lights off, colours show as they are; stripes need no light.
 AutoPtr<EffectInstance> acquireSurfaceEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                              uint32_t colors) {
-    return context.visualStyleData().misc().prop1Level != 0 || context.isZebraShading()
-               ? acquireStockEffect(builder, context, colors, false)
-               : acquireTexturedSolidEffect(context, colors);
+    const bool isLit = context.visualStyleData().misc().prop1Level != 0 && context.lightSwitch() != 0;
+    return isLit || context.isZebraShading() ? acquireStockEffect(builder, context, colors, false)
+                                             : acquireTexturedSolidEffect(context, colors);
 }
 
 AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
@@ -241,7 +241,7 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
 }
 
 AutoPtr<GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                   GsRenderBuffer& buffer) {
+                                                   uint32_t lineOptions, GsRenderBuffer& buffer) {
     const QOR::ZxGiRenderBufferImp& contents = buffer.contents();
     const bool areFaces = contents.primitiveType >= VYR::Objects::kTriangleList;
     const bool hasNormals = contents.findVertexBufferWithUsage(QOR::ZxGi::VertexElement::kNormal) >= 0;
@@ -250,7 +250,7 @@ AutoPtr<GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder
     const bool isLit = hasNormals ? context.lightSwitch() != 0 : areFaces && context.lightSwitch() == 1;
     const AutoPtr<EffectInstance> effect =
         isLit ? acquireSurfaceEffect(builder, context, colors)
-              : acquireLineEffect(builder, context, 0, colors, colors != kNoVertexColors);
+              : acquireLineEffect(builder, context, lineOptions, colors, colors != kNoVertexColors);
     const AutoPtr<IRenderGeom> mesh = buildRenderBufferMesh(context, effect.Get(), buffer);
     if (!mesh)
         return nullptr;

@@ -66,8 +66,10 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
                                                            uint32_t mask);
 
 /// Null when there is nothing to draw.
-VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>
-createRenderBufferNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsRenderBuffer& buffer);
+VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder,
+                                                                                GsAttributeContext& context,
+                                                                                uint32_t lineOptions,
+                                                                                GsRenderBuffer& buffer);
 
 /// Points, also single ones.
 void configurePointArrayNode(VYR::Graphics::APrimitiveNode& node, GsAttributeContext& context);

@@ -230,7 +230,8 @@ void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
 void GsRenderBuffer::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
-    if (const auto node = createRenderBufferNode(nodeBuilderContext(view), context, *this))
+    if (const auto node =
+            createRenderBufferNode(nodeBuilderContext(view), context, smoothing(Switches::kRenderBuffer), *this))
         instance.setRenderNode(node.Get(), contents().primitiveType < VYR::Objects::kTriangleList
                                                ? +kPointDependencies
                                                : faceDependencies(context));

@@ -111,8 +111,6 @@ public:
     uint64_t contextValue() const noexcept { return m_contextValue; }
     /// Global change counter at the last update: nodes without a newer stamp may be skipped.
     uint64_t updateStamp() const noexcept { return m_updateStamp; }
-    /// Stamp of the parameters when interactivity began.
-    uint64_t interactivityStamp() const noexcept { return m_interactivityStamp; }
     uint64_t visualStyleStamp() const noexcept { return m_visualStyleStamp; }
     virtual bool isDrawable() const = 0;
     /// Whether the node is among the drawables that the view shows on their own.

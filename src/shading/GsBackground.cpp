@@ -3,9 +3,8 @@
 #include "common/GsHostColors.h"
 #include "frame/GsDrawView.h"
 #include "host/ZxGiEnums.h"
-#include "imaging/ImageServices.h"
 #include "images/GsImageFiles.h"
-#include "scene/state/GsColorResolution.h"
+#include "imaging/ImageServices.h"
 #include "scene/GsDeviceState.h"
 #include "scene/GsRenderPass.h"
 #include "scene/GsViewState.h"
@@ -217,6 +216,7 @@ GsBackgroundLook GsBackgroundSky::look(GsViewState& view) const {
     look.sunDiskIntensity = float(sky.sunDiskIntensity);
     look.sunDiskScale = float(sky.sunDiskScale);
     look.sunGlowIntensity = float(sky.sunGlowIntensity);
+    look.illumination = sky.illumination;
     return look;
 }
 

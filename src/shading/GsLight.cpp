@@ -70,7 +70,7 @@ GsLightFilter GsLight::filter(GsViewState& view) const {
 
 GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
     GsLightFilter filter = light.filter(m_view);
-    if (!m_photometric) {
+    if (!m_exposed && !(m_photometric && light.hasPlace())) {
         constexpr double kMost = std::numeric_limits<float>::max();
         filter.color = filter.color * (light.intensity > 0 ? float(std::min(light.intensity, kMost)) : 0.0f);
         if (isScaled())

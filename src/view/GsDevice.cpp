@@ -71,6 +71,9 @@ GsDevice::GsDevice(HWND window, uint32_t kind)
 }
 
 GsDevice::~GsDevice() {
+    for (GsView* view : m_views)
+        if (view->drawView())
+            view->drawView()->abandonPictures(); // all that follows waits for the draw thread
     releaseDefaultView();
     while (!m_views.empty())
         unlink(*m_views.back()); // theirs is the host; they must not look for this device any more
@@ -93,6 +96,9 @@ void GsDevice::waitForJobs(GsView& view) {
 }
 
 void GsDevice::unlink(GsView& view) {
+    if (view.drawView())
+        view.drawView()->abandonPictures();
+    view.endInteractiveRender();
     waitForJobs(view);
     std::erase(m_views, &view);
     view.setDevice(nullptr);

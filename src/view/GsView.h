@@ -14,6 +14,7 @@
 #include <memory>
 #include <mutex>
 #include <set>
+#include <optional>
 #include <vector>
 
 class GsBackgroundNode;
@@ -464,7 +465,7 @@ private:
         bool rendition = false;
         bool transform = false;
         bool forcedWalk = false;
-        bool lighting = false;
+        std::optional<GsStamped<uint32_t>> lighting;
         bool style = false;
         GsStamped<GsVisualStyleProps> overrideStyle;
         bool usedOverrideStyle = false;

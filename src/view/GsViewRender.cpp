@@ -1,6 +1,7 @@
 // Ray-traced views, in the window and as pictures, and pictures of what the window shows.
 
 #include "capture/objects/GsRenderObjectTraits.h"
+#include "common/GsBusyScope.h"
 #include "common/GsGlobals.h"
 #include "common/assertMainThread.h"
 #include "drawthread/GsDrawThread.h"
@@ -14,6 +15,7 @@
 #include "host/ZxGsRenderProgressMonitor.h"
 #include "imaging/Image.h"
 #include "model/GsModel.h"
+#include "model/regeneration/GsMainThread.h"
 #include "render/device/AVirtualDevice.h"
 #include "shading/GsRenderObjects.h"
 #include "view/GsDevice.h"
@@ -67,6 +69,18 @@ RenderSettingData renderGoals(const GsLumexRenderSettings& settings, bool plots)
     }
     return data;
 }
+
+/// The last step of a render that has ended.
+bool takePicture(Imvo::Image& image, GsTsLumexQueue& queue, bool upsideDown) {
+    std::shared_ptr<LumexRenderedResult> last;
+    while (std::shared_ptr<LumexRenderedResult> result = queue.waitAndPop())
+        last = result;
+    if (!last || last->failed || last->outOfMemory)
+        return false;
+    if (last->block)
+        copyPixelsToImage(image, last->block->pixels.data(), last->width, last->height, upsideDown);
+    return true;
+}
 } // namespace
 
 std::array<int32_t, 4> GsView::pixelsOfPart(const ZxGsDCRect& part) const {
@@ -81,6 +95,7 @@ bool GsView::renderToImage(Imvo::Image* image, ZxGiDrawable* drawable, ZxGsRende
     auto* hostSettings = dynamic_cast<ZxDbLumexRenderSettings*>(drawable);
     if (!image || !image->dataModel() || image->dataModel()->bitsPerPixel() != 32 || !hostSettings)
         return false;
+    const GsBusyScope busy; // the monitor may delete what is rendered
     GsGlobals& globals = GsGlobals::get();
     PerfLog_WriteText("-------Begin of GsView::renderToImage--------");
     globals.notifyFrameCallbacks(this, true);
@@ -131,17 +146,22 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
         return true;
     }
     GsTsLumexQueue queue;
-    thread->renderSingleShot(m_drawView, pixelsOfPart(part), queue);
-    // Only the last step counts.
-    std::shared_ptr<LumexRenderedResult> last;
-    while (std::shared_ptr<LumexRenderedResult> result = queue.waitAndPop())
-        last = result;
-    if (!last || last->failed || last->outOfMemory)
-        return false;
-    if (last->block)
-        copyPixelsToImage(image, last->block->pixels.data(), last->width, last->height,
-                          monitor && monitor->pixelOrientation() != GS::kAsIs);
-    return true;
+    if (!monitor) {
+        thread->renderSingleShot(m_drawView, pixelsOfPart(part), queue, {});
+        return takePicture(image, queue, false);
+    }
+    // The monitor is the host's: it hears everything on the host's thread, which waits here and serves its queue.
+    bool stopped = false;
+    monitor->status(ZxGsRenderProgressMonitor::kStarted);
+    thread->renderSingleShot(m_drawView, pixelsOfPart(part), queue, [&](const LumexRenderedResult& step) {
+        return GsGlobals::get().mainThread.load()->send(
+            "ray-traced step", [&] { return stopped = GsDrawThread::tellStep(*monitor, step); });
+    });
+    const bool done = takePicture(image, queue, monitor->pixelOrientation() != GS::kAsIs);
+    if (stopped || !done)
+        monitor->status(stopped ? ZxGsRenderProgressMonitor::kStopped : ZxGsRenderProgressMonitor::kFailed);
+    monitor->status(ZxGsRenderProgressMonitor::kFinished);
+    return done;
 }
 
 // In the window

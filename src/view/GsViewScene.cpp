@@ -269,6 +269,7 @@ void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
     }
 
     m_lighting->rebuildLightSet();
+    m_lighting->applyLightingKind();
     m_transforms.resetStack(m_parameters.mirrorMatrix());
     m_transforms.update(m_parameters);
     updateSubRectangle();
@@ -445,9 +446,10 @@ void GsView::pushDrawState(GsModel* model) {
         m_traits->bundle().uncommonAttributesForWrite().style().stamp = stamp;
     const bool ownPlace = model->orderValue() != kNoOrder && model->orderValue() != kMainOrder;
     if (ownPlace || model->renderType() == ZxGsModel::kHighlight || model->renderType() == ZxGsModel::kContrast) {
+        // Always the same for such a model: what it shows needn't be made anew.
         m_lighting->pushKind(GsViewLighting::kNoDevice);
-        m_lighting->applyLightingKind();
-        state.lighting = true;
+        state.lighting =
+            std::exchange(m_traits->bundle().uncommonAttributesForWrite().lightSwitch, {GsViewLighting::kNoDevice, 0});
     }
 }
 
@@ -458,7 +460,7 @@ void GsView::popDrawState(GsModel*) {
     m_drawStates.pop_back();
     if (state.lighting) {
         m_lighting->popKind();
-        m_lighting->applyLightingKind();
+        m_traits->bundle().uncommonAttributesForWrite().lightSwitch = *state.lighting;
     }
     if (state.style) {
         GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommonAttributesForWrite();

@@ -134,8 +134,10 @@ void GsView::showLateChanges() {
 }
 
 void GsView::startHostPhotometry() {
-    m_transientContent = m_interactiveRender || (mainModel() && mainModel()->viewSwitch());
-    m_lighting->setPhotometric(m_transientContent);
+    // The ray tracer's pictures are exposed like the window's.
+    const bool exposed = mainModel() && mainModel()->viewSwitch();
+    m_transientContent = m_interactiveRender || exposed;
+    m_lighting->setPhotometric(m_transientContent, exposed);
 }
 
 /// The walk starts at the view's own root, with a new frame number.

@@ -1,5 +1,6 @@
 #include "diagnostics/GsScriptFragmentPlugIns.h"
 #include "drawing/DrawingFixture.h"
+#include "host/ZxGiRenderBufferDescription.h"
 #include "host/ZxGsClientViewInfo.h"
 #include "imaging/Image.h"
 #include "imaging/ImageServices.h"
@@ -140,23 +141,38 @@ TEST_P(DebugCommandTest, StatisticsLieOverThePicture) {
 }
 
 TEST_P(DebugCommandTest, SomeLinesAreSmoothedOnRequest) {
-    add({}, trueColor(kGreen), script::polyline({{5, 70, 0}, {95, 93, 0}}));
-    draw();
-    const auto greens = [&] {
-        std::set<uint32_t> colors;
-        for (const uint32_t color : frame())
-            colors.insert(color & 0xFF00);
-        return colors.size();
+    const auto inBuffer = [](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+        const float ends[] = {5, 70, 0, 95, 93, 0};
+        ZxGiRenderBufferDescription lines;
+        lines.kind = 2;
+        lines.valuesPerVertex = 3;
+        lines.values = ends;
+        lines.valueCount = 6;
+        geometry.renderBuffer(lines);
     };
-    const size_t hard = greens();
-    EXPECT_EQ(run({L"AA", L"Polyline", L"Enable"}), L"AA flags: +Polyline\n");
-    draw();
-    EXPECT_GT(greens(), hard);
-    EXPECT_EQ(run({L"AA", L"Polyline", L"Enable"}), L"AA flags: Polyline\n");
-    EXPECT_EQ(run({L"AA", L"all", L"Disable"}), L"AA flags: Polyline\n");
-    EXPECT_EQ(run({L"AA", L"Polyline", L"Disable"}), L"AA flags: -Polyline\n");
-    draw();
-    EXPECT_EQ(greens(), hard);
+    const std::pair<std::wstring, std::function<void(ZxGiSubEntityTraits&, ZxGiWorldGeometry&)>> kinds[] = {
+        {L"Polyline", script::polyline({{5, 70, 0}, {95, 93, 0}})}, {L"RenderBuffer", inBuffer}};
+    for (const auto& [kind, line] : kinds) {
+        SCOPED_TRACE(kind == L"Polyline");
+        Entity* entity = add({}, trueColor(kGreen), line);
+        draw();
+        const auto greens = [&] {
+            std::set<uint32_t> colors;
+            for (const uint32_t color : frame())
+                colors.insert(color & 0xFF00);
+            return colors.size();
+        };
+        const size_t hard = greens();
+        EXPECT_EQ(run({L"AA", kind.c_str(), L"Enable"}), L"AA flags: +" + kind + L"\n");
+        draw();
+        EXPECT_GT(greens(), hard);
+        EXPECT_EQ(run({L"AA", kind.c_str(), L"Enable"}), L"AA flags: " + kind + L"\n");
+        EXPECT_EQ(run({L"AA", L"all", L"Disable"}), L"AA flags: " + kind + L"\n");
+        EXPECT_EQ(run({L"AA", kind.c_str(), L"Disable"}), L"AA flags: -" + kind + L"\n");
+        draw();
+        EXPECT_EQ(greens(), hard);
+        db.erase(entity->objectId());
+    }
 }
 
 TEST_P(DebugCommandTest, TheDeviceChangesAndShowsTheDrawingAgain) {

@@ -4,6 +4,7 @@
 
 #include "host/OwnerDraw.h"
 #include "host/OwnerDrawSelector.h"
+#include "host/ZxGiTextStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
 #include "older/KV_Shared_Image.h"
@@ -86,6 +87,62 @@ TEST_P(HighlightTest, showsEveryStyleAndGoesWithoutATrace) {
     highlights->unhighlightAll(view);
     draw();
     EXPECT_EQ(frame(), plain);
+}
+
+TEST_P(HighlightTest, everyStyleShowsOnEveryContent) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    ZxGiTextStyle font;
+    font.setTextSize(40);
+    font.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilyDoNotCare);
+    const auto wide = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(100); };
+    const auto slope = script::line({20, 20, 0}, {80, 60, 0});
+    const std::pair<const char*, std::function<Entity*()>> contents[] = {
+        {"line", [&] { return add({}, trueColor(kGreen), slope); }},
+        {"wide line", [&] { return add({}, trueColor(kGreen), wide, slope); }},
+        {"disc",
+         [&] {
+             return add({}, trueColor(kGreen), script::fill(kFillAlways), script::circle({50, 40, 0}, 20));
+         }},
+        {"area", [&] { return add({}, trueColor(kGreen), DrawingFixture::rectangle(20, 20, 80, 60)); }},
+        {"body", [&] { return add({}, trueColor(kGreen), face(20, 20, 80, 60)); }},
+        {"text",
+         [&] {
+             return add({}, trueColor(kGreen), [&](auto&, auto& geometry) {
+                 geometry.text({20, 20, 0}, {0, 0, 1}, {1, 0, 0}, L"HI", -1, false, font);
+             });
+         }},
+    };
+    const auto differences = [](const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
+        size_t count = 0;
+        for (size_t i = 0; i < a.size(); ++i)
+            count += a[i] != b[i];
+        return count;
+    };
+    for (const bool shaded : {false, true}) {
+        if (shaded) { // and seen from the side
+            view->setVisualStyle(ZxGiVisualStyle(8));
+            view->setView({50, -60, 80}, {50, 40, 0}, {0, 0, 1}, 90, 90, ZxGsView::kPerspective);
+        }
+        for (const auto& [name, make] : contents) {
+            Entity* entity = make();
+            draw();
+            const std::vector<uint32_t> plain = frame();
+            const size_t size = differences(plain, std::vector<uint32_t>(plain.size(), plain[0]));
+            Part part;
+            part.path.append({db.modelSpace(), nullptr, nullptr});
+            part.path.append({entity->objectId(), nullptr, nullptr});
+            for (uint32_t style = 0; style <= 6; ++style) {
+                SCOPED_TRACE(testing::Message() << name << " style " << style << " shaded " << shaded);
+                highlight(part, style);
+                draw();
+                EXPECT_GT(differences(frame(), plain), size / 4);
+                highlights->unhighlightAll(view);
+                draw();
+                EXPECT_EQ(frame(), plain);
+            }
+            db.erase(entity->objectId());
+        }
+    }
 }
 
 TEST_P(HighlightTest, reachesPartsAndNestedContent) {
@@ -218,6 +275,96 @@ TEST_P(HighlightTest, manyAtOnceOutliveWhatTheyName) {
     }
     for (const Part& part : parts)
         highlight(part); // still on their way when everything goes
+}
+
+/// A second window on the drawing, with highlights of its own, that can lose any of its parts first.
+struct OtherWindow {
+    OtherWindow(ZxQorIntGraphicsKernel& kernel, ZxDbDatabase& db)
+        : kernel(kernel), device(kernel.createDevice(&window, 0)),
+          model(kernel.createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable)),
+          marks(static_cast<ZxQorIntModel*>(
+              kernel.createModel(ZxGsModel::kHighlight, &db, &zxdbOpenDrawable, &zxdbCloseDrawable))),
+          view(kernel.createView()), root(marks->createHighlightDrawable(nullptr, 0, 1, view)) {
+        view->setViewport({0, 0, 99, 99});
+        device->add(view);
+        showModelSpace(db, view, model);
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 100, 100, ZxGsView::kParallel);
+        view->add(root, marks);
+    }
+    ~OtherWindow() {
+        for (const char part : {'v', 'd', 'm', 'h'})
+            lose(part);
+    }
+    void lose(char part) {
+        if (part == 'v' && view) {
+            if (device)
+                device->erase(view);
+            kernel.deleteView(std::exchange(view, nullptr));
+        } else if (part == 'd' && device) {
+            kernel.deleteDevice(std::exchange(device, nullptr));
+        } else if (part == 'm' && model) {
+            kernel.deleteModel(std::exchange(model, nullptr));
+        } else if (part == 'h' && marks) {
+            marks->destroyHighlightDrawable(root);
+            kernel.deleteModel(std::exchange(marks, nullptr));
+        }
+    }
+    /// How many pixels differ from the corner's.
+    size_t drawn() {
+        device->update(nullptr, false);
+        int width = 0, height = 0;
+        const std::vector<uint32_t> frame = window.frame(width, height);
+        return frame.size() - size_t(std::ranges::count(frame, frame.front()));
+    }
+
+    ZxQorIntGraphicsKernel& kernel;
+    windows::Window window{100, 100};
+    ZxGsDevice* device;
+    ZxGsModel* model;
+    ZxQorIntModel* marks;
+    ZxGsView* view;
+    ZxGiDrawable* root;
+};
+
+TEST_P(HighlightTest, endsWithWhatShowsIt) {
+    std::vector<Part> parts;
+    for (int i = 0; i < 40; ++i) { // more than are highlighted at once
+        const double x = i % 10 * 10, y = i / 10 * 10;
+        const ZxDbObjectId id = add({}, DrawingFixture::rectangle(x, y, x + 6, y + 6))->objectId();
+        parts.emplace_back().path.append({db.modelSpace(), nullptr, nullptr});
+        parts.back().path.append({id, nullptr, nullptr});
+    }
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    for (const Part& part : parts)
+        highlight(part);
+    draw();
+    const std::vector<uint32_t> lit = frame();
+    EXPECT_NE(lit, plain);
+
+    for (const bool isShown : {false, true})
+        for (const char lost : {'v', 'd', 'm', 'h'}) {
+            SCOPED_TRACE(testing::Message() << lost << (isShown ? " after" : " before") << " its frame");
+            OtherWindow other(*kernel.get(), db);
+            const size_t area = other.drawn();
+            EXPECT_GT(area, 0u);
+            for (const Part& part : parts)
+                other.marks->highlightPath(part.path, 0, GS::HighlightStyle(6), other.view, false, false);
+            if (isShown)
+                EXPECT_GT(other.drawn(), area); // by the halos
+            other.lose(lost);
+            if (lost == 'v')
+                EXPECT_EQ(other.drawn(), 0u);
+            else if (lost == 'h')
+                EXPECT_EQ(other.drawn(), area);
+            else if (lost == 'm') // stays while the view shows it
+                EXPECT_GT(other.drawn(), area);
+            draw();
+            EXPECT_EQ(frame(), lit);
+        }
+    highlights->unhighlightAll(view);
+    draw();
+    EXPECT_EQ(frame(), plain);
 }
 
 /// Tells which of its parts it has drawn highlighted.

@@ -107,6 +107,24 @@ TEST_P(Lines, dashesRunOnThroughVerticesOrStartAnewAsThePolylineAsks) {
     }
 }
 
+TEST_P(Lines, dotsAreAsWideAsTheLine) {
+    const auto dots = db.addLinetype(L"DOTS", {0, -10})->objectId();
+    add({{{10.5, 10.5}}, {{89.5, 10.5}}}, dots, false);
+    DrawingFixture::add({}, trueColor(kRed), script::linetype(dots), script::fill(kFillNever),
+                        script::circle({50, 60, 0}, 20));
+    draw();
+    EXPECT_NEAR(count(0, 8, 99, 12), 8, 1);
+    EXPECT_NEAR(count(0, 30, 99, 90), 13, 2);
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    DrawingFixture::add(
+        {}, trueColor(kRed), script::linetype(dots, 3), [](auto& traits, auto&) { traits.setLineWeight(100); },
+        script::line({15, 20, 0}, {85, 20, 0}));
+    draw();
+    EXPECT_GT(count(10, 18, 20, 22), 9);
+    EXPECT_EQ(count(25, 18, 35, 22), 0);
+    EXPECT_GT(count(40, 18, 50, 22), 9);
+}
+
 TEST_P(Lines, linetypesThatAreEditedShowTheirNewDashes) {
     add({{{10.5, 10.5}}, {{90.5, 10.5}}}, dashed->objectId(), false);
     draw();
@@ -148,17 +166,56 @@ TEST_P(Lines, widePolylinesHaveLinetypeAndThickness) {
 
     // Without fill there are the outlines of the dashes.
     db.setFillmode(false);
-    add({{{10, 90}, 0, 6, 6}, {{90, 90}, 0, 6, 6}}, dashed->objectId(), false);
+    for (const bool plinegen : {false, true})
+        add({{{10, plinegen ? 80. : 90}, 0, 6, 6}, {{90, plinegen ? 80. : 90}, 0, 6, 6}}, dashed->objectId(), plinegen);
+    add({{{10, 70}, 0, 6, 6}, {{50, 70}, 0, 6, 6}}, db.continuousLinetype(), false);
     draw();
-    EXPECT_TRUE(isDrawn(16, 93));
-    EXPECT_FALSE(isDrawn(16, 90));
-    EXPECT_TRUE(isDrawn(36, 93));
+    for (const int y : {70, 80, 90}) {
+        EXPECT_TRUE(isDrawn(16, y + 3)) << y;
+        EXPECT_FALSE(isDrawn(16, y)) << y;
+        EXPECT_TRUE(isDrawn(36, y + 3)) << y;
+        EXPECT_EQ(isDrawn(26, y + 3), y == 70) << y;
+    }
 
     // Seen from the front, it is as high as it is thick.
     view->setView({50, -100, 50}, {50, 0, 50}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
     draw();
     EXPECT_EQ(count(12, 1, 48, 8), 37 * 8);
     EXPECT_EQ(count(12, 12, 48, 20), 0);
+}
+
+TEST_P(Lines, dashesOfBandsRunOnRoundCorners) {
+    // Up, a quarter of a circle to the right, a thin line on, and down. With 12 and 8 the dashes begin at 0, 20, 40...
+    const std::vector<ZxDbPolyline::Vertex> vertices = {{{15, 10}, 0, 6, 6},
+                                                        {{15, 40}, -std::tan(std::numbers::pi / 8), 6, 6},
+                                                        {{35, 60}},
+                                                        {{63, 60}, 0, 6, 6},
+                                                        {{63, 10}}};
+    ZxDbPolyline* band = add(vertices, dashed->objectId(), true);
+    const auto isAt = [&](int x, int y) { return pixel(x, y) != kBackground; };
+    draw();
+    EXPECT_EQ(count(12, 10, 17, 21), 6 * 12);
+    EXPECT_EQ(count(10, 23, 20, 29), 0);
+    EXPECT_EQ(count(12, 30, 17, 39), 6 * 10) << "a dash of 10 up to the arc";
+    EXPECT_TRUE(isAt(15, 41)) << "and 2 on it";
+    EXPECT_FALSE(isAt(16, 46));
+    EXPECT_TRUE(isAt(21, 54)) << "40 to 52 units on";
+    EXPECT_FALSE(isAt(31, 60));
+    EXPECT_TRUE(isDrawn(39, 60)) << "the thin line, 65 units on";
+    EXPECT_FALSE(isDrawn(50, 60));
+    EXPECT_TRUE(isDrawn(58, 60));
+    EXPECT_EQ(count(60, 57, 65, 59), 6 * 3) << "the dash that came round the corner";
+    EXPECT_EQ(count(60, 50, 65, 56), 0);
+    const std::vector<uint32_t> fresh = frame();
+    band->setPlinegen(false);
+    band->changed();
+    draw();
+    EXPECT_EQ(count(60, 50, 65, 56), 6 * 7) << "each segment has its own";
+    EXPECT_NE(frame(), fresh);
+    band->setPlinegen(true);
+    band->changed();
+    draw();
+    EXPECT_EQ(frame(), fresh);
 }
 
 TEST_P(Lines, bandsFollowTheLinetypesOfLayersAndInserts) {

@@ -7,6 +7,8 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 
+#include <set>
+
 namespace {
 
 struct MergedLines : PickFixture {
@@ -36,6 +38,22 @@ struct MergedLines : PickFixture {
             EXPECT_EQ(hits, std::vector{lines[size_t(i)]->objectId()}) << i;
             EXPECT_EQ(nearest, hits) << i;
         }
+    }
+    ZxArray<ZxGsDrawableLink> pathAt(int x, int y) {
+        ZxArray<ZxGsDrawableLink> path;
+        ZxQorSelectionRequest request;
+        const int32_t rect[] = {x - 2, kSize - y - 2, x + 2, kSize - y + 2};
+        std::copy(std::begin(rect), std::end(rect), request.rect);
+        request.singleHit = true;
+        request.mode = kCrossing;
+        request.context = &path;
+        request.hit = [](void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
+            if (hit->flag == 0)
+                *static_cast<ZxArray<ZxGsDrawableLink>*>(context) = data->drawablePath();
+            return false;
+        };
+        EXPECT_TRUE(GetQorInternalServicesInstance()->select(view, request));
+        return path;
     }
     std::vector<Entity*> lines;
 };
@@ -106,6 +124,31 @@ TEST_P(MergedLines, keepTheirPlaceInTheOrder) {
     EXPECT_EQ(pixel(50, 30), kRed);
 }
 
+TEST_P(MergedLines, letHiddenOnesComeBackToTheirPlace) {
+    auto* layer = db.addLayer(L"Hidden", ZxCmEntityColor(0xC2000000 | kRed));
+    for (const bool erases : {false, true}) {
+        add({}, script::line({10, 30.5, 0}, {90, 30.5, 0}));
+        Entity* hidden = add(layer->objectId(), trueColor(kRed), script::line({50.5, 10, 0}, {50.5, 90, 0}));
+        add({}, script::line({10, 70.5, 0}, {90, 70.5, 0}));
+        const auto hide = [&](bool on) {
+            if (erases)
+                db.erase(hidden->objectId(), on);
+            else
+                db.modify<ZxDbLayerTableRecord>(layer->objectId(), [&](auto& record) { record.setOff(on); });
+            draw();
+        };
+        for (int i = 0; i < 2; ++i) {
+            hide(true);
+            EXPECT_EQ(pixel(50, 50), kBackground);
+            hide(false);
+            EXPECT_EQ(pixel(50, 50), kRed);
+            EXPECT_EQ(pixel(50, 30), kRed) << erases;
+            EXPECT_EQ(pixel(50, 70), kWhite) << erases;
+        }
+        db.erase(hidden->objectId());
+    }
+}
+
 TEST_P(MergedLines, ofOneEntityCanBePacked) {
     // The host asks for it with a flag for drawing.
     Entity* entity = add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) {
@@ -139,23 +182,7 @@ TEST_P(MergedLines, areHighlightedOneByOne) {
                 }
         return changed;
     };
-    const auto pathOf = [&](int i) {
-        ZxArray<ZxGsDrawableLink> path;
-        ZxQorSelectionRequest request;
-        const int32_t rect[] = {place(i) - 2, 48, place(i) + 2, 52};
-        std::copy(std::begin(rect), std::end(rect), request.rect);
-        request.singleHit = true;
-        request.mode = kCrossing;
-        request.context = &path;
-        request.hit = [](void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
-            if (hit->flag == 0)
-                *static_cast<ZxArray<ZxGsDrawableLink>*>(context) = data->drawablePath();
-            return false;
-        };
-        EXPECT_TRUE(GetQorInternalServicesInstance()->select(view, request));
-        return path;
-    };
-    const auto first = pathOf(0), fourth = pathOf(3);
+    const auto first = pathAt(place(0), 50), fourth = pathAt(place(3), 50);
     for (const auto& path : {first, fourth})
         highlights->highlightPath(path, 0, GS::HighlightStyle(6), view, false, false);
     draw();
@@ -166,6 +193,55 @@ TEST_P(MergedLines, areHighlightedOneByOne) {
     EXPECT_EQ(changedColumns(), (std::vector{0, 3}));
     highlights->unhighlightPath(first, 0, view);
     highlights->unhighlightPath(fourth, 0, view);
+    draw();
+    EXPECT_EQ(frame(), plain);
+    view->erase(root);
+    highlights->destroyHighlightDrawable(root);
+    kernel->deleteModel(highlights);
+}
+
+TEST_P(MergedLines, areHighlightedInOneInsertOnly) {
+    auto* block = db.addBlock(L"Fence");
+    for (int i = 0; i < kLines; ++i) {
+        auto line = std::make_unique<Entity>();
+        line->world = {script::line({place(i) + 0.5, 10.3, 0}, {place(i) + 0.5, 40.3, 0})};
+        lines.push_back(db.addEntity(std::move(line), {}, block->objectId()));
+    }
+    add({}, script::draw(block));
+    // The other one is mirrored, so that the lines stand in reverse.
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({101, 50, 0}) * ZxGeMatrix3d::scaling(-1, 1, 1)),
+        script::draw(block), script::popTransform());
+    auto* highlights = static_cast<ZxQorIntModel*>(
+        kernel->createModel(ZxGsModel::kHighlight, &db, &zxdbOpenDrawable, &zxdbCloseDrawable));
+    ZxGiDrawable* root = highlights->createHighlightDrawable(nullptr, 0, 1, view);
+    view->add(root, highlights);
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    const auto changed = [&] {
+        const std::vector<uint32_t> now = frame();
+        std::set<std::pair<int, bool>> places; // column, upper insert
+        for (int i = 0; i < kLines; ++i)
+            for (const int y : {25, 75})
+                for (int x = place(i) - 4; x <= place(i) + 4; ++x) {
+                    const size_t at = size_t((kSize - 1 - y) * kSize + x);
+                    if (now[at] != plain[at])
+                        places.emplace(i, y > 50);
+                }
+        return places;
+    };
+    using Places = std::set<std::pair<int, bool>>;
+    const auto upper = pathAt(place(2), 75), lower = pathAt(place(4), 25);
+    highlights->highlightPath(upper, 0, GS::HighlightStyle(6), view, false, false);
+    draw();
+    EXPECT_EQ(changed(), (Places{{2, true}}));
+    highlights->highlightPath(lower, 0, GS::HighlightStyle(6), view, false, false);
+    draw();
+    EXPECT_EQ(changed(), (Places{{2, true}, {4, false}}));
+    change(lines[5], [](Entity&) {});
+    draw();
+    EXPECT_EQ(changed(), (Places{{2, true}, {4, false}}));
+    highlights->unhighlightPath(upper, 0, view);
+    highlights->unhighlightPath(lower, 0, view);
     draw();
     EXPECT_EQ(frame(), plain);
     view->erase(root);

@@ -31,7 +31,8 @@ protected:
         parameters.height = uint32_t(height);
         return parameters;
     }
-    void paint(const WmfPaintParameters& parameters, HDC context) {
+    /// The drawing, or one of its entities.
+    void paint(const WmfPaintParameters& parameters, HDC context, ZxGiDrawable* entity = nullptr) {
         ZxDbBlockTableRecord* space = nullptr;
         ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
         QorInternalServices* services = GetQorInternalServicesInstance();
@@ -39,7 +40,7 @@ protected:
         builder->prepare(parameters);
         EXPECT_EQ(builder->createPainter(nullptr), nullptr);
         ZxArray<ZxWmfPainter*> painters;
-        painters.append(builder->createPainter(services->nodeOf(space)));
+        painters.append(builder->createPainter(services->nodeOf(entity ? entity : space)));
         services->drawToMetafile(painters, context);
         builder->destroyPainter(painters[0]);
         space->close();
@@ -110,6 +111,10 @@ void MetafileTest::drawEverything() {
     add({}, within(box), trueColor(0xFF8000), rectangle(40, 50, 70, 80), trueColor(kGreen),
         script::line({40, 85, 0}, {99, 85, 0}), end);
     add({}, picture(84, 70));
+    add({}, [](auto&, auto& geometry) {
+        const uint32_t pixels[] = {0xFFFF0000, 0xFF0000FF, 0xFF00FF00, 0xFFFFFFFF};
+        geometry.image(ZxGiImageBGRA32{2, 2, pixels}, {80, 44, 0}, {9, 6, 0}, {-6, 9, 0}, 0); // turned
+    });
 }
 
 TEST_P(MetafileTest, showsWhatTheWindowShows) {
@@ -119,6 +124,21 @@ TEST_P(MetafileTest, showsWhatTheWindowShows) {
     paint(page(kSize, kSize), &paper);
     EXPECT_LT(missing(frame(), paper.pixels(), 1), 12);
     EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
+}
+
+TEST_P(MetafileTest, entitiesArePaintedAlone) {
+    std::vector<Entity*> lines; // the window draws them as one
+    for (int i = 0; i < 5; ++i)
+        lines.push_back(
+            add({}, trueColor(kRed), script::polyline({{10, 10. + i, 0}, {20, 10. + i, 0}, {20. + i, 50, 0}})));
+    draw();
+    for (const size_t i : {0, 3}) {
+        windows::RecordingDeviceContext context;
+        paint(page(kSize, kSize), &context, lines[i]);
+        ASSERT_EQ(context.calls.size(), 1u);
+        EXPECT_EQ(context.calls[0].points.size(), 3u);
+        EXPECT_EQ(context.calls[0].points[2].x, int(20 + i));
+    }
 }
 
 TEST_P(MetafileTest, filesSayWhenTheyCannotBeWritten) {

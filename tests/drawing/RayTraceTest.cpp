@@ -1,8 +1,10 @@
 #include "RayTraceFixture.h"
 
+#include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiFill.h"
 #include "host/ZxGsRenderProgressMonitor.h"
 #include "kernel/GsExports.h"
+#include "raytracer/RenderDevice.h"
 
 #include <atomic>
 #include <mutex>
@@ -31,6 +33,90 @@ TEST_P(RayTraced, ImageShowsWhatTheWindowShows) {
     EXPECT_EQ(different(drawn, frame(), 0), 0);
 }
 
+TEST_P(RayTraced, ImageHasTheBackgroundOfTheWindow) {
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "raytraced-background.png";
+    std::vector<uint32_t> colors;
+    for (int i = 0; i < 800; ++i)
+        colors.push_back(i % 40 >= 20 ? 0xFF0000FF : i < 400 ? 0xFF00FF00 : 0xFFFF0000);
+    const Imvo::Image picture(colors.data(), 3200, 160, {40, 20}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_TRUE(PictureFile::write(file, PictureFile::Format::png, picture, false));
+    const auto color = [](uint32_t rgb) { return ZxCmEntityColor(0xC2000000 | rgb); };
+    const auto made = [&]<typename Traits>(uint32_t type, std::function<void(Traits&)> describe) {
+        auto object = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+        object->type = type;
+        object->onSetAttributes = [=](ZxGiDrawableTraits& traits) {
+            describe(dynamic_cast<Traits&>(traits));
+            return uint32_t(0);
+        };
+        return db.add(std::move(object), ZxDbObjectId())->objectId();
+    };
+    using std::function;
+    const auto gradient = [&](double height, double rotation) {
+        return made(kGradientBackground, function([=](ZxGiGradientBackgroundTraits& traits) {
+                        traits.setColorTop(color(0x2040C0));
+                        traits.setColorMiddle(color(0xE0E040));
+                        traits.setColorBottom(color(0x208030));
+                        traits.setHorizon(0.5);
+                        traits.setHeight(height);
+                        traits.setRotation(rotation);
+                    }));
+    };
+    const auto image = [&](bool fits, bool keeps, bool tiles, double offset, double scale) {
+        return made(kImageBackground, function([=](ZxGiImageBackgroundTraits& traits) {
+                        traits.setImageFilename(file.wstring().c_str());
+                        traits.setFitToScreen(fits);
+                        traits.setFixedAspectRatio(keeps);
+                        traits.setUseTiling(tiles);
+                        traits.setXOffset(offset);
+                        traits.setYOffset(offset / 2);
+                        traits.setXScale(scale);
+                        traits.setYScale(scale);
+                    }));
+    };
+    const struct {
+        const char* name;
+        ZxDbObjectId id;
+    } cases[] = {
+        {"solid", made(kSolidBackground,
+                       function([=](ZxGiSolidBackgroundTraits& traits) { traits.setSolidColor(color(0x306090)); }))},
+        {"gradient", gradient(0.33, 0)},
+        {"twocolors", gradient(0, 30)},
+        {"stretched", image(true, false, false, 0, 1)},
+        {"cut", image(true, true, false, 0, 1)},
+        {"moved", image(false, true, false, 12, 1.5)},
+        {"tiled", image(false, true, true, 6, 1)},
+        {"ground", made(kGroundPlaneBackground, function([=](ZxGiGroundPlaneBackgroundTraits& traits) {
+                            traits.setColor1(color(0x4060E0));
+                            traits.setColor2(color(0xC0D0F0));
+                            traits.setColor3(color(0x806040));
+                            traits.setColor4(color(0x604020));
+                            traits.setColor5(color(0x303030));
+                            traits.setColor6(color(0x101010));
+                        }))},
+        {"sky", made(kSkyBackground, function([=](ZxGiSkyBackgroundTraits& traits) {
+                         ZxGiSkyParameters sky;
+                         sky.sunDirection = {0.3, 0.5, -0.6};
+                         sky.groundColor = ZxCmColor(90, 80, 60);
+                         traits.setSkyParameters(sky);
+                     }))},
+    };
+    // Far off, so that the horizon is seen.
+    const ZxGePoint3d target(50, 50, 30);
+    view->setView(target + ZxGeVector3d(60, -220, 30), target, ZxGeVector3d(0, 0, 1), 200, 200, ZxGsView::kPerspective);
+    for (const auto& [name, id] : cases) {
+        view->setBackground(id);
+        draw();
+        const std::vector<uint32_t> drawn = frame();
+        Imvo::Image into({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+        settings.values.renderLevel = 2;
+        ASSERT_TRUE(view->renderToImage(&into, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+        keep((std::string("background-") + name + "-drawn").c_str(), drawn);
+        keep((std::string("background-") + name + "-traced").c_str(), words(into));
+        EXPECT_LT(different(drawn, words(into), 90), 150) << name;
+    }
+    std::filesystem::remove(file);
+}
+
 /// Notes what it is told and may stop the render.
 struct Monitor final : ZxGsRenderProgressMonitor {
     explicit Monitor(bool asynchronous = false) : asynchronous(asynchronous) {}
@@ -55,6 +141,16 @@ struct Monitor final : ZxGsRenderProgressMonitor {
     std::vector<int32_t> statuses;
 };
 
+/// Waits for something that other threads do; the host's own queue is served meanwhile.
+template <typename Condition>
+bool becomes(Condition condition) {
+    for (int i = 0; i < 10000 && !condition(); ++i) {
+        GetQorInternalServicesInstance()->runMainThreadRequests(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return condition();
+}
+
 TEST_P(RayTraced, HostFollowsAndStopsAnImage) {
     settings.values.renderTarget = 2; // without an end of its own
     Monitor monitor(true);
@@ -63,11 +159,118 @@ TEST_P(RayTraced, HostFollowsAndStopsAnImage) {
     draw();
     ASSERT_TRUE(view->renderToImage(&image, &settings, &monitor, {0, 0, kSize - 1, kSize - 1}));
     constexpr int32_t kFinished = 2, kStopped = 3;
-    for (int i = 0; i < 5000 && !monitor.heard(kFinished); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    EXPECT_TRUE(becomes([&] { return monitor.heard(kFinished); }));
     EXPECT_TRUE(monitor.heard(kStopped));
     EXPECT_EQ(monitor.statuses.back(), kFinished);
     EXPECT_LT(different(frame(), words(image), 90), 900);
+}
+
+TEST_P(RayTraced, HostFollowsAndStopsAnImageThatItWaitsFor) {
+    settings.values.renderTarget = 2;
+    Monitor monitor;
+    monitor.stopAfter = 3;
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    draw();
+    ASSERT_TRUE(view->renderToImage(&image, &settings, &monitor, {0, 0, kSize - 1, kSize - 1}));
+    EXPECT_EQ(monitor.steps, 3);
+    EXPECT_EQ(monitor.statuses, (std::vector<int32_t>{Monitor::kStarted, Monitor::kStopped, Monitor::kFinished}));
+    EXPECT_LT(different(frame(), words(image), 90), 900);
+}
+
+TEST_P(RayTraced, NothingIsLeftOfAPictureWhoseViewGoes) {
+    if (!GetParam())
+        return; // without threads nothing goes meanwhile
+    draw();
+    for (const char* what : {"view erased", "view deleted", "device deleted"}) {
+        windows::Window other(kSize, kSize);
+        ZxGsDevice* second = kernel->createDevice(&other, 0);
+        ZxGsView* shown = kernel->createView();
+        shown->setViewport({0, 0, kSize - 1, kSize - 1});
+        second->add(shown);
+        showModelSpace(db, shown, model);
+        shown->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+        second->update(nullptr, false);
+        settings.values.renderTarget = 2; // without an end of its own
+        Monitor monitor(true);
+        Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+        ASSERT_TRUE(shown->renderToImage(&image, &settings, &monitor, {0, 0, kSize - 1, kSize - 1})) << what;
+        ASSERT_TRUE(becomes([&] { return monitor.steps > 0; })) << what;
+        const std::string_view case_ = what;
+        if (case_ == "view erased")
+            second->erase(shown);
+        if (case_ != "device deleted")
+            kernel->deleteView(shown);
+        kernel->deleteDevice(second);
+        EXPECT_TRUE(becomes([&] { return monitor.heard(Monitor::kFinished); })) << what;
+        EXPECT_EQ(monitor.statuses, (std::vector<int32_t>{Monitor::kStarted, Monitor::kStopped, Monitor::kFinished}))
+            << what;
+        if (case_ == "device deleted")
+            kernel->deleteView(shown);
+    }
+    // The ray tracer is free for others.
+    settings.values.renderTarget = 0;
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    EXPECT_LT(different(frame(), words(image), 60), 250);
+}
+
+TEST_P(RayTraced, InteractiveViewsMayGoAndOthersFollow) {
+    draw();
+    const std::vector<uint32_t> drawn = frame();
+    for (const bool viewFirst : {true, false}) {
+        windows::Window other(kSize, kSize);
+        ZxGsDevice* second = kernel->createDevice(&other, 0);
+        ZxGsView* shown = kernel->createView();
+        shown->setViewport({0, 0, kSize - 1, kSize - 1});
+        second->add(shown);
+        showModelSpace(db, shown, model);
+        Monitor monitor;
+        EXPECT_EQ(shown->beginInteractiveRender(&monitor), 0);
+        second->update(nullptr, false);
+        EXPECT_TRUE(becomes([&] { return monitor.steps > 0; }));
+        if (viewFirst)
+            kernel->deleteView(shown);
+        kernel->deleteDevice(second);
+        if (!viewFirst)
+            kernel->deleteView(shown);
+    }
+    Monitor monitor;
+    EXPECT_EQ(view->beginInteractiveRender(&monitor), 0);
+    draw();
+    EXPECT_TRUE(becomes([&] { return monitor.heard(3); }));
+    EXPECT_LT(different(drawn, frame(), 60), 250);
+    view->endInteractiveRender();
+}
+
+TEST_P(RayTraced, RendersAgainAfterItsMemoryRanOut) {
+    draw();
+    const std::vector<uint32_t> drawn = frame();
+    Monitor monitor;
+    EXPECT_EQ(view->beginInteractiveRender(&monitor), 0);
+    VYR::Lumex::LumexToolkit::Device()->FailFrom(2);
+    draw();
+    constexpr int32_t kNoMemory = 5;
+    EXPECT_TRUE(becomes([&] {
+        draw();
+        return monitor.heard(kNoMemory);
+    }));
+    view->endInteractiveRender();
+    draw();
+    EXPECT_EQ(different(drawn, frame(), 0), 0);
+
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    VYR::Lumex::LumexToolkit::Device()->FailFrom(2);
+    settings.values.renderLevel = 5;
+    EXPECT_FALSE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    EXPECT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    EXPECT_LT(different(drawn, words(image), 60), 250);
+
+    Monitor again;
+    EXPECT_EQ(view->beginInteractiveRender(&again), 0);
+    draw();
+    EXPECT_TRUE(becomes([&] { return again.heard(3); }));
+    EXPECT_LT(different(drawn, frame(), 60), 250);
+    view->endInteractiveRender();
 }
 
 TEST_P(RayTraced, WindowRefinesWhileTheHostGoesOn) {
@@ -77,10 +280,7 @@ TEST_P(RayTraced, WindowRefinesWhileTheHostGoesOn) {
     EXPECT_EQ(view->beginInteractiveRender(&monitor), 0);
     const auto settle = [&] {
         draw();
-        for (int i = 0; i < 3000 && !monitor.heard(3); ++i) {
-            GetQorInternalServicesInstance()->runMainThreadRequests(5);
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        }
+        EXPECT_TRUE(becomes([&] { return monitor.heard(3); }));
         monitor.statuses.clear();
     };
     settle();

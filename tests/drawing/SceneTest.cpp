@@ -121,6 +121,18 @@ TEST_P(Scene, linesShowWhereSolidsCutThroughEachOther) {
     draw();
     EXPECT_NEAR(count(kBlue, 33, 25, 37, 75), 40, 2);
     EXPECT_EQ(count(kBlue, 45, 0, 99, 99), 0);
+    const auto columns = [&] {
+        int hit = 0;
+        for (int x = 25; x < 45; ++x)
+            hit += count(kBlue, x, 25, x, 75) > 0;
+        return hit;
+    };
+    EXPECT_EQ(columns(), 1);
+    ZxGiVisualStyle sketched = style;
+    sketched.setTrait(14, 0x100);
+    view->setVisualStyle(sketched);
+    draw();
+    EXPECT_GT(columns(), 1) << "drawn by hand like all edges";
     ZxGiVisualStyle without = style;
     without.setTrait(8, 0);
     view->setVisualStyle(without);
@@ -488,6 +500,66 @@ TEST_P(Scene, clipBoundariesNestMoveAndHaveDepth) {
                   {15, 75, true}, {25, 75, false}, {35, 75, false}, {45, 75, true}, {55, 75, false}, {80, 75, true}};
     for (const auto& place : places)
         EXPECT_EQ(shown(place.x, place.y), place.isShown) << place.x << ", " << place.y;
+}
+
+/// A block may stand upright: then its clip boundary does, too. One that crosses itself cuts lines and faces alike, and
+/// what lies before it doesn't depend on the way its corners run.
+TEST_P(Scene, clipBoundariesStandWithTheirBlocks) {
+    const std::vector<ZxGePoint2d> star{{50, 95}, {20, 10}, {95, 60}, {5, 60}, {80, 10}};
+    const auto clip = [](std::vector<ZxGePoint2d> corners, double front, double back) {
+        return [=](auto&, auto& geometry) {
+            ZxGiClipBoundary boundary;
+            for (const ZxGePoint2d& corner : corners)
+                boundary.points.append(corner);
+            boundary.clipFront = boundary.clipBack = front != back;
+            boundary.frontDistance = front;
+            boundary.backDistance = back;
+            geometry.pushClipBoundary(&boundary);
+        };
+    };
+    const auto unclip = [](auto&, auto& geometry) { geometry.popClipBoundary(); };
+    ZxGeMatrix3d upright; // its plane is that of x and z
+    upright.setCoordSystem({7, 30, -20}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+    const ZxGePoint3d middle = upright * ZxGePoint3d(50, 50, 0);
+    view->setView(middle + ZxGeVector3d(0, -500, 0), middle, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    const auto expect = [&](const char* what, int x, int y, bool isShown) {
+        EXPECT_EQ(pixel(x, y) != kBackground, isShown) << what << " " << x << ", " << y;
+    };
+
+    Entity* entity = add({}, script::pushTransform(upright), trueColor(kRed), clip(star, 0, 0), face(0, 0, 100, 45),
+                         script::line({0, 50.5, 0}, {100, 50.5, 0}), script::line({0, 62.5, 0}, {100, 62.5, 0}), unclip,
+                         script::popTransform());
+    draw();
+    for (const auto& [x, y, isShown] : {std::tuple(27, 20, true),
+                                        {72, 20, true},
+                                        {50, 20, false},
+                                        {50, 40, false},
+                                        {50, 50, false},
+                                        {22, 50, true},
+                                        {5, 50, false},
+                                        {50, 62, true},
+                                        {5, 62, false}})
+        expect("star", x, y, isShown);
+
+    for (const bool isReversed : {false, true}) {
+        std::vector<ZxGePoint2d> corners{{10, 10}, {90, 10}, {90, 90}, {10, 90}};
+        if (isReversed)
+            std::ranges::reverse(corners);
+        change(entity, [&](Entity& e) {
+            e.world = {script::pushTransform(upright),
+                       trueColor(kRed),
+                       clip(corners, 10, -5),
+                       face(20, 20, 30, 80, 8),
+                       face(40, 20, 50, 80, 12),
+                       face(60, 20, 70, 80, -8),
+                       unclip,
+                       script::popTransform()};
+        });
+        draw();
+        expect("between", 25, 50, true);
+        expect("before", 45, 50, false);
+        expect("behind", 65, 50, false);
+    }
 }
 
 TEST_P(Scene, clipsMoveWithWhatTheyCut) {

@@ -104,6 +104,40 @@ TEST_P(Shadows, FallWhereTheRayTracerSeesThem) {
     }
 }
 
+TEST_P(Shadows, AnyNumberOfLightsThrowsThem) {
+    // A field of small roofs, each with its own spot, among them bulbs that shine on all. No two neighbours have maps
+    // of the same size.
+    view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    constexpr int kSide = 4;
+    const auto place = [](int i) { return ZxGePoint3d(12.5 + i % kSide * 25, 12.5 + i / kSide * 25, 0); };
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const ZxGePoint3d at = place(i);
+        ZxGiShadowParameters parameters = shadows(i % 3 == 0 ? 1 : 0, 1);
+        parameters.mapSize = uint16_t(64 << i % 4);
+        light<ZxGiSpotLightTraits>(kSpotLight, [=](auto& light) {
+            light.setPosition(at + ZxGeVector3d(-10, 0, 20 + 30));
+            light.setTargetLocation(at + ZxGeVector3d(0, 0, 30));
+            light.setHotspotAndFalloff(0.8, 0.9);
+            light.setShadowParameters(parameters);
+            light.setIntensity(0.3);
+        });
+        if (i % 4 == 0)
+            light<ZxGiPointLightTraits>(kPointLight, [=](auto& light) {
+                light.setPosition(at + ZxGeVector3d(0, 0, 300));
+                light.setShadowParameters(parameters);
+                light.setIntensity(0.02);
+            });
+        add({}, trueColor(0x606060), face(at.x - 12, at.y - 12, at.x + 12, at.y + 12, 30));
+        add({}, trueColor(0x606060), face(at.x - 5, at.y - 4, at.x - 3, at.y + 4, 38));
+    }
+    draw();
+    keep("many", frame());
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const int x = int(place(i).x), y = int(place(i).y);
+        EXPECT_LT(int(pixel(x, y) & 255), int(pixel(x + 4, y) & 255) - 12) << i;
+    }
+}
+
 TEST_P(Shadows, FollowLightsCastersAndSettings) {
     // Straight from above: the table's shadow lies beside it.
     view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);

@@ -818,6 +818,98 @@ TEST_P(Shapes, anglesOfEllipsesMayHaveEitherSign) {
     const std::vector<uint32_t> expected = shown(2 * pi - 1, 2 * pi, 2 * pi - 0.5);
     EXPECT_GT(std::ranges::count(expected, 0xFF000000 | kRed), 10);
     EXPECT_EQ(shown(-1, 0, -0.5), expected);
+    EXPECT_EQ(shown(pi, 3 * pi, 0), shown(0, 2 * pi, 0));
+    // Beyond the turn's end it goes on, not back.
+    const std::vector<uint32_t> right = shown(5, 7, 0);
+    const auto lit = [&](int x) { return (right[size_t(kSize) * (kSize / 2) + size_t(x)] & 0xFFFFFF) != 0; };
+    EXPECT_TRUE(lit(89) || lit(90));
+    EXPECT_FALSE(lit(9) || lit(10));
+}
+
+/// However near one looks, corners don't show.
+TEST_P(Shapes, staySmoothFromNear) {
+    constexpr double radius = 1000;
+    const ZxGeVector3d square(0, 0, 1);
+    const struct {
+        const char* name;
+        std::function<void(ZxGiSubEntityTraits&, Geometry&)> draw;
+    } shapes[] = {
+        {"circle",
+         [&](auto& traits, auto& geometry) {
+             traits.setFillType(kFillNever);
+             geometry.circle({0, 0, 0}, radius, square);
+         }},
+        {"disc",
+         [&](auto& traits, auto& geometry) {
+             traits.setFillType(kFillAlways);
+             geometry.circle({0, 0, 0}, radius, square);
+         }},
+        {"elliptical arc",
+         [&](auto& traits, auto& geometry) {
+             traits.setFillType(kFillNever);
+             geometry.ellipticalArc({0, 0, 0}, square, radius, radius, 0, 3, 0, kArcSimple);
+         }},
+        {"spline", // a quarter of the circle
+         [&](auto&, auto& geometry) {
+             ZxArray<ZxGePoint3d> points;
+             ZxArray<double> knots, weights;
+             for (const ZxGePoint3d& point : {ZxGePoint3d(radius, 0, 0), {radius, radius, 0}, {0, radius, 0}})
+                 points.append(point);
+             for (const double weight : {1.0, std::sqrt(0.5), 1.0})
+                 weights.append(weight);
+             for (const double knot : {0, 0, 0, 1, 1, 1})
+                 knots.append(knot);
+             geometry.spline(2, points, knots, weights, 0);
+         }},
+        {"cylinder",
+         [&](auto&, auto& geometry) {
+             geometry.cylinder({0, 0, 0}, {0, 0, 10}, radius);
+         }},
+        {"sphere",
+         [&](auto&, auto& geometry) {
+             geometry.sphere({0, 0, 0}, radius);
+         }},
+    };
+    for (const auto& shape : shapes) {
+        Entity* entity = add({}, trueColor(kRed), shape.draw);
+        for (const double unit : {20.0, 0.5, 0.02}) {
+            SCOPED_TRACE(std::string(shape.name) + ", pixels of " + std::to_string(unit));
+            for (const double angle : {0.41, 0.777, 1.23}) {
+                // The edge runs through the middle of the view, which looks along the radius to the right.
+                const ZxGeVector3d out(std::cos(angle), std::sin(angle), 0);
+                const ZxGePoint3d edge = ZxGePoint3d(0, 0, 0) + out * radius;
+                view->setView(edge + square * 5000, edge, {-out.y, out.x, 0}, kSize * unit, kSize * unit,
+                              ZxGsView::kParallel);
+                draw();
+                int outermost = -1;
+                for (int x = 0; x < kSize; ++x)
+                    if (pixel(x, kSize / 2) != kBackground)
+                        outermost = x;
+                EXPECT_NEAR(outermost, kSize / 2, 2);
+            }
+        }
+        db.erase(entity->objectId());
+    }
+}
+
+/// The pattern of a line without end stays where it is while the view moves.
+TEST_P(Shapes, endlessDashesStayInPlace) {
+    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {7, -4})->objectId();
+    add({}, trueColor(kRed), script::linetype(dashes), [](auto&, Geometry& geometry) {
+        geometry.xline({3, 20.5, 0}, {5, 20.5, 0});
+        geometry.ray({-900, 50.5, 0}, {5, 50.5, 0});
+    });
+    draw();
+    const std::vector<uint32_t> expected = frame();
+    EXPECT_EQ(pixel(4, 20), kRed);
+    EXPECT_EQ(pixel(11, 20), kBackground);
+    for (const double away : {170.0, -1234.5, 1e5}) {
+        lookAt({away, 0, 0});
+        draw();
+        lookAt({0, 0, 0});
+        draw();
+        EXPECT_EQ(frame(), expected) << away;
+    }
 }
 
 /// A symbol that can't draw itself leaves nothing behind, and others what they have drawn.

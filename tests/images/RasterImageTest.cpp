@@ -70,7 +70,7 @@ TEST_P(RasterImages, showOnlyWhatTheirBoundaryLeaves) {
     EXPECT_EQ(pixel(35, 35), kBlue);
     EXPECT_EQ(pixel(75, 55), kBackground) << "a notch";
     EXPECT_EQ(pixel(15, 70), kBackground);
-    EXPECT_EQ(point(35, 70).size(), 1u);
+    EXPECT_EQ(point(34, 60).size(), 1u);
     EXPECT_TRUE(point(75, 55).empty());
     EXPECT_TRUE(point(15, 70).empty());
     change([](ShownImage& i) { i.setClipInverted(true); });

@@ -1,16 +1,44 @@
-#include "drawing/DrawingFixture.h"
+#include "drawing/PickFixture.h"
 #include "host/GsWmfPainterBuilder.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGsDrawableLink.h"
 #include "host/ZxGsGraphicsObject.h"
 #include "imaging/Image.h"
+#include "imaging/PictureFile.h"
+#include "older/KV_Plot_Config.h"
 
 #include <cmath>
+#include <filesystem>
+#include <unistd.h>
 
 namespace {
-class HostServicesTest : public DrawingFixture {
+class HostServicesTest : public PickFixture {
 protected:
+    /// An entity that does the same in its world draw or in its viewport draw.
+    struct Drawing : Entity {
+        bool worldDraw(ZxGiWorldDraw* draw) override {
+            if (!inViewport)
+                act(draw, draw->subEntityTraits(), draw->geometry());
+            return !inViewport;
+        }
+        void viewportDraw(ZxGiViewportDraw* draw) override { act(draw, draw->subEntityTraits(), draw->geometry()); }
+        std::function<void(ZxGiCommonDraw*, ZxGiSubEntityTraits&, ZxGiGeometry&)> act;
+        bool inViewport = false;
+    };
+    Drawing* addDrawing(bool inViewport, decltype(Drawing::act) act) {
+        auto made = std::make_unique<Drawing>();
+        made->act = std::move(act);
+        made->inViewport = inViewport;
+        return db.addEntity(std::move(made));
+    }
+    /// Rises to the right.
+    static void slope(ZxGiGeometry& geometry, double x0, double x1) {
+        const ZxGePoint3d corners[] = {{x0, 10, 0}, {x1, 10, 20}, {x1, 60, 20}, {x0, 60, 0}};
+        const int32_t faces[] = {4, 0, 1, 2, 3};
+        geometry.shell(4, corners, 5, faces, nullptr, nullptr, nullptr, nullptr, false);
+    }
+
     QorInternalServices* services = GetQorInternalServicesInstance();
 };
 INSTANTIATE_TEST_SUITE_P(, HostServicesTest, testing::Bool());
@@ -33,6 +61,134 @@ TEST_P(HostServicesTest, EntitiesAskWhereTheyAreDrawn) {
     ASSERT_GE(path.length(), 1);
     EXPECT_EQ(path[path.length() - 1].id, entity->objectId());
     EXPECT_EQ(context, view);
+}
+
+TEST_P(HostServicesTest, ContentIsDrawnAsTheHostWantsItInBetween) {
+    const auto path = std::filesystem::temp_directory_path() / ("half" + std::to_string(::getpid()) + ".png");
+    std::vector<uint32_t> pixels(64 * 64, 0xFF000000 | kBlue);
+    const Imvo::Image picture(pixels.data(), pixels.size() * 4, 64 * 4, {64, 64},
+                              std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_TRUE(PictureFile::write(path, PictureFile::Format::png, picture, false));
+    GsMaterial* material = GsRenderNewMaterial(L"none.png", path.wstring().c_str(), false, nullptr, 0);
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    for (const bool inViewport : {false, true}) {
+        SCOPED_TRACE(inViewport);
+        bool wereOn = false;
+        Drawing* drawing =
+            addDrawing(inViewport, [&](ZxGiCommonDraw* draw, ZxGiSubEntityTraits& traits, ZxGiGeometry& geometry) {
+                traits.setTrueColor(ZxCmEntityColor(0xC2FF0000));
+                GsRenderDrawMaterialBegin(draw, material);
+                slope(geometry, 0, 30);
+                GsRenderDrawMaterialEnd(draw);
+                slope(geometry, 35, 60);
+                wereOn = services->setDefaultLightsOn(draw, false);
+                slope(geometry, 65, 95);
+                services->setDefaultLightsOn(draw, wereOn);
+            });
+        draw();
+        EXPECT_GT(pixel(15, 30) & 0xFF, 0x60u);
+        EXPECT_LT(pixel(15, 30) >> 16, 0x60u);
+        EXPECT_EQ(pixel(50, 30) & 0xFFFF, 0u);
+        EXPECT_NE(pixel(50, 30), kRed) << "shaded";
+        EXPECT_TRUE(wereOn);
+        if (!inViewport) // the services switch lights for world draws only
+            EXPECT_EQ(pixel(80, 30), kRed);
+        db.erase(drawing->objectId());
+    }
+    GsRenderDeleteMaterial(material);
+    std::filesystem::remove(path);
+}
+
+TEST_P(HostServicesTest, MarkersAreOverriddenWhereverEntitiesDraw) {
+    for (const bool inJobs : {false, true})
+        for (const bool inViewport : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "jobs " << inJobs << " viewport " << inViewport);
+            Spanlet::global()->config()->gsPath = inJobs;
+            Drawing* drawing =
+                addDrawing(inViewport, [&](ZxGiCommonDraw*, ZxGiSubEntityTraits& traits, ZxGiGeometry& geometry) {
+                    EXPECT_TRUE(services->supportsMarkerOverride(&traits));
+                    traits.setSelectionMarker(7);
+                    services->pushMarkerOverride(&traits, true, 42);
+                    const ZxGePoint3d lines[] = {{10, 20, 0}, {90, 20, 0}, {10, 40, 0}, {90, 40, 0}};
+                    services->drawPolylinePoints(&geometry, 2, lines);
+                    services->popMarkerOverride(&traits);
+                    services->drawPolylinePoints(&geometry, 2, lines + 2);
+                });
+            draw();
+            ASSERT_EQ(point(50, 20).size(), 1u);
+            EXPECT_EQ(point(50, 20)[0].marker, 42);
+            EXPECT_EQ(point(50, 40)[0].marker, 7);
+            db.erase(drawing->objectId());
+        }
+    Spanlet::global()->config()->gsPath = false;
+    EXPECT_FALSE(services->supportsMarkerOverride(nullptr));
+}
+
+TEST_P(HostServicesTest, DrawablesAreFoundAndReportedWithoutTheirDatabase) {
+    Entity* entity = add({}, trueColor(kRed), face(10, 20, 50, 40, 5));
+    EXPECT_FALSE(services->hasNode(entity));
+    EXPECT_FALSE(services->notifyDrawableModified(entity, nullptr));
+    draw();
+    EXPECT_TRUE(services->hasNode(entity));
+    entity->world[0] = trueColor(kGreen);
+    EXPECT_TRUE(services->notifyDrawableModified(entity, nullptr));
+    draw();
+    EXPECT_EQ(pixel(20, 30), kGreen);
+    ZxGeMatrix3d box;
+    ASSERT_TRUE(services->fitDrawableTristrips(entity, box));
+    EXPECT_TRUE(services->fitNodeTristrips(services->nodeOf(entity), box));
+    EXPECT_NEAR(std::abs(box.det()), 40 * 20, 1e-6);
+    EXPECT_TRUE((box * ZxGePoint3d(0.5, 0.5, 0)).isEqualTo({30, 30, 5}));
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    EXPECT_TRUE(services->notifyDrawableErased(entity, space));
+    space->close();
+    draw();
+    EXPECT_EQ(pixel(20, 30), kBackground);
+}
+
+TEST_P(HostServicesTest, DevicesDrawLinesAsWideAsTheHostSays) {
+    add(
+        {}, trueColor(kGreen), [](auto& traits, auto&) { traits.setLineWeight(100); },
+        script::line({0, 50, 0}, {100, 50, 0}));
+    const auto width = [&] {
+        draw();
+        int count = 0;
+        for (int y = 0; y < kSize; ++y)
+            count += pixel(50, y) == kGreen;
+        return count;
+    };
+    EXPECT_EQ(width(), 1);
+    services->setLineWeightDisplay(device, true);
+    EXPECT_EQ(width(), 10);
+    services->setPixelLineWeights(device, false);
+    services->setLineWeightScale(device, 6);
+    EXPECT_EQ(width(), 6);
+    services->setLineWeightMode(device, 2 * kSize * kSize);
+    EXPECT_EQ(width(), 3);
+    services->setLineWeightDisplay(device, false);
+    EXPECT_EQ(width(), 1);
+}
+
+TEST_P(HostServicesTest, FramesAreAnnouncedOnce) {
+    static int begins, ends;
+    begins = ends = 0;
+    const GsFrameCallback count = [](ZxGsView*, uint8_t begin) { ++(begin ? begins : ends); };
+    GsAddFrameCallback(nullptr);
+    GsAddFrameCallback(count);
+    services->addFrameCallback(count);
+    services->invalidateDeviceViews(device, nullptr);
+    EXPECT_FALSE(view->isValid());
+    draw();
+    EXPECT_EQ(begins, ends);
+    const int before = begins;
+    if (!GetParam()) // threads may need a second frame
+        EXPECT_EQ(begins, 1);
+    GsRemoveFrameCallback(count);
+    services->removeFrameCallback(count);
+    view->invalidate();
+    draw();
+    EXPECT_EQ(begins, before);
 }
 
 TEST_P(HostServicesTest, TextsAreMeasuredAsTheyAreDrawn) {
@@ -128,6 +284,19 @@ TEST_P(HostServicesTest, ColoursOfLightsComeBackAndNullObjectsAreNoHarm) {
     EXPECT_TRUE(services->setContextFlagFromZero(view, 0));
 }
 
+TEST(PlotConfiguration, KeepsItsSearchPaths) {
+    KV_Plot_Config_Manager manager;
+    manager.set_driver_search_path(L"drivers");
+    manager.set_udm_search_path(L"media");
+    manager.set_style_sheet_search_path(L"styles");
+    manager.get_driver_search_path() += L" of a copy";
+    EXPECT_EQ(manager.get_driver_search_path(), L"drivers");
+    EXPECT_EQ(manager.get_udm_search_path(), L"media");
+    EXPECT_EQ(manager.get_style_sheet_search_path(), L"styles");
+    manager.set_udm_search_path({});
+    EXPECT_EQ(manager.get_udm_search_path(), L"");
+}
+
 TEST_P(HostServicesTest, SurvivesWhatHostsLeaveOut) {
     const uint32_t counts[] = {3};
     view->setClipRegion(1, nullptr, nullptr);
@@ -143,7 +312,7 @@ TEST_P(HostServicesTest, SurvivesWhatHostsLeaveOut) {
 }
 
 TEST_P(HostServicesTest, ViewsAreCapturedWhereverTheyLie) {
-    add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
+    add({}, trueColor(kRed), DrawingFixture::rectangle(0, 0, 100, 100));
     view->setViewport({20, 30, 59, 69});
     draw();
     const auto image = view->captureImage({0, 0}, {20, 30, 59, 69}, true, GS::kAsIs, false);

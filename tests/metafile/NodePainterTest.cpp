@@ -38,7 +38,8 @@ struct Page {
             WmfPage page(context, parameters.width, parameters.height);
             const AutoPtr<ADrawContext> drawContext = new ADrawContext(nullptr);
             const AutoPtr<TraversalState> state = new TraversalState(node, {});
-            const WmfNode painted{*node, *drawContext, *state, worldToPage, planes, parameters, kColour};
+            const std::vector<int32_t> all;
+            const WmfNode painted{*node, *drawContext, *state, worldToPage, planes, parameters, all, kColour};
             const auto painter = makeNodePainter(*node);
             EXPECT_TRUE(painter);
             if (painter)
@@ -165,7 +166,7 @@ TEST(NodePainter, flatTextHasAFont) {
     EXPECT_EQ(substituted[0].state.textColor, 5u);
 }
 
-TEST(NodePainter, picturesTurnByQuartersAndAreSkippedOtherwise) {
+TEST(NodePainter, picturesTurnByQuartersOrByAnyAngle) {
     const auto picture = [](double3 u, double3 v) {
         const uint8_t pixels[] = {1, 1, 1, 255, 2, 2, 2, 255, 3, 3, 3, 255, 4, 4, 4, 255, 5, 5, 5, 255, 6, 6, 6, 255};
         const AutoPtr<VYR::Objects::ImageAttribute> look =
@@ -191,5 +192,9 @@ TEST(NodePainter, picturesTurnByQuartersAndAreSkippedOtherwise) {
     ASSERT_EQ(turned.size(), 1u);
     EXPECT_EQ(turned[0].numbers[8], 2);
     EXPECT_EQ(turned[0].numbers[9], 3);
-    EXPECT_TRUE(Page().paint(picture({200, 200, 0}, {200, -200, 0})).empty());
+    // Stands on its corner: one band for each row of the page.
+    const Calls tilted = Page().paint(picture({200, 200, 0}, {200, -200, 0}));
+    ASSERT_EQ(tilted.size(), 399u);
+    EXPECT_THAT(columns(tilted[200]), testing::Contains(4).Times(testing::Gt(60)));
+    EXPECT_THAT(columns(tilted[398]), testing::Each(6));
 }

@@ -76,6 +76,14 @@ public:
     bool IsEdged() const { return mEdged; }
     void IsEdged(bool edged) { mEdged = edged; }
 
+    // Drawn over faces that are there already, where these are in sight.
+    bool IsCoat() const { return mCoat; }
+    void IsCoat(bool coat) { mCoat = coat; }
+
+    // Of plain points, in pixels.
+    float PointSize() const { return mPointSize; }
+    void PointSize(float pixels) { mPointSize = pixels; }
+
     // Shadows fall on the faces being drawn.
     bool ReceivesShadow() const { return mReceivesShadow; }
     void ReceivesShadow(bool receives) { mReceivesShadow = receives; }
@@ -101,8 +109,8 @@ private:
     AutoPtr<GraphicScheme> mScheme;
     AutoPtr<APlaneSetBase> mPlanes, mItemPlanes;
     int mBias = 0;
-    float mDrawOrderZ = 0, mAntialias = 1;
-    bool mDeferred = false, mEdged = false, mAbort = false, mSwitch = false, mReceivesShadow = true;
+    float mDrawOrderZ = 0, mAntialias = 1, mPointSize = 1;
+    bool mDeferred = false, mEdged = false, mCoat = false, mAbort = false, mSwitch = false, mReceivesShadow = true;
     AutoPtr<ARegion> mRegion;
 };
 

@@ -90,14 +90,19 @@ bool MeshSupplement::TriangulatePolygon(const double3* points, int count, std::u
         const double2 u = flat[b] - flat[a], v = flat[c] - flat[a];
         return u.x * v.y - u.y * v.x;
     };
+    // Only corners that point inwards can lie in an ear.
+    std::vector<std::uint32_t> inward;
+    for (std::uint32_t i = 0, n = static_cast<std::uint32_t>(count); i < n; ++i)
+        if (side((i + n - 1) % n, i, (i + 1) % n) < 0)
+            inward.push_back(i);
     std::size_t at = 0;
     for (std::size_t misses = 0; left.size() > 3;) {
         const std::size_t n = left.size();
         const std::uint32_t a = left[(at + n - 1) % n], b = left[at % n], c = left[(at + 1) % n];
         const double size = side(a, b, c);
         bool ear = size >= 0;
-        for (std::size_t i = 0; ear && size > 0 && i < n; ++i) {
-            const std::uint32_t p = left[i];
+        for (std::size_t i = 0; ear && size > 0 && i < inward.size(); ++i) {
+            const std::uint32_t p = inward[i];
             if (flat[p] == flat[a] || flat[p] == flat[b] || flat[p] == flat[c])
                 continue;
             ear = !(side(a, b, p) >= 0 && side(b, c, p) >= 0 && side(c, a, p) >= 0);
@@ -113,7 +118,8 @@ bool MeshSupplement::TriangulatePolygon(const double3* points, int count, std::u
         *indices++ = b;
         *indices++ = c;
         left.erase(left.begin() + static_cast<std::ptrdiff_t>(at % n));
-        at %= left.size();
+        std::erase(inward, b);
+        at = (at + 1) % left.size(); // every other corner: the triangles become no thinner than they must
     }
     std::copy(left.begin(), left.end(), indices);
     return true;

@@ -93,7 +93,8 @@ AutoPtr<ATarget> ShadowHelper::CreateShadowMap(AVirtualDevice* device, int shado
         return nullptr;
     const bool cube = lightKind == kPointLight || (lightKind == kPhotometricLight && lightingMode != 2);
     const int edge = static_cast<int>(size);
-    return device->Caches()->Targets()->Make(edge, edge, shadowType > 0 ? 66 : 38, 1, cube ? kTextureCube : kTexture2D);
+    return device->Caches()->Targets()->Make(edge, edge, shadowType > 0 ? kMomentsFormat : kDepthFormat, 1,
+                                             cube ? kTextureCube : kTexture2D);
 }
 
 } // namespace VYR::Devices

@@ -228,8 +228,7 @@ public:
 
 class ShadowHelper {
 public:
-    // So many lights of a pass show their shadows.
-    static constexpr int kMostShadows = 7;
+    static constexpr EFormat kDepthFormat = 38, kMomentsFormat = 66; // of sharp and of soft shadows
     // A cube for lights that shine all around, else flat. Null: no shadow.
     static AutoPtr<ATarget> CreateShadowMap(AVirtualDevice* device, int shadowType, int lightKind, std::uint32_t size,
                                             int lightingMode);

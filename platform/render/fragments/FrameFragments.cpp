@@ -19,6 +19,7 @@
 #include "render/fragments/ScriptPipeRenderer.h"
 #include "render/fragments/SkyLook.h"
 #include "render/geometry/Curve.h"
+#include "render/lines/StrokeMesh.h"
 #include "render/scene/IWorld.h"
 #include "render/traversal/ScreenPainter.h"
 
@@ -530,7 +531,8 @@ public:
         AutoPtr<EffectInstance> laid = screen->CreateInstance();
         AutoPtr<TextureInstance> picture = new TextureInstance(drawing);
         const float4 halo = Input(14)->AsFloat4();
-        const int width = Input(13)->AsBool() ? std::max(Input(15)->AsInt(), 0) : 0;
+        constexpr int kGlow = 3; // so much further, and fainter on the way
+        const int width = Input(13)->AsBool() ? std::max(Input(15)->AsInt(), 0) * (Input(19)->AsBool() ? kGlow : 1) : 0;
         const float values[] = {4, float(width) + 1, 0, 0, halo.x, halo.y, halo.z, width > 0 ? halo.w : 0};
         laid->Parameter(0)->AsTexture(picture.Get());
         laid->Parameter(10)->AsFloatArray(values, int(std::size(values)));
@@ -546,7 +548,7 @@ public:
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
         setter.Commit();
-        const int reach = width + 2;
+        const int reach = width + 2 + int(std::max(WidestStroke(), float(Input(24)->AsInt())));
         DrawManager().DrawQuad(*interpreter->DrawContext(), false, laid.Get(), int(area.minX) - reach,
                                int(area.minY) - reach, int(area.maxX - area.minX) + 2 * reach + 1,
                                int(area.maxY - area.minY) + 2 * reach + 1, 0, false, {0, 0, 1, 1});
@@ -589,6 +591,8 @@ private:
         mRenderer->AgentChain(Input(6)->AsString());
         ADrawContext& context = *interpreter.DrawContext();
         AutoPtr<EffectInstance> before = context.OverrideEffect();
+        context.IsCoat(true);
+        context.PointSize(float(std::max(Input(24)->AsInt(), 1)));
         for (int i = 0; i < 3; ++i) {
             IWorld* world = Input(3 + i)->AsWorld();
             if (!world || !Input(10 + i)->AsBool())
@@ -603,6 +607,8 @@ private:
             context.OverrideEffect(made.Get());
             mRenderer->Render(context, world, Input(2)->AsCamera());
         }
+        context.IsCoat(false);
+        context.PointSize(1);
         context.OverrideEffect(before.Get());
     }
 

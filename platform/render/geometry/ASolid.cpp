@@ -1,12 +1,18 @@
 #include "render/geometry/ASolid.h"
 
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 
 namespace VYR::Objects {
 
 namespace {
 
-constexpr int kAround = 48;
+/// Corners of a circle that is smooth when the whole solid is seen so many pixels large.
+std::uint32_t AroundFor(double pixels, double most) {
+    return 4 * static_cast<std::uint32_t>(std::ceil(std::clamp(std::sqrt(pixels) / 2, 12.0, most / 4)));
+}
+constexpr double kMostRound = 512, kMostStraight = 8192; ///< for solids that are round both ways, or one
 
 // Three unit vectors with `axis` as z.
 struct Frame {
@@ -17,8 +23,8 @@ struct Frame {
         x = Normalize(Cross(std::abs(z.x) < 0.7 ? double3(1, 0, 0) : double3(0, 1, 0), z));
         y = Cross(z, x);
     }
-    double3 Around(int step) const {
-        const double angle = 2 * std::numbers::pi * (step % kAround) / kAround;
+    double3 Around(std::uint32_t step, std::uint32_t steps) const {
+        const double angle = 2 * std::numbers::pi * (step % steps) / steps;
         return x * std::cos(angle) + y * std::sin(angle);
     }
 };
@@ -34,6 +40,7 @@ struct Surface {
     std::vector<Vec3<T>>& positions;
     std::vector<float3>& normals;
     std::vector<std::uint32_t>& indices;
+    std::uint32_t around = 4;
 
     std::uint32_t Add(const double3& position, const double3& normal) {
         positions.emplace_back(position);
@@ -41,12 +48,12 @@ struct Surface {
         return static_cast<std::uint32_t>(positions.size()) - 1;
     }
     void Triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { indices.insert(indices.end(), {a, b, c}); }
-    // Rows of kAround + 1 vertices; each next row lies on the left of the way around, seen from outside.
-    void Rows(std::uint32_t first, int rows) {
-        constexpr std::uint32_t width = kAround + 1;
-        for (int row = 0; row + 1 < rows; ++row)
+    // Rows of around + 1 vertices; each next row lies on the left of the way around, seen from outside.
+    void Rows(std::uint32_t first, std::uint32_t rows) {
+        const std::uint32_t width = around + 1;
+        for (std::uint32_t row = 0; row + 1 < rows; ++row)
             for (std::uint32_t i = 0; i + 1 < width; ++i) {
-                const std::uint32_t a = first + static_cast<std::uint32_t>(row) * width + i, b = a + 1;
+                const std::uint32_t a = first + row * width + i, b = a + 1;
                 Triangle(a, b, b + width);
                 Triangle(a, b + width, a + width);
             }
@@ -55,9 +62,9 @@ struct Surface {
     void Disc(const double3& centre, const Frame& frame, double radius, bool up) {
         const double3 normal = up ? frame.z : -frame.z;
         const std::uint32_t middle = Add(centre, normal);
-        for (int i = 0; i <= kAround; ++i)
-            Add(centre + frame.Around(i) * radius, normal);
-        for (std::uint32_t i = 1; i <= kAround; ++i)
+        for (std::uint32_t i = 0; i <= around; ++i)
+            Add(centre + frame.Around(i, around) * radius, normal);
+        for (std::uint32_t i = 1; i <= around; ++i)
             up ? Triangle(middle, middle + i, middle + i + 1) : Triangle(middle, middle + i + 1, middle + i);
     }
 };
@@ -74,15 +81,16 @@ SBox3 Torus<T>::ModelBox() const {
 }
 template <class T>
 void Torus<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                           std::vector<std::uint32_t>& indices) const {
-    Surface<T> out{positions, normals, indices};
+                           std::vector<std::uint32_t>& indices, double pixels) const {
+    Surface<T> out{positions, normals, indices, AroundFor(pixels, kMostRound)};
     const Frame frame{double3(mNormal)};
-    constexpr int rows = 24;
+    const std::uint32_t rows = out.around / 2;
     const auto first = static_cast<std::uint32_t>(positions.size());
-    for (int row = 0; row <= rows; ++row) {
+    for (std::uint32_t row = 0; row <= rows; ++row) {
         const double angle = 2 * std::numbers::pi * (row % rows) / rows;
-        for (int i = 0; i <= kAround; ++i) {
-            const double3 outward = frame.Around(i), normal = outward * std::cos(angle) + frame.z * std::sin(angle);
+        for (std::uint32_t i = 0; i <= out.around; ++i) {
+            const double3 outward = frame.Around(i, out.around),
+                          normal = outward * std::cos(angle) + frame.z * std::sin(angle);
             out.Add(double3(mCentre) + outward * double(mMajorRadius) + normal * double(mMinorRadius), normal);
         }
     }
@@ -98,14 +106,14 @@ SBox3 Cylinder<T>::ModelBox() const {
 }
 template <class T>
 void Cylinder<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                              std::vector<std::uint32_t>& indices) const {
-    Surface<T> out{positions, normals, indices};
+                              std::vector<std::uint32_t>& indices, double pixels) const {
+    Surface<T> out{positions, normals, indices, AroundFor(pixels, kMostStraight)};
     const Frame frame{double3(mAxis)};
     const double3 base(mBase), top = base + frame.z * double(mLength);
     const auto first = static_cast<std::uint32_t>(positions.size());
     for (const double3& centre : {base, top})
-        for (int i = 0; i <= kAround; ++i)
-            out.Add(centre + frame.Around(i) * double(mRadius), frame.Around(i));
+        for (std::uint32_t i = 0; i <= out.around; ++i)
+            out.Add(centre + frame.Around(i, out.around) * double(mRadius), frame.Around(i, out.around));
     out.Rows(first, 2);
     out.Disc(base, frame, double(mRadius), false);
     out.Disc(top, frame, double(mRadius), true);
@@ -120,19 +128,19 @@ SBox3 Cone<T>::ModelBox() const {
 }
 template <class T>
 void Cone<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                          std::vector<std::uint32_t>& indices) const {
-    Surface<T> out{positions, normals, indices};
+                          std::vector<std::uint32_t>& indices, double pixels) const {
+    Surface<T> out{positions, normals, indices, AroundFor(pixels, kMostStraight)};
     const Frame frame{double3(mAxis)};
     const double3 base(mBase);
     const auto first = static_cast<std::uint32_t>(positions.size());
     for (int row = 0; row < 2; ++row)
-        for (int i = 0; i <= kAround; ++i) {
-            const double3 outward = frame.Around(i);
+        for (std::uint32_t i = 0; i <= out.around; ++i) {
+            const double3 outward = frame.Around(i, out.around);
             const double3 normal = outward * double(mLength) + frame.z * double(mRadius);
             out.Add(row == 0 ? base + outward * double(mRadius) : base + frame.z * double(mLength), normal);
         }
-    for (std::uint32_t i = 0; i < kAround; ++i)
-        out.Triangle(first + i, first + i + 1, first + kAround + 1 + i);
+    for (std::uint32_t i = 0; i < out.around; ++i)
+        out.Triangle(first + i, first + i + 1, first + out.around + 1 + i);
     out.Disc(base, frame, double(mRadius), false);
 }
 
@@ -150,7 +158,7 @@ SBox3 Box<T>::ModelBox() const {
 }
 template <class T>
 void Box<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                         std::vector<std::uint32_t>& indices) const {
+                         std::vector<std::uint32_t>& indices, double) const {
     Surface<T> out{positions, normals, indices};
     const double3 e[3] = {double3(mEdge[0]), double3(mEdge[1]), double3(mEdge[2])};
     const bool right = Dot(Cross(e[0], e[1]), e[2]) >= 0;
@@ -176,15 +184,15 @@ SBox3 Sphere<T>::ModelBox() const {
 }
 template <class T>
 void Sphere<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                            std::vector<std::uint32_t>& indices) const {
-    Surface<T> out{positions, normals, indices};
+                            std::vector<std::uint32_t>& indices, double pixels) const {
+    Surface<T> out{positions, normals, indices, AroundFor(pixels, kMostRound)};
     const Frame frame{double3(0, 0, 1)};
-    constexpr int rows = 24;
+    const std::uint32_t rows = out.around / 2;
     const auto first = static_cast<std::uint32_t>(positions.size());
-    for (int row = 0; row <= rows; ++row) {
+    for (std::uint32_t row = 0; row <= rows; ++row) {
         const double angle = std::numbers::pi * (double(row) / rows - 0.5);
-        for (int i = 0; i <= kAround; ++i) {
-            const double3 normal = frame.Around(i) * std::cos(angle) + frame.z * std::sin(angle);
+        for (std::uint32_t i = 0; i <= out.around; ++i) {
+            const double3 normal = frame.Around(i, out.around) * std::cos(angle) + frame.z * std::sin(angle);
             out.Add(double3(mCentre) + normal * double(mRadius), normal);
         }
     }

@@ -8,8 +8,9 @@ namespace VYR::Objects {
 template <class T>
 class ASolid : public AModel<T> {
 public:
+    /// Smooth when the solid is seen so many pixels large.
     virtual void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                             std::vector<std::uint32_t>& indices) const = 0;
+                             std::vector<std::uint32_t>& indices, double pixels = 0) const = 0;
 };
 
 template <class T>
@@ -18,8 +19,8 @@ public:
     Torus(const Vec3<T>& centre, T majorRadius, T minorRadius, const Vec3<T>& normal)
         : mCentre(centre), mMajorRadius(majorRadius), mMinorRadius(minorRadius), mNormal(normal) {}
     SBox3 ModelBox() const override;
-    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                     std::vector<std::uint32_t>& indices) const override;
+    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
+                     double pixels = 0) const override;
 
 private:
     Vec3<T> mCentre;
@@ -33,8 +34,8 @@ public:
     Cylinder(const Vec3<T>& basePoint, const Vec3<T>& axis, T axisLength, T radius)
         : mBase(basePoint), mAxis(axis), mLength(axisLength), mRadius(radius) {}
     SBox3 ModelBox() const override;
-    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                     std::vector<std::uint32_t>& indices) const override;
+    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
+                     double pixels = 0) const override;
 
 private:
     Vec3<T> mBase, mAxis;
@@ -48,8 +49,8 @@ public:
     Cone(const Vec3<T>& basePoint, const Vec3<T>& axis, T axisLength, T radius)
         : mBase(basePoint), mAxis(axis), mLength(axisLength), mRadius(radius) {}
     SBox3 ModelBox() const override;
-    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                     std::vector<std::uint32_t>& indices) const override;
+    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
+                     double pixels = 0) const override;
 
 private:
     Vec3<T> mBase, mAxis;
@@ -64,8 +65,8 @@ public:
         T length3)
         : mCorner(corner), mEdge{edge1, edge2, edge3} {}
     SBox3 ModelBox() const override;
-    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                     std::vector<std::uint32_t>& indices) const override;
+    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
+                     double pixels = 0) const override;
 
 private:
     Vec3<T> mCorner, mEdge[3];
@@ -76,8 +77,8 @@ class Sphere : public ASolid<T> {
 public:
     Sphere(const Vec3<T>& centre, T radius) : mCentre(centre), mRadius(radius) {}
     SBox3 ModelBox() const override;
-    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                     std::vector<std::uint32_t>& indices) const override;
+    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
+                     double pixels = 0) const override;
 
 private:
     Vec3<T> mCentre;

@@ -32,15 +32,17 @@ struct Conic {
         return box;
     }
 
-    int Samples() const {
+    /// Chords stay within a fifth of a pixel, as far as single precision can tell them apart.
+    int Samples(double pixels) const {
         const double turns = std::min(std::abs(sweep) / kTurn, 1.0);
-        return std::max(3, static_cast<int>(std::ceil(turns * kFullTurnSamples)) + 1);
+        const double smooth = std::min(1.5 * std::sqrt(pixels * turns * kTurn / 1.6), 4096.0);
+        return std::max(3, static_cast<int>(std::ceil(std::max(turns * kFullTurnSamples, smooth))) + 1);
     }
 
     // Arc type 1 closes through the centre, 2 back to the start.
     template <class T>
     bool Sample(ListOfPoints3D<T>& out, int count, int arcType = 0) const {
-        count = count > 1 ? count : Samples();
+        count = count > 1 ? count : Samples(0);
         const double3 first = At(start);
         for (int i = 0; i < count; ++i)
             out.emplace_back(At(start + sweep * i / (count - 1)));
@@ -101,7 +103,7 @@ SBox3 Polyline<T>::ModelBox() const {
     return box;
 }
 template <class T>
-int Polyline<T>::SampleCount() const {
+int Polyline<T>::SampleCount(double) const {
     return static_cast<int>(mPoints.size()) + (mClosed ? 1 : 0);
 }
 template <class T>
@@ -123,10 +125,10 @@ SBox3 ListOfCurves<T>::ModelBox() const {
     return box;
 }
 template <class T>
-int ListOfCurves<T>::SampleCount() const {
+int ListOfCurves<T>::SampleCount(double pixels) const {
     int count = 0;
     for (const auto& curve : mCurves)
-        count += curve ? curve->SampleCount() : 0;
+        count += curve ? curve->SampleCount(pixels) : 0;
     return count;
 }
 template <class T>
@@ -152,8 +154,8 @@ SBox3 Circle<T>::ModelBox() const {
     return Of(*this).Box();
 }
 template <class T>
-int Circle<T>::SampleCount() const {
-    return Of(*this).Samples();
+int Circle<T>::SampleCount(double pixels) const {
+    return Of(*this).Samples(pixels);
 }
 template <class T>
 bool Circle<T>::Tessellate(ListOfPoints3D<T>& out, int count) const {
@@ -179,8 +181,8 @@ SBox3 CircleArc<T>::ModelBox() const {
     return box;
 }
 template <class T>
-int CircleArc<T>::SampleCount() const {
-    return Of(*this).Samples();
+int CircleArc<T>::SampleCount(double pixels) const {
+    return Of(*this).Samples(pixels);
 }
 template <class T>
 bool CircleArc<T>::Tessellate(ListOfPoints3D<T>& out, int count) const {
@@ -195,8 +197,8 @@ SBox3 EllipseArc<T>::ModelBox() const {
     return box;
 }
 template <class T>
-int EllipseArc<T>::SampleCount() const {
-    return OfEllipse(*this, mStartAngle, mEndAngle - mStartAngle).Samples();
+int EllipseArc<T>::SampleCount(double pixels) const {
+    return OfEllipse(*this, mStartAngle, mEndAngle - mStartAngle).Samples(pixels);
 }
 template <class T>
 bool EllipseArc<T>::Tessellate(ListOfPoints3D<T>& out, int count) const {
@@ -208,8 +210,8 @@ SBox3 Ellipse<T>::ModelBox() const {
     return OfEllipse(*this, 0, kTurn).Box();
 }
 template <class T>
-int Ellipse<T>::SampleCount() const {
-    return OfEllipse(*this, 0, kTurn).Samples();
+int Ellipse<T>::SampleCount(double pixels) const {
+    return OfEllipse(*this, 0, kTurn).Samples(pixels);
 }
 template <class T>
 bool Ellipse<T>::Tessellate(ListOfPoints3D<T>& out, int count) const {
@@ -292,18 +294,18 @@ std::vector<T> NurbsCurve<T>::Parameters(int steps) const {
 }
 
 template <class T>
-int NurbsCurve<T>::Steps() const {
+int NurbsCurve<T>::Steps(double tolerance) const {
     int steps = mDegree == 1 && mWeights.empty() ? 1 : 8;
-    if (mTolerance <= 0 || steps == 1)
+    if (tolerance <= 0 || steps == 1)
         return steps;
-    for (; steps < 256; steps *= 2) {
+    for (; steps < 4096; steps *= 2) {
         double error = 0;
         const std::vector<T> places = Parameters(steps);
         for (std::size_t i = 1; i < places.size(); ++i) {
             const double3 a(Evaluate(places[i - 1])), b(Evaluate(places[i]));
             error = std::max(error, Length(double3(Evaluate((places[i - 1] + places[i]) / 2)) - (a + b) * 0.5));
         }
-        if (error <= double(mTolerance))
+        if (error <= tolerance)
             break;
     }
     return steps;
@@ -344,8 +346,18 @@ SBox3 NurbsCurve<T>::ModelBox() const {
 }
 
 template <class T>
-int NurbsCurve<T>::SampleCount() const {
-    return static_cast<int>(mPolygon ? mControls.size() : Parameters(Steps()).size());
+int NurbsCurve<T>::SampleCount(double pixels) const {
+    if (mPolygon)
+        return static_cast<int>(mControls.size());
+    double tolerance = double(mTolerance);
+    if (pixels > 0) {
+        SBox3 box;
+        for (const Vec3<T>& point : mControls)
+            box.IncludePoint(double3(point));
+        const double visible = 0.2 * Length(box.mMax - box.mMin) / pixels;
+        tolerance = tolerance > 0 ? std::min(tolerance, visible) : visible;
+    }
+    return static_cast<int>(Parameters(Steps(tolerance)).size());
 }
 
 template <class T>
@@ -356,13 +368,9 @@ bool NurbsCurve<T>::Tessellate(ListOfPoints3D<T>& out, int count) const {
         out.insert(out.end(), mControls.begin(), mControls.end());
         return true;
     }
-    if (count > 1) {
-        const T from = mKnots[static_cast<std::size_t>(mDegree)], to = mKnots[mControls.size()];
-        for (int i = 0; i < count; ++i)
-            out.push_back(Evaluate(from + (to - from) * static_cast<T>(i) / static_cast<T>(count - 1)));
-        return true;
-    }
-    for (T place : Parameters(Steps()))
+    const int spans = static_cast<int>(Parameters(1).size()) - 1;
+    const int steps = count > 1 ? (count - 2 + spans) / spans : Steps(double(mTolerance));
+    for (T place : Parameters(steps))
         out.push_back(Evaluate(place));
     return true;
 }

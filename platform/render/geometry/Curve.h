@@ -9,10 +9,10 @@ namespace VYR::Objects {
 template <class T>
 class Curve : public AModel<T> {
 public:
-    // Count for a smooth picture.
-    virtual int SampleCount() const { return 2; }
-    // Appends the points in order with exact ends; count 0 takes the curve's own. A sector also runs through its centre
-    // and a chord back to its start. False when there are none.
+    // Count for a smooth picture, also of one that shows the curve so many pixels large.
+    virtual int SampleCount(double pixels = 0) const = 0;
+    // Appends the points in order with exact ends; count 0 takes the curve's own. Splines add some to pass their knots.
+    // A sector also runs through its centre and a chord back to its start. False when there are none.
     virtual bool Tessellate(ListOfPoints3D<T>& out, int count = 0) const = 0;
 
     // A fillable curve is drawn as a face.
@@ -31,7 +31,7 @@ public:
     bool Closed() const { return mClosed; }
 
     SBox3 ModelBox() const override;
-    int SampleCount() const override;
+    int SampleCount(double pixels = 0) const override;
     bool Tessellate(ListOfPoints3D<T>& out, int count = 0) const override;
 
 private:
@@ -49,7 +49,7 @@ public:
     Curve<T>* operator[](int i) const { return mCurves[static_cast<std::size_t>(i)].Get(); }
 
     SBox3 ModelBox() const override;
-    int SampleCount() const override;
+    int SampleCount(double pixels = 0) const override;
     bool Tessellate(ListOfPoints3D<T>& out, int count = 0) const override;
 
 private:
@@ -67,7 +67,7 @@ public:
     const Vec3<T>& Norm() const { return mNormal; }
 
     SBox3 ModelBox() const override;
-    int SampleCount() const override;
+    int SampleCount(double pixels = 0) const override;
     bool Tessellate(ListOfPoints3D<T>& out, int count = 0) const override;
 
 private:
@@ -96,7 +96,7 @@ public:
     int ArcType() const { return mArcType; }
 
     SBox3 ModelBox() const override;
-    int SampleCount() const override;
+    int SampleCount(double pixels = 0) const override;
     bool Tessellate(ListOfPoints3D<T>& out, int count = 0) const override;
 
 private:
@@ -125,7 +125,7 @@ public:
     int ArcType() const { return mArcType; }
 
     SBox3 ModelBox() const override;
-    int SampleCount() const override;
+    int SampleCount(double pixels = 0) const override;
     bool Tessellate(ListOfPoints3D<T>& out, int count = 0) const override;
 
 private:
@@ -149,7 +149,7 @@ public:
     T MinorRadius() const { return mMinorRadius; }
 
     SBox3 ModelBox() const override;
-    int SampleCount() const override;
+    int SampleCount(double pixels = 0) const override;
     bool Tessellate(ListOfPoints3D<T>& out, int count = 0) const override;
 
 private:
@@ -169,14 +169,15 @@ public:
     const ListOfPoints3D<T>& Controls() const { return mControls; }
 
     SBox3 ModelBox() const override;
-    int SampleCount() const override;
+    int SampleCount(double pixels = 0) const override;
     bool Tessellate(ListOfPoints3D<T>& out, int count = 0) const override;
 
 private:
     Vec3<T> Evaluate(T parameter) const;
     // Places along the curve, so many in each span between knots.
     std::vector<T> Parameters(int steps) const;
-    int Steps() const;
+    /// For chords that are no farther from the curve; 0 takes any.
+    int Steps(double tolerance) const;
 
     int mDegree;
     bool mPolygon = false; // the control polygon stands for the curve

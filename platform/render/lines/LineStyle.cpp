@@ -64,7 +64,8 @@ public:
             } else {
                 return;
             }
-            points.push_back(place);
+            if (!(place == points.back())) // a line to where it starts is a dot
+                points.push_back(place);
         }
     }
 

@@ -1,6 +1,7 @@
 #include "render/lines/StrokeMesh.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <numbers>
 
@@ -14,6 +15,8 @@ namespace VYR::Graphics {
 namespace {
 
 /// A vertex: place on the line, direction of the line there, and how far to go across and along it in pixels.
+std::atomic<float> widest = 0;
+
 class Strokes {
 public:
     explicit Strokes(float half) : mHalf(half) {}
@@ -60,8 +63,25 @@ private:
 
 } // namespace
 
+float WidthOfStrokes(const SimpleMesh& mesh) {
+    AVertexBuffer* vertices = mesh.VertexBuffer();
+    const AVertexFormat* format = vertices ? vertices->VertexFormat() : nullptr;
+    const auto* across = format ? format->Field(kStrokeUsage) : nullptr;
+    const auto* words = across ? static_cast<const float*>(vertices->MapRead()) : nullptr;
+    if (!words || format->Field(kStrokeAcrossUsage))
+        return 0;
+    float half = 0; // the first triangle is that of a segment, or of a dot
+    for (std::uint32_t i = 0; i < std::min(vertices->VertexCount(), 3u); ++i)
+        half = std::max(half, std::abs(words[i * vertices->VertexSize() + across->Offset + 3]));
+    return 2 * half;
+}
+
+float WidestStroke() { return widest; }
+
 AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice* device, const LineBuffer& lines, const LineStroke& stroke) {
     const auto half = static_cast<float>(stroke.LineWeight() / 2);
+    for (float before = widest; before < 2 * half && !widest.compare_exchange_weak(before, 2 * half);) {
+    }
     const int round = half < 2 ? 6 : half < 6 ? 10 : 18;
     Strokes strokes(half);
     float box[6] = {};

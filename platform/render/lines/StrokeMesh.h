@@ -13,6 +13,11 @@ inline constexpr std::uint32_t kStrokeUsage = 12, kStrokeAlongUsage = 13, kStrok
 /// Triangles of all contours with that width in pixels, caps and joins; null when there is nothing.
 AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice*, const LineBuffer&, const LineStroke&);
 
+/// Of such a mesh, in pixels; 0 for other ones.
+float WidthOfStrokes(const SimpleMesh&);
+/// How far lines made so far reach beyond their places on the screen, in pixels.
+float WidestStroke();
+
 /// The lines that such a mesh was made of, with their width in pixels; null for other meshes.
 AutoPtr<SimpleMesh> LinesOfStrokes(const SimpleMesh&, double& width);
 

@@ -23,6 +23,7 @@
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/PolygonClip.h"
 #include "render/objects/ClassFactory.h"
+#include "render/scene/CurveNodes.h"
 #include "render/scene/TraversalState.h"
 
 namespace VYR::Graphics {
@@ -194,8 +195,9 @@ class Dashes {
 public:
     Dashes(const LineStyle& style, const PixelSpace& space) : mStyle(style), mSpace(space) {}
 
-    /// Null when the pattern leaves the lines as they are.
-    AutoPtr<LineBuffer> Lay(const LineBuffer& lines) {
+    /// Null when the pattern leaves the lines as they are. The distance is how far behind the pattern's start the lines
+    /// begin.
+    AutoPtr<LineBuffer> Lay(const LineBuffer& lines, double distance) {
         const double period = mStyle.Period();
         if (mStyle.Marks().empty() || !(period > 0))
             return nullptr;
@@ -203,11 +205,11 @@ public:
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
             const std::vector<double3>& points = lines.Contour(c);
             if (mStyle.WrapMode() != WrapWorldFit) {
-                LayAlong(points, period);
+                LayAlong(points, period, distance);
                 continue;
             }
             for (std::size_t i = 1; i < points.size(); ++i)
-                LayAlong({points[i - 1], points[i]}, period);
+                LayAlong({points[i - 1], points[i]}, period, distance);
         }
         return mOut;
     }
@@ -215,7 +217,7 @@ public:
 private:
     /// In units of the pattern: pixels, or those of the points.
     double Measure(const double3& way) const { return mStyle.IsScreen() ? mSpace.Length(way) : Length(way); }
-    void LayAlong(const std::vector<double3>& points, double period) {
+    void LayAlong(const std::vector<double3>& points, double period, double distance) {
         mPoints = &points;
         mLengths.assign(1, 0);
         for (std::size_t i = 1; i < points.size(); ++i)
@@ -226,7 +228,11 @@ private:
             Copy(points);
             return;
         }
-        for (double start = 0; start < length; start += period)
+        if (distance != 0) {
+            distance = std::fmod(distance * Measure(points[1] - points[0]) / Length(points[1] - points[0]), period);
+            distance += distance < 0 ? period : 0;
+        }
+        for (double start = -distance; start < length; start += period)
             for (const LineStyle::Mark& mark : mStyle.Marks())
                 Put(mark, start, length);
     }
@@ -257,7 +263,7 @@ private:
             return;
         if (points.size() == 1) {
             const double at = start + points[0].x;
-            if (at <= length) {
+            if (at >= 0 && at <= length) {
                 mOut->MoveTo(Place(at, points[0].y));
                 // A dot is a pixel long.
                 const std::size_t i = Segment(at);
@@ -269,12 +275,12 @@ private:
         }
         // A dash on the line bends with it; glyph strokes keep their form.
         if (points.size() == 2 && points[0].y == 0 && points[1].y == 0) {
-            const double from = start + std::min(points[0].x, points[1].x);
+            const double from = std::max(0.0, start + std::min(points[0].x, points[1].x));
             const double to = std::min(length, start + std::max(points[0].x, points[1].x));
             if (from >= to)
                 return;
-            mOut->MoveTo(Place(std::max(0.0, from), 0));
-            for (std::size_t i = Segment(std::max(0.0, from)) + 1; i + 1 < mPoints->size() && mLengths[i] < to; ++i)
+            mOut->MoveTo(Place(from, 0));
+            for (std::size_t i = Segment(from) + 1; i + 1 < mPoints->size() && mLengths[i] < to; ++i)
                 mOut->LineTo((*mPoints)[i]);
             mOut->LineTo(Place(to, 0));
             return;
@@ -320,7 +326,8 @@ public:
             return true;
         }
         AutoPtr<LineBuffer> dashes = style && line->Lines()
-                                         ? Dashes(*style, PixelSpace(context, line->WorldMatrix())).Lay(*line->Lines())
+                                         ? Dashes(*style, PixelSpace(context, line->WorldMatrix()))
+                                               .Lay(*line->Lines(), LineStart::Of(line->RenderItem()))
                                          : nullptr;
         AutoPtr<EffectInstance> effect = line->EffectInst();
         if (stroke && stroke->LineColor() && this->Flag(StyleParameters::GetEffectInstFromStroke))
@@ -501,10 +508,20 @@ public:
             const auto [first, last] = ways.equal_range(key(place));
             return std::any_of(first, last, [&](const auto& entry) { return Dot(entry.second, back) < smooth; });
         };
-        forEach([&](const double3& a, const double3& b, const double3& way) {
-            out.MoveTo(goesOn(a, way) ? a : a - beyond(way));
-            out.LineTo(goesOn(b, way * -1.0) ? b : b + beyond(way));
-        });
+        std::vector<double3> points;
+        for (int c = 0; c <= lines.CurrentContour(); ++c) {
+            points = lines.Contour(c);
+            points.erase(std::unique(points.begin(), points.end()), points.end());
+            // In one piece up to each corner, so that dashes run on.
+            ForEachStretch(points, [&](std::size_t first, std::size_t last) {
+                const double3 &a = points[first], &b = points[last];
+                const double3 way = Normalize(points[first + 1] - a), back = Normalize(points[last - 1] - b);
+                out.MoveTo(goesOn(a, way) ? a : a - beyond(way));
+                for (std::size_t i = first + 1; i < last; ++i)
+                    out.LineTo(points[i]);
+                out.LineTo(goesOn(b, back) ? b : b - beyond(back));
+            });
+        }
     }
 };
 
@@ -604,12 +621,10 @@ public:
             out.Add(entry);
             return true;
         }
-        const SBox3 bound = Input(theBound)->AsBox3();
         const bool invert = Flag(theInvert);
-        if (!mClip || mPolyline.Get() != polyline || !(mBound == bound) || mInvert != invert) {
-            mClip = new PolygonClip(polyline->Points(), bound, invert);
+        if (!mClip || mPolyline.Get() != polyline || mInvert != invert) {
+            mClip = new PolygonClip(polyline->Points(), invert);
             mPolyline = polyline;
-            mBound = bound;
             mInvert = invert;
         }
         Matrix4<double> world;
@@ -634,7 +649,6 @@ public:
 private:
     AutoPtr<PolygonClip> mClip;
     AutoPtr<ClipPolyline<double>> mPolyline;
-    SBox3 mBound;
     bool mInvert = false;
 };
 

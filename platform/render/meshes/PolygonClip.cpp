@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <limits>
 
+#include "older/KV_Contour_Set.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/BufferBuilders.h"
-#include "render/device/Image.h"
-#include "render/geometry/Matrix4.h"
 #include "render/lines/StrokeMesh.h"
 #include "render/meshes/MeshEdges.h"
 
@@ -19,68 +19,99 @@ double Turn(const double2& a, const double2& b, const double2& c) {
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
+/// Where the polygon's first corner is the origin, and its normal the third axis.
+Matrix4<double> ToPlane(const std::vector<double3>& polygon) {
+    double3 normal;
+    const double3& origin = polygon[0];
+    for (std::size_t i = 2; i < polygon.size(); ++i)
+        if (const double3 part = Cross(polygon[i - 1] - origin, polygon[i] - origin);
+            Dot(part, part) > Dot(normal, normal))
+            normal = part;
+    // One that lies flat isn't turned: its edges stay upright and level to the last bit.
+    double3 x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    const double size = Length(normal);
+    if (size > 0 && std::hypot(normal.x, normal.y) > 1e-12 * size) {
+        z = normal * (1 / size);
+        x = Cross(std::abs(z.x) < 0.5 ? x : y, z);
+        x = x * (1 / Length(x));
+        y = Cross(z, x);
+    }
+    Matrix4<double> matrix;
+    for (int i = 0; i < 3; ++i) {
+        matrix.m[i][0] = x[i];
+        matrix.m[i][1] = y[i];
+        matrix.m[i][2] = z[i];
+    }
+    matrix.m[3][0] = -Dot(origin, x);
+    matrix.m[3][1] = -Dot(origin, y);
+    matrix.m[3][2] = -Dot(origin, z);
+    return matrix;
+}
+
 } // namespace
 
-PolygonClip::PolygonClip(const std::vector<double3>& polygon, const SBox3& bound, bool invert) : mInvert(invert) {
-    for (const double3& point : polygon)
-        if (const double2 p(point.x, point.y); mPolygon.empty() || !(p == mPolygon.back()))
+PolygonClip::PolygonClip(const std::vector<double3>& polygon, bool invert) : mInvert(invert) {
+    if (polygon.size() < 3)
+        return;
+    mToPlane = ToPlane(polygon);
+    for (const double3& point : polygon) {
+        const double3 place = mToPlane.TransformPoint(point);
+        if (const double2 p(place.x, place.y); mPolygon.empty() || !(p == mPolygon.back()))
             mPolygon.push_back(p);
+    }
     if (mPolygon.size() > 1 && mPolygon.front() == mPolygon.back())
         mPolygon.pop_back();
     if (mPolygon.size() < 3)
         return;
-    double area = 0, low[2] = {1e300, 1e300}, high[2] = {-1e300, -1e300};
-    for (std::size_t i = 0; i < mPolygon.size(); ++i) {
-        const double2 &a = mPolygon[i], &b = mPolygon[(i + 1) % mPolygon.size()];
-        area += a.x * b.y - b.x * a.y;
-        for (int axis = 0; axis < 2; ++axis) {
-            low[axis] = std::min(low[axis], a[axis]);
-            high[axis] = std::max(high[axis], a[axis]);
-        }
-    }
-    if (area < 0)
-        std::reverse(mPolygon.begin(), mPolygon.end());
-
-    std::vector<double2> ring = mPolygon;
-    if (invert) {
-        // The area around: a wide rectangle that a cut joins with the polygon.
-        if (bound.IsBounded()) {
-            low[0] = std::min(low[0], bound.mMin.x), low[1] = std::min(low[1], bound.mMin.y);
-            high[0] = std::max(high[0], bound.mMax.x), high[1] = std::max(high[1], bound.mMax.y);
-        }
-        const double more = 10 * std::max(high[0] - low[0], high[1] - low[1]) + 1;
-        const auto right =
-            static_cast<std::size_t>(std::max_element(mPolygon.begin(), mPolygon.end(),
-                                                      [](const double2& a, const double2& b) { return a.x < b.x; }) -
-                                     mPolygon.begin());
-        const double2 join = mPolygon[right];
-        ring = {{high[0] + more, join.y},       {high[0] + more, high[1] + more}, {low[0] - more, high[1] + more},
-                {low[0] - more, low[1] - more}, {high[0] + more, low[1] - more},  {high[0] + more, join.y}};
-        for (std::size_t i = 0; i <= mPolygon.size(); ++i)
-            ring.push_back(mPolygon[(right + mPolygon.size() - i) % mPolygon.size()]);
-    }
-    std::vector<double3> flat;
-    for (const double2& p : ring)
-        flat.emplace_back(p.x - low[0], p.y - low[1], 0);
-    std::vector<std::uint32_t> indices((flat.size() - 2) * 3);
-    if (!MeshSupplement::TriangulatePolygon(flat.data(), static_cast<int>(flat.size()), indices.data()))
-        return;
-    for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
-        double2 a = ring[indices[i]], b = ring[indices[i + 1]], c = ring[indices[i + 2]];
-        const double turn = Turn(a, b, c);
-        if (turn == 0)
-            continue;
-        if (turn < 0)
-            std::swap(b, c);
-        mTriangles.insert(mTriangles.end(), {a, b, c});
-    }
+    AddTriangles();
 }
 
-bool PolygonClip::Inside(double x, double y) const {
+/// The inside as triangles; for the outside, those between the polygon and the box around it, and what lies beyond.
+void PolygonClip::AddTriangles() {
+    std::vector<KV_Point_D> corners;
+    std::vector<std::uint32_t> loops;
+    if (mInvert) {
+        double2 low = mPolygon[0], high = low;
+        for (const double2& p : mPolygon) {
+            low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+        }
+        const double margin = 0.01 * std::max(high.x - low.x, high.y - low.y);
+        low = {low.x - margin, low.y - margin};
+        high = {high.x + margin, high.y + margin};
+        loops.push_back(4);
+        corners = {{low.x, low.y, 0}, {high.x, low.y, 0}, {high.x, high.y, 0}, {low.x, high.y, 0}};
+        constexpr double far = std::numeric_limits<double>::infinity();
+        const double2 ll = low, lr(high.x, low.y), ur = high, ul(low.x, high.y);
+        mCells = {{{ll, ul}, {-far, -far}, {low.x, far}},
+                  {{ur, lr}, {high.x, -far}, {far, far}},
+                  {{lr, ll, ul, ll, lr, ur}, {low.x, -far}, {high.x, low.y}},
+                  {{ul, ur, ul, ll, lr, ur}, {low.x, high.y}, {high.x, far}}};
+    }
+    loops.push_back(static_cast<std::uint32_t>(mPolygon.size()));
+    for (const double2& p : mPolygon)
+        corners.push_back({p.x, p.y, 0});
+    const KV_Contour_Set area(static_cast<int>(loops.size()), loops.data(), corners.data(), false);
+    area->triangulate(
+        [](const int*, const KV_Point_D* points, void* self) {
+            double2 a(points[0].x, points[0].y), b(points[1].x, points[1].y), c(points[2].x, points[2].y);
+            const double turn = Turn(a, b, c);
+            if (turn == 0)
+                return;
+            if (turn < 0)
+                std::swap(b, c);
+            static_cast<PolygonClip*>(self)->mCells.push_back({{a, b, b, c, c, a},
+                                                               {std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y})},
+                                                               {std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y})}});
+        },
+        this);
+}
+
+bool PolygonClip::Inside(const double2& p) const {
     bool inside = false;
     for (std::size_t i = 0, j = mPolygon.size() - 1; i < mPolygon.size(); j = i++) {
         const double2 &a = mPolygon[i], &b = mPolygon[j];
-        if ((a.y > y) != (b.y > y) && x < (b.x - a.x) * (y - a.y) / (b.y - a.y) + a.x)
+        if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x)
             inside = !inside;
     }
     return inside != mInvert;
@@ -110,7 +141,7 @@ int PolygonClip::Compare(const SBox3& box) const {
         if (from <= to)
             return 0;
     }
-    return Inside(box.mMin.x, box.mMin.y) ? 1 : -1;
+    return Inside({box.mMin.x, box.mMin.y}) ? 1 : -1;
 }
 
 /// Builds the vertices of the cut mesh: those at cuts lie between old ones.
@@ -121,7 +152,7 @@ struct PolygonClip::Cutter {
     };
     const AVertexFormat& Format;
     const std::uint32_t* Data;
-    const Matrix4<double>& World;
+    const Matrix4<double>& ToPlane;
     std::vector<float> Out;
 
     Vertex Read(std::uint32_t index) const {
@@ -130,7 +161,7 @@ struct PolygonClip::Cutter {
             {}, std::vector<std::uint32_t>(Data + std::size_t(index) * size, Data + std::size_t(index + 1) * size)};
         float xyz[3];
         std::memcpy(xyz, &vertex.Words[Format.Field(0)->Offset], sizeof xyz);
-        const double3 place = World.TransformPoint({xyz[0], xyz[1], xyz[2]});
+        const double3 place = ToPlane.TransformPoint({xyz[0], xyz[1], xyz[2]});
         vertex.Place = {place.x, place.y};
         return vertex;
     }
@@ -176,12 +207,13 @@ CutFrom* CutFrom::Of(IRenderGeom* geometry) {
 }
 
 AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<double>& world, AVirtualDevice* device) {
+    const Matrix4<double> toPlane = world * mToPlane;
     auto* mesh = dynamic_cast<SimpleMesh*>(geometry);
     if (!mesh || mPolygon.size() < 3)
         return geometry;
     if (mesh->ModelBox()) {
         SBox3 box(mesh->ModelBox());
-        box.TransformAndRebox(world);
+        box.TransformAndRebox(toPlane);
         if (const int whole = Compare(box))
             return whole > 0 ? geometry : nullptr;
     }
@@ -192,7 +224,7 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     const void* data = vertices && vertices->SubBufferCount() == 1 ? vertices->MapRead() : nullptr;
     if (!data || !position || position->Type != 2)
         return geometry;
-    Cutter cutter{*format, static_cast<const std::uint32_t*>(data), world, {}};
+    Cutter cutter{*format, static_cast<const std::uint32_t*>(data), toPlane, {}};
     using Vertex = Cutter::Vertex;
     const std::uint32_t count = indices ? indices->IndexCount() : vertices->VertexCount();
     const auto vertex = [&](std::uint32_t element) {
@@ -207,7 +239,7 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         return geometry;
     if (source == int(kPointList)) {
         for (std::uint32_t i = 0; i < count; ++i)
-            if (const Vertex point = vertex(i); Inside(point.Place.x, point.Place.y)) {
+            if (const Vertex point = vertex(i); Inside(point.Place)) {
                 cutter.Write(point);
                 originals.push_back(mesh->Original(indices ? indices->At(i) : i));
             }
@@ -225,7 +257,7 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
             std::sort(cuts.begin(), cuts.end());
             for (std::size_t k = 1; k < cuts.size(); ++k) {
                 const double2 middle = a.Place + (b.Place - a.Place) * ((cuts[k - 1] + cuts[k]) / 2);
-                if (cuts[k] <= cuts[k - 1] || !Inside(middle.x, middle.y))
+                if (cuts[k] <= cuts[k - 1] || !Inside(middle))
                     continue;
                 cutter.Write(cutter.Between(a, b, cuts[k - 1]));
                 cutter.Write(cutter.Between(a, b, cuts[k]));
@@ -238,10 +270,15 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         for (std::uint32_t i = 0; i + 2 < count; i += strip ? 1 : 3) {
             const bool odd = strip && i % 2;
             const Vertex corners[3] = {vertex(i), vertex(i + (odd ? 2 : 1)), vertex(i + (odd ? 1 : 2))};
-            for (std::size_t t = 0; t + 2 < mTriangles.size(); t += 3) {
+            const double2 &p0 = corners[0].Place, &p1 = corners[1].Place, &p2 = corners[2].Place;
+            const double2 low(std::min({p0.x, p1.x, p2.x}), std::min({p0.y, p1.y, p2.y})),
+                high(std::max({p0.x, p1.x, p2.x}), std::max({p0.y, p1.y, p2.y}));
+            for (const Cell& cell : mCells) {
+                if (low.x > cell.High.x || low.y > cell.High.y || high.x < cell.Low.x || high.y < cell.Low.y)
+                    continue;
                 std::vector<Vertex> left(corners, corners + 3);
-                for (int side = 0; side < 3 && !left.empty(); ++side) {
-                    const double2 &from = mTriangles[t + side], &to = mTriangles[t + (side + 1) % 3];
+                for (std::size_t side = 0; side < cell.Sides.size() && !left.empty(); side += 2) {
+                    const double2 &from = cell.Sides[side], &to = cell.Sides[side + 1];
                     std::vector<Vertex> kept;
                     for (std::size_t k = 0; k < left.size(); ++k) {
                         const Vertex &a = left[k], &b = left[(k + 1) % left.size()];

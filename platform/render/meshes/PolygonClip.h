@@ -1,8 +1,9 @@
-// Cuts meshes by a polygon that is seen along z. Draw thread.
+// Cuts meshes by a flat polygon, seen at right angles to its plane. Draw thread.
 #pragma once
 
 #include <vector>
 
+#include "render/geometry/Matrix4.h"
 #include "render/geometry/SBox.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/AutoPtr.h"
@@ -11,19 +12,27 @@ namespace VYR::Graphics {
 
 class PolygonClip : public ARefCounted {
 public:
-    /// Keeps what lies inside the polygon, or outside with `invert`. The bound tells how far things reach.
-    PolygonClip(const std::vector<double3>& polygon, const SBox3& bound, bool invert);
+    /// Keeps what lies inside the polygon, or outside with `invert`. Where it crosses itself, an area within two of its
+    /// loops lies outside.
+    PolygonClip(const std::vector<double3>& polygon, bool invert);
     /// The mesh itself when nothing is cut off; null when nothing is left. The matrix leads from mesh to world.
     AutoPtr<IRenderGeom> Cut(IRenderGeom*, const Matrix4<double>& world, AVirtualDevice*);
 
 private:
-    bool Inside(double x, double y) const;
-    int Compare(const SBox3& box) const;
+    /// A convex part of the kept area: what lies to the left of all its sides. It may reach any distance.
+    struct Cell {
+        std::vector<double2> Sides; ///< two points each
+        double2 Low, High;
+    };
     struct Cutter;
 
+    bool Inside(const double2&) const;
+    int Compare(const SBox3& box) const;
+    void AddTriangles();
+
+    Matrix4<double> mToPlane; ///< from the world to the polygon's plane and the distance from it
     std::vector<double2> mPolygon;
-    /// The kept area as triangles, counter-clockwise.
-    std::vector<double2> mTriangles;
+    std::vector<Cell> mCells;
     bool mInvert;
 };
 

@@ -11,6 +11,7 @@
 #include "render/meshes/ItemSides.h"
 #include "render/opengl/GLFormats.h"
 #include "render/opengl/GLShaders.h"
+#include "render/opengl/GLShadowMaps.h"
 
 #include <epoxy/egl.h>
 
@@ -28,9 +29,11 @@ constexpr float kBiasStep = 1.0f / 65536;
 // Of the slope of an area: more than what rounded corners make of it.
 constexpr float kLayerStep = 1.0f / 64;
 constexpr int kMostLayers = 48;
-// Bodies give way to lines that lie on them: half a pixel's slope is what rounding makes of these. Where no edges cover
-// their outlines, steep faces would end up behind the far side of their own body, so that there is a limit, in pixels.
+// Lines leave the faces that they lie on by half a pixel's slope: that is what rounding makes of them. Bodies give way
+// to their own edges by so much. Wide lines have a limit, in pixels.
 constexpr float kBodyOffset = 0.55f, kMostOffset = 0.75f;
+// In pixels: how far what lies on bodies comes before them, at least and at most.
+constexpr double kLeastLift = 0.75, kMostLift = 2.5;
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -115,9 +118,8 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
-    int shadowCount = 0;
-    AutoPtr<TextureInstance> shadows[GLShaders::kMaxShadows];
-    bool cubes[GLShaders::kMaxShadows] = {};
+    bool shadowed = false;
+    GLShadowMaps shadowDepths, shadowMoments;
     // Of vertex inputs, by name: what is attached to them.
     struct Attached {
         GLuint pages[8] = {}, indices = 0;
@@ -863,6 +865,13 @@ void GLDevice::BindTexture(int unit, TextureInstance* instance) {
         glBindSampler(static_cast<GLuint>(unit), mState->samplers[unit] = object);
 }
 
+void GLDevice::BindTexture(int unit, GLuint name) {
+    if (mState->textures[unit] != name)
+        glBindTextureUnit(static_cast<GLuint>(unit), mState->textures[unit] = name);
+    if (mState->samplers[unit] != 0)
+        glBindSampler(static_cast<GLuint>(unit), mState->samplers[unit] = 0);
+}
+
 bool GLDevice::BindLights(ADrawContext& context) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
@@ -870,7 +879,7 @@ bool GLDevice::BindLights(ADrawContext& context) {
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
     if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
-        return state.shadowCount > 0;
+        return state.shadowed;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
@@ -879,7 +888,17 @@ bool GLDevice::BindLights(ADrawContext& context) {
     GLShaders::LightBlock block{};
     block.count = count;
     const Matrix4<double> back = view.Inverse();
-    state.shadowCount = 0;
+    // Maps of moments can be blurred, those of depths can't.
+    const auto isSharp = [](const TextureInstance* map) {
+        return map->TheTexture()->Format() == ShadowHelper::kDepthFormat;
+    };
+    std::vector<TextureInstance*> depths, moments;
+    for (int i = 0; i < count; ++i)
+        if (TextureInstance* map = scheme->Light(i)->LightProperties().ShadowMap(); map && map->TheTexture())
+            (isSharp(map) ? depths : moments).push_back(map);
+    state.shadowDepths.Take(*this, depths);
+    state.shadowMoments.Take(*this, moments);
+    state.shadowed = false;
     for (int i = 0; i < count; ++i) {
         LightInstance& instance = *scheme->Light(i);
         BasicLightProperties& light = instance.LightProperties();
@@ -907,44 +926,47 @@ bool GLDevice::BindLights(ADrawContext& context) {
         out.attenuation = float4(light.Attenuation(), 0);
 
         TextureInstance* map = light.ShadowMap();
-        if (!map || !map->TheTexture() || state.shadowCount == GLShaders::kMaxShadows)
+        const GLShadowMaps::Place* place = !map || !map->TheTexture() ? nullptr
+                                           : isSharp(map)             ? state.shadowDepths.Find(map)
+                                                                      : state.shadowMoments.Find(map);
+        if (!place)
             continue;
-        const int place = state.shadowCount++;
+        state.shadowed = true;
         const bool cube = map->TheTexture()->Kind() == kTextureCube;
-        state.shadows[place] = map;
-        state.cubes[place] = cube;
+        const auto edge = static_cast<float>(map->TheTexture()->Width());
+        GLShaders::Shadow& shadow = block.shadows[i];
+        shadow.map = {static_cast<float>(place->layer), static_cast<float>(place->columns),
+                      static_cast<float>(place->first), edge};
         const AFragment* reader = instance.Shadower() ? instance.Shadower()->Fragment() : nullptr;
         const KString name = reader && reader->Name() ? reader->Name()->Text() : KString();
-        out.shadow = {static_cast<float>(cube ? -place - 1 : place + 1), light.ShadowRange().x, light.ShadowRange().y,
+        out.shadow = {cube ? -1.0f : 1.0f, light.ShadowRange().x, light.ShadowRange().y,
                       name.starts_with(L"shadowerExpVar") ? 2.0f
                       : name.starts_with(L"shadowerVar")  ? 1.0f
                                                           : 0.0f};
-        out.attenuation.w = 2.0f / static_cast<float>(map->TheTexture()->Width());
+        out.attenuation.w = 2 / edge;
         if (cube) {
             Matrix4<double> around = back;
             for (int c = 0; c < 3; ++c)
                 around.m[3][c] -= light.Position()[c];
-            block.shadowPlaces[place] = ADevMatrix(around);
+            shadow.place = ADevMatrix(around);
         } else {
             const Matrix4<double> toMap = back * light.ShadowTransform(), depth = back * light.ShadowViewTransform();
-            block.shadowPlaces[place] = ADevMatrix(toMap);
+            shadow.place = ADevMatrix(toMap);
             const double scale = Length(double3(toMap.m[0][0], toMap.m[1][0], toMap.m[2][0]));
             out.attenuation.w /= static_cast<float>(std::max(scale, 1e-20));
-            block.shadowDepths[place] = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
+            shadow.depth = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
         }
     }
-    for (int i = state.shadowCount; i < GLShaders::kMaxShadows; ++i)
-        state.shadows[i] = nullptr;
-    glNamedBufferSubData(mLights, 0, sizeof block, &block);
-    return state.shadowCount > 0;
+    glNamedBufferSubData(mLights, 0, state.shadowed ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
+    return state.shadowed;
 }
 
 /// How the depth changes to the right and upwards over the plan in which a wide line lies: its breadth lies there, too.
 /// Zero for lines that leave the plan.
 static float2 PlanSlope(const float box[6], const Matrix4<double>& toClip) {
-    const double size = std::max(box[3] - box[0], box[4] - box[1]);
-    if (!(size > 0) || box[5] - box[2] > size * 1e-6)
+    if (!AreaLayers::IsFlat(box))
         return {};
+    const double size = std::max(box[3] - box[0], box[4] - box[1]);
     const auto place = [&](double right, double up) {
         const double p[4] = {box[0] + right, box[1] + up, box[2], 1};
         double4 clip;
@@ -979,6 +1001,28 @@ static float PixelDepth(const float* box, const Matrix4<double>& toClip, const M
         distance = toClip.Transform(middle).w;
     }
     return distance > 0 ? static_cast<float>(std::abs(projection.m[3][2]) / (across * distance)) : 0;
+}
+
+/// How much nearer lines, texts and hatches are drawn that may lie on bodies. Bodies themselves stay where they are:
+/// steep faces that gave way would end up behind the far side of their own body.
+static double Lift(const Matrix4<double>& world, const float* box, const Matrix4<double>& toClip,
+                   const ADrawContext& context, double width) {
+    const Matrix4<double>& projection = context.ExactProjectionMatrix();
+    const double across = std::abs(projection.m[0][0]) * width / 2;
+    if (!(across > 0))
+        return 0;
+    // Areas of the drawing's plane give way to the lines on them by its slope. Seen nearly from the side, they can't be
+    // saved, and far lines would show through thin walls.
+    const double3 up = context.ExactViewMatrix().TransformVector({world.m[2][0], world.m[2][1], world.m[2][2]});
+    const double slope = 1.1 * std::hypot(up.x, up.y), most = kMostLift * std::abs(up.z);
+    const double pixels = slope < most ? std::max(kLeastLift, slope / std::abs(up.z)) : kLeastLift;
+    if (projection.m[2][3] == 0)
+        return pixels * std::abs(projection.m[2][2]) / across;
+    // What lies just behind the near plane would be cut off.
+    const double4 middle((double(box[0]) + box[3]) / 2, (double(box[1]) + box[4]) / 2, (double(box[2]) + box[5]) / 2,
+                         1);
+    const double lift = pixels * std::abs(projection.m[3][2]) / across;
+    return toClip.Transform(middle).z > lift ? lift : 0;
 }
 
 bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
@@ -1084,8 +1128,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
     if ((values.flags & GLShaders::kLit) && BindLights(context) && context.ReceivesShadow()) {
         values.flags |= GLShaders::kShadowed;
-        for (int i = 0; i < state.shadowCount; ++i)
-            BindTexture((state.cubes[i] ? GLShaders::kCubeShadows : GLShaders::kFlatShadows) + i, state.shadows[i]);
+        BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
+        BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
     Program& program = *FindProgram(GLShaders::Key(*mEffect, values.flags, input.fields, planeCount));
     if (!program.name)
@@ -1095,7 +1139,14 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
 
     const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
     const Matrix4<double> world = context.ExactWorldMatrix();
-    const Matrix4<double> toClip = world * context.ExactViewProjection();
+    Matrix4<double> toClip = world * context.ExactViewProjection();
+    // Bodies, that is: areas of the plan lie on them like lines, lit or not.
+    const bool isBody = (values.flags & GLShaders::kLit) && !AreaLayers::IsFlat(mesh.ModelBox());
+    // Pictures of depths for shadows take everything as it lies; marks in one colour are compared with the frame.
+    const bool isPictured = context.OverrideEffect() && !dynamic_cast<SolidEffectInstance*>(context.OverrideEffect());
+    if (!isBody && !values.ordered && !context.IsEdged() && !isPictured && mesh.ModelBox())
+        toClip.m[3][2] -=
+            Lift(world, mesh.ModelBox(), toClip, context, device->Viewport().maxX - device->Viewport().minX);
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
     if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
@@ -1103,7 +1154,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     program.Set(GLShaders::kColour, values.colour);
     program.Set(GLShaders::kDepth,
                 {values.ordered ? context.DrawOrderZ() : 0, static_cast<float>(context.Bias()) * kBiasStep,
-                 values.pointSize, parallel ? 1.0f : 0.0f});
+                 std::max(values.pointSize, context.PointSize()), parallel ? 1.0f : 0.0f});
     const bool isStroke = input.fields >> 6 & 1, isBand = input.fields >> 8 & 1;
     float2 slope;
     if (isStroke) {
@@ -1154,24 +1205,21 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         }
 
     const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
-    float offset = faces && !values.ordered ? 1 : 0;
+    float offset = faces && !values.ordered && !context.IsCoat() ? 1 : 0;
     // Wide lines that leave the plan lie on faces like thin ones, and over those.
     if (isStroke && !isBand && (context.IsEdged() || slope == float2()))
         offset = -kBodyOffset;
-    else if (values.flags & GLShaders::kLit)
-        offset *= kBodyOffset;
+    else if (isBody)
+        offset *= context.IsEdged() ? kBodyOffset : 0;
     // Plain areas in one plane lie over each other in the order in which they are drawn.
-    if (offset > 0 && !(values.flags & GLShaders::kLit) && mesh.ModelBox())
+    if (offset > 0 && !isBody && mesh.ModelBox())
         offset -= kLayerStep * static_cast<float>(std::min(mLayers.Add(mesh.ModelBox(), toClip) + 1, kMostLayers));
     // The pieces of a wide line overlap at its corners and ends.
     const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
     OncePerPixel(isStroke && clear && mDepth && device->CurrentBlend().Enable);
-    const bool isLimited = offset < 0 || ((values.flags & GLShaders::kLit) && !context.IsEdged());
-    const float most = isLimited && offset != 0
-                           ? (offset < 0 ? -kMostOffset : kMostOffset) *
-                                 PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(),
-                                            device->Viewport().maxX - device->Viewport().minX)
-                           : 0;
+    const float most = offset < 0 ? -kMostOffset * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(),
+                                                              device->Viewport().maxX - device->Viewport().minX)
+                                  : 0;
     ApplyStates(*device, offset, most, parallel);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)

@@ -134,6 +134,8 @@ private:
     // The offset is in slopes of the faces drawn, up to the given depth.
     void ApplyStates(AVirtualDevice& device, float offset, float most, bool parallel);
     void BindTexture(int unit, TextureInstance* texture);
+    // With its own way of being sampled; 0: none.
+    void BindTexture(int unit, GLuint name);
     // Answers whether any of them has a shadow map.
     bool BindLights(ADrawContext& context);
     void Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples);

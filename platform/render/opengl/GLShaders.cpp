@@ -222,16 +222,46 @@ vec4 Moments(float depth, bool exponential, vec2 exponents) {
 struct Light {
     vec4 position, direction, colour, specular, attenuation, shadow;
 };
+struct Shadow {
+    mat4 place;
+    vec4 depth, map;
+};
 layout(std140, binding = 0) uniform Lights {
     vec4 ambient;
     int count;
     Light lights[160];
-    mat4 shadowPlaces[SHADOWS];
-    vec4 shadowDepths[SHADOWS];
+    Shadow shadows[160];
 };
 #ifdef SHADOWED
-layout(binding = 1) uniform sampler2D uShadows[SHADOWS];
-layout(binding = 1 + SHADOWS) uniform samplerCube uShadowCubes[SHADOWS];
+layout(binding = 1) uniform sampler2DArray uShadowDepths;
+layout(binding = 2) uniform sampler2DArray uShadowMoments;
+
+// The corner and the layer of a face's cell.
+ivec3 Cell(vec4 map, int face, int whole) {
+    int columns = int(map.y), cell = int(map.z) + face;
+    return ivec3(ivec2(cell % columns, cell / columns % columns) * (whole / columns), int(map.x) + cell / (columns * columns));
+}
+float DepthAt(vec4 map, int face, ivec2 texel) {
+    ivec3 cell = Cell(map, face, textureSize(uShadowDepths, 0).x);
+    return texelFetch(uShadowDepths, cell + ivec3(clamp(texel, ivec2(0), ivec2(map.w) - 1), 0), 0).r;
+}
+vec4 MomentsAt(vec4 map, int face, vec2 at) {
+    int whole = textureSize(uShadowMoments, 0).x;
+    ivec3 cell = Cell(map, face, whole);
+    return textureLod(uShadowMoments, vec3((vec2(cell.xy) + clamp(at * map.w, 0.5, map.w - 0.5)) / whole, cell.z), 0.0);
+}
+// Where a direction meets the cube's faces, and which of them.
+vec3 CubePlace(vec3 way) {
+    vec3 size = abs(way);
+    vec3 place;
+    if (size.x >= size.y && size.x >= size.z)
+        place = way.x > 0.0 ? vec3(vec2(-way.z, -way.y) / size.x, 0.0) : vec3(vec2(way.z, -way.y) / size.x, 1.0);
+    else if (size.y >= size.z)
+        place = way.y > 0.0 ? vec3(way.xz / size.y, 2.0) : vec3(vec2(way.x, -way.z) / size.y, 3.0);
+    else
+        place = way.z > 0.0 ? vec3(vec2(way.x, -way.y) / size.z, 4.0) : vec3(vec2(-way.x, -way.y) / size.z, 5.0);
+    return vec3(place.xy * 0.5 + 0.5, place.z);
+}
 
 // The part of the map's depths around a place that lies behind the depth asked for, as far as their mean and that of
 // their squares tell.
@@ -252,42 +282,44 @@ float Blurred(vec4 map, float depth, bool exponential) {
 }
 
 // The part of a light that reaches the point.
-float Reach(Light light, vec3 normal) {
-    vec4 shadow = light.shadow;
+float Reach(int number, vec3 normal) {
+    vec4 shadow = lights[number].shadow;
     if (shadow.x == 0.0)
         return 1.0;
-    int map = int(abs(shadow.x)) - 1;
-    vec4 place = shadowPlaces[map] * vec4(vEye, 1.0);
+    vec4 map = shadows[number].map;
+    vec4 place = shadows[number].place * vec4(vEye, 1.0);
     // A pixel of the map covers a piece of the face that it shows, which must not darken itself.
-    float pixel = light.attenuation.w * (shadow.x < 0.0 ? length(place.xyz) : place.w);
+    float pixel = lights[number].attenuation.w * (shadow.x < 0.0 ? length(place.xyz) : place.w);
     vec4 point = vec4(vEye + normal * (2.0 * pixel), 1.0);
-    place = shadowPlaces[map] * point;
-    float away = shadow.x < 0.0 ? length(place.xyz) : dot(shadowDepths[map], point);
+    place = shadows[number].place * point;
+    float away = shadow.x < 0.0 ? length(place.xyz) : dot(shadows[number].depth, point);
     float depth = min((away - shadow.y) / max(shadow.z - shadow.y, 1e-20) - 0.0005, 1.0);
     float sum = 0.0;
     if (shadow.x < 0.0) {
-        if (shadow.w != 0.0)
-            return Blurred(textureLod(uShadowCubes[map], place.xyz, 0.0), depth, shadow.w == 2.0);
+        if (shadow.w != 0.0) {
+            vec3 at = CubePlace(place.xyz);
+            return Blurred(MomentsAt(map, int(at.z), at.xy), depth, shadow.w == 2.0);
+        }
         vec3 right = normalize(cross(place.xyz, abs(place.z) < 0.7 * away ? vec3(0.0, 0.0, 1.0) : vec3(1.0, 0.0, 0.0)));
         vec3 up = cross(place.xyz, right) / away;
         for (int y = -1; y <= 1; ++y)
-            for (int x = -1; x <= 1; ++x)
-                sum += step(depth, textureLod(uShadowCubes[map], place.xyz + (right * x + up * y) * (0.7 * pixel), 0.0).r);
+            for (int x = -1; x <= 1; ++x) {
+                vec3 at = CubePlace(place.xyz + (right * x + up * y) * (0.7 * pixel));
+                sum += step(depth, DepthAt(map, int(at.z), ivec2(at.xy * map.w)));
+            }
         return sum / 9.0;
     }
     vec2 at = vec2(0.5, -0.5) * place.xy / place.w + 0.5;
     if (place.w <= 0.0 || at != clamp(at, 0.0, 1.0))
         return 1.0;
-    vec2 size = vec2(textureSize(uShadows[map], 0));
     if (shadow.w != 0.0)
-        return Blurred(textureLod(uShadows[map], clamp(at, 0.5 / size, 1.0 - 0.5 / size), 0.0), depth, shadow.w == 2.0);
+        return Blurred(MomentsAt(map, 0, at), depth, shadow.w == 2.0);
     // An area of three by three pixels, wherever it lies among them.
-    vec2 corner = at * size - 1.5, part = fract(corner);
+    vec2 corner = at * map.w - 1.5, part = fract(corner);
     for (int y = 0; y <= 3; ++y)
         for (int x = 0; x <= 3; ++x) {
             float covered = (x == 0 ? 1.0 - part.x : x == 3 ? part.x : 1.0) * (y == 0 ? 1.0 - part.y : y == 3 ? part.y : 1.0);
-            ivec2 texel = clamp(ivec2(floor(corner)) + ivec2(x, y), ivec2(0), ivec2(size) - 1);
-            sum += covered * step(depth, texelFetch(uShadows[map], texel, 0).r);
+            sum += covered * step(depth, DepthAt(map, 0, ivec2(floor(corner)) + ivec2(x, y)));
         }
     return sum / 9.0;
 }
@@ -525,7 +557,7 @@ void main() {
         if (facing <= 0.0 || strength <= 0.0)
             continue;
 #ifdef SHADOWED
-        strength *= Reach(light, normal);
+        strength *= Reach(i, normal);
 #endif
         result += strength * facing * light.colour.rgb * colour.rgb;
         if (uExtra[0].a > 0.0)
@@ -538,7 +570,7 @@ void main() {
 #ifdef SHADOWED
     vec3 normal = Normal();
     for (int i = 0; i < count; ++i) {
-        float left = Reach(lights[i], normal);
+        float left = Reach(i, normal);
         dark += left > 0.03 ? 0.0 : 1.0 - left;
     }
 #endif
@@ -712,7 +744,6 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     define(kKindNames[static_cast<int>(kind)]);
     text += "#define MATERIAL_MAPS " + std::to_string(kMaterialMaps) + "\n";
     text += "#define PLANES " + std::to_string(key >> 28 & 0xF) + "\n";
-    text += "#define SHADOWS " + std::to_string(kMaxShadows) + "\n";
     for (auto [flag, name] :
          {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
           Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},

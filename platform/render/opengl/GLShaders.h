@@ -5,7 +5,6 @@
 #include "render/effects/Lights.h"
 #include "render/effects/SolidPattern.h"
 
-#include <algorithm>
 #include <array>
 #include <string>
 
@@ -15,9 +14,9 @@ class StockEffect;
 
 class GLShaders {
 public:
-    static constexpr int kMaxLights = 160, kMaxShadows = ShadowHelper::kMostShadows;
-    static constexpr int kFlatShadows = 1, kCubeShadows = kFlatShadows + kMaxShadows, // texture units
-        kMaterialMaps = std::max(10, kCubeShadows + kMaxShadows), kMaxMaterialMaps = 3;
+    static constexpr int kMaxLights = 160;
+    static constexpr int kShadowDepths = 1, kShadowMoments = 2, // texture units
+        kMaterialMaps = 10, kMaxMaterialMaps = 3;
 
     enum Uniform : int {
         kClip,      // mesh to clip space
@@ -70,16 +69,19 @@ public:
         float4 colour;      // w: cosine at the falloff
         float4 specular;    // w: range
         float4 attenuation; // w: size of a pixel of the shadow map at the distance 1
-        float4 shadow;      // place + 1 (negative for a cube map) or 0, range, how the map is read
+        float4 shadow;      // 1, -1 for a cube map or 0 without one; range, how the map is read
+    };
+    struct Shadow {
+        ADevMatrix place; // eye space to the map's clip space, or to the world around the light
+        float4 depth;     // eye space to the distance from the light
+        float4 map;       // its layer, the cells in a row of it, the first of them, the edge in pixels
     };
     struct LightBlock {
         float4 ambient;
         int count = 0;
         int unused[3] = {};
         Light lights[kMaxLights];
-        // Of the first lights with shadows: eye space to the map's clip space, or to the world around the light.
-        ADevMatrix shadowPlaces[kMaxShadows];
-        float4 shadowDepths[kMaxShadows]; // eye space to the distance from the light
+        Shadow shadows[kMaxLights];
     };
 
     // Fields: bit n for vertex attribute n.

@@ -1,5 +1,7 @@
 #include "render/scene/APrimitiveNode.h"
 
+#include <algorithm>
+
 #include "render/device/ADrawContext.h"
 #include "render/device/Image.h"
 #include "render/effects/IRenderEffect.h"
@@ -10,6 +12,7 @@
 #include "render/scene/CurveNodes.h"
 #include "render/scene/SolidNodes.h"
 #include "render/scene/TraversalState.h"
+#include "render/scene/ViewFrustum.h"
 
 namespace VYR::Graphics {
 
@@ -25,7 +28,18 @@ void APrimitiveNode::StyleID(std::uint8_t id) {
 
 SBox3 APrimitiveNode::ModelBox() const { return {}; }
 AutoPtr<IRenderGeom> APrimitiveNode::Sample(ADrawContext&, TraversalState&, double3&) { return nullptr; }
-bool APrimitiveNode::NeedsSample(ADrawContext&, TraversalState&) { return (mFlags & Realized) == 0; }
+bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
+    constexpr double plain = 576, most = 1e9; // pixels; infinite beside the eye
+    const bool isThere = (mFlags & Realized) != 0;
+    double pixels = 0;
+    if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
+        pixels = std::min(ViewFrustum(context).PixelSize(box), most);
+    // Zooming in and out a little keeps the mesh.
+    if (isThere && (!(pixels > 0) || (pixels <= mSmoothFor && (mSmoothFor == plain || 64 * pixels > mSmoothFor))))
+        return false;
+    mSmoothFor = pixels > plain ? 4 * pixels : plain;
+    return true;
+}
 IChangePacket* APrimitiveNode::NewChangePacket() { return new ChangePacket(this); }
 
 SBox3 APrimitiveNode::WorldBox() {
@@ -71,6 +85,7 @@ void APrimitiveNode::RealizeNode(ADrawContext& context, TraversalState& state, I
                               false);
     }
     SetFlag(Realized);
+    ClearFlag(EffectReady);
 }
 
 template <class T>
@@ -88,7 +103,7 @@ template <class T>
 AutoPtr<IRenderGeom> ALineNode<T>::Sample(ADrawContext& context, TraversalState&, double3& origin) {
     Curve<T>* curve = CurveModel();
     ListOfPoints3D<T> points;
-    if (!curve || !curve->Tessellate(points) || points.empty())
+    if (!curve || !curve->Tessellate(points, curve->SampleCount(mSmoothFor)) || points.empty())
         return nullptr;
     MeshMaker maker;
     maker.Points.assign(points.begin(), points.end());
@@ -211,7 +226,20 @@ AutoPtr<IRenderGeom> EndlessLineNode<M, T>::Sample(ADrawContext& context, Traver
     MeshMaker maker;
     maker.Points = {mModel->PointAtDistance(mFrom), mModel->PointAtDistance(mTo)};
     origin = maker.ChooseOrigin();
-    return maker.Make(context.VirtualDevice(), kLineStrip, origin);
+    AutoPtr<SimpleMesh> mesh = maker.Make(context.VirtualDevice(), kLineStrip, origin);
+    if (mesh)
+        mesh->SetRefCountedAttachment(LineStart::Key(), AutoPtr<LineStart>(new LineStart(mFrom)).Get());
+    return mesh.Get();
+}
+
+const UString* LineStart::Key() {
+    static const UString* const key = Intern(L"LineStart");
+    return key;
+}
+double LineStart::Of(Devices::IRenderItem* item) {
+    auto* mesh = item ? dynamic_cast<SimpleMesh*>(item->RenderGeometry()) : nullptr;
+    const auto* start = mesh ? static_cast<LineStart*>(mesh->RefCountedAttachment(Key())) : nullptr;
+    return start ? start->Distance : 0;
 }
 
 template class PointNode<double>;
@@ -223,7 +251,7 @@ AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid
     if (!solid)
         return nullptr;
     MeshMaker maker;
-    solid->Triangulate(maker.Points, maker.Normals, maker.Indices);
+    solid->Triangulate(maker.Points, maker.Normals, maker.Indices, mSmoothFor);
     origin = maker.ChooseOrigin();
     return maker.Make(context.VirtualDevice(), kTriangleList, origin);
 }

@@ -29,10 +29,13 @@ protected:
     virtual AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin);
     /// True while there is no mesh or the one there doesn't serve this view.
     virtual bool NeedsSample(ADrawContext&, TraversalState&);
+    /// What is round gets more corners the larger it is seen.
+    virtual bool IsRound() const { return false; }
     /// Box of the model in its own space.
     virtual SBox3 ModelBox() const;
 
     std::uint8_t mStyleId = 0;
+    double mSmoothFor = 0; ///< pixels; larger, a mesh of something round would show its corners
 
 private:
     Texturing mTexturing;
@@ -50,6 +53,7 @@ public:
 
 protected:
     AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
+    bool IsRound() const override { return CurveModel() != nullptr; }
     SBox3 ModelBox() const override;
 };
 

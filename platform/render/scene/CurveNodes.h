@@ -93,6 +93,9 @@ template <class T>
 class PolylineNode : public ModelCurveNode<Polyline, T> {
 public:
     using ModelCurveNode<Polyline, T>::ModelCurveNode;
+
+protected:
+    bool IsRound() const override { return false; }
 };
 template <class T>
 class CircleNode : public ModelCurveNode<Circle, T> {
@@ -118,6 +121,18 @@ template <class T>
 class NurbsCurveNode : public ModelCurveNode<NurbsCurve, T> {
 public:
     using ModelCurveNode<NurbsCurve, T>::ModelCurveNode;
+};
+
+/// Kept with the mesh of such a line: how far from the base point it begins. Patterns count from there, whatever part of
+/// the line the view shows.
+class LineStart : public ARefCounted {
+public:
+    explicit LineStart(double distance) : Distance(distance) {}
+    static const UString* Key();
+    /// 0 for all other lines.
+    static double Of(Devices::IRenderItem*);
+
+    const double Distance;
 };
 
 /// Common part of rays and construction lines: no box, never culled, drawn as far as the view reaches.

@@ -103,7 +103,10 @@ void ImageNode2<T>::BuildTileMesh(ADrawContext& context) {
     if (!vertexBuffer || !indexBuffer)
         return;
     this->SetGeometryOrigin(origin);
-    AutoPtr<SimpleMesh> mesh = new SimpleMesh(kTriangleList, vertexBuffer.Get(), indexBuffer.Get());
+    const double3 half = box.IsEmpty() ? double3() : (box.mMax - box.mMin) * 0.5;
+    const float around[6] = {float(-half.x), float(-half.y), float(-half.z), float(half.x), float(half.y), float(half.z)};
+    AutoPtr<SimpleMesh> mesh =
+        new SimpleMesh(kTriangleList, vertexBuffer.Get(), indexBuffer.Get(), box.IsEmpty() ? nullptr : around);
     item->RenderGeometry(mesh.Get());
 }
 

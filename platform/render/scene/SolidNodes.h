@@ -10,6 +10,7 @@ namespace VYR::Graphics {
 /// Common part of the solid nodes.
 class ASolidNode : public APrimitiveNode {
 protected:
+    bool IsRound() const override { return true; }
     AutoPtr<IRenderGeom> SampleSolid(ADrawContext&, const ASolid<double>*, double3& origin);
 };
 

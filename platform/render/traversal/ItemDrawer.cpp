@@ -2,11 +2,15 @@
 
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
+#include "render/device/AreaLayers.h"
 #include "render/device/Caches.h"
 #include "render/device/DrawManager.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/effects/RenderItem.h"
+#include "render/meshes/SimpleMesh.h"
+
+#include <algorithm>
 
 namespace VYR::Graphics {
 
@@ -131,7 +135,11 @@ void ItemDrawer::Draw(TraversalState& state) {
     if (state.DepthPriority())
         mContext.Bias(mContext.Bias() + state.DepthPriority());
     mContext.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
-    mContext.IsEdged(count > 1); // a node of faces with edges has an item for each
+    // A body with edges has an item for each; areas of the plan lie on bodies together with theirs.
+    mContext.IsEdged(count > 1 && std::ranges::any_of(items, [](const auto& item) {
+                         const auto* mesh = item ? dynamic_cast<const SimpleMesh*>(item->RenderGeometry()) : nullptr;
+                         return mesh && !AreaLayers::IsFlat(mesh->ModelBox());
+                     }));
     mContext.ReceivesShadow(state.ReceivesShadow() != 0);
     Begin(state);
     for (int i = first; i < count; ++i) {

@@ -59,7 +59,10 @@ bool GsGeometryCollector::pushClipBoundary(const ZxGiClipBoundary* boundary) {
         polylineWithNormal(uint32_t(points.size()), points.data(), nullptr, -1);
     sectioning->clipSwitch = GsGlobals::get().clipSwitch;
     if (points.size() > 2) {
-        const ZxGeVector3d normal = (points[1] - points[0]).crossProduct(points[1] - points[2]).normal();
+        ZxGeVector3d normal = (points[1] - points[0]).crossProduct(points[1] - points[2]).normal();
+        // Before and behind don't depend on the way the corners run.
+        if (normal.dotProduct(boundary->normal) < 0)
+            normal = normal * -1.0;
         if (boundary->clipFront)
             sectioning->front = planeAt(boundary->point + normal * boundary->frontDistance, normal, false);
         if (boundary->clipBack)

@@ -3,6 +3,7 @@
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGeVector3d.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -25,6 +26,19 @@ inline double withinTurn(double angle) {
     const double rest = std::fmod(angle, kTurn);
     return rest < 0 ? rest + kTurn : rest;
 }
+
+/// What an elliptical arc between two angles covers, the lesser first: it begins within the first turn and may end
+/// beyond. Whole turns are from 0 to a turn, wherever they begin.
+struct EllipseSpan {
+    EllipseSpan(double from, double to, double tolerance) {
+        const double sweep = std::fmod(std::abs(to - from), kTurn);
+        isWhole = sweep < tolerance || kTurn - sweep < tolerance;
+        start = isWhole ? 0 : withinTurn(std::min(from, to));
+        end = isWhole ? kTurn : start + sweep;
+    }
+    double start, end;
+    bool isWhole;
+};
 
 /// The directions of an ellipse's axes: turned by the tilt in the plane of the normal, or in that of x and y.
 struct EllipseAxes {

@@ -79,17 +79,14 @@ bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVec
         return false;
     if (!(majorRadius >= tolerance && minorRadius >= tolerance && std::abs(startAngle - endAngle) >= tolerance))
         return point(centre, ZxGeVector3d::kZAxis, -1);
-    const double start = withinTurn(startAngle);
-    double end = withinTurn(endAngle);
-    if (end < tolerance)
-        end = kTurn;
+    const EllipseSpan span(startAngle, endAngle, tolerance);
     const auto [major, minor] = EllipseAxes(normal, std::fmod(tilt, kTurn));
     m_pending.tessellateWithLinetype();
     curvePieceKind = kOrdinary;
     const bool filled = traits().fillType() == kFillAlways && (arcType == kArcSector || arcType == kArcChord);
     if (!filled && settleLinetypeDecision()) {
         curvePieceKind = kCurve;
-        const ZxGeEllipArc3d arc(centre, major, minor, majorRadius, minorRadius, start, end);
+        const ZxGeEllipArc3d arc(centre, major, minor, majorRadius, minorRadius, span.start, span.end);
         ZxArray<ZxGePoint3d> points;
         sampleCurvePoints(draw(), arc, points);
         if (!points.isEmpty() && !points[0].isEqualTo(points.last())) {
@@ -102,12 +99,12 @@ bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVec
         drawSampled(points, major.crossProduct(minor));
         return false;
     }
-    if (start < tolerance && kTurn - end < tolerance)
+    if (span.isWhole)
         add(GsPtr<GsGeometry>(
             new GsElliptical(centre, major, minor, majorRadius, minorRadius, filled, traits().drawFlags())));
     else
-        add(GsPtr<GsGeometry>(new GsEllipticalArc(centre, major, minor, arcType, majorRadius, minorRadius, start, end,
-                                                  filled, traits().drawFlags())));
+        add(GsPtr<GsGeometry>(new GsEllipticalArc(centre, major, minor, arcType, majorRadius, minorRadius, span.start,
+                                                  span.end, filled, traits().drawFlags())));
     linetypeDecision = kUndecided;
     return false;
 }

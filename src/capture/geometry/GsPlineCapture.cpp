@@ -4,6 +4,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/PlineSegment.h"
+#include "capture/geometry/RunningDashes.h"
 #include "capture/geometry/ThinSegments.h"
 #include "capture/geometry/WidePolylineBuilder.h"
 #include "host/ZxDbDatabase.h"
@@ -66,6 +67,56 @@ bool drawWideDashes(const ZxDbPolyline& polyline, const PlineSegment& segment, Z
 
 } // namespace
 
+/// Thin dashes and parts of them, which are drawn as they are. One that goes on beyond a vertex is one line.
+class ThinDashes {
+public:
+    ThinDashes(GsGeometryCollector& collector, const ZxGeVector3d& normal) : m_collector(collector), m_normal(normal) {}
+
+    void add(const PlineSegment& piece, int64_t marker) {
+        ZxArray<ZxGePoint3d> points;
+        if (piece.kind == PlineSegment::kArc && piece.length() > 0) {
+            sampleCurvePoints(m_collector.draw(), piece.arc, points);
+        } else {
+            const bool isLine = piece.kind == PlineSegment::kLine;
+            points.append(isLine ? piece.line.startPoint() : piece.arc.startPoint());
+            points.append(isLine ? piece.line.endPoint() : piece.arc.endPoint());
+        }
+        if (m_points.isEmpty() || piece.length() == 0 || !m_points.last().isEqualTo(points[0]))
+            flush();
+        for (int i = m_points.isEmpty() ? 0 : 1; i < points.length(); ++i)
+            m_points.append(points[i]);
+        m_markers.resize(size_t(m_points.length() - 1), marker);
+    }
+    void flush() {
+        if (m_points.isEmpty())
+            return;
+        m_collector.traits().setSelectionMarker(m_markers.front());
+        CapturedPolyline dash{uint32_t(m_points.length()), m_points.data(), &m_normal};
+        dash.markers = m_markers.data();
+        m_collector.drawPolyline(dash);
+        m_points = {};
+        m_markers.clear();
+    }
+
+private:
+    GsGeometryCollector& m_collector;
+    const ZxGeVector3d m_normal;
+    ZxArray<ZxGePoint3d> m_points;
+    std::vector<int64_t> m_markers; ///< of the segments
+};
+
+/// A dot of a wide segment is a line across it.
+static PlineSegment acrossBand(const PlineSegment& segment, const PlineSegment& dot, const ZxGeVector3d& normal) {
+    PlineSegment across = dot;
+    const bool isLine = segment.kind == PlineSegment::kLine;
+    const ZxGePoint3d place = isLine ? dot.line.startPoint() : dot.arc.startPoint();
+    const ZxGeVector3d side = isLine ? normal.crossProduct(segment.line.endPoint() - segment.line.startPoint()).normal()
+                                     : (place - segment.arc.center()).normal();
+    across.kind = PlineSegment::kLine;
+    across.line = ZxGeLineSeg3d(place - side * (dot.startWidth / 2), place + side * (dot.startWidth / 2));
+    return across;
+}
+
 bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, uint32_t segmentCount) {
     if (!beginPrimitive())
         return false;
@@ -100,6 +151,21 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     ThinSegments thin(*this, normal, !linetype.isNull());
     const bool isWhole = fromIndex == 0 && end == vertices;
     WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && isWhole);
+    const auto addWide = [&wide](const PlineSegment& segment, int64_t marker) {
+        if (segment.kind == PlineSegment::kLine)
+            wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
+        else
+            wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
+    };
+    // The host's engine cuts bands one by one; where the pattern runs on, it is laid here.
+    RunningDashes dashes;
+    if (engine && plinegen && isWide && !linetype.isNull()) {
+        double length = 0;
+        for (uint32_t i = fromIndex; i < end; ++i)
+            length += PlineSegment::at(polyline, i).length();
+        dashes = RunningDashes(linetype, traits().lineTypeScale(), length);
+    }
+    ThinDashes thinDashes(*this, normal);
     bool isDot = true;
     for (uint32_t i = fromIndex; i < end; ++i) {
         const PlineSegment segment = PlineSegment::at(polyline, i);
@@ -107,6 +173,18 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
         if (segment.kind == PlineSegment::kNone)
             continue;
         isDot = false;
+        if (!dashes.isEmpty()) {
+            dashes.lay(segment.length(), [&](double from, double to) {
+                const PlineSegment piece = segment.part(from, to);
+                if (!segment.isWide)
+                    thinDashes.add(piece, marker);
+                else if (from == to)
+                    thinDashes.add(acrossBand(segment, piece, normal), marker);
+                else
+                    addWide(piece, marker);
+            });
+            continue;
+        }
         if (!segment.isWide) {
             if (segment.kind == PlineSegment::kLine)
                 thin.addLine(segment.line, marker);
@@ -122,11 +200,9 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
             if (drawWideDashes(polyline, segment, draw(), linetype, traits().lineTypeScale()))
                 continue;
         }
-        if (segment.kind == PlineSegment::kLine)
-            wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
-        else
-            wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
+        addWide(segment, marker);
     }
+    thinDashes.flush();
     ZxGePoint3d start;
     if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk)
         thin.addDot(start);
@@ -134,7 +210,10 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     m_pending.tessellateWithLinetype();
 
     const CurvePieceKind kind = std::exchange(curvePieceKind, hasThickness ? kOrdinary : kBand);
-    wide.drawWidePolyline(thickness);
+    {
+        const PendingLinetypePolyline::EngineScope drawing(m_pending); // the dashes are there already
+        wide.drawWidePolyline(polyline);
+    }
     curvePieceKind = kind;
 
     composite = wasComposite;

@@ -3,6 +3,8 @@
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeContext.h"
 
+#include <cmath>
+
 PlineSegment PlineSegment::at(const ZxDbPolyline& polyline, unsigned index) {
     PlineSegment segment;
     if (polyline.getWidthsAt(index, segment.startWidth, segment.endWidth) != Quor::ErrorStatus::eOk)
@@ -17,4 +19,24 @@ PlineSegment PlineSegment::at(const ZxDbPolyline& polyline, unsigned index) {
             segment.kind = kArc;
     }
     return segment;
+}
+
+double PlineSegment::length() const {
+    return kind == kLine  ? line.startPoint().distanceTo(line.endPoint())
+           : kind == kArc ? std::abs(arc.endAng() - arc.startAng()) * arc.radius()
+                          : 0;
+}
+
+PlineSegment PlineSegment::part(double begin, double end) const {
+    PlineSegment piece = *this;
+    const double whole = length(), from = begin / whole, to = end >= whole ? 1 : end / whole;
+    piece.startWidth = std::lerp(startWidth, endWidth, from);
+    piece.endWidth = std::lerp(startWidth, endWidth, to);
+    if (kind == kLine) {
+        const ZxGePoint3d start = line.startPoint(), stop = line.endPoint();
+        piece.line = ZxGeLineSeg3d(start + (stop - start) * from, to == 1 ? stop : start + (stop - start) * to);
+    } else {
+        piece.arc.setAngles(std::lerp(arc.startAng(), arc.endAng(), from), std::lerp(arc.startAng(), arc.endAng(), to));
+    }
+    return piece;
 }

@@ -10,6 +10,10 @@ struct PlineSegment {
     /// Of no kind when the host has no widths or no segment there.
     static PlineSegment at(const ZxDbPolyline& polyline, unsigned index);
 
+    double length() const;
+    /// Between two places along the segment, with the widths there.
+    PlineSegment part(double begin, double end) const;
+
     enum Kind { kNone, kLine, kArc } kind = kNone;
     ZxGeLineSeg3d line;
     ZxGeCircArc3d arc{ZxGePoint3d(), ZxGeVector3d::kZAxis, 1};

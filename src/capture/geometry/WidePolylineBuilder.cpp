@@ -1,6 +1,8 @@
 #include "capture/geometry/WidePolylineBuilder.h"
 
 #include "capture/geometry/GsCurveSampler.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbPolyline.h"
 #include "host/ZxGeCircArc3d.h"
 #include "host/ZxGeContext.h"
 #include "host/ZxGeLineSeg3d.h"
@@ -72,9 +74,13 @@ bool WidePolylineBuilder::joinWideSegments(WideSegment& before, WideSegment& aft
         const Edge second{after.start + after.side * (after.startWidth * sign),
                           after.end + after.side * (after.endWidth * sign)};
         const auto onFirst = meetingPlace(first, second, normal), onSecond = meetingPlace(second, first, normal);
-        // The inner corner lies back along both segments. Where one is too short for that, they overlap there instead.
+        // The inner corner lies back along both segments, or little beyond their ends where the width changes. Where
+        // one is too short for that, they overlap there instead.
         const bool isInner = (sign > 0) == turnsLeft;
-        if (!onFirst || !onSecond || *onFirst < 0 || *onSecond > 1 || (isInner && (*onFirst > 1 || *onSecond < 0)))
+        const double beyond = isInner ? before.endWidth / 4 : INFINITY;
+        if (!onFirst || !onSecond || *onFirst < 0 || *onSecond > 1 ||
+            (*onFirst - 1) * first.from.distanceTo(first.to) > beyond ||
+            -*onSecond * second.from.distanceTo(second.to) > beyond)
             continue;
         const ZxGePoint3d corner = first.from + (first.to - first.from) * *onFirst;
         (sign < 0 ? before.endCorners.a : before.endCorners.b) = corner;
@@ -135,16 +141,35 @@ void WidePolylineBuilder::drawRun(size_t first, size_t end, double thickness) co
                                 faces.list.data(), nullptr, nullptr, nullptr, nullptr, false);
 }
 
-void WidePolylineBuilder::drawWidePolyline(double thickness) {
+void WidePolylineBuilder::drawOutlines(size_t first, size_t end) const {
+    for (size_t i = first; i < end;) {
+        const size_t start = i;
+        std::vector<ZxGePoint3d> outline{m_segments[i].startCorners.a};
+        do
+            outline.push_back(m_segments[i++].endCorners.a);
+        while (i < end && areJoined(i - 1, i)); // an arc has one outline
+        for (size_t back = i; back > start; --back)
+            outline.push_back(m_segments[back - 1].endCorners.b);
+        outline.push_back(m_segments[start].startCorners.b);
+        outline.push_back(outline.front());
+        m_draw.rawGeometry()->polylineWithNormal(uint32_t(outline.size()), outline.data(), &m_normal, -1);
+    }
+}
+
+void WidePolylineBuilder::drawWidePolyline(const ZxDbPolyline& polyline) {
     computeWideCorners();
-    if (std::abs(thickness) < ZxGeContext::gTol.equalPoint)
-        thickness = 0;
+    const double thickness = std::abs(polyline.thickness()) < ZxGeContext::gTol.equalPoint ? 0 : polyline.thickness();
+    const ZxDbDatabase* database = polyline.objectId().database();
+    const bool isFilled = thickness != 0 || !database || database->fillmode();
     for (size_t first = 0, end; first < m_segments.size(); first = end) {
         const int64_t marker = m_segments[first].marker;
         for (end = first; end < m_segments.size() && m_segments[end].marker == marker; ++end) {
         }
         m_draw.subEntityTraits().setSelectionMarker(marker);
-        drawRun(first, end, thickness);
+        if (isFilled)
+            drawRun(first, end, thickness);
+        else
+            drawOutlines(first, end);
     }
     m_segments.clear();
 }

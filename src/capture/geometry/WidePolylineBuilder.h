@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <vector>
 
+class ZxDbPolyline;
 class ZxGeCircArc3d;
 class ZxGeLineSeg3d;
 class ZxGiCommonDraw;
@@ -19,8 +20,9 @@ public:
 
     void addLine(const ZxGeLineSeg3d& line, double startWidth, double endWidth, int64_t marker);
     void addArc(const ZxGeCircArc3d& arc, double startWidth, double endWidth, int64_t marker);
-    /// Flat bands, or closed bodies as high as the thickness. Each marker is set before what has it is drawn.
-    void drawWidePolyline(double thickness);
+    /// Flat bands, or closed bodies as high as the polyline is thick. Where its drawing doesn't fill areas, bands are
+    /// outlines. Each marker is set before what has it is drawn.
+    void drawWidePolyline(const ZxDbPolyline& polyline);
     bool isEmpty() const { return m_segments.empty(); }
 
 private:
@@ -44,6 +46,7 @@ private:
     /// False where they can't share corners.
     static bool joinWideSegments(WideSegment& before, WideSegment& after);
     void drawRun(size_t first, size_t end, double thickness) const;
+    void drawOutlines(size_t first, size_t end) const;
     bool areJoined(size_t before, size_t after) const;
 
     ZxGiCommonDraw& m_draw;

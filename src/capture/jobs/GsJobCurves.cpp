@@ -93,20 +93,15 @@ bool GsCommonGeometry::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector
         return false;
     if (majorRadius < tolerance || minorRadius < tolerance || std::abs(startAngle - endAngle) < tolerance)
         return point(centre);
-    if (startAngle > endAngle)
-        std::swap(startAngle, endAngle);
-    const double start = withinTurn(startAngle);
-    double end = withinTurn(endAngle);
-    if (end < tolerance)
-        end = kTurn;
+    const EllipseSpan span(startAngle, endAngle, tolerance);
     const EllipseAxes axes(normal, std::fmod(tilt, kTurn));
     const bool filled = isFilled() && encloses(arcType);
-    if (start < tolerance && kTurn - end < tolerance)
+    if (span.isWhole)
         drawCurve(
             new GsElliptical(centre, axes.major, axes.minor, majorRadius, minorRadius, filled, traits().drawFlags()));
     else
-        drawCurve(new GsEllipticalArc(centre, axes.major, axes.minor, arcType, majorRadius, minorRadius, start, end,
-                                      filled, traits().drawFlags()));
+        drawCurve(new GsEllipticalArc(centre, axes.major, axes.minor, arcType, majorRadius, minorRadius, span.start,
+                                      span.end, filled, traits().drawFlags()));
     return false;
 }
 

@@ -212,6 +212,24 @@ void GsEntityMaterial::draw(GsViewState& view) {
         material->draw(view);
 }
 
+void GsMaterialOverride::draw(GsViewState& view) {
+    const Walk walk(view);
+    auto& covered = walk.traits.top().covered;
+    const auto apply = [&](const GsStamped<GsDrawable*>& material, GsDrawable* mapper) {
+        walk.bundle.setCommon(&Common::material, material.value, material.stamp);
+        if (walk.bundle.uncommon().mapper != mapper)
+            walk.bundle.uncommonAttributesForWrite().mapper = mapper;
+    };
+    if (m_material) {
+        if (!covered)
+            covered = {walk.common.material, walk.bundle.uncommon().mapper};
+        apply({m_material.get(), walk.stamp}, walk.bundle.byBlock().mapper);
+    } else if (covered) {
+        apply(covered->material, covered->mapper);
+        covered.reset();
+    }
+}
+
 void GsDrawFlagsAttribute::draw(GsViewState& view) {
     const Walk walk(view);
     if (GsOpenFill* fill = walk.traits.openFill(); fill && fill->loops) {
@@ -273,7 +291,7 @@ void GsLightSwitch::draw(GsViewState& view) {
     GsViewLighting& lighting = view.lightManager();
     if (!m_value)
         lighting.pushKind(GsViewLighting::kNoDevice);
-    bundle.setUncommon(&Uncommon::lightSwitch, lighting.kind(), GsChangeCounter::next());
+    bundle.setUncommon(&Uncommon::lightSwitch, lighting.kind(), view.traits().nodeStamp());
     if (!m_value)
         lighting.popKind();
 }

@@ -176,6 +176,16 @@ public:
     void draw(GsViewState& view) override;
 };
 
+/// What follows has a material that the host made for it; null: its own again.
+class GsMaterialOverride final : public GsAttribute {
+public:
+    explicit GsMaterialOverride(GsPtr<GsDrawable> material) : m_material(std::move(material)) {}
+    void draw(GsViewState& view) override;
+
+private:
+    const GsPtr<GsDrawable> m_material;
+};
+
 /// A list of changes to the visual style in force.
 class GsVisualStyleAttribute final : public GsAttribute {
 public:

@@ -25,7 +25,10 @@ void GsLumexPane::stop() {
         return;
     tracer()->ClearColorBuffer();
     GsLumexDevice::removeFragment(tracer(), &m_timer);
-    GsLumexDevice::setStatus(GsLumexDevice::kStopped, GsLumexDevice::kEnded);
+    if (RenderDevice* device = LumexToolkit::Device(); device && device->Status() == 3)
+        GsLumexDevice::resetDevice();             // the next picture may need less memory
+    if (GsLumexDevice::state().fragments.empty()) // other views may go on
+        GsLumexDevice::setStatus(GsLumexDevice::kStopped, GsLumexDevice::kEnded);
     Fragment(nullptr);
 }
 

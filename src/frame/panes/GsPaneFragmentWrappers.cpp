@@ -266,17 +266,11 @@ struct SetBackground {
         values.real(GsName::GroundPlaneSky1_gradientMiddleTopPosition, 1.0f);
         values.real(GsName::GroundPlaneSky1_gradientMiddleBottomPosition, 0.0f);
         values.flag(GsName::GroundPlaneSky1_gradientUseTwoColors, true);
-        const auto [p1, p2, p3] = look.positions;
-        const auto place = [&](const float4& viewport, float top, float middle, float bottom) {
-            values.color(GsName::GroundPlaneGround_viewport, viewport);
-            values.real(GsName::GroundPlaneGround_gradientMiddleTopPosition, top);
-            values.real(GsName::GroundPlaneGround_gradientMiddlePosition, middle);
-            values.real(GsName::GroundPlaneGround_gradientMiddleBottomPosition, bottom);
-        };
-        if (look.cameraBelowGround)
-            place({0, 0, 1, 1 - p3}, p1 - p3, p2 - p3, 0);
-        else
-            place({0, 1 - p1, 1, p1}, 1, p2 + 1 - p1, p3 + 1 - p1);
+        const auto [top, middle, bottom] = look.stops();
+        values.color(GsName::GroundPlaneGround_viewport, look.region());
+        values.real(GsName::GroundPlaneGround_gradientMiddleTopPosition, top);
+        values.real(GsName::GroundPlaneGround_gradientMiddlePosition, middle);
+        values.real(GsName::GroundPlaneGround_gradientMiddleBottomPosition, bottom);
         values.rgb(GsName::GroundPlaneGround_gradientColorTop, look.ground[0]);
         values.rgb(GsName::GroundPlaneGround_gradientColorMiddle, look.ground[1]);
         values.rgb(GsName::GroundPlaneGround_gradientColorBottom, look.ground[2]);

@@ -48,7 +48,7 @@ private:
 };
 
 struct State {
-    GsDrawDevice* owner = nullptr;
+    std::atomic<GsDrawDevice*> owner{nullptr};  ///< the tracer's threads read it, too
     std::atomic<DeviceStatus> status{kStopped}; ///< any thread
     int32_t reported = kNone;
     bool byTime = false;

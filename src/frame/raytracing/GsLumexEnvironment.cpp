@@ -8,6 +8,7 @@
 #include "render/effects/Lights.h"
 #include "worlds/GsLightInstanceAttach.h"
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <memory>
@@ -85,12 +86,17 @@ struct Environment {
         made->backgroundColor = {scene.backgroundColor[0], scene.backgroundColor[1], scene.backgroundColor[2]};
         return made;
     }
-    /// Sky and ground as a gradient: above the horizon one, below it the other.
     Made operator()(const GsBackgroundLooks::GroundPlane& look) const {
-        auto made = std::make_unique<BackgroundGradient>();
-        made->top = rgb(look.skyTop);
-        made->middle = rgb(look.skyBottom);
-        made->bottom = rgb(look.groundVisible ? look.ground[look.cameraBelowGround ? 0 : 2] : look.skyBottom);
+        auto made = std::make_unique<BackgroundGroundPlane>();
+        made->skyTop = rgb(look.skyTop);
+        made->skyBottom = rgb(look.skyBottom);
+        if (look.groundVisible) {
+            const VYR::Objects::float4 region = look.region();
+            made->groundTop = region.y;
+            made->groundBottom = region.y + region.w;
+            made->stops = look.stops();
+            std::ranges::transform(look.ground, made->ground.begin(), rgb);
+        }
         return made;
     }
     Made operator()(const GsBackgroundLooks::Sky& look) const {
@@ -103,6 +109,7 @@ struct Environment {
         made->nightColor = rgb(look.nightColor);
         made->haze = look.haze;
         made->yIsUp = look.yIsUp;
+        made->illumination = look.illumination;
         made->redBlueShift = look.redBlueShift;
         made->saturation = look.saturation;
         made->horizonHeight = look.horizonHeight;

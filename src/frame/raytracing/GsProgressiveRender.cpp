@@ -29,18 +29,19 @@ using VYR::Objects::AutoPtr;
 /// One render from its set-up to its end.
 class GsProgressiveRender::Run {
 public:
-    Run(GsDrawView& view, const RenderSettingData& settings, const std::array<int32_t, 4>& region,
-        GsTsLumexQueue& queue, bool several)
-        : m_view(view), m_settings(settings), m_queue(queue), m_several(several), m_left(region[0]), m_top(region[1]),
-          m_width(region[2] - region[0] + 1), m_height(region[3] - region[1] + 1) {}
+    Run(GsDrawView& view, const RenderSettingData& settings, const Picture& picture, GsTsLumexQueue& queue)
+        : m_view(view), m_settings(settings), m_picture(picture), m_queue(queue), m_left(picture.region[0]),
+          m_top(picture.region[1]), m_width(picture.region[2] - m_left + 1), m_height(picture.region[3] - m_top + 1) {}
     ~Run() {
         if (m_manager)
             m_manager->Forwarding(m_wasForwarding);
+        if (m_failed)
+            GsLumexDevice::resetDevice(); // the next picture may need less
         m_queue.finish();
     }
 
     void all() {
-        if (!setUp()) {
+        if (isAbandoned() || !setUp()) {
             fail(false);
             return;
         }
@@ -91,7 +92,14 @@ private:
         result.isFinal = result.failed = true;
         result.outOfMemory = memory;
         m_queue.push(result);
-        m_ended = true;
+        m_ended = m_failed = true;
+    }
+
+    /// Nobody waits for the picture any more: its view goes.
+    bool isAbandoned() {
+        if (m_view.abandonments() != m_picture.abandonments)
+            m_queue.requestStop();
+        return m_queue.isStopRequested();
     }
 
     AutoPtr<VYR::Devices::ARenderCamera> cameraOf(int x, int y, int width, int height) {
@@ -156,7 +164,7 @@ private:
             const float level = fragment->Settings().CurrentRenderLevel();
             const float part = partDone(level, pass, passes);
             done = part >= 1 || level >= kAtRest;
-            m_ended = m_queue.isStopRequested();
+            m_ended = isAbandoned();
             LumexRenderedResult result;
             result.phase = isByTime() ? LumexRenderedResult::kTime : LumexRenderedResult::kLevel;
             result.progress = (float(pass) + (done ? 1 : part)) / float(passes);
@@ -206,7 +214,7 @@ private:
             std::memcpy(&m_pixels[size_t(y + row) * size_t(m_width) + size_t(x)], rows + ptrdiff_t(row) * pitch,
                         size_t(target.Width()) * 4);
         target.Unmap();
-        result.block = m_queue.acquireBlock(m_pixels.size(), m_several);
+        result.block = m_queue.acquireBlock(m_pixels.size(), m_picture.isReadMeanwhile);
         if (result.block) {
             result.block->pixels = m_pixels;
             result.width = m_width;
@@ -215,23 +223,24 @@ private:
             throw std::bad_alloc();
         }
         m_queue.push(result);
+        if (m_picture.follow && m_picture.follow(result))
+            m_ended = true;
     }
 
     GsDrawView& m_view;
     const RenderSettingData& m_settings;
+    const Picture& m_picture;
     GsTsLumexQueue& m_queue;
-    const bool m_several;
     const int m_left, m_top, m_width, m_height;
     AVirtualDevice* m_device = nullptr;
     RenderDevice* m_tracer = nullptr;
     ILumexObjectManager* m_manager = nullptr;
     VYR::Objects::IWorld* m_world = nullptr;
-    bool m_wasForwarding = false, m_ended = false;
+    bool m_wasForwarding = false, m_ended = false, m_failed = false;
     GsLumexDevice::RenderingTimer m_timer;
     std::vector<uint32_t> m_pixels;
 };
 
-void GsProgressiveRender::run(GsDrawView& view, const std::array<int32_t, 4>& region, GsTsLumexQueue& queue,
-                              bool several) {
-    Run(view, settings, region, queue, several).all();
+void GsProgressiveRender::run(GsDrawView& view, const Picture& picture, GsTsLumexQueue& queue) {
+    Run(view, settings, picture, queue).all();
 }

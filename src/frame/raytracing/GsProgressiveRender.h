@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 
 class GsDrawView;
 
@@ -14,9 +15,16 @@ class GsProgressiveRender {
 public:
     RenderSettingData settings;
 
-    /// Region: left, top, right, bottom in pixels of the view, y down, all included. The queue is finished in any case.
-    /// `several`: the reader works while the render goes on.
-    void run(GsDrawView& view, const std::array<int32_t, 4>& region, GsTsLumexQueue& queue, bool several);
+    /// What is asked for.
+    struct Picture {
+        std::array<int32_t, 4> region; ///< left, top, right, bottom in pixels of the view, y down, all included
+        uint32_t abandonments;         ///< the view's count when it was asked for
+        bool isReadMeanwhile;          ///< by another thread, while the render goes on
+        /// Hears of each step; true when it was good enough. May be empty.
+        std::function<bool(const LumexRenderedResult&)> follow = {};
+    };
+    /// The queue is finished in any case.
+    void run(GsDrawView& view, const Picture& picture, GsTsLumexQueue& queue);
 
 private:
     class Run;

@@ -6,7 +6,7 @@ void GsTsLumexQueue::push(const LumexRenderedResult& result) {
     std::shared_ptr<LumexRenderedResult> dropped;
     {
         const std::lock_guard lock(m_mutex);
-        if ((result.block || result.isFinal || result.failed) && m_values.size() > kLimit)
+        if ((result.block || result.isFinal || result.failed) && m_values.size() >= kLimit)
             dropped = popLocked();
     }
     if (dropped)

@@ -87,9 +87,11 @@ ZxGiDrawable* GsModel::createHighlightDrawable(ZxGsNode* node, int64_t marker, u
 }
 
 void GsModel::destroyHighlightDrawable(ZxGiDrawable* drawable) {
-    if (!drawable)
-        return;
-    std::erase(m_highlightDrawables, drawable);
+    const auto listed = std::ranges::find(m_highlightDrawables, drawable);
+    if (listed != m_highlightDrawables.end()) {
+        redrawHighlights((*listed)->view); // which may still show them
+        m_highlightDrawables.erase(listed);
+    }
     delete drawable;
 }
 

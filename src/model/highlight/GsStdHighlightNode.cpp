@@ -47,10 +47,14 @@ void GsStdHighlightNode::draw(GsViewState& view) {
     const GsModel* model = toGsModel(view.walk().model);
     const GsNodeInstance* place = view.traits().currentInstance();
     const bool isFor = !m_view || m_view == &view.host() || (view.ownerView() && m_view == &view.ownerView()->host());
-    if (!model || !place || !isFor || hasFlag(GsNodeFlag::kDetached))
+    if (!model || !place || !isFor)
         return;
-    distributeChanges(*model);
     GsViewModelEntry& entry = place->entry();
+    if (hasFlag(GsNodeFlag::kDetached)) { // the host has destroyed its root
+        entry.companion = nullptr;
+        return;
+    }
+    distributeChanges(*model);
     if (!entry.companion) {
         auto highlights = std::make_unique<GsShownHighlights>(entry);
         m_tree->forEachHighlighted([&](GsHighlightStep& step) { highlights->change(step); });

@@ -11,7 +11,9 @@
 #include "render/device/Caches.h"
 #include "render/device/GeometryCodes.h"
 #include "render/device/Sys.h"
+#include "render/lines/StrokeMesh.h"
 #include "render/lines/StyleEngine.h"
+#include "render/lines/StyleParameters.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/TraversalState.h"
@@ -47,10 +49,27 @@ AutoPtr<SimpleMesh> cutMesh(AVirtualDevice& device, SimpleMesh& mesh, const std:
     return made ? new SimpleMesh(uint32_t(listType), mesh.VertexBuffer(), made.Get(), mesh.ModelBox()) : nullptr;
 }
 
+namespace {
+bool isArea(const VYR::Devices::RenderItem& item) {
+    const auto* mesh = InterfaceOf<SimpleMesh>(item.RenderGeometry());
+    return mesh && mesh->PrimitiveType() >= kTriangleList;
+}
+
+/// In pixels.
+float widthOf(const GsNodeItems& lines) {
+    float width = 1;
+    for (const auto& item : lines)
+        if (const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry()))
+            width = std::max(width, WidthOfStrokes(*mesh));
+    return width;
+}
+} // namespace
+
 GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pass> passes,
-                                             std::vector<int32_t> primitives, uint8_t style, bool showsHidden)
-    : m_source(source), m_passes(std::move(passes)), m_primitives(std::move(primitives)), m_style(style),
-      m_showsHidden(showsHidden) {
+                                             AutoPtr<EffectInstance> areas, std::vector<int32_t> primitives,
+                                             uint8_t style, bool showsHidden)
+    : m_source(source), m_passes(std::move(passes)), m_areas(std::move(areas)), m_primitives(std::move(primitives)),
+      m_style(style), m_showsHidden(showsHidden) {
     Locale(source->Locale());
 }
 
@@ -104,23 +123,38 @@ void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& s
     if (!isShown)
         return;
     m_source->RealizeNode(context, state, children);
-    const Items plain = plainItems(context, state);
+    Items plain = plainItems(context, state);
     if (!plain.empty() && InterfaceOf<GsOwnerDrawGeometry>(plain[0]->RenderGeometry())) {
         // It draws its highlight itself, in one go.
         mAttributes->AddCache(state.DataID(), AttributeLODList::UnstylizedID, state.Level(), plain[0].Get(), false);
         SetFlag(Realized);
         return;
     }
+    const auto add = [&](const VYR::Devices::RenderItem& item, EffectInstance* effect) {
+        const AutoPtr<VYR::Devices::RenderItem> own = new VYR::Devices::RenderItem(item);
+        own->RenderHidden(false);
+        own->EffectInst(effect);
+        mAttributes->AddCache(state.DataID(), AttributeLODList::UnstylizedID, state.Level(), own.Get(), false);
+    };
+    if (m_areas) {
+        const auto areas =
+            std::stable_partition(plain.begin(), plain.end(), [](const auto& item) { return !isArea(*item); });
+        for (auto item = areas; item != plain.end(); ++item)
+            add(**item, m_areas.Get());
+        plain.erase(areas, plain.end());
+    }
     const Items drawn = m_source->Style() ? styledItems(plain, *m_source->Style(), context, state) : plain;
     for (const Pass& pass : m_passes) {
+        if (pass.style) {
+            const AutoPtr<LineStroke> stroke = new LineStroke;
+            stroke->DeviceWidth(pass.width + (pass.ownWidth > 0 ? pass.ownWidth * widthOf(drawn) : 0));
+            pass.style->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
+        }
         for (const auto& item : pass.style ? styledItems(plain, *pass.style, context, state) : drawn) {
             const AutoPtr<EffectInstance> effect =
                 pass.effect ? pass.effect
                             : Sys::StyleEngine()->ColoredEffect(item->EffectInst(), ownColor(context, pass.ownColor));
-            const AutoPtr<VYR::Devices::RenderItem> own = new VYR::Devices::RenderItem(*item);
-            own->RenderHidden(false);
-            own->EffectInst(effect.Get());
-            mAttributes->AddCache(state.DataID(), AttributeLODList::UnstylizedID, state.Level(), own.Get(), false);
+            add(*item, effect.Get());
         }
     }
     SetFlag(Realized);

@@ -24,12 +24,16 @@ public:
         VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> effect;
         /// Gets the plain lines. Without one the source's items are taken as they are drawn.
         VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> style;
+        /// Of styled lines: pixels, and so many times the width of the source itself.
+        float width = 0, ownWidth = 0;
         /// Without an effect: how much there is of the source's own colour; the rest is the background's.
         float ownColor = 1;
     };
 
-    /// Without any primitives: all of them. The style is that of the view's highlights, for what draws its own.
-    GsHighlightRenderNode(VYR::Graphics::ARenderNode* source, std::vector<Pass> passes, std::vector<int32_t> primitives,
+    /// Without any primitives: all of them. Areas, which no line style changes, get one effect instead of the passes if
+    /// there is one for them. The style is that of the view's highlights, for what draws its own.
+    GsHighlightRenderNode(VYR::Graphics::ARenderNode* source, std::vector<Pass> passes,
+                          VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> areas, std::vector<int32_t> primitives,
                           uint8_t style, bool showsHidden);
     ~GsHighlightRenderNode() override;
 
@@ -63,6 +67,7 @@ private:
 
     const VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_source;
     const std::vector<Pass> m_passes;
+    const VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> m_areas;
     const std::vector<int32_t> m_primitives; ///< ascending
     const uint8_t m_style;
     const bool m_showsHidden; ///< also what the scene has for picks only

@@ -32,7 +32,7 @@ using VYR::Objects::AutoPtr;
 namespace {
 
 /// The host's ways of highlighting. The first six restyle lines, in the scene's own colours or those of the device.
-enum Style : uint32_t { kDashed = 0, kThick = 1, kWhiteDashes = 2, kOnTop = 3, kPattern = 4, kGlow = 5, kHalo = 6 };
+enum Style : uint32_t { kDashed = 0, kThick = 1, kPlainDashes = 2, kOnTop = 3, kPattern = 4, kGlow = 5, kHalo = 6 };
 using Passes = std::vector<GsHighlightRenderNode::Pass>;
 
 /// A plain colour has to do where the device is no hardware: halos are drawn over the whole picture.
@@ -63,28 +63,33 @@ uint32_t worldFor(uint32_t style, const GsGeometry& geometry, bool rollover) {
                                                                 : GsWorldType::RolloverHighlightEdge;
 }
 
-/// Lines in a pattern and width on the screen (0: thin), whatever they look like themselves.
-AutoPtr<VYR::Graphics::StyleGraph> lineGraph(GsAttributeContext& context, const std::wstring& pattern, float width) {
+/// Lines in a pattern on the screen, whatever they look like themselves. Each highlight sets its own pen.
+AutoPtr<VYR::Graphics::StyleGraph> lineGraph(GsAttributeContext& context, const std::wstring& pattern) {
     using namespace VYR::Graphics;
     static const VYR::Objects::UString* const kind = VYR::Objects::Intern(L"QUOR_BaseHighlightStyleGraph");
     GsStyleGraphKey key;
     key.style = VYR::Objects::Intern(pattern);
     key.second = kind;
-    key.width = width;
     return findOrBuildStyleGraph(nodeBuilderContext(context.drawContext()).styleGraphs, styleGraphKey(key), [&] {
         const AutoPtr<VYR::Devices::AFragment> loaded =
             GsFragmentsLibrary::createFragment(StyleGraphs::ScreenSymbolizationGraph);
         const AutoPtr<StyleGraph> graph = dynamic_cast<StyleGraph*>(loaded.Get());
         if (graph)
-            applyScreenLineStroke(context, *graph, pattern, width);
+            applyScreenLineStroke(context, *graph, pattern, 0);
         return graph;
     });
 }
 
 Passes passesFor(GsAttributeContext& context, bool flat) {
-    const auto line = [&](const std::wstring& pattern, float width) { return lineGraph(context, pattern, width); };
-    const auto deviceLine = [&] {
-        return line(linePatternOf(context.deviceSettingB()).name, float(context.deviceSettingC()));
+    static const std::wstring kSolid;
+    using Pass = GsHighlightRenderNode::Pass;
+    const auto deviceLine = [&](const GsEffect& effect) {
+        return Pass{effect, lineGraph(context, linePatternOf(context.deviceSettingB()).name),
+                    float(context.deviceSettingC())};
+    };
+    const auto dashes = [&](const GsEffect& effect) { return Pass{effect, lineGraph(context, kPixelDashPattern)}; };
+    const auto wider = [&](const GsEffect& effect, float pixels, float ownColor = 1) {
+        return Pass{effect, lineGraph(context, kSolid), pixels, 1, ownColor};
     };
     constexpr float kBackground = 0;
     const auto solid = [&](const GsRgb& color) { return acquireSolidColorEffect(context, 0, color, 1); };
@@ -92,28 +97,35 @@ Passes passesFor(GsAttributeContext& context, bool flat) {
     if (flat || style >= kHalo) // where the pane doesn't bring the colour
         return {{acquireHighlightEffect(context, context.deviceSettingFlag(), flat), nullptr}};
     const bool asDevice = context.usesDeviceColor();
+    const GsRgb foreground = unpackRgb(context.drawContext().frameColors().foreground.value);
     const GsEffect own = asDevice ? solid(context.deviceColor()) : nullptr;
-    const float weight = context.lineWeightPixels();
     switch (style) {
     case kDashed:
         // The line goes first, or its dashes wouldn't show.
-        return {{nullptr, line(L"", weight), kBackground}, {own, asDevice ? deviceLine() : line(kPixelDashPattern, 0)}};
+        return {wider(nullptr, 0, kBackground), asDevice ? deviceLine(own) : dashes(own)};
     case kThick:
-        return {{own, line(L"", 3)}};
-    case kWhiteDashes:
-        return {{nullptr, line(L"", 3), kBackground}, {solid({1, 1, 1}), line(kPixelDashPattern, 0)}};
+        return {{own, lineGraph(context, kSolid), 1.5f, 1.5f}};
+    case kPlainDashes:
+        return {wider(nullptr, 2, kBackground), dashes(solid(foreground))};
+    case kGlow:
+        return {wider(nullptr, 4, context.constantFactorA()), wider(nullptr, 2, context.constantFactorB()), {}};
     case kPattern:
         if (asDevice)
-            return {{own, deviceLine()}};
+            return {deviceLine(own)};
         break;
-    case kGlow:
-        return {{nullptr, line(L"", weight > 0 ? weight + 4 : 5), context.constantFactorA()},
-                {nullptr, line(L"", weight > 0 ? weight + 2 : 3), context.constantFactorB()},
-                {}};
     default:
         break;
     }
-    return {{}};
+    return {{asDevice ? own : acquireHighlightEffect(context, false, false), nullptr}};
+}
+
+/// Where lines are restyled: what marks the areas among them.
+GsEffect areaEffectFor(GsAttributeContext& context, bool flat) {
+    constexpr float kOpacity = 0.5f;
+    if (flat || context.viewDrawMode() >= kHalo)
+        return nullptr;
+    return context.usesDeviceColor() ? acquireSolidColorEffect(context, 0, context.deviceColor(), kOpacity)
+                                     : acquireHighlightEffect(context, false, true);
 }
 
 /// What is in the scene for picks and highlights only.
@@ -167,6 +179,7 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
 
     GsAttributeContext context(view);
     const Passes passes = passesFor(context, isFlat(geometry));
+    const GsEffect areas = areaEffectFor(context, isFlat(geometry));
     const uint32_t worldType = worldFor(context.viewDrawMode(), geometry, context.deviceSettingFlag());
     const auto style = uint8_t(view.walk().highlightStyle);
     const bool showsHidden = isHiddenUntilHighlighted(geometry);
@@ -174,21 +187,22 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
     instance->set(GsInstance::kNoBackPointer);
     if (part || own) {
         GsHighlightInstancePools::Key key{std::bit_cast<uintptr_t>(leaf.renderNode.Get()), worldType, style,
-                                          showsHidden};
+                                          showsHidden, std::bit_cast<uintptr_t>(areas.Get())};
         for (const GsHighlightRenderNode::Pass& pass : passes)
             key.insert(key.end(), {std::bit_cast<uintptr_t>(pass.effect.Get()),
-                                   std::bit_cast<uintptr_t>(pass.style.Get()), std::bit_cast<uint32_t>(pass.ownColor)});
+                                   std::bit_cast<uintptr_t>(pass.style.Get()), std::bit_cast<uint32_t>(pass.ownColor),
+                                   std::bit_cast<uint32_t>(pass.width), std::bit_cast<uint32_t>(pass.ownWidth)});
         view.highlightPools().add(key, *instance, std::move(segments),
                                   [=, source = leaf.renderNode](std::vector<int32_t> all) -> AutoPtr<ARenderNode> {
-                                      return new GsHighlightRenderNode(source.Get(), passes, std::move(all), style,
-                                                                       showsHidden);
+                                      return new GsHighlightRenderNode(source.Get(), passes, areas, std::move(all),
+                                                                       style, showsHidden);
                                   });
         instance->set(GsInstance::kHighlightPooled | GsInstance::kAttached);
         owner.appendLeaf(instance.release());
         return;
     }
     const auto make = [&](ARenderNode* source) -> AutoPtr<ARenderNode> {
-        return new GsHighlightRenderNode(source, passes, segments, style, showsHidden);
+        return new GsHighlightRenderNode(source, passes, areas, segments, style, showsHidden);
     };
     AutoPtr<ARenderNode> node;
     if (leaf.has(GsInstance::kPassMapped)) {

@@ -26,8 +26,8 @@ void writePosition(GsMeshDescriptor& d, int32_t vertex) {
 }
 
 void writeNormal(GsMeshDescriptor& d, const float* normals, int32_t index) {
-    const float* n = normals + size_t(index) * 3;
-    d.builder->appendPosition(n[0], n[1], n[2]);
+    for (int axis = 0; axis < 3; ++axis)
+        d.builder->appendFloat(normals[size_t(index) * 3 + axis]);
 }
 
 template <typename Descriptor, unsigned Key>
@@ -42,7 +42,7 @@ void writeTriangleVertex(GsMeshDescriptor& base, int32_t index) {
 
     constexpr unsigned normals = Key >> kNormalShift & 3, colors = Key >> kColorShift & 3;
     if constexpr (normals == kConstant)
-        builder.appendPosition(d.constantNormal[0], d.constantNormal[1], d.constantNormal[2]);
+        writeNormal(d, d.constantNormal.data(), 0);
     else if constexpr (normals == kPerVertex && strips)
         writeNormal(d, d.vertexNormals, d.vertexNormalMap[index]);
     else if constexpr (normals == kPerVertex)

@@ -47,8 +47,10 @@ void addSketch(GsStyleChain& chain, const GsSketch& sketch) {
 }
 
 /// What the chain makes, with that pattern in pixels.
-AutoPtr<StyleGraph> newPatternGraph(const GsAttributeContext& context, GsStyleChain chain, uint32_t pattern) {
+AutoPtr<StyleGraph> newPatternGraph(const GsAttributeContext& context, GsStyleChain chain, uint32_t pattern,
+                                    const GsSketch& sketch = {}) {
     chain.add(L"ToStylizationDataTypeFragment");
+    addSketch(chain, sketch);
     chain.add(L"SymbolizationFragment");
     chain.add(L"LineWeightFragment");
     AutoPtr<StyleGraph> graph = chain.toGraph();
@@ -96,12 +98,14 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
 }
 
 AutoPtr<StyleGraph> GsEdgeStyleGraphs::intersectionGraphFor(GsAttributeContext& context) {
-    const uint32_t pattern = context.intersectionEdgeLinePattern();
-    if (linePatternOf(pattern).dashes.empty())
+    const IntersectionLook look{.pattern = context.intersectionEdgeLinePattern(), .sketch = GsSketch::of(context)};
+    if (linePatternOf(look.pattern).dashes.empty() && look.sketch.isPlain())
         return nullptr;
-    AutoPtr<StyleGraph>& graph = m_intersectionGraphs[pattern];
+    if (m_intersectionGraphs.size() >= kMostGraphs)
+        m_intersectionGraphs.clear();
+    AutoPtr<StyleGraph>& graph = m_intersectionGraphs[look];
     if (!graph)
-        graph = newPatternGraph(context, {}, pattern);
+        graph = newPatternGraph(context, {}, look.pattern, look.sketch);
     return graph;
 }
 

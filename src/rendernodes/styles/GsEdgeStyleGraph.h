@@ -59,7 +59,13 @@ private:
         auto operator<=>(const HiddenLook&) const = default;
     };
 
+    struct IntersectionLook {
+        uint32_t pattern = 0;
+        GsSketch sketch;
+        auto operator<=>(const IntersectionLook&) const = default;
+    };
+
     std::map<Look, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_graphs;
     std::map<HiddenLook, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_hiddenGraphs;
-    std::map<uint32_t, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_intersectionGraphs;
+    std::map<IntersectionLook, VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph>> m_intersectionGraphs;
 };

@@ -39,6 +39,7 @@ GsEffect GsMaterialTranslator::translate(GsAttributeContext& context, veltrane::
     if (!m_translator || m_device != device) {
         m_translator.reset(
             onDrawThread("createMZTAssetTranslator", [device] { return new MZTAssetTranslator(device); }));
+        m_translator->PremultiplyUV = diagnosticSwitches.premultipliedTextures;
         m_device = device;
         m_translator->PremultiplyUV = diagnosticSwitches.premultipliedTextures;
     }

@@ -118,7 +118,7 @@ public:
         GsDrawable* viewportVisualStyle = nullptr; ///< stands in for the styles that content names
         uint32_t indexWord = 0xFFFFFFFF;
         bool highlighted = false;
-        bool lightSwitchByte = false; ///< whether lights are on
+        bool lightSwitchByte = true; ///< whether lights are on
         bool spareByte = false;
         GsStamped<GsBounds> nodeBounds;
         uint64_t ownerWord = 0;

@@ -36,7 +36,6 @@ public:
 
     const KV_Shader& shader() const noexcept { return m_shader; }
     const MiscData& misc() const noexcept { return *m_netData->misc; }
-    uint64_t netDataStamp() const noexcept { return m_netData.stamp(); }
 
     /// Each of these changes the version when the value differs.
     void setShader(const KV_Shader& shader);

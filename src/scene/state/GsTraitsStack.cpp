@@ -296,11 +296,6 @@ void GsTraitsStack::collectDrawablePath(ZxArray<ZxGsDrawableLink>& path) const {
             append(path, *node);
 }
 
-void GsTraitsStack::collectInnerDrawablePath(ZxArray<ZxGsDrawableLink>& path) const {
-    path.setLogicalLength(0);
-    appendDrawableLinks(nodesOf(m_records), path);
-}
-
 GsDrawable* materialOf(GsDrawable* drawable) {
     if (!drawable || drawable->drawableType() == GsDrawableType::Material)
         return drawable;

@@ -52,6 +52,12 @@ struct TraitsStateRecord {
     GsDrawable* currentDrawable = nullptr;
     uint32_t currentDrawableMode = 2;
     GsDrawable* entityMaterial = nullptr;
+    /// What a material of the host stands in for while some content is drawn.
+    struct Covered {
+        GsStamped<GsDrawable*> material;
+        GsDrawable* mapper = nullptr;
+    };
+    std::optional<Covered> covered;
     ZxDbObjectId objectId{};
     bool attachAtOnce = true; ///< off while the parts of a drawable are gathered in its own group
     GsStamped<bool> linetypeGeneration;
@@ -169,9 +175,8 @@ public:
     /// Those groups of the mask that have changed since the stamp.
     uint32_t changedAttributeGroups(uint32_t mask, uint64_t stamp) const;
 
-    /// The way through the scene as the host knows it; the inner one always ends with the innermost node.
+    /// The way through the scene as the host knows it.
     void collectDrawablePath(ZxArray<ZxGsDrawableLink>& path) const;
-    void collectInnerDrawablePath(ZxArray<ZxGsDrawableLink>& path) const;
 
 private:
     struct SavedTransform {

@@ -44,8 +44,6 @@ ZxGeVector3d turned(const ZxGeVector3d& v, double angle, const ZxGeVector3d& axi
 
 GsViewCamera::GsViewCamera() { refresh(true); }
 
-void GsViewCamera::resetValues() { *this = GsViewCamera(); }
-
 void GsViewCamera::setFieldWidth(double width) {
     fieldWidth.set(width);
     refresh();

@@ -30,7 +30,6 @@ public:
     /// Another camera's values and caches.
     void assign(const GsViewCamera& other) { *this = other; }
     void copyFrom(const GsViewCamera& other) { *this = other; }
-    void resetValues();
 
     bool isPerspective() const noexcept { return projection == 1; }
     double distance() const { return (target.value - position.value).length(); }

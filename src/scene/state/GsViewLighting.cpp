@@ -91,9 +91,9 @@ void GsViewLighting::rebuildDefaultLights() {
     uint32_t quarters = 0;
     if (const GsRenderPass& pass = m_view.renderPass(); pass.isRunning && pass.displayState.isPlotting())
         quarters = pass.displayState.quarterTurns;
-    const float factor = m_photometric ? photometricScale(kReferenceIntensity, false)
-                         : isScaled()  ? m_brightnessScale
-                                       : 1.0f;
+    const float factor = m_exposed    ? photometricScale(kReferenceIntensity, false)
+                         : isScaled() ? m_brightnessScale
+                                      : 1.0f;
     GsDefaultLights lights;
     lights.ambient = scaled(m_ambient, m_ambientScale);
     for (size_t i = 0; i < lights.distant.size(); ++i)
@@ -141,10 +141,11 @@ bool GsViewLighting::setBrightness(double brightness) {
     return true;
 }
 
-void GsViewLighting::setPhotometric(bool on) noexcept {
-    if (m_photometric == on)
+void GsViewLighting::setPhotometric(bool on, bool exposed) noexcept {
+    if (m_photometric == on && m_exposed == exposed)
         return;
     m_photometric = on;
+    m_exposed = exposed;
     m_brightnessStamp = GsChangeCounter::next();
 }
 

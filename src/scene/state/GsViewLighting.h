@@ -64,7 +64,8 @@ public:
     bool setContrastFactor(double factor);
     double brightnessScale() const noexcept { return m_brightnessScale; }
     bool isPhotometric() const noexcept { return m_photometric; }
-    void setPhotometric(bool on) noexcept;
+    /// `exposed`: colours of lights without a place are those of a photograph, too.
+    void setPhotometric(bool on, bool exposed) noexcept;
     /// A photograph under an open sky is exposed for daylight: photometric lights show fainter.
     void setDaylight(bool on);
     /// Of the last change of what the view does to the colours of lights.
@@ -100,6 +101,7 @@ private:
     float m_ambientScale = 1.0f;
     float m_brightnessScale = 1.0f;
     bool m_photometric = false;
+    bool m_exposed = false;
     bool m_daylight = false;
     uint64_t m_brightnessStamp = 0;
     uint64_t m_stamp = GsChangeCounter::next();

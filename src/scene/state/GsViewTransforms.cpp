@@ -18,10 +18,7 @@ GsViewTransforms::GsViewTransforms() {
     m_matrices.push_back(KV_Matrix::allocate(1));
 }
 
-void GsViewTransforms::setViewportOrigin(int32_t x, int32_t y) {
-    m_origin = translationKvMatrix(x, y, 0);
-    m_originHost = toGeMatrix(m_origin);
-}
+void GsViewTransforms::setViewportOrigin(int32_t x, int32_t y) { m_origin = translationKvMatrix(x, y, 0); }
 
 ZxGeMatrix3d GsViewTransforms::viewportDeviceMatrix(const GsViewParameters& parameters) const {
     return toGeMatrix(multiplyKvMatrix(parameters.camera.deviceMatrix().value, m_origin));

@@ -18,7 +18,6 @@ public:
 
     /// The lower-left device pixel of the view.
     void setViewportOrigin(int32_t x, int32_t y);
-    const ZxGeMatrix3d& viewportOrigin() const noexcept { return m_originHost; }
 
     ZxGeMatrix3d viewportDeviceMatrix(const GsViewParameters& parameters) const;
     /// World to view, mirroring included.
@@ -68,7 +67,6 @@ private:
 
     ZxGeTol m_tolerance;
     KV_Matrix m_origin;
-    ZxGeMatrix3d m_originHost;
     uint64_t m_seenParametersStamp = 0;
     uint64_t m_seenMirror = 0;
     uint64_t m_seenTop = 0;

@@ -1,0 +1,101 @@
+#include "render/opengl/GLShadowMaps.h"
+
+#include "render/device/Sys.h"
+#include "render/opengl/GLDevice.h"
+#include "render/opengl/GLFormats.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace VYR::Devices {
+
+int GLShadowMaps::Entry::Cell() const {
+    return static_cast<int>(std::bit_ceil(static_cast<unsigned>(map->TheTexture()->Width())));
+}
+
+const GLShadowMaps::Place* GLShadowMaps::Find(const TextureInstance* map) const {
+    const auto found = std::ranges::find(mEntries, map, [](const Entry& entry) { return entry.map.Get(); });
+    return found == mEntries.end() ? nullptr : &found->place;
+}
+
+/// Gives all entries a new place, those of each size side by side.
+bool GLShadowMaps::Arrange(GLenum storage) {
+    std::ranges::stable_sort(mEntries, std::greater(), &Entry::Cell);
+    mSize = mEntries.front().Cell();
+    int layers = 0;
+    for (auto entry = mEntries.begin(); entry != mEntries.end();) {
+        const int cell = entry->Cell(), columns = mSize / cell;
+        int used = 0;
+        for (; entry != mEntries.end() && entry->Cell() == cell; ++entry) {
+            entry->place = {layers, columns, used};
+            used += entry->Faces();
+        }
+        layers += (used + columns * columns - 1) / (columns * columns);
+    }
+    while (glGetError() != GL_NO_ERROR) {
+    }
+    // The new name differs from the old one, by which the device knows what is bound.
+    const GLuint old = mTexture;
+    glCreateTextures(GL_TEXTURE_2D_ARRAY, 1, &mTexture);
+    glDeleteTextures(1, &old);
+    glTextureStorage3D(mTexture, 1, storage, mSize, mSize, layers);
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glTextureParameteri(mTexture, filter, GL_LINEAR);
+    return glGetError() == GL_NO_ERROR;
+}
+
+void GLShadowMaps::Copy(GLDevice& device, const Entry& entry) const {
+    ASimpleTexture& source = *entry.map->TheTexture();
+    const GLTexture* texture = device.Upload(source);
+    const auto [layer, columns, first] = entry.place;
+    for (int face = 0; texture && face < entry.Faces(); ++face) {
+        const int cell = first + face, edge = mSize / columns;
+        glCopyImageSubData(texture->mName, entry.Faces() == 6 ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 0, 0, 0, face,
+                           mTexture, GL_TEXTURE_2D_ARRAY, 0, cell % columns * edge, cell / columns % columns * edge,
+                           layer + cell / (columns * columns), source.Width(), source.Height(), 1);
+    }
+}
+
+void GLShadowMaps::Take(GLDevice& device, const std::vector<TextureInstance*>& maps) {
+    std::vector<Entry> fresh;
+    for (TextureInstance* map : maps)
+        if (!Find(map))
+            fresh.push_back({map, {}});
+    if (fresh.empty())
+        return;
+    std::vector<Entry> unused;
+    std::erase_if(mEntries, [&](const Entry& entry) {
+        if (entry.map->RefCount() > 1)
+            return false;
+        unused.push_back(entry);
+        return true;
+    });
+    // A map that was drawn anew takes the place of the old one.
+    bool fits = true;
+    for (Entry& entry : fresh) {
+        if (mEntries.size() >= mMost)
+            break;
+        const auto old = std::ranges::find_if(
+            unused, [&](const Entry& other) { return other.Cell() == entry.Cell() && other.Faces() == entry.Faces(); });
+        fits = fits && old != unused.end();
+        if (fits) {
+            entry.place = old->place;
+            unused.erase(old);
+            Copy(device, entry);
+        }
+        mEntries.push_back(entry);
+    }
+    if (fits)
+        return;
+    if (Arrange(FindFormat(maps.front()->TheTexture()->Format()).storage)) {
+        for (const Entry& entry : mEntries)
+            Copy(device, entry);
+        return;
+    }
+    Sys::Error(L"No memory for the shadows of so many lights");
+    mMost = mEntries.size() / 2;
+    mEntries.clear();
+    Take(device, maps);
+}
+
+} // namespace VYR::Devices

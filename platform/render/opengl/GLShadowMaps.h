@@ -1,0 +1,47 @@
+// The shadow maps of all lights in one texture, so that however many lights need but one texture unit. Internal to the
+// library; draw thread.
+#pragma once
+
+#include "render/device/TextureInstance.h"
+
+#include <epoxy/gl.h>
+
+#include <vector>
+
+namespace VYR::Devices {
+
+class GLDevice;
+
+/// Maps of one pixel format.
+class GLShadowMaps {
+public:
+    /// The faces of a map lie in a row of cells that begins in the given layer. A layer has as many rows as columns.
+    struct Place {
+        int layer = 0, columns = 0, first = 0;
+    };
+
+    /// Copies what is new. Maps that nobody else holds any more make room.
+    void Take(GLDevice& device, const std::vector<TextureInstance*>& maps);
+    /// Null when there was no memory for it.
+    const Place* Find(const TextureInstance* map) const;
+    /// 0 before the first map.
+    GLuint Texture() const { return mTexture; }
+
+private:
+    struct Entry {
+        AutoPtr<TextureInstance> map;
+        Place place;
+        int Faces() const { return map->TheTexture()->Kind() == kTextureCube ? 6 : 1; }
+        /// Edge of its cells.
+        int Cell() const;
+    };
+    bool Arrange(GLenum storage);
+    void Copy(GLDevice& device, const Entry& entry) const;
+
+    std::vector<Entry> mEntries;
+    std::size_t mMost = 1024; ///< maps that there was memory for
+    GLuint mTexture = 0;
+    int mSize = 0; ///< edge of a layer
+};
+
+} // namespace VYR::Devices

@@ -1,0 +1,29 @@
+#include "capture/geometry/RunningDashes.h"
+
+#include "capture/geometry/PendingLinetypePolyline.h"
+#include "host/ZxDbFunctions.h"
+#include "host/ZxDbLinetypeTableRecord.h"
+
+RunningDashes::RunningDashes(ZxDbObjectId linetype, double scale, double length) {
+    constexpr double kMostPeriods = 10000;
+    ZxDbLinetypeTableRecord* record = nullptr;
+    if (hasExtLineStyleDef(linetype) ||
+        zxdbOpenObject(record, linetype, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
+        return;
+    double period = 0;
+    for (int i = 0; i < record->numDashes(); ++i) {
+        m_dashes.push_back(record->dashLengthAt(i) * scale);
+        period += std::abs(m_dashes.back());
+    }
+    const bool fits = record->isScaledToFit();
+    record->close();
+    if (!(period > 0) || !std::isfinite(period) || !(length / period <= kMostPeriods)) {
+        m_dashes.clear();
+        return;
+    }
+    if (fits && length > period)
+        for (double& dash : m_dashes)
+            dash *= length / period / std::round(length / period);
+    m_left = std::abs(m_dashes.front());
+    m_tolerance = period * 1e-9;
+}
