@@ -260,7 +260,9 @@ void Drawing::drawSolids() {
         };
     };
     // A slab with tiles of two colours.
-    add(rgb(205, 200, 190), prism(rectangle(-4, -4, 4, 4, -0.2), 0.199));
+    Shape slab = prism(rectangle(-4, -4, 4, 4, -0.2), 0.2);
+    slab.faces.erase(slab.faces.begin() + 5, slab.faces.begin() + 10); // the tiles are its upper face
+    add(rgb(205, 200, 190), slab);
     for (const bool dark : {false, true}) {
         Shape tiles;
         for (int i = 0; i < 64; ++i) {
