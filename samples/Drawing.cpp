@@ -6,8 +6,10 @@
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbMaterial.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiLightTraits.h"
+#include "host/ZxGiMaterialTraits.h"
 #include "host/ZxGiSubEntityTraits.h"
 #include "host/ZxGiVertexData.h"
 #include "host/ZxGiWorldDraw.h"
@@ -244,10 +246,12 @@ void Drawing::drawPlan() {
 }
 
 void Drawing::drawSolids() {
-    const auto add = [this](ZxCmEntityColor color, const Shape& shape) {
-        solids.addEntity([this, color, shape](ZxGiWorldDraw& draw) {
+    const auto add = [this](ZxCmEntityColor color, const Shape& shape, ZxDbObjectId material = {}) {
+        solids.addEntity([this, color, shape, material](ZxGiWorldDraw& draw) {
             draw.geometry().pushModelTransform(ZxGeMatrix3d::translation(m_offset));
             draw.subEntityTraits().setTrueColor(color);
+            if (!material.isNull())
+                draw.subEntityTraits().setMaterial(material);
             drawShape(draw, shape);
             draw.geometry().popModelTransform();
             return true;
@@ -259,8 +263,27 @@ void Drawing::drawSolids() {
             return ZxGeVector3d(flat * std::cos(angle), flat * std::sin(angle), up);
         };
     };
-    // A slab with tiles of two colours.
-    add(rgb(205, 200, 190), prism(rectangle(-4, -4, 4, 4, -0.2), 0.199));
+    const auto marble = [this](ZxCmEntityColor stone, ZxCmEntityColor veins) {
+        auto texture = std::make_shared<ZxGiMarbleTexture>();
+        texture->color1 = stone;
+        texture->color2 = veins;
+        texture->value1 = 0.7;
+        texture->value2 = 0.15;
+        auto material = std::make_unique<ZxDbDrawn<ZxDbMaterial>>();
+        material->onSetAttributes = [texture](ZxGiDrawableTraits& traits) {
+            ZxGiMaterialMap map;
+            map.setSource(2);
+            map.setTexture(texture);
+            if (auto* look = dynamic_cast<ZxGiMaterialTraits*>(&traits))
+                look->setDiffuse(ZxGiMaterialColor(), map);
+            return uint32_t(0);
+        };
+        return solids.add(std::move(material), ZxDbObjectId())->objectId();
+    };
+    // A slab with tiles of two kinds of marble.
+    Shape slab = prism(rectangle(-4, -4, 4, 4, -0.2), 0.2);
+    slab.faces.erase(slab.faces.begin() + 5, slab.faces.begin() + 10); // the tiles are its upper face
+    add(rgb(205, 200, 190), slab);
     for (const bool dark : {false, true}) {
         Shape tiles;
         for (int i = 0; i < 64; ++i) {
@@ -272,7 +295,8 @@ void Drawing::drawSolids() {
                 tiles.points.push_back(corner);
             tiles.face({first, first + 1, first + 2, first + 3});
         }
-        add(dark ? rgb(150, 132, 115) : rgb(215, 210, 200), tiles);
+        add(dark ? rgb(150, 132, 115) : rgb(215, 210, 200), tiles,
+            dark ? marble(rgb(150, 132, 115), rgb(110, 92, 80)) : marble(rgb(215, 210, 200), rgb(185, 178, 168)));
     }
     add(rgb(200, 70, 60), prism(rectangle(-3, -2.6, -1.2, -0.8), 1.8));
     add(rgb(90, 150, 90),

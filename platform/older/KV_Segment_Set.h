@@ -9,19 +9,15 @@ public:
     KV_Shared_Data* copy() const override { return new KV_Segment_Set_Data(*this); }
 
     void set_segment_colors(int count, const KV_RGB32* source = nullptr, bool copySource = true) {
-        m_segmentColors.set(count, source, copySource);
+        set(&Rare::segmentColors, count, source, copySource);
     }
-    std::span<const KV_RGB32> segment_colors() const { return m_segmentColors.span(); }
-    std::span<KV_RGB32> segment_colors() { return m_segmentColors.span(); }
+    std::span<const KV_RGB32> segment_colors() const { return rare().segmentColors.span(); }
+    std::span<KV_RGB32> segment_colors() { return rare().segmentColors.span(); }
     void set_segment_normals(int count, const KV_Point* source = nullptr, bool copySource = true) {
-        m_segmentNormals.set(count, source, copySource);
+        set(&Rare::segmentNormals, count, source, copySource);
     }
-    std::span<const KV_Point> segment_normals() const { return m_segmentNormals.span(); }
-    std::span<KV_Point> segment_normals() { return m_segmentNormals.span(); }
-
-private:
-    KV_Kept_Array<KV_RGB32> m_segmentColors;
-    KV_Kept_Array<KV_Point> m_segmentNormals;
+    std::span<const KV_Point> segment_normals() const { return rare().segmentNormals.span(); }
+    std::span<KV_Point> segment_normals() { return rare().segmentNormals.span(); }
 };
 
 /// The point set of polylines, linestrips and tristrips.

@@ -5,23 +5,28 @@
 #include <algorithm>
 #include <numeric>
 
+const KV_Vertex_Set_Data::Rare KV_Vertex_Set_Data::kNothingRare;
+
 KV_Vertex_Set_Data::KV_Vertex_Set_Data(int count, const KV_Point_D* points, bool copyPoints) {
     m_double.set(count, points, copyPoints);
 }
 KV_Vertex_Set_Data::KV_Vertex_Set_Data(int count, const KV_Point* points, bool copyPoints) {
-    m_float.set(count, points, copyPoints);
+    set(&Rare::floats, count, points, copyPoints);
 }
+KV_Vertex_Set_Data::KV_Vertex_Set_Data(const KV_Vertex_Set_Data& other)
+    : KV_Shared_Data(other), parameter_stride(other.parameter_stride), flags(other.flags), m_double(other.m_double),
+      m_connectivity(other.m_connectivity), m_rare(other.m_rare ? std::make_unique<Rare>(*other.m_rare) : nullptr) {}
 
 void KV_Vertex_Set_Data::set_connectivity(int length, const int32_t* list, bool copyList, bool) {
     m_connectivity.set(length, list, copyList);
 }
-void KV_Vertex_Set_Data::set_polygons(int length, const int32_t* list) { m_polygons.set(length, list, true); }
+void KV_Vertex_Set_Data::set_polygons(int length, const int32_t* list) { set(&Rare::polygons, length, list, true); }
 
 void KV_Vertex_Set_Data::set_natural_connectivity(int mode) {
     std::vector<int32_t> list;
     const int count = point_count();
-    if (mode == 2 && !m_polygons.span().empty()) {
-        const std::span<const int32_t> faces = m_polygons.span();
+    if (mode == 2 && !polygons().empty()) {
+        const std::span<const int32_t> faces = polygons();
         int32_t face = 0;
         for (size_t i = 0; i < faces.size(); ++face) {
             const auto corners = uint32_t(std::clamp<int64_t>(faces[i], 0, int64_t(faces.size() - i - 1)));
@@ -32,8 +37,8 @@ void KV_Vertex_Set_Data::set_natural_connectivity(int mode) {
             std::vector<KV_Point_D> points;
             for (int32_t v : vertices)
                 points.push_back(m_double.span().empty()
-                                     ? KV_Point_D{m_float.span()[size_t(v)].x, m_float.span()[size_t(v)].y,
-                                                  m_float.span()[size_t(v)].z}
+                                     ? KV_Point_D{float_points()[size_t(v)].x, float_points()[size_t(v)].y,
+                                                  float_points()[size_t(v)].z}
                                      : m_double.span()[size_t(v)]);
             struct Context {
                 std::vector<int32_t>& list;

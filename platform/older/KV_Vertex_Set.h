@@ -57,14 +57,15 @@ class KV_Vertex_Set_Data : public KV_Shared_Data {
 public:
     KV_Vertex_Set_Data(int count, const KV_Point_D* points, bool copyPoints = true);
     KV_Vertex_Set_Data(int count, const KV_Point* points, bool copyPoints = true);
+    KV_Vertex_Set_Data(const KV_Vertex_Set_Data& other);
     KV_Shared_Data* copy() const override { return new KV_Vertex_Set_Data(*this); }
 
-    int point_count() const { return int(m_double.span().size() + m_float.span().size()); }
+    int point_count() const { return int(m_double.span().size() + rare().floats.span().size()); }
     /// One of the two is empty.
     std::span<const KV_Point_D> double_points() const { return m_double.span(); }
     std::span<KV_Point_D> double_points() { return m_double.span(); }
-    std::span<const KV_Point> float_points() const { return m_float.span(); }
-    std::span<KV_Point> float_points() { return m_float.span(); }
+    std::span<const KV_Point> float_points() const { return rare().floats.span(); }
+    std::span<KV_Point> float_points() { return rare().floats.span(); }
 
     std::span<const int32_t> connectivity() const { return m_connectivity.span(); }
     std::span<int32_t> connectivity() { return m_connectivity.span(); }
@@ -74,33 +75,51 @@ public:
     void set_natural_connectivity(int mode = 0);
 
     void set_vertex_colors(int count, const KV_RGB32* source = nullptr, bool copySource = true) {
-        m_vertexColors.set(count, source, copySource);
+        set(&Rare::vertexColors, count, source, copySource);
     }
-    std::span<const KV_RGB32> vertex_colors() const { return m_vertexColors.span(); }
-    std::span<KV_RGB32> vertex_colors() { return m_vertexColors.span(); }
+    std::span<const KV_RGB32> vertex_colors() const { return rare().vertexColors.span(); }
+    std::span<KV_RGB32> vertex_colors() { return rare().vertexColors.span(); }
     void set_vertex_normals(int count, const KV_Point* source = nullptr, bool copySource = true) {
-        m_vertexNormals.set(count, source, copySource);
+        set(&Rare::vertexNormals, count, source, copySource);
     }
-    std::span<const KV_Point> vertex_normals() const { return m_vertexNormals.span(); }
-    std::span<KV_Point> vertex_normals() { return m_vertexNormals.span(); }
+    std::span<const KV_Point> vertex_normals() const { return rare().vertexNormals.span(); }
+    std::span<KV_Point> vertex_normals() { return rare().vertexNormals.span(); }
     /// Texture coordinates.
     void set_vertex_parameters(int count, const KV_Point* source = nullptr, bool copySource = true) {
-        m_vertexParameters.set(count, source, copySource);
+        set(&Rare::vertexParameters, count, source, copySource);
     }
-    std::span<const KV_Point> vertex_parameters() const { return m_vertexParameters.span(); }
-    std::span<KV_Point> vertex_parameters() { return m_vertexParameters.span(); }
+    std::span<const KV_Point> vertex_parameters() const { return rare().vertexParameters.span(); }
+    std::span<KV_Point> vertex_parameters() { return rare().vertexParameters.span(); }
 
     int32_t parameter_stride = 1;
     uint32_t flags = 0; ///< bit 0: the winding agrees with the normals
 
     /// Faces, each with its count before it.
     void set_polygons(int length, const int32_t* list);
-    std::span<const int32_t> polygons() const { return m_polygons.span(); }
+    std::span<const int32_t> polygons() const { return rare().polygons.span(); }
+
+protected:
+    /// What most sets lack.
+    struct Rare {
+        KV_Kept_Array<KV_Point> floats;
+        KV_Kept_Array<int32_t> polygons;
+        KV_Kept_Array<KV_RGB32> vertexColors, segmentColors;
+        KV_Kept_Array<KV_Point> vertexNormals, vertexParameters, segmentNormals;
+    };
+    const Rare& rare() const { return m_rare ? *m_rare : kNothingRare; }
+    template <class T>
+    void set(KV_Kept_Array<T> Rare::*array, int count, const T* source, bool copy) {
+        if (count <= 0 && !m_rare)
+            return;
+        if (!m_rare)
+            m_rare = std::make_unique<Rare>();
+        ((*m_rare).*array).set(count, source, copy);
+    }
 
 private:
+    static const Rare kNothingRare;
+
     KV_Kept_Array<KV_Point_D> m_double;
-    KV_Kept_Array<KV_Point> m_float;
-    KV_Kept_Array<int32_t> m_connectivity, m_polygons;
-    KV_Kept_Array<KV_RGB32> m_vertexColors;
-    KV_Kept_Array<KV_Point> m_vertexNormals, m_vertexParameters;
+    KV_Kept_Array<int32_t> m_connectivity;
+    std::unique_ptr<Rare> m_rare;
 };

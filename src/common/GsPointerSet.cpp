@@ -93,7 +93,7 @@ void GsPointerSet::append(uint64_t key) {
         return;
     }
     Trie& all = *trie();
-    Node* node = new Node{all.last, nullptr, key};
+    Node* node = new Node(all.last, key);
     (all.last ? all.last->next : all.first) = node;
     all.last = node;
     insertNode(all.root, node);

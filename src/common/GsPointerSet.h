@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/GsSmallMemory.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
@@ -8,7 +10,8 @@
 /// Set of pointers or 64-bit ids that keeps the order of insertion: no allocation for one key, a short array up to 16,
 /// then a list with a hash trie over it. Holds no references and never follows a key. The owner locks.
 class GsPointerSet {
-    struct Node {
+    struct Node : GsSmallObject {
+        Node(Node* previous, uint64_t key) : previous(previous), next(nullptr), key(key) {}
         Node* previous;
         Node* next;
         uint64_t key;

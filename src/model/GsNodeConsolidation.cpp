@@ -75,6 +75,7 @@ void GsNodeConsolidation::finish(GsViewState& view) {
     std::vector<GsMergedLines::Part> parts;
     const auto entities = std::exchange(m_entities, {});
     m_points = 0;
+    parts.reserve(entities.size());
     for (const GsPtr<GsStdGenericNode>& entity : entities)
         if (entity->isValid() && entity->hasFlag(GsNodeFlag::kSingleChild)) // others have changed again
             parts.push_back({static_cast<GsGeometry*>(entity->children()), entity.get()});

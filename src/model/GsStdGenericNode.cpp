@@ -63,10 +63,12 @@ GsNode& GsStdGenericNode::shownBy() {
 }
 
 void GsStdGenericNode::mergeLines(std::vector<GsMergedLines::Part> parts) {
-    GsPtr<GsMergedLines> lines;
-    if (parts.size() > 1)
-        lines = new GsMergedLines(parts);
-    for (const GsMergedLines::Part& part : parts)
+    if (parts.size() == 1) {
+        static_cast<GsStdGenericNode*>(parts.front().entity)->genericImp().mergedLines = nullptr;
+        return;
+    }
+    const GsPtr<GsMergedLines> lines(new GsMergedLines(std::move(parts)));
+    for (const GsMergedLines::Part& part : lines->parts())
         static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedLines = lines;
 }
 

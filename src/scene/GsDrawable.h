@@ -2,6 +2,7 @@
 
 #include "common/GsBounds.h"
 #include "common/GsPtr.h"
+#include "common/GsSmallMemory.h"
 #include "scene/GsDrawableType.h"
 
 #include <atomic>
@@ -18,9 +19,9 @@ struct GsTraversalRequest;
 /// Root of everything that a host entity leaves behind when it draws: primitives, containers, attribute drawables,
 /// instance producers, regeneration proxies and the drawable part of scene nodes. Counted (GsPtr); references may be
 /// taken and dropped on any thread, everything else belongs to the main thread unless a class says otherwise.
-class GsDrawable {
+class GsDrawable : public GsSmallObject {
 public:
-    GsDrawable(const GsDrawable&) noexcept {}
+    GsDrawable(const GsDrawable&) noexcept : GsSmallObject() {}
     GsDrawable& operator=(const GsDrawable&) noexcept { return *this; }
     virtual ~GsDrawable() = default;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/GsPtr.h"
+#include "common/GsSmallMemory.h"
 #include "render/Forward.h"
 #include "render/objects/AutoPtr.h"
 
@@ -14,7 +15,7 @@ class GsViewState;
 /// What one view shows of a producer in one place: the render node that was built for it and how that is attached. Leaf
 /// of the node instance that owns it; when released it waits in the pending set until the next flush. Main thread; the
 /// draw thread reads only the way back from a render node, while the main thread waits for a pick.
-class GsInstance {
+class GsInstance : public GsSmallObject {
 public:
     enum Flag : uint32_t {
         kAttached = 0x1,

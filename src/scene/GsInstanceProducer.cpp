@@ -11,12 +11,17 @@
 #include <memory>
 #include <utility>
 
+const GsInstanceProducer::Instances GsInstanceProducer::kNone;
+
 GsInstanceProducer::~GsInstanceProducer() { resetInstances(); }
 
 void GsInstanceProducer::accept(GsVisitor& visitor) { visitor.visitDrawable(*this); }
 
 void GsInstanceProducer::resetInstances() {
-    for (GsInstance* instance : std::exchange(m_instances, {})) {
+    const std::unique_ptr<Instances> instances = std::move(m_instances);
+    if (!instances)
+        return;
+    for (GsInstance* instance : *instances) {
         instance->owner->unlinkLeaf(instance);
         instance->queueRelease();
     }
@@ -84,16 +89,22 @@ const GsNodeInstance* GsInstanceProducer::ByOwner::ownerOf(const GsInstance* ins
 }
 
 GsInstance* GsInstanceProducer::findInstance(const GsNodeInstance* owner) const {
-    const auto found = m_instances.lower_bound(owner);
-    return found != m_instances.end() && (*found)->resolvedOwner() == owner ? *found : nullptr;
+    const auto found = instances().lower_bound(owner);
+    return found != instances().end() && (*found)->resolvedOwner() == owner ? *found : nullptr;
 }
 
-void GsInstanceProducer::insertInstance(GsInstance* instance) { m_instances.insert(instance); }
+void GsInstanceProducer::insertInstance(GsInstance* instance) {
+    if (!m_instances)
+        m_instances = std::make_unique<Instances>();
+    m_instances->insert(instance);
+}
 
 void GsInstanceProducer::eraseInstance(const GsInstance* instance) {
-    const auto [first, last] = m_instances.equal_range(instance->resolvedOwner());
+    if (!m_instances)
+        return;
+    const auto [first, last] = m_instances->equal_range(instance->resolvedOwner());
     if (const auto found = std::find(first, last, instance); found != last)
-        m_instances.erase(found);
+        m_instances->erase(found);
 }
 
 bool GsInstanceProducer::isFaceOrTextKind(const GsInstanceProducer& producer) {

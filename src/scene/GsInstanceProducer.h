@@ -3,6 +3,7 @@
 #include "scene/GsDrawable.h"
 
 #include <functional>
+#include <memory>
 #include <set>
 
 class GsNodeInstance;
@@ -41,7 +42,7 @@ public:
         }
     };
     using Instances = std::multiset<GsInstance*, ByOwner>;
-    const Instances& instances() const noexcept { return m_instances; }
+    const Instances& instances() const noexcept { return m_instances ? *m_instances : kNone; }
 
     /// Faces and text; they share a choice of worlds.
     static bool isFaceOrTextKind(const GsInstanceProducer& producer);
@@ -51,5 +52,7 @@ protected:
     void resetInstances();
 
 private:
-    Instances m_instances;
+    static const Instances kNone;
+
+    std::unique_ptr<Instances> m_instances; ///< most small primitives are drawn with others and never have any
 };

@@ -2,6 +2,7 @@
 
 #include "common/GsChangeCounter.h"
 #include "common/GsPointerSet.h"
+#include "common/GsSmallMemory.h"
 #include "scene/GsNode.h"
 
 #include <cstdint>
@@ -9,7 +10,7 @@
 class GsSceneModel;
 
 /// The state of a scene node, one kind for each family of nodes. Owned by the node. Main thread.
-class GsNodeImp {
+class GsNodeImp : public GsSmallObject {
 public:
     GsNodeImp(uint64_t word, uint32_t flags) : drawableWord(word), flags(flags) {}
     virtual ~GsNodeImp() = default;

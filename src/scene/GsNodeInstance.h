@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/GsPtr.h"
+#include "common/GsSmallMemory.h"
 #include "render/Forward.h"
 #include "render/objects/AutoPtr.h"
 #include "scene/GsDrawable.h"
@@ -25,7 +26,7 @@ class ZxArray;
 /// instances of its drawables or further node instances; where both are wanted, the drawables' instances sit in group
 /// items between the children, so that the order of the walk is kept. Owned by its parent, the root by its
 /// GsViewModelEntry. Main thread.
-class GsNodeInstance {
+class GsNodeInstance : public GsSmallObject {
 public:
     enum Flag : uint32_t {
         kHighlight = 0x10, ///< holds leaves without producers, which draw what others show a second time

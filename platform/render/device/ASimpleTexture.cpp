@@ -68,9 +68,9 @@ void ASwapChain::Present() {
     if (!device)
         return;
     if (mWindow) {
-        std::vector<std::uint32_t> frame(static_cast<std::size_t>(Width()) * static_cast<std::size_t>(Height()));
-        if (device->ReadFrame(*this, frame.data()))
-            windows::Window::present(mWindow, frame.data(), Width(), Height());
+        mFrame.resize(static_cast<std::size_t>(Width()) * static_cast<std::size_t>(Height()));
+        if (device->ReadFrame(*this, mFrame.data()))
+            windows::Window::present(mWindow, mFrame.data(), Width(), Height());
     }
     device->Leave();
 }

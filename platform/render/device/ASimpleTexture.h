@@ -116,6 +116,7 @@ public:
 private:
     friend class TargetCache;
     HWND mWindow;
+    std::vector<std::uint32_t> mFrame; // kept: new pages for each picture took longer than the picture
 };
 
 } // namespace VYR::Devices

@@ -1,9 +1,12 @@
 #include "drawables/primitives/KvPointSets.h"
 
+#include "common/GsSmallMemory.h"
+
 #include <algorithm>
 #include <array>
 #include <atomic>
 #include <memory>
+#include <new>
 #include <set>
 
 namespace {
@@ -68,10 +71,31 @@ const int32_t* sharedRun(uint32_t count) {
     return run.release();
 }
 
+/// A point set with its points right behind it, in one piece of memory: most lines are short.
+class FewPoints final : public KV_Segment_Set_Data {
+public:
+    static constexpr uint32_t kMost = 16;
+
+    FewPoints(uint32_t count, const KV_Point_D* points)
+        : KV_Segment_Set_Data(int(count), std::copy_n(points, count, reinterpret_cast<KV_Point_D*>(this + 1)) - count,
+                              false) {}
+
+    static void* operator new(size_t size, uint32_t count) {
+        return GsSmallObject::operator new(size + count * sizeof(KV_Point_D));
+    }
+    static void operator delete(FewPoints* set, std::destroying_delete_t) {
+        const size_t size = sizeof(FewPoints) + size_t(set->point_count()) * sizeof(KV_Point_D);
+        set->~FewPoints();
+        GsSmallObject::operator delete(set, size);
+    }
+};
+
 } // namespace
 
 KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
-    KV_Segment_Set set(int(count), toKvPoints(points));
+    KV_Segment_Set set(points && count > 0 && count <= FewPoints::kMost
+                           ? new (count) FewPoints(count, toKvPoints(points))
+                           : new KV_Segment_Set_Data(int(count), toKvPoints(points)));
     if (count < 2)
         return set;
     KV_Segment_Set_Data& data = *set.object();
