@@ -18,6 +18,7 @@
 #include "scene/GsViewModelEntry.h"
 #include "scene/GsViewState.h"
 #include "worlds/GsDrawableRenderNode.h"
+#include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
 #include <atomic>
@@ -32,7 +33,6 @@ using VYR::Objects::AutoPtr;
 namespace {
 
 const VYR::Objects::UString* const instanceKey = VYR::Objects::Intern(L"GsInstanceAttachment");
-enum World : uint32_t { kMainWorld = 0, kDirectWorld = 3, kTransientWorld = 21 };
 constexpr uint32_t selfMadePacket = 0x8000;
 constexpr uint32_t drawnWhileInteractive = 0x8; // render flag
 
@@ -44,7 +44,10 @@ std::vector<std::unique_ptr<GsInstance>>& pending() {
 std::atomic<bool> immediateRelease{false};
 
 /// Worlds that outlive the view's walk: there a node can't wait to be taken out with the next pass.
-bool isLeftAtOnce(uint32_t worldType) { return worldType <= 2 || (worldType >= 12 && worldType <= 14); }
+bool isLeftAtOnce(uint32_t worldType) {
+    return worldType <= GsWorldType::Sprite ||
+           (worldType >= GsWorldType::DirectTopMostBelowSymbols && worldType <= GsWorldType::DirectTopMostAboveSymbols);
+}
 
 void attachBackPointer(ARenderNode* node, GsInstance* instance) { node->SetVoidAttachment(instanceKey, instance); }
 
@@ -102,7 +105,7 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
     if (renderNode && renderNode.Get() != node && !has(kPassMapped))
         removeFromWorld(false);
     setNodeMode(kGeometryNode);
-    if (worldType() == kMainWorld && owner) {
+    if (worldType() == GsWorldType::Main && owner) {
         if (sceneOrder == 0)
             takePlaceInScene();
         VYR::Graphics::ASpatialCell::SetOrder(*node, sceneOrder);
@@ -174,7 +177,7 @@ double GsInstance::makeRoomAfter(double order) {
         if (instance->has(kAttachDeferred) || instance->has(kHandedToCollector) || instance->has(kOwnedByParent))
             VYR::Graphics::ASpatialCell::SetOrder(*instance->renderNode, place);
         else
-            view()->packets().pushPacket(kMainWorld, int64_t(instance->state()),
+            view()->packets().pushPacket(GsWorldType::Main, int64_t(instance->state()),
                                          new GsSceneOrderPacket(instance->renderNode.Get(), place));
     }
     return order + step;
@@ -344,7 +347,7 @@ void GsInstance::removeFromWorld(bool nodePacket) {
         if (!has(kHandedToCollector))
             remove(worldType(), key);
         if (!has(kHandedToCollector) && has(kTransientSelectable))
-            remove(kTransientWorld, 0);
+            remove(GsWorldType::TransientSelection, 0);
     } else if (nodeMode() == kLightInstance) {
         GsDrawThread* drawThread = GsGlobals::get().drawThread;
         GsDrawView* drawView = view->drawView();
@@ -377,7 +380,7 @@ void GsInstance::attachOrDefer() {
 }
 
 void GsInstance::findNeighbours(AutoPtr<ARenderNode>& before, AutoPtr<ARenderNode>& after) const {
-    if (worldType() != kDirectWorld)
+    if (worldType() != GsWorldType::Direct)
         return;
     const auto stands = [&](const GsInstance* leaf) {
         return leaf->has(kAttached) && !leaf->has(kQueuedForRelease) && leaf->worldType() == worldType() &&
@@ -414,7 +417,7 @@ void GsInstance::enterWorld() {
             findNeighbours(before, after);
             packets.pushRenderOrderChange(worldType(), key, node.Get(), before.Get(), after.Get());
             if (has(kTransientSelectable))
-                packets.pushRenderOrderChange(kTransientWorld, 0, node.Get(), nullptr, nullptr);
+                packets.pushRenderOrderChange(GsWorldType::TransientSelection, 0, node.Get(), nullptr, nullptr);
         }
     } else if (nodeMode() == kLightInstance && view->drawView()) {
         const GsSceneModel* model = owner->model();

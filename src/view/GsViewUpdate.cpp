@@ -51,8 +51,6 @@
 namespace {
 
 constexpr uint32_t kTypes = GsViewInvalidation::kRenderTypes;
-/// Belongs to no render type.
-constexpr uint32_t kCommonWorld = 19;
 
 /// Sets a flag until the end of the scope, then puts it back.
 template <typename T>
@@ -173,7 +171,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     for (uint32_t type = 0; type < kTypes; ++type)
         dirtyAreaOfRenderType(type, rects[type]);
     if (m_drawView)
-        m_packets->flushWorld(kCommonWorld);
+        m_packets->flushWorld(GsWorldType::Common);
     for (uint32_t type = 0; type < kTypes; ++type)
         if (m_entries[type].empty()) {
             m_invalidation.types[type].clear();
@@ -589,7 +587,7 @@ void GsView::publishViewportSnapshot(bool force) {
     const double setting = viewportSetting();
     const ZxGsClientViewInfo& info = m_viewport.clientInfo;
     const std::lock_guard lock(snapshot.mutex);
-    snapshot.mirror = toGeMatrix(m_parameters.mirrorMatrix());
+    snapshot.mirror = copyKvMatrixToGeMatrix(m_parameters.mirrorMatrix());
     snapshot.viewing = m_parameters.viewingMatrix();
     snapshot.projection = m_parameters.projectionMatrix();
     snapshot.viewportDevice = viewportDeviceMatrix();
