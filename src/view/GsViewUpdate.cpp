@@ -4,6 +4,7 @@
 #include "common/GsDiagnosticSwitches.h"
 #include "common/GsGlobals.h"
 #include "common/GsMatrixHelpers.h"
+#include "common/Scoped.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/attributes/GsPlotStyles.h"
@@ -51,22 +52,6 @@
 namespace {
 
 constexpr uint32_t kTypes = GsViewInvalidation::kRenderTypes;
-
-/// Sets a flag until the end of the scope, then puts it back.
-template <typename T>
-class Scoped {
-public:
-    template <typename Value>
-    Scoped(T& target, Value value) : m_target(target), m_saved(target) {
-        m_target = value;
-    }
-    ~Scoped() { m_target = m_saved; }
-    Scoped(const Scoped&) = delete;
-
-private:
-    T& m_target;
-    T m_saved;
-};
 
 GsDrawThread* drawThread() { return GsGlobals::get().drawThread; }
 
