@@ -5,6 +5,8 @@
 #include "images/GsImvoImage.h"
 #include "images/ZxGiImageFill.h"
 
+#include <algorithm>
+
 using namespace VYR::Objects;
 
 namespace {
@@ -81,7 +83,12 @@ AutoPtr<VYR::Tessaro::RasterImage<double>> newRasterImage(const QOR::ZxGiImageFi
         for (const ZxGePoint2d& end :
              {ZxGePoint2d(0, 0), ZxGePoint2d(width, 0), ZxGePoint2d(width, height), ZxGePoint2d(0, height)})
             whole.append(end + ZxGeVector2d(-0.5, -0.5)); // pixels are counted from their middles
-        decomposeInvertedClip(clip, whole, rest);
+        // A boundary that reached the edges of the picture would leave an outline that touches itself, which can't be
+        // cut into triangles reliably.
+        const double gap = 1e-9 * std::max(width, height);
+        ZxArray<ZxGePoint2d> hole;
+        ZxGeClipBoundary2d({gap - 0.5, gap - 0.5}, {width - 0.5 - gap, height - 0.5 - gap}).clipPolygon(clip, hole);
+        decomposeInvertedClip(hole, whole, rest);
         if (!rest.isEmpty())
             rest.append(ZxGePoint2d(rest[0]));
         clip = rest;

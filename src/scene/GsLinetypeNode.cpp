@@ -17,6 +17,7 @@ void GsLinetypeNode::accept(GsVisitor& visitor) { visitor.visitLinetypeNode(*thi
 
 void GsLinetypeNode::invalidateSelf(uint32_t) {
     markInvalid();
+    ++s_changes;
     m_name.clear();
 }
 

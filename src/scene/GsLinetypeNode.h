@@ -23,12 +23,16 @@ public:
     uint16_t linetypeFlags() const { return m_linetypeFlags; }
     /// Differs for linetypes whose dashes differ.
     uint64_t dashesKey() const { return m_dashesKey; }
+    /// How often linetypes have changed. What the host's engine cut along a line holds until then: it may have used any.
+    static uint64_t changes() { return s_changes; }
     bool isComplex() const { return (m_linetypeFlags & kComplex) != 0; }
 
 protected:
     void applyToView(GsViewState& view) override;
 
 private:
+    static inline uint64_t s_changes = 0;
+
     std::wstring m_name;
     uint64_t m_dashesKey = 0;
     uint16_t m_linetypeFlags = 0;

@@ -251,4 +251,24 @@ TEST_P(Lines, bandsFollowTheLinetypesOfLayersAndInserts) {
     EXPECT_FALSE(hasGaps(10));
 }
 
+/// Wide dashes are areas that the host has cut; a band that names its linetype while it draws itself is no other.
+TEST_P(Lines, wideDashesFollowTheirLinetype) {
+    ZxDbPolyline* band = add({{{10, 20}, 0, 8, 8}, {{90, 20}, 0, 8, 8}}, dashed->objectId(), true);
+    DrawingFixture::add({}, trueColor(kRed), script::linetype(dashed->objectId()), [](auto&, auto& geometry) {
+        ZxDbPolyline inner;
+        inner.vertices = {{{10, 60}, 0, 8, 8}, {{90, 60}, 0, 8, 8}};
+        geometry.pline(inner);
+    });
+    draw();
+    const int before[] = {count(0, 20, 99, 20), count(0, 60, 99, 60)};
+    db.modify<ZxDbLinetypeTableRecord>(dashed->objectId(), [](auto& linetype) { linetype.addDash(-20); });
+    draw();
+    EXPECT_LT(count(0, 20, 99, 20), before[0]);
+    EXPECT_LT(count(0, 60, 99, 60), before[1]);
+    const std::vector<uint32_t> edited = frame();
+    band->changed();
+    draw();
+    EXPECT_EQ(frame(), edited);
+}
+
 } // namespace

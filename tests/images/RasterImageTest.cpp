@@ -90,6 +90,31 @@ TEST_P(RasterImages, showOnlyWhatTheirBoundaryLeaves) {
     EXPECT_EQ(pixel(35, 70), kBackground) << "no area";
 }
 
+/// Users draw boundaries up to the edges of a scan and beyond.
+TEST_P(RasterImages, loseWhatAnInvertedBoundaryCoversUpToTheirEdges) {
+    ShownImage* image = addImage(quarters(64, 64), {20, 10, 0}, {70, 14, 0}, {-14, 70, 0}); // turned
+    image->setClipInverted(true);
+    const std::vector<ZxGePoint3d> boundaries[] = {{{30, 20, 0}, {70, 20, 0}, {70, 60, 0}, {30, 60, 0}},
+                                                   {{30, -20, 0}, {70, -20, 0}, {70, 60, 0}, {30, 60, 0}},
+                                                   {{30, 60, 0}, {70, 60, 0}, {200, -20, 0}, {30, -20, 0}},
+                                                   {{-50, 30, 0}, {200, 30, 0}, {200, 60, 0}, {-50, 60, 0}}};
+    for (const auto& boundary : boundaries) {
+        image->setClipBoundary(boundary);
+        image->changed();
+        draw();
+        for (const auto& [x, y] : {std::pair(33, 33), {67, 33}, {33, 57}, {67, 57}, {50, 45}})
+            EXPECT_EQ(pixel(x, y), kBackground) << x << ' ' << y;
+        for (const auto& [x, y] : {std::pair(20, 70), {50, 65}, {75, 80}, {24, 64}})
+            EXPECT_NE(pixel(x, y), kBackground) << x << ' ' << y;
+    }
+    image->setClipBoundary({{-50, -50, 0}, {200, -50, 0}, {200, 200, 0}, {-50, 200, 0}});
+    image->changed();
+    draw();
+    for (int y = 0; y < kSize; ++y)
+        for (int x = 0; x < kSize; ++x)
+            ASSERT_EQ(pixel(x, y), kBackground) << x << ' ' << y;
+}
+
 TEST_P(RasterImages, coverWhatIsDrawnBeforeAndLieUnderTheRest) {
     auto scan =
         std::make_shared<Imvo::Image>(Imvo::Size{64, 64}, std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));

@@ -12,6 +12,7 @@
 #include "host/ZxGsDrawableLink.h"
 #include "model/GsModel.h"
 #include "model/regeneration/GsRegenPacket.h"
+#include "scene/GsLinetypeNode.h"
 #include "scene/GsNode.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
@@ -166,6 +167,7 @@ void GsTessellationSet::selectRenderBuffers(GsDrawableList& found) const {
 GsViewRecord::GsViewRecord(GsViewState& view) : view(&view) {
     const TraitsStateRecord& record = view.traits().top();
     ownerId = record.linetypeNode.value ? record.linetypeNode.value->objectId().value() : record.objectId.value();
+    linetypeChanges = GsLinetypeNode::changes();
     width = record.bundle.common().linetypeScale.value;
     deviation = float(view.pixelSizeAt({0, 0, 0}));
     ZxArray<ZxGsDrawableLink> links;
@@ -202,7 +204,7 @@ void GsGeometryModifierSet::drawChildren(GsViewState& view, GsNode* node) {
                              : view.host().isInteractive()                ? 0.8
                                                                           : 0.98;
     const auto serves = [&](const Entry& entry) {
-        if (!entry.record.isSamePlace(record))
+        if (!entry.record.isSamePlace(record) || entry.record.linetypeChanges != record.linetypeChanges)
             return false;
         const double present = entry.record.deviation, wanted = record.deviation;
         return (present < 0 && wanted < 0) || (wanted >= present * tolerance && wanted <= present / tolerance);

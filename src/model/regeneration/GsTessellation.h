@@ -98,6 +98,7 @@ struct GsViewRecord {
 
     std::vector<GsNode*> path; ///< from the top of the scene to what is around the drawn node; not held
     uint64_t ownerId = 0;
+    uint64_t linetypeChanges = 0; ///< so far
     double width = 0.0;
     const GsViewState* view = nullptr;
     float deviation = -1.0f; ///< size of a pixel; negative when the view doesn't ask for it
