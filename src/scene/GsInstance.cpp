@@ -140,16 +140,27 @@ void GsInstance::takePlaceInScene() {
     do
         before = before->prevLeaf ? before->prevLeaf : before->owner->leafBefore();
     while (before && before->sceneOrder == 0);
-    GsViewWalk::SceneOrder& latest = view()->walk().sceneOrder;
-    if (!before || before->sceneOrder != latest.order) { // else there is still nothing between it and the next
+    auto& gaps = view()->walk().sceneGaps;
+    auto known = before ? std::ranges::find(gaps, before->sceneOrder, &GsViewWalk::SceneGap::order) : gaps.end();
+    if (known == gaps.end()) {
         const GsInstance* after = nextInScene();
-        latest.next = after ? after->sceneOrder : kEnd;
+        const double start = before ? before->sceneOrder : -kEnd, end = after ? after->sceneOrder : kEnd;
+        for (GsViewWalk::SceneGap& gap : gaps)
+            if (gap.order > start && gap.order < end)
+                gap = {}; // behind an instance that is gone
+        known = gaps.end() - 1;
+        *known = {0, end};
     }
-    const double from = before ? before->sceneOrder : latest.next == kEnd ? 0 : latest.next - 2 * kSceneGap;
-    if (latest.next - from < 1)
-        latest.next = makeRoomAfter(from);
-    sceneOrder = from + (latest.next == kEnd ? kSceneGap : std::min(1.0, (latest.next - from) / 256));
-    latest.order = sceneOrder;
+    std::rotate(gaps.begin(), known, known + 1);
+    GsViewWalk::SceneGap& gap = gaps.front();
+    const double from = before ? before->sceneOrder : gap.next == kEnd ? 0 : gap.next - 2 * kSceneGap;
+    if (gap.next - from < 1) {
+        const double next = makeRoomAfter(from);
+        gaps = {}; // their ends may have moved
+        gap.next = next;
+    }
+    sceneOrder = from + (gap.next == kEnd ? kSceneGap : std::min(1.0, (gap.next - from) / 256));
+    gap.order = sceneOrder;
     if (before && before->has(kPooled))
         GsInstancePool::of(before->renderNode.Get())->changed(*view());
 }

@@ -96,7 +96,7 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         freeCameraDependentDrawStates();
         m_recordCameraDependent = true;
         m_walk.mainWalkRunning = true;
-        m_walk.sceneOrder = {};
+        m_walk.sceneGaps = {};
         refreshViewingTolerance();
         if (m_drawView && m_device && m_device->kind() != GsDevice::kOffscreen)
             PerfLog_WriteWqsMainThreadParameteredEvent(
