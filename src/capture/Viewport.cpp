@@ -50,7 +50,7 @@ void Viewport::getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRi
     camera.setProjection(0);
     camera.refresh();
     const KV_Matrix toDevice = multiplyKvMatrix(camera.projectionMatrix().value, camera.deviceMatrix().value);
-    const ZxGeMatrix3d toEye = toGeMatrix(toDevice).inverse();
+    const ZxGeMatrix3d toEye = copyKvMatrixToGeMatrix(toDevice).inverse();
     // The camera knows the viewport's size, not its place in the device.
     const ZxGePoint3d low = toEye * ZxGePoint3d(0, 0, 0);
     const ZxGePoint3d high = toEye * ZxGePoint3d(double(rect.right) - rect.left, double(rect.top) - rect.bottom, 0);

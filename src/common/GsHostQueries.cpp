@@ -2,11 +2,13 @@
 
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbDatabase.h"
+#include "host/ZxDbDictionary.h"
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbGlobals.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbSymbolUtilities.h"
 #include "host/ZxDbViewport.h"
 #include "host/ZxRxVariablesDictionary.h"
@@ -53,6 +55,27 @@ bool isLinetypedEntityInBlock(const ZxGiDrawable* object) {
     const bool isLayout = block->isLayout();
     block->close();
     return !isLayout;
+}
+
+bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype) {
+    bool found = false;
+    ZxDbDictionary* entries = nullptr;
+    if (zxdbOpenObject(entries, linetype.extensionDictionary(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
+        found = entries->has(L"EXTLSDEF");
+        entries->close();
+    }
+    for (int dash = 0; dash < linetype.numDashes() && !found; ++dash)
+        found = !linetype.shapeStyleAt(dash).isNull();
+    return found;
+}
+
+bool hasExtLineStyleDef(ZxDbObjectId linetype) {
+    ZxDbLinetypeTableRecord* record = nullptr;
+    if (linetype.isNull() || zxdbOpenObject(record, linetype, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
+        return false;
+    const bool found = hasExtLineStyleDef(*record);
+    record->close();
+    return found;
 }
 
 bool isNotOwnedBy(ZxDbObjectId id, ZxDbObjectId owner) {

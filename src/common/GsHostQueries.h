@@ -6,6 +6,7 @@
 
 class ZxDbDatabase;
 class ZxDbGlobals;
+class ZxDbLinetypeTableRecord;
 class ZxGiDrawable;
 class ZxGsHostViewport;
 
@@ -20,6 +21,9 @@ bool usesByBlockLinetype(const ZxGiDrawable* object);
 bool usesByLayerLinetype(const ZxGiDrawable* object);
 /// Whether an entity with a linetype belongs to a block definition, neither to model space nor to a sheet.
 bool isLinetypedEntityInBlock(const ZxGiDrawable* object);
+/// Whether a linetype has shapes or an outside definition, which only the host's engine can draw.
+bool hasExtLineStyleDef(ZxDbObjectId linetype);
+bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype);
 /// Also true for what is no entity or can't be read.
 bool isNotOwnedBy(ZxDbObjectId object, ZxDbObjectId owner);
 /// The folder of the drawing; empty while the host has none.

@@ -17,7 +17,7 @@ KV_Matrix toKvMatrix(const ZxGeMatrix3d& matrix) {
     return result;
 }
 
-ZxGeMatrix3d toGeMatrix(const KV_Matrix& matrix) {
+ZxGeMatrix3d copyKvMatrixToGeMatrix(const KV_Matrix& matrix) {
     ZxGeMatrix3d result;
     if (matrix)
         for (int row = 0; row < 4; ++row)

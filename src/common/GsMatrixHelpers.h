@@ -16,7 +16,7 @@ struct GsIntRect;
 
 KV_Matrix toKvMatrix(const ZxGeMatrix3d& matrix);
 /// An empty handle gives the identity.
-ZxGeMatrix3d toGeMatrix(const KV_Matrix& matrix);
+ZxGeMatrix3d copyKvMatrixToGeMatrix(const KV_Matrix& matrix);
 /// First a, then b.
 KV_Matrix multiplyKvMatrix(const KV_Matrix& a, const KV_Matrix& b);
 KV_Matrix translationKvMatrix(double x, double y, double z);

@@ -1,5 +1,6 @@
 #include "common/GsGlobals.h"
 #include "common/GsHostQueries.h"
+#include "common/Scoped.h"
 #include "common/assertMainThread.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbLayerTableRecord.h"
@@ -22,19 +23,6 @@
 #include <utility>
 
 namespace {
-
-/// Sets a value for the length of a scope.
-template <typename T>
-class Scoped {
-public:
-    Scoped(T& place, T value) : m_place(place), m_former(std::exchange(place, value)) {}
-    ~Scoped() { m_place = m_former; }
-    Scoped(const Scoped&) = delete;
-
-private:
-    T& m_place;
-    T m_former;
-};
 
 /// More single changes than this aren't worth keeping apart.
 constexpr size_t kMaxPendingChanges = 50;

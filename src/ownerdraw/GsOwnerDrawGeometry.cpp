@@ -154,7 +154,7 @@ bool GsOwnerDrawGeometry::SelectTest(ADrawContext& context, SelectionContext& se
         return ZxGePoint3d(double(p.x), double(p.y), double(p.z));
     };
     const KV_Matrix matrix = toKvMatrix(world ? Matrix4<double>(*world) : context.ExactWorldMatrix());
-    const ZxGeMatrix3d toWorld = toGeMatrix(matrix);
+    const ZxGeMatrix3d toWorld = copyKvMatrixToGeMatrix(matrix);
     if (selector->begin(corner(0), corner(1), matrix, scope ? &nowhere : nullptr) && !selector->isDone())
         while (!context.Abort() && selector->next()) {
             const float* box = selector->currentBox();

@@ -55,5 +55,5 @@ ZxGeMatrix3d computeOwnerDrawWorldToDevice(const OwnerDrawTargetInfo& target) {
         buildDeviceMatrix(kDepthBits, int(target.left), int(target.top), int(target.right), int(target.bottom), 1,
                           width > 0 ? height / width : 1, geometry.nearFraction, true, geometry.perspective);
     const VYR::Devices::ARenderCamera& camera = *target.drawView.camera().renderCamera();
-    return toGeMatrix(window) * toHostMatrix(camera.ProjectionMatrix()) * toHostMatrix(camera.ViewMatrix());
+    return copyKvMatrixToGeMatrix(window) * toHostMatrix(camera.ProjectionMatrix()) * toHostMatrix(camera.ViewMatrix());
 }

@@ -4,6 +4,7 @@
 #include "rendernodes/styles/GsLinePatterns.h"
 #include "scene/state/GsAttributeBundle.h"
 #include "scene/state/GsRendition.h"
+#include "scene/state/GsTraitsStack.h"
 #include "shading/GsMaterial.h"
 #include "worlds/GsLayerColorContext.h"
 
@@ -24,9 +25,11 @@ class IAssetInstance;
 /// nothing is changed by it. Main thread.
 class GsAttributeContext {
 public:
-    /// The attribute groups that the nodes of lines and of faces depend on. Their colours by layer follow the layer by
-    /// themselves.
-    enum Dependencies : uint32_t { kLineDependencies = 0x4A47, kFaceDependencies = 0x4BD7 };
+    /// The attribute groups that the nodes of lines and of faces depend on.
+    enum Dependencies : uint32_t {
+        kLineDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kVisualStyle | GsTraitsStack::kLineWeight,
+        kFaceDependencies = +kLineDependencies | GsTraitsStack::kMaterial
+    };
 
     explicit GsAttributeContext(GsViewState& view);
     GsAttributeContext(const GsAttributeContext&) = delete;

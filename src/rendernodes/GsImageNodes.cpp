@@ -37,7 +37,9 @@ using VYR::Tessaro::RasterResolution;
 namespace {
 
 /// Attribute groups (GsTraitsStack::AttributeGroup). A ray-traced picture has a style of its own.
-constexpr uint32_t kRasterDependencies = 0x4A43 | GsTraitsStack::kVisualStyle, kImageDependencies = 0x4B93;
+constexpr uint32_t kRasterDependencies =
+    GsTraitsStack::kOfPrimitives | GsTraitsStack::kLineWeight | GsTraitsStack::kVisualStyle;
+constexpr uint32_t kImageDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kMaterial;
 
 void configureImageNode(ImageNode2<double>& node, GsAttributeContext& context) {
     node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));

@@ -9,20 +9,12 @@
 #include "render/scene/APrimitiveNode.h"
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/styles/GsRasterizerOverrides.h"
+#include "scene/state/GsTraitsStack.h"
 #include "worlds/GsIntersectEdgeProps.h"
 
 using namespace VYR::Graphics;
 
 namespace {
-
-/// Attribute groups that each kind of comparison goes by.
-enum Mask : uint32_t {
-    kMatrixMask = 0x200,
-    kStyleIdMask = 0x4,
-    kAppearance = 0x17,
-    kDrawOrderMask = 0x800,
-    kKerningMask = 0x2000
-};
 
 constexpr uint8_t kStyleIdEnd = 128;
 
@@ -135,7 +127,7 @@ uint32_t GsNodeChangePacket::syncLayer() {
 }
 
 uint32_t GsNodeChangePacket::syncMatrix(ChangePacket& packet) const {
-    if (!(m_mask & kMatrixMask))
+    if (!(m_mask & GsTraitsStack::kTransform))
         return 0;
     packet.NewDoubleMatrix(matrix, m_strategy);
     return Matrix;
@@ -171,7 +163,7 @@ uint32_t GsNodeChangePacket::syncStyle(ChangePacket& packet) const {
 
 uint32_t GsNodeChangePacket::syncFaces(GsItemChangePacket& packet, GeometryNode& target) {
     uint32_t flags = syncMatrix(packet) | syncStyle(packet);
-    if (m_mask & kAppearance) {
+    if (m_mask & GsTraitsStack::kAppearance) {
         if (target.EffectInst() != effect.Get()) {
             packet.NewEffectInstance(effect.Get());
             flags |= EffectOrStyleId;
@@ -180,7 +172,7 @@ uint32_t GsNodeChangePacket::syncFaces(GsItemChangePacket& packet, GeometryNode&
     }
     if (m_mask & 0x15)
         flags |= syncColors() | syncRasterizerState() | syncIntersectionEdges();
-    if ((m_mask & kStyleIdMask) && styleId >= 0 && styleId != target.StyleID()) {
+    if ((m_mask & GsTraitsStack::kVisualStyle) && styleId >= 0 && styleId != target.StyleID()) {
         packet.styleId = uint8_t(styleId);
         flags |= EffectOrStyleId;
     }
@@ -206,7 +198,7 @@ AutoPtr<IChangePacket> GsLineNodeChangePacket::makeRenderPacket() {
         flags |= syncColors();
     if (m_mask & 0x6)
         flags |= syncNodeFlags();
-    if ((m_mask & kStyleIdMask) && styleId >= 0 && styleId != target->StyleID()) {
+    if ((m_mask & GsTraitsStack::kVisualStyle) && styleId >= 0 && styleId != target->StyleID()) {
         packet->styleId = uint8_t(styleId);
         flags |= EffectOrStyleId;
     }
@@ -254,7 +246,7 @@ AutoPtr<IChangePacket> GsCurveNodeChangePacket::makeRenderPacket() {
         return nullptr;
     const AutoPtr<GsCurveChangePacket> packet = new GsCurveChangePacket(target);
     uint32_t flags = syncMatrix(*packet);
-    if (m_mask & kAppearance) {
+    if (m_mask & GsTraitsStack::kAppearance) {
         if (target->EffectInst() != effect.Get()) {
             packet->NewEffect(effect.Get());
             flags |= EffectOrStyleId;
@@ -265,9 +257,9 @@ AutoPtr<IChangePacket> GsCurveNodeChangePacket::makeRenderPacket() {
         flags |= syncColors() | syncIntersectionEdges();
     if (!m_filled)
         flags |= syncStyle(*packet);
-    else if (m_mask & kAppearance)
+    else if (m_mask & GsTraitsStack::kAppearance)
         flags |= syncColors() | syncRasterizerState();
-    if ((m_mask & kStyleIdMask) && styleId >= 0 && styleId != target->StyleID()) {
+    if ((m_mask & GsTraitsStack::kVisualStyle) && styleId >= 0 && styleId != target->StyleID()) {
         packet->styleId = uint8_t(styleId);
         flags |= EffectOrStyleId;
     }
@@ -285,7 +277,7 @@ AutoPtr<IChangePacket> GsTextNodeChangePacket::makeRenderPacket() {
         return nullptr;
     const AutoPtr<VYR::Text::TextChangePacket> packet = target->NewChangePacket();
     uint32_t flags = syncMatrix(*packet);
-    if (m_mask & kAppearance) {
+    if (m_mask & GsTraitsStack::kAppearance) {
         if (!(target->DefaultTextStyle().Color == textColor)) {
             packet->NewTextColor(textColor);
             flags |= ChildrenAdded; // for texts: a new colour
@@ -297,11 +289,11 @@ AutoPtr<IChangePacket> GsTextNodeChangePacket::makeRenderPacket() {
         }
         flags |= syncNodeFlags() | syncColors() | syncRasterizerState();
     }
-    if ((m_mask & kDrawOrderMask) && target->UseDrawOrderZ() != usesDrawOrderZ) {
+    if ((m_mask & GsTraitsStack::kDrawOrder) && target->UseDrawOrderZ() != usesDrawOrderZ) {
         packet->NewDrawOrderZ(usesDrawOrderZ);
         flags |= ChildrenRemoved; // for texts: depth by draw order
     }
-    if (m_mask & kKerningMask) {
+    if (m_mask & GsTraitsStack::kDeviceSettings) {
         packet->NewFontKerning(fontKerning);
         flags |= KerningChange;
     }

@@ -29,7 +29,8 @@ using namespace VYR::Graphics;
 namespace {
 
 /// Attribute groups (GsTraitsStack::AttributeGroup).
-constexpr uint32_t kOwnerDrawDependencies = 0x4BDB, kGdiDependencies = 0x4A43 | GsTraitsStack::kView;
+constexpr uint32_t kGdiDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kLineWeight | GsTraitsStack::kView;
+constexpr uint32_t kOwnerDrawDependencies = kGdiDependencies | GsTraitsStack::kMaterial;
 
 /// Such geometry draws itself, effects and all.
 AutoPtr<VYR::Devices::RenderItem> itemOf(VYR::Devices::SimpleMesh& geometry, VYR::Devices::EffectInstance* effect) {

@@ -22,6 +22,7 @@
 #include "rendernodes/styles/GsLineNodeAttributes.h"
 #include "rendernodes/styles/GsNodeStyleId.h"
 #include "rendernodes/styles/GsStockEffects.h"
+#include "scene/state/GsTraitsStack.h"
 
 #include <algorithm>
 #include <array>
@@ -29,11 +30,6 @@
 using namespace VYR::Graphics;
 
 namespace {
-
-/// What has changed (GsTraitsStack::AttributeGroup) that colours, effects, states and flags follow.
-constexpr uint32_t kAppearance = 0x17;
-constexpr uint32_t kPlaceChanged = 0x200;
-constexpr uint32_t kStyleChanged = 0x4;
 
 AutoPtr<GeometryNodeDouble> createLineNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                            uint32_t lineOptions, const KV_Segment_Set& points, EffectInstance* effect,
@@ -119,11 +115,11 @@ AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext&
 } // namespace
 
 void fillChangePacket(GsNodeChangePacket& packet, GsAttributeContext& context, const ARenderNode* node) {
-    if (packet.mask() & kPlaceChanged)
+    if (packet.mask() & GsTraitsStack::kTransform)
         packet.matrix = context.worldMatrix();
-    if (packet.mask() & kAppearance)
+    if (packet.mask() & GsTraitsStack::kAppearance)
         packet.nodeFlags = computeRenderFlags(context, true);
-    if (packet.mask() & kStyleChanged)
+    if (packet.mask() & GsTraitsStack::kVisualStyle)
         if (const auto id = computeNodeStyleId(context.drawContext(), const_cast<ARenderNode*>(node)))
             packet.styleId = *id;
     setLayerIdAttachment(packet.attachments, context.layerId());
@@ -198,7 +194,7 @@ GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder
                                                    uint32_t vertexColors, uint32_t mask) {
     const GsPtr<GsLineNodeChangePacket> packet(
         new GsLineNodeChangePacket(node, owner, mask, localeStrategyOf(context)));
-    if (mask & kAppearance) {
+    if (mask & GsTraitsStack::kAppearance) {
         packet->effect = acquireLineEffect(builder, context, lineOptions, vertexColors, context.colorIsUnset());
         applyLineColorAttachments(packet->attachments, context);
         applyOccludedEdgeColor(packet->attachments, context);
@@ -232,7 +228,7 @@ GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext&
     const AutoPtr<EffectInstance> effect = selectShellEffect(builder, context, shell);
     packet->mesh = buildShellMesh(context, effect.Get(), shell);
     packet->style = selectEdgeStyleGraph(builder, context, shell);
-    if (mask & kAppearance) {
+    if (mask & GsTraitsStack::kAppearance) {
         packet->effect = effect;
         applyFaceAttachments(builder, packet->attachments, context, packet->style);
     }
@@ -315,7 +311,7 @@ GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& build
                                                      bool filled, uint32_t mask) {
     const GsPtr<GsCurveNodeChangePacket> packet(
         new GsCurveNodeChangePacket(node, owner, mask, filled, localeStrategyOf(context)));
-    if (mask & kAppearance) {
+    if (mask & GsTraitsStack::kAppearance) {
         applyIntersectionEdgeProperties(packet->attachments, context);
         applyOccludedEdgeColor(packet->attachments, context);
         if (filled) {

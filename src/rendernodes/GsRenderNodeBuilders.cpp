@@ -43,14 +43,13 @@ namespace {
 /// Attribute groups (GsTraitsStack::AttributeGroup) by what is drawn.
 enum Dependencies : uint32_t {
     kLineDependencies = GsAttributeContext::kLineDependencies,
-    kPointDependencies = 0x4A43,
-    kFaceDependencies = 0x4B97,
+    kPointDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kLineWeight,
+    kFaceDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kVisualStyle | GsTraitsStack::kMaterial,
     kSolidDependencies = GsAttributeContext::kFaceDependencies,
-    kMaterialDependency = 0x20,
 };
 
 uint32_t faceDependencies(GsAttributeContext& context) {
-    return kFaceDependencies | (usesAdvancedGoochMaterial(context) ? +kMaterialDependency : 0u);
+    return kFaceDependencies | (usesAdvancedGoochMaterial(context) ? +GsTraitsStack::kLights : 0u);
 }
 
 template <typename Node, typename Model>

@@ -6,11 +6,11 @@
 #include "render/scene/IChangePacket.h"
 #include "scene/GsDeviceState.h"
 #include "scene/GsViewState.h"
+#include "worlds/GsWorldTypes.h"
 
 #include <utility>
 
 namespace {
-constexpr uint32_t spriteWorld = 2;
 /// The worlds of the host's render types 1 to 6.
 constexpr std::initializer_list<uint32_t> worldsOfRenderType[] = {{2},          {3}, {4, 5}, {6, 7, 8, 9, 11},
                                                                   {12, 13, 14}, {15}};
@@ -26,14 +26,14 @@ GsChangePacketQueue& GsChangePacketCollector::queue() {
 }
 
 void GsChangePacketCollector::markFilled(uint32_t worldType, int64_t key) {
-    if (worldType == spriteWorld)
+    if (worldType == GsWorldType::Sprite)
         m_filledSprites.insert(key);
     else
         m_filled[worldType] = true;
 }
 
 bool GsChangePacketCollector::isEmptyWorld(uint32_t worldType, int64_t key) const {
-    return worldType == spriteWorld ? !m_filledSprites.contains(key) : !m_filled[worldType];
+    return worldType == GsWorldType::Sprite ? !m_filledSprites.contains(key) : !m_filled[worldType];
 }
 
 void GsChangePacketCollector::pushPacket(uint32_t worldType, int64_t key, const GsPtr<GsChangePacket>& packet) {

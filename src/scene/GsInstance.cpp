@@ -18,6 +18,7 @@
 #include "scene/GsViewModelEntry.h"
 #include "scene/GsViewState.h"
 #include "worlds/GsDrawableRenderNode.h"
+#include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
 #include <atomic>
@@ -32,7 +33,6 @@ using VYR::Objects::AutoPtr;
 namespace {
 
 const VYR::Objects::UString* const instanceKey = VYR::Objects::Intern(L"GsInstanceAttachment");
-enum World : uint32_t { kMainWorld = 0, kDirectWorld = 3, kTransientWorld = 21 };
 constexpr uint32_t selfMadePacket = 0x8000;
 constexpr uint32_t drawnWhileInteractive = 0x8; // render flag
 
@@ -44,7 +44,10 @@ std::vector<std::unique_ptr<GsInstance>>& pending() {
 std::atomic<bool> immediateRelease{false};
 
 /// Worlds that outlive the view's walk: there a node can't wait to be taken out with the next pass.
-bool isLeftAtOnce(uint32_t worldType) { return worldType <= 2 || (worldType >= 12 && worldType <= 14); }
+bool isLeftAtOnce(uint32_t worldType) {
+    return worldType <= GsWorldType::Sprite ||
+           (worldType >= GsWorldType::DirectTopMostBelowSymbols && worldType <= GsWorldType::DirectTopMostAboveSymbols);
+}
 
 void attachBackPointer(ARenderNode* node, GsInstance* instance) { node->SetVoidAttachment(instanceKey, instance); }
 
@@ -102,7 +105,7 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
     if (renderNode && renderNode.Get() != node && !has(kPassMapped))
         removeFromWorld(false);
     setNodeMode(kGeometryNode);
-    if (worldType() == kMainWorld && owner) {
+    if (worldType() == GsWorldType::Main && owner) {
         if (sceneOrder == 0)
             takePlaceInScene();
         VYR::Graphics::ASpatialCell::SetOrder(*node, sceneOrder);
@@ -140,16 +143,27 @@ void GsInstance::takePlaceInScene() {
     do
         before = before->prevLeaf ? before->prevLeaf : before->owner->leafBefore();
     while (before && before->sceneOrder == 0);
-    GsViewWalk::SceneOrder& latest = view()->walk().sceneOrder;
-    if (!before || before->sceneOrder != latest.order) { // else there is still nothing between it and the next
+    auto& gaps = view()->walk().sceneGaps;
+    auto known = before ? std::ranges::find(gaps, before->sceneOrder, &GsViewWalk::SceneGap::order) : gaps.end();
+    if (known == gaps.end()) {
         const GsInstance* after = nextInScene();
-        latest.next = after ? after->sceneOrder : kEnd;
+        const double start = before ? before->sceneOrder : -kEnd, end = after ? after->sceneOrder : kEnd;
+        for (GsViewWalk::SceneGap& gap : gaps)
+            if (gap.order > start && gap.order < end)
+                gap = {}; // behind an instance that is gone
+        known = gaps.end() - 1;
+        *known = {0, end};
     }
-    const double from = before ? before->sceneOrder : latest.next == kEnd ? 0 : latest.next - 2 * kSceneGap;
-    if (latest.next - from < 1)
-        latest.next = makeRoomAfter(from);
-    sceneOrder = from + (latest.next == kEnd ? kSceneGap : std::min(1.0, (latest.next - from) / 256));
-    latest.order = sceneOrder;
+    std::rotate(gaps.begin(), known, known + 1);
+    GsViewWalk::SceneGap& gap = gaps.front();
+    const double from = before ? before->sceneOrder : gap.next == kEnd ? 0 : gap.next - 2 * kSceneGap;
+    if (gap.next - from < 1) {
+        const double next = makeRoomAfter(from);
+        gaps = {}; // their ends may have moved
+        gap.next = next;
+    }
+    sceneOrder = from + (gap.next == kEnd ? kSceneGap : std::min(1.0, (gap.next - from) / 256));
+    gap.order = sceneOrder;
     if (before && before->has(kPooled))
         GsInstancePool::of(before->renderNode.Get())->changed(*view());
 }
@@ -174,7 +188,7 @@ double GsInstance::makeRoomAfter(double order) {
         if (instance->has(kAttachDeferred) || instance->has(kHandedToCollector) || instance->has(kOwnedByParent))
             VYR::Graphics::ASpatialCell::SetOrder(*instance->renderNode, place);
         else
-            view()->packets().pushPacket(kMainWorld, int64_t(instance->state()),
+            view()->packets().pushPacket(GsWorldType::Main, int64_t(instance->state()),
                                          new GsSceneOrderPacket(instance->renderNode.Get(), place));
     }
     return order + step;
@@ -344,7 +358,7 @@ void GsInstance::removeFromWorld(bool nodePacket) {
         if (!has(kHandedToCollector))
             remove(worldType(), key);
         if (!has(kHandedToCollector) && has(kTransientSelectable))
-            remove(kTransientWorld, 0);
+            remove(GsWorldType::TransientSelection, 0);
     } else if (nodeMode() == kLightInstance) {
         GsDrawThread* drawThread = GsGlobals::get().drawThread;
         GsDrawView* drawView = view->drawView();
@@ -377,7 +391,7 @@ void GsInstance::attachOrDefer() {
 }
 
 void GsInstance::findNeighbours(AutoPtr<ARenderNode>& before, AutoPtr<ARenderNode>& after) const {
-    if (worldType() != kDirectWorld)
+    if (worldType() != GsWorldType::Direct)
         return;
     const auto stands = [&](const GsInstance* leaf) {
         return leaf->has(kAttached) && !leaf->has(kQueuedForRelease) && leaf->worldType() == worldType() &&
@@ -414,7 +428,7 @@ void GsInstance::enterWorld() {
             findNeighbours(before, after);
             packets.pushRenderOrderChange(worldType(), key, node.Get(), before.Get(), after.Get());
             if (has(kTransientSelectable))
-                packets.pushRenderOrderChange(kTransientWorld, 0, node.Get(), nullptr, nullptr);
+                packets.pushRenderOrderChange(GsWorldType::TransientSelection, 0, node.Get(), nullptr, nullptr);
         }
     } else if (nodeMode() == kLightInstance && view->drawView()) {
         const GsSceneModel* model = owner->model();

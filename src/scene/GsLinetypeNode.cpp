@@ -1,5 +1,6 @@
 #include "scene/GsLinetypeNode.h"
 
+#include "common/GsHostQueries.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbLinetypeTableRecord.h"
@@ -21,20 +22,6 @@ void GsLinetypeNode::invalidateSelf(uint32_t) {
 }
 
 namespace {
-/// Whether a linetype is more than dashes and gaps: it has shapes, or a style of its own.
-bool isComplexRecord(const ZxDbLinetypeTableRecord& record) {
-    ZxDbDictionary* entries = nullptr;
-    if (zxdbOpenObject(entries, record.extensionDictionary(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
-        const bool hasStyle = entries->has(L"EXTLSDEF");
-        entries->close();
-        if (hasStyle)
-            return true;
-    }
-    for (int dash = 0; dash < record.numDashes(); ++dash)
-        if (!record.shapeStyleAt(dash).isNull())
-            return true;
-    return false;
-}
 uint64_t dashesKeyOf(const ZxDbLinetypeTableRecord& record) {
     static const VYR::Objects::UString* const kind = VYR::Objects::Intern(L"linetype dashes");
     std::vector<double> dashes;
@@ -63,7 +50,7 @@ bool GsLinetypeNode::regenerate(GsViewState& view) {
         m_linetypeFlags |= kContinuous;
         return true;
     }
-    if (record && isComplexRecord(*record))
+    if (record && hasExtLineStyleDef(*record))
         m_linetypeFlags |= kComplex;
     m_linetypeFlags |= id == database->byLayerLinetype()      ? kByLayer
                        : id == database->byBlockLinetype()    ? kByBlock

@@ -15,7 +15,7 @@ void GsTraversalRequest::clearTransforms() {
 }
 
 void GsTraversalRequest::pushTransform(const KV_Matrix& matrix) {
-    transforms.push_back(transforms.back() * toGeMatrix(matrix));
+    transforms.push_back(transforms.back() * copyKvMatrixToGeMatrix(matrix));
     isIdentity = transforms.back().isEqualTo(ZxGeMatrix3d::kIdentity);
 }
 

@@ -96,7 +96,7 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         freeCameraDependentDrawStates();
         m_recordCameraDependent = true;
         m_walk.mainWalkRunning = true;
-        m_walk.sceneOrder = {};
+        m_walk.sceneGaps = {};
         refreshViewingTolerance();
         if (m_drawView && m_device && m_device->kind() != GsDevice::kOffscreen)
             PerfLog_WriteWqsMainThreadParameteredEvent(
@@ -359,7 +359,7 @@ int GsView::testBoundsParallel(const GsBounds& bounds) {
     const GsBounds& volume = m_parameters.deviceClipBox.value;
     if (m_walk.renditions.empty() || volume.isEmpty())
         return 1;
-    const GsBounds box = transformBoxByMatrix(bounds, toGeMatrix(m_transforms.topToDevice(m_parameters)));
+    const GsBounds box = transformBoxByMatrix(bounds, copyKvMatrixToGeMatrix(m_transforms.topToDevice(m_parameters)));
     bool inside = box.min[0] >= volume.min[0] && box.max[0] <= volume.max[0] && box.min[1] >= volume.min[1] &&
                   box.max[1] <= volume.max[1];
     bool outside = box.max[0] < volume.min[0] || box.min[0] > volume.max[0] || box.max[1] < volume.min[1] ||
@@ -367,7 +367,7 @@ int GsView::testBoundsParallel(const GsBounds& bounds) {
     if (!m_walk.forcedWalk) {
         // The box of the clip depths runs from the front to the back; which is the lower end depends on the device.
         const double front =
-            toGeMatrix(m_parameters.camera.deviceMatrix().value)(2, 2) >= 0 ? volume.min[2] : volume.max[2];
+            copyKvMatrixToGeMatrix(m_parameters.camera.deviceMatrix().value)(2, 2) >= 0 ? volume.min[2] : volume.max[2];
         const double back = front == volume.min[2] ? volume.max[2] : volume.min[2];
         const bool growing = back >= front;
         if (m_parameters.frontClipOn) {

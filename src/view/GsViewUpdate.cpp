@@ -4,6 +4,7 @@
 #include "common/GsDiagnosticSwitches.h"
 #include "common/GsGlobals.h"
 #include "common/GsMatrixHelpers.h"
+#include "common/Scoped.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/attributes/GsPlotStyles.h"
@@ -51,24 +52,6 @@
 namespace {
 
 constexpr uint32_t kTypes = GsViewInvalidation::kRenderTypes;
-/// Belongs to no render type.
-constexpr uint32_t kCommonWorld = 19;
-
-/// Sets a flag until the end of the scope, then puts it back.
-template <typename T>
-class Scoped {
-public:
-    template <typename Value>
-    Scoped(T& target, Value value) : m_target(target), m_saved(target) {
-        m_target = value;
-    }
-    ~Scoped() { m_target = m_saved; }
-    Scoped(const Scoped&) = delete;
-
-private:
-    T& m_target;
-    T m_saved;
-};
 
 GsDrawThread* drawThread() { return GsGlobals::get().drawThread; }
 
@@ -173,7 +156,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     for (uint32_t type = 0; type < kTypes; ++type)
         dirtyAreaOfRenderType(type, rects[type]);
     if (m_drawView)
-        m_packets->flushWorld(kCommonWorld);
+        m_packets->flushWorld(GsWorldType::Common);
     for (uint32_t type = 0; type < kTypes; ++type)
         if (m_entries[type].empty()) {
             m_invalidation.types[type].clear();
@@ -589,7 +572,7 @@ void GsView::publishViewportSnapshot(bool force) {
     const double setting = viewportSetting();
     const ZxGsClientViewInfo& info = m_viewport.clientInfo;
     const std::lock_guard lock(snapshot.mutex);
-    snapshot.mirror = toGeMatrix(m_parameters.mirrorMatrix());
+    snapshot.mirror = copyKvMatrixToGeMatrix(m_parameters.mirrorMatrix());
     snapshot.viewing = m_parameters.viewingMatrix();
     snapshot.projection = m_parameters.projectionMatrix();
     snapshot.viewportDevice = viewportDeviceMatrix();

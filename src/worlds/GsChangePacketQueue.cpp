@@ -2,13 +2,13 @@
 
 #include "render/scene/ChangePacket.h"
 #include "render/scene/GroupNode.h"
+#include "worlds/GsWorldTypes.h"
 
 #include <utility>
 
 namespace {
 enum ChangeFlag : uint32_t { kNodeAdded = 0x4000, kNodeRemoved = 0x8000 };
 enum GroupFlag : uint32_t { kChildAdded = 0x10000000, kChildRemoved = 0x20000000 };
-constexpr uint32_t childChangeWorld = 20;
 } // namespace
 
 GsChangePacketQueue::GsChangePacketQueue() { m_entries.reserve(kFull + 128); }
@@ -29,14 +29,14 @@ void GsChangePacketQueue::push(uint32_t worldType, int64_t key, const GsPtr<GsCh
 
 void GsChangePacketQueue::pushAddNode(uint32_t worldType, int64_t key, VYR::Graphics::ARenderNode* node) {
     m_entries.push_back({worldType, key, GsChangePacketEntry::kAdd, new GsAddNodePacket(node)});
-    m_mainCount += worldType == 0;
-    m_addCount += worldType == 0;
+    m_mainCount += worldType == GsWorldType::Main;
+    m_addCount += worldType == GsWorldType::Main;
 }
 
 void GsChangePacketQueue::pushRemoveNode(uint32_t worldType, int64_t key, VYR::Graphics::ARenderNode* node) {
     m_entries.push_back({worldType, key, GsChangePacketEntry::kRemove, new GsRemoveNodePacket(node)});
-    m_mainCount += worldType == 0;
-    m_removeCount += worldType == 0;
+    m_mainCount += worldType == GsWorldType::Main;
+    m_removeCount += worldType == GsWorldType::Main;
 }
 
 void GsChangePacketQueue::pushChildChange(bool add, VYR::Graphics::GroupNode* group,
@@ -51,7 +51,7 @@ void GsChangePacketQueue::pushChildChange(bool add, VYR::Graphics::GroupNode* gr
         packet->ChildToRemove(child);
     packet->mFlags |= add ? kChildAdded : kChildRemoved;
     if (isNew) {
-        push(childChangeWorld, 0, new GsVyrChangePacketWrapper(packet.Get()));
+        push(GsWorldType::Selection, 0, new GsVyrChangePacketWrapper(packet.Get()));
         m_lastGroupPacket = packet.Get();
     }
 }

@@ -27,6 +27,7 @@ enum Type : uint32_t {
     Contrast = 15,
     Hud = 16,
     Dynamic = 18,
+    Common = 19, ///< belongs to no model
     Selection = 20,
     TransientSelection = 21,
     Count = 22

@@ -158,7 +158,7 @@ TEST(Container, movesContentInPlaceOnlyAsAWhole) {
     EXPECT_EQ(line->box, box(10, 11));
     EXPECT_EQ(last->box, box(10, 11));
     EXPECT_EQ(inside->box, box(0, 1));
-    EXPECT_EQ(toGeMatrix(push->matrix())(0, 3), 11.0);
+    EXPECT_EQ(copyKvMatrixToGeMatrix(push->matrix())(0, 3), 11.0);
 }
 
 TEST(Container, clonesWhatCarriesAMarker) {

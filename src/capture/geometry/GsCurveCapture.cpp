@@ -190,7 +190,7 @@ ZxGeMatrix3d GsGeometryCollector::captureViewTransform(Arguments&&... arguments)
     m_pending.tessellateWithLinetype();
     const GsPtr<Push> push(new Push(std::forward<Arguments>(arguments)...));
     pushTransform(push);
-    return toGeMatrix(push->matrix());
+    return copyKvMatrixToGeMatrix(push->matrix());
 }
 
 ZxGeMatrix3d GsGeometryCollector::pushPositionTransform(uint32_t behaviour, const ZxGePoint3d& position) {

@@ -2,6 +2,8 @@
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
+#include "common/GsHostQueries.h"
+#include "common/Scoped.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbLinetypeTableRecord.h"
@@ -13,37 +15,6 @@
 
 #include <algorithm>
 #include <cmath>
-
-namespace {
-
-/// A scope's flag.
-class Raised {
-public:
-    explicit Raised(bool& flag) : m_flag(flag) { m_flag = true; }
-    ~Raised() { m_flag = false; }
-    Raised(const Raised&) = delete;
-
-private:
-    bool& m_flag;
-};
-
-} // namespace
-
-bool hasExtLineStyleDef(ZxDbObjectId linetype) {
-    ZxDbLinetypeTableRecord* record = nullptr;
-    if (linetype.isNull() || zxdbOpenObject(record, linetype, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
-        return false;
-    bool found = false;
-    ZxDbDictionary* dictionary = nullptr;
-    if (zxdbOpenObject(dictionary, record->extensionDictionary(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
-        found = dictionary->has(L"EXTLSDEF");
-        dictionary->close();
-    }
-    for (int dash = 0; dash < record->numDashes() && !found; ++dash)
-        found = !record->shapeStyleAt(dash).isNull();
-    record->close();
-    return found;
-}
 
 bool readExtLineStyleDef(const GsGeometryCollector& collector) {
     if (!LinetypeSwitches::hybrid)
@@ -128,7 +99,7 @@ void PendingLinetypePolyline::appendPendingLinetypePolyline(ZxDbObjectId linetyp
 bool PendingLinetypePolyline::tessellateWithLinetype() {
     if (m_engineBusy || m_flushing || isEmpty())
         return true;
-    const Raised flushing(m_flushing);
+    const Scoped flushing(m_flushing, true);
     bool drawnByEngine = false;
     if (m_collector.linetypeDecision == GsGeometryCollector::kHostEngine) {
         drawnByEngine = runEngine();

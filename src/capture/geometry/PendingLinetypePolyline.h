@@ -73,8 +73,6 @@ private:
     bool m_engineBusy = false;
 };
 
-/// Whether a linetype has shapes or an outside definition, which only the host's engine can draw.
-bool hasExtLineStyleDef(ZxDbObjectId linetype);
 /// Whether the host's engine draws the linetype of what the collector records now.
 bool readExtLineStyleDef(const GsGeometryCollector& collector);
 

@@ -1,6 +1,6 @@
 #include "capture/geometry/RunningDashes.h"
 
-#include "capture/geometry/PendingLinetypePolyline.h"
+#include "common/GsHostQueries.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 

@@ -121,7 +121,7 @@ ZxGeMatrix3d GsCommonGeometry::pushViewTransform(GsPtr<Push> push, bool replaces
         return {};
     m_context.record(GsPtr<GsDrawable>(push.get()));
     ++m_context.openTransforms;
-    const ZxGeMatrix3d matrix = toGeMatrix(push->matrix());
+    const ZxGeMatrix3d matrix = copyKvMatrixToGeMatrix(push->matrix());
     const std::lock_guard lock(m_context.view.mutex);
     std::vector<ZxGeMatrix3d>& stack = m_context.view.modelTransforms;
     stack.push_back(replaces ? matrix : stack.back() * matrix);

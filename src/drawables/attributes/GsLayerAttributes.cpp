@@ -1,5 +1,6 @@
 #include "drawables/attributes/GsLayerAttributes.h"
 
+#include "common/GsHostQueries.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbFunctions.h"
@@ -88,26 +89,6 @@ void GsLayerAttributes::applyAttribute(GsDrawable& attribute) {
     }
 }
 
-namespace {
-/// Whether a linetype has more than dashes and gaps: shapes, or a style of its own.
-bool isComplexLinetype(ZxDbObjectId id) {
-    ZxDbLinetypeTableRecord* linetype = nullptr;
-    if (id.isNull() || zxdbOpenObject(linetype, id, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
-        return false;
-    bool complex = false;
-    for (int i = 0; i < linetype->numDashes() && !complex; ++i)
-        complex = !linetype->shapeStyleAt(i).isNull();
-    ZxDbDictionary* entries = nullptr;
-    if (!complex &&
-        zxdbOpenObject(entries, linetype->extensionDictionary(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
-        complex = entries->has(L"EXTLSDEF");
-        entries->close();
-    }
-    linetype->close();
-    return complex;
-}
-} // namespace
-
 uint32_t compareLayerSnapshots(const GsLayerAttributesSnapShot& current, const GsLayerAttributesSnapShot& previous) {
     uint32_t changes = 0;
     const auto note = [&](bool differs, uint32_t change) { changes |= differs ? change : 0; };
@@ -120,7 +101,7 @@ uint32_t compareLayerSnapshots(const GsLayerAttributesSnapShot& current, const G
     note(!(current.transparency == previous.transparency), kLayerTransparency);
     if (current.linetypeId != previous.linetypeId) {
         changes |= kLayerLinetype;
-        note(isComplexLinetype(current.linetypeId) != isComplexLinetype(previous.linetypeId), kLayerLinetypeKind);
+        note(hasExtLineStyleDef(current.linetypeId) != hasExtLineStyleDef(previous.linetypeId), kLayerLinetypeKind);
     }
     note(current.furtherIds[0] != previous.furtherIds[0], kLayerId1);
     note(current.furtherIds[1] != previous.furtherIds[1], kLayerId2);

@@ -24,7 +24,7 @@ ZxGeVector3d toVector(const double3& v) { return {v.x, v.y, v.z}; }
 /// Sector and chord; any other arc of the host is open.
 int toArcType(uint32_t host) { return host == 1 || host == 2 ? int(host) : 0; }
 
-bool keepsRound(const KV_Matrix& matrix) { return toGeMatrix(matrix).isUniScaledOrtho(); }
+bool keepsRound(const KV_Matrix& matrix) { return copyKvMatrixToGeMatrix(matrix).isUniScaledOrtho(); }
 
 AutoPtr<Circle<double>> newCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled) {
     AutoPtr<Circle<double>> circle(new Circle<double>(toDouble3(centre), radius, toDouble3(normal)));
@@ -63,7 +63,7 @@ void GsCircle::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve
 void GsCircle::transformBy(const KV_Matrix& matrix) {
     if (changesNothing(matrix))
         return;
-    const ZxGeMatrix3d host = toGeMatrix(matrix);
+    const ZxGeMatrix3d host = copyKvMatrixToGeMatrix(matrix);
     const double3& normal = m_curve->Norm();
     const KV_Vector_D turned = matrix->transform_normal({normal.x, normal.y, normal.z});
     const double radius = m_curve->Radius();
@@ -97,7 +97,7 @@ void GsCircularArc::transformBy(const KV_Matrix& matrix) {
     const ZxGePoint3d centre = toPoint(m_curve->Centre());
     ZxGeCircArc3d arc(centre, toVector(m_curve->Norm()), (toPoint(m_curve->StartPoint()) - centre).normal(),
                       m_curve->Radius(), 0, m_curve->EndAngle() - m_curve->StartAngle());
-    arc.transformBy(toGeMatrix(matrix));
+    arc.transformBy(copyKvMatrixToGeMatrix(matrix));
     m_curve = newCircularArc(arc.center(), arc.startPoint(), arc.normal(), m_curve->ArcType(), arc.radius(),
                              arc.startAng(), arc.endAng(), m_curve->Fillable());
     resetInstances();

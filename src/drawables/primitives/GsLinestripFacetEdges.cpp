@@ -72,7 +72,7 @@ int64_t GsLinestripFacetEdges::gsMarker(int32_t index) const {
 }
 
 bool GsLinestripFacetEdges::canTransformBy(const KV_Matrix& matrix) const {
-    return toGeMatrix(matrix).isUniScaledOrtho();
+    return copyKvMatrixToGeMatrix(matrix).isUniScaledOrtho();
 }
 
 void GsLinestripFacetEdges::transformBy(const KV_Matrix& matrix) {

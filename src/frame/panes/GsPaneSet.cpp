@@ -34,13 +34,21 @@ struct PaneWorlds {
     int32_t first, second = -1, third = -1;
 };
 constexpr PaneWorlds kPaneWorlds[] = {
-    {GsPaneSet::kMain, 0, 1},          {GsPaneSet::kRayTrace, 0},
-    {GsPaneSet::kSprite, 2},           {GsPaneSet::kDirect, 3},
-    {GsPaneSet::kTransient, 4, 5},     {GsPaneSet::kTransientHalo, 4, 5},
-    {GsPaneSet::kHalo, 6, 8},          {GsPaneSet::kRolloverHalo, 7, 9, 10},
-    {GsPaneSet::kLegacyHighlight, 11}, {GsPaneSet::kTopMostBelow, 12},
-    {GsPaneSet::kSymbols, 13},         {GsPaneSet::kTopMostAbove, 14},
-    {GsPaneSet::kContrast, 15},        {GsPaneSet::kHud, 16},
+    {GsPaneSet::kMain, GsWorldType::Main, GsWorldType::MainOnTop},
+    {GsPaneSet::kRayTrace, GsWorldType::Main},
+    {GsPaneSet::kSprite, GsWorldType::Sprite},
+    {GsPaneSet::kDirect, GsWorldType::Direct},
+    {GsPaneSet::kTransient, GsWorldType::HighlightFace, GsWorldType::HighlightEdge},
+    {GsPaneSet::kTransientHalo, GsWorldType::HighlightFace, GsWorldType::HighlightEdge},
+    {GsPaneSet::kHalo, GsWorldType::SelectionHighlightFace, GsWorldType::SelectionHighlightEdge},
+    {GsPaneSet::kRolloverHalo, GsWorldType::RolloverHighlightFace, GsWorldType::RolloverHighlightEdge,
+     GsWorldType::RolloverHighlightVertex},
+    {GsPaneSet::kLegacyHighlight, GsWorldType::HighlightLegacy},
+    {GsPaneSet::kTopMostBelow, GsWorldType::DirectTopMostBelowSymbols},
+    {GsPaneSet::kSymbols, GsWorldType::DirectTopMostSymbols},
+    {GsPaneSet::kTopMostAbove, GsWorldType::DirectTopMostAboveSymbols},
+    {GsPaneSet::kContrast, GsWorldType::Contrast},
+    {GsPaneSet::kHud, GsWorldType::Hud},
 };
 
 /// By the render types of models.

@@ -58,7 +58,7 @@ bool appendBoundaryEntities(const GsSectioning& boundary, GsViewState& view, GsC
     if (boundary.points.isEmpty())
         return false;
     const KV_Matrix& transform = view.transforms().refreshStackProduct(view.parameters()); // as that of the nodes
-    const ZxGeMatrix3d matrix = toGeMatrix(transform);
+    const ZxGeMatrix3d matrix = copyKvMatrixToGeMatrix(transform);
     std::vector<ZxGePoint3d> points;
     for (const ZxGePoint3d& point : boundary.points)
         points.push_back(matrix * point);

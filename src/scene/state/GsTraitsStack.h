@@ -164,6 +164,7 @@ public:
         kLineWeight = 0x40,
         kTransform = 0x200,
         kSection = 0x400,
+        kDrawOrder = 0x800, ///< never changes by itself
         kModel = 0x1000,
         kDeviceSettings = 0x2000, ///< line weights in pixels, kerning of texts
         /// With kColor: a colour by layer changes by itself when the layer gets another one.
@@ -171,6 +172,11 @@ public:
         kBrightness = 0x8000, ///< what the view does to the colours of lights
         /// With kColor: parts of the primitive have colours by layer, by block or by the background.
         kPartColors = 0x10000,
+
+        /// What colours, effects, states and flags follow.
+        kAppearance = kColor | kLayerState | kVisualStyle | kMaterial,
+        /// What every primitive depends on. Colours by layer follow it by themselves.
+        kOfPrimitives = kColor | kLayerState | kTransform | kDrawOrder | kColorFollowsLayer,
     };
     /// Those groups of the mask that have changed since the stamp.
     uint32_t changedAttributeGroups(uint32_t mask, uint64_t stamp) const;

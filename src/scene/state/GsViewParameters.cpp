@@ -163,11 +163,11 @@ void GsViewParameters::updateMatrices(bool force) {
     KV_Matrix flip;
     if (mirrorMode == 1)
         flip.writable_double().scale(1, 1, -1);
-    const KV_Matrix viewToWorld = toKvMatrix(toGeMatrix(worldToView).inverse());
+    const KV_Matrix viewToWorld = toKvMatrix(copyKvMatrixToGeMatrix(worldToView).inverse());
     m_mirror = {multiplyKvMatrix(multiplyKvMatrix(worldToView, flip), viewToWorld), stamp};
-    m_inverseMirror = {toKvMatrix(toGeMatrix(m_mirror.value).inverse()), stamp};
+    m_inverseMirror = {toKvMatrix(copyKvMatrixToGeMatrix(m_mirror.value).inverse()), stamp};
     const ZxGeMatrix3d viewing =
-        toGeMatrix(mirrorMode == 1 ? multiplyKvMatrix(m_mirror.value, worldToView) : worldToView);
+        copyKvMatrixToGeMatrix(mirrorMode == 1 ? multiplyKvMatrix(m_mirror.value, worldToView) : worldToView);
     if (force || !viewing.isEqualTo(m_viewing.value))
         m_viewing = {viewing, stamp};
 }
@@ -178,13 +178,15 @@ uint64_t GsViewParameters::updateStamp() {
     return m_stamp;
 }
 
-ZxGeMatrix3d GsViewParameters::projectionMatrix() const { return toGeMatrix(camera.projectionMatrix().value); }
+ZxGeMatrix3d GsViewParameters::projectionMatrix() const {
+    return copyKvMatrixToGeMatrix(camera.projectionMatrix().value);
+}
 
 void GsViewParameters::setDeviceClipBox(const ZxGsDCRect& rect, const KV_Matrix& deviceMatrix, double frontDepth,
                                         double backDepth) {
     const GsBounds depths({0, 0, frontDepth}, {0, 0, backDepth});
-    GsBounds box =
-        transformBoxByMatrix(depths, toGeMatrix(multiplyKvMatrix(camera.projectionMatrix().value, deviceMatrix)));
+    GsBounds box = transformBoxByMatrix(
+        depths, copyKvMatrixToGeMatrix(multiplyKvMatrix(camera.projectionMatrix().value, deviceMatrix)));
     box.min[0] = rect.left;
     box.max[0] = rect.right;
     box.min[1] = rect.bottom;

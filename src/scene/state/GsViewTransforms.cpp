@@ -21,7 +21,7 @@ GsViewTransforms::GsViewTransforms() {
 void GsViewTransforms::setViewportOrigin(int32_t x, int32_t y) { m_origin = translationKvMatrix(x, y, 0); }
 
 ZxGeMatrix3d GsViewTransforms::viewportDeviceMatrix(const GsViewParameters& parameters) const {
-    return toGeMatrix(multiplyKvMatrix(parameters.camera.deviceMatrix().value, m_origin));
+    return copyKvMatrixToGeMatrix(multiplyKvMatrix(parameters.camera.deviceMatrix().value, m_origin));
 }
 
 KV_Matrix GsViewTransforms::viewingTransform(const GsViewParameters& parameters) const {
@@ -33,7 +33,7 @@ const KV_Matrix& GsViewTransforms::refreshStackProduct(const GsViewParameters& p
     const KV_Matrix& mirror = parameters.inverseMirrorMatrix();
     if (changeCount(top()) != m_seenTop || changeCount(mirror) != m_seenMirror) {
         m_topTimesInverseMirror = multiplyKvMatrix(top(), mirror);
-        m_topTimesInverseMirrorHost = toGeMatrix(m_topTimesInverseMirror);
+        m_topTimesInverseMirrorHost = copyKvMatrixToGeMatrix(m_topTimesInverseMirror);
         m_seenTop = changeCount(top());
         m_seenMirror = changeCount(mirror);
         m_modelToViewStale = true;
@@ -49,7 +49,7 @@ const ZxGeMatrix3d& GsViewTransforms::refreshedStackProduct(const GsViewParamete
 const ZxGeMatrix3d& GsViewTransforms::cachedMatrix(const GsViewParameters& parameters) {
     refreshStackProduct(parameters);
     if (m_modelToViewStale || m_seenParametersStamp < parameters.stamp()) {
-        m_modelToView = toGeMatrix(multiplyKvMatrix(m_topTimesInverseMirror, viewingTransform(parameters)));
+        m_modelToView = copyKvMatrixToGeMatrix(multiplyKvMatrix(m_topTimesInverseMirror, viewingTransform(parameters)));
         m_seenParametersStamp = std::max(m_seenParametersStamp, parameters.stamp());
         m_modelToViewStale = false;
         m_deviceFromModelStale = true;
@@ -76,8 +76,8 @@ const ZxGeMatrix3d& GsViewTransforms::worldToDevice(const GsViewParameters& para
     if (!(keys == m_deviceKeys)) {
         const KV_Matrix viewing = viewingTransform(parameters);
         const KV_Matrix device = multiplyKvMatrix(camera.projectionMatrix().value, camera.deviceMatrix().value);
-        m_worldToDevice = toGeMatrix(multiplyKvMatrix(viewing, device));
-        m_worldToWindow = toGeMatrix(multiplyKvMatrix(viewing, multiplyKvMatrix(device, m_origin)));
+        m_worldToDevice = copyKvMatrixToGeMatrix(multiplyKvMatrix(viewing, device));
+        m_worldToWindow = copyKvMatrixToGeMatrix(multiplyKvMatrix(viewing, multiplyKvMatrix(device, m_origin)));
         m_deviceKeys = keys;
     }
     return withOrigin ? m_worldToWindow : m_worldToDevice;
@@ -88,12 +88,12 @@ KV_Matrix GsViewTransforms::topToDevice(const GsViewParameters& parameters) cons
 }
 
 ZxGeMatrix3d GsViewTransforms::modelToDevice(const GsViewParameters& parameters) const {
-    return toGeMatrix(multiplyKvMatrix(topToDevice(parameters), m_origin));
+    return copyKvMatrixToGeMatrix(multiplyKvMatrix(topToDevice(parameters), m_origin));
 }
 
 void GsViewTransforms::update(const GsViewParameters& parameters) {
     const KV_Matrix toClip = multiplyKvMatrix(top(), parameters.camera.worldToClip().value);
-    m_pixelSizes.back() = unitsPerDeviceUnit(toGeMatrix(toClip), viewportDeviceMatrix(parameters));
+    m_pixelSizes.back() = unitsPerDeviceUnit(copyKvMatrixToGeMatrix(toClip), viewportDeviceMatrix(parameters));
 }
 
 void GsViewTransforms::pushTop() {

@@ -92,12 +92,13 @@ struct GsViewWalk {
     GsPtr<GsRegenPacket> lastPacket;
     /// Later walk of one update: what is drawn anew with each update has had its turn.
     bool collecting = false;
-    /// Where the latest instance has entered the order of the scene, and what follows there.
-    struct SceneOrder {
+    /// Where instances have lately entered the order of the scene, and what follows there: latest first. Several, as one
+    /// entity's instances don't enter in their order, and what follows may lie far behind entities not drawn yet.
+    struct SceneGap {
         double order = 0;
         double next = 0;
     };
-    SceneOrder sceneOrder;
+    std::array<SceneGap, 4> sceneGaps;
     /// The latest instance directly below the main model's root.
     GsNodeInstance* lastTopInstance = nullptr;
 
