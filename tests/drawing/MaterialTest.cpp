@@ -21,6 +21,7 @@
 #include <filesystem>
 #include <numbers>
 #include <set>
+#include <unistd.h>
 
 namespace {
 
@@ -31,13 +32,22 @@ struct RayTracer {
     ~RayTracer() { VYR::Lumex::LumexToolkit::Enable(false); }
 };
 
+/// Of this process alone: others run the same tests meanwhile.
+struct Folder {
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("materials" + std::to_string(getpid()));
+    Folder() { std::filesystem::create_directory(path); }
+    ~Folder() { std::filesystem::remove_all(path); }
+};
+
 /// Pixels are 0xRRGGBB.
 std::wstring picture(const char* name, int size, const std::function<uint32_t(int, int)>& at) {
     std::vector<uint32_t> words;
     for (int y = 0; y < size; ++y)
         for (int x = 0; x < size; ++x)
             words.push_back(0xFF000000 | at(x, y));
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / (std::string("gs-") + name + ".png");
+    static const Folder folder;
+    const std::filesystem::path file = folder.path / (std::string(name) + ".png");
     const Imvo::Image image(words.data(), words.size() * 4, size * 4, {size, size},
                             std::make_shared<Imvo::RgbModel>(1, 2));
     PictureFile::write(file.string(), PictureFile::Format::png, image, false);

@@ -17,6 +17,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <unistd.h>
 
 using testing::ElementsAre;
 
@@ -149,7 +150,7 @@ TEST_P(MetafileTest, filesSayWhenTheyCannotBeWritten) {
     file.ExtTextOutW(10, 10, 0, L"Plan");
     EXPECT_FALSE(file.save("/nowhere/plan.emf"));
     EXPECT_FALSE(file.save("/dev/full"));
-    const auto path = std::filesystem::temp_directory_path() / ("plan" + std::to_string(GetParam()) + ".emf");
+    const auto path = std::filesystem::temp_directory_path() / ("plan" + std::to_string(getpid()) + ".emf");
     EXPECT_TRUE(file.save(path));
     EXPECT_GT(std::filesystem::file_size(path), 100u);
     std::filesystem::remove(path);

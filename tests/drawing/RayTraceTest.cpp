@@ -9,6 +9,7 @@
 #include <atomic>
 #include <mutex>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -34,7 +35,8 @@ TEST_P(RayTraced, ImageShowsWhatTheWindowShows) {
 }
 
 TEST_P(RayTraced, ImageHasTheBackgroundOfTheWindow) {
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "raytraced-background.png";
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("raytraced-background" + std::to_string(getpid()) + ".png");
     std::vector<uint32_t> colors;
     for (int i = 0; i < 800; ++i)
         colors.push_back(i % 40 >= 20 ? 0xFF0000FF : i < 400 ? 0xFF00FF00 : 0xFFFF0000);

@@ -5,6 +5,7 @@
 #include "imaging/PictureFile.h"
 
 #include <filesystem>
+#include <unistd.h>
 
 namespace {
 constexpr ZxCmEntityColor kRed(0xC2FF0000), kGreen(0xC200FF00), kBlue(0xC20000FF);
@@ -47,7 +48,8 @@ TEST(Backgrounds, solidAndGradientFillTheViewAndFollowChanges) {
 }
 
 TEST(Backgrounds, imagesLieWhereTheirSettingsPutThem) {
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "background-test.png";
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("background" + std::to_string(getpid()) + ".png");
     std::vector<uint32_t> colors; // left half red, right half blue, the upper left quarter green
     for (int i = 0; i < 800; ++i)
         colors.push_back(i % 40 >= 20 ? 0xFF0000FF : i < 400 ? 0xFF00FF00 : 0xFFFF0000);

@@ -13,6 +13,7 @@
 #include <cwchar>
 #include <filesystem>
 #include <fstream>
+#include <unistd.h>
 
 namespace {
 
@@ -70,7 +71,8 @@ TEST(MapFiles, areFoundWhereTheHostSaysAndRememberedForAWhile) {
 }
 
 TEST(MaterialSet, hasFilesMadeForObjectsAndDeletesThem) {
-    static const std::wstring file = (std::filesystem::temp_directory_path() / "object-texture").wstring();
+    static const std::wstring file =
+        (std::filesystem::temp_directory_path() / ("object-texture" + std::to_string(getpid()))).wstring();
     GsMaterialSet set;
     GsGlobals::get().servicesValue = nullptr;
     EXPECT_FALSE(pollHostTextureLoads());
