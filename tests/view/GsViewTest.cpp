@@ -281,9 +281,9 @@ TEST_F(GsViewTest, TheMainSceneIsWalkedOnlyWhenSomethingInItWaits) {
     EXPECT_TRUE(view->isValid());
     EXPECT_FALSE(view->isUpdatePending());
 
-    const auto rootWasWalked = [&] { return view->walk().sceneOrder.order >= 0; };
+    const auto rootWasWalked = [&] { return view->walk().sceneGaps[0].order >= 0; };
     const auto updateAndLook = [&] {
-        view->walk().sceneOrder.order = -1; // a walk of the main root starts it anew
+        view->walk().sceneGaps[0].order = -1; // a walk of the main root starts it anew
         update();
     };
     view->setView({0, 0, 10}, {1, 0, 0}, {0, 1, 0}, 4, 2, ZxGsView::kParallel);
