@@ -153,6 +153,17 @@ bool becomes(Condition condition) {
     return condition();
 }
 
+/// Renders into the window until that is done, and then looks how many pixels differ.
+template <typename Draw, typename Different>
+void expectRefined(ZxGsView& view, Draw draw, Different different) {
+    Monitor monitor;
+    EXPECT_EQ(view.beginInteractiveRender(&monitor), 0);
+    draw();
+    EXPECT_TRUE(becomes([&] { return monitor.heard(3); }));
+    EXPECT_LT(different(), 250);
+    view.endInteractiveRender();
+}
+
 TEST_P(RayTraced, HostFollowsAndStopsAnImage) {
     settings.values.renderTarget = 2; // without an end of its own
     Monitor monitor(true);
@@ -236,12 +247,8 @@ TEST_P(RayTraced, InteractiveViewsMayGoAndOthersFollow) {
         if (!viewFirst)
             kernel->deleteView(shown);
     }
-    Monitor monitor;
-    EXPECT_EQ(view->beginInteractiveRender(&monitor), 0);
-    draw();
-    EXPECT_TRUE(becomes([&] { return monitor.heard(3); }));
-    EXPECT_LT(different(drawn, frame(), 60), 250);
-    view->endInteractiveRender();
+    expectRefined(
+        *view, [&] { draw(); }, [&] { return different(drawn, frame(), 60); });
 }
 
 TEST_P(RayTraced, RendersAgainAfterItsMemoryRanOut) {
@@ -267,12 +274,8 @@ TEST_P(RayTraced, RendersAgainAfterItsMemoryRanOut) {
     EXPECT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
     EXPECT_LT(different(drawn, words(image), 60), 250);
 
-    Monitor again;
-    EXPECT_EQ(view->beginInteractiveRender(&again), 0);
-    draw();
-    EXPECT_TRUE(becomes([&] { return again.heard(3); }));
-    EXPECT_LT(different(drawn, frame(), 60), 250);
-    view->endInteractiveRender();
+    expectRefined(
+        *view, [&] { draw(); }, [&] { return different(drawn, frame(), 60); });
 }
 
 TEST_P(RayTraced, WindowRefinesWhileTheHostGoesOn) {

@@ -23,13 +23,13 @@ using LessCommon = GsAttributeBundle::LessCommonAttributes;
 
 namespace {
 
-/// Sets a value for a scope.
+/// Does its work when the scope ends.
 template <typename Set>
-class Scoped {
+class AtExit {
 public:
-    explicit Scoped(Set restore) : m_restore(std::move(restore)) {}
-    ~Scoped() { m_restore(); }
-    Scoped(const Scoped&) = delete;
+    explicit AtExit(Set restore) : m_restore(std::move(restore)) {}
+    ~AtExit() { m_restore(); }
+    AtExit(const AtExit&) = delete;
 
 private:
     Set m_restore;
@@ -163,7 +163,7 @@ void GsRegenTypesContainer::drawParts(GsViewState& view, GsNode* node) {
     GsAttributeBundle& bundle = view.traits().bundle();
     const GsPtr<GsRegenTypesContainer> kept(this);
     bundle.setLessCommon(&LessCommon::passSwitch, true);
-    const Scoped endPass([&] { bundle.setLessCommon(&LessCommon::passSwitch, false); });
+    const AtExit endPass([&] { bundle.setLessCommon(&LessCommon::passSwitch, false); });
 
     setWorldPass(view, true);
     if (const GsPtr<GsContainer> primary = m_primary) {
