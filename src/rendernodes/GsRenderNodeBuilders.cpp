@@ -13,11 +13,13 @@
 #include "drawables/primitives/GsPolypoint.h"
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsSolidPrimitive.h"
+#include "drawables/primitives/GsSymbol.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "render/effects/Lights.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
+#include "render/scene/GroupNode.h"
 #include "render/scene/SolidNodes.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsGeometryPools.h"
@@ -308,4 +310,10 @@ void GsSpline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t
     const auto node = newStyledNode<NurbsCurveNode<double>>(context, *m_shape);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kSpline));
     finishNode(instance, context, *node, kSolidDependencies);
+}
+
+void GsSymbol::buildRenderNode(GsViewState&, GsInstance& instance, uint32_t) {
+    const AutoPtr<GroupNode> group = new GroupNode;
+    adoptPartNodes(*group);
+    instance.setRenderNode(group.Get(), 0);
 }
