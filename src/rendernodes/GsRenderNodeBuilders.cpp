@@ -93,7 +93,7 @@ void buildFillableCurve(GsInstance& instance, GsViewState& view, const GsGeometr
     if (model.Fillable())
         configurePrimitiveNode(builder, *node, context, geometry);
     else
-        applyCurveStyleAttributes(builder, *node, context, kLineCurve | smoothing(kind));
+        applyLineStyleAttributes(builder, *node, context, kLineCurve | smoothing(kind));
     finishNode(instance, context, *node, kPointDependencies);
 }
 
@@ -278,7 +278,7 @@ void GsXLine::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
     const AutoPtr<XLineNode<double>> node = new XLineNode<double>(m_line.Get());
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kXline));
+    applyLineStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kXline));
     finishNode(instance, context, *node, kPointDependencies);
 }
 
@@ -286,7 +286,7 @@ void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
     const auto node = newStyledNode<RayNode<double>>(context, *m_line);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, smoothing(Switches::kRay));
+    applyLineStyleAttributes(nodeBuilderContext(view), *node, context, smoothing(Switches::kRay));
     finishNode(instance, context, *node, kPointDependencies);
 }
 
@@ -311,7 +311,7 @@ void GsSpline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     const auto node = newStyledNode<NurbsCurveNode<double>>(context, *m_shape);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kSpline));
+    applyLineStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kSpline));
     finishNode(instance, context, *node, kSolidDependencies);
 }
 
