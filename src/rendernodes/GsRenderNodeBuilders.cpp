@@ -181,7 +181,7 @@ void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
 
 void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    if (primitiveFlags & kNamedEdges) // whole, whatever the entity's linetype
+    if (primitiveFlags & kOutline)
         view.traits().top().linetypeNode.value = nullptr;
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
@@ -247,7 +247,8 @@ void GsPoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
 
 void GsPolypoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
-    instance.set(GsInstance::kPassDrawn);
+    // Points that are there for picks light up one by one.
+    instance.set(GsInstance::kPassDrawn, (primitiveFlags & kSelectionOnly) != 0);
     buildPoints<PointArrayNode<double>>(instance, view, *m_points);
 }
 
