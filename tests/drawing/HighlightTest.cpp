@@ -4,6 +4,8 @@
 
 #include "host/OwnerDraw.h"
 #include "host/OwnerDrawSelector.h"
+#include "host/ZxGiEdgeData.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiSymbol.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
@@ -186,6 +188,62 @@ TEST_P(HighlightTest, reachesPartsAndNestedContent) {
     draw();
     EXPECT_TRUE(lit(15, 75));
     EXPECT_FALSE(lit(15, 35));
+}
+
+// A slope of two faces, once as a shell and once as a mesh: each edge has a name, whoever draws it.
+TEST_P(HighlightTest, reachesTheEdgesOfFaces) {
+    const auto faces = [](bool asMesh) {
+        return [=](ZxGiSubEntityTraits&, auto& geometry) {
+            const ZxGePoint3d points[] = {{10, 10, 0}, {50, 10, 40}, {90, 10, 0},
+                                          {10, 40, 0}, {50, 40, 40}, {90, 40, 0}};
+            const int32_t list[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+            const int64_t ofShell[] = {11, 15, 13, 14, 12, 17, 16, 15}, ofMesh[] = {11, 12, 13, 16, 14, 15, 17};
+            const int64_t ofFaces[] = {1, 2};
+            ZxGiEdgeData edges;
+            edges.setSelectionMarkers(asMesh ? ofMesh : ofShell);
+            ZxGiFaceData data;
+            data.setSelectionMarkers(ofFaces);
+            if (asMesh)
+                geometry.mesh(2, 3, points, &edges, &data, nullptr, false);
+            else
+                geometry.shell(6, points, 10, list, &edges, &data, nullptr, nullptr, false);
+        };
+    };
+    ZxGiVisualStyle edged(8);
+    edged.setTrait(7, 2);
+    const ZxGiVisualStyle styles[] = {ZxGiVisualStyle(2), ZxGiVisualStyle(8), edged};
+    for (const bool asMesh : {false, true}) {
+        Entity* entity = add({}, script::pushTransform(ZxGeMatrix3d::translation({0, 50, 0})), faces(asMesh),
+                             script::popTransform());
+        for (const ZxGiVisualStyle& style : styles) {
+            SCOPED_TRACE(testing::Message() << asMesh << " " << &style - styles);
+            view->setVisualStyle(style);
+            draw();
+            const std::vector<uint32_t> plain = frame();
+            EXPECT_EQ(at(30, 75).marker, 1);
+            struct Place {
+                int x, y;
+                int64_t marker;
+            };
+            for (const auto& [x, y, marker] : std::initializer_list<Place>{{30, 60, 11}, {50, 75, 15}, {90, 75, 17}}) {
+                const Part edge = at(x, y);
+                EXPECT_EQ(edge.marker, marker);
+                highlight(edge, 6, false);
+                draw();
+                const std::vector<uint32_t> lit = frame();
+                EXPECT_NE(lit, plain);
+                for (size_t i = 0; i < lit.size(); ++i) {
+                    const int across = int(i) % kSize, up = kSize - 1 - int(i) / kSize;
+                    const int away = marker == 11 ? std::abs(up - y) : std::abs(across - x);
+                    EXPECT_TRUE(away < 6 || lit[i] == plain[i]) << across << " " << up;
+                }
+                highlights->unhighlightAll(view);
+                draw();
+                EXPECT_EQ(frame(), plain);
+            }
+        }
+        db.erase(entity->objectId());
+    }
 }
 
 TEST_P(HighlightTest, followsWhatHappensToTheScene) {

@@ -140,7 +140,7 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
                     std::vector<int32_t>& segments) {
     const bool some = markers && !markers->empty();
     if (!some)
-        return !leaf.has(GsInstance::kPassDrawn);
+        return !leaf.has(GsInstance::kPassDrawn) && !(geometry.primitiveFlags & GsGeometry::kNamedEdges);
     if (!leaf.has(GsInstance::kSubEntityHighlight))
         return false;
     if (geometry.hasSingleMarker())
