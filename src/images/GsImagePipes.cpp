@@ -11,12 +11,9 @@ struct AlphaField {
     size_t pixelBytes, offset, bytes;
     uint32_t mask, opaque;
 };
-constexpr AlphaField kAlphaFields[] = {{1, 4, 3, 1, 0xFF, 0xFF},
-                                       {5, 2, 1, 1, 0x80, 0x80},
-                                       {6, 4, 3, 1, 0xC0, 0xC0},
-                                       {7, 8, 6, 2, 0xFFFF, 0xFFFF},
-                                       {8, 8, 6, 2, 0x7FFF, 0x3C00},
-                                       {9, 16, 12, 4, 0x7FFFFFFF, 0x3F800000}};
+constexpr AlphaField kAlphaFields[] = {{1, 4, 3, 1, 0xFF, 0xFF},     {5, 2, 1, 1, 0x80, 0x80},
+                                       {6, 4, 3, 1, 0xC0, 0xC0},     {7, 8, 6, 2, 0xFFFF, 0xFFFF},
+                                       {8, 8, 6, 2, 0x7FFF, 0x3C00}, {9, 16, 12, 4, 0x7FFFFFFF, 0x3F800000}};
 
 constexpr uint8_t paletteIndex(int grey) {
     // The first level of grey that no longer belongs to the entry.

@@ -135,7 +135,6 @@ public:
     bool hasTransientBackground() const;
     bool applyBackgroundNode();
     bool backgroundValue(GsViewRectangle::Color& color);
-    bool hasSkyBackground();
     bool isTransparent() const noexcept { return m_transparent; }
     void reevaluateTransparency();
     bool isLayerExcluded(ZxDbObjectId layer) const override;

@@ -861,8 +861,6 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
     case Kind::RasterImage: {
         values.colour = With(instance.Parameter(0)->AsFloat3(), Number(instance, 1));
         values.flags |= kTextured;
-        for (int i = 0; i < 10; ++i)
-            values.textures[i] = instance.Parameter(2 + i)->AsTexture();
         values.textureCount = 10;
         const float2 size = instance.Parameter(15)->AsFloat2();
         const std::vector<float>& indices = instance.Parameter(14)->AsFloatArray();
@@ -870,11 +868,20 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
                            Number(instance, 13)};
         values.extra[1] = {size.x, size.y, Number(instance, 12), Number(instance, 17)};
         values.extra[2] = context.BackgroundColor();
-        float columns = 1;
-        for (std::size_t i = 0; i < 20; ++i)
-            values.extra[kFirstTile + i / 2][static_cast<int>(i % 2)] = i < indices.size() ? indices[i] : -1;
-        for (int i = 1; i < 10 && values.extra[kFirstTile + i].y == values.extra[kFirstTile].y; ++i)
-            ++columns;
+        // Row by row, the unused ones last.
+        std::array<std::array<float, 3>, 10> tiles;
+        for (std::size_t i = 0; i < tiles.size(); ++i) {
+            const bool isThere = 2 * i + 1 < indices.size() && indices[2 * i] >= 0;
+            tiles[i] = {isThere ? indices[2 * i + 1] : 1e9f, isThere ? indices[2 * i] : -1, static_cast<float>(i)};
+        }
+        std::ranges::sort(tiles);
+        float columns = 0;
+        for (std::size_t i = 0; i < tiles.size(); ++i) {
+            const auto [row, column, number] = tiles[i];
+            values.extra[kFirstTile + i] = {column, row, 0, 0};
+            values.textures[i] = instance.Parameter(2 + static_cast<int>(number))->AsTexture();
+            columns += row == tiles[0][0] ? 1 : 0;
+        }
         values.extra[2].w = columns;
         values.extraCount = kMostExtra;
         if (Number(instance, 16) != 0)

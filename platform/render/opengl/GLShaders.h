@@ -30,7 +30,7 @@ public:
         kPlanes,
         kExtra = kPlanes + 8,
         kWindow = kExtra + kMostExtra, // size of the viewport
-        kPatterns,             // three of each
+        kPatterns,                     // three of each
         kUniformCount = kPatterns + 12
     };
     enum Flag : std::uint32_t {

@@ -141,7 +141,7 @@ uint32_t setVertexSetChannels(GsTriangleMeshDescriptor& d, const Channels& chann
         else
             ++d.perFaceArrays;
     }
-    if ((channels.vertexColors || channels.faceColors) && !context.isInteractiveRender()) {
+    if (channels.vertexColors || channels.faceColors) {
         format |= kColorWord;
         d.content |= GsMeshDescriptor::kColors;
         d.vertexColors = channels.vertexColors;
