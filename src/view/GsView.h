@@ -162,7 +162,6 @@ public:
     bool isDrawable() const override;
     bool showsOnItsOwn(const GsNode& node) const override;
     std::vector<GsViewModelEntry*> topsOf(const GsNode& node, uint32_t renderType) const override;
-    bool isPrimaryDrawable() const;
     void rebuildLights();
     bool select(ZxQorSelectionRequest& request);
 
