@@ -152,6 +152,11 @@ bool GsAttributeContext::facesShareColor() const {
            facesTakeBackgroundColor() || (m_material && m_material->hasOwnColor(GsMaterial::kDiffuse));
 }
 
+bool GsAttributeContext::showsOwnEdgeColor(const GsColorValue& color) const {
+    return color.kind != GsColorValue::kNone && !plotStyleOverridesColor() && !style().prop51Set &&
+           (color.kind >= GsColorValue::kIndexed || !style().prop14Bit8On);
+}
+
 GsAttributeContext::ColorChange GsAttributeContext::colorChange() const {
     ColorChange change;
     if (const uint32_t mode = style().prop2Mode; mode == GsColorMix::kTint || mode == GsColorMix::kDesaturate)
@@ -179,12 +184,6 @@ GsRgb GsAttributeContext::plotStyleColor() {
         convertEntityColor(color, style->color);
     note(color);
     return resolve(color);
-}
-
-GsRgb GsAttributeContext::resolvedColor() {
-    if (hasPlotStyle())
-        return plotStyleColor();
-    return lessCommon().passSwitch ? edgeColor() : faceColor();
 }
 
 bool GsAttributeContext::isColorByLayer() const {
@@ -281,11 +280,6 @@ std::wstring GsAttributeContext::layerName() const {
     return node ? node->name() : std::wstring();
 }
 
-bool GsAttributeContext::layerFlag20() const {
-    const GsLinetypeNode* node = linetypeNode();
-    return node && node->isComplex();
-}
-
 bool GsAttributeContext::layerFlag8() const {
     if (const GsLinetypeNode* node = linetypeNode())
         return node->linetypeFlags() & GsLinetypeNode::kScaledToFit;
@@ -333,10 +327,6 @@ uint32_t GsAttributeContext::plotStyleLineJoin() const {
     const ZxGiLineAttributes* line = lineAttributesOf(plotStyle());
     return line ? line->style2() : 2;
 }
-uint32_t GsAttributeContext::plotStyleLineStyleCode() const {
-    const ZxGiLineAttributes* line = lineAttributesOf(plotStyle());
-    return line ? line->linetype() : 0;
-}
 
 // Highlighting
 
@@ -358,10 +348,6 @@ bool GsAttributeContext::isLayerFlag1Active() const {
     const GsViewWalk& walk = m_view.walk();
     return common().layerState & GsAttributeBundle::kShown && !walk.isRolloverOff();
 }
-bool GsAttributeContext::isLayerFlag8Clear() const {
-    const GsViewWalk& walk = m_view.walk();
-    return !(common().layerState & 0x8) && !walk.isRolloverOff();
-}
 
 const GsClipSet* GsAttributeContext::clipSet() const {
     const auto& sets = m_view.walk().clipSets;
@@ -379,19 +365,10 @@ uint32_t GsAttributeContext::rasterizerMode() const {
 bool GsAttributeContext::renditionModeIsNotOne() const {
     return !device() || device()->kind() != GsDeviceState::kOffscreen;
 }
-int32_t GsAttributeContext::viewportWidth() const {
-    const ZxGsDCRect& rect = m_view.viewport().rect;
-    return rect.right - rect.left + 1;
-}
-int32_t GsAttributeContext::viewportHeight() const {
-    const ZxGsDCRect& rect = m_view.viewport().rect;
-    return rect.bottom - rect.top + 1;
-}
 double GsAttributeContext::modelScale() const {
     const GsSceneModel* model = m_view.walk().model;
     return model ? model->regenScale() : 1.0;
 }
-bool GsAttributeContext::viewFlag100() const { return m_view.walk().mode & 0x100; }
 bool GsAttributeContext::isInteractiveRender() const { return m_view.host().isInteractiveRenderRunning(); }
 bool GsAttributeContext::fontKerningDisplay() const { return !device() || device()->fontKerning(); }
 

@@ -44,6 +44,9 @@ public:
     /// Styles change the colours that faces and vertices have of their own like that of the entity: all show the face
     /// colour, or each is changed for itself.
     bool facesShareColor() const;
+    /// Whether an edge shows a colour that it has of its own. One that only follows the layer or the block gives way to
+    /// a style that has a colour for edges.
+    bool showsOwnEdgeColor(const GsColorValue& color) const;
     struct ColorChange {
         uint32_t mode = 0; ///< tinted or desaturated, else 0
         GsRgb tint = {};
@@ -54,8 +57,6 @@ public:
     };
     ColorChange colorChange() const;
     GsRgb plotStyleColor();
-    /// That of the plot style, the edge or the face, whichever is being drawn.
-    GsRgb resolvedColor();
     const GsColorMix& overrideState() const { return m_mix; }
     bool isColorByLayer() const;
     /// Palette index of the last colour, or 0xFFFFFFFF.
@@ -129,7 +130,6 @@ public:
     /// Of the linetype in force.
     std::wstring layerName() const;
     const GsLinetypeNode* linetypeNode() const;
-    bool layerFlag20() const;
     /// Dashes keep their size on the screen.
     bool layerFlag8() const;
     bool hasLinePattern() const { return !edgeLinetypeName().empty(); }
@@ -147,7 +147,6 @@ public:
     bool plotStyleOverridesColor() const;
     uint32_t plotStyleLineCap() const;
     uint32_t plotStyleLineJoin() const;
-    uint32_t plotStyleLineStyleCode() const;
 
     // Shading
     bool isUnlit() const { return style().prop0Model == 0 || style().prop1Level == 0 || lightSwitch() == 0; }
@@ -188,10 +187,6 @@ public:
     const GsMaterial* ownMaterial() const { return m_material; }
     /// How the entity wants pictures to lie, whatever the material says; null when it doesn't care.
     const GsMapper* entityMapper() const;
-    float materialFactorA() const;
-    float materialFactorB() const;
-    /// How much of the environment's light reaches surfaces.
-    float environmentDiffuse() const;
     veltrane::platform::assets::IAssetInstance* materialAsset() const;
     /// The material drawable in force, or null.
     GsDrawable* material() const;
@@ -234,19 +229,15 @@ public:
     GsNode* layerNode() const { return common().layer; }
     /// Shown: neither its layer nor a switched-off rollover hides it.
     bool isLayerFlag1Active() const;
-    bool isLayerFlag8Clear() const;
     bool isLayerFlag10Clear() const { return !(common().layerState & GsAttributeBundle::kHidden); }
 
     // View, device and node
     /// The output is no off-screen picture.
     bool renditionModeIsNotOne() const;
     bool isRenditionFlagged() const { return m_rendition.misc().writeDepthBuffer; }
-    int32_t viewportWidth() const;
-    int32_t viewportHeight() const;
     double modelScale() const;
     /// Views have their order in worlds of their own.
     bool usesDrawOrderZ() const { return false; }
-    bool viewFlag100() const;
     /// The ray tracer draws the view.
     bool isInteractiveRender() const;
     bool fontKerningDisplay() const;

@@ -16,6 +16,7 @@ public:
         kContinuousLinetype = 0x40,
         kSharedBaseMarker = 0x80,
         kEndToEnd = 0x100,
+        kOutline = 0x200, ///< of faces or a picture: whole, whatever the entity's linetype
     };
 
     void draw(GsViewState& view) override;

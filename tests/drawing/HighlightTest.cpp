@@ -4,10 +4,16 @@
 
 #include "host/OwnerDraw.h"
 #include "host/OwnerDrawSelector.h"
+#include "host/ZxDbImageDefinition.h"
+#include "host/ZxDbRasterImage.h"
+#include "host/ZxGiEdgeData.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiSymbol.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
+#include "imaging/DataModel.h"
+#include "imaging/Image.h"
 #include "older/KV_Shared_Image.h"
 
 #include <gmock/gmock.h>
@@ -106,6 +112,14 @@ TEST_P(HighlightTest, everyStyleShowsOnEveryContent) {
          }},
         {"area", [&] { return add({}, trueColor(kGreen), DrawingFixture::rectangle(20, 20, 80, 60)); }},
         {"body", [&] { return add({}, trueColor(kGreen), face(20, 20, 80, 60)); }},
+        {"points",
+         [&] {
+             return add({}, trueColor(kGreen), [](auto&, auto& geometry) {
+                 const ZxGePoint3d points[] = {{30, 30, 0}, {40, 40, 0}, {50, 30, 0}};
+                 const int64_t markers[] = {1, 2, 3};
+                 geometry.polypoint(3, points, nullptr, markers);
+             });
+         }},
         {"text",
          [&] {
              return add({}, trueColor(kGreen), [&](auto&, auto& geometry) {
@@ -188,6 +202,62 @@ TEST_P(HighlightTest, reachesPartsAndNestedContent) {
     EXPECT_FALSE(lit(15, 35));
 }
 
+// A slope of two faces, once as a shell and once as a mesh: each edge has a name, whoever draws it.
+TEST_P(HighlightTest, reachesTheEdgesOfFaces) {
+    const auto faces = [](bool asMesh) {
+        return [=](ZxGiSubEntityTraits&, auto& geometry) {
+            const ZxGePoint3d points[] = {{10, 10, 0}, {50, 10, 40}, {90, 10, 0},
+                                          {10, 40, 0}, {50, 40, 40}, {90, 40, 0}};
+            const int32_t list[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+            const int64_t ofShell[] = {11, 15, 13, 14, 12, 17, 16, 15}, ofMesh[] = {11, 12, 13, 16, 14, 15, 17};
+            const int64_t ofFaces[] = {1, 2};
+            ZxGiEdgeData edges;
+            edges.setSelectionMarkers(asMesh ? ofMesh : ofShell);
+            ZxGiFaceData data;
+            data.setSelectionMarkers(ofFaces);
+            if (asMesh)
+                geometry.mesh(2, 3, points, &edges, &data, nullptr, false);
+            else
+                geometry.shell(6, points, 10, list, &edges, &data, nullptr, nullptr, false);
+        };
+    };
+    ZxGiVisualStyle edged(8);
+    edged.setTrait(7, 2);
+    const ZxGiVisualStyle styles[] = {ZxGiVisualStyle(2), ZxGiVisualStyle(8), edged};
+    for (const bool asMesh : {false, true}) {
+        Entity* entity = add({}, script::pushTransform(ZxGeMatrix3d::translation({0, 50, 0})), faces(asMesh),
+                             script::popTransform());
+        for (const ZxGiVisualStyle& style : styles) {
+            SCOPED_TRACE(testing::Message() << asMesh << " " << &style - styles);
+            view->setVisualStyle(style);
+            draw();
+            const std::vector<uint32_t> plain = frame();
+            EXPECT_EQ(at(30, 75).marker, 1);
+            struct Place {
+                int x, y;
+                int64_t marker;
+            };
+            for (const auto& [x, y, marker] : std::initializer_list<Place>{{30, 60, 11}, {50, 75, 15}, {90, 75, 17}}) {
+                const Part edge = at(x, y);
+                EXPECT_EQ(edge.marker, marker);
+                highlight(edge, 6, false);
+                draw();
+                const std::vector<uint32_t> lit = frame();
+                EXPECT_NE(lit, plain);
+                for (size_t i = 0; i < lit.size(); ++i) {
+                    const int across = int(i) % kSize, up = kSize - 1 - int(i) / kSize;
+                    const int away = marker == 11 ? std::abs(up - y) : std::abs(across - x);
+                    EXPECT_TRUE(away < 6 || lit[i] == plain[i]) << across << " " << up;
+                }
+                highlights->unhighlightAll(view);
+                draw();
+                EXPECT_EQ(frame(), plain);
+            }
+        }
+        db.erase(entity->objectId());
+    }
+}
+
 TEST_P(HighlightTest, followsWhatHappensToTheScene) {
     auto* layer = db.addLayer(L"Layer");
     auto* block = db.addBlock(L"Block");
@@ -196,9 +266,10 @@ TEST_P(HighlightTest, followsWhatHappensToTheScene) {
     Entity* nested = db.addEntity(std::move(part), {}, block->objectId());
     Entity* face = add(layer->objectId(), DrawingFixture::rectangle(10, 40, 30, 60));
     Entity* line = add({}, script::line({10, 20, 0}, {50, 20, 0}));
+    add({}, trueColor(kBlue), script::line({40, 10, 0}, {40, 30, 0})); // covers the other
     add({}, script::draw(block));
     draw();
-    std::vector<Part> parts = {at(20, 50), at(30, 20), at(65, 65)};
+    std::vector<Part> parts = {at(20, 50), at(30, 20), at(40, 12), at(65, 65)};
     parts.back().path.setLogicalLength(2); // the insert
     const auto highlightAll = [&](uint32_t style) {
         for (const Part& each : parts)
@@ -366,6 +437,40 @@ TEST_P(HighlightTest, endsWithWhatShowsIt) {
     highlights->unhighlightAll(view);
     draw();
     EXPECT_EQ(frame(), plain);
+}
+
+/// Draws itself through the services, as the host's own images do.
+struct ShownImage : ZxDbRasterImage {
+    bool worldDraw(ZxGiWorldDraw* draw) override {
+        GetQorInternalServicesInstance()->drawImage(draw, this);
+        return true;
+    }
+};
+
+TEST_P(HighlightTest, picturesLightUpAtTheirBorder) {
+    std::vector<uint32_t> pixels(16, 0xFF808080);
+    auto definition = std::make_unique<ZxDbImageDefinition>();
+    definition->setImage(std::make_shared<Imvo::Image>(
+        Imvo::Image(pixels.data(), pixels.size() * 4, 16, {4, 4}, std::make_shared<Imvo::RgbModel>(1, 2))));
+    auto image = std::make_unique<ShownImage>();
+    image->setImageSize({4, 4});
+    image->setPlacement({20, 20, 0}, {60, 0, 0}, {0, 60, 0});
+    image->setDefinitionId(db.add(std::move(definition), db.modelSpace())->objectId());
+    db.addEntity(std::move(image));
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    const uint32_t grey = pixel(50, 50);
+    EXPECT_NE(grey, kBackground);
+    for (const uint32_t style : {1, 6}) {
+        highlight(at(50, 50), style);
+        draw();
+        EXPECT_EQ(pixel(50, 50), grey);
+        EXPECT_NE(pixel(20, 50), plain[50 * kSize + 20] & 0xFFFFFF);
+        EXPECT_NE(pixel(50, 80), plain[20 * kSize + 50] & 0xFFFFFF);
+        highlights->unhighlightAll(view);
+        draw();
+        EXPECT_EQ(frame(), plain);
+    }
 }
 
 /// Tells which of its parts it has drawn highlighted.

@@ -3,6 +3,7 @@
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiGradientFill.h"
 #include "host/ZxGiTextStyle.h"
@@ -377,6 +378,41 @@ TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
     EXPECT_GT(count(kGreen), 20) << "a wide line";
 }
 
+// An edge that the host hides stays out; by the layer's colour means nothing where the style has one for all.
+TEST_P(Looks, edgesHaveColoursOfTheirOwn) {
+    Entity* entity = add({}, trueColor(kRed), [](ZxGiSubEntityTraits&, auto& geometry) {
+        const ZxGePoint3d corners[] = {{20, 20, 0}, {80, 20, 0}, {80, 80, 0}, {20, 80, 0}};
+        const int32_t faces[] = {4, 0, 1, 2, 3};
+        const int16_t colors[] = {3, 5, 256, 3};
+        const uint8_t visibility[] = {1, 1, 1, 0};
+        ZxGiEdgeData edges;
+        edges.setColors(colors);
+        edges.setVisibility(visibility);
+        geometry.shell(4, corners, 5, faces, &edges, nullptr, nullptr, nullptr, false);
+    });
+    ZxGiVisualStyle style(2);
+    style.setTrait(7, 2);
+    const auto sides = [&] {
+        draw();
+        const auto near = [&](int x, int y) {
+            for (int i = -1; i <= 1; ++i)
+                if (const uint32_t color = x == 50 ? pixel(x, y + i) : pixel(x + i, y);
+                    color != kRed && color != kBackground)
+                    return color;
+            return kRed;
+        };
+        return std::vector<uint32_t>{near(50, 20), near(80, 50), near(50, 80), near(20, 50)};
+    };
+    view->setVisualStyle(style);
+    EXPECT_EQ(sides(), (std::vector<uint32_t>{kGreen, kBlue, 0xFFFFFF, kRed}));
+    style.setTrait(14, 8);
+    style.setTrait(15, ZxCmColor(255, 0, 255));
+    view->setVisualStyle(style);
+    EXPECT_EQ(sides(), (std::vector<uint32_t>{kGreen, kBlue, 0xFF00FF, kRed}));
+    entity->changed();
+    EXPECT_EQ(sides(), (std::vector<uint32_t>{kGreen, kBlue, 0xFF00FF, kRed}));
+}
+
 TEST_P(Looks, spheresHaveNoOutlinesOnTheirPoles) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);
@@ -436,6 +472,70 @@ TEST_P(Looks, whatLiesOnUprightFacesCoversThemInTheOrderDrawn) {
                 EXPECT_NEAR(touching[i], apart[i], 0.06 * apart[i] + 4) << i << " in style " << type;
             }
         }
+}
+
+/// However flat a face is seen: a floor, a wall and a roof.
+TEST_P(Looks, textsShowOnFacesSeenFromTheSide) {
+    auto* faces = db.addLayer(L"Faces");
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    const auto redPixels = [&] {
+        draw();
+        const std::vector<uint32_t> picture = frame();
+        return int(std::ranges::count_if(picture, [](uint32_t c) { return red(c) > 80 && blue(c) < 40; }));
+    };
+    const ZxGeVector3d right(1, 0, 0);
+    for (const double tilt : {0.0, 35.0, 90.0}) {
+        const double radians = tilt * std::numbers::pi / 180;
+        const ZxGeVector3d up(0, std::cos(radians), std::sin(radians)), normal = right.crossProduct(up);
+        const auto at = [=](double x, double y) { return ZxGePoint3d() + right * x + up * y; };
+        Entity* body = add(faces->objectId(), trueColor(kBlue),
+                           script::shell({at(-50, -50), at(50, -50), at(50, 50), at(-50, 50)}, {4, 0, 1, 2, 3}));
+        Entity* words = add({}, trueColor(kRed), [=](auto&, auto& geometry) {
+            ZxGiTextStyle style;
+            style.setTextSize(40);
+            geometry.text(at(-45, 2), normal, right, L"LINE", -1, false, style);
+            style.setFont(L"DejaVu Sans", true, false, 0, kPitchVariable, kFamilySwiss);
+            geometry.text(at(-45, -45), normal, right, L"Area", -1, false, style);
+        });
+        for (const double angle : {60.0, 20.0, 8.0, 3.0})
+            for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+                const double height = angle * std::numbers::pi / 180;
+                const ZxGeVector3d aside = (up * -2 + right).normal();
+                view->setView(ZxGePoint3d() + (aside * std::cos(height) + normal * std::sin(height)) * 200, {}, normal,
+                              kSize, kSize, projection);
+                db.modify<ZxDbLayerTableRecord>(faces->objectId(), [](auto& record) { record.setOff(true); });
+                const int all = redPixels();
+                db.modify<ZxDbLayerTableRecord>(faces->objectId(), [](auto& record) { record.setOff(false); });
+                EXPECT_GT(all, 30);
+                EXPECT_NEAR(redPixels(), all, 0.05 * all + 3) << tilt << ", seen at " << angle;
+            }
+        db.erase(body->objectId());
+        db.erase(words->objectId());
+    }
+}
+
+/// What is brought before faces doesn't show through others.
+TEST_P(Looks, thinWallsHideTheFloorBehindThem) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    add({}, trueColor(kBlue), [](auto&, auto& geometry) {
+        geometry.box({-50, -50, -1}, {100, 0, 0}, {0, 100, 0}, {0, 0, 1});
+        geometry.box({-50, -20, 0}, {100, 0, 0}, {0, 0.5, 0}, {0, 0, 30});
+    });
+    add({}, trueColor(kRed), [](auto&, auto& geometry) {
+        for (double y = -19; y < 50; y += 2)
+            geometry.polylineWithNormal(2, std::array<ZxGePoint3d, 2>{{{-50, y, 0}, {50, y, 0}}}.data(), nullptr, -1);
+    });
+    for (const double angle : {25.0, 10.0, 3.0, 0.0}) {
+        const double height = angle * std::numbers::pi / 180;
+        view->setView(ZxGePoint3d(0, -200 * std::cos(height), 200 * std::sin(height)), {}, {0, 0, 1}, kSize, kSize,
+                      ZxGsView::kParallel);
+        draw();
+        // The wall's foot, in pixels from below; up to two pixels above it belong to the floor's edge.
+        const int foot = kSize / 2 + int(std::round(-20 * std::sin(height)));
+        const int top = foot + int(30 * std::cos(height));
+        for (int y = foot + 3; y < top - 1; ++y)
+            EXPECT_LT(red(pixel(50, y)), 40) << angle << " at " << y;
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Looks, testing::Bool(),

@@ -1,14 +1,11 @@
 #include "RayTraceFixture.h"
 
 #include "host/ZxGiBackgroundTraits.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiFill.h"
-#include "host/ZxGsRenderProgressMonitor.h"
-#include "kernel/GsExports.h"
+#include "host/ZxGiVertexData.h"
 #include "raytracer/RenderDevice.h"
 
-#include <atomic>
-#include <mutex>
-#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -30,6 +27,41 @@ TEST_P(RayTraced, ImageShowsWhatTheWindowShows) {
     keep("drawn", drawn);
     keep("traced", traced);
     EXPECT_LT(different(drawn, traced, 60), 250);
+    draw();
+    EXPECT_EQ(different(drawn, frame(), 0), 0);
+}
+
+TEST_P(RayTraced, FacesKeepTheirOwnColors) {
+    // Over the table: faces and corners in colours of their own, and a translucent pair.
+    const auto shell = [](double x, bool byCorner, double z = 50) {
+        return [=](ZxGiSubEntityTraits&, auto& geometry) {
+            const ZxGePoint3d points[] = {{x, 0, z},   {x + 20, 0, z},   {x + 40, 0, z},
+                                          {x, 100, z}, {x + 20, 100, z}, {x + 40, 100, z}};
+            const int32_t faces[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+            ZxCmEntityColor colors[6];
+            for (int i = 0; i < 6; ++i)
+                colors[i] = ZxCmEntityColor(0xC2000000 | (i % 3 == 0 ? kRed : i % 3 == 1 ? kGreen : kBlue));
+            ZxGiFaceData byFace;
+            byFace.setTrueColors(colors);
+            ZxGiVertexData byVertex;
+            byVertex.setTrueColors(colors);
+            geometry.shell(6, points, 10, faces, nullptr, byCorner ? nullptr : &byFace, byCorner ? &byVertex : nullptr,
+                           nullptr, false);
+        };
+    };
+    view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    add({}, trueColor(0xFFFFFF), shell(5, false));
+    add({}, trueColor(0xFFFFFF), shell(55, true));
+    Entity* const glass = add({}, trueColor(0xFFFFFF), shell(30, false, 60));
+    glass->setTransparency(ZxCmTransparency(0x02000080));
+    draw();
+    const std::vector<uint32_t> drawn = frame();
+    settings.values.renderLevel = 3;
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    keep("own-colours-drawn", drawn);
+    keep("own-colours-traced", words(image));
+    EXPECT_LT(different(drawn, words(image), 60), 250);
     draw();
     EXPECT_EQ(different(drawn, frame(), 0), 0);
 }
@@ -117,40 +149,6 @@ TEST_P(RayTraced, ImageHasTheBackgroundOfTheWindow) {
         EXPECT_LT(different(drawn, words(into), 90), 150) << name;
     }
     std::filesystem::remove(file);
-}
-
-/// Notes what it is told and may stop the render.
-struct Monitor final : ZxGsRenderProgressMonitor {
-    explicit Monitor(bool asynchronous = false) : asynchronous(asynchronous) {}
-    bool progress(int32_t, float value, int32_t, int32_t, float, int32_t) override {
-        done = value;
-        return ++steps >= stopAfter;
-    }
-    void status(int32_t value) override {
-        const std::lock_guard lock(mutex);
-        statuses.push_back(value);
-    }
-    bool isAsynchronous() const override { return asynchronous; }
-    bool heard(int32_t value) const {
-        const std::lock_guard lock(mutex);
-        return std::ranges::find(statuses, value) != statuses.end();
-    }
-
-    const bool asynchronous;
-    std::atomic<int> steps{0}, stopAfter{INT32_MAX};
-    std::atomic<float> done{0};
-    mutable std::mutex mutex;
-    std::vector<int32_t> statuses;
-};
-
-/// Waits for something that other threads do; the host's own queue is served meanwhile.
-template <typename Condition>
-bool becomes(Condition condition) {
-    for (int i = 0; i < 10000 && !condition(); ++i) {
-        GetQorInternalServicesInstance()->runMainThreadRequests(1);
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return condition();
 }
 
 /// Renders into the window until that is done, and then looks how many pixels differ.

@@ -34,6 +34,49 @@ void SimpleMesh::ModelBox(const float box[6]) {
         std::copy(box, box + 6, mBox);
 }
 
+const double4* SimpleMesh::Plane() const {
+    if (!mHasBox || !mVertices)
+        return nullptr;
+    if (const std::uint32_t version = mVertices->Version(); std::exchange(mPlaneVersion, version) != version)
+        mPlane = FindPlane();
+    return mPlane == double4() ? nullptr : &mPlane;
+}
+
+double4 SimpleMesh::FindPlane() const {
+    constexpr double kFlat = 1e-6;
+    const double3 low(mBox[0], mBox[1], mBox[2]), size = double3(mBox[3], mBox[4], mBox[5]) - low;
+    const double flat = kFlat * std::max({size.x, size.y, size.z});
+    if (!(flat > 0))
+        return {};
+    for (const int axis : {2, 1, 0})
+        if (size[axis] <= flat) {
+            double4 plane(0, 0, 0, -low[axis]);
+            plane[axis] = 1;
+            return plane;
+        }
+    const MeshReader reader(mVertices.Get(), nullptr);
+    if (!reader || reader.VertexCount() < 3)
+        return {};
+    // The plane of the first point, the one farthest from it, and the one farthest from their line: among some of them.
+    const std::uint32_t step = reader.VertexCount() / 64 + 1;
+    const double3 first(reader.Position(0));
+    double3 way, normal;
+    const auto widen = [&](const auto& vectorOf, double3& longest) {
+        for (std::uint32_t i = 1; i < reader.VertexCount(); i += step)
+            if (const double3 vector = vectorOf(double3(reader.Position(i)) - first); Length(vector) > Length(longest))
+                longest = vector;
+    };
+    widen([](const double3& away) { return away; }, way);
+    widen([&](const double3& away) { return Cross(way, away); }, normal);
+    if (!(Length(normal) > kFlat * Dot(way, way)))
+        return {};
+    normal = Normalize(normal);
+    for (std::uint32_t i = 1; i < reader.VertexCount(); ++i)
+        if (std::abs(Dot(normal, double3(reader.Position(i)) - first)) > 4 * flat)
+            return {};
+    return {normal, -Dot(normal, first)};
+}
+
 int SimpleMesh::ElementCount() const {
     if (mIndices)
         return static_cast<int>(mIndices->IndexCount());
@@ -232,6 +275,7 @@ public:
                 if (!any && mRegion.TestTriangleIntersect(wp, wq, wr, mSelection, mState, unused, st)) {
                     any = true;
                     place = Along(p, q, r, wp, wq, wr, st);
+                    mSlope = SlopeOf(p.clip, q.clip, r.clip);
                 }
             }
         }
@@ -269,6 +313,7 @@ public:
         hit->Index(index);
         hit->FacetIndex(facet);
         hit->Point(place);
+        hit->Slope(mSlope);
         hit->Geometry(&mMesh);
         mReported = true;
         bool stop;
@@ -393,6 +438,12 @@ private:
             keep([&](const Corner& corner) { return VYR::Objects::Dot(plane, double4(corner.place, 1)); });
     }
 
+    static double3 SlopeOf(const double4& a, const double4& b, const double4& c) {
+        const auto seen = [](const double4& p) { return double3(p.x / p.w, p.y / p.w, p.z / p.w); };
+        const double3 n = Cross(seen(b) - seen(a), seen(c) - seen(a));
+        return n.z == 0 ? double3() : double3(-n.x / n.z, -n.y / n.z, 0);
+    }
+
     // The window's parameters, turned back to those of the mesh.
     static double3 Along(const Corner& a, const Corner& b, const Corner& c, const float4& wa, const float4& wb,
                          const float4& wc, const float2& st) {
@@ -416,6 +467,7 @@ private:
     ItemSides mSides;
     std::vector<double4> mPlanes;
     std::vector<Corner> mShape, mCut;
+    double3 mSlope; // of the last face that was hit
     First mFirst;
     std::uint32_t mTested = 0, mHitCount = 0;
     std::size_t mItem = 0;

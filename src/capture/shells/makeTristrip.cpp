@@ -1,10 +1,13 @@
 #include "capture/shells/makeTristrip.h"
 
+#include "capture/shells/ColorSourceResolver.h"
 #include "capture/shells/ShellPacker.h"
+#include "capture/shells/forEachEdge.h"
 #include "common/GsHostQueries.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbGlobals.h"
+#include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiMapper.h"
 #include "host/ZxGiSubEntityTraits.h"
@@ -51,11 +54,13 @@ struct RunKey {
 
 /// A run of packed faces as a shell.
 struct PackedShell {
+    ZxGiEdgeData edges;
     ZxGiFaceData faces;
     ZxGiVertexData vertices;
     KvShellSource shell;
 
     PackedShell(const ShellPacker& packer, const ZxGiVertexData* source) {
+        packer.fillEdgeData(edges);
         packer.fillFaceData(faces);
         packer.fillVertexData(vertices);
         if (source)
@@ -64,6 +69,7 @@ struct PackedShell {
                  packer.points.data(),
                  uint32_t(packer.faceList.size()),
                  packer.faceList.data(),
+                 &edges,
                  &faces,
                  &vertices};
     }
@@ -126,6 +132,23 @@ GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMar
     return strip;
 }
 
+/// Edges that are hidden or have colours; all others look alike.
+template <typename Source>
+std::vector<GsTristrip::EdgeLook> edgeLooksOf(const Source& faces) {
+    std::vector<GsTristrip::EdgeLook> looks;
+    const ZxGiEdgeData* data = faces.edgeData;
+    if (!data || !(data->colors() || data->trueColors() || data->visibility()))
+        return looks;
+    const ColorSourceResolver colors(nullptr, data->colors(), data->trueColors());
+    forEachEdge(faces, [&](int32_t from, int32_t to, int32_t edge) {
+        const bool isHidden = data->visibility() && data->visibility()[edge] == 0;
+        if (isHidden || colors.hasColors())
+            looks.push_back(
+                {from, to, colors.hasColors() ? colors.colorKind(size_t(edge)) : GsColorValue::none(), isHidden});
+    });
+    return looks;
+}
+
 } // namespace
 
 bool GsFigureState::widePlineFillMode() const {
@@ -142,7 +165,9 @@ GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, con
     std::vector<int64_t> markers;
     if (!result.markers.empty())
         markers = markersOfTriangles(result);
-    return finish(result, std::move(markers), shell.faceData, shell.vertexData, look);
+    const GsPtr<GsTristrip> strip = finish(result, std::move(markers), shell.faceData, shell.vertexData, look);
+    strip->setEdgeLooks(edgeLooksOf(shell));
+    return strip;
 }
 
 GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsViewState* view,
@@ -157,10 +182,12 @@ GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const
         for (size_t cell = 0; cell < cells; ++cell)
             if (!visibility || visibility[cell])
                 markers.insert(markers.end(), 2, cellMarkers[cell]);
-    return finish(result, std::move(markers), mesh.faceData, mesh.vertexData, look);
+    const GsPtr<GsTristrip> strip = finish(result, std::move(markers), mesh.faceData, mesh.vertexData, look);
+    strip->setEdgeLooks(edgeLooksOf(mesh));
+    return strip;
 }
 
-bool checkShell(KvShellSource& shell, const ZxGiEdgeData*& edgeData) {
+bool checkShell(KvShellSource& shell) {
     if (!shell.points || !shell.faceList || shell.pointCount < 3 ||
         !isValidFaceList(shell.pointCount, shell.faceListSize, shell.faceList) ||
         !areFinite(shell.points, shell.pointCount))
@@ -170,7 +197,7 @@ bool checkShell(KvShellSource& shell, const ZxGiEdgeData*& edgeData) {
         const uint32_t length = uint32_t(-shell.faceList[0]) + 1;
         shell.faceList += length;
         shell.faceListSize -= length;
-        edgeData = nullptr;
+        shell.edgeData = nullptr;
     }
     return shell.faceListSize > 0;
 }
@@ -182,7 +209,7 @@ bool checkMesh(const KvMeshSource& mesh) {
            areFinite(mesh.points, size_t(mesh.rows) * mesh.columns);
 }
 
-void drawInRuns(const KvShellSource& shell, const ZxGiEdgeData* edgeData, bool byLayer, ZxGiSubEntityTraits& traits,
+void drawInRuns(const KvShellSource& shell, bool byLayer, ZxGiSubEntityTraits& traits,
                 const std::function<void(const KvShellSource&)>& draw) {
     const RunKey key(shell.faceData, byLayer);
     size_t faces = 0;
@@ -207,7 +234,7 @@ void drawInRuns(const KvShellSource& shell, const ZxGiEdgeData* edgeData, bool b
     for (uint32_t at = 0; at < shell.faceListSize;) {
         const size_t first = face;
         do {
-            packShellFace(packer, shell.points, shell.faceList, edgeData, shell.faceData, shell.vertexData);
+            packShellFace(packer, shell.points, shell.faceList, shell.edgeData, shell.faceData, shell.vertexData);
             at = nextFace(shell, at);
             ++face;
         } while (at < shell.faceListSize && key.areEqual(first, face));
