@@ -39,8 +39,10 @@ public:
 
     using GeometryNodeDouble::WorldBox;
     using GeometryNodeDouble::WorldMatrix;
-    VYR::Objects::SBox3 WorldBox() override { return m_source->WorldBox(); }
-    VYR::Objects::SBox3 WorldBox(VYR::Devices::ADrawContext& context) override { return m_source->WorldBox(context); }
+    VYR::Objects::SBox3 WorldBox() override { return reach(m_source->WorldBox()); }
+    VYR::Objects::SBox3 WorldBox(VYR::Devices::ADrawContext& context) override {
+        return reach(m_source->WorldBox(context));
+    }
     int RealizeWorldBox(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) override {
         return m_source->RealizeWorldBox(context, state);
     }
@@ -61,6 +63,10 @@ public:
 private:
     using Items = GsNodeItems;
 
+    /// What has no box, like an endless line, may show anywhere: the halos of a frame are laid where the boxes are.
+    static VYR::Objects::SBox3 reach(const VYR::Objects::SBox3& box) {
+        return box.IsEmpty() ? VYR::Objects::SBox3::Whole() : box;
+    }
     bool isUpToDate() const;
     uint32_t ownColor(const VYR::Devices::ADrawContext& context, float share) const;
     Items plainItems(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) const;
