@@ -18,8 +18,8 @@
 #include "host/ZxQorSelectionData.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/PictureFile.h"
-#include "windows/MetafileDeviceContext.h"
 #include "raytracer/LumexToolkit.h"
+#include "windows/MetafileDeviceContext.h"
 #include "windows/Window.h"
 
 #include <algorithm>
@@ -175,7 +175,7 @@ int main(int argc, char** argv) {
     const ZxGePoint3d target = ZxGePoint3d(0, 0, 0.6) + offset;
     solids->setView(target + ZxGeVector3d(7, -11, 7.5), target, ZxGeVector3d::kZAxis, 10.5, 10.5,
                     ZxGsView::kPerspective);
-    solids->setVisualStyle(ZxGiVisualStyle(8));
+    solids->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
     solids->setBackground(drawing.background);
 
     std::printf("Drawing\n");

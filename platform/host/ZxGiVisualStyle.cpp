@@ -4,16 +4,38 @@
 
 namespace {
 
-constexpr bool isBitProperty(int property) { return property == 3 || property == 8 || property == 14; }
+constexpr bool isBitProperty(int property) {
+    return property == ZxGiVisualStyle::kFaceModifiers || property == ZxGiVisualStyle::kEdgeDisplay ||
+           property == ZxGiVisualStyle::kEdgeModifiers;
+}
+
+using Style = ZxGiVisualStyle;
 
 /// Neutral numbers; all others are 0, false, white or empty.
-constexpr std::pair<int, double> neutralNumbers[] = {
-    {2, 1},  {4, 1},  {5, 30}, {11, 1}, {12, 1}, {16, 1}, {18, 5},  {19, 1},
-    {21, 3}, {25, 1}, {26, 1}, {29, 1}, {48, 1}, {53, 1}, {59, 20},
+constexpr std::pair<Style::Property, double> neutralNumbers[] = {
+    {Style::kFaceColors, Style::kOwnColors},
+    {Style::kFaceOpacity, 1},
+    {Style::kHighlight, 30},
+    {Style::kHiddenEdgePattern, Style::kSolid},
+    {Style::kIntersectionPattern, Style::kSolid},
+    {Style::kEdgeOpacity, 1},
+    {Style::kEdgeOverhang, 5},
+    {Style::kEdgeJitter, 1},
+    {Style::kSilhouetteWidth, 3},
+    {Style::kDisplay, Style::kBackgrounds},
+    {Style::kColorStrength, 1},
+    {Style::kSeeThrough, true},
+    {Style::kContrastPower, 1},
+    {Style::kEdgeWiggle, 1},
+    {Style::kStripeDensity, 20},
 };
-constexpr int blackColors[] = {15, 20, 41, 44};
-/// What the style for rendering changes: faces lit smoothly, materials and textures shown.
-constexpr std::pair<int, double> renderingNumbers[] = {{0, 2}, {1, 2}, {25, 13}};
+constexpr Style::Property blackColors[] = {Style::kEdgeColor, Style::kSilhouetteColor, Style::kSketchColor,
+                                           Style::kTintColor};
+/// What the style for rendering changes.
+constexpr std::pair<Style::Property, double> renderingNumbers[] = {
+    {Style::kFaces, Style::kMaterialFaces},
+    {Style::kFaceLighting, Style::kSmooth},
+    {Style::kDisplay, Style::kBackgrounds | Style::kMaterials | Style::kTextures}};
 
 } // namespace
 
@@ -22,48 +44,48 @@ ZxGiVisualStyle::ZxGiVisualStyle(int type) {
         m_traits[property].number = value;
     for (int property : blackColors)
         m_traits[property].color = ZxCmColor(0, 0, 0);
-    if (type == 8)
+    if (type == kRendered)
         for (const auto& [property, value] : renderingNumbers)
             m_traits[property].number = value;
-    m_traits[51].operation = m_traits[52].operation = 0;
+    m_traits[kOverrideColor].operation = m_traits[kOverrideTransparency].operation = kNotSet;
 }
 
 ZxGiVariant::Type ZxGiVisualStyle::propertyType(int property) {
     switch (property) {
     case 28:
-    case 29:
-    case 31:
-    case 32:
-    case 33:
-    case 34:
-    case 35:
+    case kSeeThrough:
+    case kPosterizes:
+    case kSketchIsPlain:
+    case kBlurs:
+    case kSketches:
+    case kBlooms:
     case 36:
-    case 45:
-    case 49:
+    case kChangesContrast:
+    case kTints:
         return ZxGiVariant::kBoolean;
-    case 4:
-    case 5:
-    case 13:
-    case 16:
-    case 26:
-    case 38:
-    case 39:
-    case 52:
-    case 59:
-    case 60:
+    case kFaceOpacity:
+    case kHighlight:
+    case kCreaseAngle:
+    case kEdgeOpacity:
+    case kColorStrength:
+    case kSketchRotation:
+    case kSketchScale:
+    case kOverrideTransparency:
+    case kStripeDensity:
+    case kStripeDirection:
         return ZxGiVariant::kDouble;
-    case 6:
-    case 9:
-    case 10:
-    case 15:
-    case 20:
-    case 41:
-    case 44:
-    case 51:
-    case 61:
-    case 62:
+    case kFaceColor:
+    case kIntersectionColor:
+    case kHiddenEdgeColor:
+    case kEdgeColor:
+    case kSilhouetteColor:
+    case kSketchColor:
+    case kTintColor:
+    case kOverrideColor:
+    case kStripeColor:
+    case kOtherStripeColor:
         return ZxGiVariant::kColor;
-    case 54:
+    case kStrokeTexture:
         return ZxGiVariant::kString;
     default:
         return property >= 0 && property < kPropertyCount ? ZxGiVariant::kInt : ZxGiVariant::kUndefined;
@@ -105,9 +127,9 @@ void ZxGiVisualStyle::store(int property, const ZxGiVariant& value, int operatio
         trait.number = value.asDouble();
     else if (type == ZxGiVariant::kBoolean)
         trait.number = value.asBoolean();
-    else if (isBitProperty(property) && operation == 3)
+    else if (isBitProperty(property) && operation == kBitsOn)
         trait.number = int32_t(trait.number) | value.asInt();
-    else if (isBitProperty(property) && operation == 2)
+    else if (isBitProperty(property) && operation == kBitsOff)
         trait.number = int32_t(trait.number) & ~value.asInt();
     else
         trait.number = value.asInt();

@@ -1,4 +1,10 @@
 /// A visual style: 63 numbered properties, each with an operation and a typed value.
+///
+///     ZxGiVisualStyle style(ZxGiVisualStyle::kRendered);
+///     style.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
+///     style.setTrait(ZxGiVisualStyle::kEdgeModifiers, ZxGiVisualStyle::kOwnEdgeColor);
+///     style.setTrait(ZxGiVisualStyle::kEdgeColor, ZxCmColor(0, 0, 255));
+///     view->setVisualStyle(style);
 #pragma once
 #include "host/ZxGiVariant.h"
 #include <array>
@@ -7,20 +13,133 @@ class ZxGiVisualStyle : public ZxRxObject {
     ZXRX_CLASS(ZxGiVisualStyle)
     static constexpr int kPropertyCount = 63;
 
-    /// 2 is the flat default, 8 the style for rendering.
-    explicit ZxGiVisualStyle(int type = 2);
+    /// Numbers without a name are kept and change nothing.
+    enum Property {
+        // Faces
+        kFaces = 0,         ///< FaceLook
+        kFaceLighting = 1,  ///< FaceLight of lit faces, where kUnlit counts as kSmooth
+        kFaceColors = 2,    ///< FaceColoring
+        kFaceModifiers = 3, ///< FaceModifier bits
+        kFaceOpacity = 4,   ///< 0 to 1, with kOwnFaceOpacity
+        kHighlight = 5,     ///< percent: how wide the lights' reflections spread, with kOwnHighlight
+        kFaceColor = 6,     ///< for kOneColor and kTinted
+        // Edges
+        kEdges = 7,                ///< EdgeLook
+        kEdgeDisplay = 8,          ///< EdgeKind bits: what is drawn besides
+        kIntersectionColor = 9,    ///< where faces of different solids meet
+        kHiddenEdgeColor = 10,     ///< of edges behind faces
+        kHiddenEdgePattern = 11,   ///< LinePattern
+        kIntersectionPattern = 12, ///< LinePattern
+        kCreaseAngle = 13,         ///< degrees: faces that meet more flatly have no edge between them
+        kEdgeModifiers = 14,       ///< EdgeModifier bits
+        kEdgeColor = 15,           ///< with kOwnEdgeColor
+        kEdgeOpacity = 16,         ///< 0 to 1, with kOwnEdgeOpacity
+        kEdgeOverhang = 18,        ///< pixels that edges go on past their ends, with kOverhangs
+        kEdgeJitter = 19,          ///< 1 to 3: how many strokes an edge has, with kJitters
+        kSilhouetteColor = 20,
+        kSilhouetteWidth = 21, ///< pixels
+        kHaloGap = 22,         ///< pixels left free beside what lies in front, with kLeavesGaps
+        // The whole
+        kDisplay = 25,       ///< DisplayPart bits
+        kColorStrength = 26, ///< 1 full colours, towards 0 they fade into the background
+        kSeeThrough = 29,    ///< bool: a view without a background of its own may let what is below it show
+        // Effects on the finished picture: each is switched on by a bool and has the values named after it
+        kPosterizes = 31,      ///< bool: few steps between light and dark
+        kSketchIsPlain = 32,   ///< bool: sketches without their textures
+        kBlurs = 33,           ///< bool
+        kBlurRadius = 37,      ///< twentieths of a pixel
+        kSketches = 34,        ///< bool: strokes in place of shades
+        kSketchRotation = 38,  ///< radians
+        kSketchScale = 39,     ///< of the strokes
+        kSketchPattern = 40,   ///< SketchPattern
+        kSketchColor = 41,     ///< of the strokes
+        kBlooms = 35,          ///< bool: bright places shine on what is around them
+        kBloomThreshold = 42,  ///< percent of full brightness
+        kBloomRadius = 43,     ///< pixels
+        kBloomStrength = 50,   ///< 50 is plain
+        kTints = 49,           ///< bool
+        kTintColor = 44,       ///< the whole picture in shades of it
+        kChangesContrast = 45, ///< bool
+        kContrast = 46,        ///< 0 to 100, 50 is plain
+        kBrightness = 47,      ///< 0 to 100, 50 is plain
+        kContrastPower = 48,   ///< tenths, 10 is plain
+        // Of single objects
+        kOverrideColor = 51,        ///< in place of all colours, when set
+        kOverrideTransparency = 52, ///< 0 to 1, when set
+        // Edges again
+        kEdgeWiggle = 53,    ///< 1 to 3, with kWiggles
+        kStrokeTexture = 54, ///< image file, with kTexturedStrokes
+        // Stripes of kStripedFaces
+        kStripeKind = 58,
+        kStripeDensity = 59,
+        kStripeDirection = 60, ///< radians
+        kStripeColor = 61,
+        kOtherStripeColor = 62
+    };
+
+    enum FaceLook {
+        kNoFaces = 0,
+        kUnlitFaces = 1,
+        kMaterialFaces = 2, ///< lit as their materials ask
+        kLitFaces = 3,
+        kStripedFaces = 4 ///< stripes that show how smoothly surfaces go on
+    };
+    enum FaceLight { kUnlit = 0, kFaceted = 1, kSmooth = 2, kPerPixel = 3 };
+    enum FaceColoring {
+        kOwnColors = 1,
+        kBackgroundColor = 2, ///< faces only hide what is behind them
+        kOneColor = 3,
+        kTinted = 4,
+        kPale = 5
+    };
+    enum FaceModifier { kOwnFaceOpacity = 0x1, kOwnHighlight = 0x2 };
+    enum EdgeLook { kNoEdges = 0, kIsolines = 1, kFacetEdges = 2 };
+    enum EdgeKind { kSilhouettes = 0x2, kHiddenEdges = 0x4, kIntersections = 0x8 };
+    enum EdgeModifier {
+        kOverhangs = 0x1,
+        kJitters = 0x2,
+        kOwnEdgeColor = 0x8, ///< else edges have their object's
+        kLeavesGaps = 0x10,
+        kJittersHidden = 0x40, ///< hidden edges, too
+        kOwnEdgeOpacity = 0x80,
+        kWiggles = 0x100,
+        kTexturedStrokes = 0x200
+    };
+    /// Others are solid.
+    enum LinePattern {
+        kSolid = 1,
+        kDashed = 2,
+        kDotted = 3,
+        kShortDashes = 4,
+        kMediumDashes = 5,
+        kLongDashes = 6,
+        kSparseShortDashes = 7,
+        kSparseMediumDashes = 8,
+        kSparseLongDashes = 9,
+        kMediumLongDashes = 10,
+        kSparseDots = 11
+    };
+    enum DisplayPart { kBackgrounds = 0x1, kMaterials = 0x4, kTextures = 0x8 /**< and materials */ };
+    enum SketchPattern { kGraphite = 0, kHatches = 1, kHalftone = 2, kWoodcut = 3 };
+
+    /// What a property does to the style below, that of the view or of an outer object.
+    enum Operation { kNotSet = 0, kSet = 1, kBitsOff = 2, kBitsOn = 3, kSkip = -1 };
+
+    /// What a style starts with: flat, without edges and lights, or with smoothly lit faces, materials and textures.
+    enum Type { kFlat = 2, kRendered = 8 };
+    explicit ZxGiVisualStyle(int type = kFlat);
 
     static ZxGiVariant::Type propertyType(int property);
-    /// 0 not set, 1 set, 2 bits off, 3 bits on, 0xFFFFFFFF skip.
     int operation(int property) const;
     ZxGiVariant trait(int property) const;
-    /// Operations 2 and 3 clear or set the given bits of the bit properties 3, 8 and 14; all others replace the value.
-    void setTrait(int property, int32_t value, int operation = 1);
-    void setTrait(int property, double value, int operation = 1);
-    void setTrait(int property, bool value, int operation = 1);
-    void setTrait(int property, const ZxCmColor& value, int operation = 1);
-    void setTrait(int property, const std::wstring& value, int operation = 1);
-    void setTrait(int property, const wchar_t* value, int operation = 1) {
+    /// kBitsOff and kBitsOn change the given bits of kFaceModifiers, kEdgeDisplay and kEdgeModifiers; all else replaces
+    /// the value.
+    void setTrait(int property, int32_t value, int operation = kSet);
+    void setTrait(int property, double value, int operation = kSet);
+    void setTrait(int property, bool value, int operation = kSet);
+    void setTrait(int property, const ZxCmColor& value, int operation = kSet);
+    void setTrait(int property, const std::wstring& value, int operation = kSet);
+    void setTrait(int property, const wchar_t* value, int operation = kSet) {
         setTrait(property, std::wstring(value), operation);
     }
     void setOperation(int property, int operation);
@@ -32,7 +151,7 @@ class ZxGiVisualStyle : public ZxRxObject {
 
 private:
     struct Trait {
-        int operation = 1;
+        int operation = kSet;
         double number = 0;
         ZxCmColor color;
     };

@@ -249,6 +249,8 @@ void MetafileDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& t
                                                                           const_cast<uint16_t*>(units.data()),
                                                                           U_ETO_NONE, none, advances.data()),
                                                               &std::free);
+    // Some programs join texts that follow one another and misplace them; any such record keeps them apart.
+    m_records->add(U_EMRSETPOLYFILLMODE_set(U_ALTERNATE));
     constexpr uint32_t kAdvanced = 2; // the scales count in the other mode only
     m_records->add(U_EMREXTTEXTOUTW_set(none, kAdvanced, 1, 1, reinterpret_cast<PU_EMRTEXT>(content.get())));
 }

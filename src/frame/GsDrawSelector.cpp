@@ -37,7 +37,7 @@ const std::vector<std::wstring> kFull{
 bool canBePicked(ARenderNode* node) {
     if (node->mFlags & NotSelectable)
         return false;
-    if (!node->IsCell() && !InterfaceOf<GsDrawableRenderNode>(node))
+    if (!node->IsCell() && !InterfaceOf<BaseGroupNode>(node))
         return !isOnFilteredLayer(node);
     const IteratorPtr parts = node->GetIterator(AllNodes);
     while (ARenderNode* part = parts ? parts->Next() : nullptr)

@@ -3,9 +3,8 @@
 #include "common/GsChangeCounter.h"
 #include "common/GsNames.h"
 #include "frame/GsFrameThread.h"
-#include "render/scene/ARenderNode.h"
+#include "render/scene/GroupNode.h"
 #include "worlds/GsBucketKey.h"
-#include "worlds/GsDrawableRenderNode.h"
 
 #include <mutex>
 #include <set>
@@ -53,7 +52,7 @@ bool isOnFilteredLayer(ARenderNode* node) {
 bool hasChildOnUnfilteredLayer(ARenderNode* node) {
     const IteratorPtr children = node->GetIterator(AllNodes);
     while (ARenderNode* child = children ? children->Next() : nullptr) {
-        const bool nested = child->IsCell() || InterfaceOf<GsDrawableRenderNode>(child);
+        const bool nested = child->IsCell() || InterfaceOf<BaseGroupNode>(child);
         if (nested ? hasChildOnUnfilteredLayer(child) : !isOnFilteredLayer(child))
             return true;
     }

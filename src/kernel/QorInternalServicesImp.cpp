@@ -204,7 +204,8 @@ int32_t QorInternalServicesImp::copyVisualStyle(ZxGiSubEntityTraits* traits, con
     if (!traits)
         return 2;
     for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
-        if (const int operation = style.operation(property); operation != 0 && operation != -1)
+        if (const int operation = style.operation(property);
+            operation != ZxGiVisualStyle::kNotSet && operation != ZxGiVisualStyle::kSkip)
             setStyleProperty(traits, property, operation, style.trait(property));
     return 0;
 }

@@ -37,6 +37,12 @@ WmfProjection::WmfProjection(const Matrix4<double>& toWorld, const Matrix4<doubl
         m_planes.push_back(weight);
 }
 
+WmfProjection WmfProjection::within(std::span<const double4> planes) const {
+    WmfProjection part = *this;
+    part.m_planes.insert(part.m_planes.end(), planes.begin(), planes.end());
+    return part;
+}
+
 ZxGePoint2d WmfProjection::projectPoint(const double3& point) const {
     const double4 p = m_matrix.Transform({point.x, point.y, point.z, 1});
     return {p.x / p.w, p.y / p.w};

@@ -19,6 +19,9 @@ public:
     WmfProjection(const VYR::Objects::Matrix4<double>& toWorld, const VYR::Objects::Matrix4<double>& toPage,
                   std::span<const VYR::Objects::double4> planes);
 
+    /// Leaves out more: what lies below planes in the geometry's own space.
+    WmfProjection within(std::span<const VYR::Objects::double4> planes) const;
+
     const VYR::Objects::Matrix4<double>& matrix() const { return m_matrix; }
     /// To pixels of the page.
     ZxGePoint2d projectPoint(const Point& point) const;

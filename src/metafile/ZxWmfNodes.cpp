@@ -2,7 +2,7 @@
 
 #include "metafile/ZxWmfNodes.h"
 
-#include "fills/GsGradientFillData.h"
+#include "common/GsColorMath.h"
 #include "host/GsWmfPainterBuilder.h"
 #include "host/ZxGeLine2d.h"
 #include "host/ZxGeLineSeg2d.h"
@@ -75,25 +75,26 @@ uint32_t WmfNode::onPaper(uint32_t wanted) const {
 
 namespace {
 
-uint32_t toGdi(const GsRgb& color) {
-    const uint32_t argb = packColor(color, 0);
+uint32_t toGdi(const float3& color) {
+    const uint32_t argb = packColor({color.x, color.y, color.z}, 0);
     return (argb & 0xFF) << 16 | (argb & 0xFF00) | argb >> 16;
 }
 
-/// That of the node, unless the item has one of its own.
-uint32_t colourOf(const WmfNode& node, const VYR::Devices::RenderItem& item) {
-    if (const auto* hatch = InterfaceOf<GsHatchRenderNode>(&node.node); hatch && hatch->fill().isSingleMesh())
-        if (const auto& gradient = static_cast<const GsGradientFillData&>(hatch->fill()).gradient()) {
-            // Device contexts have no gradients: the colour of its middle stands for it.
-            GsRgb middle = gradient->colors[0];
-            blendColor(0.5f, gradient->colors[1], middle);
-            return node.onPaper(toGdi(middle));
-        }
+/// One colour over another. Device contexts have no gradients that all programs know.
+struct Coat {
+    uint32_t colour = 0;
+    std::vector<double4> planes; ///< in the item's own space; it is painted above them
+};
+std::vector<Coat> coatsOf(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh) {
+    if (const auto* gradient = dynamic_cast<const GradientEffectInstance*>(item.EffectInst())) {
+        std::vector<Coat> coats;
+        for (auto& [color, planes] : gradient->Bands(mesh.ModelBox()))
+            coats.push_back({node.onPaper(toGdi({color.x, color.y, color.z})), std::move(planes)});
+        return coats;
+    }
     const auto* effect = dynamic_cast<const SolidEffectInstance*>(item.EffectInst());
-    if (!effect || effect->ColorSource() != 0)
-        return node.colour;
-    const float3 color = effect->Color();
-    return node.onPaper(toGdi({color.x, color.y, color.z}));
+    // That of the node, unless the item has one of its own.
+    return {{effect && effect->ColorSource() == 0 ? node.onPaper(toGdi(effect->Color())) : node.colour, {}}};
 }
 
 int penWidth(double pixels, const WmfNode& node) {
@@ -151,33 +152,40 @@ bool isFlatArea(const WmfNode& node, const VYR::Devices::RenderItem& item) {
 
 } // namespace
 
+static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh,
+                      const WmfProjection& projection, WmfPage& page) {
+    windows::DeviceContext::State& state = page.context().state;
+    double width = 0;
+    if (const AutoPtr<SimpleMesh> lines = LinesOfStrokes(mesh, width)) {
+        state.penWidth = penWidth(width, node);
+        paintMeshLines({lines->VertexBuffer(), nullptr}, kLineList, projection, page);
+        return;
+    }
+    const MeshReader reader(mesh.VertexBuffer(), mesh.IndexBuffer());
+    const int type = mesh.PrimitiveType();
+    if (!reader)
+        return;
+    if (type == kPointList) {
+        paintMeshPoints(reader, projection, page);
+    } else if (type == kLineList || type == kLineStrip) {
+        state.penWidth = thinPenWidth(node);
+        paintMeshLines(reader, type, projection, page);
+    } else if (isFlatArea(node, item)) {
+        state.penWidth = 0;
+        paintMeshTriangles(reader, type, !InterfaceOf<GsHatchRenderNode>(&node.node), projection, page);
+    }
+}
+
 void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page) {
-    windows::DeviceContext& context = page.context();
     for (const auto& item : items) {
-        auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
+        const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
         if (!mesh || item->RenderHidden())
             continue;
-        const windows::SavedState saved(context);
-        context.state.penColor = context.state.brushColor = colourOf(node, *item);
+        const windows::SavedState saved(page.context());
         const WmfProjection projection = node.projectionOfItems(item.Get());
-        double width = 0;
-        if (const AutoPtr<SimpleMesh> lines = LinesOfStrokes(*mesh, width)) {
-            context.state.penWidth = penWidth(width, node);
-            paintMeshLines({lines->VertexBuffer(), nullptr}, kLineList, projection, page);
-            continue;
-        }
-        const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
-        const int type = mesh->PrimitiveType();
-        if (!reader)
-            continue;
-        if (type == kPointList) {
-            paintMeshPoints(reader, projection, page);
-        } else if (type == kLineList || type == kLineStrip) {
-            context.state.penWidth = thinPenWidth(node);
-            paintMeshLines(reader, type, projection, page);
-        } else if (isFlatArea(node, *item)) {
-            context.state.penWidth = 0;
-            paintMeshTriangles(reader, type, !InterfaceOf<GsHatchRenderNode>(&node.node), projection, page);
+        for (const Coat& coat : coatsOf(node, *item, *mesh)) {
+            page.context().state.penColor = page.context().state.brushColor = coat.colour;
+            paintItem(node, *item, *mesh, projection.within(coat.planes), page);
         }
     }
 }

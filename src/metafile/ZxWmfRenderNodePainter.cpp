@@ -127,7 +127,8 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         segments.clear();
     };
     instance->forEachLeafOfSubtree([&](const GsInstance* leaf) {
-        if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode)
+        if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode ||
+            leaf->has(GsInstance::kOwnedByParent))
             return;
         const auto* lines = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedLines
                                 ? static_cast<const GsMergedLines*>(leaf->producer)

@@ -470,12 +470,11 @@ GsPartialVisualStyle* GsModel::objectVisualStyleOverride(ZxDbObjectId id) const 
 }
 
 bool GsModel::setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiVisualStyle& b, ZxGiDrawable* object) {
-    constexpr int kOpacity = 26;
     if (!object || object->id().isNull())
         return false;
     GsPtr<GsPartialVisualStyle> style(new GsPartialVisualStyle);
-    const double value = b.trait(kOpacity).asDouble();
-    if (std::abs(a.trait(kOpacity).asDouble() - value) > 1e-9) {
+    const double value = b.trait(ZxGiVisualStyle::kColorStrength).asDouble();
+    if (std::abs(a.trait(ZxGiVisualStyle::kColorStrength).asDouble() - value) > 1e-9) {
         style->setDoubleProperty(value);
         for (const auto& [id, other] : m_objectStyles) {
             if (other->isEqual(style.get())) {

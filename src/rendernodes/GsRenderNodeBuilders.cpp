@@ -13,11 +13,13 @@
 #include "drawables/primitives/GsPolypoint.h"
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsSolidPrimitive.h"
+#include "drawables/primitives/GsSymbol.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "render/effects/Lights.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
+#include "render/scene/GroupNode.h"
 #include "render/scene/SolidNodes.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsGeometryPools.h"
@@ -179,6 +181,8 @@ void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
 
 void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
+    if (primitiveFlags & kNamedEdges) // whole, whatever the entity's linetype
+        view.traits().top().linetypeNode.value = nullptr;
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
     buildLines(instance, view, *this, staleMask, Switches::kLinestrip, createLinestripNode);
@@ -308,4 +312,10 @@ void GsSpline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t
     const auto node = newStyledNode<NurbsCurveNode<double>>(context, *m_shape);
     applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kSpline));
     finishNode(instance, context, *node, kSolidDependencies);
+}
+
+void GsSymbol::buildRenderNode(GsViewState&, GsInstance& instance, uint32_t) {
+    const AutoPtr<GroupNode> group = new GroupNode;
+    adoptPartNodes(*group);
+    instance.setRenderNode(group.Get(), 0);
 }

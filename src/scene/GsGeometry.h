@@ -16,6 +16,7 @@ public:
         kContinuousLinetype = 0x40,
         kSharedBaseMarker = 0x80,
         kEndToEnd = 0x100,
+        kNamedEdges = 0x200, ///< of faces that draw their edges themselves: in no picture but as highlighted parts
     };
 
     void draw(GsViewState& view) override;

@@ -394,8 +394,8 @@ void GsInstance::findNeighbours(AutoPtr<ARenderNode>& before, AutoPtr<ARenderNod
     if (worldType() != GsWorldType::Direct)
         return;
     const auto stands = [&](const GsInstance* leaf) {
-        return leaf->has(kAttached) && !leaf->has(kQueuedForRelease) && leaf->worldType() == worldType() &&
-               leaf->renderNode;
+        return leaf->has(kAttached) && !leaf->has(kQueuedForRelease) && !leaf->has(kOwnedByParent) &&
+               leaf->worldType() == worldType() && leaf->renderNode;
     };
     for (const GsInstance* leaf = this; leaf && !before;) {
         leaf = leaf->prevLeaf ? leaf->prevLeaf : leaf->owner->leafBefore();

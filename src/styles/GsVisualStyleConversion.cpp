@@ -11,6 +11,8 @@
 
 namespace {
 
+using Style = ZxGiVisualStyle;
+
 /// Screen effects and the fourth face style need a device of this level.
 constexpr int kEffectLevel = 30;
 int featureLevel() { return Spanlet::global()->config()->hardwareInfo.featureLevel; }
@@ -44,19 +46,19 @@ int patternToHost(uint32_t pattern) {
 
 void setFaceModel(GsVisualStyleProps& props, int model) {
     switch (model) {
-    case 0:
+    case Style::kNoFaces:
         props.clearFlags(GsVisualStyleProps::kFacesShown);
         break;
-    case 1:
-    case 3:
+    case Style::kUnlitFaces:
+    case Style::kLitFaces:
         props.setFlags(GsVisualStyleProps::kFacesShown);
         props.setProp0Model(0);
         break;
-    case 2:
+    case Style::kMaterialFaces:
         props.setFlags(GsVisualStyleProps::kFacesShown);
         props.setProp0Model(isAdvancedMaterialRegistered() ? 1 : 0);
         break;
-    case 4:
+    case Style::kStripedFaces:
         if (featureLevel() < kEffectLevel) {
             props.setFlags(GsVisualStyleProps::kFacesShown);
             props.setProp0Model(0);
@@ -69,44 +71,45 @@ void setFaceModel(GsVisualStyleProps& props, int model) {
 
 void setFaces(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
     props.writableMiscDataNewIncarnation();
-    const int model = style.trait(0).asInt();
+    const int model = style.trait(Style::kFaces).asInt();
     setFaceModel(props, model);
-    if (model == 4) {
+    if (model == Style::kStripedFaces) {
         props.setFlags(GsVisualStyleProps::kFacesShown); // that carry the stripes
-        for (const int property : {58, 59, 60, 61, 62})
-            props.setProperty(uint32_t(property), 1, style.trait(property));
+        for (const int property : {Style::kStripeKind, Style::kStripeDensity, Style::kStripeDirection,
+                                   Style::kStripeColor, Style::kOtherStripeColor})
+            props.setProperty(uint32_t(property), Style::kSet, style.trait(property));
     }
-    const int level = style.trait(1).asInt();
-    if (level >= 0 && level <= 3)
+    const int level = style.trait(Style::kFaceLighting).asInt();
+    if (level >= Style::kUnlit && level <= Style::kPerPixel)
         props.setProp1Level(uint32_t(level));
-    if ((model == 2 || model == 3) && props.misc().prop1Level == 0)
-        props.setProp1Level(2);
-    else if (model == 0 || model == 1)
-        props.setProp1Level(0);
+    if ((model == Style::kMaterialFaces || model == Style::kLitFaces) && props.misc().prop1Level == Style::kUnlit)
+        props.setProp1Level(Style::kSmooth);
+    else if (model == Style::kNoFaces || model == Style::kUnlitFaces)
+        props.setProp1Level(Style::kUnlit);
 
-    const int mode = style.trait(2).asInt();
-    if (mode >= 1 && mode <= 5)
+    const int mode = style.trait(Style::kFaceColors).asInt();
+    if (mode >= Style::kOwnColors && mode <= Style::kPale)
         props.setProp2Mode(uint32_t(mode));
-    if (mode == 3 || mode == 4)
-        props.setProp6Color(color(style, 6));
+    if (mode == Style::kOneColor || mode == Style::kTinted)
+        props.setProp6Color(color(style, Style::kFaceColor));
 
-    const int modifiers = style.trait(3).asInt();
-    props.setProp4Factor(modifiers & 0x1 ? style.trait(4).asDouble() : 1.0);
-    props.writableMiscDataNewIncarnation().prop3Bit1 = (modifiers & 0x2) != 0;
-    props.setProp5(modifiers & 0x2 ? style.trait(5).asDouble() / 100.0 : 0.0);
+    const int modifiers = style.trait(Style::kFaceModifiers).asInt();
+    props.setProp4Factor(modifiers & Style::kOwnFaceOpacity ? style.trait(Style::kFaceOpacity).asDouble() : 1.0);
+    props.writableMiscDataNewIncarnation().prop3Bit1 = (modifiers & Style::kOwnHighlight) != 0;
+    props.setProp5(modifiers & Style::kOwnHighlight ? style.trait(Style::kHighlight).asDouble() / 100.0 : 0.0);
 }
 
 void setEdgeModel(GsVisualStyleProps& props, int model) {
     using Props = GsVisualStyleProps;
     switch (model) {
-    case 0:
+    case Style::kNoEdges:
         props.clearFlags(Props::kFacetEdges | Props::kIsolines);
         break;
-    case 1:
+    case Style::kIsolines:
         props.clearFlags(Props::kFacetEdges);
         props.setFlags(Props::kIsolines);
         break;
-    case 2:
+    case Style::kFacetEdges:
         props.clearFlags(Props::kIsolines);
         props.setFlags(Props::kFacetEdges);
         break;
@@ -116,77 +119,80 @@ void setEdgeModel(GsVisualStyleProps& props, int model) {
 void setEdges(GsVisualStyleProps& props, const ZxGiVisualStyle& style) {
     using Props = GsVisualStyleProps;
     props.writableMiscDataNewIncarnation();
-    setEdgeModel(props, style.trait(7).asInt());
+    setEdgeModel(props, style.trait(Style::kEdges).asInt());
     const bool edges = (props.misc().flags & (Props::kFacetEdges | Props::kIsolines)) != 0;
 
-    const int modifiers = style.trait(14).asInt();
+    const int modifiers = style.trait(Style::kEdgeModifiers).asInt();
     uint32_t looks = props.misc().facetEdgeStyle;
-    if (const int jitter = style.trait(19).asInt(); (modifiers & 0x2) && jitter > 0) {
+    if (const int jitter = style.trait(Style::kEdgeJitter).asInt(); (modifiers & Style::kJitters) && jitter > 0) {
         looks |= Props::kJitter;
         props.setJitterAmount(Props::JitterAmount(jitter <= 3 ? jitter : 1));
     }
-    if (const int wiggle = style.trait(53).asInt(); (modifiers & 0x100) && wiggle > 0) {
+    if (const int wiggle = style.trait(Style::kEdgeWiggle).asInt(); (modifiers & Style::kWiggles) && wiggle > 0) {
         looks |= Props::kWiggle;
         props.setWiggleAmount(Props::WiggleAmount(wiggle <= 3 ? wiggle : 1));
     }
-    if (modifiers & 0x200)
+    if (modifiers & Style::kTexturedStrokes)
         looks |= Props::kEdgeBit8;
     props.setFacetEdgeStyle(Props::FacetEdgeStyle(looks));
 
-    props.setProp16Factor(modifiers & 0x80 ? std::clamp(style.trait(16).asFloat(), 0.0f, 1.0f) : 1.0f);
-    props.setProp13Angle(style.trait(13).asDouble());
-    const int display = style.trait(8).asInt();
-    props.set(&Props::MiscData::prop8Bit1, (display & 0x2) != 0);
+    props.setProp16Factor(
+        modifiers & Style::kOwnEdgeOpacity ? std::clamp(style.trait(Style::kEdgeOpacity).asFloat(), 0.0f, 1.0f) : 1.0f);
+    props.setProp13Angle(style.trait(Style::kCreaseAngle).asDouble());
+    const int display = style.trait(Style::kEdgeDisplay).asInt();
+    props.set(&Props::MiscData::prop8Bit1, (display & Style::kSilhouettes) != 0);
     // Property 20 is the edges' own colour; a style that leaves it unset draws them like the intersections.
-    props.setProp15Color(color(style, style.operation(20) != 0 ? 20 : 15));
-    props.setProp15SecondColor(color(style, 15));
-    props.set(&Props::MiscData::prop21Value, uint16_t(style.trait(21).asShort()));
-    props.setProp18Value(uint16_t(style.trait(18).asShort()));
-    props.setProp14Bit1On((modifiers & 0x1) != 0);
-    props.setProp14Bit8On((modifiers & 0x8) != 0);
+    props.setProp15Color(color(style, style.operation(Style::kSilhouetteColor) != Style::kNotSet
+                                          ? Style::kSilhouetteColor
+                                          : Style::kEdgeColor));
+    props.setProp15SecondColor(color(style, Style::kEdgeColor));
+    props.set(&Props::MiscData::prop21Value, uint16_t(style.trait(Style::kSilhouetteWidth).asShort()));
+    props.setProp18Value(uint16_t(style.trait(Style::kEdgeOverhang).asShort()));
+    props.setProp14Bit1On((modifiers & Style::kOverhangs) != 0);
+    props.setProp14Bit8On((modifiers & Style::kOwnEdgeColor) != 0);
 
     Props::MiscData& data = props.writableMiscDataNewIncarnation();
-    data.prop14Bit64 = (modifiers & 0x40) != 0;
-    data.prop8Bit8On = (display & 0x8) != 0 && edges;
-    data.prop9Color = color(style, 9);
-    data.prop12Pattern = patternFromHost(style.trait(12).asInt());
-    data.prop8Bit4On = (display & 0x4) != 0 && edges;
-    data.prop10Color = color(style, 10);
-    data.prop11Pattern = patternFromHost(style.trait(11).asInt());
-    if ((modifiers & 0x10) && edges) {
-        data.prop22Value = uint32_t(style.trait(22).asInt());
+    data.prop14Bit64 = (modifiers & Style::kJittersHidden) != 0;
+    data.prop8Bit8On = (display & Style::kIntersections) != 0 && edges;
+    data.prop9Color = color(style, Style::kIntersectionColor);
+    data.prop12Pattern = patternFromHost(style.trait(Style::kIntersectionPattern).asInt());
+    data.prop8Bit4On = (display & Style::kHiddenEdges) != 0 && edges;
+    data.prop10Color = color(style, Style::kHiddenEdgeColor);
+    data.prop11Pattern = patternFromHost(style.trait(Style::kHiddenEdgePattern).asInt());
+    if ((modifiers & Style::kLeavesGaps) && edges) {
+        data.prop22Value = uint32_t(style.trait(Style::kHaloGap).asInt());
         data.prop8Bit1 = false;
     }
 }
 
 void setDisplay(GsVisualStyleProps& props, int display) {
     GsVisualStyleProps::MiscData& data = props.writableMiscDataNewIncarnation();
-    data.prop25Mode = display & 0x8 ? 2 : display & 0x4 ? 1 : 0;
-    data.prop25Bit1 = (display & 0x1) != 0;
+    data.prop25Mode = display & Style::kTextures ? 2 : display & Style::kMaterials ? 1 : 0;
+    data.prop25Bit1 = (display & Style::kBackgrounds) != 0;
 }
 
 /// Switches edge looks on or off, by the host's bits.
 void switchEdgeLooks(GsVisualStyleProps& props, int bits, bool on) {
     using Props = GsVisualStyleProps;
-    if (bits & 0x1)
+    if (bits & Style::kOverhangs)
         props.setProp14Bit1On(on);
-    if (bits & 0x8)
+    if (bits & Style::kOwnEdgeColor)
         props.setProp14Bit8On(on);
     uint32_t looks = 0;
     if (on) {
-        looks |= bits & 0x2 ? Props::kJitter : 0;
-        looks |= bits & 0x100 ? Props::kWiggle : 0;
+        looks |= bits & Style::kJitters ? Props::kJitter : 0;
+        looks |= bits & Style::kWiggles ? Props::kWiggle : 0;
     }
-    looks |= bits & 0x200 && on ? Props::kEdgeBit8 : 0;
+    looks |= bits & Style::kTexturedStrokes && on ? Props::kEdgeBit8 : 0;
     props.setFacetEdgeStyle(Props::FacetEdgeStyle(looks));
 }
 
 } // namespace
 
 void GsVisualStyleProps::setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value) {
-    if (property == 14 && (operation == 2 || operation == 3))
-        return switchEdgeLooks(*this, value.asInt(), operation == 3);
-    if (operation != 1)
+    if (property == Style::kEdgeModifiers && (operation == Style::kBitsOff || operation == Style::kBitsOn))
+        return switchEdgeLooks(*this, value.asInt(), operation == Style::kBitsOn);
+    if (operation != Style::kSet)
         return;
     const auto color = [&] {
         GsColorValue converted;
@@ -195,65 +201,65 @@ void GsVisualStyleProps::setProperty(uint32_t property, uint32_t operation, cons
     };
     const auto word = [&] { return uint32_t(value.asInt()); };
     switch (property) {
-    case 0:
+    case Style::kFaces:
         return setFaceModel(*this, value.asInt());
-    case 1:
+    case Style::kFaceLighting:
         return word() <= 3 ? setProp1Level(word()) : void();
-    case 2:
+    case Style::kFaceColors:
         return setProp2Mode(word());
-    case 4:
+    case Style::kFaceOpacity:
         return setProp4Factor(value.asFloat());
-    case 5:
+    case Style::kHighlight:
         return setProp5(value.asFloat() / 100.0f);
-    case 6:
+    case Style::kFaceColor:
         return setProp6Color(color());
-    case 7:
+    case Style::kEdges:
         return setEdgeModel(*this, value.asInt());
-    case 9:
+    case Style::kIntersectionColor:
         return set(&MiscData::prop9Color, color());
-    case 10:
+    case Style::kHiddenEdgeColor:
         return set(&MiscData::prop10Color, color());
-    case 11:
+    case Style::kHiddenEdgePattern:
         writableMiscDataNewIncarnation().prop11Pattern = patternFromHost(value.asInt());
         return;
-    case 12:
+    case Style::kIntersectionPattern:
         writableMiscDataNewIncarnation().prop12Pattern = patternFromHost(value.asInt());
         return;
-    case 13:
+    case Style::kCreaseAngle:
         return setProp13Angle(value.asFloat());
-    case 15:
+    case Style::kEdgeColor:
         return setProp15SecondColor(color());
-    case 16:
+    case Style::kEdgeOpacity:
         return setProp16Factor(std::clamp(value.asFloat(), 0.0f, 1.0f));
-    case 18:
+    case Style::kEdgeOverhang:
         return setProp18Value(uint16_t(word()));
-    case 19:
+    case Style::kEdgeJitter:
         return setJitterAmount(JitterAmount(std::clamp(value.asInt(), 1, 3)));
-    case 20:
+    case Style::kSilhouetteColor:
         return setProp15Color(color());
-    case 21:
+    case Style::kSilhouetteWidth:
         return set(&MiscData::prop21Value, uint16_t(word()));
-    case 22:
+    case Style::kHaloGap:
         return set(&MiscData::prop22Value, word());
-    case 25:
+    case Style::kDisplay:
         return setDisplay(*this, value.asInt());
-    case 26:
+    case Style::kColorStrength:
         return setProp26Value(value.asFloat() < 1e-9f ? 1.0 : value.asFloat());
     case 28:
         return set(&MiscData::prop28On, value.asBoolean());
-    case 29:
+    case Style::kSeeThrough:
         return set(&MiscData::prop29On, value.asBoolean());
-    case 53:
+    case Style::kEdgeWiggle:
         return setWiggleAmount(WiggleAmount(std::clamp(value.asInt(), 1, 3)));
-    case 58:
+    case Style::kStripeKind:
         return set(&MiscData::prop58Value, word());
-    case 59:
+    case Style::kStripeDensity:
         return set(&MiscData::prop59Value, value.asFloat());
-    case 60:
+    case Style::kStripeDirection:
         return set(&MiscData::prop60Value, value.asFloat());
-    case 61:
+    case Style::kStripeColor:
         return set(&MiscData::prop61Color, color());
-    case 62:
+    case Style::kOtherStripeColor:
         return set(&MiscData::prop62Color, color());
     }
 }
@@ -263,66 +269,71 @@ void GsVisualStyleProps::setFromVisualStyle(const ZxGiVisualStyle& style) {
     setFaces(*this, style);
     setEdges(*this, style);
 
-    setDisplay(*this, style.trait(25).asInt());
+    setDisplay(*this, style.trait(Style::kDisplay).asInt());
     MiscData& data = writableMiscDataNewIncarnation();
-    const double scale = style.trait(26).asDouble();
+    const double scale = style.trait(Style::kColorStrength).asDouble();
     data.prop26Value = scale < 1e-9 ? 1.0 : scale;
     data.prop28On = style.trait(28).asBoolean();
-    data.prop29On = style.trait(29).asBoolean();
-    if (style.operation(51) == 1) {
+    data.prop29On = style.trait(Style::kSeeThrough).asBoolean();
+    if (style.operation(Style::kOverrideColor) == Style::kSet) {
         data.prop51Set = true;
-        data.prop51Color = color(style, 51);
+        data.prop51Color = color(style, Style::kOverrideColor);
     }
-    if (style.operation(52) == 1) {
+    if (style.operation(Style::kOverrideTransparency) == Style::kSet) {
         data.prop52Set = true;
-        data.prop52Value = style.trait(52).asDouble();
+        data.prop52Value = style.trait(Style::kOverrideTransparency).asDouble();
     }
 }
 
 ZxGiVisualStyle GsVisualStyleProps::toZxGiVisualStyle() const {
     const MiscData& data = misc();
     ZxGiVisualStyle style;
-    /// Operation for a value that differs from the host's neutral one.
-    constexpr int kDiffers = 3;
-    const auto differs = [](bool yes) { return yes ? kDiffers : 1; };
+    /// The operation that marks values which differ from the neutral ones.
+    constexpr int kDiffers = Style::kBitsOn;
+    const auto differs = [](bool yes) { return yes ? kDiffers : int(Style::kSet); };
 
     if (!(data.flags & kFacesShown))
-        style.setTrait(0, 0);
+        style.setTrait(Style::kFaces, Style::kNoFaces);
     else if (data.prop0Model <= 2)
-        style.setTrait(0, int(data.prop0Model) + 1);
+        style.setTrait(Style::kFaces, int(data.prop0Model) + 1);
     if (data.prop1Level <= 3)
-        style.setTrait(1, int(data.prop1Level));
+        style.setTrait(Style::kFaceLighting, int(data.prop1Level));
     if (data.prop2Mode >= 1 && data.prop2Mode <= 5)
-        style.setTrait(2, int(data.prop2Mode));
+        style.setTrait(Style::kFaceColors, int(data.prop2Mode));
     if (data.prop2Mode == 3 || data.prop2Mode == 4)
-        style.setTrait(6, hostColor(data.prop6Color), kDiffers);
-    style.setTrait(4, double(data.prop4Factor), differs(data.prop4Factor != 1.0f));
+        style.setTrait(Style::kFaceColor, hostColor(data.prop6Color), kDiffers);
+    style.setTrait(Style::kFaceOpacity, double(data.prop4Factor), differs(data.prop4Factor != 1.0f));
     const double share = data.prop5Level > 0.0f ? 1.01 - data.prop5Level : data.prop5Level;
-    style.setTrait(5, data.prop3Bit1 ? share * 100.0 : 0.0, differs(!data.prop3Bit1 || data.prop5Level != 1.0f));
+    style.setTrait(Style::kHighlight, data.prop3Bit1 ? share * 100.0 : 0.0,
+                   differs(!data.prop3Bit1 || data.prop5Level != 1.0f));
 
     const uint32_t edges = data.flags & (kFacetEdges | kIsolines);
     if (edges != (kFacetEdges | kIsolines))
-        style.setTrait(7, edges == kFacetEdges ? 2 : edges == kIsolines ? 1 : 0);
+        style.setTrait(Style::kEdges, edges == kFacetEdges ? Style::kFacetEdges
+                                      : edges == kIsolines ? Style::kIsolines
+                                                           : Style::kNoEdges);
     const bool jitter = data.facetEdgeStyle & kJitter, wiggle = data.facetEdgeStyle & kWiggle;
-    style.setTrait(19, jitter && data.jitterAmount <= 3 ? int(data.jitterAmount) : 1, differs(jitter));
-    style.setTrait(53, wiggle && data.wiggleAmount <= 3 ? int(data.wiggleAmount) : 1, differs(wiggle));
-    style.setTrait(16, double(data.prop16Factor), differs(data.prop16Factor != 1.0f));
-    style.setTrait(13, data.prop13Angle);
+    style.setTrait(Style::kEdgeJitter, jitter && data.jitterAmount <= 3 ? int(data.jitterAmount) : 1, differs(jitter));
+    style.setTrait(Style::kEdgeWiggle, wiggle && data.wiggleAmount <= 3 ? int(data.wiggleAmount) : 1, differs(wiggle));
+    style.setTrait(Style::kEdgeOpacity, double(data.prop16Factor), differs(data.prop16Factor != 1.0f));
+    style.setTrait(Style::kCreaseAngle, data.prop13Angle);
     if (data.prop8Bit1)
-        style.setTrait(8, 2, kDiffers);
+        style.setTrait(Style::kEdgeDisplay, Style::kSilhouettes, kDiffers);
     if (data.prop8Bit8On)
-        style.setTrait(8, 8, kDiffers);
+        style.setTrait(Style::kEdgeDisplay, Style::kIntersections, kDiffers);
     if (data.prop8Bit4On)
-        style.setTrait(8, 4, kDiffers);
-    style.setTrait(20, hostColor(data.prop15Color));
-    style.setTrait(21, int(data.prop21Value));
-    style.setTrait(18, int(data.prop18Value), differs(data.prop14Bit1On));
-    style.setTrait(15, hostColor(data.prop15SecondColor), differs(data.prop14Bit8On));
-    style.setTrait(9, hostColor(data.prop9Color));
-    style.setTrait(10, hostColor(data.prop10Color));
-    style.setTrait(11, patternToHost(data.prop11Pattern));
-    style.setTrait(22, int(data.prop22Value), differs(data.prop22Value > 0));
-    style.setTrait(25, (data.prop25Mode == 1 ? 4 : data.prop25Mode == 2 ? 12 : 0) + (data.prop25Bit1 ? 1 : 0));
+        style.setTrait(Style::kEdgeDisplay, Style::kHiddenEdges, kDiffers);
+    style.setTrait(Style::kSilhouetteColor, hostColor(data.prop15Color));
+    style.setTrait(Style::kSilhouetteWidth, int(data.prop21Value));
+    style.setTrait(Style::kEdgeOverhang, int(data.prop18Value), differs(data.prop14Bit1On));
+    style.setTrait(Style::kEdgeColor, hostColor(data.prop15SecondColor), differs(data.prop14Bit8On));
+    style.setTrait(Style::kIntersectionColor, hostColor(data.prop9Color));
+    style.setTrait(Style::kHiddenEdgeColor, hostColor(data.prop10Color));
+    style.setTrait(Style::kHiddenEdgePattern, patternToHost(data.prop11Pattern));
+    style.setTrait(Style::kHaloGap, int(data.prop22Value), differs(data.prop22Value > 0));
+    style.setTrait(Style::kDisplay, (data.prop25Mode >= 1 ? Style::kMaterials : 0) |
+                                        (data.prop25Mode == 2 ? Style::kTextures : 0) |
+                                        (data.prop25Bit1 ? Style::kBackgrounds : 0));
     return style;
 }
 
@@ -342,30 +353,30 @@ void GsVisualStyleEx::setFromVisualStyle(const ZxGiVisualStyle& style) {
         flags |= on ? flag : 0;
         return on;
     };
-    effect(31, kEffect31);
-    effect(32, kEffect32);
-    if (effect(45, kContrast)) {
-        integer(&Effect::prop46Value, 46);
-        integer(&Effect::prop47Value, 47);
-        integer(&Effect::prop48Value, 48);
+    effect(Style::kPosterizes, kEffect31);
+    effect(Style::kSketchIsPlain, kEffect32);
+    if (effect(Style::kChangesContrast, kContrast)) {
+        integer(&Effect::prop46Value, Style::kContrast);
+        integer(&Effect::prop47Value, Style::kBrightness);
+        integer(&Effect::prop48Value, Style::kContrastPower);
     }
-    if (effect(49, kTint))
-        setProp44Color(color(style, 44));
-    if (effect(33, kEffect33))
-        integer(&Effect::prop37Value, 37);
-    if (effect(34, kSketch)) {
-        number(&Effect::prop38Value, 38);
-        number(&Effect::prop39Value, 39);
-        integer(&Effect::prop40Value, 40);
-        setProp41Color(color(style, 41));
+    if (effect(Style::kTints, kTint))
+        setProp44Color(color(style, Style::kTintColor));
+    if (effect(Style::kBlurs, kEffect33))
+        integer(&Effect::prop37Value, Style::kBlurRadius);
+    if (effect(Style::kSketches, kSketch)) {
+        number(&Effect::prop38Value, Style::kSketchRotation);
+        number(&Effect::prop39Value, Style::kSketchScale);
+        integer(&Effect::prop40Value, Style::kSketchPattern);
+        setProp41Color(color(style, Style::kSketchColor));
     }
-    if (effect(35, kEffect35)) {
-        integer(&Effect::prop42Value, 42);
-        integer(&Effect::prop50Value, 50);
-        integer(&Effect::prop43Value, 43);
+    if (effect(Style::kBlooms, kEffect35)) {
+        integer(&Effect::prop42Value, Style::kBloomThreshold);
+        integer(&Effect::prop50Value, Style::kBloomStrength);
+        integer(&Effect::prop43Value, Style::kBloomRadius);
     }
     effect(36, kEffect36);
-    if (flags != 0 || (capable && style.testBits(8, 2)))
+    if (flags != 0 || (capable && style.testBits(Style::kEdgeDisplay, Style::kSilhouettes)))
         set(&NetData::scene, &SceneData::effectFlags, flags | kAnyEffect);
-    setText(style.trait(54).asString());
+    setText(style.trait(Style::kStrokeTexture).asString());
 }

@@ -3,7 +3,6 @@
 #include "common/GsColorValue.h"
 #include "common/GsCopyOnWrite.h"
 
-#include <array>
 #include <cstdint>
 
 class ZxGiVariant;
@@ -22,51 +21,50 @@ public:
 
     /// The fields are named after the numbered properties of the host's visual style that fill them.
     struct MiscData {
-        uint32_t flags = 0;
-        uint32_t prop2Mode = 1;
-        GsColorValue prop6Color = {GsColorValue::kTrueColor, 0xFFFFFFFF};
-        uint32_t prop0Model = 1;
-        uint32_t prop1Level = 0;
-        FacetEdgeStyle facetEdgeStyle = kPlainEdges;
-        double prop13Angle = 0.0;
-        JitterAmount jitterAmount = kJitterMedium;
-        WiggleAmount wiggleAmount = kWiggleMedium;
-        GsColorValue prop15Color = {GsColorValue::kTrueColor, 0xFF000000};
-        uint16_t prop21Value = 3;
-        uint16_t prop18Value = 5;
-        float prop4Factor = 1.0f;
-        float prop16Factor = 1.0f;
-        float prop5Level = 0.71f;
-        bool prop3Bit1 = false;
-        float prop5Power = 5.1286138f;
-        uint32_t prop25Mode = 0;
-        bool prop25Bit1 = true;
-        double prop26Value = 1.0;
-        bool prop8Bit1 = false;
-        bool prop14Bit1On = false;
-        bool prop14Bit8On = false;
-        GsColorValue prop15SecondColor;
-        bool prop8Bit8On = false;
-        GsColorValue prop9Color = {GsColorValue::kTrueColor, 0xFFFFFFFF};
-        uint32_t prop12Pattern = 0;
-        bool prop8Bit4On = false;
-        bool prop14Bit64 = false;
-        GsColorValue prop10Color;
-        uint32_t prop11Pattern = 0;
-        uint32_t prop22Value = 0;
-        std::array<uint8_t, 4> viewSwitches = {0, 0, 1, 1};
-        uint8_t viewSwitch5 = 0; ///< locked: no other style takes its place
-        uint32_t prop58Value = 0;
-        float prop59Value = 20.0f;
-        float prop60Value = 0.0f;
-        GsColorValue prop61Color;
-        GsColorValue prop62Color;
-        bool prop28On = false;
-        bool prop29On = true;
-        bool prop51Set = false;
-        bool prop52Set = false;
-        GsColorValue prop51Color;
-        double prop52Value = 0.0;
+        uint32_t flags = 0;                                               ///< Flags
+        uint32_t prop2Mode = 1;                                           ///< how faces are coloured, 1 to 5
+        GsColorValue prop6Color = {GsColorValue::kTrueColor, 0xFFFFFFFF}; ///< faces: the one colour, or the tint
+        uint32_t prop0Model = 1;                     ///< faces: 0 plain, 1 materials, 2 warm to cool, 3 stripes
+        uint32_t prop1Level = 0;                     ///< faces: 0 unlit, 1 faceted, 2 smooth, 3 lit by pixels
+        FacetEdgeStyle facetEdgeStyle = kPlainEdges; ///< edges: drawn by hand
+        double prop13Angle = 0.0;                    ///< edges: degrees from which a fold counts as one
+        JitterAmount jitterAmount = kJitterMedium;   ///< edges: strokes
+        WiggleAmount wiggleAmount = kWiggleMedium;   ///< edges: waves
+        GsColorValue prop15Color = {GsColorValue::kTrueColor, 0xFF000000}; ///< silhouettes: colour
+        uint16_t prop21Value = 3;                                          ///< silhouettes: width in pixels
+        uint16_t prop18Value = 5;                                          ///< edges: overhang in pixels
+        float prop4Factor = 1.0f;                                          ///< faces: opacity
+        float prop16Factor = 1.0f;                                         ///< edges: opacity
+        float prop5Level = 0.71f;       ///< highlights: how small they are, as the power of ten below
+        bool prop3Bit1 = false;         ///< highlights: on
+        float prop5Power = 5.1286138f;  ///< highlights: shininess
+        uint32_t prop25Mode = 0;        ///< materials: 0 none, 1 without textures, 2 with them
+        bool prop25Bit1 = true;         ///< backgrounds are shown
+        double prop26Value = 1.0;       ///< strength of all colours before the background
+        bool prop8Bit1 = false;         ///< silhouettes: shown
+        bool prop14Bit1On = false;      ///< edges: have overhangs
+        bool prop14Bit8On = false;      ///< edges: have a colour of their own
+        GsColorValue prop15SecondColor; ///< edges: that colour
+        bool prop8Bit8On = false;       ///< intersections of solids: shown
+        GsColorValue prop9Color = {GsColorValue::kTrueColor, 0xFFFFFFFF}; ///< intersections: colour
+        uint32_t prop12Pattern = 0;                                       ///< intersections: line pattern
+        bool prop8Bit4On = false;                                         ///< hidden edges: shown
+        bool prop14Bit64 = false;                                         ///< hidden edges: jitter, too
+        GsColorValue prop10Color;                                         ///< hidden edges: colour
+        uint32_t prop11Pattern = 0;                                       ///< hidden edges: line pattern
+        uint32_t prop22Value = 0;                                         ///< gap in pixels beside what lies in front
+        uint8_t viewSwitch5 = 0;                                          ///< locked: no other style takes its place
+        uint32_t prop58Value = 0;                                         ///< stripes: kind
+        float prop59Value = 20.0f;                                        ///< stripes: density
+        float prop60Value = 0.0f;                                         ///< stripes: direction in radians
+        GsColorValue prop61Color;                                         ///< stripes: colour
+        GsColorValue prop62Color;                                         ///< stripes: the other colour
+        bool prop28On = false;                                            ///< kept for the host
+        bool prop29On = true;                                             ///< the view may let what is below it show
+        bool prop51Set = false;                                           ///< one colour takes the place of all
+        bool prop52Set = false;                                           ///< all is more transparent
+        GsColorValue prop51Color;                                         ///< that colour
+        double prop52Value = 0.0;                                         ///< by this, 0 to 1
 
         bool operator==(const MiscData&) const = default;
     };

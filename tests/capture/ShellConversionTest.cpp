@@ -1,6 +1,7 @@
 #include "capture/DrawableText.h"
 #include "capture/shells/StripBuilder.h"
 #include "capture/shells/buildKvShellData.h"
+#include "capture/shells/makeNamedEdges.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGiEdgeData.h"
@@ -43,8 +44,9 @@ const std::vector<ZxGePoint3d> squareInSquare = {{0, 0, 0}, {10, 0, 0}, {10, 10,
 
 KvShellResult convert(const std::vector<ZxGePoint3d>& points, const std::vector<int32_t>& faces,
                       const ZxGiFaceData* data = nullptr) {
-    return buildKvShellData({uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), data},
-                            nullptr, nullptr, true);
+    return buildKvShellData(
+        {uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), nullptr, data}, nullptr, nullptr,
+        true);
 }
 
 double areaOf(const KV_Segment_Set& set) {
@@ -130,14 +132,13 @@ TEST(ShellConversion, readsNothingBeyondBadFaceLists) {
 
 TEST(ShellConversion, drawsVisibleEdgesAsLines) {
     const std::vector<int32_t> faces = {3, 0, 1, 2, 2, 3, 4};
-    const KvShellSource shell{8, squareInSquare.data(), uint32_t(faces.size()), faces.data()};
-    std::vector<GsColorValue> colors;
-    EXPECT_THAT(buildKvShellEdges(shell, nullptr, nullptr, colors)->connectivity(),
-                ElementsAre(0, 1, 0, 2, 1, ~0, 2, 3, 4, 3, ~3, ~4));
+    KvShellSource shell{8, squareInSquare.data(), uint32_t(faces.size()), faces.data()};
+    EXPECT_THAT(buildKvEdges(shell)->connectivity(), ElementsAre(0, 1, 0, 2, 1, ~0, 2, 3, 4, 3, ~3, ~4));
     const uint8_t visibility[] = {1, 0, 1, 0, 0};
     ZxGiEdgeData edges;
     edges.setVisibility(visibility);
-    EXPECT_THAT(buildKvShellEdges(shell, &edges, nullptr, colors)->connectivity(), ElementsAre(0, ~1, 0, 2, ~0, ~2));
+    shell.edgeData = &edges;
+    EXPECT_THAT(buildKvEdges(shell)->connectivity(), ElementsAre(0, ~1, 0, 2, ~0, ~2));
 }
 
 TEST(MeshConversion, makesAStripOfEachPairOfRows) {

@@ -97,9 +97,9 @@ TEST_P(DrawOrder, oneSegmentLooksLikeAPlainScene) {
     view->setView({50, -50, 100}, {50, 50, 0}, {0, 1, 0}, 120, 120, ZxGsView::kPerspective);
     ZxGiVisualStyle shaded(8), edged(8), hiddenLine(8), sketch(8);
     for (ZxGiVisualStyle* style : {&edged, &hiddenLine, &sketch})
-        style->setTrait(7, 2);
-    hiddenLine.setTrait(0, 0);
-    sketch.setTrait(14, 0x18);
+        style->setTrait(Style::kEdges, Style::kFacetEdges);
+    hiddenLine.setTrait(Style::kFaces, Style::kNoFaces);
+    sketch.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor | Style::kLeavesGaps);
     int number = 0;
     for (const ZxGiVisualStyle& style : {ZxGiVisualStyle(0), shaded, edged, hiddenLine, sketch}) {
         view->setVisualStyle(style);

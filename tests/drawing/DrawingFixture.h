@@ -27,6 +27,7 @@ inline void showModelSpace(ZxDbDatabase& db, ZxGsView* in, ZxGsModel* as) {
 class DrawingFixture : public testing::TestWithParam<bool> {
 protected:
     using Entity = ScriptedEntity<>;
+    using Style = ZxGiVisualStyle;
     static constexpr int kSize = 100;
     static constexpr uint32_t kBackground = 0x000000, kRed = 0xFF0000, kGreen = 0x00FF00, kBlue = 0x0000FF;
 

@@ -385,20 +385,20 @@ struct EditedDrawing : DrawingFixture {
     void dressView(ZxGsView& to) const {
         ZxGiVisualStyle look(style == 0 ? 2 : 8);
         if (style >= 2)
-            look.setTrait(7, style == 4 ? 1 : 2); // edges
+            look.setTrait(Style::kEdges, style == 4 ? Style::kIsolines : Style::kFacetEdges);
         if (style == 3)
-            look.setTrait(0, 0); // without faces
+            look.setTrait(Style::kFaces, Style::kNoFaces);
         if (style == 5 || style == 6)
-            look.setTrait(8, style == 5 ? 8 : 8 | 4); // lines between solids, hidden edges
+            look.setTrait(Style::kEdgeDisplay, Style::kIntersections | (style == 5 ? 0 : Style::kHiddenEdges));
         if (style == 7)
-            look.setTrait(8, 2); // silhouettes
+            look.setTrait(Style::kEdgeDisplay, Style::kSilhouettes);
         if (style == 8) {
-            look.setTrait(14, 0x10 | 8); // gaps
-            look.setTrait(22, 10);
+            look.setTrait(Style::kEdgeModifiers, Style::kLeavesGaps | Style::kOwnEdgeColor);
+            look.setTrait(Style::kHaloGap, 10);
         }
         if (style == 9) {
-            look.setTrait(49, true); // tint
-            look.setTrait(44, ZxCmColor(255, 128, 0));
+            look.setTrait(Style::kTints, true);
+            look.setTrait(Style::kTintColor, ZxCmColor(255, 128, 0));
         }
         to.setVisualStyle(look);
         const double field = double(kSize) / zoom;

@@ -4,6 +4,9 @@
 
 #include "host/OwnerDraw.h"
 #include "host/OwnerDrawSelector.h"
+#include "host/ZxGiEdgeData.h"
+#include "host/ZxGiFaceData.h"
+#include "host/ZxGiSymbol.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
@@ -185,6 +188,62 @@ TEST_P(HighlightTest, reachesPartsAndNestedContent) {
     draw();
     EXPECT_TRUE(lit(15, 75));
     EXPECT_FALSE(lit(15, 35));
+}
+
+// A slope of two faces, once as a shell and once as a mesh: each edge has a name, whoever draws it.
+TEST_P(HighlightTest, reachesTheEdgesOfFaces) {
+    const auto faces = [](bool asMesh) {
+        return [=](ZxGiSubEntityTraits&, auto& geometry) {
+            const ZxGePoint3d points[] = {{10, 10, 0}, {50, 10, 40}, {90, 10, 0},
+                                          {10, 40, 0}, {50, 40, 40}, {90, 40, 0}};
+            const int32_t list[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+            const int64_t ofShell[] = {11, 15, 13, 14, 12, 17, 16, 15}, ofMesh[] = {11, 12, 13, 16, 14, 15, 17};
+            const int64_t ofFaces[] = {1, 2};
+            ZxGiEdgeData edges;
+            edges.setSelectionMarkers(asMesh ? ofMesh : ofShell);
+            ZxGiFaceData data;
+            data.setSelectionMarkers(ofFaces);
+            if (asMesh)
+                geometry.mesh(2, 3, points, &edges, &data, nullptr, false);
+            else
+                geometry.shell(6, points, 10, list, &edges, &data, nullptr, nullptr, false);
+        };
+    };
+    ZxGiVisualStyle edged(8);
+    edged.setTrait(7, 2);
+    const ZxGiVisualStyle styles[] = {ZxGiVisualStyle(2), ZxGiVisualStyle(8), edged};
+    for (const bool asMesh : {false, true}) {
+        Entity* entity = add({}, script::pushTransform(ZxGeMatrix3d::translation({0, 50, 0})), faces(asMesh),
+                             script::popTransform());
+        for (const ZxGiVisualStyle& style : styles) {
+            SCOPED_TRACE(testing::Message() << asMesh << " " << &style - styles);
+            view->setVisualStyle(style);
+            draw();
+            const std::vector<uint32_t> plain = frame();
+            EXPECT_EQ(at(30, 75).marker, 1);
+            struct Place {
+                int x, y;
+                int64_t marker;
+            };
+            for (const auto& [x, y, marker] : std::initializer_list<Place>{{30, 60, 11}, {50, 75, 15}, {90, 75, 17}}) {
+                const Part edge = at(x, y);
+                EXPECT_EQ(edge.marker, marker);
+                highlight(edge, 6, false);
+                draw();
+                const std::vector<uint32_t> lit = frame();
+                EXPECT_NE(lit, plain);
+                for (size_t i = 0; i < lit.size(); ++i) {
+                    const int across = int(i) % kSize, up = kSize - 1 - int(i) / kSize;
+                    const int away = marker == 11 ? std::abs(up - y) : std::abs(across - x);
+                    EXPECT_TRUE(away < 6 || lit[i] == plain[i]) << across << " " << up;
+                }
+                highlights->unhighlightAll(view);
+                draw();
+                EXPECT_EQ(frame(), plain);
+            }
+        }
+        db.erase(entity->objectId());
+    }
 }
 
 TEST_P(HighlightTest, followsWhatHappensToTheScene) {
@@ -420,6 +479,101 @@ TEST_P(HighlightTest, whatDrawsItselfIsToldItsParts) {
     draw();
     EXPECT_THAT(highlighted, testing::Each(7));
     EXPECT_FALSE(highlighted.empty());
+}
+
+/// A symbol is one thing in the scene; it looks, is picked, highlighted and changed like what it draws.
+TEST_P(HighlightTest, symbolsShowTheirPartsLikeAnyEntity) {
+    struct Sign : ZxDbEntity, ZxGiSymbol {
+        bool isSymbol = false;
+        uint32_t color = kRed;
+        ZxDbObjectId otherLayer;
+        Entity nested;
+
+        bool draw(ZxGiCommonDraw& draw) override {
+            auto& world = static_cast<ZxGiWorldDraw&>(draw);
+            ZxGiSubEntityTraits& traits = world.subEntityTraits();
+            ZxGiWorldGeometry& geometry = world.geometry();
+            for (int i = 0; i < 3; ++i) {
+                traits.setSelectionMarker(5 + i);
+                traits.setTrueColor(ZxCmEntityColor(0xC2000000 | color >> 4 * i));
+                traits.setFillType(i == 1 ? kFillAlways : kFillNever);
+                traits.setTransparency(ZxCmTransparency(i == 1 ? 0x02000080 : 0));
+                const double x = 10 + 15 * i;
+                const ZxGePoint3d corners[] = {{x, 10.5, 0}, {x + 20, 10.5, 0}, {x + 20, 40.5, 10}, {x, 40.5, 10}};
+                geometry.polygon(4, corners);
+                geometry.circle({x + 10, 60, 0}, 8, ZxGeVector3d::kZAxis);
+            }
+            traits.setLayer(otherLayer);
+            script::polyline({{10, 75, 0}, {90, 75, 0}})(traits, geometry);
+            geometry.sphere({80, 30, 0}, 10);
+            geometry.draw(&nested);
+            return true;
+        }
+        bool worldDraw(ZxGiWorldDraw* draw) override {
+            if (isSymbol)
+                draw->geometry().symbol(*this);
+            else
+                this->draw(*draw);
+            return true;
+        }
+    };
+    auto* layer = db.addLayer(L"Other");
+    std::vector<std::vector<uint32_t>> frames[2];
+    std::vector<int64_t> markers[2];
+    for (const int isSymbol : {0, 1}) {
+        auto owned = std::make_unique<Sign>();
+        owned->isSymbol = isSymbol;
+        owned->otherLayer = layer->objectId();
+        owned->nested.world = {trueColor(kBlue), DrawingFixture::rectangle(70, 60, 90, 70)};
+        Sign* const sign = db.addEntity(std::move(owned), {});
+        Entity* const after = add({}, script::polyline({{5, 85, 0}, {90, 85, 0}})); // as if there was no symbol
+        const auto look = [&] {
+            draw();
+            frames[isSymbol].push_back(frame());
+        };
+        for (const bool isShaded : {false, true}) {
+            view->setVisualStyle(ZxGiVisualStyle(isShaded ? 8 : 0));
+            if (isShaded)
+                view->setView({50, -50, 80}, {50, 50, 0}, {0, 0, 1}, 100, 100, ZxGsView::kPerspective);
+            else
+                lookAt({0, 0, 0});
+            look();
+            sign->color = kGreen;
+            sign->changed();
+            look();
+            db.modify<ZxDbLayerTableRecord>(layer->objectId(), [](auto& record) { record.setOff(true); });
+            look();
+            db.modify<ZxDbLayerTableRecord>(layer->objectId(), [](auto& record) { record.setOff(false); });
+            look();
+            if (isShaded)
+                break;
+            for (const int x : {10, 50, 60})
+                for (const int y : {20, 60})
+                    for (const Hit& hit : point(x, y))
+                        markers[isSymbol].push_back(hit.marker);
+            const Part part = at(17, 10);
+            for (const bool isWhole : {true, false}) {
+                highlight(part, 6, isWhole);
+                look();
+                highlights->unhighlightPath(part.path, 0, view);
+                highlights->unhighlightPath(part.path, part.marker, view);
+            }
+            view->excludeLayer(layer->objectId());
+            look();
+            view->includeLayer(layer->objectId());
+            look();
+        }
+        db.erase(sign->objectId());
+        db.erase(after->objectId());
+        look();
+    }
+    EXPECT_EQ(markers[0], markers[1]);
+    for (size_t i = 0; i < frames[0].size(); ++i) {
+        int different = 0;
+        for (size_t p = 0; p < frames[0][i].size(); ++p)
+            different += frames[0][i][p] != frames[1][i][p];
+        EXPECT_EQ(different, 0) << "frame " << i;
+    }
 }
 
 } // namespace

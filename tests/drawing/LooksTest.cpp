@@ -26,14 +26,14 @@ struct Looks : DrawingFixture {
 
 TEST_P(Looks, stylesWithStripesShowThem) {
     ZxGiVisualStyle style(8);
-    style.setTrait(0, 4);
-    style.setTrait(59, 7.0);
-    style.setTrait(61, ZxCmColor(255, 0, 0));
-    style.setTrait(62, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kFaces, Style::kStripedFaces);
+    style.setTrait(Style::kStripeDensity, 7.0);
+    style.setTrait(Style::kStripeColor, ZxCmColor(255, 0, 0));
+    style.setTrait(Style::kOtherStripeColor, ZxCmColor(0, 0, 255));
     const auto shown = [&] { return std::pair(count(kRed), count(kBlue)); };
     add({}, trueColor(kGreen), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 40); });
-    for (const int level : {2, 0}) {
-        style.setTrait(1, level);
+    for (const int level : {Style::kSmooth, Style::kUnlit}) {
+        style.setTrait(Style::kFaceLighting, level);
         view->setVisualStyle(style);
         draw();
         EXPECT_GT(shown().first, 300) << level;
@@ -49,8 +49,8 @@ TEST_P(Looks, plainWireframesAreStylesToo) {
     add({}, trueColor(kGreen), face(10, 10, 40, 40));
     add({}, trueColor(kGreen), plain, face(60, 10, 90, 40));
     ZxGiVisualStyle red(8);
-    red.setTrait(2, 3);
-    red.setTrait(6, ZxCmColor(255, 0, 0));
+    red.setTrait(Style::kFaceColors, Style::kOneColor);
+    red.setTrait(Style::kFaceColor, ZxCmColor(255, 0, 0));
     view->setVisualStyle(red);
     draw();
     EXPECT_GT(Looks::red(pixel(25, 25)), 200);
@@ -62,8 +62,8 @@ TEST_P(Looks, plainWireframesAreStylesToo) {
 
 TEST_P(Looks, facesThatStandForFillsAndLinesKeepTheirColors) {
     ZxGiVisualStyle red(8);
-    red.setTrait(2, 3);
-    red.setTrait(6, ZxCmColor(255, 0, 0));
+    red.setTrait(Style::kFaceColors, Style::kOneColor);
+    red.setTrait(Style::kFaceColor, ZxCmColor(255, 0, 0));
     view->setVisualStyle(red);
     const auto flags = [](uint32_t value) {
         return [value](ZxGiSubEntityTraits& traits, auto&) { traits.setDrawFlags(value); };
@@ -80,10 +80,10 @@ TEST_P(Looks, facesThatStandForFillsAndLinesKeepTheirColors) {
 
 TEST_P(Looks, halosLeaveGapsAroundTheEdgesOfBodies) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(14, 0x18);
-    style.setTrait(15, ZxCmColor(0, 0, 255));
-    style.setTrait(22, 20);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor | Style::kLeavesGaps);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kHaloGap, 20);
     view->setVisualStyle(style);
     add({}, trueColor(kGreen), script::line({0, 50.5, -5}, {99, 50.5, -5}));
     add({}, trueColor(kRed), // falls to the right
@@ -98,9 +98,9 @@ TEST_P(Looks, halosLeaveGapsAroundTheEdgesOfBodies) {
 
 TEST_P(Looks, edgesTakeTheWeightOfLines) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(14, 8);
-    style.setTrait(15, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
     view->setVisualStyle(style);
     const auto heavy = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(100); };
     Entity* entity = add({}, trueColor(kRed), heavy, face(30, 30, 70, 70));
@@ -132,7 +132,7 @@ TEST_P(Looks, whatHasNoEdgesShowsInEveryStyle) {
         for (const auto& [property, value] : {std::pair(2, 1), {2, 2}, {0, 0}, {0, 1}}) {
             SCOPED_TRACE(std::to_string(tilt) + " " + std::to_string(property) + " " + std::to_string(value));
             ZxGiVisualStyle style(8);
-            style.setTrait(7, 2);
+            style.setTrait(Style::kEdges, Style::kFacetEdges);
             style.setTrait(property, value);
             view->setVisualStyle(style);
             draw();
@@ -143,8 +143,8 @@ TEST_P(Looks, whatHasNoEdgesShowsInEveryStyle) {
             };
             EXPECT_GT(seen(16), 100) << "disc";
             EXPECT_GT(seen(0), 100) << "band";
-            style.setTrait(3, 1);
-            style.setTrait(4, 0.5);
+            style.setTrait(Style::kFaceModifiers, Style::kOwnFaceOpacity);
+            style.setTrait(Style::kFaceOpacity, 0.5);
             view->setVisualStyle(style);
             draw();
             EXPECT_GT(count(kGreen), 100) << "letters are not seen through";
@@ -183,16 +183,16 @@ TEST_P(Looks, gradientsRunThroughTheirColors) {
 
 TEST_P(Looks, sketchedEdgesKeepTheirSizeOnScaledInserts) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(15, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
     const auto scaled = [](double factor) {
         ZxGeMatrix3d matrix;
         for (int axis = 0; axis < 3; ++axis)
             matrix(axis, axis) = factor;
         return script::pushTransform(matrix);
     };
-    for (const int sketch : {0x2, 0x4, 0x100}) {
-        style.setTrait(14, 8 | sketch);
+    for (const int sketch : {Style::kJitters, Style::kWiggles}) {
+        style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor | sketch);
         view->setVisualStyle(style);
         Entity* entity = add({}, trueColor(kRed), scaled(1), face(30, 30, 70, 70), script::popTransform());
         draw();
@@ -224,8 +224,8 @@ TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
     view->setFrontClipOn(true);
     view->setFrontClipDistance(-10);
     ZxGiVisualStyle style(8);
-    style.setTrait(49, true); // a tint
-    style.setTrait(44, ZxCmColor(255, 255, 255));
+    style.setTrait(Style::kTints, true);
+    style.setTrait(Style::kTintColor, ZxCmColor(255, 255, 255));
     view->setVisualStyle(style);
     draw();
     EXPECT_GT(red(pixel(25, 50)), 150);
@@ -233,8 +233,8 @@ TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
 
 TEST_P(Looks, previewsLieInThePictureThatAnEffectChanged) {
     ZxGiVisualStyle style(8);
-    style.setTrait(49, true); // a tint
-    style.setTrait(44, ZxCmColor(255, 255, 255));
+    style.setTrait(Style::kTints, true);
+    style.setTrait(Style::kTintColor, ZxCmColor(255, 255, 255));
     view->setVisualStyle(style);
     add({}, trueColor(kRed), face(10, 10, 50, 90));
     add({}, trueColor(kRed), face(50, 10, 90, 90, -20));
@@ -286,13 +286,13 @@ TEST_P(Looks, facesWithOwnColorsFollowStylesAndTransparency) {
     EXPECT_GT(blue(pixel(25, 50)), 50);
     change(entity, [&](Entity& e) { e.world = {colored(255)}; });
     ZxGiVisualStyle style(8);
-    style.setTrait(2, 3); // one colour for all
-    style.setTrait(6, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kFaceColors, Style::kOneColor);
+    style.setTrait(Style::kFaceColor, ZxCmColor(0, 0, 255));
     view->setVisualStyle(style);
     draw();
     EXPECT_EQ(red(pixel(75, 50)), 0);
     EXPECT_GT(blue(pixel(75, 50)), 150);
-    style.setTrait(2, 5); // less colour
+    style.setTrait(Style::kFaceColors, Style::kPale);
     view->setVisualStyle(style);
     draw();
     EXPECT_GT(red(pixel(75, 50)), 100);
@@ -335,9 +335,9 @@ TEST_P(Looks, bodiesThatOneSeesThroughCoverEachOtherInDepth) {
 
 TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(14, 8);
-    style.setTrait(15, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
     view->setVisualStyle(style);
     ZxGiClipBoundary boundary;
     for (const ZxGePoint2d& p : {ZxGePoint2d(50, 50), {90, 20}, {95, 90}, {5, 60}})
@@ -379,10 +379,10 @@ TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
 
 TEST_P(Looks, spheresHaveNoOutlinesOnTheirPoles) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(8, 2);
-    style.setTrait(13, 40.0);
-    style.setTrait(21, 6);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeDisplay, Style::kSilhouettes);
+    style.setTrait(Style::kCreaseAngle, 40.0);
+    style.setTrait(Style::kSilhouetteWidth, 6);
     view->setVisualStyle(style);
     add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({0, 0, 0}, 40); });
     view->setView({0, -40, 50}, {0, 0, 0}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);

@@ -1,84 +1,20 @@
-#include "DrawingFixture.h"
+#include "MaterialTools.h"
+#include "RayTraceFixture.h"
 
 #include "common/GsGlobals.h"
 #include "host/QorInternalServices.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbImageDefinition.h"
 #include "host/ZxDbLayerTableRecord.h"
-#include "host/ZxDbLumexRenderSettings.h"
-#include "host/ZxDbMaterial.h"
 #include "host/ZxDbRasterImage.h"
 #include "host/ZxGiFaceData.h"
-#include "host/ZxGiMaterialTexture.h"
-#include "host/ZxGiMaterialTraits.h"
-#include "imaging/Image.h"
-#include "imaging/PictureFile.h"
-#include "raytracer/LumexToolkit.h"
 
 #include <cmath>
-#include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <numbers>
 #include <set>
-#include <unistd.h>
 
 namespace {
-
-using Material = ScriptedEntity<ZxDbMaterial>;
-
-struct RayTracer {
-    RayTracer() { VYR::Lumex::LumexToolkit::Enable(true); }
-    ~RayTracer() { VYR::Lumex::LumexToolkit::Enable(false); }
-};
-
-/// Of this process alone: others run the same tests meanwhile.
-struct Folder {
-    const std::filesystem::path path =
-        std::filesystem::temp_directory_path() / ("materials" + std::to_string(getpid()));
-    Folder() { std::filesystem::create_directory(path); }
-    ~Folder() { std::filesystem::remove_all(path); }
-};
-
-/// Pixels are 0xRRGGBB.
-std::wstring picture(const char* name, int size, const std::function<uint32_t(int, int)>& at) {
-    std::vector<uint32_t> words;
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x)
-            words.push_back(0xFF000000 | at(x, y));
-    static const Folder folder;
-    const std::filesystem::path file = folder.path / (std::string(name) + ".png");
-    const Imvo::Image image(words.data(), words.size() * 4, size * 4, {size, size},
-                            std::make_shared<Imvo::RgbModel>(1, 2));
-    PictureFile::write(file.string(), PictureFile::Format::png, image, false);
-    return file.wstring();
-}
-
-ZxGiMaterialColor own(uint32_t rgb) {
-    ZxGiMaterialColor color;
-    color.setMethod(1);
-    color.setColor(ZxCmEntityColor(0xC2000000 | rgb));
-    return color;
-}
-
-ZxGiMapper mapperOf(int projection, double repeats = 1) {
-    ZxGiMapper mapper;
-    mapper.setProjection(projection);
-    mapper.setAutoTransform(2); // fits the object
-    mapper.setTransform(ZxGeMatrix3d::scaling(1 / repeats, 1 / repeats, 1 / repeats));
-    return mapper;
-}
-
-ZxGiMaterialMap mapOf(const std::wstring& file, const ZxGiMapper& mapper = mapperOf(1), double blend = 1) {
-    auto texture = std::make_shared<ZxGiImageFileTexture>();
-    texture->setSourceFileName(file);
-    ZxGiMaterialMap map;
-    map.setSource(1);
-    map.setTexture(texture);
-    map.setMapper(mapper);
-    map.setBlendFactor(blend);
-    return map;
-}
 
 /// A mesh with the normals of the surface that it stands for.
 auto rounded(uint32_t rows, uint32_t columns, std::vector<ZxGePoint3d> points) {
@@ -107,13 +43,6 @@ auto cylinder(const ZxGePoint3d& base, double radius, double height) {
             points.push_back(base + ZxGeVector3d(radius * std::cos(around), radius * std::sin(around), up));
         }
     return rounded(2, kColumns, points);
-}
-auto box(const ZxGePoint3d& a, const ZxGePoint3d& b) {
-    std::vector<ZxGePoint3d> corners;
-    for (int i = 0; i < 8; ++i)
-        corners.push_back({i & 1 ? b.x : a.x, i & 2 ? b.y : a.y, i & 4 ? b.z : a.z});
-    return script::shell(corners,
-                         {4, 0, 2, 3, 1, 4, 4, 5, 7, 6, 4, 0, 1, 5, 4, 4, 1, 3, 7, 5, 4, 3, 2, 6, 7, 4, 2, 0, 4, 6});
 }
 
 uint32_t red(uint32_t rgb) { return rgb >> 16 & 255; }

@@ -5,6 +5,7 @@
 #include "host/QorInternalServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiGradientFill.h"
 #include "host/ZxGiHatchPattern.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiTextStyle.h"
@@ -125,6 +126,33 @@ TEST_P(MetafileTest, showsWhatTheWindowShows) {
     paint(page(kSize, kSize), &paper);
     EXPECT_LT(missing(frame(), paper.pixels(), 1), 12);
     EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
+}
+
+TEST_P(MetafileTest, gradientsRunAsInTheWindow) {
+    for (uint32_t type = 0; type < 9; ++type)
+        add({}, [type](auto& traits, auto& geometry) {
+            ZxGiGradientFill fill;
+            ZxArray<ZxCmColor> colors;
+            colors.append(ZxCmColor(255, 32, 0));
+            colors.append(ZxCmColor(0, 64, 255));
+            fill.setGradient(type, type % 2 ? 0.5 : 0, type % 3 ? 0 : 1, colors);
+            traits.setFill(&fill);
+            const double x = 3 + 33 * (type % 3), y = 3 + 33 * (type / 3);
+            script::boundary({{x, y}, {x + 28, y}, {x + 28, y + 14}, {x + 14, y + 28}, {x, y + 28}})(traits, geometry);
+            traits.setFill(nullptr);
+        });
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    int same = 0, different = 0; // edges may lie a pixel beside each other
+    for (size_t i = 0; i < paper.pixels().size(); ++i) {
+        const uint32_t a = frame()[i] & 0xFFFFFF, b = paper.pixels()[i] & 0xFFFFFF;
+        const auto isLike = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)) < 20; };
+        if (a && b)
+            ++(isLike(0) && isLike(8) && isLike(16) ? same : different);
+    }
+    EXPECT_GT(same, 5500);
+    EXPECT_LT(different, 20);
 }
 
 TEST_P(MetafileTest, entitiesArePaintedAlone) {

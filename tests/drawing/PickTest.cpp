@@ -173,8 +173,8 @@ TEST_P(Pick, whatIsSeenOnTopComesFirst) {
 
 TEST_P(Pick, areasAreFilledAndFoundWhereFacesAreHidden) {
     ZxGiVisualStyle edgesOnly(8);
-    edgesOnly.setTrait(0, 0);
-    edgesOnly.setTrait(7, 2);
+    edgesOnly.setTrait(Style::kFaces, Style::kNoFaces);
+    edgesOnly.setTrait(Style::kEdges, Style::kFacetEdges);
     view->setVisualStyle(edgesOnly);
     add({}, trueColor(kRed), DrawingFixture::rectangle(10, 10, 30, 30));
     add({}, trueColor(kRed), [](auto&, auto& geometry) {
@@ -214,8 +214,8 @@ TEST_P(Pick, edgesNameTheirFaces) {
     });
     for (bool showsFaces : {false, true}) {
         ZxGiVisualStyle style(8);
-        style.setTrait(0, showsFaces ? 2 : 0);
-        style.setTrait(7, 2);
+        style.setTrait(Style::kFaces, showsFaces ? Style::kMaterialFaces : Style::kNoFaces);
+        style.setTrait(Style::kEdges, Style::kFacetEdges);
         view->setVisualStyle(style);
         draw();
         for (const auto& [x, marker] : {std::pair(10, 11), std::pair(90, 12)}) {

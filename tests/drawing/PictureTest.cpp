@@ -36,11 +36,11 @@ TEST_P(Picture, contrastingAndFadedColorsFollowTheBackground) {
     ZxGiVisualStyle style(2);
     for (bool styled : {false, true}) {
         if (styled) {
-            style.setTrait(0, 1);
-            style.setTrait(2, 3);
+            style.setTrait(Style::kFaces, Style::kUnlitFaces);
+            style.setTrait(Style::kFaceColors, Style::kOneColor);
             ZxCmColor seven;
             seven.setColorIndex(7);
-            style.setTrait(6, seven);
+            style.setTrait(Style::kFaceColor, seven);
         }
         view->setVisualStyle(style);
         for (uint32_t background : {0x000000u, 0xFFFFFFu}) {

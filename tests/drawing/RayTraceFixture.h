@@ -3,13 +3,17 @@
 #include "DrawingFixture.h"
 
 #include "host/ZxDbLumexRenderSettings.h"
+#include "host/ZxGsRenderProgressMonitor.h"
 #include "imaging/Image.h"
 #include "imaging/PictureFile.h"
 #include "raytracer/LumexToolkit.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
+#include <thread>
 
 /// The tracer can be started from the first view on.
 struct RayTracer {
@@ -23,6 +27,40 @@ inline auto box(ZxGePoint3d a, ZxGePoint3d b) {
         corners.push_back({i & 1 ? b.x : a.x, i & 2 ? b.y : a.y, i & 4 ? b.z : a.z});
     return script::shell(corners,
                          {4, 0, 2, 3, 1, 4, 4, 5, 7, 6, 4, 0, 1, 5, 4, 4, 1, 3, 7, 5, 4, 3, 2, 6, 7, 4, 2, 0, 4, 6});
+}
+
+/// Notes what it is told and may stop the render.
+struct Monitor final : ZxGsRenderProgressMonitor {
+    explicit Monitor(bool asynchronous = false) : asynchronous(asynchronous) {}
+    bool progress(int32_t, float value, int32_t, int32_t, float, int32_t) override {
+        done = value;
+        return ++steps >= stopAfter;
+    }
+    void status(int32_t value) override {
+        const std::lock_guard lock(mutex);
+        statuses.push_back(value);
+    }
+    bool isAsynchronous() const override { return asynchronous; }
+    bool heard(int32_t value) const {
+        const std::lock_guard lock(mutex);
+        return std::ranges::find(statuses, value) != statuses.end();
+    }
+
+    const bool asynchronous;
+    std::atomic<int> steps{0}, stopAfter{INT32_MAX};
+    std::atomic<float> done{0};
+    mutable std::mutex mutex;
+    std::vector<int32_t> statuses;
+};
+
+/// Waits for something that other threads do; the host's own queue is served meanwhile.
+template <typename Condition>
+bool becomes(Condition condition) {
+    for (int i = 0; i < 10000 && !condition(); ++i) {
+        GetQorInternalServicesInstance()->runMainThreadRequests(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return condition();
 }
 
 class RayTraced : private RayTracer, public DrawingFixture {

@@ -2,13 +2,8 @@
 
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiFill.h"
-#include "host/ZxGsRenderProgressMonitor.h"
-#include "kernel/GsExports.h"
 #include "raytracer/RenderDevice.h"
 
-#include <atomic>
-#include <mutex>
-#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -117,40 +112,6 @@ TEST_P(RayTraced, ImageHasTheBackgroundOfTheWindow) {
         EXPECT_LT(different(drawn, words(into), 90), 150) << name;
     }
     std::filesystem::remove(file);
-}
-
-/// Notes what it is told and may stop the render.
-struct Monitor final : ZxGsRenderProgressMonitor {
-    explicit Monitor(bool asynchronous = false) : asynchronous(asynchronous) {}
-    bool progress(int32_t, float value, int32_t, int32_t, float, int32_t) override {
-        done = value;
-        return ++steps >= stopAfter;
-    }
-    void status(int32_t value) override {
-        const std::lock_guard lock(mutex);
-        statuses.push_back(value);
-    }
-    bool isAsynchronous() const override { return asynchronous; }
-    bool heard(int32_t value) const {
-        const std::lock_guard lock(mutex);
-        return std::ranges::find(statuses, value) != statuses.end();
-    }
-
-    const bool asynchronous;
-    std::atomic<int> steps{0}, stopAfter{INT32_MAX};
-    std::atomic<float> done{0};
-    mutable std::mutex mutex;
-    std::vector<int32_t> statuses;
-};
-
-/// Waits for something that other threads do; the host's own queue is served meanwhile.
-template <typename Condition>
-bool becomes(Condition condition) {
-    for (int i = 0; i < 10000 && !condition(); ++i) {
-        GetQorInternalServicesInstance()->runMainThreadRequests(1);
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return condition();
 }
 
 /// Renders into the window until that is done, and then looks how many pixels differ.

@@ -43,9 +43,9 @@ struct Scene : DrawingFixture {
 
 TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(14, 8);
-    style.setTrait(15, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
     view->setVisualStyle(style);
     add({}, trueColor(0xFF00FF), script::line({10, 70.5, -5}, {90, 70.5, -5}));
     add({}, trueColor(kGreen), face(20, 20, 60, 60, 0));
@@ -63,13 +63,13 @@ TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
     EXPECT_TRUE(edgeNear(80, 60));
     EXPECT_FALSE(edgeNear(60, 50)) << "hidden edge";
     EXPECT_FALSE(edgeNear(30, 30));
-    style.setTrait(7, 0);
+    style.setTrait(Style::kEdges, Style::kNoEdges);
     view->setVisualStyle(style);
     draw();
     EXPECT_FALSE(edgeNear(20, 30)) << "edges off";
     EXPECT_GT(green(pixel(30, 30)), 100);
-    style.setTrait(7, 2);
-    style.setTrait(0, 0);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kFaces, Style::kNoFaces);
     view->setVisualStyle(style);
     draw();
     EXPECT_TRUE(edgeNear(20, 30)) << "hidden lines";
@@ -77,8 +77,8 @@ TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
     EXPECT_FALSE(edgeNear(60, 50)) << "hidden by a face that isn't shown";
     EXPECT_EQ(count(0xFF00FF, 42, 65, 78, 75), 0) << "a line that was drawn before the face that hides it";
     EXPECT_GT(count(0xFF00FF, 10, 65, 39, 75), 20);
-    style.setTrait(0, 2);
-    style.setTrait(7, 2);
+    style.setTrait(Style::kFaces, Style::kMaterialFaces);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
     view->setVisualStyle(style);
     draw();
     EXPECT_TRUE(edgeNear(20, 30)) << "edges again";
@@ -87,14 +87,14 @@ TEST_P(Scene, facetEdgesShowOnlyWhereNothingHidesThem) {
 
 TEST_P(Scene, hiddenEdgesShowInTheirOwnColor) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(10, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kHiddenEdgeColor, ZxCmColor(0, 0, 255));
     add({}, trueColor(kGreen), face(20, 20, 60, 60, 0));
     add({}, trueColor(kRed), face(40, 10, 80, 80, 10));
-    for (const int faces : {2, 0})
-        for (const int shown : {4, 0}) {
-            style.setTrait(0, faces);
-            style.setTrait(8, shown);
+    for (const int faces : {Style::kMaterialFaces, Style::kNoFaces})
+        for (const int shown : {int(Style::kHiddenEdges), 0}) {
+            style.setTrait(Style::kFaces, faces);
+            style.setTrait(Style::kEdgeDisplay, shown);
             view->setVisualStyle(style);
             draw();
             const int hidden = count(kBlue, 45, 15, 75, 75), seen = count(kBlue, 0, 0, 35, 99);
@@ -105,9 +105,9 @@ TEST_P(Scene, hiddenEdgesShowInTheirOwnColor) {
 
 TEST_P(Scene, linesShowWhereSolidsCutThroughEachOther) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(8, 8);
-    style.setTrait(9, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeDisplay, Style::kIntersections);
+    style.setTrait(Style::kIntersectionColor, ZxCmColor(0, 0, 255));
     view->setVisualStyle(style);
     const auto slope = [](double low, double high) {
         return script::shell({{20, 30, low}, {80, 30, high}, {80, 70, high}, {20, 70, low}}, {4, 0, 1, 2, 3});
@@ -129,12 +129,12 @@ TEST_P(Scene, linesShowWhereSolidsCutThroughEachOther) {
     };
     EXPECT_EQ(columns(), 1);
     ZxGiVisualStyle sketched = style;
-    sketched.setTrait(14, 0x100);
+    sketched.setTrait(Style::kEdgeModifiers, Style::kWiggles);
     view->setVisualStyle(sketched);
     draw();
     EXPECT_GT(columns(), 1) << "drawn by hand like all edges";
     ZxGiVisualStyle without = style;
-    without.setTrait(8, 0);
+    without.setTrait(Style::kEdgeDisplay, 0);
     view->setVisualStyle(without);
     draw();
     EXPECT_EQ(count(kBlue, 0, 0, 99, 99), 0);
@@ -200,8 +200,8 @@ TEST_P(Scene, screenEffectsComeAndGo) {
         {"power", set({{45, 1}, {46, 50}, {47, 50}, {48, 20}}), 0x401004, 0x000000},
         {"tint",
          [](ZxGiVisualStyle& to) {
-             to.setTrait(49, true);
-             to.setTrait(44, ZxCmColor(255, 0, 255));
+             to.setTrait(Style::kTints, true);
+             to.setTrait(Style::kTintColor, ZxCmColor(255, 0, 255));
          },
          0x800020, 0x000000},
         {"posterize", set({{31, 1}}), 0x80552A, 0x000000},
@@ -224,8 +224,8 @@ TEST_P(Scene, screenEffectsComeAndGo) {
         EXPECT_EQ(frame(), before);
     }
     ZxGiVisualStyle sketched = style;
-    sketched.setTrait(34, true);
-    sketched.setTrait(41, ZxCmColor(0, 0, 255));
+    sketched.setTrait(Style::kSketches, true);
+    sketched.setTrait(Style::kSketchColor, ZxCmColor(0, 0, 255));
     view->setVisualStyle(sketched);
     draw();
     EXPECT_GT(count(kBlue, 20, 20, 79, 59), 300);
@@ -236,8 +236,8 @@ TEST_P(Scene, screenEffectsComeAndGo) {
 TEST_P(Scene, entitiesHaveScreenEffectsOfTheirOwn) {
     ZxDbGlobals::defaults().setWorkingDatabase(&db);
     ZxGiVisualStyle tinted(8);
-    tinted.setTrait(49, true);
-    tinted.setTrait(44, ZxCmColor(255, 128, 0));
+    tinted.setTrait(Style::kTints, true);
+    tinted.setTrait(Style::kTintColor, ZxCmColor(255, 128, 0));
     auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
     style->attributes = {
         [&](ZxGiDrawableTraits& traits) { static_cast<ZxGiVisualStyleTraits&>(traits).setStyle(tinted); }};
@@ -280,27 +280,27 @@ TEST_P(Scene, whatLiesOutsideTheContrastRegionIsFilled) {
 
 TEST_P(Scene, edgesCanBeSketched) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(15, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
     add({}, trueColor(kRed), face(30, 30, 70, 70));
     const auto drawn = [&](int modifiers) {
-        style.setTrait(14, 8 | modifiers);
+        style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor | modifiers);
         view->setVisualStyle(style);
         draw();
         return count(kBlue, 0, 0, 99, 99);
     };
-    style.setTrait(18, 20); // how far edges go on
-    style.setTrait(19, 3);  // how much they jitter
+    style.setTrait(Style::kEdgeOverhang, 20);
+    style.setTrait(Style::kEdgeJitter, 3);
     const int plain = drawn(0);
     EXPECT_EQ(count(kBlue, 0, 28, 26, 32), 0);
-    EXPECT_GE(drawn(1), plain + 8 * 10);
+    EXPECT_GE(drawn(Style::kOverhangs), plain + 8 * 10);
     EXPECT_GE(count(kBlue, 0, 28, 26, 32), 5);
-    EXPECT_GE(drawn(2), plain * 3 / 2);
+    EXPECT_GE(drawn(Style::kJitters), plain * 3 / 2);
     const auto straight = [&] { return count(kBlue, 35, 29, 65, 30); };
     drawn(0);
     const int whole = straight();
-    style.setTrait(53, 3); // how much they wiggle
-    drawn(0x100);
+    style.setTrait(Style::kEdgeWiggle, 3);
+    drawn(Style::kWiggles);
     EXPECT_LT(straight(), whole * 2 / 3);
     EXPECT_EQ(drawn(0), plain);
 }
@@ -329,10 +329,10 @@ TEST_P(Scene, areasAndWideLinesInOnePlaneKeepTheirOrderInTiltedViews) {
 
 TEST_P(Scene, sketchedEdgesAreNotHiddenByTheirOwnFaces) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(15, ZxCmColor(0, 0, 255));
-    style.setTrait(14, 8 | 0x100);
-    style.setTrait(53, 3);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor | Style::kWiggles);
+    style.setTrait(Style::kEdgeWiggle, 3);
     view->setVisualStyle(style);
     add({}, trueColor(kRed), // a roof
         script::shell({{10, 20, 0}, {90, 20, 0}, {90, 50, 45}, {10, 50, 45}, {90, 80, 0}, {10, 80, 0}},
@@ -346,10 +346,10 @@ TEST_P(Scene, sketchedEdgesAreNotHiddenByTheirOwnFaces) {
 
 TEST_P(Scene, obscuredSilhouettesFollowTheCamera) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(8, 4 | 2);
-    style.setTrait(10, ZxCmColor(0, 0, 255));
-    style.setTrait(13, 60.0);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeDisplay, Style::kHiddenEdges | Style::kSilhouettes);
+    style.setTrait(Style::kHiddenEdgeColor, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kCreaseAngle, 60.0);
     view->setVisualStyle(style);
     add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 40); });
     for (int turn = 0; turn < 3; ++turn) {
@@ -361,9 +361,9 @@ TEST_P(Scene, obscuredSilhouettesFollowTheCamera) {
 
 TEST_P(Scene, edgesFollowClippingLayersAndTransparency) {
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(14, 8);
-    style.setTrait(15, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
     view->setVisualStyle(style);
     const auto bluest = [&](int x, int y) {
         int most = 0;
@@ -392,8 +392,8 @@ TEST_P(Scene, edgesFollowClippingLayersAndTransparency) {
     EXPECT_GT(bluest(70, 60), 150);
 
     // Without a colour of their own, edges and faces have that of the layer.
-    style.setTrait(14, 0);
-    style.setTrait(0, 0);
+    style.setTrait(Style::kEdgeModifiers, 0);
+    style.setTrait(Style::kFaces, Style::kNoFaces);
     view->setVisualStyle(style);
     auto* layer = db.addLayer(L"Layer", ZxCmEntityColor(0xC20000FF));
     add(layer->objectId(), script::color(256), face(5, 45, 95, 55));
@@ -421,13 +421,13 @@ TEST_P(Scene, solidsWithoutFacesShowEdgesAndSilhouettes) {
 
     // In a wireframe nothing hides the line behind, among hidden lines the face does.
     ZxGiVisualStyle style(2);
-    for (int edges : {0, 2}) {
-        style.setTrait(7, edges);
+    for (int edges : {Style::kNoEdges, Style::kFacetEdges}) {
+        style.setTrait(Style::kEdges, edges);
         view->setVisualStyle(style);
         draw();
         EXPECT_TRUE(near(kRed, 10, 30)) << edges;
         EXPECT_TRUE(near(kBlue, 60, 30)) << edges;
-        EXPECT_EQ(near(kGreen, 25, 25), edges == 0);
+        EXPECT_EQ(near(kGreen, 25, 25), edges == Style::kNoEdges);
         EXPECT_EQ(count(kBackground, 15, 30, 35, 35), 21 * 6) << edges;
     }
     layer->setColor(ZxCmEntityColor(0xC2FF00FF));
@@ -435,15 +435,15 @@ TEST_P(Scene, solidsWithoutFacesShowEdgesAndSilhouettes) {
     EXPECT_TRUE(near(0xFF00FF, 60, 30));
 
     // Silhouettes have a colour and a width of their own, and need no edges.
-    style.setTrait(0, 2);
-    style.setTrait(7, 0);
-    style.setTrait(8, 2);
-    style.setTrait(20, ZxCmColor(255, 255, 0));
-    style.setTrait(21, 12);
+    style.setTrait(Style::kFaces, Style::kMaterialFaces);
+    style.setTrait(Style::kEdges, Style::kNoEdges);
+    style.setTrait(Style::kEdgeDisplay, Style::kSilhouettes);
+    style.setTrait(Style::kSilhouetteColor, ZxCmColor(255, 255, 0));
+    style.setTrait(Style::kSilhouetteWidth, 12);
     view->setVisualStyle(style);
     draw();
     EXPECT_GE(count(0xFFFF00, 0, 30, 25, 30), 2);
-    style.setTrait(8, 0);
+    style.setTrait(Style::kEdgeDisplay, 0);
     view->setVisualStyle(style);
     draw();
     EXPECT_EQ(count(0xFFFF00, 0, 0, 99, 99), 0);
@@ -451,8 +451,8 @@ TEST_P(Scene, solidsWithoutFacesShowEdgesAndSilhouettes) {
 
 TEST_P(Scene, farSidesOfTranslucentSolidsShowThroughEvenly) {
     ZxGiVisualStyle style(8);
-    style.setTrait(3, 1);
-    style.setTrait(4, 0.5);
+    style.setTrait(Style::kFaceModifiers, Style::kOwnFaceOpacity);
+    style.setTrait(Style::kFaceOpacity, 0.5);
     view->setVisualStyle(style);
     std::vector<ZxGePoint3d> corners;
     for (int i = 0; i < 8; ++i)
@@ -667,9 +667,9 @@ TEST_P(Scene, textsShow) {
     EXPECT_GE(count(kBlue, 69, 49, 91, 51), 18) << "upwards";
 
     ZxGiVisualStyle style(8);
-    style.setTrait(7, 2);
-    style.setTrait(14, 8);
-    style.setTrait(15, ZxCmColor(255, 255, 255));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(255, 255, 255));
     view->setVisualStyle(style);
     draw();
     EXPECT_EQ(count(0xFFFFFF, 0, 0, 99, 99), 0) << "letters have no edges";

@@ -126,8 +126,8 @@ TEST_P(TraitsOfEntities, viewDependentPartsKeepWhatTheEntityIs) {
 TEST_P(TraitsOfEntities, stylesAndMaterialsCanBePutBack) {
     view->setVisualStyle(ZxGiVisualStyle(8));
     ZxGiVisualStyle faceless(8);
-    faceless.setTrait(0, 0);
-    faceless.setTrait(7, 2);
+    faceless.setTrait(Style::kFaces, Style::kNoFaces);
+    faceless.setTrait(Style::kEdges, Style::kFacetEdges);
     auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
     style->attributes = {
         [&](ZxGiDrawableTraits& traits) { static_cast<ZxGiVisualStyleTraits&>(traits).setStyle(faceless); }};
@@ -139,8 +139,9 @@ TEST_P(TraitsOfEntities, stylesAndMaterialsCanBePutBack) {
         traits.setVisualStyle(former);
         face(60, 10, 90, 50)(traits, geometry);
         // Single properties change, too.
-        for (const auto& [property, value] : {std::pair(0, 0), std::pair(7, 2)})
-            GetQorInternalServicesInstance()->setVisualStyleInt(&traits, property, 1, value);
+        for (const auto& [property, value] :
+             {std::pair<int, int>(Style::kFaces, Style::kNoFaces), {Style::kEdges, Style::kFacetEdges}})
+            GetQorInternalServicesInstance()->setVisualStyleInt(&traits, property, Style::kSet, value);
         face(60, 60, 90, 90)(traits, geometry);
     });
     for (int turn = 0; turn < 2; ++turn) {

@@ -284,8 +284,8 @@ TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
 TEST_P(View, modelsHaveStylesOfTheirOwn) {
     const ZxGiVisualStyle shaded(8);
     ZxGiVisualStyle faceless(8);
-    faceless.setTrait(0, 0);
-    faceless.setTrait(7, 2);
+    faceless.setTrait(Style::kFaces, Style::kNoFaces);
+    faceless.setTrait(Style::kEdges, Style::kFacetEdges);
     auto* style = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), ZxDbObjectId());
     style->attributes = {
         [&](ZxGiDrawableTraits& traits) { static_cast<ZxGiVisualStyleTraits&>(traits).setStyle(faceless); }};

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+using Style = ZxGiVisualStyle;
+
 TEST(GsVisualStyleProps, stampsOnlyEffectiveChanges) {
     GsVisualStyleProps first, second;
     first.assign(second);
@@ -72,13 +74,18 @@ TEST(VisualStyleConversion, facesFollowTheDevicesAbilities) {
     struct Case {
         int model, featureLevel;
         uint32_t flag, expected;
-    } cases[] = {{0, 30, 0, 1}, {1, 30, 1, 0}, {2, 30, 1, 0}, {3, 30, 1, 0},
-                 {4, 29, 1, 0}, {4, 30, 1, 3}, {9, 30, 0, 1}};
+    } cases[] = {{Style::kNoFaces, 30, 0, 1},
+                 {Style::kUnlitFaces, 30, 1, 0},
+                 {Style::kMaterialFaces, 30, 1, 0},
+                 {Style::kLitFaces, 30, 1, 0},
+                 {Style::kStripedFaces, 29, 1, 0},
+                 {Style::kStripedFaces, 30, 1, 3},
+                 {9, 30, 0, 1}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.model);
         bridge.hardwareInfo.featureLevel = c.featureLevel;
         ZxGiVisualStyle host;
-        host.setTrait(0, c.model);
+        host.setTrait(Style::kFaces, c.model);
         GsVisualStyleProps props;
         props.setFromVisualStyle(host);
         EXPECT_EQ(props.misc().flags & GsVisualStyleProps::kFacesShown, c.flag);
@@ -89,18 +96,18 @@ TEST(VisualStyleConversion, facesFollowTheDevicesAbilities) {
 
 TEST(VisualStyleConversion, propertiesComeBackAsTheyWere) {
     ZxGiVisualStyle host;
-    host.setTrait(0, 1);
-    host.setTrait(2, 3);
-    host.setTrait(6, ZxCmColor(10, 20, 30));
-    host.setTrait(3, 0x2);
-    host.setTrait(5, 30.0);
-    host.setTrait(7, 2);
-    host.setTrait(14, 0x2 | 0x8);
-    host.setTrait(15, ZxCmColor(1, 2, 3));
-    host.setTrait(19, 3);
-    host.setTrait(20, ZxCmColor(4, 5, 6));
-    host.setTrait(11, 11);
-    host.setTrait(26, 0.0);
+    host.setTrait(Style::kFaces, Style::kUnlitFaces);
+    host.setTrait(Style::kFaceColors, Style::kOneColor);
+    host.setTrait(Style::kFaceColor, ZxCmColor(10, 20, 30));
+    host.setTrait(Style::kFaceModifiers, Style::kOwnHighlight);
+    host.setTrait(Style::kHighlight, 30.0);
+    host.setTrait(Style::kEdges, Style::kFacetEdges);
+    host.setTrait(Style::kEdgeModifiers, Style::kJitters | Style::kOwnEdgeColor);
+    host.setTrait(Style::kEdgeColor, ZxCmColor(1, 2, 3));
+    host.setTrait(Style::kEdgeJitter, 3);
+    host.setTrait(Style::kSilhouetteColor, ZxCmColor(4, 5, 6));
+    host.setTrait(Style::kHiddenEdgePattern, Style::kSparseDots);
+    host.setTrait(Style::kColorStrength, 0.0);
     GsVisualStyleProps props;
     props.setFromVisualStyle(host);
     EXPECT_FLOAT_EQ(props.misc().prop5Level, 0.71f);
@@ -108,20 +115,21 @@ TEST(VisualStyleConversion, propertiesComeBackAsTheyWere) {
     EXPECT_EQ(props.misc().prop11Pattern, 16u);
 
     const ZxGiVisualStyle back = props.toZxGiVisualStyle();
-    for (int property : {0, 2, 7, 11, 19})
+    for (int property :
+         {Style::kFaces, Style::kFaceColors, Style::kEdges, Style::kHiddenEdgePattern, Style::kEdgeJitter})
         EXPECT_EQ(back.trait(property).asInt(), host.trait(property).asInt()) << property;
-    for (int property : {6, 15, 20})
+    for (int property : {Style::kFaceColor, Style::kEdgeColor, Style::kSilhouetteColor})
         EXPECT_EQ(back.trait(property).asColor().blue(), host.trait(property).asColor().blue()) << property;
-    EXPECT_NEAR(back.trait(5).asDouble(), 30.0, 1e-4);
-    EXPECT_EQ(back.operation(15), 3);
+    EXPECT_NEAR(back.trait(Style::kHighlight).asDouble(), 30.0, 1e-4);
+    EXPECT_EQ(back.operation(Style::kEdgeColor), Style::kBitsOn);
 }
 
 TEST(VisualStyleConversion, effectsNeedACapableDevice) {
     Spanlet::Config& bridge = *Spanlet::global()->config();
     const int level = bridge.hardwareInfo.featureLevel;
     ZxGiVisualStyle host;
-    host.setTrait(34, true);
-    host.setTrait(40, 2);
+    host.setTrait(Style::kSketches, true);
+    host.setTrait(Style::kSketchPattern, Style::kHalftone);
     for (int featureLevel : {29, 30}) {
         bridge.hardwareInfo.featureLevel = featureLevel;
         GsVisualStyleEx ex;

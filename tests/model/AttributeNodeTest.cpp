@@ -102,14 +102,14 @@ TEST_P(AttributeNodes, partialVisualStylesKeepTheRest) {
         view->walk().model = nullptr;
         return view->traits().bundle().uncommon().style().value.misc();
     };
-    style.setTrait(18, 9);
-    style.setTrait(21, 4);
+    style.setTrait(ZxGiVisualStyle::kEdgeOverhang, 9);
+    style.setTrait(ZxGiVisualStyle::kSilhouetteWidth, 4);
     EXPECT_EQ(drawStyle().prop21Value, 4);
     EXPECT_FALSE(styleNode->isPartial());
 
     for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
         style.setOperation(property, 0);
-    style.setTrait(18, 7);
+    style.setTrait(ZxGiVisualStyle::kEdgeOverhang, 7);
     EXPECT_EQ(drawStyle().prop18Value, 7);
     EXPECT_EQ(drawStyle().prop21Value, 4) << "left as it was";
     EXPECT_TRUE(styleNode->isPartial());

@@ -7,7 +7,9 @@
 #include "render/effects/StockEffect.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <numbers>
 
 namespace VYR::Devices {
 
@@ -125,6 +127,50 @@ VYR_VALUE(GradientEffectInstance, Type, 2, int, AsInt)
 VYR_VALUE(GradientEffectInstance, InvertFlag, 3, bool, AsBool)
 VYR_VALUE(GradientEffectInstance, UseDrawOrderZ, 4, bool, AsBool)
 VYR_VALUE(GradientEffectInstance, Transform, 5, const ADevMatrix&, AsMatrix)
+
+std::vector<GradientEffectInstance::Band> GradientEffectInstance::Bands(const float meshBox[6]) const {
+    const float4 from = Read(0)->AsFloat4(), to = Read(1)->AsFloat4();
+    const bool inverted = Read(3)->AsBool();
+    const int type = Read(2)->AsInt();
+    const double difference = std::max({std::abs(from.x - to.x), std::abs(from.y - to.y), std::abs(from.z - to.z)});
+    const int count = std::clamp(static_cast<int>(difference * 64), 1, 64); // nobody sees a step of four in 255
+
+    // From planes across the gradient's square to the mesh, as the shader places them.
+    const ADevMatrix& place = Read(5)->AsMatrix();
+    const double minX = meshBox ? meshBox[0] : 0, minY = meshBox ? meshBox[1] : 0;
+    const double width = meshBox ? meshBox[3] - meshBox[0] : 1, height = meshBox ? meshBox[4] - meshBox[1] : 1;
+    const auto plane = [&](double x, double y, double d) {
+        const double alongX = width > 0 ? (x * place.m[0][0] + y * place.m[0][1]) / width : 0;
+        const double alongY = height > 0 ? (x * place.m[1][0] + y * place.m[1][1]) / height : 0;
+        d += x * place.m[3][0] + y * place.m[3][1];
+        return double4(alongX, alongY, 0, d - alongX * minX - alongY * minY);
+    };
+    std::vector<Band> bands;
+    for (int i = 0; i < count; ++i) {
+        const double start = static_cast<double>(i) / count;
+        const auto share = static_cast<float>((i + 0.5) / count);
+        Band& band = bands.emplace_back();
+        band.Color = from + (to - from) * (inverted ? 1 - share : share);
+        if (i == 0)
+            continue;
+        if (type < 2) { // from side to side, or to the middle and back
+            band.Planes.push_back(plane(1, 0, type == 0 ? -start : -start / 2));
+            if (type == 1)
+                band.Planes.push_back(plane(-1, 0, 1 - start / 2));
+            continue;
+        }
+        constexpr double kReach[] = {0.5, 1, 1.6}, kMiddle[] = {0.5, 0, -0.5};
+        const int kind = std::min(type, 4) - 2;
+        constexpr int kSides = 48;
+        for (int side = 0; side < kSides; ++side) {
+            const double x = std::cos(2 * std::numbers::pi * side / kSides);
+            const double y = std::sin(2 * std::numbers::pi * side / kSides);
+            band.Planes.push_back(plane(-x, -y, kReach[kind] * (1 - start) + x * 0.5 + y * kMiddle[kind]));
+        }
+    }
+    return bands;
+}
+
 bool GradientEffectInstance::IsTransparent(ADrawContext&, int) {
     return Parameter(0)->AsFloat4().w < 1 || Parameter(1)->AsFloat4().w < 1;
 }

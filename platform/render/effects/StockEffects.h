@@ -135,6 +135,13 @@ class GradientEffectInstance : public EffectInstance {
     // Applied to the place across the box (0..1) as a row vector.
     void Transform(const ADevMatrix& matrix);
 
+    // For those who can only fill with one colour at a time: painted one over the other, the bands look like the whole.
+    struct Band {
+        float4 Color;
+        std::vector<double4> Planes; // covers what lies above them all; in the mesh's own space
+    };
+    std::vector<Band> Bands(const float meshBox[6]) const;
+
     bool IsTransparent(ADrawContext& context, int traversalValue) override;
     GradientEffectInstance* Clone() override { return new GradientEffectInstance(*this); }
 };

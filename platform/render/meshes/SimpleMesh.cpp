@@ -232,6 +232,7 @@ public:
                 if (!any && mRegion.TestTriangleIntersect(wp, wq, wr, mSelection, mState, unused, st)) {
                     any = true;
                     place = Along(p, q, r, wp, wq, wr, st);
+                    mSlope = SlopeOf(p.clip, q.clip, r.clip);
                 }
             }
         }
@@ -269,6 +270,7 @@ public:
         hit->Index(index);
         hit->FacetIndex(facet);
         hit->Point(place);
+        hit->Slope(mSlope);
         hit->Geometry(&mMesh);
         mReported = true;
         bool stop;
@@ -393,6 +395,12 @@ private:
             keep([&](const Corner& corner) { return VYR::Objects::Dot(plane, double4(corner.place, 1)); });
     }
 
+    static double3 SlopeOf(const double4& a, const double4& b, const double4& c) {
+        const auto seen = [](const double4& p) { return double3(p.x / p.w, p.y / p.w, p.z / p.w); };
+        const double3 n = Cross(seen(b) - seen(a), seen(c) - seen(a));
+        return n.z == 0 ? double3() : double3(-n.x / n.z, -n.y / n.z, 0);
+    }
+
     // The window's parameters, turned back to those of the mesh.
     static double3 Along(const Corner& a, const Corner& b, const Corner& c, const float4& wa, const float4& wb,
                          const float4& wc, const float2& st) {
@@ -416,6 +424,7 @@ private:
     ItemSides mSides;
     std::vector<double4> mPlanes;
     std::vector<Corner> mShape, mCut;
+    double3 mSlope; // of the last face that was hit
     First mFirst;
     std::uint32_t mTested = 0, mHitCount = 0;
     std::size_t mItem = 0;

@@ -46,6 +46,8 @@ public:
     std::int64_t HitID() const { return mHitID; }
     double3 Point() const { return mPoint; } // before the node's matrix
     IRenderGeom* Geometry() const;           // may be null
+    // Of a face: how its depth changes along x and y of the window, all from -1 to 1.
+    double3 Slope() const { return mSlope; }
 
     void Index(std::uint32_t index) { mIndex = index; }
     void FacetIndex(std::uint32_t index) { mFacetIndex = index; }
@@ -53,6 +55,7 @@ public:
     void HitID(std::int64_t id) { mHitID = id; }
     void Point(const double3& point) { mPoint = point; }
     void Geometry(IRenderGeom* geometry);
+    void Slope(const double3& slope) { mSlope = slope; }
 
     // Calls OnHit and answers what it answers; false without one.
     bool CheckOnHitCB(SelectionContext& selection);
@@ -61,7 +64,7 @@ private:
     AutoPtr<Graphics::ARenderNode> mNode;
     std::uint32_t mIndex = 0, mFacetIndex = 0, mHitType = 0;
     std::int64_t mHitID = 0;
-    double3 mPoint;
+    double3 mPoint, mSlope;
     AutoPtr<IRenderGeom> mGeometry;
 };
 

@@ -37,8 +37,8 @@ namespace {
 struct Pick {
     SelectionContext& Selection;
     IIntersectionList& Hits;
-    /// Depth of each hit, in the order of the list.
-    std::vector<double> Depths;
+    /// Where each hit is seen, in the order of the list: x, y and depth.
+    std::vector<double3> Seen;
 
     /// Tells that the node isn't in the region. The answer true ends the walk.
     void Miss(ADrawContext& context, ARenderNode* node) {
@@ -54,19 +54,19 @@ struct Pick {
 
     void Measure(const ADrawContext& context, const TraversalState& state) {
         const int count = Hits.Count();
-        if (static_cast<int>(Depths.size()) >= count)
+        if (static_cast<int>(Seen.size()) >= count)
             return;
         Matrix4<double> toClip = context.ExactViewProjection(), node;
         if (state.FullMatrix(node))
             toClip = node * toClip;
-        for (int i = static_cast<int>(Depths.size()); i < count; ++i) {
+        for (int i = static_cast<int>(Seen.size()); i < count; ++i) {
             // A group may report what it found further below: points lie in the space of the hit node.
             const ARenderNode* hitNode = Hits.Item(i)->HitNode();
             const bool below = hitNode && hitNode != state.RenderNode() && hitNode->WorldMatrix(node);
             const double4 place(Hits.Item(i)->Point(), 1);
             const double4 p =
                 below ? context.ExactViewProjection().Transform(node.Transform(place)) : toClip.Transform(place);
-            Depths.push_back(p.w != 0 ? p.z / p.w : 0);
+            Seen.push_back(p.w != 0 ? double3(p.x / p.w, p.y / p.w, p.z / p.w) : double3());
         }
     }
 };
@@ -262,10 +262,10 @@ bool SelectionStage::InterpretParameters() {
     return mRegion && mSelection && mHits;
 }
 
-void SelectionStage::SortHits(const std::vector<double>& depths) {
+void SelectionStage::SortHits(const std::vector<double3>& seen) {
     struct Place {
         int Layer;
-        double Depth;
+        double3 Seen; ///< x, y and depth
         double Order;
         std::uint32_t Item; ///< of a mesh that holds several
         AutoPtr<IIntersection> Hit;
@@ -275,24 +275,38 @@ void SelectionStage::SortHits(const std::vector<double>& depths) {
         IIntersection* hit = mHits->Item(i);
         const ARenderNode* node = hit->HitNode();
         const auto* mesh = dynamic_cast<const SimpleMesh*>(hit->Geometry());
-        places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, depths[static_cast<std::size_t>(i)],
+        places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, seen[static_cast<std::size_t>(i)],
                           node ? ASpatialCell::Order(*node) : 0, mesh && !mesh->Items().empty() ? hit->Index() : 0,
                           hit});
     }
     std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
-        return a.Layer != b.Layer ? a.Layer > b.Layer : a.Depth < b.Depth;
+        return a.Layer != b.Layer ? a.Layer > b.Layer : a.Seen.z < b.Seen.z;
     });
     // In one place what comes later is drawn over what came before.
     constexpr double kSame = 1e-9;
     for (auto first = places.begin(); first != places.end();) {
         auto end = first + 1;
-        while (end != places.end() && end->Layer == first->Layer && end->Depth - first->Depth < kSame)
+        while (end != places.end() && end->Layer == first->Layer && end->Seen.z - first->Seen.z < kSame)
             ++end;
         std::stable_sort(first, end, [](const Place& a, const Place& b) {
             return a.Order != b.Order ? a.Order > b.Order : a.Item > b.Item;
         });
         first = end;
     }
+    // Lines and points that lie on a face come before it, though it is tilted and reaches nearer within the region.
+    const auto isFace = [](const Place& place) { return (place.Hit->HitType() & Facet) != 0; };
+    const auto liesOn = [](const Place& place, const Place& face) {
+        const double3 way = place.Seen - face.Seen, slope = face.Hit->Slope();
+        const double near = 1e-7 + 1e-4 * (std::abs(slope.x) + std::abs(slope.y));
+        return place.Layer == face.Layer && way.z >= kSame &&
+               std::abs(way.z - slope.x * way.x - slope.y * way.y) < near;
+    };
+    for (std::size_t i = 1; i < places.size(); ++i)
+        for (std::size_t at = i; at > 0 && !isFace(places[at]) && isFace(places[at - 1]); --at) {
+            if (!liesOn(places[at], places[at - 1]))
+                break;
+            std::swap(places[at], places[at - 1]);
+        }
     mHits->Clear();
     for (const Place& place : places)
         mHits->Add(place.Hit.Get());
@@ -312,7 +326,7 @@ int SelectionStage::Run(double, void*) {
     context.Region(mRegion);
     mHits->Creator(mCreator);
 
-    Pick pick{*mSelection, *mHits, std::vector<double>(static_cast<std::size_t>(mHits->Count()), 0)};
+    Pick pick{*mSelection, *mHits, std::vector<double3>(static_cast<std::size_t>(mHits->Count()))};
     SelectionRecord record;
     AutoPtr<TraversalState> state = new TraversalState;
     state->SelectionState(&record);
@@ -323,8 +337,8 @@ int SelectionStage::Run(double, void*) {
 
     const int count = mHits->Count();
     if (mOrdered && count > 1) {
-        pick.Depths.resize(static_cast<std::size_t>(count), 1);
-        SortHits(pick.Depths);
+        pick.Seen.resize(static_cast<std::size_t>(count), {0, 0, 1});
+        SortHits(pick.Seen);
     }
     return count > 0 ? 1 : 0;
 }

@@ -35,7 +35,7 @@ protected:
     IntersectionCreator mCreator = nullptr;
 
 private:
-    void SortHits(const std::vector<double>& depths);
+    void SortHits(const std::vector<double3>& seen);
 
     std::function<int(const ARenderNode&)> mLayerOf;
     bool mEnabled = true, mMultiThreaded = false, mOrdered = false;

@@ -4,7 +4,10 @@
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsSolids.h"
 #include "drawables/containers/GsStdContainer.h"
+#include "drawables/primitives/GsSymbol.h"
 #include "host/ZxGiSymbol.h"
+#include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
 
 bool GsGeometryCollector::polyPolygon(uint32_t count, const uint32_t* positionCounts, const ZxGePoint3d* positions,
                                       const uint32_t* pointCounts, const ZxGePoint3d* points,
@@ -78,17 +81,17 @@ bool GsGeometryCollector::symbol(ZxGiSymbol& symbol) {
         return false;
     // Only a symbol that has drawn all of itself is kept.
     const GsPtr<GsStdContainer> content = GsStdContainer::acquire();
-    const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
-    GsContainer* const former = setTraitsDrawable(content.get(), false);
-    const bool isWhole = symbol.draw(draw());
-    restoreTraitsDrawable(former);
-    traits().setOwnValues(values);
-    for (size_t i = 0; isWhole && i < content->childCount(); ++i) {
-        const GsPtr<GsDrawable> part(content->childAt(i));
-        if (former)
-            m_batcher.addDrawableBatched(part);
-        else
-            part->draw(view());
+    bool isWhole;
+    {
+        // What it sets is for its own parts.
+        const TraitsRecordScope scope(view().traits());
+        const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
+        GsContainer* const former = setTraitsDrawable(content.get(), false);
+        isWhole = symbol.draw(draw());
+        restoreTraitsDrawable(former);
+        traits().setOwnValues(values);
     }
+    if (isWhole && !content->isEmpty())
+        add(new GsSymbol(content, traits().drawFlags()));
     return false;
 }

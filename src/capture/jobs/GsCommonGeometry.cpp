@@ -360,10 +360,10 @@ GsFaceLook GsCommonGeometry::faceLook(bool isMesh) const {
 bool GsCommonGeometry::shell(uint32_t count, const ZxGePoint3d* points, uint32_t faceListSize, const int32_t* faceList,
                              const ZxGiEdgeData* edgeData, const ZxGiFaceData* faceData,
                              const ZxGiVertexData* vertexData, bool autoNormals) {
-    KvShellSource shell{count, points, faceListSize, faceList, faceData, vertexData};
-    if (!checkShell(shell, edgeData) || isSkipped())
+    KvShellSource shell{count, points, faceListSize, faceList, edgeData, faceData, vertexData};
+    if (!checkShell(shell) || isSkipped())
         return false;
-    drawInRuns(shell, edgeData, true, traits(), [&](const KvShellSource& run) {
+    drawInRuns(shell, true, traits(), [&](const KvShellSource& run) {
         m_context.record(GsPtr<GsDrawable>(new GsShellProxy(run, autoNormals, faceLook(false))));
     });
     if (edgeData)

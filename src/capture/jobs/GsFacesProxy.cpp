@@ -1,5 +1,7 @@
 #include "capture/jobs/GsFacesProxy.h"
 
+#include "capture/shells/makeNamedEdges.h"
+#include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsTristrip.h"
 
 #include <cstdlib>
@@ -43,14 +45,17 @@ ZxGiVertexData copyOf(const ZxGiVertexData& data, size_t count, GsHeldArrays& ar
     return copy;
 }
 
-void holdOwn(KvShellSource& shell, GsHeldArrays& arrays, const ZxGiEdgeData&) {
+ZxGiEdgeData copyOf(const ZxGiEdgeData& data, size_t count, GsHeldArrays& arrays) {
+    ZxGiEdgeData copy;
+    copy.setSelectionMarkers(arrays.hold(data.selectionMarkers(), count));
+    copy.setVisibility(arrays.hold(data.visibility(), count));
+    return copy;
+}
+
+void holdOwn(KvShellSource& shell, GsHeldArrays& arrays) {
     shell.faceList = arrays.hold(shell.faceList, shell.faceListSize);
 }
-/// That there are edge data is all that counts for a mesh.
-void holdOwn(KvMeshSource& mesh, GsHeldArrays&, const ZxGiEdgeData& edges) {
-    if (mesh.edgeData)
-        mesh.edgeData = &edges;
-}
+void holdOwn(KvMeshSource&, GsHeldArrays&) {}
 
 } // namespace
 
@@ -59,7 +64,11 @@ GsFacesProxy<Source>::GsFacesProxy(const Source& source, bool autoNormals, GsFac
     : m_source(source), m_autoNormals(autoNormals), m_look(std::move(look)) {
     const Counts counts(source);
     m_source.points = m_arrays.hold(source.points, counts.points);
-    holdOwn(m_source, m_arrays, m_edges);
+    holdOwn(m_source, m_arrays);
+    if (source.edgeData) {
+        m_edges = copyOf(*source.edgeData, counts.edges, m_arrays);
+        m_source.edgeData = &m_edges;
+    }
     if (source.faceData) {
         m_faces = copyOf(*source.faceData, counts.faces, m_arrays);
         m_source.faceData = &m_faces;
@@ -74,6 +83,8 @@ template <typename Source>
 void GsFacesProxy<Source>::expand(GsDrawableList& drawables) {
     if (GsPtr<GsTristrip> strip = makeTristrip(m_source, m_autoNormals, m_look, nullptr, nullptr))
         drawables.emplace_back(strip.get());
+    if (GsPtr<GsLinestrip> edges = makeNamedEdges(m_source, m_look))
+        drawables.emplace_back(edges.get());
 }
 
 template <>

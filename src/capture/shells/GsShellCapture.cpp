@@ -5,7 +5,9 @@
 #include "capture/QorSubEntityTraits.h"
 #include "capture/jobs/GsFacesProxy.h"
 #include "capture/shells/GsShellInfoProvider.h"
+#include "capture/shells/makeNamedEdges.h"
 #include "capture/shells/makeTristrip.h"
+#include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiVertexData.h"
@@ -56,16 +58,18 @@ bool GsGeometryCollector::drawFaces(const Source& faces, bool autoNormals, GsShe
     if (target())
         target()->setFlags(kHasFaces | (strip->segmentSet()->segment_colors().empty() ? 0u : uint32_t(kHasFaceColors)));
     add(strip, look.selectionMarker);
+    if (const GsPtr<GsLinestrip> edges = makeNamedEdges(faces, look))
+        add(edges, look.selectionMarker);
     return false;
 }
 
 bool GsGeometryCollector::shell(uint32_t count, const ZxGePoint3d* points, uint32_t faceListSize,
                                 const int32_t* faceList, const ZxGiEdgeData* edgeData, const ZxGiFaceData* faceData,
                                 const ZxGiVertexData* vertexData, bool autoNormals) {
-    KvShellSource shell{count, points, faceListSize, faceList, faceData, vertexData};
-    if (!checkShell(shell, edgeData) || !beginPrimitive())
+    KvShellSource shell{count, points, faceListSize, faceList, edgeData, faceData, vertexData};
+    if (!checkShell(shell) || !beginPrimitive())
         return false;
-    drawInRuns(shell, edgeData, false, traits(), [&](const KvShellSource& run) {
+    drawInRuns(shell, false, traits(), [&](const KvShellSource& run) {
         GsShellInfoProviderLegacy provider(traits());
         if (target() || isShown())
             drawFaces(run, autoNormals, &provider);

@@ -6,7 +6,6 @@
 #include "capture/shells/kvNormals.h"
 #include "host/Spanlet.h"
 #include "host/ZxGePoint3d.h"
-#include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiVertexData.h"
 #include "older/KV_Contour_Set.h"
@@ -259,50 +258,4 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, Gs
     if (view)
         ColorSourceResolver::keepFollowing(result.faceColors);
     return result;
-}
-
-KV_Segment_Set buildKvShellEdges(const KvShellSource& shell, const ZxGiEdgeData* edges,
-                                 GsShellInfoProviderBase* provider, std::vector<GsColorValue>& colors) {
-    const ZxGiEdgeData noEdgeData;
-    const ZxGiEdgeData& data = edges ? *edges : noEdgeData;
-    const ColorSourceResolver resolver(nullptr, data.colors(), data.trueColors());
-    LayerScope layers(provider, data.layerIds());
-
-    std::vector<int32_t> lines;
-    int32_t edge = 0;
-    forEachLoop(shell, [&](const int32_t* indices, int32_t count, bool, size_t) {
-        if (!indices) {
-            edge += count;
-            return;
-        }
-        int32_t end = -1; // of the line that is being written
-        for (int32_t i = 0; i < count; ++i, ++edge) {
-            if (resolver.hasColors()) {
-                layers.enter(size_t(edge));
-                colors.push_back(resolver.colorKind(size_t(edge)));
-            }
-            if (data.visibility() && data.visibility()[edge] == 0) {
-                end = -1;
-                continue;
-            }
-            const int32_t from = indices[i], to = indices[(i + 1) % count];
-            if (end < 0)
-                lines.push_back(from);
-            else
-                lines[lines.size() - 2] = end;
-            end = to;
-            lines.push_back(~to);
-            lines.push_back(edge);
-        }
-    });
-    KV_Segment_Set set(int(shell.pointCount));
-    std::transform(shell.points, shell.points + shell.pointCount, set.object()->double_points().begin(),
-                   [](const ZxGePoint3d& p) {
-                       return KV_Point_D{p.x, p.y, p.z};
-                   });
-    if (!lines.empty()) {
-        lines.back() = ~lines.back();
-        set.object()->set_connectivity(int(lines.size()), lines.data());
-    }
-    return set;
 }

@@ -25,6 +25,7 @@ struct KvShellSource {
     /// A count and as many point indices for each loop, one after the other; a negative count is a hole of the face
     /// before it. The face data have an entry for each face, none for holes.
     const int32_t* faceList = nullptr;
+    const ZxGiEdgeData* edgeData = nullptr;
     const ZxGiFaceData* faceData = nullptr;
     const ZxGiVertexData* vertexData = nullptr;
 };
@@ -56,7 +57,3 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, Gs
                                bool computeNormals);
 /// A segment is a triangle, two for each cell; at least two rows and columns.
 KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsViewState* view, bool computeNormals);
-/// The edges of a shell as lines; a segment is an edge. Without any visible one there is no connectivity. The colours
-/// wait for a view.
-KV_Segment_Set buildKvShellEdges(const KvShellSource& shell, const ZxGiEdgeData* edges,
-                                 GsShellInfoProviderBase* provider, std::vector<GsColorValue>& colors);

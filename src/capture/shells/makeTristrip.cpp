@@ -5,6 +5,7 @@
 #include "drawables/primitives/GsTristrip.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbGlobals.h"
+#include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiMapper.h"
 #include "host/ZxGiSubEntityTraits.h"
@@ -51,11 +52,13 @@ struct RunKey {
 
 /// A run of packed faces as a shell.
 struct PackedShell {
+    ZxGiEdgeData edges;
     ZxGiFaceData faces;
     ZxGiVertexData vertices;
     KvShellSource shell;
 
     PackedShell(const ShellPacker& packer, const ZxGiVertexData* source) {
+        packer.fillEdgeData(edges);
         packer.fillFaceData(faces);
         packer.fillVertexData(vertices);
         if (source)
@@ -64,6 +67,7 @@ struct PackedShell {
                  packer.points.data(),
                  uint32_t(packer.faceList.size()),
                  packer.faceList.data(),
+                 &edges,
                  &faces,
                  &vertices};
     }
@@ -160,7 +164,7 @@ GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const
     return finish(result, std::move(markers), mesh.faceData, mesh.vertexData, look);
 }
 
-bool checkShell(KvShellSource& shell, const ZxGiEdgeData*& edgeData) {
+bool checkShell(KvShellSource& shell) {
     if (!shell.points || !shell.faceList || shell.pointCount < 3 ||
         !isValidFaceList(shell.pointCount, shell.faceListSize, shell.faceList) ||
         !areFinite(shell.points, shell.pointCount))
@@ -170,7 +174,7 @@ bool checkShell(KvShellSource& shell, const ZxGiEdgeData*& edgeData) {
         const uint32_t length = uint32_t(-shell.faceList[0]) + 1;
         shell.faceList += length;
         shell.faceListSize -= length;
-        edgeData = nullptr;
+        shell.edgeData = nullptr;
     }
     return shell.faceListSize > 0;
 }
@@ -182,7 +186,7 @@ bool checkMesh(const KvMeshSource& mesh) {
            areFinite(mesh.points, size_t(mesh.rows) * mesh.columns);
 }
 
-void drawInRuns(const KvShellSource& shell, const ZxGiEdgeData* edgeData, bool byLayer, ZxGiSubEntityTraits& traits,
+void drawInRuns(const KvShellSource& shell, bool byLayer, ZxGiSubEntityTraits& traits,
                 const std::function<void(const KvShellSource&)>& draw) {
     const RunKey key(shell.faceData, byLayer);
     size_t faces = 0;
@@ -207,7 +211,7 @@ void drawInRuns(const KvShellSource& shell, const ZxGiEdgeData* edgeData, bool b
     for (uint32_t at = 0; at < shell.faceListSize;) {
         const size_t first = face;
         do {
-            packShellFace(packer, shell.points, shell.faceList, edgeData, shell.faceData, shell.vertexData);
+            packShellFace(packer, shell.points, shell.faceList, shell.edgeData, shell.faceData, shell.vertexData);
             at = nextFace(shell, at);
             ++face;
         } while (at < shell.faceListSize && key.areEqual(first, face));

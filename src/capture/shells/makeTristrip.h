@@ -32,10 +32,10 @@ GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const
 
 /// Whether the faces can be drawn: all points and the whole list are sound. Holes in front of the first face are left
 /// out, and the data of edges with them.
-bool checkShell(KvShellSource& shell, const ZxGiEdgeData*& edgeData);
+bool checkShell(KvShellSource& shell);
 bool checkMesh(const KvMeshSource& mesh);
 
 /// Draws a shell in runs of faces that share material and mapper (and layer, when those count), each with the entity's
 /// traits set to them; the former ones come back. A shell that needs no splitting is drawn as it is.
-void drawInRuns(const KvShellSource& shell, const ZxGiEdgeData* edgeData, bool byLayer, ZxGiSubEntityTraits& traits,
+void drawInRuns(const KvShellSource& shell, bool byLayer, ZxGiSubEntityTraits& traits,
                 const std::function<void(const KvShellSource&)>& draw);

@@ -15,7 +15,13 @@ GsLinestrip::GsLinestrip(KV_Segment_Set points, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_points(std::move(points)) {}
 GsLinestrip::~GsLinestrip() = default;
 
-void GsLinestrip::draw(GsViewState& view) { drawLine(view); }
+void GsLinestrip::draw(GsViewState& view) {
+    // The edges of faces are whole, whatever the entity's linetype.
+    if (primitiveFlags & kNamedEdges)
+        drawInPlace(view);
+    else
+        drawLine(view);
+}
 
 void GsLinestrip::accept(GsVisitor& visitor) { visitor.visitLinestrip(*this); }
 

@@ -79,10 +79,14 @@ public:
     }
 
 private:
+    /// Drawables within drawables come here themselves.
+    static bool isPlainGroup(ARenderNode& node) {
+        return node.IsCell() || (node.HasChildren() && !InterfaceOf<GsDrawableRenderNode>(&node));
+    }
     static bool hasClippedChild(ARenderNode& node) {
         const IteratorPtr children = node.GetIterator(AllNodes);
         while (ARenderNode* child = children ? children->Next() : nullptr)
-            if ((child->mFlags & HasClippingGraph) || (child->IsCell() && hasClippedChild(*child)))
+            if ((child->mFlags & HasClippingGraph) || (isPlainGroup(*child) && hasClippedChild(*child)))
                 return true;
         return false;
     }

@@ -42,7 +42,8 @@ void GsVisualStyleNode::invalidateSelf(uint32_t) {
 
 void GsVisualStyleNode::takeStyle(const ZxGiVisualStyle& style) {
     const auto isSet = [&](int property) {
-        return property == 51 || property == 52 || style.operation(property) == 1; // those two are always optional
+        return property == ZxGiVisualStyle::kOverrideColor || property == ZxGiVisualStyle::kOverrideTransparency ||
+               style.operation(property) == ZxGiVisualStyle::kSet; // the first two are always optional
     };
     bool isWhole = true;
     for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
@@ -57,7 +58,7 @@ void GsVisualStyleNode::takeStyle(const ZxGiVisualStyle& style) {
     m_style.ex.assign(GsVisualStyleEx());
     m_changes = new GsVisualStyleAttribute;
     for (int property = 0; property < ZxGiVisualStyle::kPropertyCount; ++property)
-        if (const int operation = style.operation(property); operation != 0)
+        if (const int operation = style.operation(property); operation != ZxGiVisualStyle::kNotSet)
             m_changes->setProperty(uint32_t(property), uint32_t(operation), style.trait(property));
 }
 

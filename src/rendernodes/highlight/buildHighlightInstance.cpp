@@ -140,7 +140,7 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
                     std::vector<int32_t>& segments) {
     const bool some = markers && !markers->empty();
     if (!some)
-        return !leaf.has(GsInstance::kPassDrawn);
+        return !leaf.has(GsInstance::kPassDrawn) && !(geometry.primitiveFlags & GsGeometry::kNamedEdges);
     if (!leaf.has(GsInstance::kSubEntityHighlight))
         return false;
     if (geometry.hasSingleMarker())
@@ -153,7 +153,8 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
 void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState& view, const GsMarkerList* markers,
                             const GsNode* entity) {
     if (leaf.nodeMode() != GsInstance::kGeometryNode || !leaf.renderNode || !leaf.producer ||
-        !leaf.producer->isKindOf(GsDrawableType::Geometry))
+        !leaf.producer->isKindOf(GsDrawableType::Geometry) ||
+        leaf.producer->drawableType() == GsDrawableType::Symbol) // its parts are leaves, too
         return;
     const auto& geometry = static_cast<const GsGeometry&>(*leaf.producer);
     std::vector<int32_t> segments;

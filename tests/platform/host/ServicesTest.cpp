@@ -45,25 +45,27 @@ TEST(RxClass, abortCanBeCaught) {
 }
 
 TEST(VisualStyle, propertiesConvertAndBitsAddUp) {
-    ZxGiVisualStyle style;
-    EXPECT_EQ(style.operation(0), 1);
-    EXPECT_EQ(style.operation(51), 0);
-    EXPECT_EQ(style.trait(5).asDouble(), 30);
-    EXPECT_EQ(ZxGiVisualStyle(8).trait(25).asInt(), 13);
-    for (int bits : {2, 8, 4})
-        style.setTrait(8, bits, 3);
-    EXPECT_EQ(style.trait(8).asInt(), 14);
-    style.setTrait(8, 8, 2);
-    EXPECT_TRUE(style.testBits(8, 2));
-    EXPECT_EQ(style.trait(8).asInt(), 6);
+    using Style = ZxGiVisualStyle;
+    Style style;
+    EXPECT_EQ(style.operation(Style::kFaces), Style::kSet);
+    EXPECT_EQ(style.operation(Style::kOverrideColor), Style::kNotSet);
+    EXPECT_EQ(style.trait(Style::kHighlight).asDouble(), 30);
+    EXPECT_EQ(Style(Style::kRendered).trait(Style::kDisplay).asInt(),
+              Style::kBackgrounds | Style::kMaterials | Style::kTextures);
+    for (int bits : {Style::kSilhouettes, Style::kIntersections, Style::kHiddenEdges})
+        style.setTrait(Style::kEdgeDisplay, bits, Style::kBitsOn);
+    EXPECT_EQ(style.trait(Style::kEdgeDisplay).asInt(), 14);
+    style.setTrait(Style::kEdgeDisplay, Style::kIntersections, Style::kBitsOff);
+    EXPECT_TRUE(style.testBits(Style::kEdgeDisplay, Style::kSilhouettes));
+    EXPECT_EQ(style.trait(Style::kEdgeDisplay).asInt(), 6);
 
-    style.setTrait(54, L"Brass.png");
-    style.setTrait(6, ZxCmColor(1, 2, 3));
-    style.setTrait(4, 7);
+    style.setTrait(Style::kStrokeTexture, L"Brass.png");
+    style.setTrait(Style::kFaceColor, ZxCmColor(1, 2, 3));
+    style.setTrait(Style::kFaceOpacity, 7);
     const ZxGiVisualStyle copy = style;
-    EXPECT_EQ(copy.trait(54).asString(), L"Brass.png");
-    EXPECT_EQ(copy.trait(6).asInt(), 0x010203);
-    EXPECT_EQ(copy.trait(4).type(), ZxGiVariant::kDouble);
+    EXPECT_EQ(copy.trait(Style::kStrokeTexture).asString(), L"Brass.png");
+    EXPECT_EQ(copy.trait(Style::kFaceColor).asInt(), 0x010203);
+    EXPECT_EQ(copy.trait(Style::kFaceOpacity).type(), ZxGiVariant::kDouble);
     EXPECT_EQ(copy.trait(99).type(), ZxGiVariant::kUndefined);
 }
 

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "capture/shells/makeTristrip.h"
+
+class GsLinestrip;
+
+/// The edges as lines, but for those that the edge data hide; a segment is an edge. Without any visible one there is no
+/// connectivity.
+KV_Segment_Set buildKvEdges(const KvShellSource& shell);
+KV_Segment_Set buildKvEdges(const KvMeshSource& mesh);
+
+/// Those edges, when they have selection markers of their own; null otherwise. The faces draw their
+/// edges as the visual style wants them, so these are there for picks and highlights only. Any thread.
+GsPtr<GsLinestrip> makeNamedEdges(const KvShellSource& shell, const GsFaceLook& look);
+GsPtr<GsLinestrip> makeNamedEdges(const KvMeshSource& mesh, const GsFaceLook& look);

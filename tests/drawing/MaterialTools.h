@@ -1,0 +1,62 @@
+#pragma once
+
+#include "host/ZxDbMaterial.h"
+#include "host/ZxGiMaterialTexture.h"
+#include "host/ZxGiMaterialTraits.h"
+#include "imaging/Image.h"
+#include "imaging/PictureFile.h"
+#include "support/ScriptedEntity.h"
+
+#include <filesystem>
+#include <functional>
+#include <unistd.h>
+
+using Material = ScriptedEntity<ZxDbMaterial>;
+
+/// Of this process alone: others run the same tests meanwhile.
+struct PictureFolder {
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("materials" + std::to_string(getpid()));
+    PictureFolder() { std::filesystem::create_directory(path); }
+    ~PictureFolder() { std::filesystem::remove_all(path); }
+};
+
+/// Pixels are 0xRRGGBB.
+inline std::wstring picture(const char* name, int size, const std::function<uint32_t(int, int)>& at) {
+    std::vector<uint32_t> words;
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x)
+            words.push_back(0xFF000000 | at(x, y));
+    static const PictureFolder folder;
+    const std::filesystem::path file = folder.path / (std::string(name) + ".png");
+    const Imvo::Image image(words.data(), words.size() * 4, size * 4, {size, size},
+                            std::make_shared<Imvo::RgbModel>(1, 2));
+    PictureFile::write(file.string(), PictureFile::Format::png, image, false);
+    return file.wstring();
+}
+
+inline ZxGiMaterialColor own(uint32_t rgb) {
+    ZxGiMaterialColor color;
+    color.setMethod(1);
+    color.setColor(ZxCmEntityColor(0xC2000000 | rgb));
+    return color;
+}
+
+inline ZxGiMapper mapperOf(int projection, double repeats = 1) {
+    ZxGiMapper mapper;
+    mapper.setProjection(projection);
+    mapper.setAutoTransform(2); // fits the object
+    mapper.setTransform(ZxGeMatrix3d::scaling(1 / repeats, 1 / repeats, 1 / repeats));
+    return mapper;
+}
+
+inline ZxGiMaterialMap mapOf(const std::wstring& file, const ZxGiMapper& mapper = mapperOf(1), double blend = 1) {
+    auto texture = std::make_shared<ZxGiImageFileTexture>();
+    texture->setSourceFileName(file);
+    ZxGiMaterialMap map;
+    map.setSource(1);
+    map.setTexture(texture);
+    map.setMapper(mapper);
+    map.setBlendFactor(blend);
+    return map;
+}
