@@ -482,12 +482,11 @@ TEST_P(BothRoads, drawAlikeWhatNeedsAView) {
     compare(calls);
 }
 
-/// Only jobs keep what an entity says of single edges.
-TEST_P(BothRoads, drawDescribedEdgesByJobsAlone) {
+/// Only jobs keep how an entity wants single edges to look.
+TEST_P(BothRoads, drawEdgesOfTheirOwnByJobsAlone) {
     const ZxCmEntityColor edgeColors[] = {ZxCmEntityColor(0xC2000000 | kGreen), ZxCmEntityColor(0xC2000000 | kGreen),
                                           ZxCmEntityColor(0xC2000000 | kBlue), ZxCmEntityColor(0xC2000000 | kBlue)};
     const uint8_t visible[] = {1, 0, 1, 1};
-    const int64_t markers[] = {1, 2, 3, 4};
     ZxGiVisualStyle isolines;
     isolines.setTrait(7, 1);
     view->setVisualStyle(isolines);
@@ -495,21 +494,17 @@ TEST_P(BothRoads, drawDescribedEdgesByJobsAlone) {
         Spanlet::global()->config()->gsPath = byJobs;
         Entity* entity = add({}, [&](auto& traits, auto& geometry) {
             traits.setTrueColor(ZxCmEntityColor(0xC2000000 | kRed));
-            traits.setSelectionMarker(9);
             const ZxGePoint3d corners[] = {{20, 20, 0}, {80, 20, 0}, {80, 80, 0}, {20, 80, 0}};
             const int32_t face[] = {4, 0, 1, 2, 3};
             ZxGiEdgeData edges;
             edges.setTrueColors(edgeColors);
             edges.setVisibility(visible);
-            edges.setSelectionMarkers(markers);
             geometry.shell(4, corners, 5, face, &edges, nullptr, nullptr, nullptr, false);
         });
         draw();
         EXPECT_EQ(pixel(50, 19), byJobs ? kGreen : kBackground);
         EXPECT_EQ(pixel(79, 50), kRed); // this one is hidden
         EXPECT_EQ(pixel(50, 79), byJobs ? kBlue : kRed);
-        EXPECT_EQ(point(50, 80).back().marker, byJobs ? 3 : 9);
-        EXPECT_EQ(point(80, 50).back().marker, 9);
         db.erase(entity->objectId());
     }
 }

@@ -15,6 +15,8 @@ class StyleEngine : public ARefCounted {
     /// World units a pixel; set once per view and frame.
     void SetPixelSize(double size) { mPixelSize = size; }
     double PixelSize() const { return mPixelSize; }
+    /// A pixel or a little more: most steps of a zoom leave it as it is.
+    double DotSize() const { return std::exp2(std::ceil(std::log2(mPixelSize) * 4) / 4); }
     /// Item ready to draw, or null.
     AutoPtr<Devices::IRenderItem> Stylise(LineBufferWrapper*, SharedMatrix* world);
     ARefCounted* Renderer() const { return const_cast<StyleEngine*>(this); }

@@ -213,6 +213,9 @@ private:
             view = mView;
             if (Matrix4<double> place; state.FullMatrix(place))
                 Mix(view, &place, sizeof place);
+        } else if (style.HasDots()) {
+            const double size = Sys::StyleEngine()->DotSize();
+            Mix(view, &size, sizeof size);
         }
         const auto output = [&](const UString* id) {
             return attributes.GraphOutput(state.DataID(), id, state.Level(), style.Serial());

@@ -9,16 +9,18 @@
 #include "capture/geometry/WidePolylineBuilder.h"
 #include "capture/jobs/GsDrawContext.h"
 #include "capture/jobs/GsFacesProxy.h"
+#include "capture/shells/ColorSourceResolver.h"
+#include "capture/shells/makeNamedEdges.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/attributes/GsTransforms.h"
 #include "drawables/primitives/GsEndlessLine.h"
+#include "drawables/primitives/GsKvUtilities.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsLinestripFacetEdges.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
-#include "drawables/primitives/KvPointSets.h"
 #include "host/OwnerDraw.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
@@ -366,32 +368,28 @@ bool GsCommonGeometry::shell(uint32_t count, const ZxGePoint3d* points, uint32_t
     drawInRuns(shell, true, traits(), [&](const KvShellSource& run) {
         m_context.record(GsPtr<GsDrawable>(new GsShellProxy(run, autoNormals, faceLook(false))));
     });
-    if (edgeData)
-        addEdges(shell, *edgeData);
+    addOwnEdges(shell);
     return false;
 }
 
-void GsCommonGeometry::addEdges(const KvShellSource& shell, const ZxGiEdgeData& data) {
+void GsCommonGeometry::addOwnEdges(const KvShellSource& shell) {
     constexpr uint32_t noEdges = GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill;
-    const bool isDescribed = data.colors() || data.trueColors() || data.visibility() || data.selectionMarkers();
-    if (!isDescribed || (traits().drawFlags() & noEdges))
+    const ZxGiEdgeData* data = shell.edgeData;
+    if (!data || (traits().drawFlags() & noEdges))
         return;
-    std::vector<GsColorValue> colors;
-    const KV_Segment_Set lines = buildKvShellEdges(shell, &data, nullptr, colors);
+    const ColorSourceResolver resolver(nullptr, data->colors(), data->trueColors());
+    if (!resolver.hasColors() && !data->visibility())
+        return;
+    const KV_Segment_Set lines = buildKvEdges(shell);
     if (lines->connectivity().empty())
         return;
+    std::vector<GsColorValue> colors;
+    for (int32_t edge = 0; resolver.hasColors() && edge <= connectivityMaxSegmentIndex(lines); ++edge)
+        colors.push_back(resolver.colorKind(size_t(edge)));
     const GsPtr<GsLinestripFacetEdges> edges(new GsLinestripFacetEdges(lines, {}, traits().drawFlags()));
     edges->setColors(std::move(colors));
     edges->drawsOwnEdges = edges->derivedEdgesOff = true;
-    const int64_t marker = traits().currentSelectionMarker();
-    if (data.selectionMarkers() && !traits().isMarkerOverridden()) {
-        std::vector<int64_t> markers;
-        forEachSegment(lines->connectivity(), 1,
-                       [&](int32_t edge) { markers.push_back(data.selectionMarkers()[edge]); });
-        if (std::ranges::any_of(markers, [marker](int64_t own) { return own != marker; }))
-            edges->setSegmentMarkers(std::move(markers));
-    }
-    add(GsPtr<GsGeometry>(edges.get()), marker);
+    add(GsPtr<GsGeometry>(edges.get()));
 }
 
 bool GsCommonGeometry::mesh(uint32_t rows, uint32_t columns, const ZxGePoint3d* points, const ZxGiEdgeData* edgeData,

@@ -129,8 +129,8 @@ private:
     void record(GsPtr<GsGeometry> primitive);
     void addShape(GsPtr<GsGeometry> shape);
     GsFaceLook faceLook(bool isMesh) const;
-    /// Edges that the entity describes one by one are lines of their own, where the visual style doesn't draw them.
-    void addEdges(const KvShellSource& shell, const ZxGiEdgeData& data);
+    /// Edges that the entity colours or hides one by one are lines of their own, where the style doesn't draw them.
+    void addOwnEdges(const KvShellSource& shell);
     template <typename Push>
     ZxGeMatrix3d pushViewTransform(GsPtr<Push> push, bool replaces);
     template <typename Line>

@@ -76,7 +76,7 @@ GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pa
 GsHighlightRenderNode::~GsHighlightRenderNode() = default;
 
 bool GsHighlightRenderNode::isUpToDate() const {
-    const auto changes = [](const StyleGraph* graph) { return graph && graph->IsViewDependent(); };
+    const auto changes = [](const StyleGraph* graph) { return graph && (graph->IsViewDependent() || graph->HasDots()); };
     return (mFlags & Realized) && !m_source->HasLODs() && !changes(m_source->Style()) &&
            std::ranges::none_of(m_passes, [&](const Pass& pass) { return !pass.effect || changes(pass.style.Get()); });
 }
