@@ -1,6 +1,7 @@
 // Turns lines with stroke and style into triangles: dashes and line widths come from here. One for the process.
 #pragma once
 
+#include <cmath>
 #include <memory>
 
 #include "render/objects/ARefCounted.h"
