@@ -67,7 +67,9 @@ private:
     static VYR::Objects::SBox3 reach(const VYR::Objects::SBox3& box) {
         return box.IsEmpty() ? VYR::Objects::SBox3::Whole() : box;
     }
-    bool isUpToDate() const;
+    bool isUpToDate(VYR::Graphics::TraversalState& state) const;
+    /// What the source shows now: curves and endless lines are made anew when the view has changed much.
+    VYR::Devices::IRenderGeom* sourceGeometry(VYR::Graphics::TraversalState& state) const;
     uint32_t ownColor(const VYR::Devices::ADrawContext& context, float share) const;
     Items plainItems(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) const;
 
@@ -76,6 +78,7 @@ private:
     const VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> m_areas;
     const std::vector<int32_t> m_primitives; ///< ascending
     const uint8_t m_style;
+    VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> m_shownGeometry;
     const bool m_showsHidden; ///< also what the scene has for picks only
 };
 
