@@ -3,6 +3,7 @@
 //
 //     opening_bench [shells] [faces]
 #include "HostWindow.h"
+#include "Measure.h"
 #include "host/Spanlet.h"
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
@@ -60,37 +61,45 @@ void open(int shells, const Hills& hills, const char* road) {
     }
     host.addModelSpace();
 
-    // What a host does all day: it serves the main thread and paints when the window asks for it. The thread's own
-    // clock tells its work, whatever else runs on the machine.
-    const double start = seconds(CLOCK_MONOTONIC), work = seconds(CLOCK_PROCESS_CPUTIME_ID);
-    double busy = 0, end = start, worked = work, longest = 0;
+    // What a host does all day: it serves the main thread and paints when the window asks for it. The picture is whole
+    // once no thread works any more. The threads' own clocks tell their work, whatever else runs on the machine.
+    struct Moment {
+        double time = seconds(CLOCK_MONOTONIC), work = seconds(CLOCK_PROCESS_CPUTIME_ID);
+    };
+    const Moment start;
+    Moment end = start, last = start;
+    double busy = 0, longest = 0;
     const auto take = [&](auto&& step) {
-        constexpr double idle = 200e-6;
         const double from = seconds(CLOCK_THREAD_CPUTIME_ID);
         step();
         const double took = seconds(CLOCK_THREAD_CPUTIME_ID) - from;
         busy += took;
         longest = std::max(longest, took);
-        if (took < idle)
-            return;
-        end = seconds(CLOCK_MONOTONIC);
-        worked = seconds(CLOCK_PROCESS_CPUTIME_ID);
     };
-    int painted = host.window.invalidations();
+    int painted = host.window.invalidations(), frames = 1;
     take([&] { host.device->updateAsynchronously(nullptr); });
-    while (seconds(CLOCK_MONOTONIC) - end < 2) {
+    while (last.time - end.time < 1) {
         take([] { GetQorInternalServicesInstance()->runMainThreadRequests(5); });
-        if (host.window.invalidations() == painted) {
+        if (host.window.invalidations() != painted) {
+            painted = host.window.invalidations();
+            take([&] { host.device->updateAsynchronously(nullptr); });
+            ++frames;
+        } else {
             std::this_thread::sleep_for(std::chrono::microseconds(200));
-            continue;
         }
-        painted = host.window.invalidations();
-        take([&] { host.device->updateAsynchronously(nullptr); });
+        const Moment now;
+        if (now.time - last.time < 0.01)
+            continue;
+        if (now.work - last.work > 0.3 * (now.time - last.time))
+            end = now;
+        last = now;
     }
-    const double total = end - start;
-    std::printf("%-8s whole after %6.2f s; main thread free for %3.0f %%, at most %4.0f ms at a time; "
-                "%.1f cores at work; %d entities\n",
-                road, total, 100 * (1 - busy / total), longest * 1e3, (worked - work) / total, shells);
+    const double total = end.time - start.time;
+    std::printf(
+        "%-8s whole after %6.2f s, %d frames; main thread worked %3.0f ms, free for %3.0f %%, at most %3.0f ms at a "
+        "time; %.1f s of work, %.1f cores; %.1f GB\n",
+        road, total, frames, busy * 1e3, 100 * (1 - busy / total), longest * 1e3, end.work - start.work,
+        (end.work - start.work) / total, residentBytes() * 1e-9);
 }
 
 } // namespace

@@ -106,7 +106,7 @@ AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext&
     if (model.Fillable())
         configurePrimitiveNode(builder, *node, context, geometry);
     else
-        applyCurveStyleAttributes(builder, *node, context, lineOptions);
+        applyLineStyleAttributes(builder, *node, context, lineOptions);
     node->mFlags |= computeRenderFlags(context, true);
     applyClippingStyleGraph(*node, context);
     return node;

@@ -522,16 +522,18 @@ TEST_P(BothRoads, leaveLargeShellsToTheRegenThread) {
             faces.insert(faces.end(), {4, corner, corner + 1, corner + 32, corner + 31});
         }
     const std::vector<int16_t> colors(900, 3);
-    for (bool byJobs : {false, true}) {
-        Spanlet::global()->config()->gsPath = byJobs;
-        Entity* entity = add({}, [&](auto&, auto& geometry) {
+    for (int turn = 0; turn < 4; ++turn) {
+        const bool isColored = turn & 1;
+        Spanlet::global()->config()->gsPath = turn & 2;
+        Entity* entity = add({}, trueColor(kRed), [&](auto&, auto& geometry) {
             ZxGiFaceData data;
-            data.setColors(colors.data());
+            if (isColored)
+                data.setColors(colors.data());
             geometry.shell(uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), nullptr, &data,
                            nullptr, nullptr, false);
         });
         draw();
-        EXPECT_EQ(pixel(45, 45), kGreen);
+        EXPECT_EQ(pixel(45, 45), isColored ? kGreen : kRed);
         EXPECT_EQ(pixel(95, 95), kBackground);
         db.erase(entity->objectId());
     }

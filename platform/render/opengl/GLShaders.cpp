@@ -113,7 +113,7 @@ void main() {
     if (ordered)
         gl_Position.z = clamp(order, 0.0, 1.0) * gl_Position.w;
     else
-        gl_Position.z -= uDepth.y * gl_Position.w;
+        gl_Position.z = max(gl_Position.z - uDepth.y * gl_Position.w, min(gl_Position.z, 0.0)); // never cut off for it
     gl_PointSize = uDepth.z;
 #if PLANES > 0
     for (int i = 0; i < PLANES; ++i)

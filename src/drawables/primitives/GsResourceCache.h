@@ -45,12 +45,15 @@ public:
         entry = {resource, resourceClockTicks()};
     }
     void remove(uint64_t key) {
+        VYR::Objects::AutoPtr<T> resource = take(key);
+        release(resource);
+    }
+    /// Null when there is none.
+    VYR::Objects::AutoPtr<T> take(uint64_t key) {
         if (!m_entries)
-            return;
-        if (const auto found = m_entries->find(key); found != m_entries->end()) {
-            release(found->second.resource);
-            m_entries->erase(found);
-        }
+            return nullptr;
+        const auto node = m_entries->extract(key);
+        return node ? std::move(node.mapped().resource) : nullptr;
     }
     /// Drops what is idle; when that gains next to nothing, everything.
     void purgeIdle() {

@@ -2,8 +2,10 @@
 
 #include "capture/jobs/GsRegenProxy.h"
 #include "common/GsGlobals.h"
+#include "drawables/primitives/GsTristrip.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenPacket.h"
+#include "rendernodes/meshes/GsMeshConstruction.h"
 
 #include <algorithm>
 #include <tbb/task_group.h>
@@ -44,16 +46,28 @@ void GsRegenThread::postProcessRegen(GsRegenPacket& packet) {
     pass(*this, "GsRegenThread::postProcessRegen", postProcess, packet);
 }
 
+namespace {
+void makeMeshesAhead(const GsRegenPacket& packet) {
+    for (const GsRegenStream::Drawables& list : packet.stream().lists)
+        for (const GsPtr<GsDrawable>& item : list.items)
+            if (item && item->drawableType() == GsDrawableType::Tristrip)
+                makeShellMeshAhead(static_cast<GsTristrip&>(*item));
+}
+} // namespace
+
 void GsRegenThread::postProcess(GsRegenPacket& packet) {
-    const auto work = [hold = GsPtr<GsRegenPacket>(&packet)] {
+    GsRegenThread* const thread = GsGlobals::get().regenThread;
+    const bool isAhead = !packet.isSynchronous() && thread->hasOwnThread();
+    const auto work = [isAhead, hold = GsPtr<GsRegenPacket>(&packet)] {
         expandProxies(*hold);
+        if (isAhead)
+            makeMeshesAhead(*hold);
         GsGlobals::get().mainThread.load()->finishRegen(*hold, true);
     };
-    GsRegenThread* const thread = GsGlobals::get().regenThread;
-    if (packet.isSynchronous() || !thread->hasOwnThread())
-        work();
-    else
+    if (isAhead)
         thread->m_expansions->tasks.run(work);
+    else
+        work();
 }
 
 void GsRegenThread::finishExpansions() {

@@ -96,7 +96,7 @@ size_t segmentIndexCount(const KV_Vertex_Set_Data& set, int startVertices) {
 /// Colours as a visual style changes them; its own arrays live until the mesh is made.
 class StyledColors {
 public:
-    explicit StyledColors(const GsAttributeContext& context) : m_change(context.colorChange()) {}
+    explicit StyledColors(const GsAttributeContext::ColorChange& change) : m_change(change) {}
 
     /// The words themselves when the style leaves them as they are.
     const uint32_t* of(const uint32_t* colors, size_t count) {
@@ -119,6 +119,19 @@ private:
     std::list<std::vector<uint32_t>> m_styled;
 };
 
+/// What the mesh of faces follows beside what was recorded.
+struct FaceMeshForm {
+    bool isFaceted = false; ///< normals of faces win
+    bool hasColors = true;
+    bool hasTexture = false;
+    GsAttributeContext::ColorChange colorChange;
+
+    FaceMeshForm() = default;
+    FaceMeshForm(GsAttributeContext& context, EffectInstance* effect)
+        : isFaceted(context.isFaceted()), hasColors(!context.isInteractiveRender()),
+          hasTexture(context.needsTextureCoordinates(effect)), colorChange(context.colorChange()) {}
+};
+
 /// What there is besides the positions, each null when it isn't complete.
 struct Channels {
     const float* vertexNormals = nullptr;
@@ -129,19 +142,18 @@ struct Channels {
 };
 
 /// Puts what is wanted of it into the descriptor. Answers the vertex format.
-uint32_t setVertexSetChannels(GsTriangleMeshDescriptor& d, const Channels& channels, GsAttributeContext& context,
-                              EffectInstance* effect) {
+uint32_t setVertexSetChannels(GsTriangleMeshDescriptor& d, const Channels& channels, const FaceMeshForm& form) {
     uint32_t format = kPosition;
     if (channels.vertexNormals || channels.faceNormals) {
         format |= kNormal;
         d.content |= GsMeshDescriptor::kNormals;
         d.faceNormals = channels.faceNormals; // the winding goes by them as well
-        if (channels.vertexNormals && !(channels.faceNormals && context.isFaceted()))
+        if (channels.vertexNormals && !(channels.faceNormals && form.isFaceted))
             d.vertexNormals = channels.vertexNormals;
         else
             ++d.perFaceArrays;
     }
-    if ((channels.vertexColors || channels.faceColors) && !context.isInteractiveRender()) {
+    if ((channels.vertexColors || channels.faceColors) && form.hasColors) {
         format |= kColorWord;
         d.content |= GsMeshDescriptor::kColors;
         d.vertexColors = channels.vertexColors;
@@ -150,7 +162,7 @@ uint32_t setVertexSetChannels(GsTriangleMeshDescriptor& d, const Channels& chann
             ++d.perFaceArrays;
         }
     }
-    if (channels.texture.coordinates && context.needsTextureCoordinates(effect)) {
+    if (channels.texture.coordinates && form.hasTexture) {
         format |= kTexCoord1;
         d.textures[0] = channels.texture;
     }
@@ -166,15 +178,14 @@ AutoPtr<AVertexFormat> bandFormat(uint32_t bits) {
     return formats.Acquire(fields);
 }
 
-AutoPtr<SimpleMesh> buildVertexSetMesh(GsAttributeContext& context, EffectInstance* effect,
-                                       const KV_Segment_Set_Data& set, bool areBands) {
+AutoPtr<SimpleMesh> buildVertexSetMesh(const FaceMeshForm& form, const KV_Segment_Set_Data& set, bool areBands) {
     if (set.connectivity().empty())
         return nullptr;
     const size_t vertices = size_t(set.point_count()), faces = segmentIndexCount(set, 2);
     const size_t stride = size_t(std::max(set.parameter_stride, 1));
     GsFaceMeshDescriptor d;
     setPositions(d, set);
-    StyledColors colors(context);
+    StyledColors colors(form.colorChange);
     const uint32_t format = setVertexSetChannels(
         d,
         {channel<float>(set.vertex_normals(), vertices),
@@ -182,7 +193,7 @@ AutoPtr<SimpleMesh> buildVertexSetMesh(GsAttributeContext& context, EffectInstan
          colors.of(channel<uint32_t>(set.vertex_colors(), vertices), vertices),
          colors.of(channel<uint32_t>(set.segment_colors(), faces), faces),
          {channel<float>(set.vertex_parameters(), vertices ? (vertices - 1) * stride + 1 : 0), 2, int32_t(stride)}},
-        context, effect);
+        form);
     d.areBands = areBands;
     const AutoPtr<AVertexFormat> fields = areBands ? bandFormat(format) : caches()->Formats()->Acquire(format);
     GsMeshBuilder builder(*caches(), *fields, kTriangleList);
@@ -197,8 +208,7 @@ const int32_t* soundMap(const std::vector<int32_t>& map, size_t arraySize, size_
     return !map.empty() && map.size() >= stripVertices && std::ranges::all_of(map, isHeld) ? map.data() : nullptr;
 }
 
-AutoPtr<SimpleMesh> buildSegmentSetMesh(GsAttributeContext& context, EffectInstance* effect,
-                                        const KV_Complex_Segment_Set_Data& set) {
+AutoPtr<SimpleMesh> buildSegmentSetMesh(const FaceMeshForm& form, const KV_Complex_Segment_Set_Data& set) {
     size_t vertices = 0;
     for (const int32_t length : set.strip_lengths)
         vertices += size_t(std::max(length, 0));
@@ -217,7 +227,7 @@ AutoPtr<SimpleMesh> buildSegmentSetMesh(GsAttributeContext& context, EffectInsta
     const int32_t stride = std::max(set.parameter_stride, 1);
     d.textureMaps[0] = soundMap(set.parameter_map, set.vertex_parameters().size(), vertices, size_t(stride));
     Channels channels;
-    StyledColors colors(context);
+    StyledColors colors(form.colorChange);
     if (d.vertexNormalMap)
         channels.vertexNormals = channel<float>(set.vertex_normals(), 0);
     if (d.faceNormalMap)
@@ -227,7 +237,7 @@ AutoPtr<SimpleMesh> buildSegmentSetMesh(GsAttributeContext& context, EffectInsta
     if (d.faceColorMap)
         channels.faceColors = colors.of(channel<uint32_t>(set.segment_colors(), 0), set.segment_colors().size());
     channels.texture = {d.textureMaps[0] ? channel<float>(set.vertex_parameters(), 0) : nullptr, 2, stride};
-    const uint32_t format = setVertexSetChannels(d, channels, context, effect);
+    const uint32_t format = setVertexSetChannels(d, channels, form);
     GsMeshBuilder builder(*caches(), format, kTriangleList);
     d.builder = &builder;
     builder.buildStripTriangles(d);
@@ -375,23 +385,48 @@ uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect
 
 } // namespace
 
+namespace {
+
+/// Of a mesh that was made before an effect asked for one.
+constexpr uint64_t kAheadKey = 0;
+
+AutoPtr<SimpleMesh> makeShellMesh(const FaceMeshForm& form, GsTristrip& shell) {
+    shell.makeConnectivity();
+    const KV_Segment_Set& points = shell.segmentSet();
+    if (!caches() || !points)
+        return nullptr;
+    const auto* strips = dynamic_cast<const KV_Complex_Segment_Set_Data*>(points.get());
+    return strips ? buildSegmentSetMesh(form, *strips)
+                  : buildVertexSetMesh(form, *points.get(), shell.tristripFlags & GsTristrip::kBands);
+}
+
+bool hasColors(const GsTristrip& shell) {
+    const KV_Segment_Set& points = shell.segmentSet();
+    return points && !(points->vertex_colors().empty() && points->segment_colors().empty());
+}
+
+} // namespace
+
+void makeShellMeshAhead(GsTristrip& shell) {
+    if (hasColors(shell) || (shell.tristripFlags & GsTristrip::kHasParameters))
+        return;
+    if (const AutoPtr<SimpleMesh> mesh = makeShellMesh({}, shell))
+        shell.meshCache().insert(kAheadKey, mesh.Get());
+}
+
 AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
-    const KV_Segment_Set& recorded = shell.segmentSet();
     const std::optional<GsTextureMapping> mapping =
         GsTextureMapping::of(context, effect, shell, shell.tristripFlags & GsTristrip::kHasParameters);
-    const bool hasColors = recorded && !(recorded->vertex_colors().empty() && recorded->segment_colors().empty());
-    const uint64_t key = faceMeshKey(shellSeed, context, effect, hasColors, mapping);
+    const uint64_t key = faceMeshKey(shellSeed, context, effect, hasColors(shell), mapping);
     return findOrBuild(shell.meshCache(), key, [&]() -> AutoPtr<IRenderGeom> {
-        shell.makeConnectivity();
-        const KV_Segment_Set points = shell.segmentSet();
-        if (!caches() || !points)
-            return nullptr;
-        const auto* strips = dynamic_cast<const KV_Complex_Segment_Set_Data*>(points.get());
-        const AutoPtr<SimpleMesh> mesh =
-            strips ? buildSegmentSetMesh(context, effect, *strips)
-                   : buildVertexSetMesh(context, effect, *points.get(), shell.tristripFlags & GsTristrip::kBands);
+        const FaceMeshForm form(context, effect);
+        if (form.isFaceted || mapping)
+            shell.meshCache().remove(kAheadKey);
+        else if (AutoPtr<IRenderGeom> ahead = shell.meshCache().take(kAheadKey))
+            return ahead;
+        const AutoPtr<SimpleMesh> mesh = makeShellMesh(form, shell);
         if (mesh && mapping)
-            mapping->apply(*mesh, meshOrigin(points), !points->segment_normals().empty());
+            mapping->apply(*mesh, meshOrigin(shell.segmentSet()), !shell.segmentSet()->segment_normals().empty());
         return mesh.Get();
     });
 }
@@ -429,7 +464,7 @@ AutoPtr<SimpleMesh> copyRenderBuffer(GsAttributeContext& context, EffectInstance
     // The host may have written since it was recorded.
     if (!caches() || !reader || !reader.indicesFit())
         return nullptr;
-    StyledColors styled(context);
+    StyledColors styled(context.colorChange());
     const std::vector<uint32_t> own = colorWords(context, buffer, reader);
     const uint32_t* const colors = own.empty() ? nullptr : styled.of(own.data(), own.size());
     const auto normals = reader.channel(VertexElement::kNormal, VertexElement::kFloat3);

@@ -26,6 +26,9 @@ VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getMergedLinesMesh(VYR::Devices
                                                                     GsMergedLines& lines);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildShellMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsTristrip& shell);
+/// Makes the mesh that most styles will ask for, so that the thread of the render nodes has less to do. Any thread,
+/// before the shell is drawn.
+void makeShellMeshAhead(GsTristrip& shell);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsRenderBuffer& buffer);
 
