@@ -44,6 +44,9 @@ public:
     /// Styles change the colours that faces and vertices have of their own like that of the entity: all show the face
     /// colour, or each is changed for itself.
     bool facesShareColor() const;
+    /// Whether an edge shows a colour that it has of its own. One that only follows the layer or the block gives way to
+    /// a style that has a colour for edges.
+    bool showsOwnEdgeColor(const GsColorValue& color) const;
     struct ColorChange {
         uint32_t mode = 0; ///< tinted or desaturated, else 0
         GsRgb tint = {};

@@ -281,9 +281,10 @@ TEST_P(HighlightTest, followsWhatHappensToTheScene) {
     Entity* nested = db.addEntity(std::move(part), {}, block->objectId());
     Entity* face = add(layer->objectId(), DrawingFixture::rectangle(10, 40, 30, 60));
     Entity* line = add({}, script::line({10, 20, 0}, {50, 20, 0}));
+    add({}, trueColor(kBlue), script::line({40, 10, 0}, {40, 30, 0})); // covers the other
     add({}, script::draw(block));
     draw();
-    std::vector<Part> parts = {at(20, 50), at(30, 20), at(65, 65)};
+    std::vector<Part> parts = {at(20, 50), at(30, 20), at(40, 12), at(65, 65)};
     parts.back().path.setLogicalLength(2); // the insert
     const auto highlightAll = [&](uint32_t style) {
         for (const Part& each : parts)

@@ -16,6 +16,7 @@
 #include "render/lines/StyleParameters.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/AttributeLODList.h"
+#include "render/scene/SpatialCells.h"
 #include "render/scene/TraversalState.h"
 
 #include <algorithm>
@@ -71,6 +72,7 @@ GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pa
     : m_source(source), m_passes(std::move(passes)), m_areas(std::move(areas)), m_primitives(std::move(primitives)),
       m_style(style), m_showsHidden(showsHidden) {
     Locale(source->Locale());
+    ASpatialCell::SetOrder(*this, ASpatialCell::Order(*source)); // what covers what stays as it is
 }
 
 GsHighlightRenderNode::~GsHighlightRenderNode() = default;
