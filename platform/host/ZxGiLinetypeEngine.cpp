@@ -57,11 +57,6 @@ public:
         }
     }
 
-    template <class F>
-    void cut(double total, F&& dash) const {
-        cut(total, dash, [](double, const Symbol&) {});
-    }
-
 private:
     std::vector<double> m_dashes;
     std::vector<Symbol> m_symbols;
@@ -192,13 +187,17 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeLineSeg3d& segment, c
     const ZxGeVector3d side(-along.y / total / 2, along.x / total / 2, 0);
     const ZxGeVector3d up = ecs * ZxGeVector3d(0, 0, draw.subEntityTraits().thickness());
     const FilledPolygons filled(draw, linetype);
-    pattern.cut(total, [&](double begin, double end) {
+    const auto draws = [&](double begin, double end) {
         const double from = begin / total, to = end / total;
         const ZxGeVector3d a = side * (startWidth + (endWidth - startWidth) * from);
         const ZxGeVector3d b = side * (startWidth + (endWidth - startWidth) * to);
         const ZxGePoint3d p = start + along * from, q = start + along * to;
         const ZxGePoint3d corners[] = {ecs * (p + a), ecs * (p - a), ecs * (q - b), ecs * (q + b)};
         drawDash(*geometry, corners, up, end <= begin);
+    };
+    pattern.cut(total, draws, [&](double place, const Symbol& symbol) {
+        drawSymbol(*geometry, symbol, ecs * (start + along * (place / total)), (ecs * along).normal(),
+                   (ecs * ZxGeVector3d::kZAxis).normal(), scale);
     });
     return Quor::ErrorStatus::eOk;
 }
@@ -242,7 +241,12 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
     if (pattern.empty())
         draws(0, total);
     else
-        pattern.cut(total, draws);
+        pattern.cut(total, draws, [&](double place, const Symbol& symbol) {
+            const double angle = sweep * (place / total);
+            const ZxGeVector3d way = (y * std::cos(angle) - x * std::sin(angle)) * (sweep < 0 ? -1 : 1);
+            drawSymbol(*geometry, symbol, edge(place / total, 0), (ecs * way).normal(),
+                       (ecs * ZxGeVector3d::kZAxis).normal(), scale);
+        });
     traits.setThickness(oldThickness);
     return Quor::ErrorStatus::eOk;
 }

@@ -349,8 +349,6 @@ GsInstance* GsNodeInstance::adjacentLeaf(bool before) const {
     return nullptr;
 }
 
-bool GsNodeInstance::containsLeaf(const GsInstance* leaf) const { return leaf && leaf->resolvedOwner() == this; }
-
 void GsNodeInstance::markLeavesStale() {
     forEachLeaf([](GsInstance* leaf) { leaf->markStale(false); });
 }

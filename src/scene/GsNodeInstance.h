@@ -87,7 +87,6 @@ public:
     void removeLeaves();
     void removeLeavesOfSubtree();
     GsInstance* firstLeaf() const;
-    bool containsLeaf(const GsInstance* leaf) const;
     /// The leaf drawn before or after all of this subtree, also in the neighbouring trees of the view.
     GsInstance* leafBefore() const { return adjacentLeaf(true); }
     GsInstance* leafAfter() const { return adjacentLeaf(false); }

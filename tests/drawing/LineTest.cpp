@@ -155,6 +155,25 @@ TEST_P(Lines, linetypesCarryShapesAndTexts) {
     EXPECT_GE(count(87, 59, 94, 67), 20) << "turned with the line";
 }
 
+TEST_P(Lines, shapesStandBetweenTheDashesOfBands) {
+    auto* boxes = db.addLinetype(L"BOXES", {20});
+    ZxDbLinetypeTableRecord::Symbol box;
+    box.strokes = {{{2, -2}, {2, 2}, {6, 2}, {6, -2}, {2, -2}}};
+    boxes->addSymbol(-10, boxes->objectId(), box);
+    boxes->addDash(-10);
+    ZxDbPolyline* band = add({{{10, 10}, 0, 8, 8}, {{60, 10}, 0, 8, 8}, {{60, 95}}}, boxes->objectId(), true);
+    for (const bool runsOn : {true, false}) {
+        band->setPlinegen(runsOn);
+        band->changed();
+        draw();
+        const int first = runsOn ? 20 : 30; // where the next box begins, from the corner on
+        EXPECT_EQ(count(12, 7, 28, 12), 17 * 6) << runsOn;
+        EXPECT_NEAR(count(41, 6, 48, 14), 16, 3) << runsOn;
+        EXPECT_NEAR(count(56, 10 + first + 1, 64, 10 + first + 8), 16, 3) << runsOn;
+        EXPECT_EQ(count(56, 10 + first + 11, 64, 10 + first + 18), 8 * 8) << "the next dash";
+    }
+}
+
 TEST_P(Lines, widePolylinesHaveLinetypeAndThickness) {
     add({{{10, 15}, 0, 10, 10}, {{90, 15}, 0, 10, 10}}, dashed->objectId(), false);
     add({{{10, 40}, 0, 10, 10}, {{50, 40}, 0, 10, 4}, {{50, 80}, 0, 4, 4}}, db.continuousLinetype(), false, 10);

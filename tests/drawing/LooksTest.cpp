@@ -438,5 +438,69 @@ TEST_P(Looks, whatLiesOnUprightFacesCoversThemInTheOrderDrawn) {
         }
 }
 
+/// However flat a face is seen: a floor, a wall and a roof.
+TEST_P(Looks, textsShowOnFacesSeenFromTheSide) {
+    auto* faces = db.addLayer(L"Faces");
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    const auto redPixels = [&] {
+        draw();
+        const std::vector<uint32_t> picture = frame();
+        return int(std::ranges::count_if(picture, [](uint32_t c) { return red(c) > 80 && blue(c) < 40; }));
+    };
+    const ZxGeVector3d right(1, 0, 0);
+    for (const double tilt : {0.0, 35.0, 90.0}) {
+        const double radians = tilt * std::numbers::pi / 180;
+        const ZxGeVector3d up(0, std::cos(radians), std::sin(radians)), normal = right.crossProduct(up);
+        const auto at = [=](double x, double y) { return ZxGePoint3d() + right * x + up * y; };
+        Entity* body = add(faces->objectId(), trueColor(kBlue),
+                           script::shell({at(-50, -50), at(50, -50), at(50, 50), at(-50, 50)}, {4, 0, 1, 2, 3}));
+        Entity* words = add({}, trueColor(kRed), [=](auto&, auto& geometry) {
+            ZxGiTextStyle style;
+            style.setTextSize(40);
+            geometry.text(at(-45, 2), normal, right, L"LINE", -1, false, style);
+            style.setFont(L"DejaVu Sans", true, false, 0, kPitchVariable, kFamilySwiss);
+            geometry.text(at(-45, -45), normal, right, L"Area", -1, false, style);
+        });
+        for (const double angle : {60.0, 20.0, 8.0, 3.0})
+            for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+                const double height = angle * std::numbers::pi / 180;
+                const ZxGeVector3d aside = (up * -2 + right).normal();
+                view->setView(ZxGePoint3d() + (aside * std::cos(height) + normal * std::sin(height)) * 200, {}, normal,
+                              kSize, kSize, projection);
+                db.modify<ZxDbLayerTableRecord>(faces->objectId(), [](auto& record) { record.setOff(true); });
+                const int all = redPixels();
+                db.modify<ZxDbLayerTableRecord>(faces->objectId(), [](auto& record) { record.setOff(false); });
+                EXPECT_GT(all, 30);
+                EXPECT_NEAR(redPixels(), all, 0.05 * all + 3) << tilt << ", seen at " << angle;
+            }
+        db.erase(body->objectId());
+        db.erase(words->objectId());
+    }
+}
+
+/// What is brought before faces doesn't show through others.
+TEST_P(Looks, thinWallsHideTheFloorBehindThem) {
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    add({}, trueColor(kBlue), [](auto&, auto& geometry) {
+        geometry.box({-50, -50, -1}, {100, 0, 0}, {0, 100, 0}, {0, 0, 1});
+        geometry.box({-50, -20, 0}, {100, 0, 0}, {0, 0.5, 0}, {0, 0, 30});
+    });
+    add({}, trueColor(kRed), [](auto&, auto& geometry) {
+        for (double y = -19; y < 50; y += 2)
+            geometry.polylineWithNormal(2, std::array<ZxGePoint3d, 2>{{{-50, y, 0}, {50, y, 0}}}.data(), nullptr, -1);
+    });
+    for (const double angle : {25.0, 10.0, 3.0, 0.0}) {
+        const double height = angle * std::numbers::pi / 180;
+        view->setView(ZxGePoint3d(0, -200 * std::cos(height), 200 * std::sin(height)), {}, {0, 0, 1}, kSize, kSize,
+                      ZxGsView::kParallel);
+        draw();
+        // The wall's foot, in pixels from below; up to two pixels above it belong to the floor's edge.
+        const int foot = kSize / 2 + int(std::round(-20 * std::sin(height)));
+        const int top = foot + int(30 * std::cos(height));
+        for (int y = foot + 3; y < top - 1; ++y)
+            EXPECT_LT(red(pixel(50, y)), 40) << angle << " at " << y;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Looks, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });

@@ -34,6 +34,49 @@ void SimpleMesh::ModelBox(const float box[6]) {
         std::copy(box, box + 6, mBox);
 }
 
+const double4* SimpleMesh::Plane() const {
+    if (!mHasBox || !mVertices)
+        return nullptr;
+    if (const std::uint32_t version = mVertices->Version(); std::exchange(mPlaneVersion, version) != version)
+        mPlane = FindPlane();
+    return mPlane == double4() ? nullptr : &mPlane;
+}
+
+double4 SimpleMesh::FindPlane() const {
+    constexpr double kFlat = 1e-6;
+    const double3 low(mBox[0], mBox[1], mBox[2]), size = double3(mBox[3], mBox[4], mBox[5]) - low;
+    const double flat = kFlat * std::max({size.x, size.y, size.z});
+    if (!(flat > 0))
+        return {};
+    for (const int axis : {2, 1, 0})
+        if (size[axis] <= flat) {
+            double4 plane(0, 0, 0, -low[axis]);
+            plane[axis] = 1;
+            return plane;
+        }
+    const MeshReader reader(mVertices.Get(), nullptr);
+    if (!reader || reader.VertexCount() < 3)
+        return {};
+    // The plane of the first point, the one farthest from it, and the one farthest from their line: among some of them.
+    const std::uint32_t step = reader.VertexCount() / 64 + 1;
+    const double3 first(reader.Position(0));
+    double3 way, normal;
+    const auto widen = [&](const auto& vectorOf, double3& longest) {
+        for (std::uint32_t i = 1; i < reader.VertexCount(); i += step)
+            if (const double3 vector = vectorOf(double3(reader.Position(i)) - first); Length(vector) > Length(longest))
+                longest = vector;
+    };
+    widen([](const double3& away) { return away; }, way);
+    widen([&](const double3& away) { return Cross(way, away); }, normal);
+    if (!(Length(normal) > kFlat * Dot(way, way)))
+        return {};
+    normal = Normalize(normal);
+    for (std::uint32_t i = 1; i < reader.VertexCount(); ++i)
+        if (std::abs(Dot(normal, double3(reader.Position(i)) - first)) > 4 * flat)
+            return {};
+    return {normal, -Dot(normal, first)};
+}
+
 int SimpleMesh::ElementCount() const {
     if (mIndices)
         return static_cast<int>(mIndices->IndexCount());

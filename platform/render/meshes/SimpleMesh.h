@@ -77,6 +77,8 @@ public:
 
     void ModelBox(const float box[6]);
     const float* ModelBox() const { return mHasBox ? mBox : nullptr; }
+    // In which all vertices lie: what its normal and distance give with a point is 0. Null for none. Draw thread.
+    const double4* Plane() const;
 
     // Picks test another geometry in place of this one: the line itself for its dashes or its width.
     void PickedAs(IRenderGeom* geometry) { mPicked = geometry; }
@@ -114,11 +116,14 @@ public:
                          ARegion* region, const ADevMatrix* world, IIntersectionList& hits);
 
 private:
+    double4 FindPlane() const;
     std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
 
     std::uint32_t mType;
     bool mHasBox = false, mOneShape = false;
     float mBox[6] = {};
+    mutable double4 mPlane;
+    mutable std::uint32_t mPlaneVersion = 0; // of the vertices that it was found for
     AutoPtr<AVertexFormat> mRequired;
     AutoPtr<IRenderGeom> mPicked;
     std::shared_ptr<const std::vector<std::uint32_t>> mOriginals;

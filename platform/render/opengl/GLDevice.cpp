@@ -10,6 +10,7 @@
 #include "render/geometry/XPlaneSet.h"
 #include "render/meshes/ItemSides.h"
 #include "render/opengl/GLFormats.h"
+#include "render/opengl/GLImageTiles.h"
 #include "render/opengl/GLShaders.h"
 #include "render/opengl/GLShadowMaps.h"
 
@@ -32,8 +33,9 @@ constexpr int kMostLayers = 48, kMostBodyLayers = 6;
 // Lines leave the faces that they lie on by half a pixel's slope: that is what rounding makes of them. Bodies give way
 // to their own edges by so much. Wide lines have a limit, in pixels.
 constexpr float kBodyOffset = 0.55f, kMostOffset = 0.75f;
-// In pixels: how far what lies on bodies comes before them, at least and at most.
-constexpr double kLeastLift = 0.75, kMostLift = 2.5;
+// In pixels: how far what lies on bodies comes before them, anyway and by the slope of its plane. Areas have given way
+// to their lines by a whole pixel's slope.
+constexpr double kLift = 0.75, kPlaneLift = 1.1;
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -120,6 +122,7 @@ struct GLDevice::State {
     Matrix4<double> lightView;
     bool shadowed = false;
     GLShadowMaps shadowDepths, shadowMoments;
+    GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
     struct Attached {
         GLuint pages[8] = {}, indices = 0;
@@ -516,6 +519,15 @@ GLTexture* GLDevice::Upload(ASimpleTexture& texture) {
     return texture.mGL.get();
 }
 
+bool GLDevice::UploadTo(GLuint array, int layer, const ASimpleTexture& texture) {
+    const GLFormat format = FindFormat(texture.mFormat);
+    if (!format.storage || texture.mPixels.empty())
+        return false;
+    glTextureSubImage3D(array, 0, 0, 0, layer, texture.mWidth, texture.mHeight, 1, format.channels, format.type,
+                        texture.mPixels.data());
+    return true;
+}
+
 void GLDevice::Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples) {
     GLTexture* texture = target ? Upload(*target) : nullptr;
     if (!texture)
@@ -874,6 +886,20 @@ void GLDevice::BindTexture(int unit, GLuint name) {
         glBindSampler(static_cast<GLuint>(unit), mState->samplers[unit] = 0);
 }
 
+void GLDevice::BindTiles(GLShaders::Values& values) {
+    GLImageTiles& tiles = mState->imageTiles;
+    for (int i = 0; i < values.textureCount; ++i) {
+        ASimpleTexture* tile = values.textures[i] ? values.textures[i]->TheTexture() : nullptr;
+        float4& told = values.extra[GLShaders::kFirstTile + i];
+        told.z = static_cast<float>(tiles.LayerOf(*this, tile));
+        // Both sides in one number.
+        told.w = tile ? static_cast<float>(tile->Width() * 4096 + tile->Height()) : 0;
+        if (tile && FindFormat(tile->Format()).grey)
+            told.w = -told.w;
+    }
+    BindTexture(0, tiles.Texture());
+}
+
 bool GLDevice::BindLights(ADrawContext& context) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
@@ -963,29 +989,31 @@ bool GLDevice::BindLights(ADrawContext& context) {
     return state.shadowed;
 }
 
-/// How the depth changes to the right and upwards over the plan in which a wide line lies: its breadth lies there, too.
-/// Zero for lines that leave the plan.
-static float2 PlanSlope(const float box[6], const Matrix4<double>& toClip) {
-    if (!AreaLayers::IsFlat(box))
+/// How the depth changes to the right and upwards over the plane in which all of the mesh lies. Zero for what lies in
+/// none, or is seen from its edge: there is nothing to tell apart then.
+static double2 PlaneSlope(const SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view) {
+    const float* box = mesh.ModelBox();
+    const double4* plane = box ? mesh.Plane() : nullptr;
+    const auto& m = toClip.m;
+    if (!plane || (m[0][2] == 0 && m[1][2] == 0 && plane->x == 0 && plane->y == 0))
         return {};
-    const double size = std::max(box[3] - box[0], box[4] - box[1]);
-    const auto place = [&](double right, double up) {
-        const double p[4] = {box[0] + right, box[1] + up, box[2], 1};
-        double4 clip;
-        for (int row = 0; row < 4; ++row)
-            clip = clip + double4(toClip.m[row][0], toClip.m[row][1], toClip.m[row][2], toClip.m[row][3]) * p[row];
-        return clip;
-    };
-    const double4 a = place(0, 0), b = place(size, 0), c = place(0, size);
-    if (!(a.w > 0 && b.w > 0 && c.w > 0))
-        return {};
-    const double3 o(a.x / a.w, a.y / a.w, a.z / a.w);
-    const double3 u = double3(b.x / b.w, b.y / b.w, b.z / b.w) - o, v = double3(c.x / c.w, c.y / c.w, c.z / c.w) - o;
-    const double area = u.x * v.y - u.y * v.x;
-    // Seen from the side, the plan is no more than a line.
-    if (std::abs(area) < 0.05 * Length(u) * Length(v))
-        return {};
-    return {static_cast<float>((u.z * v.y - v.z * u.y) / area), static_cast<float>((v.z * u.x - u.z * v.x) / area)};
+    const Matrix4<double> back = toClip.Inverse();
+    double seen[3] = {};
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 4; ++column)
+            seen[row] += back.m[row][column] * (*plane)[column];
+    double nearest = 1, farthest = 0;
+    for (int corner = 0; corner < 8; ++corner) {
+        const double4 at =
+            toClip.Transform({box[corner & 1 ? 3 : 0], box[corner & 2 ? 4 : 1], box[corner & 4 ? 5 : 2], 1});
+        const double depth = at.w > 0 ? std::clamp(at.z / at.w, 0.0, 1.0) : 0;
+        nearest = std::min(nearest, depth);
+        farthest = std::max(farthest, depth);
+    }
+    const double2 slope(-seen[0] / seen[2], -seen[1] / seen[2]);
+    const double pixel =
+        2 * std::max(std::abs(slope.x) / (view.maxX - view.minX), std::abs(slope.y) / (view.maxY - view.minY));
+    return pixel < farthest - nearest ? slope : double2();
 }
 
 /// How the depth changes where something recedes by as much as a pixel is wide, in the middle of the box.
@@ -1007,23 +1035,17 @@ static float PixelDepth(const float* box, const Matrix4<double>& toClip, const M
 
 /// How much nearer lines, texts and hatches are drawn that may lie on bodies. Bodies themselves stay where they are:
 /// steep faces that gave way would end up behind the far side of their own body.
-static double Lift(const Matrix4<double>& world, const float* box, const Matrix4<double>& toClip,
-                   const ADrawContext& context, double width) {
+static double Lift(const float* box, const Matrix4<double>& toClip, const ADrawContext& context, double width) {
     const Matrix4<double>& projection = context.ExactProjectionMatrix();
     const double across = std::abs(projection.m[0][0]) * width / 2;
     if (!(across > 0))
         return 0;
-    // Areas of the drawing's plane give way to the lines on them by its slope. Seen nearly from the side, they can't be
-    // saved, and far lines would show through thin walls.
-    const double3 up = context.ExactViewMatrix().TransformVector({world.m[2][0], world.m[2][1], world.m[2][2]});
-    const double slope = 1.1 * std::hypot(up.x, up.y), most = kMostLift * std::abs(up.z);
-    const double pixels = slope < most ? std::max(kLeastLift, slope / std::abs(up.z)) : kLeastLift;
     if (projection.m[2][3] == 0)
-        return pixels * std::abs(projection.m[2][2]) / across;
+        return kLift * std::abs(projection.m[2][2]) / across;
     // What lies just behind the near plane would be cut off.
     const double4 middle((double(box[0]) + box[3]) / 2, (double(box[1]) + box[4]) / 2, (double(box[2]) + box[5]) / 2,
                          1);
-    const double lift = pixels * std::abs(projection.m[3][2]) / across;
+    const double lift = kLift * std::abs(projection.m[3][2]) / across;
     return toClip.Transform(middle).z > lift ? lift : 0;
 }
 
@@ -1149,24 +1171,27 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // Bodies in styles without light give way as a whole: what lies on their upright faces would end up behind them.
     const bool hasNormals = input.fields >> 1 & 1;
     const bool isUnlitBody = hasNormals && !context.OverrideEffect() && !AreaLayers::IsFlat(mesh.ModelBox());
-    if (!isBody && !isUnlitBody && !values.ordered && !context.IsEdged() && !isPictured && mesh.ModelBox())
-        toClip.m[3][2] -=
-            Lift(world, mesh.ModelBox(), toClip, context, device->Viewport().maxX - device->Viewport().minX);
+    const SBox2 view = device->Viewport();
+    const double width = view.maxX - view.minX, height = view.maxY - view.minY;
+    const bool isStroke = input.fields >> 6 & 1, isBand = input.fields >> 8 & 1;
+    const bool isLifted =
+        !isBody && !isUnlitBody && !values.ordered && !context.IsEdged() && !isPictured && mesh.ModelBox();
+    const double2 slope = isLifted || isStroke ? PlaneSlope(mesh, toClip, view) : double2();
+    double nearer = context.Bias() * kBiasStep;
+    if (isLifted) {
+        nearer += kPlaneLift * 2 * std::max(std::abs(slope.x) / width, std::abs(slope.y) / height);
+        toClip.m[3][2] -= Lift(mesh.ModelBox(), toClip, context, width);
+    }
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
     if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
     program.Set(GLShaders::kClip, ADevMatrix(toClip));
     program.Set(GLShaders::kColour, values.colour);
-    program.Set(GLShaders::kDepth,
-                {values.ordered ? context.DrawOrderZ() : 0, static_cast<float>(context.Bias()) * kBiasStep,
-                 std::max(values.pointSize, context.PointSize()), parallel ? 1.0f : 0.0f});
-    const bool isStroke = input.fields >> 6 & 1, isBand = input.fields >> 8 & 1;
-    float2 slope;
-    if (isStroke) {
-        const SBox2 view = device->Viewport();
-        slope = mesh.ModelBox() ? PlanSlope(mesh.ModelBox(), toClip) : float2();
-        program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, slope.x, slope.y});
-    }
+    program.Set(GLShaders::kDepth, {values.ordered ? context.DrawOrderZ() : 0, static_cast<float>(nearer),
+                                    std::max(values.pointSize, context.PointSize()), parallel ? 1.0f : 0.0f});
+    if (isStroke)
+        program.Set(GLShaders::kWindow, {static_cast<float>(width), static_cast<float>(height),
+                                         static_cast<float>(slope.x), static_cast<float>(slope.y)});
     if (values.flags & GLShaders::kNeedsView) {
         const Matrix4<double> view = world * context.ExactViewMatrix();
         program.Set(GLShaders::kView, ADevMatrix(view));
@@ -1191,8 +1216,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         glEnable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes));
     for (; state.planes > planeCount; --state.planes)
         glDisable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes - 1));
-    for (int i = 0; i < values.textureCount; ++i)
-        BindTexture(i, values.textures[i]);
+    if (mEffect->LookKind() == StockEffect::Kind::RasterImage)
+        BindTiles(values);
+    else
+        for (int i = 0; i < values.textureCount; ++i)
+            BindTexture(i, values.textures[i]);
     for (int i = 0; i < GLShaders::kMaxMaterialMaps; ++i)
         if (values.maps[i])
             BindTexture(GLShaders::kMaterialMaps + i, values.maps[i]);
@@ -1212,7 +1240,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
     float offset = faces && !values.ordered && !context.IsCoat() ? 1 : 0;
     // Wide lines that leave the plan lie on faces like thin ones, and over those.
-    if (isStroke && !isBand && (context.IsEdged() || slope == float2()))
+    if (isStroke && !isBand && (context.IsEdged() || slope == double2()))
         offset = -kBodyOffset;
     else if (isBody)
         offset *= context.IsEdged() ? kBodyOffset : 0;
@@ -1226,9 +1254,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // The pieces of a wide line overlap at its corners and ends.
     const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
     OncePerPixel(isStroke && clear && mDepth && device->CurrentBlend().Enable);
-    const float most = offset < 0 ? -kMostOffset * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(),
-                                                              device->Viewport().maxX - device->Viewport().minX)
-                                  : 0;
+    const float most =
+        offset < 0 ? -kMostOffset * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width) : 0;
     ApplyStates(*device, offset, most, parallel);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)

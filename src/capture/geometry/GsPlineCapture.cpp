@@ -7,6 +7,7 @@
 #include "capture/geometry/RunningDashes.h"
 #include "capture/geometry/ThinSegments.h"
 #include "capture/geometry/WidePolylineBuilder.h"
+#include "common/GsHostQueries.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeCircArc3d.h"
@@ -20,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -117,6 +119,53 @@ static PlineSegment acrossBand(const PlineSegment& segment, const PlineSegment& 
     return across;
 }
 
+/// The segment as the host's engine gets it.
+static ZxArray<ZxGePoint3d> pointsOf(const PlineSegment& segment, const ZxGiCommonDraw& draw) {
+    ZxArray<ZxGePoint3d> points;
+    if (segment.kind == PlineSegment::kArc) {
+        sampleCurvePoints(draw, segment.arc, points);
+    } else if (segment.kind == PlineSegment::kLine) {
+        points.append(segment.line.startPoint());
+        points.append(segment.line.endPoint());
+    }
+    return points;
+}
+
+/// The middle of a band with shapes in its linetype, and where its dashes lie on it.
+class BandMiddle {
+public:
+    /// Answers the length.
+    double add(const ZxArray<ZxGePoint3d>& points, int64_t marker) {
+        double length = 0;
+        for (int i = m_line.points.empty() ? 0 : 1; i < points.length(); ++i) {
+            if (!m_line.points.empty()) {
+                length += m_line.points.back().distanceTo(points[i]);
+                m_line.markers.push_back(marker);
+            }
+            m_line.points.push_back(points[i]);
+        }
+        return length;
+    }
+    PendingLinetypePolyline::DashedLine withDashes(RunningDashes dashes) && {
+        std::vector<PendingLinetypePolyline::Dash>& found = m_line.dashes;
+        for (size_t i = 1; i < m_line.points.size(); ++i) {
+            const ZxGePoint3d start = m_line.points[i - 1];
+            const double leg = start.distanceTo(m_line.points[i]);
+            const ZxGeVector3d way = (m_line.points[i] - start) * (1 / leg);
+            dashes.lay(leg, [&](double from, double to) {
+                if (from == 0 && to > 0 && !found.empty() && found.back().to.isEqualTo(start))
+                    found.back().to = start + way * to; // it goes on
+                else
+                    found.push_back({start + way * from, start + way * to});
+            });
+        }
+        return std::move(m_line);
+    }
+
+private:
+    PendingLinetypePolyline::DashedLine m_line;
+};
+
 bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, uint32_t segmentCount) {
     if (!beginPrimitive())
         return false;
@@ -159,12 +208,18 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     };
     // The host's engine cuts bands one by one; where the pattern runs on, it is laid here.
     RunningDashes dashes;
+    BandMiddle middle;
+    std::vector<double> lengths;
+    const bool hasShapes = hasExtLineStyleDef(linetype);
     if (engine && plinegen && isWide && !linetype.isNull()) {
-        double length = 0;
-        for (uint32_t i = fromIndex; i < end; ++i)
-            length += PlineSegment::at(polyline, i).length();
+        for (uint32_t i = fromIndex; i < end; ++i) {
+            const PlineSegment segment = PlineSegment::at(polyline, i);
+            lengths.push_back(hasShapes ? middle.add(pointsOf(segment, draw()), int64_t(i) + 1) : segment.length());
+        }
+        const double length = std::accumulate(lengths.begin(), lengths.end(), 0.0);
         dashes = RunningDashes(linetype, traits().lineTypeScale(), length);
     }
+    const RunningDashes pattern = dashes;
     ThinDashes thinDashes(*this, normal);
     bool isDot = true;
     for (uint32_t i = fromIndex; i < end; ++i) {
@@ -174,8 +229,9 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
             continue;
         isDot = false;
         if (!dashes.isEmpty()) {
-            dashes.lay(segment.length(), [&](double from, double to) {
-                const PlineSegment piece = segment.part(from, to);
+            const double length = lengths[i - fromIndex], share = segment.length() / length;
+            dashes.lay(length, [&](double from, double to) {
+                const PlineSegment piece = segment.part(from * share, to * share);
                 if (!segment.isWide)
                     thinDashes.add(piece, marker);
                 else if (from == to)
@@ -215,6 +271,8 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
         wide.drawWidePolyline(polyline);
     }
     curvePieceKind = kind;
+    if (hasShapes && !pattern.isEmpty())
+        m_pending.drawShapes(std::move(middle).withDashes(pattern), linetype, normal);
 
     composite = wasComposite;
     if (changesThickness)

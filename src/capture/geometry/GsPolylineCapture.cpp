@@ -58,6 +58,8 @@ bool GsGeometryCollector::drawPolyline(CapturedPolyline polyline) {
         m_pending.dropMarker();
         return false;
     }
+    if (m_pending.isDrawnDash(polyline))
+        return false;
     if (polyline.count < 2 || !polyline.points || GsGlobals::get().pollUserBreak(view().isDrawing()) ||
         !areFinite(polyline.points, polyline.count))
         return false;

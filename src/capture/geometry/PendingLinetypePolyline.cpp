@@ -142,3 +142,30 @@ bool PendingLinetypePolyline::runEngine() {
         m_collector.popModelTransform();
     return status == Quor::ErrorStatus::eOk;
 }
+
+void PendingLinetypePolyline::drawShapes(DashedLine line, ZxDbObjectId linetype, const ZxGeVector3d& normal) {
+    tessellateWithLinetype();
+    const EngineScope busy(*this);
+    std::ranges::reverse(line.dashes);
+    m_drawnDashes = std::move(line.dashes);
+    m_markers = std::move(line.markers);
+    constexpr bool kIsCurve = false, kRunsOn = true;
+    ZxGiLinetypeEngine engine;
+    engine.tessellate(kIsCurve, kIsCurve, uint32_t(line.points.size()), line.points.data(), m_collector.draw(),
+                      linetype, m_collector.traits().lineTypeScale(), &normal, kRunsOn);
+    m_drawnDashes.clear();
+    m_markers.clear();
+    m_markerAt = 0;
+}
+
+bool PendingLinetypePolyline::isDrawnDash(const CapturedPolyline& piece) {
+    if (m_drawnDashes.empty() || piece.count == 0 || !piece.points)
+        return false;
+    const Dash& next = m_drawnDashes.back();
+    const double tolerance = 1e-6 * (1 + next.from.distanceTo(next.to));
+    if (next.from.distanceTo(piece.points[0]) > tolerance ||
+        next.to.distanceTo(piece.points[piece.count - 1]) > tolerance)
+        return false;
+    m_drawnDashes.pop_back();
+    return true;
+}

@@ -21,6 +21,19 @@ public:
     /// Ends the chain. False only when the engine drew it.
     bool tessellateWithLinetype();
 
+    /// What a linetype has beside its dashes, which only the engine knows: along a line whose dashes are drawn already.
+    struct Dash {
+        ZxGePoint3d from, to;
+    };
+    struct DashedLine {
+        std::vector<ZxGePoint3d> points;
+        std::vector<int64_t> markers; ///< one a segment
+        std::vector<Dash> dashes;
+    };
+    void drawShapes(DashedLine line, ZxDbObjectId linetype, const ZxGeVector3d& normal);
+    /// Whether the engine draws a dash that is there already.
+    bool isDrawnDash(const CapturedPolyline& piece);
+
     /// For as long as it lives, the engine is drawing what didn't come through here.
     class EngineScope {
     public:
@@ -69,6 +82,7 @@ private:
     std::vector<ZxGePoint3d> m_points;
     std::vector<int64_t> m_markers; ///< one a segment
     size_t m_markerAt = 0;
+    std::vector<Dash> m_drawnDashes; ///< the next one last
     bool m_flushing = false;
     bool m_engineBusy = false;
 };

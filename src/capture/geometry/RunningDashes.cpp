@@ -1,14 +1,12 @@
 #include "capture/geometry/RunningDashes.h"
 
-#include "common/GsHostQueries.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 
 RunningDashes::RunningDashes(ZxDbObjectId linetype, double scale, double length) {
     constexpr double kMostPeriods = 10000;
     ZxDbLinetypeTableRecord* record = nullptr;
-    if (hasExtLineStyleDef(linetype) ||
-        zxdbOpenObject(record, linetype, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
+    if (zxdbOpenObject(record, linetype, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
         return;
     double period = 0;
     for (int i = 0; i < record->numDashes(); ++i) {

@@ -11,8 +11,8 @@
 class RunningDashes {
 public:
     RunningDashes() = default;
-    /// Empty when the linetype has no dashes, or such that nobody could tell them apart, or when it has shapes, which
-    /// only the host can draw. The length is that of the whole figure.
+    /// Empty when the linetype has no dashes, or such that nobody could tell them apart. The length is that of the
+    /// whole figure.
     RunningDashes(ZxDbObjectId linetype, double scale, double length);
     bool isEmpty() const { return m_dashes.empty(); }
 
