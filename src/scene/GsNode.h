@@ -53,7 +53,6 @@ public:
     virtual void setNeedsViewportDraw(bool) {}
     virtual bool viewportDrawSuppressed() const { return false; }
     virtual bool isBlockReference() const { return false; }
-    virtual bool isNotBlockDefinition() const { return false; }
     /// Draws along a path: the record says whether to draw the whole node, to go on into its children, or to go on
     /// with the next record's node.
     virtual void drawPath(GsViewState&, const GsChangeRecord&) {}
