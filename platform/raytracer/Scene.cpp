@@ -176,7 +176,7 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
     TracedLook look;
     look.color = extra;
     const auto source = [&](int kind, const float3& own, float opacity, bool vertexAlpha) {
-        look.color = kind == 1 ? extra : float4(own, opacity);
+        look.color = kind != 0 ? extra : float4(own, opacity);
         look.vertexColor = kind == 2;
         look.vertexAlpha = vertexAlpha;
     };

@@ -232,8 +232,8 @@ private:
         if (!mesh.colors.empty() && (look.vertexColor || look.vertexAlpha)) {
             const float4 own = between(mesh.colors);
             if (look.vertexColor)
-                color = {own.x, own.y, own.z, look.vertexAlpha ? own.w : 1};
-            else
+                color = {own.x, own.y, own.z, color.w};
+            if (look.vertexAlpha)
                 color.w *= own.w;
         }
         const auto pairOf = [&](int map) {

@@ -12,6 +12,7 @@ class GsGeometry;
 class GsSceneModel;
 class GsNode;
 class GsShellInfoProviderBase;
+class GsRasterImage;
 class GsViewState;
 class GsViewRelatedAttribute;
 class KV_Segment_Set;
@@ -204,6 +205,7 @@ private:
     /// Marks the primitive as what the entity draws now and records or draws it.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);
+    void addPicture(const GsPtr<GsRasterImage>& picture);
     void addShape(GsPtr<GsGeometry> shape);
     void addInfiniteLine(GsPtr<class GsAbstractLine> line);
     /// Records the pop of a recorded push.

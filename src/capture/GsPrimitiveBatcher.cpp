@@ -78,6 +78,7 @@ void GsPrimitiveBatcher::addDrawableToTarget(GsDrawable& drawable) {
 void GsPrimitiveBatcher::append(Kind kind, GsPtr<GsDrawable> drawable) {
     m_pendingType = drawable->drawableType();
     m_pending[kind].push_back(std::move(drawable));
+    ++m_pendingCount;
 }
 
 void GsPrimitiveBatcher::startPrimitiveBatch(Kind kind, GsPtr<GsDrawable> drawable) {
@@ -200,10 +201,18 @@ void GsPrimitiveBatcher::flush(bool isLast) {
     hasHeldBack = false;
     if (m_pendingType == 0)
         return;
+    if (m_pendingCount == 1 && m_pendingType == GsDrawableType::Polyline) { // what most entities draw
+        const GsPtr<GsDrawable> only = std::move(m_pending[kPolylines].front());
+        m_pending[kPolylines].clear();
+        m_pendingCount = m_pendingType = 0;
+        m_exclusiveRun = false;
+        emit({&only, 1}, isLast);
+        return;
+    }
     // Taken out first: drawing the result may record more.
     GsDrawableList pending[kKinds];
     std::swap(pending, m_pending);
-    m_pendingType = 0;
+    m_pendingCount = m_pendingType = 0;
     m_exclusiveRun = false;
 
     GsDrawableList output;
@@ -235,6 +244,10 @@ void GsPrimitiveBatcher::flush(bool isLast) {
     else
         output.insert(output.end(), pending[kPoints].begin(), pending[kPoints].end());
 
+    emit(output, isLast);
+}
+
+void GsPrimitiveBatcher::emit(std::span<const GsPtr<GsDrawable>> output, bool isLast) {
     if (isLast && holdsBackLines && output.size() == 1 && target->childCount() == 0 &&
         canMergeLines(static_cast<const GsGeometry&>(*output.front()))) {
         target->addChild(output.front().get());

@@ -2,6 +2,8 @@
 
 #include "scene/GsDrawable.h"
 
+#include <span>
+
 class GsContainer;
 class GsViewState;
 class KV_Segment_Set_Data;
@@ -39,6 +41,7 @@ private:
     static const KV_Segment_Set_Data& pointsOf(Kind kind, const GsDrawable& drawable);
     static bool canMerge(Kind kind, const GsDrawable& first, const GsDrawable& next);
     void flush(bool isLast);
+    void emit(std::span<const GsPtr<GsDrawable>> output, bool isLast);
     void addDrawableToTarget(GsDrawable& drawable);
     void startPrimitiveBatch(Kind kind, GsPtr<GsDrawable> drawable);
     void append(Kind kind, GsPtr<GsDrawable> drawable);
@@ -50,6 +53,7 @@ private:
 
     GsViewState& m_view;
     GsDrawableList m_pending[kKinds];
+    size_t m_pendingCount = 0;
     uint32_t m_pendingType = 0;  ///< of the drawable that joined last; 0: no run is open
     bool m_exclusiveRun = false; ///< started by a primitive with colours of its own: points and polylines end it
     const GsDrawable* m_lastColor = nullptr; ///< only compared

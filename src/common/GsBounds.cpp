@@ -10,10 +10,6 @@ namespace {
 
 constexpr uint64_t allBits = ~uint64_t(0);
 
-GsIntRect shared(const GsIntRect& a, const GsIntRect& b) noexcept {
-    return {std::max(a.minX, b.minX), std::max(a.minY, b.minY), std::min(a.maxX, b.maxX), std::min(a.maxY, b.maxY)};
-}
-
 } // namespace
 
 GsBounds::GsBounds() noexcept {
@@ -67,10 +63,4 @@ bool GsBounds::operator==(const GsBounds& other) const noexcept {
     if (isEmpty() || other.isEmpty())
         return isEmpty() && other.isEmpty();
     return min == other.min && max == other.max;
-}
-
-void intersectIntRect(GsIntRect& rect, const GsIntRect& other) noexcept {
-    rect = shared(rect, other);
-    if (rect.minX > rect.maxX || rect.minY > rect.maxY)
-        rect = GsIntRect();
 }

@@ -32,16 +32,3 @@ struct GsBounds {
     /// Equal boxes; two empty ones are equal.
     bool operator==(const GsBounds& other) const noexcept;
 };
-
-/// A rectangle in device pixels.
-struct GsIntRect {
-    int32_t minX = INT32_MAX;
-    int32_t minY = INT32_MAX;
-    int32_t maxX = INT32_MIN;
-    int32_t maxY = INT32_MIN;
-
-    bool operator==(const GsIntRect&) const noexcept = default;
-};
-
-/// Cuts the rectangle down to what it shares with the other; without any shared part it becomes the empty rectangle.
-void intersectIntRect(GsIntRect& rect, const GsIntRect& other) noexcept;

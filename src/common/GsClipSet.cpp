@@ -20,9 +20,3 @@ GsClipSet& GsClipSet::operator=(GsClipSet other) noexcept {
     std::swap(entities, other.entities);
     return *this;
 }
-
-void GsClipSet::clear() {
-    entities.clear();
-    enabled = true;
-    signature = 0;
-}

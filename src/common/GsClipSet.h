@@ -20,6 +20,4 @@ public:
     uint64_t signature = 0;
     std::vector<std::unique_ptr<ZxGeEntity3d>> entities;
 
-    /// Enabled and without geometry.
-    void clear();
 };

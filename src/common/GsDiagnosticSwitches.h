@@ -25,6 +25,5 @@ struct GsDiagnosticSwitches {
     std::atomic<bool> premultipliedTextures{false};
     /// Lines that look alike are drawn together, whoever draws them.
     std::atomic<bool> linePools{false};
-    std::atomic<bool> wholeEnvironmentIsDiffuse{false};
 };
 inline constinit GsDiagnosticSwitches diagnosticSwitches;

@@ -19,43 +19,12 @@ namespace {
 
 bool isOfClass(const ZxGiDrawable* object, const ZxRxClass* type) { return object && object->isKindOf(type); }
 
-const ZxDbEntity* asEntity(const ZxGiDrawable* object) {
-    return isOfClass(object, ZxDbEntity::desc()) ? static_cast<const ZxDbEntity*>(object) : nullptr;
-}
-
-bool usesLinetype(const ZxGiDrawable* object, ZxDbObjectId (ZxDbDatabase::*special)() const) {
-    const ZxDbEntity* entity = asEntity(object);
-    const ZxDbObjectId linetype = entity ? entity->linetypeId() : ZxDbObjectId();
-    const ZxDbDatabase* database = linetype.database();
-    return database && linetype == (database->*special)();
-}
-
 } // namespace
 
 bool isBlockReference(const ZxGiDrawable* object) { return isOfClass(object, ZxDbBlockReference::desc()); }
 bool isBlockTableRecord(const ZxGiDrawable* object) { return isOfClass(object, ZxDbBlockTableRecord::desc()); }
 bool isViewportEntity(const ZxGiDrawable* object) { return isOfClass(object, ZxDbViewport::desc()); }
 bool isLayerRecord(const ZxGiDrawable* object) { return isOfClass(object, ZxDbLayerTableRecord::desc()); }
-
-bool usesByBlockLinetype(const ZxGiDrawable* object) { return usesLinetype(object, &ZxDbDatabase::byBlockLinetype); }
-bool usesByLayerLinetype(const ZxGiDrawable* object) { return usesLinetype(object, &ZxDbDatabase::byLayerLinetype); }
-
-bool isLinetypedEntityInBlock(const ZxGiDrawable* object) {
-    const ZxDbEntity* entity = asEntity(object);
-    if (!entity || entity->ownerId().isNull())
-        return false;
-    const ZxDbDatabase* database = entity->linetypeId().database();
-    const ZxDbObjectId owner = entity->ownerId();
-    if (!database || owner == ZxDbSymbolUtilities::modelSpaceBlock(database) ||
-        owner == ZxDbSymbolUtilities::paperSpaceBlock(database))
-        return false;
-    ZxDbBlockTableRecord* block = nullptr;
-    if (zxdbOpenObject(block, owner, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
-        return true;
-    const bool isLayout = block->isLayout();
-    block->close();
-    return !isLayout;
-}
 
 bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype) {
     bool found = false;
@@ -76,15 +45,6 @@ bool hasExtLineStyleDef(ZxDbObjectId linetype) {
     const bool found = hasExtLineStyleDef(*record);
     record->close();
     return found;
-}
-
-bool isNotOwnedBy(ZxDbObjectId id, ZxDbObjectId owner) {
-    ZxDbObject* object = nullptr;
-    if (id.isNull() || accessZxDbObjectForRead(id, object) != Quor::ErrorStatus::eOk)
-        return true;
-    const bool isOwned = asEntity(object) && object->ownerId() == owner;
-    revertZxDbObjectFromWrite(object);
-    return !isOwned;
 }
 
 std::wstring readDrawingPrefix() {
@@ -118,11 +78,4 @@ ScopedWorkingDatabase::ScopedWorkingDatabase(ZxDbDatabase* database) {
 ScopedWorkingDatabase::~ScopedWorkingDatabase() {
     if (m_globals)
         m_globals->setWorkingDatabase(m_former);
-}
-
-ScopedCurrentViewport::ScopedCurrentViewport() : m_globals(hostGlobals()), m_former(m_globals.currentViewport()) {}
-
-ScopedCurrentViewport::~ScopedCurrentViewport() {
-    if (m_globals.currentViewport() != m_former)
-        m_globals.SetCurrentViewportWorker(m_former);
 }

@@ -17,15 +17,9 @@ bool isBlockReference(const ZxGiDrawable* object);
 bool isBlockTableRecord(const ZxGiDrawable* object);
 bool isViewportEntity(const ZxGiDrawable* object);
 bool isLayerRecord(const ZxGiDrawable* object);
-bool usesByBlockLinetype(const ZxGiDrawable* object);
-bool usesByLayerLinetype(const ZxGiDrawable* object);
-/// Whether an entity with a linetype belongs to a block definition, neither to model space nor to a sheet.
-bool isLinetypedEntityInBlock(const ZxGiDrawable* object);
 /// Whether a linetype has shapes or an outside definition, which only the host's engine can draw.
 bool hasExtLineStyleDef(ZxDbObjectId linetype);
 bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype);
-/// Also true for what is no entity or can't be read.
-bool isNotOwnedBy(ZxDbObjectId object, ZxDbObjectId owner);
 /// The folder of the drawing; empty while the host has none.
 std::wstring readDrawingPrefix();
 
@@ -44,16 +38,4 @@ public:
 private:
     ZxDbGlobals* m_globals = nullptr; // null when nothing was changed
     ZxDbDatabase* m_former = nullptr;
-};
-
-/// Brings the current viewport back at its end.
-class ScopedCurrentViewport {
-public:
-    ScopedCurrentViewport();
-    ~ScopedCurrentViewport();
-    ScopedCurrentViewport(const ScopedCurrentViewport&) = delete;
-
-private:
-    ZxDbGlobals& m_globals;
-    ZxGsHostViewport* m_former;
 };

@@ -94,76 +94,6 @@ double unitsPerDeviceUnit(const ZxGeMatrix3d& model, const ZxGeMatrix3d& project
     return 1 / std::max(std::abs((projection(0, 0) + projection(1, 1)) / 2 * scale), ZxGeTol().equalVector);
 }
 
-bool decomposeTransform(const ZxGeMatrix3d& matrix, ZxGeVector3d& scale, ZxGeVector3d& rotation,
-                        ZxGeVector3d& translation) {
-    const double weight = matrix(3, 3);
-    if (weight == 0)
-        return false;
-    ZxGeMatrix3d normalised;
-    for (int row = 0; row < 3; ++row)
-        for (int column = 0; column < 4; ++column)
-            normalised(row, column) = matrix(row, column) / weight;
-    if (normalised.det() == 0)
-        return false;
-    ZxGePoint3d origin;
-    ZxGeVector3d c0, c1, c2;
-    normalised.getCoordSystem(origin, c0, c1, c2);
-    translation = origin - ZxGePoint3d();
-    constexpr double least = 1e-50;
-    if (c0.length() <= least || c1.length() <= least || c2.length() <= least)
-        return false;
-
-    const auto unit = [](ZxGeVector3d& axis) {
-        const double length = axis.length();
-        axis.normalize({0, 0});
-        return length;
-    };
-    scale.x = unit(c0);
-    c1 = c1 - c0 * c0.dotProduct(c1);
-    scale.y = unit(c1);
-    c2 = c2 - c0 * c0.dotProduct(c2);
-    c2 = c2 - c1 * c1.dotProduct(c2);
-    scale.z = unit(c2);
-
-    // An axis that stands at a right angle to its old place has no sign of its own and counts as not mirrored.
-    const auto signedScale = [](double size, double along) {
-        const double value = along < 0 ? -size : size;
-        return std::abs(value) < 1e-15 ? 1e-15 : value;
-    };
-    scale = {signedScale(scale.x, c0.x), signedScale(scale.y, c1.y), signedScale(scale.z, c2.z)};
-
-    rotation.y = std::asin(std::clamp(-c0.z, -1.0, 1.0));
-    if (std::cos(rotation.y) < 1e-12) { // the other two angles turn about one axis
-        rotation.x = std::atan2(c1.x, std::abs(c1.y));
-        rotation.z = 0;
-    } else {
-        rotation.x = std::atan2(c1.z, std::abs(c2.z));
-        rotation.z = std::atan2(c0.y, std::abs(c0.x));
-    }
-    return true;
-}
-
-double visibleExtentSize(const GsBounds& box, const ZxGeMatrix3d& model, const ZxGeMatrix3d& device,
-                         const GsIntRect& deviceRect) {
-    if (box.isEmpty())
-        return 0;
-    const GsBounds world = transformBoxByMatrix(box, model);
-    const double diagonal =
-        std::hypot(world.max[0] - world.min[0], world.max[1] - world.min[1], world.max[2] - world.min[2]);
-    const GsBounds seen = transformBoxByMatrix(world, device);
-    const auto pixel = [](double value) {
-        constexpr double most = 1 << 26;
-        return value == value ? int32_t(std::clamp(value, -most, most - 1)) : 0;
-    };
-    const GsIntRect rect{pixel(seen.min[0]), pixel(seen.min[1]), pixel(seen.max[0]), pixel(seen.max[1])};
-    const auto halfGirth = [](const GsIntRect& r) { return double(r.maxX) - r.minX + (double(r.maxY) - r.minY); };
-    GsIntRect shown = rect;
-    intersectIntRect(shown, deviceRect);
-    if (halfGirth(rect) == 0 || shown == GsIntRect() || shown == rect)
-        return diagonal;
-    return diagonal * std::max(0.1, 3 * halfGirth(shown) / (4 * halfGirth(rect)));
-}
-
 std::vector<float> gaussianKernel(double scale, double offset, double sigma, int32_t count, double step) {
     std::vector<float> weights;
     float sum = 0;
@@ -176,13 +106,6 @@ std::vector<float> gaussianKernel(double scale, double offset, double sigma, int
     for (float& weight : weights)
         weight = float(weight / sum * scale);
     return weights;
-}
-
-std::array<ZxGePoint3d, 4> groundPlaneCorners(const GsPlaneFrame& frame, const ZxGeVector3d& direction) {
-    const ZxGePoint3d centre = frame.origin + direction.normal() * frame.origin.distanceTo(frame.target);
-    const ZxGeVector3d first = frame.firstAxis.normal() * (frame.firstSize / 2);
-    const ZxGeVector3d second = frame.secondAxis.normal() * (frame.secondSize / 2);
-    return {centre + first + second, centre + first - second, centre - first - second, centre - first + second};
 }
 
 ZxGePoint2d pixelsPerUnit(const ZxGePoint3d& point, const GsLineOfSight& sight, const ZxGeMatrix3d& toField,

@@ -9,7 +9,6 @@
 #include <vector>
 
 struct GsBounds;
-struct GsIntRect;
 
 // Arithmetic between the host's matrices (column vectors) and those of the older library (row vectors, the transpose).
 // Any thread.
@@ -44,27 +43,10 @@ struct GsLineOfSight {
 ZxGePoint2d pixelsPerUnit(const ZxGePoint3d& point, const GsLineOfSight& sight, const ZxGeMatrix3d& toField,
                           const ZxGeMatrix3d& toDevice);
 
-/// Scale along the axes, angles about them in radians, and translation; shears and perspective are dropped. False for a
-/// matrix that flattens space, with the outputs partly written.
-bool decomposeTransform(const ZxGeMatrix3d& matrix, ZxGeVector3d& scale, ZxGeVector3d& rotation,
-                        ZxGeVector3d& translation);
-
 bool isFiniteNumber(double value) noexcept;
 bool isFinitePoint(const ZxGePoint3d& point) noexcept;
 /// The box around the box under an affine host matrix; an empty box stays empty.
 GsBounds transformBoxByMatrix(const GsBounds& box, const ZxGeMatrix3d& matrix);
-/// The diagonal of a box in the world, less the more of it lies outside the device's rectangle; 0 for an empty box.
-double visibleExtentSize(const GsBounds& box, const ZxGeMatrix3d& model, const ZxGeMatrix3d& device,
-                         const GsIntRect& deviceRect);
 
 /// Weights of a bell curve about the middle of `count` samples; they add up to the scale.
 std::vector<float> gaussianKernel(double scale, double offset, double sigma, int32_t count, double step);
-
-/// A rectangle about the point that lies as far along a direction as the target.
-struct GsPlaneFrame {
-    ZxGePoint3d origin, target;
-    double firstSize = 0, secondSize = 0;
-    ZxGeVector3d firstAxis, secondAxis;
-};
-/// Corners (+, +), (+, -), (-, -), (-, +) along the two axes.
-std::array<ZxGePoint3d, 4> groundPlaneCorners(const GsPlaneFrame& frame, const ZxGeVector3d& direction);

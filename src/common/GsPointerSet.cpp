@@ -1,16 +1,18 @@
 #include "common/GsPointerSet.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 constexpr int kBranches = 31;
+constexpr int kMostLoose = 64;
 constexpr uint64_t kBasis = 0xcbf29ce484222325;
 constexpr uint64_t kPrime = 0x100000001b3;
 
 /// The values that choose the branch at each level of the trie.
 class Hash {
 public:
-    explicit Hash(uint64_t key) : m_value((key ^ kBasis) * kPrime) {}
+    explicit Hash(uint64_t key) : m_value((key ^ kBasis) * kPrime), first(m_value) {}
     int next() {
         m_value = (m_value ^ kBasis) * kPrime;
         return static_cast<int>(m_value % kBranches);
@@ -18,6 +20,9 @@ public:
 
 private:
     uint64_t m_value;
+
+public:
+    const uint64_t first;
 };
 } // namespace
 
@@ -69,11 +74,13 @@ GsPointerSet::Iterator GsPointerSet::end() const {
     return trie() ? Iterator(static_cast<Node*>(nullptr)) : Iterator(m_slot.words() + m_slot.count);
 }
 
-size_t GsPointerSet::size() const { return trie() ? trie()->root.count : m_slot.count; }
+size_t GsPointerSet::size() const { return trie() ? trie()->root.count + trie()->looseCount : m_slot.count; }
 
 GsPointerSet::Iterator GsPointerSet::find(uint64_t key) const {
-    if (trie())
-        return Iterator(findNode(trie()->root, key));
+    if (Trie* all = trie()) {
+        all->settle();
+        return Iterator(findNode(all->root, key));
+    }
     const uint64_t* keys = m_slot.words();
     return Iterator(std::find(keys, keys + m_slot.count, key));
 }
@@ -96,7 +103,40 @@ void GsPointerSet::append(uint64_t key) {
     Node* node = new Node(all.last, key);
     (all.last ? all.last->next : all.first) = node;
     all.last = node;
-    insertNode(all.root, node);
+    if (!all.firstLoose)
+        all.firstLoose = node;
+    if (++all.looseCount == kMostLoose)
+        all.settle();
+}
+
+/// The places of several keys are looked for side by side: most of a large trie has to come from far away.
+void GsPointerSet::Trie::settle() {
+    struct Place {
+        Hash hash;
+        Slot* slot;
+    };
+    if (!firstLoose)
+        return;
+    std::vector<Place> places;
+    places.reserve(size_t(looseCount));
+    for (Node* node = firstLoose; node; node = node->next)
+        places.push_back({Hash(node->key), &root});
+    for (bool goOn = true; goOn;) {
+        goOn = false;
+        for (Place& place : places)
+            if (Slot* table = place.slot->table()) {
+                place.slot = table + place.hash.next();
+                __builtin_prefetch(place.slot, 1);
+                goOn = true;
+            }
+    }
+    for (const Place& place : places)
+        if (place.slot->capacity > 1)
+            __builtin_prefetch(place.slot->words(), 1);
+    for (Node* node = firstLoose; node; node = node->next)
+        insertNode(root, node);
+    firstLoose = nullptr;
+    looseCount = 0;
 }
 
 GsPointerSet::Iterator GsPointerSet::erase(Iterator position) {
@@ -106,6 +146,7 @@ GsPointerSet::Iterator GsPointerSet::erase(Iterator position) {
         return Iterator(m_slot.words() + index * (m_slot.count > 0));
     }
     Trie& all = *trie();
+    all.settle();
     Node* node = position.m_node;
     Hash hash(node->key);
     Slot* slot = &all.root;
@@ -162,8 +203,9 @@ GsPointerSet::Node* GsPointerSet::findNode(const Slot& root, uint64_t key) {
     const Slot* slot = &root;
     while (const Slot* table = slot->table())
         slot = table + hash.next();
+    const uint64_t* words = slot->words();
     for (int i = 0; i < slot->count; ++i)
-        if (slot->node(i)->key == key)
+        if (((words[i] ^ hash.first) & ~kAddress) == 0 && slot->node(i)->key == key)
             return slot->node(i);
     return nullptr;
 }
@@ -194,7 +236,7 @@ void GsPointerSet::insertNode(Slot& root, Node* node) {
         leaf.release();
         slot = table + hash.next();
     }
-    slot->add(reinterpret_cast<uint64_t>(node));
+    slot->add(reinterpret_cast<uint64_t>(node) | (hash.first & ~kAddress));
 }
 
 void GsPointerSet::releaseTable(Slot& slot) {

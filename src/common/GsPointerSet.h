@@ -92,16 +92,23 @@ private:
         uint64_t* words() { return capacity == 1 ? &data : reinterpret_cast<uint64_t*>(data); }
         const uint64_t* words() const { return const_cast<Slot*>(this)->words(); }
         Slot* table() const { return capacity == 0 ? reinterpret_cast<Slot*>(data) : nullptr; }
-        Node* node(int i) const { return reinterpret_cast<Node*>(words()[i]); }
+        Node* node(int i) const { return reinterpret_cast<Node*>(words()[i] & kAddress); }
         bool full() const { return count == 16; }
         void add(uint64_t word);
         void removeAt(int i);
         void release();
     };
+    /// The entries of a leaf say in the bits above the address whose key they may be: most needn't be looked into.
+    static constexpr uint64_t kAddress = (uint64_t(1) << 48) - 1;
     struct Trie {
         Node* first = nullptr;
         Node* last = nullptr;
         Slot root;
+        Node* firstLoose = nullptr; ///< from here on the nodes aren't in the trie yet
+        int looseCount = 0;
+
+        /// Brings them in, at the latest when somebody looks for a key.
+        void settle();
     };
 
     static constexpr int32_t kTrie = -1; ///< capacity of the set's own slot while its data is a Trie

@@ -9,12 +9,6 @@ void copyMatrixToFloat4x4(const KV_Matrix& matrix, float (&elements)[16]) {
         elements[i] = matrix ? float(matrix->element(i / 4, i % 4)) : float(i % 5 == 0);
 }
 
-void matrixToRows(const KV_Matrix& matrix, double (&rows)[4][4]) {
-    for (int row = 0; row < 4; ++row)
-        for (int column = 0; column < 4; ++column)
-            rows[row][column] = matrix ? matrix->element(row, column) : double(row == column);
-}
-
 AutoPtr<SharedMatrix> makeSharedMatrix(const KV_Matrix& matrix) {
     float elements[16];
     copyMatrixToFloat4x4(matrix, elements);
@@ -25,13 +19,6 @@ KV_Matrix toKvMatrix(const Matrix4<double>& matrix) {
     KV_Matrix result;
     result.writable_double().set(matrix.m);
     return result;
-}
-
-void setMatrixFromArray(const float (&elements)[16], KV_Matrix& matrix) {
-    double rows[4][4];
-    for (int i = 0; i < 16; ++i)
-        rows[i / 4][i % 4] = elements[i];
-    matrix.writable_double().set(rows);
 }
 
 double3 transformPointByDevMatrix(const ADevMatrix& matrix, const double3& p) {

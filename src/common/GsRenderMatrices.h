@@ -8,10 +8,8 @@
 
 /// In single precision, row by row; the identity for an empty handle.
 void copyMatrixToFloat4x4(const KV_Matrix& matrix, float (&elements)[16]);
-void matrixToRows(const KV_Matrix& matrix, double (&rows)[4][4]);
 VYR::Objects::AutoPtr<VYR::Objects::SharedMatrix> makeSharedMatrix(const KV_Matrix& matrix);
 KV_Matrix toKvMatrix(const VYR::Objects::Matrix4<double>& matrix);
-void setMatrixFromArray(const float (&elements)[16], KV_Matrix& matrix);
 
 VYR::Objects::double3 transformPointByDevMatrix(const VYR::Objects::ADevMatrix& matrix,
                                                 const VYR::Objects::double3& point);

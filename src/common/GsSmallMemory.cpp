@@ -1,18 +1,168 @@
 #include "common/GsSmallMemory.h"
 
 #include <sys/mman.h>
+#include <tbb/task_arena.h>
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 #include <mutex>
+#include <thread>
 #include <utility>
 
 namespace {
 
 constexpr size_t kAlignment = 65536;           // an object's address leads to its block
-constexpr size_t kBlockSize = kAlignment - 64; // leaves room for what the heap writes between two blocks
+constexpr size_t kBlockSize = kAlignment - 64; // leaves room for what the heap or a chunk writes behind a block
+constexpr size_t kChunkSize = size_t(1) << 21;
+constexpr size_t kFewBlocks = 16; // of a small drawing
 constexpr size_t kStep = 8; // objects of one size only share a block: what needs 16 stands at multiples of 16
+
+/// For a few instructions at a time, which a common mutex would double.
+class ShortLock {
+public:
+    void lock() noexcept {
+        while (m_taken.exchange(true, std::memory_order_acquire))
+            while (m_taken.load(std::memory_order_relaxed))
+                std::this_thread::yield();
+    }
+    void unlock() noexcept { m_taken.store(false, std::memory_order_release); }
+
+private:
+    std::atomic<bool> m_taken{false};
+};
+
+/// Blocks of large drawings come from pieces of memory that the system can serve with one page each. This stands behind
+/// the last block.
+struct Chunk {
+    Chunk* previous = nullptr; // among those with room
+    Chunk* next = nullptr;
+    void* released = nullptr; // blocks: each leads to the next one
+    size_t fresh = 0;         // where the blocks begin that were never used
+    size_t live = 0;
+
+    bool hasRoom() const { return released || fresh < kChunkSize; }
+    char* memory() { return reinterpret_cast<char*>(this + 1) - kChunkSize; }
+};
+static_assert(sizeof(Chunk) <= kAlignment - kBlockSize);
+
+/// A list of what has room, linked both ways.
+template <typename T>
+struct RoomList {
+    T* first = nullptr;
+
+    void link(T* entry) {
+        entry->previous = nullptr;
+        entry->next = first;
+        if (first)
+            first->previous = entry;
+        first = entry;
+    }
+    void unlink(T* entry) {
+        (entry->previous ? entry->previous->next : first) = entry->next;
+        if (entry->next)
+            entry->next->previous = entry->previous;
+    }
+};
+
+/// Where the blocks of all sizes come from. Never destroyed.
+class BlockStore {
+public:
+    struct Piece {
+        void* memory;
+        Chunk* chunk; ///< null: from the common heap
+    };
+    Piece take() {
+        const std::lock_guard lock(m_mutex);
+        if (m_blocks < kFewBlocks) {
+            void* memory = nullptr;
+            if (posix_memalign(&memory, kAlignment, kBlockSize) != 0)
+                throw std::bad_alloc();
+            ++m_blocks;
+            return {memory, nullptr};
+        }
+        Chunk* chunk = m_withRoom.first;
+        if (!chunk)
+            m_withRoom.link(chunk = nextChunk());
+        void* memory = chunk->released;
+        if (memory)
+            chunk->released = *static_cast<void**>(memory);
+        else
+            memory = chunk->memory() + std::exchange(chunk->fresh, chunk->fresh + kAlignment);
+        ++chunk->live;
+        ++m_blocks;
+        if (!chunk->hasRoom())
+            m_withRoom.unlink(chunk);
+        return {memory, chunk};
+    }
+    void release(Piece piece) noexcept {
+        const std::lock_guard lock(m_mutex);
+        --m_blocks;
+        Chunk* chunk = piece.chunk;
+        if (!chunk) {
+            std::free(piece.memory);
+            return;
+        }
+        if (!chunk->hasRoom())
+            m_withRoom.link(chunk);
+        *static_cast<void**>(piece.memory) = std::exchange(chunk->released, piece.memory);
+        if (--chunk->live > 0)
+            return;
+        m_withRoom.unlink(chunk);
+        munmap(chunk->memory(), kChunkSize);
+    }
+
+private:
+    /// The system takes as long to clear the memory as an entity takes to draw itself. A drawing that is large enough to
+    /// have filled some chunks has another thread do it ahead.
+    Chunk* nextChunk() {
+        Chunk* chunk = std::exchange(m_ready, nullptr);
+        if (!chunk)
+            chunk = makeChunk();
+        if (++m_chunks < 3 || std::exchange(m_isPreparing, true))
+            return chunk;
+        tbb::task_arena(tbb::task_arena::attach()).enqueue([this] {
+            Chunk* ready = nullptr;
+            try {
+                ready = makeChunk();
+            } catch (const std::bad_alloc&) { // whoever needs it finds out
+            }
+            const std::lock_guard lock(m_mutex);
+            m_ready = ready;
+            m_isPreparing = false;
+        });
+        return chunk;
+    }
+    static Chunk* makeChunk() {
+        void* const all = mmap(nullptr, 2 * kChunkSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        if (all == MAP_FAILED)
+            throw std::bad_alloc();
+        // One aligned half stays.
+        char* const start = static_cast<char*>(all);
+        const size_t before = -reinterpret_cast<uintptr_t>(all) & (kChunkSize - 1);
+        if (before > 0)
+            munmap(start, before);
+        munmap(start + before + kChunkSize, kChunkSize - before);
+        char* const memory = start + before;
+#ifdef MADV_HUGEPAGE
+        madvise(memory, kChunkSize, MADV_HUGEPAGE);
+#endif
+#ifdef MADV_POPULATE_WRITE
+        madvise(memory, kChunkSize, MADV_POPULATE_WRITE);
+#endif
+        return new (memory + kChunkSize - sizeof(Chunk)) Chunk;
+    }
+
+    std::mutex m_mutex;
+    RoomList<Chunk> m_withRoom;
+    size_t m_blocks = 0;
+    size_t m_chunks = 0; ///< ever made
+    Chunk* m_ready = nullptr;
+    bool m_isPreparing = false;
+};
+
+constinit BlockStore theStore;
 
 struct alignas(std::max_align_t) Block {
     Block* previous = nullptr; // among those with room
@@ -20,38 +170,21 @@ struct alignas(std::max_align_t) Block {
     void* released = nullptr; // each leads to the next one
     size_t used = sizeof(Block);
     size_t live = 0;
+    Chunk* chunk = nullptr;
 
     bool hasRoom(size_t size) const { return released || used + size <= kBlockSize; }
 };
 
 /// Objects of one size. Never destroyed: objects may go when the program ends.
 struct Pool {
-    std::mutex mutex;
-    Block* withRoom = nullptr;
-    size_t blocks = 0;
+    ShortLock mutex;
+    RoomList<Block> withRoom;
 
-    void link(Block* block) {
-        block->previous = nullptr;
-        block->next = withRoom;
-        if (withRoom)
-            withRoom->previous = block;
-        withRoom = block;
-    }
-    void unlink(Block* block) {
-        (block->previous ? block->previous->next : withRoom) = block->next;
-        if (block->next)
-            block->next->previous = block->previous;
-    }
     void addBlock() {
-        void* memory = nullptr;
-        if (posix_memalign(&memory, kAlignment, kBlockSize) != 0)
-            throw std::bad_alloc();
-#ifdef MADV_POPULATE_WRITE
-        if (blocks > 0) // a small drawing doesn't fill the first one
-            madvise(memory, kBlockSize, MADV_POPULATE_WRITE);
-#endif
-        ++blocks;
-        link(new (memory) Block);
+        const BlockStore::Piece piece = theStore.take();
+        auto* block = new (piece.memory) Block;
+        block->chunk = piece.chunk;
+        withRoom.link(block);
     }
 };
 
@@ -67,9 +200,9 @@ void* GsSmallMemory::allocate(size_t size) {
     const size_t room = stepsOf(size ? size : 1) * kStep;
     Pool& pool = thePools[room / kStep];
     const std::lock_guard lock(pool.mutex);
-    if (!pool.withRoom)
+    if (!pool.withRoom.first)
         pool.addBlock();
-    Block* block = pool.withRoom;
+    Block* block = pool.withRoom.first;
     void* object = block->released;
     if (object)
         block->released = *static_cast<void**>(object);
@@ -77,7 +210,7 @@ void* GsSmallMemory::allocate(size_t size) {
         object = reinterpret_cast<char*>(block) + std::exchange(block->used, block->used + room);
     ++block->live;
     if (!block->hasRoom(room))
-        pool.unlink(block);
+        pool.withRoom.unlink(block);
     return object;
 }
 
@@ -93,12 +226,11 @@ void GsSmallMemory::release(void* object, size_t size) noexcept {
     auto* block = reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(object) & ~(kAlignment - 1));
     const std::lock_guard lock(pool.mutex);
     if (!block->hasRoom(room))
-        pool.link(block);
+        pool.withRoom.link(block);
     *static_cast<void**>(object) = std::exchange(block->released, object);
     // One block stays for what comes next.
-    if (--block->live > 0 || (pool.withRoom == block && !block->next))
+    if (--block->live > 0 || (pool.withRoom.first == block && !block->next))
         return;
-    pool.unlink(block);
-    --pool.blocks;
-    std::free(block);
+    pool.withRoom.unlink(block);
+    theStore.release({block, block->chunk});
 }

@@ -23,6 +23,3 @@ public:
 private:
     std::vector<KV_Matrix> m_matrices;
 };
-
-void setKvMatrixIdentitySingle(KV_Matrix& matrix);
-void setKvMatrixIdentityDouble(KV_Matrix& matrix);

@@ -193,7 +193,3 @@ private:
     bool m_drawing = false;
     std::vector<std::function<void()>> m_afterFrame;
 };
-
-/// Gives a texture instance that is in use another texture, under the same rule.
-void instanceSetTextureOnDrawThread(VYR::Devices::TextureInstance& instance,
-                                    VYR::Objects::AutoPtr<VYR::Devices::ASimpleTexture> texture);

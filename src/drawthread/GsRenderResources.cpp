@@ -52,12 +52,3 @@ void GsDrawThread::releaseRef(ARefCounted* object) {
     if (GsDrawThread* thread = ownerOfContext())
         thread->post("releaseRef", [held] {});
 }
-
-void instanceSetTextureOnDrawThread(TextureInstance& instance, AutoPtr<ASimpleTexture> texture) {
-    GsDrawThread* thread = instance.DeviceResource() ? ownerOfContext() : nullptr;
-    if (!thread)
-        instance.TheTexture(texture.Get());
-    else
-        thread->post("instanceSetTexture", [instance = AutoPtr<TextureInstance>(&instance),
-                                            texture = std::move(texture)] { instance->TheTexture(texture.Get()); });
-}

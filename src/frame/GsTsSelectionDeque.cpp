@@ -7,15 +7,6 @@ void GsTsSelectionDeque::push(GsSelectionResult result) {
     m_event.notify_one();
 }
 
-bool GsTsSelectionDeque::tryPop(GsSelectionResult& result) {
-    const std::lock_guard lock(m_mutex);
-    if (m_results.empty())
-        return false;
-    result = std::move(m_results.front());
-    m_results.pop_front();
-    return true;
-}
-
 GsSelectionResult GsTsSelectionDeque::pop(std::optional<std::chrono::milliseconds> timeout) {
     std::unique_lock lock(m_mutex);
     const auto arrived = [&] { return !m_results.empty(); };

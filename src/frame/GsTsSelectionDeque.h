@@ -33,7 +33,6 @@ public:
     void push(GsSelectionResult result);
     /// The next result; one of state kNothing when the time is up. Without a time-out it waits for as long as it takes.
     GsSelectionResult pop(std::optional<std::chrono::milliseconds> timeout);
-    bool tryPop(GsSelectionResult& result);
 
     /// The picking thread wants no more; the draw thread asks while it searches.
     void stop() noexcept { m_stop = true; }

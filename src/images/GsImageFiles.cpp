@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kWords = 2, kBytes = 5; // formats of shared images
+constexpr int kWords = 2; // format of shared images
 
 uint8_t toByte(float value) { return uint8_t(value * 255.99f); }
 
@@ -85,33 +85,4 @@ KV_Shared_Image copyImageToSharedImage(Imvo::Image* image) {
         return redFirst ? (pixel & 0xFF00FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF) : pixel;
     });
     return result;
-}
-
-void convertImageToSharedImage(KV_Shared_Image& destination, const KV_Shared_Image& source, const float key[3],
-                               float alpha) {
-    if (!source || source->format() != kWords || !source->pixels())
-        return;
-    if (!destination)
-        destination = KV_Shared_Image(source->width(), source->height(), kWords, 1, source->pixels());
-    if (!destination || destination->format() != kWords || destination->width() != source->width() ||
-        destination->height() != source->height())
-        return;
-    const uint32_t wanted =
-        0xFF000000 | uint32_t(toByte(key[0])) << 16 | uint32_t(toByte(key[1])) << 8 | toByte(key[2]);
-    const KV_Shared_Image original = source; // the destination may be the same image
-    changePixels(destination, [&](uint32_t pixel, int x, int y) {
-        uint32_t own;
-        std::memcpy(&own, original->row(y) + size_t(x) * 4, 4);
-        return own == wanted ? (pixel & 0xFFFFFF) | uint32_t(toByte(alpha)) << 24 : pixel;
-    });
-}
-
-std::unique_ptr<uint8_t[]> copySharedImagePixels(const KV_Shared_Image& image) {
-    if (!image || !image->pixels() || (image->format() != kWords && image->format() != kBytes))
-        return nullptr;
-    const size_t row = size_t(image->width()) * (image->format() == kWords ? 4 : 1);
-    auto pixels = std::make_unique<uint8_t[]>(row * size_t(image->height()));
-    for (int y = 0; y < image->height(); ++y)
-        std::memcpy(pixels.get() + row * size_t(y), image->row(y), row);
-    return pixels;
 }

@@ -22,9 +22,3 @@ const wchar_t* saveImageFile(const Imvo::Image& image, const wchar_t* path);
 
 /// Empty without an image.
 KV_Shared_Image copyImageToSharedImage(Imvo::Image* image);
-/// Gives the pixels that have the key colour in the source this alpha. An empty destination becomes a copy of the
-/// source first; one of another size stays as it is.
-void convertImageToSharedImage(KV_Shared_Image& destination, const KV_Shared_Image& source, const float key[3],
-                               float alpha);
-/// Rows without gaps, 4 bytes a pixel or 1. Null for any other format.
-std::unique_ptr<uint8_t[]> copySharedImagePixels(const KV_Shared_Image& image);

@@ -11,11 +11,9 @@ struct AlphaField {
     size_t pixelBytes, offset, bytes;
     uint32_t mask, opaque;
 };
-constexpr AlphaField kAlphaFields[] = {{1, 4, 3, 1, 0xFF, 0xFF},
-                                       {6, 4, 3, 1, 0xC0, 0xC0},
-                                       {7, 8, 6, 2, 0xFFFF, 0xFFFF},
-                                       {8, 8, 6, 2, 0x7FFF, 0x3C00},
-                                       {9, 16, 12, 4, 0x7FFFFFFF, 0x3F800000}};
+constexpr AlphaField kAlphaFields[] = {{1, 4, 3, 1, 0xFF, 0xFF},     {5, 2, 1, 1, 0x80, 0x80},
+                                       {6, 4, 3, 1, 0xC0, 0xC0},     {7, 8, 6, 2, 0xFFFF, 0xFFFF},
+                                       {8, 8, 6, 2, 0x7FFF, 0x3C00}, {9, 16, 12, 4, 0x7FFFFFFF, 0x3F800000}};
 
 constexpr uint8_t paletteIndex(int grey) {
     // The first level of grey that no longer belongs to the entry.
@@ -71,26 +69,23 @@ void DisplayPipe::nextRow(Imvo::DataBuffer& row) {
     if (m_rowsLeft <= 0)
         return;
     input()->nextRow(row);
-    if (m_isRgb && !(m_fullyTransparent && m_partlyTransparent))
+    if (m_isRgb && !m_hasTransparency)
         inspect(row.data);
     --m_rowsLeft;
 }
 
 void DisplayPipe::inspect(const uint8_t* row) {
     const auto model = dataModel();
-    if (model->type() == 5) {
-        for (int x = 0; model->bitFieldLayout() == 1 && x < m_width && !m_partlyTransparent; ++x)
-            m_fullyTransparent = m_partlyTransparent = (row[size_t(x) * 2 + 1] & 0x80) == 0;
-        return;
+    for (const AlphaField& field : kAlphaFields) {
+        if (field.type != model->type() || int(field.pixelBytes) * 8 != model->bitsPerPixel() ||
+            (field.type == 5 && model->bitFieldLayout() != 1))
+            continue;
+        for (int x = 0; x < m_width && !m_hasTransparency; ++x) {
+            uint32_t alpha = 0;
+            std::memcpy(&alpha, row + size_t(x) * field.pixelBytes + field.offset, field.bytes);
+            m_hasTransparency = (alpha & field.mask) != field.opaque;
+        }
     }
-    for (const AlphaField& field : kAlphaFields)
-        if (field.type == model->type() && int(field.pixelBytes) * 8 == model->bitsPerPixel())
-            for (int x = 0; x < m_width && !(m_fullyTransparent && m_partlyTransparent); ++x) {
-                uint32_t alpha = 0;
-                std::memcpy(&alpha, row + size_t(x) * field.pixelBytes + field.offset, field.bytes);
-                alpha &= field.mask;
-                (alpha == 0 ? m_fullyTransparent : m_partlyTransparent) |= alpha != field.opaque;
-            }
 }
 
 EightBitConversionPipe::EightBitConversionPipe(std::unique_ptr<Imvo::RowProviderInterface> input,

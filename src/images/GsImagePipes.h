@@ -15,14 +15,14 @@ public:
     void nextRow(Imvo::DataBuffer& row) override;
     int rowsLeft() const override { return m_rowsLeft; }
 
-    bool hasFullyTransparent() const { return m_fullyTransparent; }
-    bool hasPartlyTransparent() const { return m_partlyTransparent; }
+    /// Of the rows read so far: a pixel lets something through.
+    bool hasTransparency() const { return m_hasTransparency; }
 
 private:
     void inspect(const uint8_t* row);
 
     int m_rowsLeft = 0, m_width = 0;
-    bool m_fullyTransparent = false, m_partlyTransparent = false, m_isRgb = false;
+    bool m_hasTransparency = false, m_isRgb = false;
 };
 
 /// Rows brought to 8-bit colours.

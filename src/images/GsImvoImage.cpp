@@ -146,7 +146,7 @@ std::unique_ptr<VYR::Objects::IMemoryWrapper<void>> GsImvoImage::GetData(ImageDe
         DisplayPipe pipe(std::move(rows));
         pixels.pitch = ((pipe.dataModel()->bitsPerPixel() + 7) / 8 * target.width + 3) / 4 * 4;
         pixels.bytes = collectRows(pipe, pixels.pitch);
-        pixels.hasTransparency = pipe.hasPartlyTransparent();
+        pixels.hasTransparency = pipe.hasTransparency();
         if (!isConverted) {
             GsPixelBuffer converted = convertPixelFormat(
                 formatOfDataModel(*model), size_t(pixels.pitch) * size_t(target.height), pixels.bytes.get(), format);

@@ -1,5 +1,6 @@
 #include "images/GsRasterImage.h"
 
+#include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "host/ZxDbImage.h"
 #include "host/ZxDbImageDefinition.h"
@@ -132,6 +133,24 @@ GsPtr<GsRasterImage> GsRasterImage::initFromImage(const QOR::ZxGiImageFill& fill
     made->m_fill = fill;
     made->cutAt(boundary);
     return made;
+}
+
+GsPtr<GsLinestrip> GsRasterImage::border() const {
+    Points ends;
+    const auto add = [&](std::span<const ZxGePoint3d> loop) {
+        for (size_t i = 0; i < loop.size(); ++i)
+            ends.insert(ends.end(), {loop[i], loop[(i + 1) % loop.size()]});
+    };
+    add(m_boundary);
+    if (m_boundary.empty() || m_fill.rasterFlag) {
+        ZxGePoint3d origin;
+        ZxGeVector3d u, v, normal;
+        m_fill.mapper.transform().getCoordSystem(origin, u, v, normal);
+        add(Points{origin, origin + u, origin + u + v, origin + v});
+    }
+    GsPtr<GsLinestrip> lines = makeLineSegments(uint32_t(ends.size()), ends.data(), drawFlags);
+    lines->primitiveFlags = kSelectionOnly | kOutline;
+    return lines;
 }
 
 void GsRasterImage::accept(GsVisitor& visitor) { visitor.visitRasterImage(*this); }

@@ -9,6 +9,7 @@
 
 #include <span>
 
+class GsLinestrip;
 class GsPolyline;
 class ZxDbRasterImage;
 struct ZxGeMatrix2d;
@@ -49,6 +50,8 @@ public:
     bool isPlotted(bool isAligned) const { return m_isShown && (isAligned || m_isShownUnaligned); }
     /// Around what is seen, as plots show it; null when the picture isn't cut.
     GsPolyline* outline() const { return m_outline.get(); }
+    /// Lines around all that is seen of the picture, for picks and highlights only: a lit picture would be hard to see.
+    GsPtr<GsLinestrip> border() const;
 
 private:
     explicit GsRasterImage(uint32_t drawFlags);

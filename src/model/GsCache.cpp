@@ -18,6 +18,10 @@ public:
             node.addRef();
         return true;
     }
+    void append(GsNode& node) override {
+        m_nodes.append(&node);
+        node.addRef();
+    }
     bool remove(GsNode& node) override {
         if (!m_nodes.erase(&node))
             return false;

@@ -20,6 +20,8 @@ public:
     /// Calls the visitor for the nodes in order until it answers false. The visitor takes no nodes out.
     virtual void forEach(const Visitor&) {}
     virtual bool add(GsNode&) { return false; }
+    /// For a node that the caller has just made.
+    virtual void append(GsNode&) {}
     virtual bool remove(GsNode&) { return false; }
     virtual bool contains(const GsNode&) const { return false; }
     virtual bool isSetBacked() const { return false; }
@@ -36,6 +38,7 @@ public:
     GsCache& operator=(const GsCache&) = delete;
 
     bool add(GsNode& node) { return m_imp->add(node); }
+    void append(GsNode& node) { m_imp->append(node); }
     bool remove(GsNode& node) { return m_imp->remove(node); }
     bool contains(const GsNode& node) const { return m_imp->contains(node); }
     int32_t count() const { return m_imp->count(); }

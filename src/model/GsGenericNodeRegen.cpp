@@ -93,6 +93,27 @@ uint32_t recordAttributes(GsStdGenericNodeImp& node, ZxGiDrawable& drawable, Qor
     return flags;
 }
 
+/// Recording has applied the attributes already. Those of most entities would change nothing a second time; what is
+/// given by layer would, when the layer comes after it.
+bool areInForce(const GsContainer& attributes) {
+    for (size_t i = 0; i < attributes.childCount(); ++i)
+        switch (attributes.childAt(i)->drawableType()) {
+        case GsDrawableType::LayerNode:
+            if (i > 0)
+                return false;
+            break;
+        case GsDrawableType::ColorAttribute:
+        case GsDrawableType::LinetypeNode:
+        case GsDrawableType::LinetypeScale:
+        case GsDrawableType::LineWeight:
+        case GsDrawableType::Transparency:
+            break;
+        default:
+            return false;
+        }
+    return true;
+}
+
 } // namespace
 
 bool GsStdGenericNode::regenerate(GsViewState& view) {
@@ -120,7 +141,8 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     QorWorldDraw& worldDraw = *adapters->worldDraw;
     const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
     const uint32_t attributeFlags = recordAttributes(genericImp(), *drawable, worldDraw, *results);
-    setEntityClass(GsEntityClass::of(*drawable));
+    GsNodeConsolidation* siblings = view.walk().siblings;
+    setEntityClass(siblings ? GsEntityClass::of(*drawable, siblings->entityClasses) : GsEntityClass::of(*drawable));
     if (!applyAttributeFlags(attributeFlags, view)) {
         setValid();
         return;
@@ -128,7 +150,10 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     if (hasFlag(GsNodeFlag::kUsesNesting))
         applyTraitsState(view);
     finishWorldResults(view, results);
-    drawWorldResults(view);
+    if (!hasFlag(GsNodeFlag::kUsesNesting) && areInForce(*worldResults()))
+        settleWorldResults(view);
+    else
+        drawWorldResults(view);
     if (hasFlag(GsNodeFlag::kEntity))
         scope.enterEntity();
 
@@ -139,7 +164,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     }
     setValid();
     if (isHeldBack)
-        drawWorldChildren(view);
+        drawWorldChildren(view, true);
     if (hasViewportDraw())
         drawViewportResults(view);
     for (const GsContainer* container : {childContainer(), static_cast<GsContainer*>(viewportResults())})
@@ -203,9 +228,13 @@ void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeCo
 }
 
 void GsStdGenericNode::drawWorldResults(GsViewState& view) {
-    using Common = GsAttributeBundle::CommonAttributes;
     if (worldResults())
         worldResults()->drawChildren(view, this);
+    settleWorldResults(view);
+}
+
+void GsStdGenericNode::settleWorldResults(GsViewState& view) {
+    using Common = GsAttributeBundle::CommonAttributes;
     view.traits().keepEntityMaterial();
     // On a layer that isn't shown the node's own geometry is hidden; nested nodes may lie on others.
     GsTraitsStack& traits = view.traits();
@@ -272,7 +301,7 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
         worldDraw.restoreTraitsDrawable(former);
         isHeldBack = std::exchange(batcher.holdsBackLines, false) && batcher.hasHeldBack;
     }
-    worldDraw.setRegenType(formerType);
+    worldDraw.regenTypeWord = formerType;
     traits.reset(); // what is cut for the view is found again by the traits that it began with
     setNeedsViewportDraw(!worldDraw.noViewportDraw && !viewportDrawSuppressed());
     setHasViewportDraw(!complete);

@@ -40,12 +40,12 @@ bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
            !parent->hasFlag(GsNodeFlag::kNotBlockDefinition);
 }
 
-bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view) {
+bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool areFit) {
     constexpr uint32_t drawsMore =
         GsNodeFlag::kHasViewportDraw | GsNodeFlag::kRegenEveryDraw | GsNodeFlag::kUsesNesting;
-    if (!canConsolidate(node, view) || !node.hasFlag(GsNodeFlag::kSingleChild) || node.hasFlag(drawsMore) ||
-        !node.children()->isKindOf(GsDrawableType::Geometry) || !canMergeLines(linesOf(node)) ||
-        hasOwnDashes(linesOf(node), view))
+    if ((!areFit && !canConsolidate(node, view)) || !node.hasFlag(GsNodeFlag::kSingleChild) ||
+        node.hasFlag(drawsMore) || !node.children()->isKindOf(GsDrawableType::Geometry) ||
+        (!areFit && !canMergeLines(linesOf(node))) || hasOwnDashes(linesOf(node), view))
         return false;
     if (!m_entities.empty()) {
         const GsStdGenericNode& first = *m_entities.front();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/GsPtr.h"
+#include "scene/GsEntityClass.h"
 
 #include <vector>
 
@@ -12,12 +13,15 @@ class GsViewState;
 /// draws all as merged lines. Member of the block's turn in the walk, main thread.
 class GsNodeConsolidation {
 public:
-    /// Takes an entity whose lines are recorded and not drawn yet. False: it has to draw them itself.
-    bool add(GsStdGenericNode& node, GsViewState& view);
+    /// Takes an entity whose lines are recorded and not drawn yet. False: it has to draw them itself. Fit
+    /// lines have been through canConsolidate and canMergeLines.
+    bool add(GsStdGenericNode& node, GsViewState& view, bool areFit);
     /// An entity of the block has had its turn.
     void drew(GsStdGenericNode& node, GsViewState& view);
     /// Draws what was gathered.
     void finish(GsViewState& view);
+
+    GsEntityClass::Recent entityClasses; ///< in the block
 
 private:
     std::vector<GsPtr<GsStdGenericNode>> m_entities;

@@ -10,7 +10,6 @@
 #include "scene/state/GsTraitsStack.h"
 #include "shading/GsDimmingMaterial.h"
 
-#include <mutex>
 #include <utility>
 
 namespace {
@@ -79,7 +78,5 @@ void GsNodeDrawScope::countEntity(int32_t step) {
         adapters->worldDraw->nesting += step;
         adapters->viewportDraw->nesting += step;
     }
-    GsViewWalk::Regeneration& regeneration = m_view.walk().regeneration;
-    const std::lock_guard lock(regeneration.mutex);
-    regeneration.nested += step;
+    m_view.walk().regeneration.nested += step;
 }

@@ -500,7 +500,7 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
         drawViewportResults(view);
 }
 
-void GsStdGenericNode::drawWorldChildren(GsViewState& view) {
+void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     const TraitsRecordScope traits(view.traits(), hasViewportDraw());
     if (const GsPtr<GsMergedLines> lines(mergedLines()); lines) {
         if (!hasOwnDashes(*lines, view)) {
@@ -513,7 +513,7 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view) {
                 entity->imp().changeStamp = GsChangeCounter::next();
             }
     }
-    if (GsNodeConsolidation* siblings = view.walk().siblings; siblings && siblings->add(*this, view))
+    if (GsNodeConsolidation* siblings = view.walk().siblings; siblings && siblings->add(*this, view, areHeldBack))
         return;
     if (GsContainer* container = childContainer())
         container->drawChildren(view, this);

@@ -95,7 +95,8 @@ private:
 
     /// The drawable is gone, what it drew isn't.
     bool outlivesDrawable() const;
-    void drawWorldChildren(GsViewState& view);
+    /// Lines that are held back have been found fit to be gathered.
+    void drawWorldChildren(GsViewState& view, bool areHeldBack = false);
     void mergeBrokenLines();
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
@@ -107,6 +108,8 @@ private:
     void setEntityClass(const GsEntityClass& entityClass);
     void rebuildWorldResults(GsViewState& view);
     void drawWorldResults(GsViewState& view);
+    /// What follows from the attributes once they are in force.
+    void settleWorldResults(GsViewState& view);
     void finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results);
     /// Lets the entity draw its geometry, in one of the ways that its flags ask for. False when that was broken off.
     bool recordGeometry(GsViewState& view, ZxGiDrawable& drawable, bool& isHeldBack);

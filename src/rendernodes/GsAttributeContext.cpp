@@ -181,12 +181,6 @@ GsRgb GsAttributeContext::plotStyleColor() {
     return resolve(color);
 }
 
-GsRgb GsAttributeContext::resolvedColor() {
-    if (hasPlotStyle())
-        return plotStyleColor();
-    return lessCommon().passSwitch ? edgeColor() : faceColor();
-}
-
 bool GsAttributeContext::isColorByLayer() const {
     const bool second = m_mix.mode >= GsColorMix::kMono && m_mix.second.kind == GsColorValue::kByLayer;
     return layerId() != 0 && (m_mix.first.kind == GsColorValue::kByLayer || second);
@@ -281,11 +275,6 @@ std::wstring GsAttributeContext::layerName() const {
     return node ? node->name() : std::wstring();
 }
 
-bool GsAttributeContext::layerFlag20() const {
-    const GsLinetypeNode* node = linetypeNode();
-    return node && node->isComplex();
-}
-
 bool GsAttributeContext::layerFlag8() const {
     if (const GsLinetypeNode* node = linetypeNode())
         return node->linetypeFlags() & GsLinetypeNode::kScaledToFit;
@@ -333,10 +322,6 @@ uint32_t GsAttributeContext::plotStyleLineJoin() const {
     const ZxGiLineAttributes* line = lineAttributesOf(plotStyle());
     return line ? line->style2() : 2;
 }
-uint32_t GsAttributeContext::plotStyleLineStyleCode() const {
-    const ZxGiLineAttributes* line = lineAttributesOf(plotStyle());
-    return line ? line->linetype() : 0;
-}
 
 // Highlighting
 
@@ -358,10 +343,6 @@ bool GsAttributeContext::isLayerFlag1Active() const {
     const GsViewWalk& walk = m_view.walk();
     return common().layerState & GsAttributeBundle::kShown && !walk.isRolloverOff();
 }
-bool GsAttributeContext::isLayerFlag8Clear() const {
-    const GsViewWalk& walk = m_view.walk();
-    return !(common().layerState & 0x8) && !walk.isRolloverOff();
-}
 
 const GsClipSet* GsAttributeContext::clipSet() const {
     const auto& sets = m_view.walk().clipSets;
@@ -379,19 +360,10 @@ uint32_t GsAttributeContext::rasterizerMode() const {
 bool GsAttributeContext::renditionModeIsNotOne() const {
     return !device() || device()->kind() != GsDeviceState::kOffscreen;
 }
-int32_t GsAttributeContext::viewportWidth() const {
-    const ZxGsDCRect& rect = m_view.viewport().rect;
-    return rect.right - rect.left + 1;
-}
-int32_t GsAttributeContext::viewportHeight() const {
-    const ZxGsDCRect& rect = m_view.viewport().rect;
-    return rect.bottom - rect.top + 1;
-}
 double GsAttributeContext::modelScale() const {
     const GsSceneModel* model = m_view.walk().model;
     return model ? model->regenScale() : 1.0;
 }
-bool GsAttributeContext::viewFlag100() const { return m_view.walk().mode & 0x100; }
 bool GsAttributeContext::isInteractiveRender() const { return m_view.host().isInteractiveRenderRunning(); }
 bool GsAttributeContext::fontKerningDisplay() const { return !device() || device()->fontKerning(); }
 

@@ -54,8 +54,6 @@ public:
     };
     ColorChange colorChange() const;
     GsRgb plotStyleColor();
-    /// That of the plot style, the edge or the face, whichever is being drawn.
-    GsRgb resolvedColor();
     const GsColorMix& overrideState() const { return m_mix; }
     bool isColorByLayer() const;
     /// Palette index of the last colour, or 0xFFFFFFFF.
@@ -129,7 +127,6 @@ public:
     /// Of the linetype in force.
     std::wstring layerName() const;
     const GsLinetypeNode* linetypeNode() const;
-    bool layerFlag20() const;
     /// Dashes keep their size on the screen.
     bool layerFlag8() const;
     bool hasLinePattern() const { return !edgeLinetypeName().empty(); }
@@ -147,7 +144,6 @@ public:
     bool plotStyleOverridesColor() const;
     uint32_t plotStyleLineCap() const;
     uint32_t plotStyleLineJoin() const;
-    uint32_t plotStyleLineStyleCode() const;
 
     // Shading
     bool isUnlit() const { return style().prop0Model == 0 || style().prop1Level == 0 || lightSwitch() == 0; }
@@ -188,10 +184,6 @@ public:
     const GsMaterial* ownMaterial() const { return m_material; }
     /// How the entity wants pictures to lie, whatever the material says; null when it doesn't care.
     const GsMapper* entityMapper() const;
-    float materialFactorA() const;
-    float materialFactorB() const;
-    /// How much of the environment's light reaches surfaces.
-    float environmentDiffuse() const;
     veltrane::platform::assets::IAssetInstance* materialAsset() const;
     /// The material drawable in force, or null.
     GsDrawable* material() const;
@@ -234,19 +226,15 @@ public:
     GsNode* layerNode() const { return common().layer; }
     /// Shown: neither its layer nor a switched-off rollover hides it.
     bool isLayerFlag1Active() const;
-    bool isLayerFlag8Clear() const;
     bool isLayerFlag10Clear() const { return !(common().layerState & GsAttributeBundle::kHidden); }
 
     // View, device and node
     /// The output is no off-screen picture.
     bool renditionModeIsNotOne() const;
     bool isRenditionFlagged() const { return m_rendition.misc().writeDepthBuffer; }
-    int32_t viewportWidth() const;
-    int32_t viewportHeight() const;
     double modelScale() const;
     /// Views have their order in worlds of their own.
     bool usesDrawOrderZ() const { return false; }
-    bool viewFlag100() const;
     /// The ray tracer draws the view.
     bool isInteractiveRender() const;
     bool fontKerningDisplay() const;

@@ -117,16 +117,6 @@ float GsAttributeContext::materialOpacity() const {
     const int kind = shader().kind();
     return showsMaterials() && (kind == kPlainMaterial || kind == kFullMaterial) ? shader()->opacity : 1.0f;
 }
-float GsAttributeContext::materialFactorA() const {
-    return shader().kind() == kFullMaterial ? shader()->further[0] : 1.0f;
-}
-float GsAttributeContext::materialFactorB() const {
-    return shader().kind() == kFullMaterial ? std::clamp(shader()->further[1], 0.0f, 1.0f) : 0.3f;
-}
-
-float GsAttributeContext::environmentDiffuse() const {
-    return diagnosticSwitches.wholeEnvironmentIsDiffuse ? 1.0f : 0.8f;
-}
 
 veltrane::platform::assets::IAssetInstance* GsAttributeContext::materialAsset() const {
     if (shader().kind() != kFullMaterial || (usesBasicShading() && !isInteractiveRender()))

@@ -124,8 +124,8 @@ bool canPool(const GsInstance& instance, GsViewState& view, const GsGeometry& li
     constexpr uint32_t kStandsApart = GsInstance::kPassMapped | GsInstance::kInteractionHidden |
                                       GsInstance::kTransientSelectable | GsInstance::kNoBackPointer |
                                       GsInstance::kPoolPending;
-    const GsNodeInstance* owner = instance.resolvedOwner();
-    const GsNodeInstance* parent = owner ? owner->parent() : nullptr;
+    GsNodeInstance* owner = instance.resolvedOwner();
+    GsNodeInstance* parent = owner ? owner->parent() : nullptr;
     const TraitsStateRecord& traits = view.traits().top();
     return instance.worldType() == GsWorldType::Main && !instance.has(kStandsApart) && parent && parent->renderNode() &&
            traits.attachAtOnce && !traits.instanceMap && traits.bundle.lessCommon().transformMode == 1 &&

@@ -61,8 +61,7 @@ AutoPtr<EffectInstance> selectShellEffect(GsNodeBuilderContext& builder, GsAttri
     if (shell.tristripFlags & GsTristrip::kLetters)
         return acquireVertexColorSolidEffect(context, 0, kNoVertexColors, context.usesDrawOrderZ());
     const KV_Segment_Set& points = shell.segmentSet();
-    const uint32_t colors = context.isInteractiveRender() || context.facesShareColor() ? uint32_t(kNoVertexColors)
-                                                                                       : vertexAlphaKind(points);
+    const uint32_t colors = context.facesShareColor() ? uint32_t(kNoVertexColors) : vertexAlphaKind(points);
     const bool hasNormals = points && !(points->vertex_normals().empty() && points->segment_normals().empty());
     return hasNormals ? acquireSurfaceEffect(builder, context, colors) : acquireTexturedSolidEffect(context, colors);
 }
@@ -106,7 +105,7 @@ AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext&
     if (model.Fillable())
         configurePrimitiveNode(builder, *node, context, geometry);
     else
-        applyCurveStyleAttributes(builder, *node, context, lineOptions);
+        applyLineStyleAttributes(builder, *node, context, lineOptions);
     node->mFlags |= computeRenderFlags(context, true);
     applyClippingStyleGraph(*node, context);
     return node;
@@ -241,8 +240,7 @@ AutoPtr<GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder
     const QOR::ZxGiRenderBufferImp& contents = buffer.contents();
     const bool areFaces = contents.primitiveType >= VYR::Objects::kTriangleList;
     const bool hasNormals = contents.findVertexBufferWithUsage(QOR::ZxGi::VertexElement::kNormal) >= 0;
-    const uint32_t colors =
-        context.isInteractiveRender() || context.facesShareColor() ? +kNoVertexColors : vertexAlphaKind(buffer);
+    const uint32_t colors = context.facesShareColor() ? +kNoVertexColors : vertexAlphaKind(buffer);
     const bool isLit = hasNormals ? context.lightSwitch() != 0 : areFaces && context.lightSwitch() == 1;
     const AutoPtr<EffectInstance> effect =
         isLit ? acquireSurfaceEffect(builder, context, colors)

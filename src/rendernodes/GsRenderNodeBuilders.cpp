@@ -93,7 +93,7 @@ void buildFillableCurve(GsInstance& instance, GsViewState& view, const GsGeometr
     if (model.Fillable())
         configurePrimitiveNode(builder, *node, context, geometry);
     else
-        applyCurveStyleAttributes(builder, *node, context, kLineCurve | smoothing(kind));
+        applyLineStyleAttributes(builder, *node, context, kLineCurve | smoothing(kind));
     finishNode(instance, context, *node, kPointDependencies);
 }
 
@@ -181,7 +181,7 @@ void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
 
 void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    if (primitiveFlags & kNamedEdges) // whole, whatever the entity's linetype
+    if (primitiveFlags & kOutline)
         view.traits().top().linetypeNode.value = nullptr;
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
@@ -247,7 +247,8 @@ void GsPoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
 
 void GsPolypoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
-    instance.set(GsInstance::kPassDrawn);
+    // Points that are there for picks light up one by one.
+    instance.set(GsInstance::kPassDrawn, (primitiveFlags & kSelectionOnly) != 0);
     buildPoints<PointArrayNode<double>>(instance, view, *m_points);
 }
 
@@ -277,7 +278,7 @@ void GsXLine::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
     const AutoPtr<XLineNode<double>> node = new XLineNode<double>(m_line.Get());
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kXline));
+    applyLineStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kXline));
     finishNode(instance, context, *node, kPointDependencies);
 }
 
@@ -285,7 +286,7 @@ void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
     const auto node = newStyledNode<RayNode<double>>(context, *m_line);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, smoothing(Switches::kRay));
+    applyLineStyleAttributes(nodeBuilderContext(view), *node, context, smoothing(Switches::kRay));
     finishNode(instance, context, *node, kPointDependencies);
 }
 
@@ -310,7 +311,7 @@ void GsSpline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
     const auto node = newStyledNode<NurbsCurveNode<double>>(context, *m_shape);
-    applyCurveStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kSpline));
+    applyLineStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kSpline));
     finishNode(instance, context, *node, kSolidDependencies);
 }
 

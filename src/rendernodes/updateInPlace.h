@@ -18,7 +18,7 @@ bool updateInPlace(GsInstance& instance, GsViewState& view, uint32_t staleMask, 
         return false;
     // Without a mask an earlier update was never delivered: everything may have changed.
     const uint32_t mask = staleMask && !instance.changePacket ? staleMask : ~0u;
-    const GsNodeInstance* owner = instance.resolvedOwner();
+    GsNodeInstance* owner = instance.resolvedOwner();
     instance.changePacket = makePacket(node, owner ? owner->renderNode() : nullptr, mask);
     return true;
 }

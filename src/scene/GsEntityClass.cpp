@@ -7,7 +7,9 @@
 
 #include <utility>
 
-GsEntityClass GsEntityClass::of(const ZxGiDrawable& drawable) {
+namespace {
+
+GsEntityClass classOf(const ZxGiDrawable& drawable) {
     const auto is = [&](const ZxRxClass* type) { return drawable.isKindOf(type); };
     const std::pair<uint32_t, bool> first[] = {
         {GsNodeFlag::kNotBlockDefinition, !isBlockTableRecord(&drawable)},
@@ -17,8 +19,7 @@ GsEntityClass GsEntityClass::of(const ZxGiDrawable& drawable) {
     const std::pair<uint32_t, bool> second[] = {
         {GsNodeFlag2::kSolid3d, is(ZxDb3dSolid::desc())},
         {GsNodeFlag2::kOleFrame, is(ZxDbOle2Frame::desc())},
-        {GsNodeFlag2::kRasterImage,
-         is(ZxDbImage::desc()) && static_cast<const ZxDbImage&>(drawable).rebuildsOnHint11()},
+        {GsNodeFlag2::kRasterImage, is(ZxDbImage::desc())},
         {GsNodeFlag2::kSolid2d, is(ZxDbSolid::desc())},
         {GsNodeFlag2::kUnderlay, is(ZxDbUnderlayReference::desc())},
         {GsNodeFlag2::kSubDMesh, is(ZxDbSubDMesh::desc())},
@@ -30,4 +31,19 @@ GsEntityClass GsEntityClass::of(const ZxGiDrawable& drawable) {
     for (const auto& [flag, on] : second)
         result.flags2 |= on ? flag : 0;
     return result;
+}
+
+/// What each object decides for itself.
+GsEntityClass settle(GsEntityClass result, const ZxGiDrawable& drawable) {
+    if ((result.flags2 & GsNodeFlag2::kRasterImage) && !static_cast<const ZxDbImage&>(drawable).rebuildsOnHint11())
+        result.flags2 &= ~GsNodeFlag2::kRasterImage;
+    return result;
+}
+
+} // namespace
+
+GsEntityClass GsEntityClass::of(const ZxGiDrawable& drawable) { return settle(classOf(drawable), drawable); }
+
+GsEntityClass GsEntityClass::of(const ZxGiDrawable& drawable, Recent& recent) {
+    return settle(recent.get(drawable.isA(), [&](const ZxRxClass*) { return classOf(drawable); }), drawable);
 }

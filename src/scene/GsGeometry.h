@@ -16,7 +16,7 @@ public:
         kContinuousLinetype = 0x40,
         kSharedBaseMarker = 0x80,
         kEndToEnd = 0x100,
-        kNamedEdges = 0x200, ///< of faces that draw their edges themselves: in no picture but as highlighted parts
+        kOutline = 0x200, ///< of faces or a picture: whole, whatever the entity's linetype
     };
 
     void draw(GsViewState& view) override;

@@ -65,7 +65,7 @@ void flushPendingInstances() {
 GsInstance::GsInstance(GsInstanceProducer* producer, GsNodeInstance* owner, uint32_t worldType, uint32_t state)
     : producer(producer), owner(owner), m_flags((worldType & 0x1F) << 2 | (state & 0x1F) << 7 | kSubEntityHighlight) {
     if (const GsNode* node = owner->node()) {
-        const GsNodeInstance* resolved = resolvedOwner();
+        GsNodeInstance* resolved = resolvedOwner();
         if (producer && resolved && !resolved->renderNode() && resolved->node() &&
             resolved->node()->hasFlag(GsNodeFlag::kForOtherModel))
             set(kTransientSelectable);
@@ -341,7 +341,7 @@ void GsInstance::removeFromWorld(bool nodePacket) {
         dropBackPointer();
         if (isOutsideRayTracedWorld())
             return;
-        const GsNodeInstance* group = resolvedOwner();
+        GsNodeInstance* group = resolvedOwner();
         if (has(kInParentGroup) && group && group->renderNode())
             packets.pushChildChange(false, group->renderNode(), node.Get());
         set(kInParentGroup, false);

@@ -27,7 +27,19 @@ GsNodeInstance::GsNodeInstance(GsNode* node, GsNodeInstance* parent, uint32_t fl
     if (!node || has(kGroupItem))
         return;
     node->addInstance(this);
-    makeRenderNode();
+    // Most entities deep in a drawing are drawn by others or hidden, and never need theirs.
+    if (parent->m_parent && !(model() && model()->viewSwitch()))
+        set(kRenderNodeDue);
+    else
+        makeRenderNode();
+}
+
+GsDrawableRenderNode* GsNodeInstance::renderNode() {
+    if (has(kRenderNodeDue)) {
+        set(kRenderNodeDue, false);
+        makeRenderNode();
+    }
+    return m_renderNode.Get();
 }
 
 GsNodeInstance::~GsNodeInstance() {
@@ -46,7 +58,7 @@ void GsNodeInstance::makeRenderNode() {
         return;
     GsDrawableRenderNode* group = m_parent->renderNode();
     if (!group && secondary && model != view->mainModel()) {
-        const GsNodeInstance* top = view->walk().lastTopInstance;
+        GsNodeInstance* top = view->walk().lastTopInstance;
         group = top ? top->renderNode() : nullptr;
         if (!group)
             return;
@@ -336,8 +348,6 @@ GsInstance* GsNodeInstance::adjacentLeaf(bool before) const {
             return leaf;
     return nullptr;
 }
-
-bool GsNodeInstance::containsLeaf(const GsInstance* leaf) const { return leaf && leaf->resolvedOwner() == this; }
 
 void GsNodeInstance::markLeavesStale() {
     forEachLeaf([](GsInstance* leaf) { leaf->markStale(false); });

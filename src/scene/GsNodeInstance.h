@@ -35,6 +35,7 @@ public:
         kHasLeaves = 0x100,
         kHasChildren = 0x200,
         kDetached = 0x400,
+        kRenderNodeDue = 0x20,
         kInViewList = 0x800, ///< a camera-dependent record of the view names the instance
     };
 
@@ -49,7 +50,8 @@ public:
     GsViewModelEntry& entry() const noexcept { return m_entry; }
     GsViewState* view() const noexcept;
     GsSceneModel* model() const noexcept;
-    GsDrawableRenderNode* renderNode() const noexcept { return m_renderNode.Get(); }
+    /// Made when somebody asks for it.
+    GsDrawableRenderNode* renderNode();
     /// Tells those who follow this instance or one above it that they have to look again.
     void tellFollowers() const;
     bool has(uint32_t flag) const noexcept { return (m_flags & flag) != 0; }
@@ -85,7 +87,6 @@ public:
     void removeLeaves();
     void removeLeavesOfSubtree();
     GsInstance* firstLeaf() const;
-    bool containsLeaf(const GsInstance* leaf) const;
     /// The leaf drawn before or after all of this subtree, also in the neighbouring trees of the view.
     GsInstance* leafBefore() const { return adjacentLeaf(true); }
     GsInstance* leafAfter() const { return adjacentLeaf(false); }

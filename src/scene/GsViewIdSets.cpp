@@ -29,8 +29,3 @@ void GsViewIdSets::remove(const GsViewState* view) {
         remove(view, id);
     m_views.erase(view);
 }
-
-bool GsViewIdSets::contains(const GsViewState* view, ZxDbObjectId id) const {
-    const auto entry = m_views.find(view);
-    return entry != m_views.end() && entry->second.contains(id);
-}

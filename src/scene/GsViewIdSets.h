@@ -18,7 +18,6 @@ public:
     void remove(const GsViewState* view);
     /// Whether any view excludes the id.
     bool contains(ZxDbObjectId id) const { return m_union.contains(id); }
-    bool contains(const GsViewState* view, ZxDbObjectId id) const;
     /// When the union last changed.
     uint64_t stamp() const { return m_stamp; }
 

@@ -135,7 +135,6 @@ public:
     bool hasTransientBackground() const;
     bool applyBackgroundNode();
     bool backgroundValue(GsViewRectangle::Color& color);
-    bool hasSkyBackground();
     bool isTransparent() const noexcept { return m_transparent; }
     void reevaluateTransparency();
     bool isLayerExcluded(ZxDbObjectId layer) const override;
@@ -163,7 +162,6 @@ public:
     bool isDrawable() const override;
     bool showsOnItsOwn(const GsNode& node) const override;
     std::vector<GsViewModelEntry*> topsOf(const GsNode& node, uint32_t renderType) const override;
-    bool isPrimaryDrawable() const;
     void rebuildLights();
     bool select(ZxQorSelectionRequest& request);
 

@@ -144,19 +144,6 @@ bool GsView::backgroundValue(GsViewRectangle::Color& color) {
     return true;
 }
 
-bool GsView::hasSkyBackground() {
-    const auto isSky = [](const GsBackgroundNode* node) {
-        return node && node->background() && node->background()->backgroundType() == GsBackground::kSky;
-    };
-    if (const GsViewportNode* node = m_viewport.viewportNode; node && isSky(node->backgroundNode()))
-        return true;
-    if (!ownBackgroundNode())
-        return false;
-    if (!m_backgroundNode->isValid())
-        m_backgroundNode->regenerate(*this);
-    return isSky(m_backgroundNode.get());
-}
-
 void GsView::setLightingFlag(bool on) {
     if (m_lighting->setDefaultLightingOn(on))
         invalidateAll();

@@ -554,15 +554,6 @@ bool GsView::isDrawable() const {
     return state.plot || state.plotPreview;
 }
 
-bool GsView::isPrimaryDrawable() const {
-    if (!Spanlet::global()->config()->viewportSnapshots)
-        return m_renderer && m_renderer->displayState.plot;
-    GsDisplayState state;
-    if (ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks)
-        host->displayState(state.plot, state.quarterTurns, state.plotPreview, state.flag4, state.flag5);
-    return state.plot;
-}
-
 void GsView::publishViewportSnapshot(bool force) {
     const Spanlet::Config& config = *Spanlet::global()->config();
     if (!config.viewportSnapshots && !config.gsPath && !force)

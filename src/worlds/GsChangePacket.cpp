@@ -72,15 +72,6 @@ void GsSceneOrderPacket::apply(GsObjectManager* manager, const GsChangePacketEnt
     target->AddNode(m_node.Get());
 }
 
-void GsClearWorldPacket::apply(GsObjectManager* manager, const GsChangePacketEntry&) {
-    PersistentObjectManager* target = renderManager(manager);
-    if (!target || !target->World())
-        return;
-    target->SyncChanges(); // what was added before goes, too
-    target->World()->Clear();
-    target->WorldChanged();
-}
-
 GsVyrChangePacketWrapper::GsVyrChangePacketWrapper(IChangePacket* packet) : m_packet(packet) {}
 GsVyrChangePacketWrapper::~GsVyrChangePacketWrapper() = default;
 void GsVyrChangePacketWrapper::apply(GsObjectManager* manager, const GsChangePacketEntry&) {

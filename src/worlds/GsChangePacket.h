@@ -29,7 +29,6 @@ public:
         kRemoveNode = 2,
         kRenderPacket = 3,
         kZDepth = 4,
-        kClearWorld = 6,
         kLineNode = 11,
         kTristripNode = 12,
         kCurveNode = 13,
@@ -88,13 +87,6 @@ public:
 private:
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_node;
     double m_order;
-};
-
-/// Empties a world.
-class GsClearWorldPacket : public GsChangePacket {
-public:
-    void apply(GsObjectManager* manager, const GsChangePacketEntry& entry) override;
-    Kind kind() const noexcept override { return kClearWorld; }
 };
 
 /// Hands on a packet of the render library.

@@ -75,17 +75,6 @@ TEST(ShellPacker, damagedListsReadNothingForeign) {
 TEST(GsCurveSampler, followsTheDeviation) {
     RecordingDraw draw;
     const ZxGeCircArc3d quarter({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 10, 0, pi / 2);
-    const double half = std::sqrt(50.0);
-    struct Case {
-        double deviation;
-        int count;
-    };
-    for (const Case& c :
-         {Case{0, 1500}, Case{half, 2}, Case{1e9, 2}, Case{0.01, int(pi / 4 / std::acos(1 - 0.01 / half)) + 1}}) {
-        draw.deviationAnswer = c.deviation;
-        EXPECT_EQ(arcSampleCount(draw, quarter), c.count) << c.deviation;
-    }
-
     draw.deviationAnswer = 0.1;
     ZxArray<ZxGePoint3d> points;
     sampleCurvePoints(draw, ZxGeCircArc3d({0, 0, 0}, {0, 0, 1}, 10), points);
@@ -96,66 +85,21 @@ TEST(GsCurveSampler, followsTheDeviation) {
     EXPECT_TRUE(points.last().isEqualTo({0, 10, 0}));
 }
 
-TEST(GsMatrixHelpers, decomposesTransforms) {
-    struct Case {
-        ZxGeMatrix3d matrix;
-        ZxGeVector3d scale, rotation, translation;
-    };
-    const ZxGeVector3d z(0, 0, 1);
-    ZxGeMatrix3d quarter;
-    quarter.setCoordSystem({}, {0, 2, 0}, {-3, 0, 0}, {0, 0, 4});
-    for (const Case& c :
-         {Case{ZxGeMatrix3d::translation({1, 2, 3}), {1, 1, 1}, {}, {1, 2, 3}},
-          Case{ZxGeMatrix3d::scaling(-2, -2, -2), {-2, -2, -2}, {}, {}},
-          Case{ZxGeMatrix3d().setToRotation(0.5, z) * ZxGeMatrix3d::scaling(2, 3, 4), {2, 3, 4}, {0, 0, 0.5}, {}},
-          Case{quarter, {2, 3, 4}, {0, 0, pi / 2}, {}}}) {
-        ZxGeVector3d scale, rotation, translation;
-        ASSERT_TRUE(decomposeTransform(c.matrix, scale, rotation, translation));
-        EXPECT_TRUE(scale.isEqualTo(c.scale)) << scale.x << ' ' << scale.y << ' ' << scale.z;
-        EXPECT_TRUE(rotation.isEqualTo(c.rotation));
-        EXPECT_TRUE(translation.isEqualTo(c.translation));
-    }
-    ZxGeVector3d unused;
-    EXPECT_FALSE(decomposeTransform(ZxGeMatrix3d::scaling(1, 0, 1), unused, unused, unused));
-}
-
-TEST(GsMatrixHelpers, visibleSizeOfBoxes) {
-    const GsIntRect window{0, 0, 100, 100};
-    const double diagonal = std::sqrt(2.0) * 40;
-    struct Case {
-        double x;
-        double share;
-    };
-    for (const Case& c : {Case{10, 1}, Case{80, 0.5625}, Case{500, 1}}) {
-        const GsBounds box({c.x, 10, 0}, {c.x + 40, 50, 0});
-        EXPECT_NEAR(visibleExtentSize(box, {}, {}, window), diagonal * c.share, 1e-9) << c.x;
-    }
-    const GsBounds large({0, -1e5, 0}, {1e5, 1, 0});
-    EXPECT_NEAR(visibleExtentSize(large, {}, {}, window), std::hypot(1e5, 1e5 + 1) * 0.1, 1e-6);
-    EXPECT_EQ(visibleExtentSize(GsBounds(), {}, {}, window), 0);
-}
-
-TEST(GsMatrixHelpers, kernelAndCorners) {
+TEST(GsMatrixHelpers, kernelAddsUp) {
     const std::vector<float> kernel = gaussianKernel(2, 0, 0.8, 9, 2);
     EXPECT_NEAR(std::accumulate(kernel.begin(), kernel.end(), 0.0f), 2, 1e-6);
     EXPECT_EQ(kernel[1], kernel[7]);
     EXPECT_TRUE(gaussianKernel(1, 0, 1, -1, 1).empty());
-
-    const auto corners = groundPlaneCorners({{0, 0, 5}, {0, 0, 0}, 4, 2, {0, 3, 0}, {9, 0, 0}}, {0, 0, -2});
-    EXPECT_TRUE(corners[0].isEqualTo({1, 2, 0}));
-    EXPECT_TRUE(corners[1].isEqualTo({-1, 2, 0}));
-    EXPECT_TRUE(corners[3].isEqualTo({1, -2, 0}));
 }
 
-TEST(GsKvUtilities, listsAndColours) {
+TEST(GsKvUtilities, largestSegmentOfAList) {
     KV_Segment_Set set(5);
     EXPECT_EQ(connectivityMaxSegmentIndex(set), -1);
     const int32_t one[] = {0, -2, -1}, two[] = {0, 1, 4, ~2, 7, 3, ~4, ~2};
-    setKvConnectivity(set, 3, one, false);
+    set.writable().set_connectivity(3, one, true, false);
     EXPECT_EQ(connectivityMaxSegmentIndex(set), 0);
     const KV_Segment_Set other = set;
-    setKvConnectivity(set, 8, two, false);
+    set.writable().set_connectivity(8, two, true, false);
     EXPECT_EQ(connectivityMaxSegmentIndex(set), 7);
     EXPECT_EQ(connectivityMaxSegmentIndex(other), 0);
-    EXPECT_EQ(colorFromUnitFloats(-0.5, 0.5, 2.0, 1.0), GsColorValue::trueColor(0, 127, 255, 255));
 }

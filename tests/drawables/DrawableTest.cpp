@@ -38,17 +38,6 @@ TEST(Bounds, growAndMove) {
     EXPECT_NEAR(bounds.max[0], 0, 1e-12);
 }
 
-TEST(IntRect, intersects) {
-    struct Case {
-        GsIntRect with, result;
-    };
-    for (const Case& test : {Case{{5, 5, 20, 20}, {5, 5, 10, 10}}, Case{{11, 0, 20, 10}, GsIntRect()}}) {
-        GsIntRect rect{0, 0, 10, 10};
-        intersectIntRect(rect, test.with);
-        EXPECT_EQ(rect, test.result);
-    }
-}
-
 TEST(AttributeCache, sharesCommonAttributes) {
     GsAttributeCache& cache = GsAttributeCache::get();
     EXPECT_EQ(cache.colorAttribute(GsColorValue::indexed(255)), cache.indexColorAttribute(255));

@@ -4,12 +4,16 @@
 
 #include "host/OwnerDraw.h"
 #include "host/OwnerDrawSelector.h"
+#include "host/ZxDbImageDefinition.h"
+#include "host/ZxDbRasterImage.h"
 #include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiSymbol.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
+#include "imaging/DataModel.h"
+#include "imaging/Image.h"
 #include "older/KV_Shared_Image.h"
 
 #include <gmock/gmock.h>
@@ -108,6 +112,14 @@ TEST_P(HighlightTest, everyStyleShowsOnEveryContent) {
          }},
         {"area", [&] { return add({}, trueColor(kGreen), DrawingFixture::rectangle(20, 20, 80, 60)); }},
         {"body", [&] { return add({}, trueColor(kGreen), face(20, 20, 80, 60)); }},
+        {"points",
+         [&] {
+             return add({}, trueColor(kGreen), [](auto&, auto& geometry) {
+                 const ZxGePoint3d points[] = {{30, 30, 0}, {40, 40, 0}, {50, 30, 0}};
+                 const int64_t markers[] = {1, 2, 3};
+                 geometry.polypoint(3, points, nullptr, markers);
+             });
+         }},
         {"text",
          [&] {
              return add({}, trueColor(kGreen), [&](auto&, auto& geometry) {
@@ -424,6 +436,40 @@ TEST_P(HighlightTest, endsWithWhatShowsIt) {
     highlights->unhighlightAll(view);
     draw();
     EXPECT_EQ(frame(), plain);
+}
+
+/// Draws itself through the services, as the host's own images do.
+struct ShownImage : ZxDbRasterImage {
+    bool worldDraw(ZxGiWorldDraw* draw) override {
+        GetQorInternalServicesInstance()->drawImage(draw, this);
+        return true;
+    }
+};
+
+TEST_P(HighlightTest, picturesLightUpAtTheirBorder) {
+    std::vector<uint32_t> pixels(16, 0xFF808080);
+    auto definition = std::make_unique<ZxDbImageDefinition>();
+    definition->setImage(std::make_shared<Imvo::Image>(
+        Imvo::Image(pixels.data(), pixels.size() * 4, 16, {4, 4}, std::make_shared<Imvo::RgbModel>(1, 2))));
+    auto image = std::make_unique<ShownImage>();
+    image->setImageSize({4, 4});
+    image->setPlacement({20, 20, 0}, {60, 0, 0}, {0, 60, 0});
+    image->setDefinitionId(db.add(std::move(definition), db.modelSpace())->objectId());
+    db.addEntity(std::move(image));
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    const uint32_t grey = pixel(50, 50);
+    EXPECT_NE(grey, kBackground);
+    for (const uint32_t style : {1, 6}) {
+        highlight(at(50, 50), style);
+        draw();
+        EXPECT_EQ(pixel(50, 50), grey);
+        EXPECT_NE(pixel(20, 50), plain[50 * kSize + 20] & 0xFFFFFF);
+        EXPECT_NE(pixel(50, 80), plain[20 * kSize + 50] & 0xFFFFFF);
+        highlights->unhighlightAll(view);
+        draw();
+        EXPECT_EQ(frame(), plain);
+    }
 }
 
 /// Tells which of its parts it has drawn highlighted.

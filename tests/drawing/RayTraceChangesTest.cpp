@@ -27,8 +27,8 @@ protected:
         db.modify<Material>(material->objectId(), [&](Material& m) { m.attributes = {attributes(say)}; });
     }
     Entity* plate(const Material* material) {
-        return add({}, [id = material->objectId()](auto& traits, auto&) { traits.setMaterial(id); },
-                   face(0, 0, 100, 100, 40));
+        return add(
+            {}, [id = material->objectId()](auto& traits, auto&) { traits.setMaterial(id); }, face(0, 0, 100, 100, 40));
     }
     static char hue(uint32_t word) {
         const uint32_t red = word >> 16 & 255, green = word >> 8 & 255, blue = word & 255;

@@ -1,7 +1,9 @@
 #include "RayTraceFixture.h"
 
 #include "host/ZxGiBackgroundTraits.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiFill.h"
+#include "host/ZxGiVertexData.h"
 #include "raytracer/RenderDevice.h"
 
 #include <unistd.h>
@@ -25,6 +27,41 @@ TEST_P(RayTraced, ImageShowsWhatTheWindowShows) {
     keep("drawn", drawn);
     keep("traced", traced);
     EXPECT_LT(different(drawn, traced, 60), 250);
+    draw();
+    EXPECT_EQ(different(drawn, frame(), 0), 0);
+}
+
+TEST_P(RayTraced, FacesKeepTheirOwnColors) {
+    // Over the table: faces and corners in colours of their own, and a translucent pair.
+    const auto shell = [](double x, bool byCorner, double z = 50) {
+        return [=](ZxGiSubEntityTraits&, auto& geometry) {
+            const ZxGePoint3d points[] = {{x, 0, z},   {x + 20, 0, z},   {x + 40, 0, z},
+                                          {x, 100, z}, {x + 20, 100, z}, {x + 40, 100, z}};
+            const int32_t faces[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+            ZxCmEntityColor colors[6];
+            for (int i = 0; i < 6; ++i)
+                colors[i] = ZxCmEntityColor(0xC2000000 | (i % 3 == 0 ? kRed : i % 3 == 1 ? kGreen : kBlue));
+            ZxGiFaceData byFace;
+            byFace.setTrueColors(colors);
+            ZxGiVertexData byVertex;
+            byVertex.setTrueColors(colors);
+            geometry.shell(6, points, 10, faces, nullptr, byCorner ? nullptr : &byFace, byCorner ? &byVertex : nullptr,
+                           nullptr, false);
+        };
+    };
+    view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    add({}, trueColor(0xFFFFFF), shell(5, false));
+    add({}, trueColor(0xFFFFFF), shell(55, true));
+    Entity* const glass = add({}, trueColor(0xFFFFFF), shell(30, false, 60));
+    glass->setTransparency(ZxCmTransparency(0x02000080));
+    draw();
+    const std::vector<uint32_t> drawn = frame();
+    settings.values.renderLevel = 3;
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    keep("own-colours-drawn", drawn);
+    keep("own-colours-traced", words(image));
+    EXPECT_LT(different(drawn, words(image), 60), 250);
     draw();
     EXPECT_EQ(different(drawn, frame(), 0), 0);
 }

@@ -50,10 +50,8 @@ TEST(RenderResources, GoToTheThreadThatOwnsTheContext) {
     const AutoPtr<TextureInstance> instance = new TextureInstance;
     auto& solid = dynamic_cast<SolidEffectInstance&>(*node->EffectInst());
     GsDrawThread::solidEffectSetTexture(solid, instance.Get());
-    instanceSetTextureOnDrawThread(*instance, texture);
     draw.thread().waitForQueueEmpty();
     EXPECT_EQ(solid.Texture(), instance.Get());
-    EXPECT_EQ(instance->TheTexture(), texture.Get());
 }
 
 } // namespace

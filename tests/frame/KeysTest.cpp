@@ -42,11 +42,3 @@ TEST(BucketKey, tellsApartWhatIsDrawnDifferently) {
     AutoPtr<VYR::Graphics::BaseBucketKey> base = new VYR::Graphics::BaseBucketKey;
     EXPECT_FALSE(keys[0]->MatchKey(base.Get()));
 }
-
-TEST(FragmentParameters, matricesAreTransposed) {
-    double matrix[16] = {};
-    matrix[12] = 1, matrix[13] = 2, matrix[14] = 3;
-    float out[16];
-    toFloatMatrixTransposed(matrix, out);
-    EXPECT_EQ(out[3] + 10 * out[7] + 100 * out[11], 321.0f);
-}

@@ -53,22 +53,6 @@ TEST(ImageFiles, keepTheirPixelsAndFade) {
     setImagingServicesPresent(true);
 }
 
-TEST(SharedImages, aKeyColourBecomesTransparent) {
-    const uint32_t pixels[] = {0xFFFF0000, 0xFEFF0000, 0xFF00FF00};
-    const KV_Shared_Image source(3, 1, 2, 1, pixels);
-    const float red[3] = {1, 0, 0};
-    KV_Shared_Image made, other(2, 1, 2);
-    convertImageToSharedImage(made, source, red, 0);
-    EXPECT_EQ(at(made, 0, 0), 0x00FF0000u);
-    EXPECT_EQ(at(made, 1, 0), pixels[1]);
-    EXPECT_EQ(at(made, 2, 0), pixels[2]);
-    EXPECT_EQ(at(source, 0, 0), pixels[0]);
-    convertImageToSharedImage(other, source, red, 1);
-    EXPECT_EQ(at(other, 0, 0), 0u);
-    EXPECT_EQ(std::memcmp(copySharedImagePixels(source).get(), pixels, sizeof pixels), 0);
-    EXPECT_EQ(copySharedImagePixels(KV_Shared_Image(2, 2, 3)), nullptr);
-}
-
 TEST(ImageBuffers, takePixelsInAnyOrder) {
     const auto buffer = allocateImageBuffer(1, 2, false);
     const uint32_t pixels[] = {0xFF000011, 0xFF000022};

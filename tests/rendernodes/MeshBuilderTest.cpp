@@ -177,10 +177,6 @@ TEST_F(MeshBuilder, streamsWithoutFieldsHaveNoBuffer) {
     ASSERT_EQ(builder.streams().size(), 3u);
     EXPECT_FALSE(builder.streams()[1].format);
     EXPECT_EQ(builder.streams()[2].buffer, 1);
-    const uint32_t data[6] = {};
-    EXPECT_TRUE(builder.writeStream(data, 2));
-    EXPECT_FALSE(builder.writeStream(data, 1));
-    EXPECT_FALSE(builder.writeStream(data, 3));
     EXPECT_FALSE(builder.hasBox());
 }
 

@@ -10,6 +10,7 @@
 #include "render/geometry/XPlaneSet.h"
 #include "render/meshes/ItemSides.h"
 #include "render/opengl/GLFormats.h"
+#include "render/opengl/GLImageTiles.h"
 #include "render/opengl/GLShaders.h"
 #include "render/opengl/GLShadowMaps.h"
 
@@ -121,6 +122,7 @@ struct GLDevice::State {
     Matrix4<double> lightView;
     bool shadowed = false;
     GLShadowMaps shadowDepths, shadowMoments;
+    GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
     struct Attached {
         GLuint pages[8] = {}, indices = 0;
@@ -517,6 +519,15 @@ GLTexture* GLDevice::Upload(ASimpleTexture& texture) {
     return texture.mGL.get();
 }
 
+bool GLDevice::UploadTo(GLuint array, int layer, const ASimpleTexture& texture) {
+    const GLFormat format = FindFormat(texture.mFormat);
+    if (!format.storage || texture.mPixels.empty())
+        return false;
+    glTextureSubImage3D(array, 0, 0, 0, layer, texture.mWidth, texture.mHeight, 1, format.channels, format.type,
+                        texture.mPixels.data());
+    return true;
+}
+
 void GLDevice::Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples) {
     GLTexture* texture = target ? Upload(*target) : nullptr;
     if (!texture)
@@ -875,6 +886,20 @@ void GLDevice::BindTexture(int unit, GLuint name) {
         glBindSampler(static_cast<GLuint>(unit), mState->samplers[unit] = 0);
 }
 
+void GLDevice::BindTiles(GLShaders::Values& values) {
+    GLImageTiles& tiles = mState->imageTiles;
+    for (int i = 0; i < values.textureCount; ++i) {
+        ASimpleTexture* tile = values.textures[i] ? values.textures[i]->TheTexture() : nullptr;
+        float4& told = values.extra[GLShaders::kFirstTile + i];
+        told.z = static_cast<float>(tiles.LayerOf(*this, tile));
+        // Both sides in one number.
+        told.w = tile ? static_cast<float>(tile->Width() * 4096 + tile->Height()) : 0;
+        if (tile && FindFormat(tile->Format()).grey)
+            told.w = -told.w;
+    }
+    BindTexture(0, tiles.Texture());
+}
+
 bool GLDevice::BindLights(ADrawContext& context) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
@@ -1191,8 +1216,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         glEnable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes));
     for (; state.planes > planeCount; --state.planes)
         glDisable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes - 1));
-    for (int i = 0; i < values.textureCount; ++i)
-        BindTexture(i, values.textures[i]);
+    if (mEffect->LookKind() == StockEffect::Kind::RasterImage)
+        BindTiles(values);
+    else
+        for (int i = 0; i < values.textureCount; ++i)
+            BindTexture(i, values.textures[i]);
     for (int i = 0; i < GLShaders::kMaxMaterialMaps; ++i)
         if (values.maps[i])
             BindTexture(GLShaders::kMaterialMaps + i, values.maps[i]);

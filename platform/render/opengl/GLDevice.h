@@ -7,6 +7,7 @@
 #include "render/device/AreaLayers.h"
 #include "render/device/DeviceStates.h"
 #include "render/meshes/SimpleMesh.h"
+#include "render/opengl/GLShaders.h"
 
 #include <epoxy/gl.h>
 
@@ -88,6 +89,8 @@ public:
     bool ReadFrame(ASimpleTexture& texture, std::uint32_t* pixels);
     // The device's copy, made or renewed; null on failure.
     GLTexture* Upload(ASimpleTexture& texture);
+    // Into a layer of another one, from its upper left corner.
+    bool UploadTo(GLuint array, int layer, const ASimpleTexture& texture);
 
     // What is drawn next; both null: nothing.
     void Look(StockEffect* effect, EffectInstance* instance) {
@@ -136,6 +139,7 @@ private:
     void BindTexture(int unit, TextureInstance* texture);
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);
+    void BindTiles(GLShaders::Values& values);
     // Answers whether any of them has a shadow map.
     bool BindLights(ADrawContext& context);
     void Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples);

@@ -61,8 +61,8 @@ layout(location = 3) uniform mat4 uPlacement;
 layout(location = 4) uniform vec4 uColour;
 layout(location = 5) uniform vec4 uDepth;
 layout(location = 6) uniform vec4 uPlanes[8];
-layout(location = 14) uniform vec4 uExtra[10];
-layout(location = 24) uniform vec4 uWindow;
+layout(location = 14) uniform vec4 uExtra[13];
+layout(location = 27) uniform vec4 uWindow;
 #if PLANES > 0
 out float gl_ClipDistance[PLANES];
 #endif
@@ -164,9 +164,9 @@ void main() {
 const char* const kFragmentText = R"(
 layout(location = 4) uniform vec4 uColour;
 layout(location = 5) uniform vec4 uDepth;
-layout(location = 14) uniform vec4 uExtra[10];
+layout(location = 14) uniform vec4 uExtra[13];
 #ifdef IMAGE
-layout(binding = 0) uniform sampler2D uTiles[10];
+layout(binding = 0) uniform sampler2DArray uTiles;
 #else
 layout(binding = 0) uniform sampler2D uPicture;
 #endif
@@ -337,7 +337,7 @@ vec3 Normal() {
 #endif
 
 #ifdef PATTERNS
-layout(location = 25) uniform vec4 uPatterns[12];
+layout(location = 28) uniform vec4 uPatterns[12];
 
 // Fine patterns that a pixel holds many of are evenly coloured.
 vec4 Pattern(int map, vec3 place) {
@@ -611,24 +611,23 @@ void main() {
     vec2 tile = max(floor(min(pixel, uExtra[1].xy * uExtra[0].w - 0.5) / uExtra[1].z), 0.0);
     vec2 whole = floor(uExtra[1].xy * uExtra[0].w + 0.5);
     vec2 last = ceil(whole / uExtra[1].z) - 1.0;
-    vec4 texel = vec4(0.0);
-    bool found = false;
-    for (int i = 0; i < 10; ++i) {
-        vec2 index = (i & 1) == 0 ? uExtra[3 + i / 2].xy : uExtra[3 + i / 2].zw;
-        vec2 inside = pixel - uExtra[1].z * index + step(vec2(0.5), index);
-        // With its borders; a texture of half the size covers the same.
-        vec2 size = min(vec2(uExtra[1].z), whole - uExtra[1].z * index) + step(vec2(0.5), index) + step(vec2(0.5), last - index);
-        vec4 read = textureLod(uTiles[i], inside / size, 0.0);
-        if (index == tile) {
-            texel = read;
-            found = true;
-        }
-    }
-    if (!found)
+    // Tiles come row by row.
+    vec4 own = uExtra[3 + int(clamp(dot(tile - uExtra[3].xy, vec2(1.0, uExtra[2].w)), 0.0, 9.0))];
+    if (own.xy != tile)
         discard;
+    vec2 inside = pixel - uExtra[1].z * own.xy + step(vec2(0.5), own.xy);
+    // With its borders; a texture of half the size covers the same.
+    vec2 size = min(vec2(uExtra[1].z), whole - uExtra[1].z * own.xy) + step(vec2(0.5), own.xy) + step(vec2(0.5), last - own.xy);
+    vec2 pixels = vec2(floor(abs(own.w) / 4096.0), mod(abs(own.w), 4096.0));
+    vec2 place = clamp(inside / size * pixels, vec2(0.5), max(pixels - 0.5, 0.5));
+    vec4 texel = own.z < 0.0 ? vec4(0.0) : textureLod(uTiles, vec3(place / vec2(textureSize(uTiles, 0).xy), own.z), 0.0);
+    if (own.w < 0.0)
+        texel = vec4(texel.rrr, 1.0);
     vec3 result = uExtra[1].w != 0.0 ? mix(colour.rgb, texel.rgb, texel.a) : colour.rgb * texel.rgb;
+#ifdef TEXEL_BLEND
     result = Contrast(Bright(result, uExtra[0].x), uExtra[0].y);
     result = mix(result, uExtra[2].rgb, clamp(uExtra[0].z, 0.0, 1.0));
+#endif
 #ifdef TEXEL_ALPHA
     colour.a *= texel.a;
     if (colour.a == 0.0)
@@ -862,8 +861,6 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
     case Kind::RasterImage: {
         values.colour = With(instance.Parameter(0)->AsFloat3(), Number(instance, 1));
         values.flags |= kTextured;
-        for (int i = 0; i < 10; ++i)
-            values.textures[i] = instance.Parameter(2 + i)->AsTexture();
         values.textureCount = 10;
         const float2 size = instance.Parameter(15)->AsFloat2();
         const std::vector<float>& indices = instance.Parameter(14)->AsFloatArray();
@@ -871,11 +868,26 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
                            Number(instance, 13)};
         values.extra[1] = {size.x, size.y, Number(instance, 12), Number(instance, 17)};
         values.extra[2] = context.BackgroundColor();
-        for (std::size_t i = 0; i < 20; ++i)
-            values.extra[3 + i / 4][static_cast<int>(i % 4)] = i < indices.size() ? indices[i] : -1;
-        values.extraCount = 8;
+        // Row by row, the unused ones last.
+        std::array<std::array<float, 3>, 10> tiles;
+        for (std::size_t i = 0; i < tiles.size(); ++i) {
+            const bool isThere = 2 * i + 1 < indices.size() && indices[2 * i] >= 0;
+            tiles[i] = {isThere ? indices[2 * i + 1] : 1e9f, isThere ? indices[2 * i] : -1, static_cast<float>(i)};
+        }
+        std::ranges::sort(tiles);
+        float columns = 0;
+        for (std::size_t i = 0; i < tiles.size(); ++i) {
+            const auto [row, column, number] = tiles[i];
+            values.extra[kFirstTile + i] = {column, row, 0, 0};
+            values.textures[i] = instance.Parameter(2 + static_cast<int>(number))->AsTexture();
+            columns += row == tiles[0][0] ? 1 : 0;
+        }
+        values.extra[2].w = columns;
+        values.extraCount = kMostExtra;
         if (Number(instance, 16) != 0)
             values.flags |= kTexelAlpha;
+        if (values.extra[0].x != 1 || values.extra[0].y != 1 || values.extra[0].z != 0)
+            values.flags |= kAdjusted;
         values.ordered = effect.Ordered();
         break;
     }

@@ -18,6 +18,8 @@ public:
     static constexpr int kShadowDepths = 1, kShadowMoments = 2, // texture units
         kMaterialMaps = 10, kMaxMaterialMaps = 3;
 
+    static constexpr int kFirstTile = 3, kMostExtra = 13; // of raster images: column, row, layer and size of each tile
+
     enum Uniform : int {
         kClip,      // mesh to clip space
         kView,      // mesh to eye space
@@ -27,8 +29,8 @@ public:
         kDepth, // draw-order depth, bias, point size, whether the view is parallel
         kPlanes,
         kExtra = kPlanes + 8,
-        kWindow = kExtra + 10, // size of the viewport
-        kPatterns,             // three of each
+        kWindow = kExtra + kMostExtra, // size of the viewport
+        kPatterns,                     // three of each
         kUniformCount = kPatterns + 12
     };
     enum Flag : std::uint32_t {
@@ -37,6 +39,7 @@ public:
         kTextured = 4,
         kTexelAlpha = 8,
         kTexelBlend = 16,
+        kAdjusted = kTexelBlend, // raster images: in brightness or contrast, or faded
         kNeedsView = 32,
         kVertexOrder = 64, // the draw-order depth of the vertices counts
         kLit = 128,
@@ -54,7 +57,7 @@ public:
         bool ordered = false, smooth = false;
         float pointSize = 1;
         ADevMatrix placement;
-        float4 extra[10];
+        float4 extra[kMostExtra];
         int extraCount = 0;
         TextureInstance* textures[10] = {};
         int textureCount = 0;

@@ -33,19 +33,3 @@ void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxA
     if (curve.isPeriodic() && !points.isEmpty() && !points.last().isEqualTo(points[0]))
         points.append(points[0]);
 }
-
-int32_t arcSampleCount(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc) {
-    constexpr double smallest = 1e-50;
-    constexpr int32_t most = 1500;
-    const Extent extent(arc);
-    const double deviation = draw.deviation(kCurveDeviation, extent.centre());
-    double radius = extent.centre().distanceTo(extent.min);
-    if (radius <= smallest)
-        radius = 2 * smallest;
-    // Half of what a chord with this much sagitta spans.
-    const double angle = std::acos(std::max(-1.0, (radius - deviation) / radius));
-    if (!(std::abs(angle) >= smallest))
-        return most;
-    const double count = std::abs(arc.endAng() - arc.startAng()) / (2 * angle) + 1;
-    return count > most ? most : int32_t(std::max(count, 2.0));
-}

@@ -13,5 +13,3 @@ class ZxGiCommonDraw;
 
 /// Appends; a closed curve ends on its first point.
 void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxArray<ZxGePoint3d>& points);
-/// 2 to 1500.
-int32_t arcSampleCount(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc);

@@ -3,6 +3,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/Viewport.h"
+#include "drawables/primitives/GsLinestrip.h"
 #include "host/ZxDbRasterImage.h"
 #include "host/ZxGeContext.h"
 #include "host/ZxGiImageBGRA32.h"
@@ -25,11 +26,16 @@ bool GsGeometryCollector::image(const ZxGiImageBGRA32& image, const ZxGePoint3d&
     return false;
 }
 
+void GsGeometryCollector::addPicture(const GsPtr<GsRasterImage>& picture) {
+    add(GsPtr<GsGeometry>(picture.get()));
+    add(GsPtr<GsGeometry>(picture->border().get()));
+}
+
 bool GsGeometryCollector::rasterImageEntity(const ZxDbRasterImage* entity) {
     if (!entity)
         return false;
     if (beginPrimitive())
-        add(GsRasterImage::initFromImageEntity(*entity, traits().drawFlags()));
+        addPicture(GsRasterImage::initFromImageEntity(*entity, traits().drawFlags()));
     return true;
 }
 
@@ -46,13 +52,13 @@ bool GsGeometryCollector::rasterImageDc(const ZxGePoint3d& origin, const ZxGeVec
     fill.imageHeight = height;
     ZxGeMatrix3d eyeToModel;
     Viewport(view()).getEyeToModelTransform(eyeToModel);
-    add(GsRasterImage::initFromPixels(fill, entity, pixelToDevice, eyeToModel, traits().drawFlags()));
+    addPicture(GsRasterImage::initFromPixels(fill, entity, pixelToDevice, eyeToModel, traits().drawFlags()));
     return true;
 }
 
 /// An area that shows a picture in place of the entity's colour.
 void GsGeometryCollector::drawImageFill(const QOR::ZxGiImageFill& fill, uint32_t count, const ZxGePoint3d* points) {
-    add(GsRasterImage::initFromImage(fill, {points, count}, traits().drawFlags()));
+    addPicture(GsRasterImage::initFromImage(fill, {points, count}, traits().drawFlags()));
 }
 
 bool GsGeometryCollector::gdiDrawable(ZxGiGdiDrawable* drawable, const ZxGePoint3d& position, const ZxGeVector3d& u,

@@ -68,7 +68,7 @@ GsPtr<GsLinestrip> makeEdges(const Source& faces, const GsFaceLook& look) {
     if (std::ranges::all_of(markers, [&](int64_t marker) { return marker == look.selectionMarker; }))
         return nullptr;
     const GsPtr<GsLinestrip> edges(new GsLinestrip(std::move(lines), look.drawFlags));
-    edges->primitiveFlags = look.primitiveFlags | GsGeometry::kSelectionOnly | GsGeometry::kNamedEdges;
+    edges->primitiveFlags = look.primitiveFlags | GsGeometry::kSelectionOnly | GsGeometry::kOutline;
     edges->selectionMarker = look.selectionMarker;
     edges->selectionFlags = look.selectionFlags;
     edges->selectionWordB = look.selectionWordB;

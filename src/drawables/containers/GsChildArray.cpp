@@ -24,10 +24,23 @@ void GsChildArray::shrink() {
         items.shrink_to_fit();
 }
 
+/// Containers that are used again keep room for a few children.
+static constexpr size_t kKeptRoom = 8;
+
+GsChildArray GsChildArray::take() {
+    GsChildArray taken = std::exchange(*this, {});
+    if (taken.items.capacity() <= kKeptRoom)
+        taken.items.shrink_to_fit();
+    return taken;
+}
+
 void GsChildArray::clear() {
     hasHoles = false;
     GsDrawableList gone;
-    gone.swap(items);
+    gone.swap(items); // what ends may come back here
+    gone.clear();
+    if (items.capacity() == 0 && gone.capacity() <= kKeptRoom)
+        items.swap(gone);
 }
 
 void GsChildArray::draw(GsViewState& view) const {

@@ -22,6 +22,8 @@ public:
     void shrink();
     /// Empties the array before it lets go of the children, so that what they do while they go sees no half-done state.
     void clear();
+    /// Hands everything over to another array, which takes no more room than it needs.
+    GsChildArray take();
 
     void draw(GsViewState& view) const;
     void traverse(GsTraversalRequest& request, uint8_t flags) const;

@@ -92,7 +92,7 @@ void GsStdContainer::removeAllChildren() {
     m_children.clear();
 }
 
-GsChildArray GsStdContainer::takeChildren() { return std::exchange(m_children, {}); }
+GsChildArray GsStdContainer::takeChildren() { return m_children.take(); }
 
 void GsStdContainer::setParameter(uint32_t kind, double value) {
     if (m_parameterKind == 4 && (kind == 1 || kind == 5))

@@ -5,11 +5,6 @@
 
 #include <algorithm>
 
-void setKvConnectivity(KV_Segment_Set& set, int32_t length, const int32_t* words, bool flag) {
-    if (set)
-        set.writable().set_connectivity(length, words, true, flag);
-}
-
 int32_t connectivityMaxSegmentIndex(const KV_Segment_Set& set) {
     int32_t most = -1;
     const std::span<const int32_t> list = set ? set->connectivity() : std::span<const int32_t>();
@@ -25,11 +20,4 @@ int32_t connectivityMaxSegmentIndex(const KV_Segment_Set& set) {
             break;
     }
     return most;
-}
-
-bool hasExtendedMaterialData(const KV_Shader& material) { return material && material->extended; }
-
-GsColorValue colorFromUnitFloats(double red, double green, double blue, double alpha) {
-    const auto byte = [](double part) { return uint8_t(part > 0 ? std::min(part * 255, 255.0) : 0); };
-    return GsColorValue::trueColor(byte(red), byte(green), byte(blue), byte(alpha));
 }

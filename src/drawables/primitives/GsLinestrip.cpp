@@ -16,8 +16,7 @@ GsLinestrip::GsLinestrip(KV_Segment_Set points, uint32_t drawFlags)
 GsLinestrip::~GsLinestrip() = default;
 
 void GsLinestrip::draw(GsViewState& view) {
-    // The edges of faces are whole, whatever the entity's linetype.
-    if (primitiveFlags & kNamedEdges)
+    if (primitiveFlags & kOutline)
         drawInPlace(view);
     else
         drawLine(view);

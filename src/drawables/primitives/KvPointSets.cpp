@@ -15,15 +15,15 @@ template <typename Point>
 void addPoints(GsBounds& box, std::span<const Point> points) {
     if (points.empty())
         return;
-    GsBounds own({points[0].x, points[0].y, points[0].z}, {points[0].x, points[0].y, points[0].z});
+    std::array<double, 3> least{points[0].x, points[0].y, points[0].z}, most = least;
     for (const Point& p : points) {
         const double coordinates[] = {p.x, p.y, p.z};
-        for (int i = 0; i < 3; ++i) {
-            own.min[i] = std::min(own.min[i], coordinates[i]);
-            own.max[i] = std::max(own.max[i], coordinates[i]);
+        for (size_t i = 0; i < 3; ++i) {
+            least[i] = std::min(least[i], coordinates[i]);
+            most[i] = std::max(most[i], coordinates[i]);
         }
     }
-    box.add(own);
+    box.add({{least[0], least[1], least[2]}, {most[0], most[1], most[2]}});
 }
 
 template <typename T, typename Source>

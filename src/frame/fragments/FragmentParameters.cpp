@@ -69,9 +69,3 @@ OutParameter* newOutParameter(AFragment& fragment, const UString* name, int type
     fragment.Outputs()->Add(output.Get());
     return output.Get();
 }
-
-void toFloatMatrixTransposed(const double (&matrix)[16], float (&out)[16]) {
-    for (int i = 0; i < 4; ++i)
-        for (int j = 0; j < 4; ++j)
-            out[4 * i + j] = float(matrix[4 * j + i]);
-}

@@ -33,6 +33,3 @@ VYR::Devices::InParameter* newInParameter(VYR::Devices::AFragment& fragment, con
                                           int type);
 VYR::Devices::OutParameter* newOutParameter(VYR::Devices::AFragment& fragment, const VYR::Objects::UString* name,
                                             int type);
-
-/// The form in which matrix parameters are handed over.
-void toFloatMatrixTransposed(const double (&matrix)[16], float (&out)[16]);

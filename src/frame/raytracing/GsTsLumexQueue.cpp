@@ -58,10 +58,6 @@ void GsTsLumexQueue::finish() {
     m_filled.notify_all();
     m_end.notify_all();
 }
-bool GsTsLumexQueue::isFinished() const {
-    const std::lock_guard lock(m_mutex);
-    return m_finished;
-}
 void GsTsLumexQueue::waitFinished() {
     std::unique_lock lock(m_mutex);
     m_end.wait(lock, [this] { return m_finished; });

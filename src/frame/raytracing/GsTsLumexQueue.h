@@ -89,7 +89,6 @@ public:
     bool isStopRequested() const;
     /// The render writes nothing any more; wakes all who wait.
     void finish();
-    bool isFinished() const;
     void waitFinished();
 
 private:

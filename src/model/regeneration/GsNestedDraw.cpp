@@ -24,7 +24,8 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     if (!drawable || drawnFor.shouldStopDrawing() || !beginPrimitive() || isViewportEntity(drawable))
         return false;
     GsPtr<GsNode> nested = findNodeForDrawable(drawable);
-    if (!nested) {
+    const bool isNew = !nested;
+    if (isNew) {
         nested = GsStdGenericNode::create(*drawable);
         attachNodeToDrawable(nested.get(), drawable);
     }
@@ -34,7 +35,7 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
         return false;
     nested->refreshDrawableId(*drawable);
     nested->addModel(&model());
-    model().addNodeToCache(*nested);
+    model().addNodeToCache(*nested, isNew);
 
     const bool isPart = nested->isKindOf(GsDrawableType::StdGenericNode) && !nested->hasFlag(GsNodeFlag::kHeldById);
     if (isPart)

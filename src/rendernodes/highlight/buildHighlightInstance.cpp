@@ -80,7 +80,7 @@ AutoPtr<VYR::Graphics::StyleGraph> lineGraph(GsAttributeContext& context, const 
     });
 }
 
-Passes passesFor(GsAttributeContext& context, bool flat) {
+Passes passesFor(GsAttributeContext& context, const GsGeometry& geometry) {
     static const std::wstring kSolid;
     using Pass = GsHighlightRenderNode::Pass;
     const auto deviceLine = [&](const GsEffect& effect) {
@@ -93,9 +93,13 @@ Passes passesFor(GsAttributeContext& context, bool flat) {
     };
     constexpr float kBackground = 0;
     const auto solid = [&](const GsRgb& color) { return acquireSolidColorEffect(context, 0, color, 1); };
-    const uint32_t style = context.viewDrawMode();
+    uint32_t style = context.viewDrawMode();
+    const bool flat = isFlat(geometry);
     if (flat || style >= kHalo) // where the pane doesn't bring the colour
         return {{acquireHighlightEffect(context, context.deviceSettingFlag(), flat), nullptr}};
+    const uint32_t type = geometry.drawableType();
+    if ((type == GsDrawableType::Point || type == GsDrawableType::Polypoint) && style != kGlow)
+        style = kThick; // they have no room for dashes
     const bool asDevice = context.usesDeviceColor();
     const GsRgb foreground = unpackRgb(context.drawContext().frameColors().foreground.value);
     const GsEffect own = asDevice ? solid(context.deviceColor()) : nullptr;
@@ -140,7 +144,9 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
                     std::vector<int32_t>& segments) {
     const bool some = markers && !markers->empty();
     if (!some)
-        return !leaf.has(GsInstance::kPassDrawn) && !(geometry.primitiveFlags & GsGeometry::kNamedEdges);
+        // Where edges have names, the faces show them as they should look.
+        return !leaf.has(GsInstance::kPassDrawn) &&
+               (geometry.hasSingleMarker() || !(geometry.primitiveFlags & GsGeometry::kOutline));
     if (!leaf.has(GsInstance::kSubEntityHighlight))
         return false;
     if (geometry.hasSingleMarker())
@@ -175,11 +181,11 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
             segment += (part ? part->firstSegment : 0) + int32_t(own ? own->firstSegment : 0);
     }
     if (frameOptions.simpleHighlight && geometry.drawableType() == GsDrawableType::RasterImage)
-        return; // its frame is enough
+        return; // its border is enough
     std::ranges::sort(segments);
 
     GsAttributeContext context(view);
-    const Passes passes = passesFor(context, isFlat(geometry));
+    const Passes passes = passesFor(context, geometry);
     const GsEffect areas = areaEffectFor(context, isFlat(geometry));
     const uint32_t worldType = worldFor(context.viewDrawMode(), geometry, context.deviceSettingFlag());
     const auto style = uint8_t(view.walk().highlightStyle);

@@ -87,14 +87,6 @@ void GsMeshBuilder::allocateIndices(uint32_t count, bool wide) {
         m_indices = static_cast<uint16_t*>(place);
 }
 
-bool GsMeshBuilder::writeStream(const uint32_t* data, int stream) {
-    if (stream < 0 || stream >= int(m_streams.size()) || m_streams[stream].buffer < 0 || !m_vertexBuffer)
-        return false;
-    m_vertexBuffer->Write(m_streams[stream].buffer, 0, m_vertexBuffer->VertexCount() * m_streams[stream].vertexSize,
-                          data);
-    return true;
-}
-
 void GsMeshBuilder::appendSequence(uint32_t count) {
     if (m_wide) {
         std::iota(m_wideIndices, m_wideIndices + count, 0u);

@@ -25,8 +25,6 @@ public:
 
     void allocateVertices(uint32_t count);
     void allocateIndices(uint32_t count, bool wide);
-    /// Copies a whole stream; refused for a stream without a buffer.
-    bool writeStream(const uint32_t* data, int stream);
 
     void buildEdgeLines(GsEdgeMeshDescriptor& descriptor);
     void buildFaceTriangles(GsFaceMeshDescriptor& descriptor);

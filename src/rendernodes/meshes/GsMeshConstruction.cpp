@@ -122,14 +122,13 @@ private:
 /// What the mesh of faces follows beside what was recorded.
 struct FaceMeshForm {
     bool isFaceted = false; ///< normals of faces win
-    bool hasColors = true;
     bool hasTexture = false;
     GsAttributeContext::ColorChange colorChange;
 
     FaceMeshForm() = default;
     FaceMeshForm(GsAttributeContext& context, EffectInstance* effect)
-        : isFaceted(context.isFaceted()), hasColors(!context.isInteractiveRender()),
-          hasTexture(context.needsTextureCoordinates(effect)), colorChange(context.colorChange()) {}
+        : isFaceted(context.isFaceted()), hasTexture(context.needsTextureCoordinates(effect)),
+          colorChange(context.colorChange()) {}
 };
 
 /// What there is besides the positions, each null when it isn't complete.
@@ -153,7 +152,7 @@ uint32_t setVertexSetChannels(GsTriangleMeshDescriptor& d, const Channels& chann
         else
             ++d.perFaceArrays;
     }
-    if ((channels.vertexColors || channels.faceColors) && form.hasColors) {
+    if (channels.vertexColors || channels.faceColors) {
         format |= kColorWord;
         d.content |= GsMeshDescriptor::kColors;
         d.vertexColors = channels.vertexColors;

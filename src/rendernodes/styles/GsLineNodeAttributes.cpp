@@ -9,10 +9,8 @@
 #include "rendernodes/GsNodeConfiguration.h"
 #include "rendernodes/styles/GsStockEffects.h"
 
-namespace {
-
-void apply(GsNodeBuilderContext& builder, VYR::Graphics::ARenderNode& node, GsAttributeContext& context,
-           uint32_t lineOptions) {
+void applyLineStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::ARenderNode& node,
+                              GsAttributeContext& context, uint32_t lineOptions) {
     if (!node.EffectInst()) // lines with vertex colours have theirs
         node.EffectInst(
             acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset()).Get());
@@ -23,16 +21,4 @@ void apply(GsNodeBuilderContext& builder, VYR::Graphics::ARenderNode& node, GsAt
     applyLineColorAttachments(node, context);
     applyOccludedEdgeColor(node, context);
     setLayerIdAttachment(node, context.layerId());
-}
-
-} // namespace
-
-void applyLineStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::GeometryNode& node,
-                              GsAttributeContext& context, uint32_t lineOptions) {
-    apply(builder, node, context, lineOptions);
-}
-
-void applyCurveStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::ALineNode<double>& node,
-                               GsAttributeContext& context, uint32_t lineOptions) {
-    apply(builder, node, context, lineOptions);
 }

@@ -7,9 +7,6 @@
 class GsAttributeContext;
 struct GsNodeBuilderContext;
 
-// Effect, place, style and attachments of a new line node. Main thread.
-
-void applyLineStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::GeometryNode& node,
+/// Gives a new node for lines its effect, place, style and attachments. Main thread.
+void applyLineStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::ARenderNode& node,
                               GsAttributeContext& context, uint32_t lineOptions);
-void applyCurveStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::ALineNode<double>& node,
-                               GsAttributeContext& context, uint32_t lineOptions);

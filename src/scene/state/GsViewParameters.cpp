@@ -208,10 +208,6 @@ void setStampedBounds(GsStamped<GsBounds>& target, const GsBounds& box) {
     target.set(box, [](const GsBounds& a, const GsBounds& b) { return !boundsDiffer(a, b); });
 }
 
-KV_Matrix adjointMatrixOf(const KV_Matrix& matrix) {
-    return matrix ? matrix->validate_adjoint() : KV_Matrix::allocate(1);
-}
-
 KV_Camera makeLegacyCamera(const GsViewCamera& camera) {
     const auto point = [](const ZxGePoint3d& p) { return KV_Point_D{p.x, p.y, p.z}; };
     const ZxGeVector3d& up = camera.upVector;

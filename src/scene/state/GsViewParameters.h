@@ -94,7 +94,5 @@ private:
 /// Whether two boxes differ by more than the host's tolerance.
 bool boundsDiffer(const GsBounds& a, const GsBounds& b);
 void setStampedBounds(GsStamped<GsBounds>& target, const GsBounds& box);
-/// The adjoint that transforms directions, made on first use and kept with the matrix; identity for an empty handle.
-KV_Matrix adjointMatrixOf(const KV_Matrix& matrix);
 /// The camera as the older library's 2D content wants it.
 KV_Camera makeLegacyCamera(const GsViewCamera& camera);

@@ -4,6 +4,7 @@
 #include "scene/GsViewInvalidation.h"
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <mutex>
 #include <vector>
@@ -80,12 +81,13 @@ struct GsViewWalk {
     /// Says when content has to be cut anew; 0 while nothing is cut.
     uint64_t clipSignature() const;
 
-    /// What regenerations report to the walk that waits for them; guarded by the mutex.
+    /// What regenerations report to the walk that waits for them; guarded by the mutex, beside
+    /// the number, which changes with every entity.
     struct Regeneration {
         std::mutex mutex;
         bool worldPass = false;
         bool viewportPass = false;
-        int32_t nested = 0;
+        std::atomic<int32_t> nested{0};
     };
     Regeneration regeneration;
     /// Queued last in this draw.
