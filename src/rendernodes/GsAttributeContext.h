@@ -44,6 +44,9 @@ public:
     /// Styles change the colours that faces and vertices have of their own like that of the entity: all show the face
     /// colour, or each is changed for itself.
     bool facesShareColor() const;
+    /// Whether an edge shows a colour that it has of its own. One that only follows the layer or the block gives way to
+    /// a style that has a colour for edges.
+    bool showsOwnEdgeColor(const GsColorValue& color) const;
     struct ColorChange {
         uint32_t mode = 0; ///< tinted or desaturated, else 0
         GsRgb tint = {};
@@ -66,7 +69,10 @@ public:
     bool facesTakeBackgroundColor() const { return style().prop2Mode == 2 && m_areas == kFaces; }
 
     bool colorIsUnset() const { return isEdgePrimitive() ? edgeColorIsUnset() : entityColorIsUnset(); }
-    bool edgeColorIsUnset() const { return style().prop15SecondColor.kind == GsColorValue::kNone; }
+    /// The style's colour of edges counts only where it is switched on.
+    bool edgeColorIsUnset() const {
+        return !style().prop14Bit8On || style().prop15SecondColor.kind == GsColorValue::kNone;
+    }
     bool entityColorIsUnset() const { return common().color.value.kind == GsColorValue::kNone; }
     GsRgb backgroundColor() const;
 

@@ -125,6 +125,18 @@ TEST_P(Lines, dotsAreAsWideAsTheLine) {
     EXPECT_GT(count(40, 18, 50, 22), 9);
 }
 
+TEST_P(Lines, dotsStayDotsAtEveryZoom) {
+    add({{{10.5, 50.5}}, {{89.5, 50.5}}}, db.addLinetype(L"DOTS", {0, -10})->objectId(), false);
+    draw();
+    const auto dotsAt = [&](double zoom) {
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize / zoom, kSize / zoom, ZxGsView::kParallel);
+        draw();
+        return count(0, 45, 99, 55);
+    };
+    EXPECT_NEAR(dotsAt(0.25), 8, 1);
+    EXPECT_LE(dotsAt(10), 2);
+}
+
 TEST_P(Lines, linetypesThatAreEditedShowTheirNewDashes) {
     add({{{10.5, 10.5}}, {{90.5, 10.5}}}, dashed->objectId(), false);
     draw();
