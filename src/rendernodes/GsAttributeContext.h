@@ -69,7 +69,10 @@ public:
     bool facesTakeBackgroundColor() const { return style().prop2Mode == 2 && m_areas == kFaces; }
 
     bool colorIsUnset() const { return isEdgePrimitive() ? edgeColorIsUnset() : entityColorIsUnset(); }
-    bool edgeColorIsUnset() const { return style().prop15SecondColor.kind == GsColorValue::kNone; }
+    /// The style's colour of edges counts only where it is switched on.
+    bool edgeColorIsUnset() const {
+        return !style().prop14Bit8On || style().prop15SecondColor.kind == GsColorValue::kNone;
+    }
     bool entityColorIsUnset() const { return common().color.value.kind == GsColorValue::kNone; }
     GsRgb backgroundColor() const;
 
