@@ -149,7 +149,8 @@ public:
     virtual double deviation(ZxGiCommonDraw*, uint32_t kind, const ZxGePoint3d&, double range[2]) = 0;
     virtual bool runMainThreadRequests(uint32_t milliseconds) = 0;
     virtual void versionInfo(uint32_t* major, uint32_t* minor) = 0;
-    /// Boxes of four points, may be null.
+    /// Boxes of four points, may be null. So may the advances; they need one place more than there are characters, into
+    /// which TrueType fonts write the size of their em square.
     virtual void textExtents(const wchar_t* text, const wchar_t* fontName, uint8_t trueType, const ZxGsTextStyleRecord&,
                              double widthFactor, int32_t mode, int32_t count, ZxGePoint3d* boxA, ZxGePoint3d* boxB,
                              double* advances) = 0;

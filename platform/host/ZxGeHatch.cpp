@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <compare>
 #include <numeric>
+#include <utility>
 
 ZxGeHatch::ZxGeHatch(const ZxGePoint2d& origin, const ZxGeVector2d& direction, double spacing)
     : m_origin(origin), m_direction(direction), m_spacing(spacing) {}
@@ -67,12 +69,8 @@ bool ZxGeHatch::getIndexRange(int& first, int& last) {
 }
 
 void ZxGeHatch::getNextLine(int& index, ZxArray<ZxGePoint2d>& points, ZxArray<int>& codes, ZxArray<int>& curves) {
-    struct Hit {
-        double along;
-        ZxGePoint2d point;
-        int code, curve;
-    };
-    std::vector<Hit> hits;
+    std::vector<Hit>& hits = m_hits;
+    hits.clear();
     ++index;
     const double line = index * m_spacing;
     const ZxGeVector2d right(m_direction.y, -m_direction.x);
@@ -89,7 +87,7 @@ void ZxGeHatch::getNextLine(int& index, ZxArray<ZxGePoint2d>& points, ZxArray<in
         const Boundary& boundary = m_boundaries[size_t(present)];
         const auto add = [&](double param, int code) {
             const ZxGePoint2d point = boundary.curve->evaluate(param);
-            hits.push_back({m_direction.dotProduct(point - m_origin), point, code, boundary.index});
+            hits.push_back({m_direction.dotProduct(point - m_origin), boundary.index, int(hits.size()), code, point});
         };
         const std::vector<Node>& nodes = boundary.nodes;
         // Left of the line -1, on it 0, right of it 1.
@@ -141,7 +139,10 @@ void ZxGeHatch::getNextLine(int& index, ZxArray<ZxGePoint2d>& points, ZxArray<in
             add(nodes.back().param, side(*before) > 0 ? kEndOnLineRight : kEndOnLineLeft);
     }
 
-    std::ranges::stable_sort(hits, {}, [](const Hit& hit) { return std::pair(hit.along, hit.curve); });
+    std::ranges::sort(hits, [](const Hit& a, const Hit& b) {
+        const std::weak_ordering order = std::weak_order(a.along, b.along); // also of places that are no numbers
+        return order != 0 ? order < 0 : std::pair(a.curve, a.number) < std::pair(b.curve, b.number);
+    });
     points.clear();
     codes.clear();
     curves.clear();

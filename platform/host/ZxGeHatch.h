@@ -36,6 +36,12 @@ private:
     struct Node {
         double param, height;
     };
+    struct Hit {
+        double along;
+        int curve, number; ///< of those of the line, in the order found
+        int code;
+        ZxGePoint2d point;
+    };
     struct Boundary {
         const ZxGeCurve2d* curve;
         int index;
@@ -53,4 +59,5 @@ private:
     size_t m_met = 0;         ///< how many of those the last line has met or passed
     double m_lastLine = 0;
     std::vector<int> m_present; ///< boundaries that the last line has met and not passed
+    std::vector<Hit> m_hits;    ///< where the last line meets them
 };

@@ -20,6 +20,7 @@
 #include "model/attributes/GsVisualStyleNode.h"
 #include "model/highlight/GsHighlightDrawable.h"
 #include "model/highlight/GsStdHighlightNode.h"
+#include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "render/geometry/ALocale.h"
 #include "rendernodes/GsNodeBuilderContext.h"
@@ -528,6 +529,11 @@ void GsModel::redrawInOtherModels(const GsNode& node) const {
 }
 
 void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {
+    // An entity that wants everything drawn anew whenever it draws would never let the update under way end.
+    if (const GsMainThread* thread = GsGlobals::get().mainThread; thread && thread->isRecording()) {
+        GsBusyScope::afterwards([held = GsPtr<GsModel>(this), hint, flag] { held->invalidateImpl(hint, flag); });
+        return;
+    }
     if (hint == kHintAll) {
         m_fullRegenerationPending = true;
     } else if (hint == kHintAllOrNone) {

@@ -152,6 +152,11 @@ bool GsAttributeContext::facesShareColor() const {
            facesTakeBackgroundColor() || (m_material && m_material->hasOwnColor(GsMaterial::kDiffuse));
 }
 
+bool GsAttributeContext::showsOwnEdgeColor(const GsColorValue& color) const {
+    return color.kind != GsColorValue::kNone && !plotStyleOverridesColor() && !style().prop51Set &&
+           (color.kind >= GsColorValue::kIndexed || !style().prop14Bit8On);
+}
+
 GsAttributeContext::ColorChange GsAttributeContext::colorChange() const {
     ColorChange change;
     if (const uint32_t mode = style().prop2Mode; mode == GsColorMix::kTint || mode == GsColorMix::kDesaturate)

@@ -226,7 +226,7 @@ void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
         instance.setRenderNode(createTristripNode(builder, context, *this).Get(), faceDependencies(context));
     instance.dependencyMask =
         (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
-    if (tristripFlags & kFollowingColors)
+    if (tristripFlags & (kFollowingColors | kEdgeLooks))
         instance.dependencyMask |= GsTraitsStack::kPartColors;
 }
 

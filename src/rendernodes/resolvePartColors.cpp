@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -29,6 +30,17 @@ void fadeColors(std::span<KV_RGB32> colors, float factor, const std::array<float
 } // namespace
 
 void GsTristrip::resolveColors(GsViewState& view) {
+    bool edgesChange = false;
+    if (!m_edgeLooks.empty()) {
+        const GsAttributeContext context(view);
+        for (EdgeLook& look : m_edgeLooks) {
+            const uint32_t color =
+                context.showsOwnEdgeColor(look.color) ? resolveColor(view, look.color) | 0xFF000000 : 0;
+            edgesChange |= std::exchange(look.resolved, color) != color;
+        }
+    }
+    if (edgesChange)
+        m_meshes.releaseAll();
     if (!m_points || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
         return;
     const GsAttributeContext context(view);

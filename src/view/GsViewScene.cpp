@@ -9,6 +9,7 @@
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGePlane.h"
 #include "model/GsModel.h"
+#include "model/GsStdNode.h"
 #include "model/GsViewBounds.h"
 #include "model/attributes/GsVisualStyleNode.h"
 #include "model/regeneration/GsRegenPacket.h"
@@ -169,6 +170,29 @@ void GsView::refreshViewingTolerance() {
     mainModel()->invalidateImpl(ZxGsModel::kHintTolerance, false);
 }
 
+namespace {
+/// What lies above a change that is drawn alone stays as it is meanwhile, whatever the host invalidates.
+class HeldPath {
+public:
+    explicit HeldPath(const GsNodeInstance* instance) {
+        for (; instance; instance = instance->parent())
+            if (GsNode* node = instance->node();
+                node && node->isKindOf(GsDrawableType::StdNode) && !node->hasFlag2(GsNodeFlag2::kDrawing)) {
+                node->setFlag2(GsNodeFlag2::kDrawing);
+                m_nodes.emplace_back(static_cast<GsStdNode*>(node));
+            }
+    }
+    ~HeldPath() {
+        for (const GsPtr<GsStdNode>& node : m_nodes)
+            node->endDrawing();
+    }
+    HeldPath(const HeldPath&) = delete;
+
+private:
+    std::vector<GsPtr<GsStdNode>> m_nodes;
+};
+} // namespace
+
 bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
     GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
     const std::vector<GsPtr<GsChangeRecord>> changes = type.changes;
@@ -211,7 +235,10 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
             m_walk.mode |= GsViewWalk::kMainRoot;
         m_walk.mainWalkRunning = m_walk.walkingMainRoot;
         m_recordCameraDependent = m_walk.walkingMainRoot;
-        m_renderer->traverse([&](GsView& view) { node->drawPath(view, *change); });
+        {
+            const HeldPath above(parent);
+            m_renderer->traverse([&](GsView& view) { node->drawPath(view, *change); });
+        }
         m_recordCameraDependent = false;
         m_pendingCameraDependent.reset();
         m_walk.mainWalkRunning = false;

@@ -267,4 +267,30 @@ TEST_P(DebugCommandTest, ReflectionsAreSetByName) {
     EXPECT_EQ(run({L"Reflections", L"Color", L"1 1 1"}), L"");
     EXPECT_TRUE(run({L"Reflections", L"SHow"}).ends_with(L"Range=0 1\n\n"));
 }
+TEST_P(DebugCommandTest, AnyWordsInAnyNumberAreAnswered) {
+    const std::wstring endless(100000, L'9');
+    const wchar_t* const odd[] = {L"",      L" ",         L"-1",        L"1e999",        L"%s%n%ls",
+                                  L"\n\t;", L"../x/../y", L"999999999", endless.c_str(), nullptr};
+    // All but the one that takes as much of the device's memory as it is told to.
+    for (const wchar_t* command :
+         {L"AA", L"Counters", L"Device", L"DRawOrder", L"GrabImage", L"HUD", L"MSAA", L"Reflections", L"Scenegraph",
+          L"TextHint", L"Trace", L"VPort", L"Vyr", L"eXportVYR", L"Mem"}) {
+        SCOPED_TRACE(command);
+        run({command});
+        for (const wchar_t* word : odd) {
+            run({command, word}, 1);
+            run({command, word, word, nullptr});
+            run({command, L"All", word});
+            run({command, L"Color", word});
+            run({command, L"ENABLE", word});
+        }
+        draw();
+        const bool namesFiles = command[0] == L'e' || command == std::wstring(L"Mem");
+        EXPECT_EQ(std::filesystem::is_empty(folder), !namesFiles);
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directories(folder);
+        std::filesystem::current_path(folder);
+    }
+    EXPECT_EQ(pixel(40, 40), kRed);
+}
 } // namespace

@@ -3,6 +3,7 @@
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiGradientFill.h"
 #include "host/ZxGiTextStyle.h"
@@ -375,6 +376,41 @@ TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
     for (int y = 60; y < 85; ++y)
         EXPECT_GT(red(pixel(60, y)), 100) << y;
     EXPECT_GT(count(kGreen), 20) << "a wide line";
+}
+
+// An edge that the host hides stays out; by the layer's colour means nothing where the style has one for all.
+TEST_P(Looks, edgesHaveColoursOfTheirOwn) {
+    Entity* entity = add({}, trueColor(kRed), [](ZxGiSubEntityTraits&, auto& geometry) {
+        const ZxGePoint3d corners[] = {{20, 20, 0}, {80, 20, 0}, {80, 80, 0}, {20, 80, 0}};
+        const int32_t faces[] = {4, 0, 1, 2, 3};
+        const int16_t colors[] = {3, 5, 256, 3};
+        const uint8_t visibility[] = {1, 1, 1, 0};
+        ZxGiEdgeData edges;
+        edges.setColors(colors);
+        edges.setVisibility(visibility);
+        geometry.shell(4, corners, 5, faces, &edges, nullptr, nullptr, nullptr, false);
+    });
+    ZxGiVisualStyle style(2);
+    style.setTrait(7, 2);
+    const auto sides = [&] {
+        draw();
+        const auto near = [&](int x, int y) {
+            for (int i = -1; i <= 1; ++i)
+                if (const uint32_t color = x == 50 ? pixel(x, y + i) : pixel(x + i, y);
+                    color != kRed && color != kBackground)
+                    return color;
+            return kRed;
+        };
+        return std::vector<uint32_t>{near(50, 20), near(80, 50), near(50, 80), near(20, 50)};
+    };
+    view->setVisualStyle(style);
+    EXPECT_EQ(sides(), (std::vector<uint32_t>{kGreen, kBlue, 0xFFFFFF, kRed}));
+    style.setTrait(14, 8);
+    style.setTrait(15, ZxCmColor(255, 0, 255));
+    view->setVisualStyle(style);
+    EXPECT_EQ(sides(), (std::vector<uint32_t>{kGreen, kBlue, 0xFF00FF, kRed}));
+    entity->changed();
+    EXPECT_EQ(sides(), (std::vector<uint32_t>{kGreen, kBlue, 0xFF00FF, kRed}));
 }
 
 TEST_P(Looks, spheresHaveNoOutlinesOnTheirPoles) {

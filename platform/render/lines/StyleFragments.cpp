@@ -104,6 +104,13 @@ private:
     Matrix4<double> mToPixels, mBack;
 };
 
+/// That of the pen, unless the lines are edges with a colour of their own: those are only as transparent as the pen.
+std::uint32_t ColorOf(const LineBufferWrapper& line, const LineStroke& pen) {
+    const auto* mesh = line.RenderItem() ? dynamic_cast<SimpleMesh*>(line.RenderItem()->RenderGeometry()) : nullptr;
+    const EdgeTriangles* edges = mesh ? EdgeTriangles::Of(*mesh) : nullptr;
+    return edges && edges->Color() ? (pen.LineColor() & 0xFF000000) | (edges->Color() & 0xFFFFFF) : pen.LineColor();
+}
+
 class GetEdgeFragment : public LibraryStyle<GetEdgeFragment> {
 public:
     static constexpr const wchar_t* kName = L"GetEdgeFragment";
@@ -140,31 +147,32 @@ public:
             if (const SharedMatrix* own = item->WorldMatrix())
                 toClip = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * toClip;
         }
-        MeshMaker maker;
-        std::vector<std::uint32_t> triangles;
-        maker.Points = edges->Extract(
-            {Flag(theFeatures), Flag(theHanging), Flag(theContours), Input(theCrease)->AsFloat()}, toClip, triangles);
-        if (const double bias = Flag(theContours) ? Input(theContourBias)->AsFloat() : 0; bias != 0) {
-            const double3 back = PixelSpace(context, item->WorldMatrix()).Step(0, 0, -bias);
+        const double bias = Flag(theContours) ? Input(theContourBias)->AsFloat() : 0;
+        const double3 back = bias != 0 ? PixelSpace(context, item->WorldMatrix()).Step(0, 0, -bias) : double3();
+        AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
+        const MeshEdges::Wanted wanted{Flag(theFeatures), Flag(theHanging), Flag(theContours),
+                                       Input(theCrease)->AsFloat()};
+        for (auto& [color, lines] : edges->Extract(wanted, toClip)) {
+            MeshMaker maker;
+            maker.Points = std::move(lines.Ends);
             for (double3& point : maker.Points)
                 point = point + back;
+            AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
+            if (!mesh)
+                continue;
+            EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color);
+            AutoPtr<IRenderGeom> left = mesh.Get();
+            for (auto cut = cuts.rbegin(); cut != cuts.rend() && left; ++cut)
+                left = (*cut)->Clip->Cut(left.Get(), (*cut)->World, device);
+            if (!left)
+                continue;
+            AutoPtr<Devices::RenderItem> line = new Devices::RenderItem(*item);
+            line->RenderGeometry(left.Get());
+            // Lines aren't lit: they take the colour from outside.
+            if (!dynamic_cast<SolidEffectInstance*>(item->EffectInst()))
+                line->EffectInst(Sys::StyleEngine()->ColoredEffect(item->EffectInst(), 0).Get());
+            out.Add(line.Get());
         }
-        AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
-        AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
-        if (!mesh)
-            return true;
-        EdgeTriangles::Attach(*mesh, std::move(triangles));
-        AutoPtr<IRenderGeom> left = mesh.Get();
-        for (auto cut = cuts.rbegin(); cut != cuts.rend() && left; ++cut)
-            left = (*cut)->Clip->Cut(left.Get(), (*cut)->World, device);
-        if (!left)
-            return true;
-        AutoPtr<Devices::RenderItem> line = new Devices::RenderItem(*item);
-        line->RenderGeometry(left.Get());
-        // Lines aren't lit: they take the colour from outside.
-        if (!dynamic_cast<SolidEffectInstance*>(item->EffectInst()))
-            line->EffectInst(Sys::StyleEngine()->ColoredEffect(item->EffectInst(), 0).Get());
-        out.Add(line.Get());
         return true;
     }
 };
@@ -268,7 +276,8 @@ private:
                 // A dot is a pixel long.
                 const std::size_t i = Segment(at);
                 const double3 way = (*mPoints)[i + 1] - (*mPoints)[i];
-                const double pixels = mSpace.Length(way);
+                const StyleEngine& engine = *Sys::StyleEngine();
+                const double pixels = mSpace.Length(way) * (engine.PixelSize() / engine.DotSize());
                 mOut->LineTo(Place(std::min(length, at + (pixels > 0 ? Measure(way) / pixels : 0)), points[0].y));
             }
             return;
@@ -315,6 +324,10 @@ public:
         const auto* style = this->template Object<LineStyle>(F::Pattern());
         return style && style->IsScreen();
     }
+    bool HasDots() const override {
+        const auto* style = this->template Object<LineStyle>(F::Pattern());
+        return style && std::ranges::any_of(style->Marks(), [](const auto& mark) { return mark.Points.size() == 1; });
+    }
     bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
         const auto* style = this->template Object<LineStyle>(F::Pattern());
         auto* stroke = this->template Object<LineStroke>(StyleParameters::LineStroke);
@@ -331,7 +344,7 @@ public:
                                          : nullptr;
         AutoPtr<EffectInstance> effect = line->EffectInst();
         if (stroke && stroke->LineColor() && this->Flag(StyleParameters::GetEffectInstFromStroke))
-            effect = Sys::StyleEngine()->ColoredEffect(effect.Get(), stroke->LineColor());
+            effect = Sys::StyleEngine()->ColoredEffect(effect.Get(), ColorOf(*line, *stroke));
         AutoPtr<LineBufferWrapper> made =
             new LineBufferWrapper(dashes ? dashes.Get() : line->Lines(), stroke ? stroke : line->Stroke(), effect.Get(),
                                   line->WorldMatrix(), line->RenderItem());
@@ -370,7 +383,7 @@ public:
                 line->Stroke(stroke);
                 if (stroke->LineColor() && Flag(StyleParameters::GetEffectInstFromStroke)) {
                     AutoPtr<EffectInstance> effect =
-                        Sys::StyleEngine()->ColoredEffect(line->EffectInst(), stroke->LineColor());
+                        Sys::StyleEngine()->ColoredEffect(line->EffectInst(), ColorOf(*line, *stroke));
                     const bool plain = line->IsPlain();
                     line = new LineBufferWrapper(line->Lines(), stroke, effect.Get(), line->WorldMatrix(),
                                                  line->RenderItem());

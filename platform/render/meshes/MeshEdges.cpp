@@ -89,6 +89,9 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
     for (std::uint32_t v = 0; v < reader.VertexCount(); ++v)
         places[v] = known.Find(reader.Position(v));
     std::unordered_map<std::uint64_t, std::uint32_t> found;
+    const auto pairOf = [](std::uint32_t a, std::uint32_t b) {
+        return std::uint64_t(std::min(a, b)) << 32 | std::max(a, b);
+    };
     reader.Triangles(
         mesh->PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
             const std::uint32_t corners[3] = {places[a], places[b], places[c]};
@@ -104,8 +107,8 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
                                      Length(normal) > 2 * near * longest ? face : kNone});
             for (int i = 0; i < 3; ++i) {
                 const std::uint32_t from = corners[i], to = corners[(i + 1) % 3];
-                const std::uint64_t pair = std::uint64_t(std::min(from, to)) << 32 | std::max(from, to);
-                const auto [edge, fresh] = found.try_emplace(pair, static_cast<std::uint32_t>(edges->mEdges.size()));
+                const auto [edge, fresh] =
+                    found.try_emplace(pairOf(from, to), static_cast<std::uint32_t>(edges->mEdges.size()));
                 if (fresh)
                     edges->mEdges.push_back({from, to, face, kNone});
                 else if (edges->mEdges[edge->second].Second == kNone)
@@ -113,6 +116,14 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
             }
             return true;
         });
+    if (const std::vector<EdgeLooks::Look>* looks = EdgeLooks::Of(*mesh))
+        for (const EdgeLooks::Look& look : *looks) {
+            const std::uint32_t from = known.Find(look.From), to = known.Find(look.To);
+            if (const auto edge = found.find(pairOf(from, to)); edge != found.end()) {
+                edges->mEdges[edge->second].Color = look.Color;
+                edges->mEdges[edge->second].Hidden = look.Hidden;
+            }
+        }
     edges->JoinFlatFaces();
     mesh->SetRefCountedAttachment(key, edges.Get());
     return edges.Get();
@@ -142,8 +153,8 @@ void MeshEdges::JoinFlatFaces() {
             mFaces[i].Like = i;
 }
 
-std::vector<double3> MeshEdges::Extract(const Wanted& wanted, const Matrix4<double>& toClip,
-                                        std::vector<std::uint32_t>& triangles) const {
+std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wanted,
+                                                             const Matrix4<double>& toClip) const {
     // The sign tells which side of a face the eye sees, in parallel and central views alike.
     std::vector<signed char> sides;
     if (wanted.Contours) {
@@ -158,25 +169,38 @@ std::vector<double3> MeshEdges::Extract(const Wanted& wanted, const Matrix4<doub
         }
     }
     const float limit = std::cos(std::max(0.0f, wanted.CreaseAngle) * std::numbers::pi_v<float> / 180);
-    std::vector<double3> ends;
+    std::map<std::uint32_t, Lines> found;
     for (const Edge& edge : mEdges) {
         const std::uint32_t first = mFaces[edge.First].Like;
         const std::uint32_t second = edge.Second == kNone ? kNone : mFaces[edge.Second].Like;
         bool take;
         if (edge.Second == kNone) {
-            take = wanted.Borders || wanted.Contours;
+            take = (wanted.Borders && !edge.Hidden) || wanted.Contours;
         } else {
             // Without an angle every edge that isn't within a plane counts.
             const float together = Dot(mFaces[first].Normal, mFaces[second].Normal);
-            take = wanted.Features && together < (wanted.CreaseAngle >= 0 ? limit - 1e-6f : 0.9999f);
+            take = wanted.Features && !edge.Hidden && together < (wanted.CreaseAngle >= 0 ? limit - 1e-6f : 0.9999f);
             take = take || (wanted.Contours && sides[first] != sides[second]);
         }
         if (!take)
             continue;
-        ends.insert(ends.end(), {double3(mPlaces[edge.A]), double3(mPlaces[edge.B])});
-        triangles.push_back(mFaces[edge.First].Number);
+        Lines& lines = found[wanted.Contours ? 0 : edge.Color];
+        lines.Ends.insert(lines.Ends.end(), {double3(mPlaces[edge.A]), double3(mPlaces[edge.B])});
+        lines.Triangles.push_back(mFaces[edge.First].Number);
     }
-    return ends;
+    return found;
+}
+
+static const UString* const theLooks = Intern(L"EdgeLooks");
+
+const std::vector<EdgeLooks::Look>* EdgeLooks::Of(const SimpleMesh& mesh) {
+    const auto* own = static_cast<const EdgeLooks*>(mesh.RefCountedAttachment(theLooks));
+    return own ? &own->mLooks : nullptr;
+}
+void EdgeLooks::Attach(SimpleMesh& mesh, std::vector<Look> looks) {
+    const AutoPtr<EdgeLooks> own = new EdgeLooks;
+    own->mLooks = std::move(looks);
+    mesh.SetRefCountedAttachment(theLooks, own.Get());
 }
 
 static const UString* const theTriangles = Intern(L"EdgeTriangles");
@@ -184,9 +208,10 @@ static const UString* const theTriangles = Intern(L"EdgeTriangles");
 EdgeTriangles* EdgeTriangles::Of(const SimpleMesh& lines) {
     return static_cast<EdgeTriangles*>(lines.RefCountedAttachment(theTriangles));
 }
-void EdgeTriangles::Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles) {
+void EdgeTriangles::Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles, std::uint32_t color) {
     const AutoPtr<EdgeTriangles> own = new EdgeTriangles;
     own->mTriangles = std::move(triangles);
+    own->mColor = color;
     lines.SetRefCountedAttachment(theTriangles, own.Get());
 }
 void EdgeTriangles::Share(const SimpleMesh& lines, SimpleMesh& pieces) {

@@ -1,6 +1,7 @@
 // Edges of a triangle mesh with the faces on both sides, found once a mesh and kept with it. Draw thread.
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "render/geometry/Matrix4.h"
@@ -16,6 +17,8 @@ public:
     struct Edge {
         std::uint32_t A, B;                          ///< places
         std::uint32_t First = kNone, Second = kNone; ///< faces
+        std::uint32_t Color = 0;                     ///< see EdgeLooks
+        bool Hidden = false;
     };
     struct Face {
         std::uint32_t Number; ///< of the triangle in its mesh
@@ -31,10 +34,13 @@ public:
 
     /// Those of the mesh, or null when it has no faces to read.
     static MeshEdges* Of(IRenderGeom*);
-    /// Ends of the wanted edges, two points each, and the triangle that each edge belongs to. Contours are those for
-    /// the view that the matrix (mesh to clip) gives.
-    std::vector<double3> Extract(const Wanted&, const Matrix4<double>& toClip,
-                                 std::vector<std::uint32_t>& triangles) const;
+    struct Lines {
+        std::vector<double3> Ends;            ///< two points each
+        std::vector<std::uint32_t> Triangles; ///< that each edge belongs to
+    };
+    /// The wanted edges by their own colour; 0: without one, as contours are. Those are for the view that the matrix
+    /// (mesh to clip) gives.
+    std::map<std::uint32_t, Lines> Extract(const Wanted&, const Matrix4<double>& toClip) const;
 
 private:
     void JoinFlatFaces();
@@ -44,19 +50,37 @@ private:
     std::vector<Edge> mEdges;
 };
 
-/// Kept with lines that are edges of a mesh: the triangle of each, so that picks name the face.
+/// What single edges of a mesh look like. Given to the mesh before it is drawn.
+class EdgeLooks : public ARefCounted {
+public:
+    struct Look {
+        float3 From, To;
+        std::uint32_t Color = 0; ///< 0xFFRRGGBB, or 0 for that of all edges
+        bool Hidden = false;     ///< though it may still be part of an outline
+    };
+    static const std::vector<Look>* Of(const SimpleMesh& mesh);
+    static void Attach(SimpleMesh& mesh, std::vector<Look> looks);
+
+private:
+    std::vector<Look> mLooks;
+};
+
+/// Kept with lines that are edges of a mesh: the triangle of each, so that picks name the face, and their own colour.
 class EdgeTriangles : public ARefCounted {
 public:
     static EdgeTriangles* Of(const SimpleMesh& lines);
-    static void Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles);
+    static void Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles, std::uint32_t color);
     /// Pieces of lines keep them.
     static void Share(const SimpleMesh& lines, SimpleMesh& pieces);
     std::uint32_t At(std::uint32_t line) const {
         return line < mTriangles.size() ? mTriangles[line] : MeshEdges::kNone;
     }
+    /// Of all the lines; 0: they have none.
+    std::uint32_t Color() const { return mColor; }
 
 private:
     std::vector<std::uint32_t> mTriangles;
+    std::uint32_t mColor = 0;
 };
 
 } // namespace VYR::Graphics

@@ -47,6 +47,8 @@ ZxGiVertexData copyOf(const ZxGiVertexData& data, size_t count, GsHeldArrays& ar
 
 ZxGiEdgeData copyOf(const ZxGiEdgeData& data, size_t count, GsHeldArrays& arrays) {
     ZxGiEdgeData copy;
+    copy.setColors(arrays.hold(data.colors(), count));
+    copy.setTrueColors(arrays.hold(data.trueColors(), count));
     copy.setSelectionMarkers(arrays.hold(data.selectionMarkers(), count));
     copy.setVisibility(arrays.hold(data.visibility(), count));
     return copy;

@@ -1,12 +1,12 @@
 #include "capture/shells/makeNamedEdges.h"
 
+#include "capture/shells/forEachEdge.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGiEdgeData.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <unordered_map>
 
 namespace {
@@ -14,18 +14,11 @@ namespace {
 /// Writes edges one after the other; those that meet make one line.
 class EdgeLines {
 public:
-    explicit EdgeLines(const ZxGiEdgeData* edges)
-        : m_visibility(edges ? edges->visibility() : nullptr), m_markers(edges ? edges->selectionMarkers() : nullptr) {}
-
-    void add(int32_t from, int32_t to) {
-        const int32_t edge = m_edge++;
-        if ((m_visibility && m_visibility[edge] == 0) || isKnown(from, to, edge))
-            return;
-        if (m_lines.empty() || m_lines[m_lines.size() - 2] != ~from)
-            m_lines.push_back(from);
-        else
-            m_lines[m_lines.size() - 2] = from;
-        m_lines.insert(m_lines.end(), {~to, edge});
+    template <typename Source>
+    explicit EdgeLines(const Source& faces)
+        : m_visibility(faces.edgeData ? faces.edgeData->visibility() : nullptr),
+          m_markers(faces.edgeData ? faces.edgeData->selectionMarkers() : nullptr) {
+        forEachEdge(faces, [this](int32_t from, int32_t to, int32_t edge) { add(from, to, edge); });
     }
 
     KV_Segment_Set finish(uint32_t count, const ZxGePoint3d* points) {
@@ -41,6 +34,15 @@ public:
     }
 
 private:
+    void add(int32_t from, int32_t to, int32_t edge) {
+        if ((m_visibility && m_visibility[edge] == 0) || isKnown(from, to, edge))
+            return;
+        if (m_lines.empty() || m_lines[m_lines.size() - 2] != ~from)
+            m_lines.push_back(from);
+        else
+            m_lines[m_lines.size() - 2] = from;
+        m_lines.insert(m_lines.end(), {~to, edge});
+    }
     /// Two faces that meet both have the edge between them.
     bool isKnown(int32_t from, int32_t to, int32_t edge) {
         if (!m_markers)
@@ -54,7 +56,6 @@ private:
     const int64_t* const m_markers;
     std::unordered_map<uint64_t, int64_t> m_known; ///< pairs of points, with the marker of their edge
     std::vector<int32_t> m_lines;
-    int32_t m_edge = 0;
 };
 
 template <typename Source>
@@ -80,27 +81,10 @@ GsPtr<GsLinestrip> makeEdges(const Source& faces, const GsFaceLook& look) {
 } // namespace
 
 KV_Segment_Set buildKvEdges(const KvShellSource& shell) {
-    EdgeLines lines(shell.edgeData);
-    for (uint32_t at = 0; at < shell.faceListSize;) {
-        const int32_t count = std::abs(shell.faceList[at++]);
-        const int32_t* loop = shell.faceList + at;
-        for (int32_t i = 0; i < count; ++i)
-            lines.add(loop[i], loop[(i + 1) % count]);
-        at += uint32_t(count);
-    }
-    return lines.finish(shell.pointCount, shell.points);
+    return EdgeLines(shell).finish(shell.pointCount, shell.points);
 }
-
 KV_Segment_Set buildKvEdges(const KvMeshSource& mesh) {
-    EdgeLines lines(mesh.edgeData);
-    const auto rows = int32_t(mesh.rows), columns = int32_t(mesh.columns);
-    for (int32_t i = 0; i < rows; ++i)
-        for (int32_t j = 0; j + 1 < columns; ++j)
-            lines.add(i * columns + j, i * columns + j + 1);
-    for (int32_t i = 0; i + 1 < rows; ++i)
-        for (int32_t j = 0; j < columns; ++j)
-            lines.add(i * columns + j, (i + 1) * columns + j);
-    return lines.finish(mesh.rows * mesh.columns, mesh.points);
+    return EdgeLines(mesh).finish(mesh.rows * mesh.columns, mesh.points);
 }
 
 GsPtr<GsLinestrip> makeNamedEdges(const KvShellSource& shell, const GsFaceLook& look) { return makeEdges(shell, look); }

@@ -1,6 +1,8 @@
 #include "capture/shells/makeTristrip.h"
 
+#include "capture/shells/ColorSourceResolver.h"
 #include "capture/shells/ShellPacker.h"
+#include "capture/shells/forEachEdge.h"
 #include "common/GsHostQueries.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "host/ZxDbDatabase.h"
@@ -130,6 +132,23 @@ GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMar
     return strip;
 }
 
+/// Edges that are hidden or have colours; all others look alike.
+template <typename Source>
+std::vector<GsTristrip::EdgeLook> edgeLooksOf(const Source& faces) {
+    std::vector<GsTristrip::EdgeLook> looks;
+    const ZxGiEdgeData* data = faces.edgeData;
+    if (!data || !(data->colors() || data->trueColors() || data->visibility()))
+        return looks;
+    const ColorSourceResolver colors(nullptr, data->colors(), data->trueColors());
+    forEachEdge(faces, [&](int32_t from, int32_t to, int32_t edge) {
+        const bool isHidden = data->visibility() && data->visibility()[edge] == 0;
+        if (isHidden || colors.hasColors())
+            looks.push_back(
+                {from, to, colors.hasColors() ? colors.colorKind(size_t(edge)) : GsColorValue::none(), isHidden});
+    });
+    return looks;
+}
+
 } // namespace
 
 bool GsFigureState::widePlineFillMode() const {
@@ -146,7 +165,9 @@ GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, con
     std::vector<int64_t> markers;
     if (!result.markers.empty())
         markers = markersOfTriangles(result);
-    return finish(result, std::move(markers), shell.faceData, shell.vertexData, look);
+    const GsPtr<GsTristrip> strip = finish(result, std::move(markers), shell.faceData, shell.vertexData, look);
+    strip->setEdgeLooks(edgeLooksOf(shell));
+    return strip;
 }
 
 GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsViewState* view,
@@ -161,7 +182,9 @@ GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const
         for (size_t cell = 0; cell < cells; ++cell)
             if (!visibility || visibility[cell])
                 markers.insert(markers.end(), 2, cellMarkers[cell]);
-    return finish(result, std::move(markers), mesh.faceData, mesh.vertexData, look);
+    const GsPtr<GsTristrip> strip = finish(result, std::move(markers), mesh.faceData, mesh.vertexData, look);
+    strip->setEdgeLooks(edgeLooksOf(mesh));
+    return strip;
 }
 
 bool checkShell(KvShellSource& shell) {

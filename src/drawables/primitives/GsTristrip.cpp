@@ -38,6 +38,11 @@ void GsTristrip::setColorSpecs(std::vector<GsColorValue> vertices, std::vector<G
         m_colors.reset(new ChangingColors{{std::move(vertices), {}}, {std::move(faces), {}}});
 }
 
+void GsTristrip::setEdgeLooks(std::vector<EdgeLook> looks) {
+    m_edgeLooks = std::move(looks);
+    tristripFlags = m_edgeLooks.empty() ? tristripFlags & ~uint32_t(kEdgeLooks) : tristripFlags | kEdgeLooks;
+}
+
 int64_t GsTristrip::gsMarker(int32_t index) const {
     return index >= 0 && size_t(index) < m_markers.size() ? m_markers[size_t(index)] : selectionMarker;
 }

@@ -19,12 +19,13 @@ public:
         kLetters = 0x200,       ///< not lit either
         kBands = 0x400,         ///< four points each (right, right, left, left), never narrower than a pixel
         kWidePolyline = 0x800,  ///< the host cuts it where its linetype has dashes
+        kEdgeLooks = 0x1000,    ///< some edges have colours of their own or are hidden
     };
 
     /// What only strips that are drawn alike share.
     static constexpr uint32_t kDrawnAlikeFlags = kAlwaysFilled | kWithoutEdges | kLetters | kBands | kWidePolyline;
     /// What belongs to the single strip.
-    static constexpr uint32_t kNeverMergedFlags = kHasParameters | kFollowingColors | kTextured;
+    static constexpr uint32_t kNeverMergedFlags = kHasParameters | kFollowingColors | kTextured | kEdgeLooks;
 
     GsTristrip(KV_Segment_Set points, uint32_t drawFlags);
     ~GsTristrip() override;
@@ -45,8 +46,18 @@ public:
 
     /// What the colours of vertices and faces stand for, each none or one for every colour of the point set.
     void setColorSpecs(std::vector<GsColorValue> vertices, std::vector<GsColorValue> faces);
-    /// Gives vertices and faces the colours that hold where the view draws now, faded as the style says.
+    /// Gives vertices, faces and edges the colours that hold where the view draws now, faded as the style says.
     void resolveColors(GsViewState& view);
+
+    /// How one edge differs from the others.
+    struct EdgeLook {
+        int32_t from, to; ///< points
+        GsColorValue color;
+        bool isHidden = false;
+        uint32_t resolved = 0; ///< 0xFFRRGGBB as it was drawn last; 0: like the others
+    };
+    void setEdgeLooks(std::vector<EdgeLook> looks);
+    const std::vector<EdgeLook>& edgeLooks() const noexcept { return m_edgeLooks; }
 
     void setFaceMarkers(std::vector<int64_t> markers) { m_markers = std::move(markers); }
     const std::vector<int64_t>& faceMarkers() const noexcept { return m_markers; }
@@ -70,6 +81,7 @@ private:
     GsResourceCache<VYR::Devices::IRenderGeom> m_meshes;
     KV_Segment_Set m_points;
     std::vector<int64_t> m_markers;
+    std::vector<EdgeLook> m_edgeLooks;
     std::unique_ptr<ChangingColors> m_colors; ///< null as long as the colours are what was recorded
 };
 

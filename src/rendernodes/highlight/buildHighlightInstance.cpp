@@ -7,6 +7,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/lines/StyleParameters.h"
 #include "render/scene/GroupNode.h"
+#include "render/scene/SpatialCells.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/highlight/GsHighlightRenderNode.h"
@@ -217,6 +218,7 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
         const VYR::Graphics::IteratorPtr children = leaf.renderNode->GetIterator(VYR::Graphics::AllNodes);
         while (ARenderNode* child = children ? children->Next() : nullptr)
             group->AddChild(make(child).Get());
+        VYR::Graphics::ASpatialCell::SetOrder(*group, VYR::Graphics::ASpatialCell::Order(*leaf.renderNode));
         node = group.Get();
     } else {
         node = make(leaf.renderNode.Get());

@@ -14,6 +14,7 @@
 #include "render/device/VertexFormat.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/lines/StrokeMesh.h"
+#include "render/meshes/MeshEdges.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
@@ -395,8 +396,21 @@ AutoPtr<SimpleMesh> makeShellMesh(const FaceMeshForm& form, GsTristrip& shell) {
     if (!caches() || !points)
         return nullptr;
     const auto* strips = dynamic_cast<const KV_Complex_Segment_Set_Data*>(points.get());
-    return strips ? buildSegmentSetMesh(form, *strips)
-                  : buildVertexSetMesh(form, *points.get(), shell.tristripFlags & GsTristrip::kBands);
+    AutoPtr<SimpleMesh> mesh = strips
+                                   ? buildSegmentSetMesh(form, *strips)
+                                   : buildVertexSetMesh(form, *points.get(), shell.tristripFlags & GsTristrip::kBands);
+    if (mesh && !shell.edgeLooks().empty()) {
+        const double3 origin = meshOrigin(points);
+        const auto at = [&](int32_t point) {
+            const KV_Point_D& p = points->double_points()[size_t(point)];
+            return float3(float(p.x - origin.x), float(p.y - origin.y), float(p.z - origin.z));
+        };
+        std::vector<VYR::Graphics::EdgeLooks::Look> looks;
+        for (const GsTristrip::EdgeLook& look : shell.edgeLooks())
+            looks.push_back({at(look.from), at(look.to), look.resolved, look.isHidden});
+        VYR::Graphics::EdgeLooks::Attach(*mesh, std::move(looks));
+    }
+    return mesh;
 }
 
 bool hasColors(const GsTristrip& shell) {
@@ -407,7 +421,7 @@ bool hasColors(const GsTristrip& shell) {
 } // namespace
 
 void makeShellMeshAhead(GsTristrip& shell) {
-    if (hasColors(shell) || (shell.tristripFlags & GsTristrip::kHasParameters))
+    if (hasColors(shell) || (shell.tristripFlags & (GsTristrip::kHasParameters | GsTristrip::kEdgeLooks)))
         return;
     if (const AutoPtr<SimpleMesh> mesh = makeShellMesh({}, shell))
         shell.meshCache().insert(kAheadKey, mesh.Get());

@@ -116,7 +116,8 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& co
     const HiddenLook look{
         .color = context.hasHiddenEdgeColor() ? packColor(context.hiddenEdgeColor(), context.edgeStyleScale()) : 0,
         .pattern = style.prop11Pattern,
-        .crease = float(style.prop13Angle)};
+        .crease = float(style.prop13Angle),
+        .sketch = GsSketch::of(context)};
     if (const auto known = m_hiddenGraphs.find(look); known != m_hiddenGraphs.end())
         return known->second;
     GsStyleChain chain;
@@ -128,7 +129,7 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& co
     edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
     edges->Input(Intern(L"getContours"))->AsBool(context.hasSilhouettes());
     edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
-    const AutoPtr<StyleGraph> graph = newPatternGraph(context, chain, look.pattern);
+    const AutoPtr<StyleGraph> graph = newPatternGraph(context, chain, look.pattern, look.sketch);
     if (!graph)
         return nullptr;
     const AutoPtr<LineStroke> stroke = new LineStroke;
