@@ -282,6 +282,25 @@ TEST_P(Lines, bandsFollowTheLinetypesOfLayersAndInserts) {
     EXPECT_FALSE(hasGaps(10));
 }
 
+/// Dashes that the host cuts depend on the size of pixels, which perspective makes differ from insert to insert.
+TEST_P(Lines, blocksDrawnSeveralTimesByOneEntityAllHaveTheirDashes) {
+    auto* block = db.addBlock(L"Block");
+    auto band = std::make_unique<ZxDbPolyline>();
+    band->vertices = {{{0, 0}, 0, 6, 6}, {{60, 0}, 0, 6, 6}};
+    band->setLinetypeId(dashed->objectId());
+    db.addEntity(std::move(band), red, block->objectId());
+    const auto at = [](double y) { return script::pushTransform(ZxGeMatrix3d::translation({20, y, 0})); };
+    Entity* entity = DrawingFixture::add({}, at(10), script::draw(block), script::popTransform(), at(80),
+                                         script::draw(block), script::popTransform());
+    view->setView({50, -60, 120}, {50, 40, 0}, {0, 0, 1}, 140, 140, ZxGsView::kPerspective);
+    for (int i = 0; i < 3; ++i) {
+        draw();
+        EXPECT_GT(count(0, 0, 99, 49), 20) << "near, frame " << i;
+        EXPECT_GT(count(0, 50, 99, 99), 20) << "far, frame " << i;
+        entity->changed();
+    }
+}
+
 /// Wide dashes are areas that the host has cut; a band that names its linetype while it draws itself is no other.
 TEST_P(Lines, wideDashesFollowTheirLinetype) {
     ZxDbPolyline* band = add({{{10, 20}, 0, 8, 8}, {{90, 20}, 0, 8, 8}}, dashed->objectId(), true);
