@@ -172,7 +172,7 @@ std::shared_ptr<TracedMesh> Scene::MeshOf(Devices::IConsolidateableGeom& geometr
     return place;
 }
 
-int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const Devices::IConsolidateableGeom&) {
+int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const Devices::IConsolidateableGeom& geometry) {
     TracedLook look;
     look.color = extra;
     const auto source = [&](int kind, const float3& own, float opacity, bool vertexAlpha) {
@@ -224,6 +224,11 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
         picture(solid->Texture(), solid->TextureAlphaFlag(), solid->TextureBlendMode());
         look.texture.pattern = solid->Pattern();
         look.textureBlend |= bool(look.texture.pattern);
+        look.lit = false;
+    } else if (const auto* gradient = dynamic_cast<Devices::GradientEffectInstance*>(effect)) {
+        const auto* mesh = dynamic_cast<const Devices::SimpleMesh*>(&geometry);
+        look.gradient = gradient->On(mesh ? mesh->ModelBox() : nullptr);
+        look.color = {1, 1, 1, std::min(look.gradient->From.w, look.gradient->To.w)};
         look.lit = false;
     }
     const auto found = std::find(m_looks.rbegin(), m_looks.rend(), look);

@@ -4,10 +4,12 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "raytracer/ShaderValues.h"
 #include "render/effects/SolidPattern.h"
+#include "render/effects/StockEffects.h"
 #include "render/geometry/SBox.h"
 #include "render/meshes/SimpleMesh.h"
 
@@ -62,6 +64,7 @@ struct TracedLook {
     bool reliefHasNormals = false;
     Objects::ADevMatrix placement;
     std::shared_ptr<lxi::Shader> shader;
+    std::optional<Devices::GradientEffectInstance::Shown> gradient;
     bool hasExtraColor = false;
     bool operator==(const TracedLook&) const = default;
 };
@@ -111,7 +114,7 @@ private:
     void Release();
     void Place();
     std::shared_ptr<TracedMesh> MeshOf(Devices::IConsolidateableGeom&);
-    int LookOf(Devices::EffectInstance*, const float4& extra, const Devices::IConsolidateableGeom&);
+    int LookOf(Devices::EffectInstance*, const float4& extra, const Devices::IConsolidateableGeom& geometry);
 
     RTCDeviceTy* m_embree = nullptr;
     RTCSceneTy *m_top = nullptr, *m_solid = nullptr, *m_sheer = nullptr, *m_flat = nullptr;

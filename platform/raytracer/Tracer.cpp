@@ -236,6 +236,10 @@ private:
             if (look.vertexAlpha)
                 color.w *= own.w;
         }
+        if (look.gradient) {
+            const float3 own = between(mesh.positions);
+            color = look.gradient->At(own.x, own.y);
+        }
         const auto pairOf = [&](int map) {
             const std::vector<float3>& pairs = PairsOf(mesh, map);
             return pairs.empty() ? float3() : between(pairs);

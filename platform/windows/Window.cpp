@@ -58,7 +58,7 @@ void Window::invalidate(HWND window) {
     if (openWindows().windows.contains(window))
         window->invalidate();
 }
-void Window::present(HWND window, const uint32_t* pixels, int width, int height) {
+void Window::present(HWND window, std::vector<uint32_t>& pixels, int width, int height) {
     std::lock_guard lock(openWindows().mutex);
     if (openWindows().windows.contains(window))
         window->present(pixels, width, height);
@@ -87,11 +87,11 @@ int Window::invalidations() const {
     return m_invalidations;
 }
 
-void Window::present(const uint32_t* pixels, int width, int height) {
+void Window::present(std::vector<uint32_t>& pixels, int width, int height) {
     std::lock_guard lock(m_mutex);
     m_frameWidth = std::max(width, 0);
     m_frameHeight = std::max(height, 0);
-    m_frame.assign(pixels, pixels + size_t(m_frameWidth) * size_t(m_frameHeight));
+    m_frame.swap(pixels);
 }
 std::vector<uint32_t> Window::frame(int& width, int& height) const {
     std::lock_guard lock(m_mutex);

@@ -32,12 +32,13 @@ public:
     static bool isOpen(HWND window);
     /// Does nothing when the window is closed.
     static void invalidate(HWND window);
-    static void present(HWND window, const uint32_t* pixels, int width, int height);
+    static void present(HWND window, std::vector<uint32_t>& pixels, int width, int height);
     /// Asks for a repaint of the whole client area; requests are counted.
     void invalidate();
     int invalidations() const;
-    /// Top-down pixel words, blue in the lowest byte.
-    void present(const uint32_t* pixels, int width, int height);
+    /// Top-down pixel words, blue in the lowest byte. The window takes them and hands back those of the frame before,
+    /// for the next one.
+    void present(std::vector<uint32_t>& pixels, int width, int height);
     std::vector<uint32_t> frame(int& width, int& height) const;
 
 private:

@@ -17,6 +17,8 @@ public:
     template <typename U>
     GsPtr(const GsPtr<U>& other) noexcept : GsPtr(static_cast<T*>(other.get())) {}
     GsPtr(GsPtr&& other) noexcept : m_object(std::exchange(other.m_object, nullptr)) {}
+    template <typename U>
+    GsPtr(GsPtr<U>&& other) noexcept : m_object(static_cast<T*>(other.detach())) {}
     ~GsPtr() {
         if (m_object)
             m_object->release();

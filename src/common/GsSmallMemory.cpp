@@ -17,7 +17,7 @@ constexpr size_t kAlignment = 65536;           // an object's address leads to i
 constexpr size_t kBlockSize = kAlignment - 64; // leaves room for what the heap or a chunk writes behind a block
 constexpr size_t kChunkSize = size_t(1) << 21;
 constexpr size_t kFewBlocks = 16; // of a small drawing
-constexpr size_t kStep = 8; // objects of one size only share a block: what needs 16 stands at multiples of 16
+constexpr size_t kStep = 8;       // objects of one size only share a block: what needs 16 stands at multiples of 16
 
 /// For a few instructions at a time, which a common mutex would double.
 class ShortLock {
@@ -114,8 +114,8 @@ public:
     }
 
 private:
-    /// The system takes as long to clear the memory as an entity takes to draw itself. A drawing that is large enough to
-    /// have filled some chunks has another thread do it ahead.
+    /// The system takes as long to clear the memory as an entity takes to draw itself. A drawing that is large enough
+    /// to have filled some chunks has another thread do it ahead.
     Chunk* nextChunk() {
         Chunk* chunk = std::exchange(m_ready, nullptr);
         if (!chunk)
@@ -204,10 +204,14 @@ void* GsSmallMemory::allocate(size_t size) {
         pool.addBlock();
     Block* block = pool.withRoom.first;
     void* object = block->released;
-    if (object)
+    if (object) {
         block->released = *static_cast<void**>(object);
-    else
+    } else {
         object = reinterpret_cast<char*>(block) + std::exchange(block->used, block->used + room);
+        // The next one of this size will be wanted soon, and comes from far away.
+        for (size_t line = 0; line < room; line += 64)
+            __builtin_prefetch(static_cast<char*>(object) + room + line, 1);
+    }
     ++block->live;
     if (!block->hasRoom(room))
         pool.withRoom.unlink(block);

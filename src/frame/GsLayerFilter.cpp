@@ -49,11 +49,11 @@ bool isOnFilteredLayer(ARenderNode* node) {
     return filtered.ids.contains(id);
 }
 
-bool hasChildOnUnfilteredLayer(ARenderNode* node) {
+bool hasPickableChild(ARenderNode* node) {
     const IteratorPtr children = node->GetIterator(AllNodes);
     while (ARenderNode* child = children ? children->Next() : nullptr) {
         const bool nested = child->IsCell() || InterfaceOf<BaseGroupNode>(child);
-        if (nested ? hasChildOnUnfilteredLayer(child) : !isOnFilteredLayer(child))
+        if (!(child->mFlags & NotSelectable) && (nested ? hasPickableChild(child) : !isOnFilteredLayer(child)))
             return true;
     }
     return false;

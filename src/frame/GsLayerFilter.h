@@ -26,5 +26,5 @@ private:
 uint64_t layerFilterStamp();
 /// Whether the node's layer is filtered out of all views. Any thread.
 bool isOnFilteredLayer(VYR::Graphics::ARenderNode* node);
-/// Whether a child, or a child of a drawable's node below it, is on another layer.
-bool hasChildOnUnfilteredLayer(VYR::Graphics::ARenderNode* node);
+/// Whether a pick can meet a child, or a child of a group below it: one that isn't hidden.
+bool hasPickableChild(VYR::Graphics::ARenderNode* node);

@@ -20,8 +20,6 @@ public:
     void ActivatePass(Devices::ADrawContext& context, int pass) override;
     virtual void UpdateParameters(Devices::EffectInstance& instance, Devices::EffectInstance& nested) {}
 
-    bool hasShader() const { return bool(m_nested); }
-
 protected:
     AEffectBase(Devices::AVirtualDevice* device, const Objects::UString* technique);
     Devices::IRenderEffect* nested() const { return m_nested.Get(); }

@@ -29,7 +29,6 @@ public:
         return true;
     }
     bool contains(const GsNode& node) const override { return m_nodes.contains(&node); }
-    bool isSetBacked() const override { return true; }
     int32_t count() const override { return int32_t(m_nodes.size()); }
     void clear() override {
         GsPointerSetOf<GsNode> nodes;

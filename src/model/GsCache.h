@@ -24,7 +24,6 @@ public:
     virtual void append(GsNode&) {}
     virtual bool remove(GsNode&) { return false; }
     virtual bool contains(const GsNode&) const { return false; }
-    virtual bool isSetBacked() const { return false; }
     virtual int32_t count() const { return 0; }
     virtual void clear() {}
 };

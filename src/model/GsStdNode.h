@@ -18,7 +18,6 @@ public:
     void setNeedsViewportDraw(bool on) override { setFlag(GsNodeFlag::kNeedsViewportDraw, on); }
     bool viewportDrawSuppressed() const override { return hasFlag(GsNodeFlag::kViewportDrawSuppressed); }
     bool isBlockReference() const override { return hasFlag(GsNodeFlag::kBlockReference); }
-    bool isNotBlockDefinition() const override { return hasFlag(GsNodeFlag::kNotBlockDefinition); }
     bool hasBeenDrawn() const override { return hasFlag(GsNodeFlag::kBeenDrawn); }
     bool hasViewportDraw() const override { return hasFlag(GsNodeFlag::kHasViewportDraw); }
     bool isRoot() const override { return hasFlag(GsNodeFlag::kRoot); }
@@ -26,7 +25,6 @@ public:
     bool isAwaitingResults() const override;
 
     virtual void setHasViewportDraw(bool on) = 0;
-    virtual void buildHighlightItems(GsHighlightDrawable&) {}
     virtual void releaseResults() = 0;
     virtual void traverseResults(GsTraversalRequest&, uint8_t) {}
     virtual void traverseViewportResults(GsTraversalRequest&) {}

@@ -69,7 +69,10 @@ public:
     bool facesTakeBackgroundColor() const { return style().prop2Mode == 2 && m_areas == kFaces; }
 
     bool colorIsUnset() const { return isEdgePrimitive() ? edgeColorIsUnset() : entityColorIsUnset(); }
-    bool edgeColorIsUnset() const { return style().prop15SecondColor.kind == GsColorValue::kNone; }
+    /// The style's colour of edges counts only where it is switched on.
+    bool edgeColorIsUnset() const {
+        return !style().prop14Bit8On || style().prop15SecondColor.kind == GsColorValue::kNone;
+    }
     bool entityColorIsUnset() const { return common().color.value.kind == GsColorValue::kNone; }
     GsRgb backgroundColor() const;
 
@@ -98,11 +101,9 @@ public:
     float texturedStrokeWidth() const { return uncommon().extendedStyle().value.globalEffect().factor; }
     bool edgeModifier4() const { return style().facetEdgeStyle & GsVisualStyleProps::kWiggle; }
     uint32_t edgeModifierAmountB() const { return style().wiggleAmount; }
-    std::wstring hiddenEdgeLinetypeName() const { return linePatternOf(style().prop11Pattern).name; }
     GsRgb hiddenEdgeColor() const { return resolve(style().prop10Color); }
     bool hasHiddenEdgeColor() const { return style().prop10Color.kind > GsColorValue::kByLayer; }
     bool showsHiddenEdges() const { return style().prop8Bit4On && edgeModel() != 0; }
-    bool hiddenEdgeFlag() const { return style().prop14Bit64; }
     /// 0 none, 1 isolines, 2 facet edges.
     uint32_t edgeModel() const {
         return style().flags & GsVisualStyleProps::kIsolines ? 1 : style().flags & GsVisualStyleProps::kFacetEdges;
@@ -151,7 +152,6 @@ public:
     // Shading
     bool isUnlit() const { return style().prop0Model == 0 || style().prop1Level == 0 || lightSwitch() == 0; }
     bool isFaceted() const { return style().prop1Level == 1; }
-    bool isSmoothShaded() const { return style().prop1Level == 2; }
     bool isPerPixelLit() const { return style().prop1Level == 3; }
     bool isRealisticShading() const { return style().prop0Model == 1; }
     bool isGoochShading() const { return style().prop0Model == 2; }
@@ -165,10 +165,7 @@ public:
         float opacity = 0.0f;
     };
     Lighting lighting();
-    GsRgb diffuseColor() { return lighting().diffuse; }
     GsRgb ambientColor() { return lighting().ambient; }
-    GsRgb specularColor() { return lighting().specular; }
-    GsRgb emissiveColor() { return lighting().emissive; }
     float shininess() { return lighting().shininess; }
     uint32_t zebraMode() const;
     float zebraParameterA() const { return style().prop60Value; }
@@ -178,7 +175,6 @@ public:
 
     // Materials
     bool showsMaterials() const { return style().prop25Mode != 0; }
-    bool showsMaterialsOnly() const { return style().prop25Mode == 1; }
     bool showsTextures() const { return showsTextures(style()); }
     static bool showsTextures(const GsVisualStyleProps::MiscData& style) { return style.prop25Mode > 1; }
     /// Of the material in force, or of the view.
@@ -226,7 +222,6 @@ public:
     uint32_t selectionFlags3() const { return common().selectionMarkerExtra; }
     uint32_t shadowFlags() const { return common().shadowMode; }
     uint64_t layerId() const { return common().layerId; }
-    GsNode* layerNode() const { return common().layer; }
     /// Shown: neither its layer nor a switched-off rollover hides it.
     bool isLayerFlag1Active() const;
     bool isLayerFlag10Clear() const { return !(common().layerState & GsAttributeBundle::kHidden); }
@@ -234,7 +229,6 @@ public:
     // View, device and node
     /// The output is no off-screen picture.
     bool renditionModeIsNotOne() const;
-    bool isRenditionFlagged() const { return m_rendition.misc().writeDepthBuffer; }
     double modelScale() const;
     /// Views have their order in worlds of their own.
     bool usesDrawOrderZ() const { return false; }

@@ -42,7 +42,7 @@ FillLook lookOf(GsNodeBuilderContext& builder, GsAttributeContext& context, cons
     }
     applyRasterizerStateOverride(builder, attachments, context, false);
     const auto& gradient = static_cast<const GsGradientFillData&>(fill).gradient();
-    if (gradient && !context.isInteractiveRender())
+    if (gradient)
         return {acquireGradientEffect(*gradient, context.faceOpacity(), context.usesDrawOrderZ(),
                                       context.backgroundColor(), context.facesTakeBackgroundColor(), context.opacity()),
                 nullptr};

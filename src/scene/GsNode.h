@@ -53,7 +53,6 @@ public:
     virtual void setNeedsViewportDraw(bool) {}
     virtual bool viewportDrawSuppressed() const { return false; }
     virtual bool isBlockReference() const { return false; }
-    virtual bool isNotBlockDefinition() const { return false; }
     /// Draws along a path: the record says whether to draw the whole node, to go on into its children, or to go on
     /// with the next record's node.
     virtual void drawPath(GsViewState&, const GsChangeRecord&) {}
@@ -135,6 +134,8 @@ public:
     /// The node whose instances show this one: the lines of several entities can be drawn by one of them.
     virtual GsNode& shownBy() { return *this; }
     bool hasOneInstance() const noexcept;
+    /// The pointer may be that of an instance which is gone.
+    bool hasInstance(const GsNodeInstance* instance) const;
 
     /// Whether a regeneration is under way on other threads, or done and not yet taken over.
     virtual bool isAwaitingResults() const { return false; }

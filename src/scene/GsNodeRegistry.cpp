@@ -1,16 +1,15 @@
 #include "scene/GsNodeRegistry.h"
 
+#include "common/GsPointerMap.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeImp.h"
 #include "scene/GsSceneModel.h"
-
-#include <unordered_map>
 
 namespace {
 
 // Never destroyed: the host may destroy drawables while the process ends.
 auto& registry() {
-    static auto& nodes = *new std::unordered_map<const ZxGiDrawable*, GsNode*>;
+    static auto& nodes = *new GsPointerMap<ZxGiDrawable, GsNode>;
     return nodes;
 }
 
@@ -19,8 +18,7 @@ auto& registry() {
 GsNode* findNodeForDrawable(const ZxGiDrawable* drawable) {
     if (!drawable)
         return nullptr;
-    const auto entry = registry().find(drawable);
-    return entry == registry().end() ? nullptr : entry->second;
+    return registry().find(drawable);
 }
 
 GsNode* findNodeForObject(GsSceneModel& model, ZxDbObjectId id) {
@@ -46,7 +44,7 @@ void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node) {
     if (node->m_registeredFor && node->m_registeredFor == node->drawable() && !node->hasFlag(GsNodeFlag::kHeldById))
         node->imp().drawableWord = reinterpret_cast<uint64_t>(drawable);
     eraseRegistryNode(node);
-    registry()[drawable] = node;
+    registry().set(drawable, node);
     node->m_registeredFor = drawable;
 }
 

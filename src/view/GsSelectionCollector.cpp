@@ -42,7 +42,7 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
         m_segmentCount = entry->segmentCount;
     }
     if (auto* group = VYR::Objects::InterfaceOf<GsDrawableRenderNode>(renderNode)) {
-        if (!hasChildOnUnfilteredLayer(group))
+        if (!hasPickableChild(group))
             return; // nothing of it is shown
         const GsInstance* leaf = GsInstance::instanceOfRenderNode(group, index);
         m_instance = leaf ? leaf->resolvedOwner() : group->owner();

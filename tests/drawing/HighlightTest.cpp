@@ -160,6 +160,21 @@ TEST_P(HighlightTest, everyStyleShowsOnEveryContent) {
     }
 }
 
+TEST_P(HighlightTest, followsEndlessLinesAcrossTheView) {
+    add({}, trueColor(kRed), script::line({40, 20, 0}, {60, 20, 0}));
+    add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.xline({50, 60, 0}, {51, 60, 0}); });
+    draw();
+    highlight(at(50, 20));
+    highlight(at(50, 60));
+    for (double x : {0.0, 90.0, 500.0}) {
+        SCOPED_TRACE(x);
+        lookAt({x, 0, 0});
+        draw();
+        for (int column : {2, 50, 97})
+            EXPECT_NE(pixel(column, 61), kBackground) << column;
+    }
+}
+
 TEST_P(HighlightTest, reachesPartsAndNestedContent) {
     add({}, script::polyline({{10, 10.5, 0}, {50, 10.5, 0}, {90, 10.5, 0}}, 5));
     auto* inner = db.addBlock(L"Inner");

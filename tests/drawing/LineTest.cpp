@@ -125,6 +125,18 @@ TEST_P(Lines, dotsAreAsWideAsTheLine) {
     EXPECT_GT(count(40, 18, 50, 22), 9);
 }
 
+TEST_P(Lines, dotsStayDotsAtEveryZoom) {
+    add({{{10.5, 50.5}}, {{89.5, 50.5}}}, db.addLinetype(L"DOTS", {0, -10})->objectId(), false);
+    draw();
+    const auto dotsAt = [&](double zoom) {
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize / zoom, kSize / zoom, ZxGsView::kParallel);
+        draw();
+        return count(0, 45, 99, 55);
+    };
+    EXPECT_NEAR(dotsAt(0.25), 8, 1);
+    EXPECT_LE(dotsAt(10), 2);
+}
+
 TEST_P(Lines, linetypesThatAreEditedShowTheirNewDashes) {
     add({{{10.5, 10.5}}, {{90.5, 10.5}}}, dashed->objectId(), false);
     draw();
@@ -268,6 +280,25 @@ TEST_P(Lines, bandsFollowTheLinetypesOfLayersAndInserts) {
     layer->changed();
     draw();
     EXPECT_FALSE(hasGaps(10));
+}
+
+/// Dashes that the host cuts depend on the size of pixels, which perspective makes differ from insert to insert.
+TEST_P(Lines, blocksDrawnSeveralTimesByOneEntityAllHaveTheirDashes) {
+    auto* block = db.addBlock(L"Block");
+    auto band = std::make_unique<ZxDbPolyline>();
+    band->vertices = {{{0, 0}, 0, 6, 6}, {{60, 0}, 0, 6, 6}};
+    band->setLinetypeId(dashed->objectId());
+    db.addEntity(std::move(band), red, block->objectId());
+    const auto at = [](double y) { return script::pushTransform(ZxGeMatrix3d::translation({20, y, 0})); };
+    Entity* entity = DrawingFixture::add({}, at(10), script::draw(block), script::popTransform(), at(80),
+                                         script::draw(block), script::popTransform());
+    view->setView({50, -60, 120}, {50, 40, 0}, {0, 0, 1}, 140, 140, ZxGsView::kPerspective);
+    for (int i = 0; i < 3; ++i) {
+        draw();
+        EXPECT_GT(count(0, 0, 99, 49), 20) << "near, frame " << i;
+        EXPECT_GT(count(0, 50, 99, 99), 20) << "far, frame " << i;
+        entity->changed();
+    }
 }
 
 /// Wide dashes are areas that the host has cut; a band that names its linetype while it draws itself is no other.

@@ -145,6 +145,28 @@ TEST_P(Pick, pathsLeadIntoBlocksAndLimitPicks) {
     EXPECT_THAT(found, IsEmpty());
 }
 
+TEST_P(Pick, windowsNeedNotHoldWhatIsHiddenInABlock) {
+    ZxDbBlockTableRecord* block = db.addBlock(L"Part");
+    ZxDbLayerTableRecord* notes = db.addLayer(L"Notes");
+    for (double x : {0.0, 50.0}) {
+        auto line = std::make_unique<Entity>();
+        line->world = {script::line({x, 0, 0}, {x + 20, 0, 0})};
+        db.addEntity(std::move(line), x > 0 ? notes->objectId() : ZxDbObjectId(), block->objectId());
+    }
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({10, 20, 0})), script::draw(block), script::popTransform());
+    const auto isInWindow = [&] {
+        draw();
+        return !PickFixture::rectangle(kWindow, 5, 10, 40, 30, true).empty();
+    };
+    EXPECT_FALSE(isInWindow());
+    notes->setFrozen(true);
+    EXPECT_TRUE(isInWindow());
+    notes->setFrozen(false);
+    EXPECT_FALSE(isInWindow());
+    view->excludeLayer(notes->objectId());
+    EXPECT_TRUE(isInWindow());
+}
+
 TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
     const ZxDbObjectId low = add({}, face(20, 20, 80, 80, 0))->objectId();
     const ZxDbObjectId high = add({}, face(20, 20, 80, 80, 30))->objectId();

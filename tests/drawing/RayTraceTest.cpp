@@ -3,6 +3,7 @@
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiFill.h"
+#include "host/ZxGiGradientFill.h"
 #include "host/ZxGiVertexData.h"
 #include "raytracer/RenderDevice.h"
 
@@ -64,6 +65,32 @@ TEST_P(RayTraced, FacesKeepTheirOwnColors) {
     EXPECT_LT(different(drawn, words(image), 60), 250);
     draw();
     EXPECT_EQ(different(drawn, frame(), 0), 0);
+}
+
+TEST_P(RayTraced, GradientsAreTracedAsTheyAreDrawn) {
+    view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    for (uint32_t type = 0; type < 9; ++type) {
+        auto fill = std::make_shared<ZxGiGradientFill>();
+        ZxArray<ZxCmColor> colors;
+        colors.append(ZxCmColor(255, 40, 0));
+        colors.append(ZxCmColor(0, 60, 255));
+        fill->setGradient(type, 0.4, 0.3, colors);
+        const double x = 2 + type % 3 * 33, y = 2 + type / 3 * 33;
+        ZxGeMatrix3d raised;
+        raised.entry[2][3] = 50;
+        add(
+            {}, script::pushTransform(raised), [fill](auto& traits, auto&) { traits.setFill(fill.get()); },
+            script::boundary({{x, y}, {x + 30, y}, {x + 30, y + 25}, {x + 10, y + 30}, {x, y + 25}}),
+            [](auto& traits, auto&) { traits.setFill(nullptr); }, script::popTransform());
+    }
+    draw();
+    const std::vector<uint32_t> drawn = frame();
+    settings.values.renderLevel = 2;
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    keep("gradients-drawn", drawn);
+    keep("gradients-traced", words(image));
+    EXPECT_LT(different(drawn, words(image), 60), 700); // drawn areas are a pixel wider
 }
 
 TEST_P(RayTraced, ImageHasTheBackgroundOfTheWindow) {

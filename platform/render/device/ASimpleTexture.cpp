@@ -70,7 +70,7 @@ void ASwapChain::Present() {
     if (mWindow) {
         mFrame.resize(static_cast<std::size_t>(Width()) * static_cast<std::size_t>(Height()));
         if (device->ReadFrame(*this, mFrame.data()))
-            windows::Window::present(mWindow, mFrame.data(), Width(), Height());
+            windows::Window::present(mWindow, mFrame, Width(), Height());
     }
     device->Leave();
 }

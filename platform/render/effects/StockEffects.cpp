@@ -128,6 +128,27 @@ VYR_VALUE(GradientEffectInstance, InvertFlag, 3, bool, AsBool)
 VYR_VALUE(GradientEffectInstance, UseDrawOrderZ, 4, bool, AsBool)
 VYR_VALUE(GradientEffectInstance, Transform, 5, const ADevMatrix&, AsMatrix)
 
+GradientEffectInstance::Shown GradientEffectInstance::On(const float meshBox[6]) const {
+    Shown shown{Read(0)->AsFloat4(), Read(1)->AsFloat4(), Read(5)->AsMatrix(), {0, 0, 1, 1}, Read(2)->AsInt()};
+    if (Read(3)->AsBool())
+        std::swap(shown.From, shown.To);
+    const auto inverse = [](float low, float high) { return high > low ? 1 / (high - low) : 0; };
+    if (meshBox)
+        shown.Box = {meshBox[0], meshBox[1], inverse(meshBox[0], meshBox[3]), inverse(meshBox[1], meshBox[4])};
+    return shown;
+}
+
+float4 GradientEffectInstance::Shown::At(float x, float y) const {
+    const float4 place = Place.Transform(float4((x - Box.x) * Box.z, (y - Box.y) * Box.w, 0, 1));
+    const auto away = [&](float middle) { return std::hypot(place.x - 0.5f, place.y - middle); };
+    const float share = Type == 1   ? 1 - std::abs(2 * place.x - 1)
+                        : Type == 2 ? 1 - 2 * away(0.5f)
+                        : Type == 3 ? 1 - away(0)
+                        : Type == 4 ? 1 - away(-0.5f) / 1.6f
+                                    : place.x;
+    return From + (To - From) * std::clamp(share, 0.0f, 1.0f);
+}
+
 std::vector<GradientEffectInstance::Band> GradientEffectInstance::Bands(const float meshBox[6]) const {
     const float4 from = Read(0)->AsFloat4(), to = Read(1)->AsFloat4();
     const bool inverted = Read(3)->AsBool();

@@ -135,6 +135,18 @@ class GradientEffectInstance : public EffectInstance {
     // Applied to the place across the box (0..1) as a row vector.
     void Transform(const ADevMatrix& matrix);
 
+    // What a mesh shows of it, for those who colour point by point.
+    struct Shown {
+        float4 From, To;
+        ADevMatrix Place;
+        float4 Box; // corner, one by width, one by height
+        int Type = 0;
+        bool operator==(const Shown&) const = default;
+        // At a place in the mesh's own space.
+        float4 At(float x, float y) const;
+    };
+    Shown On(const float meshBox[6]) const;
+
     // For those who can only fill with one colour at a time: painted one over the other, the bands look like the whole.
     struct Band {
         float4 Color;

@@ -1,6 +1,7 @@
 // Turns lines with stroke and style into triangles: dashes and line widths come from here. One for the process.
 #pragma once
 
+#include <cmath>
 #include <memory>
 
 #include "render/objects/ARefCounted.h"
@@ -15,6 +16,8 @@ class StyleEngine : public ARefCounted {
     /// World units a pixel; set once per view and frame.
     void SetPixelSize(double size) { mPixelSize = size; }
     double PixelSize() const { return mPixelSize; }
+    /// A pixel or a little more: most steps of a zoom leave it as it is.
+    double DotSize() const { return std::exp2(std::ceil(std::log2(mPixelSize) * 4) / 4); }
     /// Item ready to draw, or null.
     AutoPtr<Devices::IRenderItem> Stylise(LineBufferWrapper*, SharedMatrix* world);
     ARefCounted* Renderer() const { return const_cast<StyleEngine*>(this); }

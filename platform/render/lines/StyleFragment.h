@@ -43,6 +43,8 @@ class StyleFragment : public AProcFragment {
     virtual bool ProcessItem(StyleGraphContext&, ARefCounted* item, CacheContainer& out);
     /// True when the result holds for one camera only.
     virtual bool WorksOnScreen() const { return false; }
+    /// True when the result holds for one size of dots only.
+    virtual bool HasDots() const { return false; }
 
     /// After wiring; collects the passes.
     static void BuildCacheDependency(FragmentGraph*);

@@ -276,7 +276,8 @@ private:
                 // A dot is a pixel long.
                 const std::size_t i = Segment(at);
                 const double3 way = (*mPoints)[i + 1] - (*mPoints)[i];
-                const double pixels = mSpace.Length(way);
+                const StyleEngine& engine = *Sys::StyleEngine();
+                const double pixels = mSpace.Length(way) * (engine.PixelSize() / engine.DotSize());
                 mOut->LineTo(Place(std::min(length, at + (pixels > 0 ? Measure(way) / pixels : 0)), points[0].y));
             }
             return;
@@ -322,6 +323,10 @@ public:
     bool WorksOnScreen() const override {
         const auto* style = this->template Object<LineStyle>(F::Pattern());
         return style && style->IsScreen();
+    }
+    bool HasDots() const override {
+        const auto* style = this->template Object<LineStyle>(F::Pattern());
+        return style && std::ranges::any_of(style->Marks(), [](const auto& mark) { return mark.Points.size() == 1; });
     }
     bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
         const auto* style = this->template Object<LineStyle>(F::Pattern());

@@ -92,11 +92,14 @@ void StyleGraph::Collect() const {
     }
 }
 
-bool StyleGraph::IsViewDependent() const {
+bool StyleGraph::IsViewDependent() const { return Any(&StyleFragment::WorksOnScreen); }
+bool StyleGraph::HasDots() const { return Any(&StyleFragment::HasDots); }
+
+bool StyleGraph::Any(bool (StyleFragment::*answer)() const) const {
     Collect();
     for (const Chain& chain : mChains)
         for (const StyleFragment* link : chain.Links)
-            if (link->WorksOnScreen())
+            if ((link->*answer)())
                 return true;
     return false;
 }

@@ -27,6 +27,8 @@ class StyleGraph : public FragmentGraph {
 
     /// True when a fragment works in screen space: its outputs hold for one camera only.
     virtual bool IsViewDependent() const;
+    /// True when its outputs hold as long as the style engine's size of dots.
+    bool HasDots() const;
     const std::vector<Pass>& Passes() const;
     using FragmentGraph::Interpret;
     /// Runs each unstylised item of the list at that level through the chain; adds what comes out under the pass's ids.
@@ -46,6 +48,7 @@ private:
         std::vector<StyleFragment*> Links;
     };
     void Collect() const;
+    bool Any(bool (StyleFragment::*answer)() const) const;
 
     const std::uint64_t mSerial = ObjModel::NextUID();
     mutable std::vector<Pass> mPasses;

@@ -8,8 +8,10 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/device/DrawManager.h"
+#include "render/device/Sys.h"
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
+#include "render/lines/StyleEngine.h"
 #include "render/lines/StyleGraph.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/SimpleMesh.h"
@@ -213,6 +215,9 @@ private:
             view = mView;
             if (Matrix4<double> place; state.FullMatrix(place))
                 Mix(view, &place, sizeof place);
+        } else if (style.HasDots()) {
+            const double size = Sys::StyleEngine()->DotSize();
+            Mix(view, &size, sizeof size);
         }
         const auto output = [&](const UString* id) {
             return attributes.GraphOutput(state.DataID(), id, state.Level(), style.Serial());

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "common/GsBounds.h"
 #include "common/GsPtr.h"
 #include "common/GsRefCounted.h"
 #include "host/ZxDbObjectId.h"
@@ -15,22 +14,9 @@
 
 /// What a regeneration job asks the capture for. Written before the job is dispatched.
 struct GsCaptureJob {
-    /// Which steps the capture runs.
-    enum Request : uint32_t {
-        kBounds = 0x1,
-        kSetAttributes = 0x2,
-        kWorldDraw = 0x4,
-        kViewportDraw = 0x8,
-        kLinetype = 0x10,
-        kMaterial = 0x20,
-        kLight = 0x40,
-        kBackground = 0x80,
-        kPrimaryDraw = 0x100,
-        kSecondaryDraw = 0x200,
-        kVisualStyle = 0x400,
-        kSun = 0x800,
-        kViewport = 0x1000,
-    };
+    /// What the entity is asked for. Layers, materials, styles and the like need no job: their nodes read them when they
+    /// are first met, so that nothing is ever recorded or shown without them.
+    enum Request : uint32_t { kSetAttributes = 0x2, kWorldDraw = 0x4, kViewportDraw = 0x8 };
 
     uint32_t requests = 0; // Request bits
     uint32_t regenType = 2;
@@ -43,7 +29,7 @@ struct GsCaptureJob {
 /// takes the lists over. One thread at a time.
 class GsRegenStream : public GsRefCounted {
 public:
-    enum List { kAttributes, kWorld, kViewport, kPrimary, kSecondary, kListCount };
+    enum List { kAttributes, kWorld, kViewport, kListCount };
     struct Drawables {
         GsDrawableList items;
         bool hasProxies = false;
@@ -56,9 +42,7 @@ public:
     GsEntityClass entityClass;
     bool drawsInPlace =
         false; // the entity has several looks, which only a walk can ask for; what was recorded is dropped
-    bool boundsValid = false;
     bool hasViewportDraw = false; // the entity draws for each viewport, perhaps nothing for this one
-    GsBounds bounds;
     std::vector<ZxDbObjectId> lightIds;
     uint32_t selectionFlags = 0;
     int64_t selectionMarker = 0; // as the entity's setAttributes has left it, like the next

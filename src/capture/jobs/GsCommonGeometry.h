@@ -11,6 +11,7 @@ class GsDrawableTraits;
 class GsGeometry;
 struct GsDrawContext;
 struct GsFaceLook;
+struct KvShellSource;
 
 /// The geometry of entities that a job lets draw. Each call becomes drawables of its own: nothing is merged, cut into
 /// dashes or drawn here, and shells, meshes and texts wait for the regen thread. Part of a draw context, main thread.
@@ -128,6 +129,8 @@ private:
     void record(GsPtr<GsGeometry> primitive);
     void addShape(GsPtr<GsGeometry> shape);
     GsFaceLook faceLook(bool isMesh) const;
+    /// Edges that the entity colours or hides one by one are lines of their own, where the style doesn't draw them.
+    void addOwnEdges(const KvShellSource& shell);
     template <typename Push>
     ZxGeMatrix3d pushViewTransform(GsPtr<Push> push, bool replaces);
     template <typename Line>

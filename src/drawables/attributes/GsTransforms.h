@@ -16,8 +16,6 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::ViewRelatedAttribute; }
     void traverse(GsTraversalRequest& request, uint8_t flags) override;
 
-    /// Whether the matrix is the same for every view.
-    virtual bool isPlainTransform() const { return false; }
     /// Works the matrix out for the view; false when it doesn't depend on it.
     virtual bool updateForView(GsViewState& view) { return false; }
     /// The transform in force once it is pushed.
@@ -38,7 +36,6 @@ public:
     void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushTransform; }
     void accept(GsVisitor& visitor) override { visitor.visitPushTransform(*this); }
-    bool isPlainTransform() const override { return true; }
     /// Follows its matrix with another one.
     void transformBy(const KV_Matrix& matrix);
 };

@@ -5,8 +5,8 @@
 #include "drawables/primitives/GsLinestrip.h"
 
 /// The edges of a shell as lines of their own. The visual style decides whether all of them are drawn, or only the
-/// sharp ones. Shells captured from hosts don't need it: GsEdgeStyleGraphs draws their edges from their faces. Main
-/// thread.
+/// sharp ones. Shells whose entity says nothing of their edges don't need it: GsEdgeStyleGraphs draws them from the
+/// faces. Main thread.
 class GsLinestripFacetEdges final : public GsLinestrip {
 public:
     GsLinestripFacetEdges(KV_Segment_Set points, std::vector<float> cosines, uint32_t drawFlags);

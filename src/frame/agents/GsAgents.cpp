@@ -53,8 +53,12 @@ public:
 class GsLayerFilterAgent : public LibraryAgent<GsLayerFilterAgent> {
 public:
     static constexpr const wchar_t* kName = L"GsLayerFilterAgent";
-    int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
-        return isOnFilteredLayer(state.RenderNode()) ? Drop : Continue;
+    int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
+        ARenderNode* node = state.RenderNode();
+        // A window that must hold all of a block doesn't ask for what nobody sees of it.
+        const bool isHidden = isOnFilteredLayer(node) ||
+                              (context.Region() && InterfaceOf<GsDrawableRenderNode>(node) && !hasPickableChild(node));
+        return isHidden ? Drop : Continue;
     }
 };
 
@@ -67,7 +71,7 @@ public:
         if (!node || !(state.Flags() & TraversalState::InsideRegion))
             return Continue;
         if (InterfaceOf<GsDrawableRenderNode>(node)) {
-            if (!hasChildOnUnfilteredLayer(node))
+            if (!hasPickableChild(node))
                 return Drop;
             if (!hasClippedChild(*node))
                 return Continue;

@@ -43,7 +43,6 @@ public:
         kPostProcess = 0x800000,
         kRepaint = 0x1000000,
         kAppend = 0x2000000, // the results are added to the node's present children
-        kSkipMaterialAttributes = 0x4000000,
     };
     /// What the node does with the result.
     enum Kind : uint32_t {

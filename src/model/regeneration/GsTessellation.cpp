@@ -14,6 +14,7 @@
 #include "model/regeneration/GsRegenPacket.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsNode.h"
+#include "scene/GsNodeInstance.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
@@ -177,9 +178,16 @@ GsViewRecord::GsViewRecord(GsViewState& view) : view(&view) {
     // The node that is drawn counts as a place only once it has its content, which may be in the making.
     if (!path.empty() && path.back() == record.currentDrawable)
         path.pop_back();
+    const GsNodeInstance* current = view.traits().currentInstance();
+    if (current && current->node() == record.currentDrawable)
+        instance = current;
 }
 
 bool GsViewRecord::isSamePlace(const GsViewRecord& other) const {
+    return isSamePath(other) && (!instance || !other.instance || instance == other.instance);
+}
+
+bool GsViewRecord::isSamePath(const GsViewRecord& other) const {
     return ownerId == other.ownerId && view == other.view && path == other.path;
 }
 
@@ -218,7 +226,10 @@ void GsGeometryModifierSet::drawChildren(GsViewState& view, GsNode* node) {
         if (!m_entries.empty())
             content = m_entries.back().content;
     } else if (node) {
-        std::erase_if(m_entries, [&](const Entry& entry) { return entry.record.isSamePlace(record); });
+        std::erase_if(m_entries, [&](const Entry& entry) {
+            return entry.record.isSamePlace(record) ||
+                   (entry.record.isSamePath(record) && !node->hasInstance(entry.record.instance));
+        });
         m_bounds.clear();
         for (const Entry& entry : m_entries)
             if (entry.content)

@@ -95,8 +95,11 @@ struct GsViewRecord {
     explicit GsViewRecord(GsViewState& view);
     /// The same place in the same view, whatever the settings.
     bool isSamePlace(const GsViewRecord& other) const;
+    /// The same path: an entity can draw another one several times.
+    bool isSamePath(const GsViewRecord& other) const;
 
-    std::vector<GsNode*> path; ///< from the top of the scene to what is around the drawn node; not held
+    std::vector<GsNode*> path;                ///< from the top of the scene to what is around the drawn node; not held
+    const GsNodeInstance* instance = nullptr; ///< of the drawn node; may be gone
     uint64_t ownerId = 0;
     uint64_t linetypeChanges = 0; ///< so far
     double width = 0.0;

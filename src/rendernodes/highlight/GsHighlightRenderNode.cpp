@@ -77,9 +77,17 @@ GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pa
 
 GsHighlightRenderNode::~GsHighlightRenderNode() = default;
 
-bool GsHighlightRenderNode::isUpToDate() const {
-    const auto changes = [](const StyleGraph* graph) { return graph && graph->IsViewDependent(); };
-    return (mFlags & Realized) && !m_source->HasLODs() && !changes(m_source->Style()) &&
+IRenderGeom* GsHighlightRenderNode::sourceGeometry(TraversalState& state) const {
+    const GsNodeItems items = plainItemsOf(*m_source, state);
+    return items.empty() ? nullptr : items.front()->RenderGeometry();
+}
+
+bool GsHighlightRenderNode::isUpToDate(TraversalState& state) const {
+    const auto changes = [](const StyleGraph* graph) {
+        return graph && (graph->IsViewDependent() || graph->HasDots());
+    };
+    return (mFlags & Realized) && m_shownGeometry.Get() == sourceGeometry(state) && !m_source->HasLODs() &&
+           !changes(m_source->Style()) &&
            std::ranges::none_of(m_passes, [&](const Pass& pass) { return !pass.effect || changes(pass.style.Get()); });
 }
 
@@ -118,13 +126,14 @@ uint32_t GsHighlightRenderNode::ownColor(const ADrawContext& context, float shar
 
 void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr& children) {
     const bool isShown = (m_showsHidden || !(m_source->mFlags & NotDrawn)) && !isOnFilteredLayer(m_source.Get());
-    if (isShown && isUpToDate())
+    if (isShown && isUpToDate(state))
         return;
     mAttributes->ClearAll();
     ClearFlag(Realized);
     if (!isShown)
         return;
     m_source->RealizeNode(context, state, children);
+    m_shownGeometry = sourceGeometry(state);
     Items plain = plainItems(context, state);
     if (!plain.empty() && InterfaceOf<GsOwnerDrawGeometry>(plain[0]->RenderGeometry())) {
         // It draws its highlight itself, in one go.

@@ -39,8 +39,10 @@ public:
 
     using GeometryNodeDouble::WorldBox;
     using GeometryNodeDouble::WorldMatrix;
-    VYR::Objects::SBox3 WorldBox() override { return m_source->WorldBox(); }
-    VYR::Objects::SBox3 WorldBox(VYR::Devices::ADrawContext& context) override { return m_source->WorldBox(context); }
+    VYR::Objects::SBox3 WorldBox() override { return reach(m_source->WorldBox()); }
+    VYR::Objects::SBox3 WorldBox(VYR::Devices::ADrawContext& context) override {
+        return reach(m_source->WorldBox(context));
+    }
     int RealizeWorldBox(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) override {
         return m_source->RealizeWorldBox(context, state);
     }
@@ -61,7 +63,13 @@ public:
 private:
     using Items = GsNodeItems;
 
-    bool isUpToDate() const;
+    /// What has no box, like an endless line, may show anywhere: the halos of a frame are laid where the boxes are.
+    static VYR::Objects::SBox3 reach(const VYR::Objects::SBox3& box) {
+        return box.IsEmpty() ? VYR::Objects::SBox3::Whole() : box;
+    }
+    bool isUpToDate(VYR::Graphics::TraversalState& state) const;
+    /// What the source shows now: curves and endless lines are made anew when the view has changed much.
+    VYR::Devices::IRenderGeom* sourceGeometry(VYR::Graphics::TraversalState& state) const;
     uint32_t ownColor(const VYR::Devices::ADrawContext& context, float share) const;
     Items plainItems(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) const;
 
@@ -70,6 +78,7 @@ private:
     const VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> m_areas;
     const std::vector<int32_t> m_primitives; ///< ascending
     const uint8_t m_style;
+    VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> m_shownGeometry;
     const bool m_showsHidden; ///< also what the scene has for picks only
 };
 

@@ -94,8 +94,8 @@ struct GsViewWalk {
     GsPtr<GsRegenPacket> lastPacket;
     /// Later walk of one update: what is drawn anew with each update has had its turn.
     bool collecting = false;
-    /// Where instances have lately entered the order of the scene, and what follows there: latest first. Several, as one
-    /// entity's instances don't enter in their order, and what follows may lie far behind entities not drawn yet.
+    /// Where instances have lately entered the order of the scene, and what follows there: latest first. Several, as
+    /// one entity's instances don't enter in their order, and what follows may lie far behind entities not drawn yet.
     struct SceneGap {
         double order = 0;
         double next = 0;
