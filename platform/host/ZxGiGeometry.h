@@ -16,7 +16,9 @@ class ZxGiGeometry : public ZxRxObject {
     virtual bool pushModelTransform(const ZxGeMatrix3d&) = 0;
     virtual bool pushModelTransformFromNormal(const ZxGeVector3d&) = 0;
     virtual bool popModelTransform() = 0;
-    /// Answer the pushed matrix.
+    /// Answer the pushed matrix. What follows is drawn around a place, which the behaviour counts 0 in the world, 1 in
+    /// parts of the view, 3 in pixels from the view's lower left corner; 2 and 4 draw in pixels of the window, around
+    /// its corner or around the last such place.
     virtual ZxGeMatrix3d pushPositionTransform2(uint32_t behaviour, const ZxGePoint2d&) = 0;
     virtual ZxGeMatrix3d pushPositionTransform(uint32_t, const ZxGePoint3d&) = 0;
     virtual ZxGeMatrix3d pushScaleTransform2(uint32_t, const ZxGeVector2d&) = 0;
@@ -60,7 +62,8 @@ class ZxGiGeometry : public ZxRxObject {
     virtual bool image(const ZxGiImageBGRA32&, const ZxGePoint3d& position, const ZxGeVector3d& u,
                        const ZxGeVector3d& v, uint32_t transparencyMode) = 0;
     virtual bool rowOfDots(int32_t count, const ZxGePoint3d& start, const ZxGeVector3d& step) = 0;
-    /// Radians.
+    /// From the start to the end angle, counter-clockwise around the normal, both counted from the major axis, which
+    /// the tilt turns away from the x axis that belongs to the normal. Radians, negative ones too.
     virtual bool ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& normal, double majorRadius,
                                double minorRadius, double startAngle, double endAngle, double tilt, ZxGiArcType) = 0;
     virtual bool pushClipBoundary(const ZxGiClipBoundary*) = 0;

@@ -45,6 +45,7 @@ public:
     virtual double backClipDistance() const = 0;
     virtual ZxGeMatrix3d viewingMatrix() const = 0;
     virtual ZxGeMatrix3d projectionMatrix() const = 0;
+    /// Into pixels of the window, counted from its lower left corner: the middle of its first pixel is at 0.5, 0.5.
     virtual ZxGeMatrix3d viewportDeviceMatrix() const = 0;
     virtual ZxGeMatrix3d worldToDeviceMatrix() const = 0;
     virtual ZxGeMatrix3d modelToDeviceMatrix() const = 0;

@@ -53,7 +53,8 @@ void Viewport::getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRi
     const ZxGeMatrix3d toEye = copyKvMatrixToGeMatrix(toDevice).inverse();
     // The camera knows the viewport's size, not its place in the device.
     const ZxGePoint3d low = toEye * ZxGePoint3d(0, 0, 0);
-    const ZxGePoint3d high = toEye * ZxGePoint3d(double(rect.right) - rect.left, double(rect.top) - rect.bottom, 0);
+    const ZxGePoint3d high =
+        toEye * ZxGePoint3d(double(rect.right) - rect.left + 1, double(rect.top) - rect.bottom + 1, 0);
     lowerLeft = {low.x, low.y};
     upperRight = {high.x, high.y};
 }

@@ -160,6 +160,24 @@ GsNode* GsModel::successorInBlock(ZxDbObjectId entity, const GsNode& parent) {
         order = static_cast<ZxDbBlockTableRecord*>(block)->entityIds();
     closeObject(block);
     GsNode* next = nullptr;
+    if (std::ranges::is_sorted(order)) { // as a rule; many may come back at once
+        if (!std::ranges::binary_search(order, entity))
+            return nullptr;
+        for (size_t from = 0; from < count;) {
+            const size_t middle = from + (count - from) / 2;
+            size_t at = middle;
+            while (at < count && !children->childAt(at))
+                ++at;
+            GsDrawable* child = at < count ? children->childAt(at) : nullptr;
+            if (child && (!child->isKindOf(GsDrawableType::Node) || static_cast<GsNode*>(child)->objectId() < entity)) {
+                from = at + 1;
+                continue;
+            }
+            next = child ? static_cast<GsNode*>(child) : next;
+            count = middle;
+        }
+        return next;
+    }
     while (!order.empty() && order.back() != entity) {
         if (GsNode* child = lastNode(); child && child->objectId() == order.back()) {
             next = child;

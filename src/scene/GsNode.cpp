@@ -301,6 +301,6 @@ void GsNode::reportTo(GsTraversalRequest& request, uint8_t inside) {
 }
 
 bool GsNode::isInWorkingDatabase() const {
-    return !hasFlag(GsNodeFlag::kHeldById) || !objectId().isValid() ||
-           objectId().database() == hostGlobals().workingDatabase();
+    const ZxDbDatabase* working = hostGlobals().workingDatabase(); // a host with one drawing may never name it
+    return !working || !hasFlag(GsNodeFlag::kHeldById) || !objectId().isValid() || objectId().database() == working;
 }

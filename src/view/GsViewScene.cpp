@@ -319,7 +319,8 @@ void GsView::refreshViewport() {
     const ZxGsDCRect& rect = m_viewport.rect;
     if (isEmpty(rect))
         return;
-    m_parameters.camera.setViewportCorners({0, double(rect.top) - rect.bottom}, {double(rect.right) - rect.left, 0});
+    m_parameters.camera.setViewportCorners({0, double(rect.top) - rect.bottom + 1},
+                                           {double(rect.right) - rect.left + 1, 0});
     m_parameters.updateStamp();
 }
 
@@ -349,7 +350,7 @@ void GsView::syncClippingPlanes() {
     const GsViewCamera& camera = m_parameters.camera;
     const ZxGsDCRect& rect = m_viewport.rect;
     if (!isEmpty(rect))
-        m_parameters.setDeviceClipBox({0, 0, rect.right - rect.left, rect.top - rect.bottom},
+        m_parameters.setDeviceClipBox({0, 0, rect.right - rect.left + 1, rect.top - rect.bottom + 1},
                                       camera.deviceMatrix().value, -m_parameters.frontClipDistance,
                                       -m_parameters.backClipDistance);
     std::vector<ClipPlane> planes;
@@ -418,7 +419,7 @@ int GsView::testBoundsPerspective(const GsBounds& bounds) {
                            (corner & 4 ? bounds.max : bounds.min)[2]};
     const ZxGsDCRect& rect = m_viewport.rect;
     const int inside = KW_Transform_And_Clip(m_transforms.topToDevice(m_parameters), 8, corners,
-                                             {0, rect.right - rect.left, 0, rect.top - rect.bottom});
+                                             {0, rect.right - rect.left + 1, 0, rect.top - rect.bottom + 1});
     return inside == 8 ? 0 : inside == 0 ? 1 : 2;
 }
 

@@ -172,6 +172,30 @@ TEST_P(Scene, linesShowWhereSolidsCutThroughEachOther) {
     EXPECT_GT(most, 50);
 }
 
+TEST_P(Scene, matricesCountPixelsAsThePictureDoes) {
+    const ZxGePoint3d pixel = view->worldToDeviceMatrix() * ZxGePoint3d(99.25, 1, 0);
+    EXPECT_NEAR(pixel.x, 99.25, 1e-9);
+    EXPECT_NEAR(pixel.y, 1, 1e-9);
+}
+
+TEST_P(Scene, entitiesComeBackToTheirPlaceInTheOrder) {
+    std::vector<ZxDbObjectId> ids;
+    for (int i = 0; i < 12; ++i)
+        ids.push_back(add({}, trueColor(uint32_t(i * 20 + 20)), rectangle(i * 8, 10, 99, 90))->objectId());
+    draw();
+    const std::vector<uint32_t> before = frame();
+    for (const auto& gone : {std::vector{1, 2, 3, 7, 11}, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9}}) {
+        for (const int i : gone)
+            db.erase(ids[size_t(i)]);
+        draw();
+        EXPECT_NE(frame(), before);
+        for (size_t i = 0; i < gone.size(); ++i) // every third one first
+            db.erase(ids[size_t(gone[i * 3 % gone.size()])], false);
+        draw();
+        EXPECT_EQ(frame(), before);
+    }
+}
+
 TEST_P(Scene, screenEffectsComeAndGo) {
     add({}, trueColor(0x804020), face(20, 20, 80, 60));
     add({}, trueColor(0xFFFFFF), script::line({10, 80.5, 0}, {90, 80.5, 0}));
@@ -195,17 +219,37 @@ TEST_P(Scene, screenEffectsComeAndGo) {
         uint32_t face, besideLine;
     };
     const Case cases[] = {
-        {"contrast", set({{45, 1}, {46, 100}, {47, 50}, {48, 10}}), 0x810000, 0x000000},
-        {"brightness", set({{45, 1}, {46, 50}, {47, 60}, {48, 10}}), 0xB37353, 0x333333},
-        {"power", set({{45, 1}, {46, 50}, {47, 50}, {48, 20}}), 0x401004, 0x000000},
+        {"contrast",
+         set({{Style::kChangesContrast, 1},
+              {Style::kContrast, 100},
+              {Style::kBrightness, 50},
+              {Style::kContrastPower, 10}}),
+         0x810000, 0x000000},
+        {"brightness",
+         set({{Style::kChangesContrast, 1},
+              {Style::kContrast, 50},
+              {Style::kBrightness, 60},
+              {Style::kContrastPower, 10}}),
+         0xB37353, 0x333333},
+        {"power",
+         set({{Style::kChangesContrast, 1},
+              {Style::kContrast, 50},
+              {Style::kBrightness, 50},
+              {Style::kContrastPower, 20}}),
+         0x401004, 0x000000},
         {"tint",
          [](ZxGiVisualStyle& to) {
              to.setTrait(Style::kTints, true);
              to.setTrait(Style::kTintColor, ZxCmColor(255, 0, 255));
          },
          0x800020, 0x000000},
-        {"posterize", set({{31, 1}}), 0x80552A, 0x000000},
-        {"bloom", set({{35, 1}, {42, 60}, {43, 5}, {50, 50}}), 0x804020, 0x1D1D1D},
+        {"posterize", set({{Style::kPosterizes, 1}}), 0x80552A, 0x000000},
+        {"bloom",
+         set({{Style::kBlooms, 1},
+              {Style::kBloomThreshold, 60},
+              {Style::kBloomRadius, 5},
+              {Style::kBloomStrength, 50}}),
+         0x804020, 0x1D1D1D},
     };
     for (const Case& test : cases) {
         SCOPED_TRACE(test.name);
@@ -234,7 +278,6 @@ TEST_P(Scene, screenEffectsComeAndGo) {
 }
 
 TEST_P(Scene, entitiesHaveScreenEffectsOfTheirOwn) {
-    ZxDbGlobals::defaults().setWorkingDatabase(&db);
     ZxGiVisualStyle tinted(8);
     tinted.setTrait(Style::kTints, true);
     tinted.setTrait(Style::kTintColor, ZxCmColor(255, 128, 0));
@@ -253,7 +296,6 @@ TEST_P(Scene, entitiesHaveScreenEffectsOfTheirOwn) {
     change(own, [&](Entity& e) { e.world[1] = trueColor(0xFFFFFF); });
     draw();
     EXPECT_EQ(pixel(45, 30), 0xFFFFFFu);
-    ZxDbGlobals::defaults().setWorkingDatabase(nullptr);
 }
 
 TEST_P(Scene, whatLiesOutsideTheContrastRegionIsFilled) {
@@ -618,7 +660,7 @@ TEST_P(Scene, lightweightPolylinesAndEllipsesShow) {
     EXPECT_TRUE(near(60, 20, kRed)) << "arc";
     EXPECT_TRUE(near(10, 20, kRed)) << "closing segment";
     EXPECT_FALSE(near(30, 20, kRed));
-    for (const auto& [x, y] : {std::pair(30, 48), {30, 51}, {52, 48}, {48, 60}, {51, 60}})
+    for (const auto& [x, y] : {std::pair(30, 48), {30, 51}, {52, 48}, {Style::kContrastPower, 60}, {51, 60}})
         EXPECT_EQ(pixel(x, y), kGreen) << x << ", " << y;
     EXPECT_EQ(pixel(55, 91), kGreen);
     EXPECT_NE(pixel(85, 91), kGreen) << "narrower towards the end";
@@ -940,7 +982,7 @@ TEST_P(Scene, deviceCoordinatesReachTheOutermostPixels) {
             else
                 geometry.polylineDc(5, frame);
             constexpr uint32_t fromPixel = 3;
-            geometry.pushPositionTransform(fromPixel, {40.5, 30.5, 0});
+            geometry.pushPositionTransform(fromPixel, {40.5 - x0, 30.5 - y0, 0});
             const ZxGePoint3d line[] = {{-4, 0, 0}, {4, 0, 0}};
             traits.setTrueColor(ZxCmEntityColor(0xC200FF00));
             geometry.polylineWithNormal(2, line, nullptr, -1);

@@ -212,8 +212,8 @@ TEST_F(GsViewTest, CameraCommandsFitBoxesAndWindows) {
         // The window around the corner fills the view afterwards.
         view->zoomToWindow({before.x - 10, before.y - 10}, {before.x + 10, before.y + 10});
         const ZxGePoint3d after = view->worldToDeviceMatrix() * corner;
-        EXPECT_NEAR(after.x, 50, 1e-6) << kind;
-        EXPECT_NEAR(after.y, 50, 1e-6) << kind;
+        EXPECT_NEAR(after.x, 50.5, 1e-6) << kind;
+        EXPECT_NEAR(after.y, 50.5, 1e-6) << kind;
         EXPECT_NEAR(view->fieldWidth(), 2, 1e-9) << kind;
     }
     view->setFrontClipDistance(2e13);

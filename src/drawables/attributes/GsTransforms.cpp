@@ -39,12 +39,13 @@ struct Rectangle {
     }
     double width() const { return x1 - x0 + 1; }
     double height() const { return y1 - y0 + 1; }
-    /// The rectangle's sides are the view's edges, where a line isn't seen any more. This moves them by a quarter of a
-    /// pixel: lines along them are seen, and faces between them still cover every pixel.
+    /// Corners are the middles of pixels. This stretches the rectangle to a quarter of a pixel from the view's edges:
+    /// lines along them are seen, and faces between them cover every pixel.
     ZxGeMatrix3d intoOutermostPixels() const {
         const ZxGePoint3d middle((x0 + x1) / 2, (y0 + y1) / 2, 0);
-        return ZxGeMatrix3d::translation({middle.x, middle.y, 0}) *
-               ZxGeMatrix3d::scaling(1 - 0.5 / std::max(width(), 1.0), 1 - 0.5 / std::max(height(), 1.0), 1) *
+        const auto stretch = [](double pixels) { return (pixels - 0.5) / std::max(pixels - 1, 1.0); };
+        return ZxGeMatrix3d::translation({middle.x + 0.5, middle.y + 0.5, 0}) *
+               ZxGeMatrix3d::scaling(stretch(width()), stretch(height()), 1) *
                ZxGeMatrix3d::translation({-middle.x, -middle.y, 0});
     }
 };
@@ -187,7 +188,7 @@ bool GsPushPositionTransform::updateForView(GsViewState& view) {
             matrix = device;
         } else if (m_mode == kPixelsAtTarget) {
             const double depth = (toDevice * view.host().target()).z;
-            matrix = at(toWorld * ZxGePoint3d{m_position.x, m_position.y, depth});
+            matrix = at(toWorld * ZxGePoint3d{rect.x0 + m_position.x, rect.y0 + m_position.y, depth});
         } else {
             matrix = deviceFrame(toWorld, toDevice * (lastPosition() * ZxGePoint3d{0, 0, 0}));
         }

@@ -50,7 +50,7 @@ void GsIndexedGeomContainer::renumber(size_t from) {
 void GsIndexedGeomContainer::removeHoles() {
     if (!m_children.hasHoles)
         m_holes = 0;
-    if (m_holes * 8 <= m_children.items.size())
+    if (m_holes * 2 <= m_children.items.size())
         return;
     m_children.removeHoles();
     m_holes = 0;
@@ -77,11 +77,20 @@ void GsIndexedGeomContainer::removeChild(GsDrawable* child) {
 }
 
 void GsIndexedGeomContainer::moveTo(size_t from, size_t to) {
-    GsPtr<GsDrawable> child = std::move(m_children.items[from]);
+    auto& items = m_children.items;
+    GsPtr<GsDrawable> child = std::move(items[from]);
     m_children.hasHoles = true;
-    ++m_holes;
-    m_children.items.insert(m_children.items.begin() + to, std::move(child));
-    renumber(to);
+    if (to > 0 && !items[to - 1]) { // one that has left, maybe the same
+        items[to - 1] = std::move(child);
+        if (GsNode* node = genericNode(items[to - 1].get()); node && node->containerIndex != GsNode::kNeverIndexed)
+            node->containerIndex = int32_t(to - 1);
+    } else {
+        ++m_holes;
+        items.insert(items.begin() + to, std::move(child));
+        renumber(to);
+    }
+    for (; !items.back(); --m_holes)
+        items.pop_back();
 }
 
 bool GsIndexedGeomContainer::moveChild(GsNode& node, GsNode* anchor, uint32_t mode) {

@@ -41,7 +41,6 @@ GsEffect GsMaterialTranslator::translate(GsAttributeContext& context, veltrane::
             onDrawThread("createMZTAssetTranslator", [device] { return new MZTAssetTranslator(device); }));
         m_translator->PremultiplyUV = diagnosticSwitches.premultipliedTextures;
         m_device = device;
-        m_translator->PremultiplyUV = diagnosticSwitches.premultipliedTextures;
     }
     m_translator->Scale = 1500;
     m_translator->VertexColor = vertexColors != kNoVertexColors;
