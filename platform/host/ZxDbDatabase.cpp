@@ -82,6 +82,8 @@ void ZxDbDatabase::addObject(std::unique_ptr<ZxDbObject> object, ZxDbObjectId ow
 
     if (auto* record = dynamic_cast<ZxDbSymbolTableRecord*>(added))
         record->m_name = name;
+    if (auto* entity = dynamic_cast<ZxDbEntity*>(added); entity && entity->linetypeId().isNull())
+        entity->setLinetypeId(m_byLayerLinetype);
     ZxDbObject* container = zxdbFindObject(owner);
     if (auto* table = dynamic_cast<ZxDbSymbolTable*>(container))
         table->m_records.emplace_back(name, added->m_id);

@@ -104,8 +104,6 @@ public:
     requires std::is_base_of_v<ZxDbEntity, T> T* addEntity(std::unique_ptr<T> entity, ZxDbObjectId layer = {},
                                                            ZxDbObjectId block = {}) {
         entity->setLayerId(layer.isNull() ? m_baseLayer : layer);
-        if (entity->linetypeId().isNull())
-            entity->setLinetypeId(m_byLayerLinetype);
         return add(std::move(entity), block.isNull() ? m_modelSpace : block);
     }
     /// An entity that a function draws: bool(ZxGiWorldDraw&), true when it is complete.

@@ -184,10 +184,9 @@ GsPtr<GsNode> findOrCreateAttributeNode(GsSceneModel& model, GsAttributeNodeKind
     ZxGiDrawable* object = model.openObject(id, 0);
     if (!object)
         return nullptr;
-    // Damaged files name blocks and entities here.
-    const bool isContent = isBlockTableRecord(object) || object->isKindOf(ZxDbEntity::desc());
-    GsPtr<GsNode> node(isContent ? nullptr : findNodeForDrawable(object));
-    if (!node && !isContent && (node = createAttributeNode(kind, id))) {
+    const bool isMisplaced = isContent(object);
+    GsPtr<GsNode> node(isMisplaced ? nullptr : findNodeForDrawable(object));
+    if (!node && !isMisplaced && (node = createAttributeNode(kind, id))) {
         attachNodeToDrawable(node.get(), object);
         node->addModel(&model);
         model.addNodeToCache(*node);

@@ -25,6 +25,9 @@ bool isBlockReference(const ZxGiDrawable* object) { return isOfClass(object, ZxD
 bool isBlockTableRecord(const ZxGiDrawable* object) { return isOfClass(object, ZxDbBlockTableRecord::desc()); }
 bool isViewportEntity(const ZxGiDrawable* object) { return isOfClass(object, ZxDbViewport::desc()); }
 bool isLayerRecord(const ZxGiDrawable* object) { return isOfClass(object, ZxDbLayerTableRecord::desc()); }
+bool isContent(const ZxGiDrawable* object) {
+    return isBlockTableRecord(object) || isOfClass(object, ZxDbEntity::desc());
+}
 
 bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype) {
     bool found = false;

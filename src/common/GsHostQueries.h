@@ -17,6 +17,8 @@ bool isBlockReference(const ZxGiDrawable* object);
 bool isBlockTableRecord(const ZxGiDrawable* object);
 bool isViewportEntity(const ZxGiDrawable* object);
 bool isLayerRecord(const ZxGiDrawable* object);
+/// A block or an entity: damaged files name them where a layer, a style or the like belongs.
+bool isContent(const ZxGiDrawable* object);
 /// Whether a linetype has shapes or an outside definition, which only the host's engine can draw.
 bool hasExtLineStyleDef(ZxDbObjectId linetype);
 bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype);

@@ -52,11 +52,8 @@ private:
 
     size_t next(size_t place) const { return (place + 1) & (m_entries.size() - 1); }
     size_t distance(size_t from, size_t to) const { return (to - from) & (m_entries.size() - 1); }
-    /// What lies side by side in memory does here as well: it is mostly looked for in turn. Each megabyte begins one
-    /// place later, for those that stand at round addresses.
     size_t placeOf(const Key* key) const {
-        const auto address = reinterpret_cast<uintptr_t>(key);
-        return size_t((address >> 6) + (address >> 20)) & (m_entries.size() - 1);
+        return size_t(reinterpret_cast<uintptr_t>(key) * 0x9E3779B97F4A7C15 >> 20) & (m_entries.size() - 1);
     }
     void grow() {
         const std::vector<Entry> former =

@@ -345,12 +345,17 @@ bool GsModel::getVisualStyle(ZxGiVisualStyle& style) const {
 void GsModel::setBackgroundId(ZxDbObjectId id) {
     if (id == m_backgroundId)
         return;
-    if (!id.isNull())
-        m_backgroundNode = nullptr;
+    m_backgroundNode = nullptr;
     m_backgroundId = id;
-    if (id.isValid() && !id.isEffectivelyErased())
-        m_backgroundNode = getOrCreateBackgroundNode(*this, id);
     refreshViews(true);
+}
+
+GsBackgroundNode* GsModel::backgroundNode() {
+    if (!m_backgroundId.isValid() || m_backgroundId.isEffectivelyErased())
+        return nullptr;
+    if (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased))
+        m_backgroundNode = getOrCreateBackgroundNode(*this, m_backgroundId);
+    return m_backgroundNode.get();
 }
 
 void GsModel::setHighlightFlag(uint8_t on) {

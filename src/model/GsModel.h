@@ -27,6 +27,7 @@ class GsViewState;
 class GsViewAction;
 class QorViewportDraw;
 class QorWorldDraw;
+class GsBackgroundNode;
 class GsVisualStyleNode;
 class ZxGsModelReactor;
 class GsSectioning;
@@ -170,7 +171,8 @@ public:
     bool hasVisualStyle() const { return m_hasVisualStyle; }
     GsNode* visualStyleNode() const { return m_visualStyleNode.get(); }
     uint64_t visualStyleStamp() const { return m_visualStyleStamp; }
-    GsNode* backgroundNode() const { return m_backgroundNode.get(); }
+    /// Null when the object is gone.
+    GsBackgroundNode* backgroundNode();
     const GsSectioning& section() const { return *m_section; }
     GsPartialVisualStyle* objectVisualStyleOverride(ZxDbObjectId id) const;
     uint64_t transformStamp() const { return m_transformStamp; }
@@ -245,7 +247,7 @@ private:
     GsPtr<GsNode> m_visualStyleNode;
     uint64_t m_visualStyleStamp = 0; ///< of the latest change, also back to no style
     ZxDbObjectId m_backgroundId;
-    GsPtr<GsNode> m_backgroundNode;
+    GsPtr<GsBackgroundNode> m_backgroundNode;
     double m_shadowPlaneLocation = 0;
     std::map<ZxDbObjectId, GsPtr<GsPartialVisualStyle>> m_objectStyles; // equal ones are shared
     uint32_t m_orderValue = 0xFFFFFFFF;

@@ -17,6 +17,7 @@
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsViewportNode.h"
 #include "scene/GsNodeRegistry.h"
+#include "shading/GsBackground.h"
 
 #include <cmath>
 #include <limits>
@@ -147,7 +148,13 @@ void GsModel::notifyAdded(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
 bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
     if (!drawable || drawable == m_closing)
         return false;
-    if (GsNode* node = findNodeForDrawable(drawable)) {
+    GsNode* const node = findNodeForDrawable(drawable);
+    if (GsBackground::create(drawable->drawableType())) { // the views that name it left it out while it was erased
+        if (node)
+            node->invalidateSelf(0);
+        refreshViews(true);
+    }
+    if (node) {
         node->refreshDrawableId(*drawable);
         return false;
     }

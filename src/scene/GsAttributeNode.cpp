@@ -1,5 +1,7 @@
 #include "scene/GsAttributeNode.h"
 
+#include "common/GsHostQueries.h"
+#include "host/ZxGiDrawable.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
@@ -34,11 +36,11 @@ GsPtr<GsNode> findOrCreateNodeFor(GsSceneModel* model, ZxDbObjectId id,
     ZxGiDrawable* object = model && model->canOpenDrawables() && !id.isNull() ? model->openObject(id, 0) : nullptr;
     if (!object)
         return nullptr;
-    GsPtr<GsNode> node = findNodeForDrawable(object);
-    if (!node && (node = make(*object)))
+    // Lights are entities, too.
+    const bool isMisplaced = isContent(object) && object->drawableType() == kGeometry;
+    GsPtr<GsNode> node(isMisplaced ? nullptr : findNodeForDrawable(object));
+    if (!node && !isMisplaced && (node = make(*object)))
         attachNodeToDrawable(node.get(), object);
-    if (node && node->isKindOf(GsDrawableType::StdGenericNode))
-        node = nullptr; // a damaged file names an entity or a block here
     if (node) {
         node->addModel(model);
         model->addNodeToCache(*node);

@@ -21,11 +21,11 @@ GsNode* findNodeForDrawable(const ZxGiDrawable* drawable) {
     return registry().find(drawable);
 }
 
-GsNode* findNodeForObject(GsSceneModel& model, ZxDbObjectId id) {
+GsNode* findNodeForObject(GsSceneModel& model, ZxDbObjectId id, uint32_t kind) {
     ZxGiDrawable* drawable = model.openObject(id, 0);
     GsNode* node = findNodeForDrawable(drawable);
     model.closeObject(drawable);
-    return node;
+    return node && node->isKindOf(kind) ? node : nullptr;
 }
 
 void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node) {

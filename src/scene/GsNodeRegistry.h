@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/ZxDbObjectId.h"
+#include "scene/GsDrawableType.h"
 
 #include <cstddef>
 
@@ -12,8 +13,8 @@ class ZxGiDrawable;
 /// out when it is destroyed. Main thread.
 
 GsNode* findNodeForDrawable(const ZxGiDrawable* drawable);
-/// Opens the object for it; null for erased ones.
-GsNode* findNodeForObject(GsSceneModel& model, ZxDbObjectId id);
+/// Opens the object for it; null for erased ones, and for nodes of another kind, which damaged files name.
+GsNode* findNodeForObject(GsSceneModel& model, ZxDbObjectId id, uint32_t kind = GsDrawableType::Node);
 /// Stores, replaces or (null node) erases the drawable's entry.
 void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node);
 void attachNodeToDrawable(GsNode* node, const ZxGiDrawable* drawable);

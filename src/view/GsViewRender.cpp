@@ -119,10 +119,14 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
             view.m_interactiveRender = wasInteractive;
             if (!wasInteractive)
                 thread.releaseRenderingEngine(view.m_device->drawDevice());
+            // The look of rendered pictures would leave with the next snapshot or metafile.
+            if (hasDrawn && view.m_renderer)
+                view.drawImmediate(view.m_renderer->rectangle());
         }
         GsView& view;
         GsDrawThread& thread;
         const bool wasInteractive;
+        bool hasDrawn = false;
     } ending{*this, *thread, m_interactiveRender};
 
     if (GsLumexDevice::initialize())
@@ -135,6 +139,7 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
     const int32_t left = rect.left - whole.left, top = rect.top - whole.bottom;
     const ZxGsDCRect part{left, top - image.height() + 1, left + image.width() - 1, top};
     invalidateAll();
+    ending.hasDrawn = true;
     drawImmediate(whole);
 
     GsLumexRenderSettings settings;

@@ -24,12 +24,7 @@ bool backgroundsShown(const GsView& view) { return view.currentStyleRecord().mis
 
 GsViewRectangle::Color fromWord(uint32_t argb) { return {uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb), 255}; }
 
-/// The model's own background, when the object still exists.
-GsBackgroundNode* backgroundOf(const GsModel* model) {
-    if (!model || !model->backgroundId().isValid() || model->backgroundId().isEffectivelyErased())
-        return nullptr;
-    return dynamic_cast<GsBackgroundNode*>(model->backgroundNode());
-}
+GsBackgroundNode* backgroundOf(GsModel* model) { return model ? model->backgroundNode() : nullptr; }
 
 } // namespace
 

@@ -354,6 +354,41 @@ TEST_P(HostCalls, anErasedEntityOfSeveralLooksComesToRest) {
     kernel->deleteDevice(other.device);
 }
 
+TEST_P(HostCalls, damagedFilesNameContentWhereAttributesBelong) {
+    const std::pair<const char*, std::function<void(Entity&, ZxDbObjectId)>> cases[] = {
+        {"layer", [](Entity& e, ZxDbObjectId id) { e.setLayerId(id); }},
+        {"linetype", [](Entity& e, ZxDbObjectId id) { e.setLinetypeId(id); }},
+        {"light", [](Entity& e, ZxDbObjectId id) { e.attributes = {[=](auto& traits) { traits.addLight(id); }}; }},
+        {"layer's own",
+         [&](Entity& e, ZxDbObjectId id) {
+             ZxDbLayerTableRecord* layer = db.addLayer(L"Layer");
+             layer->values.linetype = layer->values.material = layer->values.visualStyle = id;
+             e.setLayerId(layer->objectId());
+         }},
+        {"background", [&](Entity&, ZxDbObjectId id) { view->setBackground(id); }},
+        {"model's background", [&](Entity&, ZxDbObjectId id) { model->setBackgroundId(id); }},
+        {"visual style", [&](Entity&, ZxDbObjectId id) { view->setVisualStyleId(id); }},
+    };
+    for (const auto& [name, damage] : cases)
+        for (const bool asBlock : {true, false}) {
+            SCOPED_TRACE(std::string(name) + (asBlock ? " is a block" : " is an entity"));
+            ZxDbBlockTableRecord* block = db.addBlock(L"Block");
+            auto content = std::make_unique<Entity>();
+            content->world = {trueColor(kRed), DrawingFixture::rectangle(0, 0, 20, 20)};
+            const ZxDbObjectId inner = db.addEntity(std::move(content), {}, block->objectId())->objectId();
+            Entity* entity = add({}, trueColor(kGreen), DrawingFixture::rectangle(60, 60, 90, 90));
+            damage(*entity, asBlock ? block->objectId() : inner);
+            draw();
+            EXPECT_EQ(pixel(10, 10), kBackground);
+            EXPECT_EQ(pixel(75, 75), kGreen);
+            Entity* insert = add({}, script::draw(block));
+            draw();
+            EXPECT_EQ(pixel(10, 10), kRed) << "as content it is none the worse for it";
+            db.erase(entity->objectId());
+            db.erase(insert->objectId());
+        }
+}
+
 TEST_P(HostCalls, blocksNestWithoutEnd) {
     ZxDbBlockTableRecord* inner = db.addBlock(L"Block");
     for (int i = 0; i < 5000; ++i) {

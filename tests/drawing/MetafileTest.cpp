@@ -1,6 +1,6 @@
 // Scenes as the host's metafile output paints them, beside what the window shows.
 
-#include "drawing/DrawingFixture.h"
+#include "drawing/RayTraceFixture.h"
 #include "host/GsWmfPainterBuilder.h"
 #include "host/QorInternalServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
@@ -219,4 +219,23 @@ TEST_P(MetafileTest, pointsBehindOthersAreNotVisible) {
     const std::vector<uint32_t> before = frame();
     draw();
     EXPECT_EQ(frame(), before);
+}
+
+class RenderedMetafileTest : private RayTracer, public MetafileTest {};
+INSTANTIATE_TEST_SUITE_P(Threads, RenderedMetafileTest, testing::Bool());
+
+/// Pictures are rendered with a look of their own; the sheet that is saved next has that of the window again.
+TEST_P(RenderedMetafileTest, HasItsAreasAfterAPictureWasRendered) {
+    add({}, trueColor(kRed), script::polygon({{10, 10, 0}, {90, 10, 0}, {90, 90, 0}}));
+    draw();
+    const auto areas = [&] {
+        windows::RecordingDeviceContext paper;
+        paint(page(kSize, kSize), &paper);
+        return std::ranges::count(paper.calls, "PolyPolygon", &windows::RecordingDeviceContext::Call::name);
+    };
+    EXPECT_EQ(areas(), 1);
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ZxDbLumexRenderSettings settings;
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    EXPECT_EQ(areas(), 1);
 }

@@ -47,6 +47,39 @@ TEST(Backgrounds, solidAndGradientFillTheViewAndFollowChanges) {
     EXPECT_EQ(picture.at(0, 0), 0x1E140Au);
 }
 
+TEST(Backgrounds, comeBackWithTheirObjects) {
+    Picture picture;
+    const struct {
+        std::function<void(ZxDbObjectId)> set;
+        ZxDbObjectId owner;
+    } cases[] = {
+        {[&](ZxDbObjectId id) { picture.view->setBackground(id); }, {}},
+        {[&](ZxDbObjectId id) { picture.view->setBackground(id); }, picture.db.plotStyleNameDictionaryId()},
+        {[&](ZxDbObjectId id) { picture.model->setBackgroundId(id); }, picture.db.plotStyleNameDictionaryId()},
+    };
+    for (const auto& each : cases) {
+        uint32_t color = 0x0000FF;
+        auto made = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+        made->type = kSolidBackground;
+        made->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+            dynamic_cast<ZxGiSolidBackgroundTraits&>(traits).setSolidColor(ZxCmEntityColor(0xC2000000 | color));
+            return uint32_t(0);
+        };
+        const ZxDbObjectId id = picture.db.add(std::move(made), each.owner)->objectId();
+        each.set(id);
+        picture.draw();
+        EXPECT_EQ(picture.at(0, 0), 0x0000FFu);
+        picture.db.erase(id);
+        picture.draw();
+        EXPECT_EQ(picture.at(0, 0), 0u);
+        color = 0x00FF00;
+        picture.db.erase(id, false);
+        picture.draw();
+        EXPECT_EQ(picture.at(0, 0), 0x00FF00u);
+        each.set({});
+    }
+}
+
 TEST(Backgrounds, imagesLieWhereTheirSettingsPutThem) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("background" + std::to_string(getpid()) + ".png");

@@ -32,9 +32,8 @@ void GsLayerAttributes::findLinetypeNode(GsViewState& view) {
     if (layerLinetypeNode) {
         if (!layerLinetypeNode->isValid())
             layerLinetypeNode->regenerate(view);
-    } else if (ZxGiDrawable* linetype = model && !linetypeId.isNull() ? model->openObject(linetypeId, 0) : nullptr) {
-        layerLinetypeNode = findNodeForDrawable(linetype);
-        model->closeObject(linetype);
+    } else if (model && !linetypeId.isNull()) {
+        layerLinetypeNode = findNodeForObject(*model, linetypeId, GsDrawableType::LinetypeNode);
     }
 }
 

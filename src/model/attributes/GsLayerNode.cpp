@@ -82,15 +82,12 @@ bool GsLayerNode::regenerate(GsViewState& view) {
 }
 
 void GsLayerNode::findNodesOfIds(GsModel& model) {
-    const auto find = [&model](GsPtr<GsNode>& node, ZxDbObjectId id) {
-        ZxGiDrawable* object = id.isNull() ? nullptr : model.openObject(id, 0);
-        if (!object)
-            return;
-        node = findNodeForDrawable(object);
-        model.closeObject(object);
+    const auto find = [&model](GsPtr<GsNode>& node, ZxDbObjectId id, uint32_t kind) {
+        if (GsNode* found = id.isNull() ? nullptr : findNodeForObject(model, id, kind))
+            node = found;
     };
-    find(m_materialNode, m_materialId);
-    find(m_visualStyleNode, m_visualStyleId);
+    find(m_materialNode, m_materialId, GsDrawableType::MaterialNode);
+    find(m_visualStyleNode, m_visualStyleId, GsDrawableType::VisualStyleNode);
 }
 
 void GsLayerNode::regenerateNow(GsModel& model, GsViewState& view) {

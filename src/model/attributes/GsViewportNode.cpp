@@ -58,10 +58,8 @@ bool GsViewportNode::regenerate(GsViewState& view) {
     setValid();
     GsModel& model = *toGsModel(view.walk().model);
     if (!traits.visualStyle().isNull())
-        if (ZxGiDrawable* style = model.openObject(traits.visualStyle(), 0)) {
-            m_visualStyleNode = findNodeForDrawable(style);
-            model.closeObject(style);
-        }
+        if (GsNode* style = findNodeForObject(model, traits.visualStyle(), GsDrawableType::VisualStyleNode))
+            m_visualStyleNode = style;
     imp().changeStamp = GsChangeCounter::next();
     return true;
 }

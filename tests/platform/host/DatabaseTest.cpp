@@ -74,6 +74,7 @@ TEST(Database, objectsOpenAndCloseById) {
         id = entity->objectId();
         EXPECT_TRUE(entity->isPersistent());
         EXPECT_EQ(id.database(), &db);
+        EXPECT_EQ(db.add(std::make_unique<ZxDbEntity>(), blockId)->linetypeId(), db.byLayerLinetype());
 
         // Opens nest, whatever their mode.
         EXPECT_EQ(zxdbOpenDrawable(id, 0), entity);
