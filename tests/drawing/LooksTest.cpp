@@ -97,6 +97,48 @@ TEST_P(Looks, halosLeaveGapsAroundTheEdgesOfBodies) {
         EXPECT_GT(red(pixel(x, 30)), 100) << x;
 }
 
+TEST_P(Looks, halosLeaveTheirOwnBodyWhole) {
+    constexpr int kSides = 40;
+    std::vector<ZxGePoint3d> points;
+    std::vector<int32_t> faces;
+    for (const int level : {0, 1})
+        for (int i = 0; i < kSides; ++i) {
+            const double angle = 2 * std::numbers::pi * i / kSides, radius = level ? 30 : 40;
+            points.emplace_back(50 + radius * std::cos(angle), 50 + radius * std::sin(angle), level * 30);
+        }
+    for (const int level : {0, 1}) {
+        faces.push_back(kSides);
+        for (int i = 0; i < kSides; ++i)
+            faces.push_back(level ? kSides + i : kSides - 1 - i);
+    }
+    for (int i = 0; i < kSides; ++i) {
+        const int next = (i + 1) % kSides;
+        faces.insert(faces.end(), {4, i, next, kSides + next, kSides + i});
+    }
+    add({}, trueColor(kRed), script::shell(points, faces));
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kCreaseAngle, 40.0);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
+    for (const double height : {30.0, 80.0}) {
+        view->setView({50, -50, height}, {50, 50, 15}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+        view->setVisualStyle(style);
+        draw();
+        const std::vector<uint32_t> plain = frame();
+        ZxGiVisualStyle halo = style;
+        halo.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor | Style::kLeavesGaps);
+        halo.setTrait(Style::kHaloGap, 30);
+        view->setVisualStyle(halo);
+        draw();
+        const std::vector<uint32_t> cut = frame();
+        int lost = 0;
+        for (size_t i = 0; i < plain.size(); ++i)
+            lost += plain[i] != cut[i];
+        EXPECT_LE(lost, 2) << height; // where an outline ends on a circle
+    }
+}
+
 TEST_P(Looks, edgesTakeTheWeightOfLines) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

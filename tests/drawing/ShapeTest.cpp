@@ -567,6 +567,22 @@ TEST_P(Shapes, widePolylinesNeverGetTooNarrowToSee) {
         }
 }
 
+TEST_P(Shapes, wideArcsMeetLinesAlikeAtEveryZoom) {
+    // The line goes back at 33 degrees to where the arc arrives: little less, and the corner would have no tip.
+    auto bend = std::make_unique<ZxDbPolyline>();
+    const double back = 147 * pi / 180;
+    bend->vertices = {{{20, 80}, std::tan(pi / 8), 10, 10},
+                      {{50, 50}, 0, 10, 10},
+                      {{50 + 40 * std::cos(back), 50 + 40 * std::sin(back)}, 0}};
+    db.addEntity(std::move(bend), ZxDbObjectId());
+    for (const double zoom : {0.25, 0.5, 1.0, 4.0}) {
+        const ZxGePoint3d tip(57.5 - 0.5 / zoom, 47.8 - 0.5 / zoom, 0); // in the middle of a pixel
+        view->setView(tip + up * 100, tip, {0, 1, 0}, kSize / zoom, kSize / zoom, ZxGsView::kParallel);
+        draw();
+        EXPECT_NE(pixel(50, 50), kBackground) << zoom;
+    }
+}
+
 TEST_P(Shapes, linetypesWithShapesShow) {
     auto* fence = db.addLinetype(L"FENCE", {10, -10});
     auto* dots = db.addLinetype(L"DOTS", {10, -10});

@@ -1,6 +1,7 @@
 // Lines on their way through a style chain: polylines on the processor, their pen and where they come from.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "render/effects/RenderItem.h"
@@ -50,6 +51,9 @@ class LineStroke : public ARefCounted {
     void Join(int join) { mJoin = join; }
     float MiterLimit() const { return mMiterLimit; }
     void MiterLimit(float limit) { mMiterLimit = limit; }
+    /// The stroke lies to the left of the lines, as they are seen, and begins so many pixels beside them.
+    std::optional<float> Beside() const { return mBeside; }
+    void Beside(float pixels) { mBeside = pixels; }
 
 private:
     std::uint32_t mColor = 0;
@@ -57,6 +61,7 @@ private:
     int mCap = 1, mJoin = 2;
     float mMiterLimit = 5;
     bool mDeviceUnits = true;
+    std::optional<float> mBeside;
 };
 
 /// A line with its pen, effect, matrix and the item it was made from. Draw thread.

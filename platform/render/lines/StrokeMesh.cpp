@@ -19,33 +19,36 @@ std::atomic<float> widest = 0;
 
 class Strokes {
 public:
-    explicit Strokes(float half) : mHalf(half) {}
+    Strokes(float half, std::optional<float> beside) : mHalf(half), mRight(beside.value_or(-half)), mIsWhole(!beside) {}
 
     void Corner(const float3& place, const float3& direction, float across, float along) {
         mWords.insert(mWords.end(), {place.x, place.y, place.z, direction.x, direction.y, direction.z, across, along});
     }
     void Segment(const float3& a, const float3& b, const float3& direction, float atA, float atB) {
-        Corner(a, direction, -mHalf, -atA);
-        Corner(b, direction, -mHalf, atB);
+        Corner(a, direction, mRight, -atA);
+        Corner(b, direction, mRight, atB);
         Corner(b, direction, mHalf, atB);
-        Corner(a, direction, -mHalf, -atA);
+        Corner(a, direction, mRight, -atA);
         Corner(b, direction, mHalf, atB);
         Corner(a, direction, mHalf, -atA);
     }
-    /// A regular figure about a point; four sides make a diamond.
+    /// A regular figure about a point; four sides make a diamond. Of a stroke beside its line it is half of one, a
+    /// pixel away from where another line may go on.
     void Disc(const float3& place, const float3& direction, int sides) {
-        for (int i = 0; i < sides; ++i) {
-            Corner(place, direction, 0, 0);
+        const float least = mIsWhole ? 0 : 1;
+        for (int i = 0; i < (mIsWhole ? sides : sides / 2); ++i) {
+            Corner(place, direction, least, 0);
             for (int k : {i, i + 1}) {
                 const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(k) / static_cast<float>(sides);
-                Corner(place, direction, mHalf * std::sin(angle), mHalf * std::cos(angle));
+                const float across = mHalf * std::sin(angle);
+                Corner(place, direction, mIsWhole ? across : std::max(across, least), mHalf * std::cos(angle));
             }
         }
     }
     /// Fills the gap outside a corner; with a miter the outlines go on until they meet.
     void Corner(const float3& place, const float3& before, const float3& after, bool miter) {
         const float tip = miter ? mHalf * std::tan(std::acos(std::clamp(Dot(before, after), 0.0f, 1.0f)) / 2) : 0;
-        for (const float side : {-mHalf, mHalf}) {
+        for (const float side : {mRight, mHalf}) {
             Corner(place, before, 0, 0);
             Corner(place, before, side, tip);
             Corner(place, before, side, 0);
@@ -57,7 +60,8 @@ public:
     std::vector<float>& Words() { return mWords; }
 
 private:
-    float mHalf;
+    float mHalf, mRight;
+    bool mIsWhole;
     std::vector<float> mWords;
 };
 
@@ -83,7 +87,7 @@ AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice* device, const LineBuffer& lin
     for (float before = widest; before < 2 * half && !widest.compare_exchange_weak(before, 2 * half);) {
     }
     const int round = half < 2 ? 6 : half < 6 ? 10 : 18;
-    Strokes strokes(half);
+    Strokes strokes(half, stroke.Beside());
     float box[6] = {};
     bool first = true;
     std::vector<float3> points;

@@ -70,6 +70,7 @@ VYR_NAME(theClipping, L"doClipping");
 VYR_NAME(theCrease, L"creaseAngle");
 VYR_NAME(theShading, L"shadingNormalAngle");
 VYR_NAME(theContourBias, L"contourDepthBias");
+VYR_NAME(theContourKind, L"contourKind");
 VYR_NAME(thePolyline, L"polyline");
 VYR_NAME(theBound, L"bound");
 VYR_NAME(theInvert, L"invert");
@@ -119,6 +120,7 @@ public:
             Add(name, kBool, true);
         for (const UString* name : {theCrease, theShading, theContourBias})
             Add(name, kFloat, true);
+        Add(theContourKind, kInt, true);
         Input(theFeatures)->AsBool(true);
         Input(theHanging)->AsBool(true);
         Input(theCrease)->AsFloat(-1);
@@ -151,7 +153,8 @@ public:
         const double3 back = bias != 0 ? PixelSpace(context, item->WorldMatrix()).Step(0, 0, -bias) : double3();
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
         const MeshEdges::Wanted wanted{Flag(theFeatures), Flag(theHanging), Flag(theContours),
-                                       Input(theCrease)->AsFloat()};
+                                       Input(theCrease)->AsFloat(),
+                                       MeshEdges::Wanted::ContourKind(Input(theContourKind)->AsInt())};
         for (auto& [color, lines] : edges->Extract(wanted, toClip)) {
             MeshMaker maker;
             maker.Points = std::move(lines.Ends);

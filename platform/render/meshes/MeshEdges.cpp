@@ -157,8 +157,9 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
                                                              const Matrix4<double>& toClip) const {
     // The sign tells which side of a face the eye sees, in parallel and central views alike.
     std::vector<signed char> sides;
+    std::vector<double3> seen;
     if (wanted.Contours) {
-        std::vector<double3> seen(mPlaces.size());
+        seen.resize(mPlaces.size());
         for (std::size_t i = 0; i < mPlaces.size(); ++i) {
             const double4 p = toClip.Transform(double4(double3(mPlaces[i]), 1));
             seen[i] = {p.x, p.y, p.w};
@@ -173,19 +174,26 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
     for (const Edge& edge : mEdges) {
         const std::uint32_t first = mFaces[edge.First].Like;
         const std::uint32_t second = edge.Second == kNone ? kNone : mFaces[edge.Second].Like;
-        bool take;
-        if (edge.Second == kNone) {
-            take = (wanted.Borders && !edge.Hidden) || wanted.Contours;
-        } else {
-            // Without an angle every edge that isn't within a plane counts.
-            const float together = Dot(mFaces[first].Normal, mFaces[second].Normal);
-            take = wanted.Features && !edge.Hidden && together < (wanted.CreaseAngle >= 0 ? limit - 1e-6f : 0.9999f);
-            take = take || (wanted.Contours && sides[first] != sides[second]);
-        }
-        if (!take)
+        const bool isBorder = edge.Second == kNone;
+        // Without an angle every edge that isn't within a plane counts.
+        const bool isSharp = !edge.Hidden && (isBorder || Dot(mFaces[first].Normal, mFaces[second].Normal) <
+                                                              (wanted.CreaseAngle >= 0 ? limit - 1e-6f : 0.9999f));
+        const bool isContour = wanted.Contours && (isBorder || sides[first] != sides[second]) &&
+                               (wanted.Which == Wanted::kAll || isSharp == (wanted.Which == Wanted::kSharp));
+        if (!isContour && !(isSharp && (isBorder ? wanted.Borders : wanted.Features)))
             continue;
         Lines& lines = found[wanted.Contours ? 0 : edge.Color];
-        lines.Ends.insert(lines.Ends.end(), {double3(mPlaces[edge.A]), double3(mPlaces[edge.B])});
+        std::uint32_t from = edge.A, to = edge.B;
+        if (wanted.Contours) {
+            // The sum over its corners is that of the third one: the others lie on the edge.
+            double left = 0;
+            for (const std::uint32_t face : {edge.First, edge.Second})
+                for (int i = 0; face != kNone && i < 3; ++i)
+                    left += Dot(seen[mFaces[face].Corners[i]], Cross(seen[edge.A], seen[edge.B]));
+            if (left > 0)
+                std::swap(from, to);
+        }
+        lines.Ends.insert(lines.Ends.end(), {double3(mPlaces[from]), double3(mPlaces[to])});
         lines.Triangles.push_back(mFaces[edge.First].Number);
     }
     return found;

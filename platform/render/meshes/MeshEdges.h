@@ -30,6 +30,7 @@ public:
     struct Wanted {
         bool Features = true, Borders = true, Contours = false;
         float CreaseAngle = -1;
+        enum ContourKind { kAll, kRound, kSharp } Which = kAll; ///< contours that are sharp edges as well, or aren't
     };
 
     /// Those of the mesh, or null when it has no faces to read.
@@ -39,7 +40,7 @@ public:
         std::vector<std::uint32_t> Triangles; ///< that each edge belongs to
     };
     /// The wanted edges by their own colour; 0: without one, as contours are. Those are for the view that the matrix
-    /// (mesh to clip) gives.
+    /// (mesh to clip) gives, and have their faces on their right there.
     std::map<std::uint32_t, Lines> Extract(const Wanted&, const Matrix4<double>& toClip) const;
 
 private:

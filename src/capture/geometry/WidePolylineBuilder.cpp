@@ -41,8 +41,17 @@ void WidePolylineBuilder::add(const ZxGePoint3d& start, const ZxGePoint3d& end, 
     if (!(way.length() > 0))
         return;
     const ZxGeVector3d direction = way.normal();
-    m_segments.push_back(
-        {start, end, startWidth, endWidth, marker, direction, m_normal.crossProduct(direction), {}, {}});
+    m_segments.push_back({start,
+                          end,
+                          startWidth,
+                          endWidth,
+                          marker,
+                          direction,
+                          m_normal.crossProduct(direction),
+                          direction,
+                          direction,
+                          {},
+                          {}});
 }
 
 void WidePolylineBuilder::addLine(const ZxGeLineSeg3d& line, double startWidth, double endWidth, int64_t marker) {
@@ -54,25 +63,47 @@ void WidePolylineBuilder::addArc(const ZxGeCircArc3d& arc, double startWidth, do
     sampleCurvePoints(m_draw, arc, points);
     const int pieces = int(points.length()) - 1;
     const double step = pieces > 0 ? (endWidth - startWidth) / pieces : 0;
+    const size_t first = m_segments.size();
     for (int i = 0; i < pieces; ++i)
         add(points[i], points[i + 1], startWidth + i * step, startWidth + (i + 1) * step, marker);
+    if (first == m_segments.size())
+        return;
+    const auto tangentAt = [&arc](const ZxGePoint3d& place, const ZxGeVector3d& chord) {
+        const ZxGeVector3d tangent = arc.normal().crossProduct(place - arc.center()).normal();
+        return tangent.dotProduct(chord) < 0 ? tangent * -1 : tangent;
+    };
+    WideSegment &start = m_segments[first], &end = m_segments.back();
+    start.startTangent = tangentAt(start.start, start.direction);
+    end.endTangent = tangentAt(end.end, end.direction);
 }
 
-bool WidePolylineBuilder::joinWideSegments(WideSegment& before, WideSegment& after) {
+void WidePolylineBuilder::joinWideSegments(WideSegment& before, WideSegment& after) {
     // Far from the origin a vertex is only nearly the same for an arc and a line.
     const double tolerance = std::max(ZxGeContext::gTol.equalPoint, before.endWidth * 5e-4);
-    const double back = -before.direction.dotProduct(after.direction);
-    if ((after.start - before.end).length() > tolerance || back >= kSharpest)
-        return false;
-    if (1 - std::abs(back) <= ZxGeContext::gTol.equalPoint)
-        return false; // straight on: their ends fit as they are
+    if ((after.start - before.end).length() > tolerance ||
+        -before.endTangent.dotProduct(after.startTangent) >= kSharpest)
+        return;
     const ZxGeVector3d normal = before.direction.crossProduct(before.side);
-    const bool turnsLeft = before.side.dotProduct(after.direction) > 0;
+    const ZxGeVector3d sideBefore = normal.crossProduct(before.endTangent),
+                       sideAfter = normal.crossProduct(after.startTangent);
+    if (1 - before.endTangent.dotProduct(after.startTangent) <= ZxGeContext::gTol.equalPoint) { // straight on
+        before.endCorners = {before.end - sideBefore * (before.endWidth / 2),
+                             before.end + sideBefore * (before.endWidth / 2)};
+        after.startCorners = {after.start - sideAfter * (after.startWidth / 2),
+                              after.start + sideAfter * (after.startWidth / 2)};
+        return;
+    }
+    const bool turnsLeft = sideBefore.dotProduct(after.startTangent) > 0;
+    const auto edgeOf = [](const WideSegment& segment, const ZxGeVector3d& tangent, const ZxGeVector3d& side,
+                           double sign) {
+        return tangent * segment.start.distanceTo(segment.end) +
+               side * ((segment.endWidth - segment.startWidth) * sign);
+    };
     for (const double sign : {-0.5, 0.5}) {
-        const Edge first{before.start + before.side * (before.startWidth * sign),
-                         before.end + before.side * (before.endWidth * sign)};
-        const Edge second{after.start + after.side * (after.startWidth * sign),
-                          after.end + after.side * (after.endWidth * sign)};
+        const ZxGePoint3d end = before.end + sideBefore * (before.endWidth * sign),
+                          start = after.start + sideAfter * (after.startWidth * sign);
+        const Edge first{end - edgeOf(before, before.endTangent, sideBefore, sign), end};
+        const Edge second{start, start + edgeOf(after, after.startTangent, sideAfter, sign)};
         const auto onFirst = meetingPlace(first, second, normal), onSecond = meetingPlace(second, first, normal);
         // The inner corner lies back along both segments, or little beyond their ends where the width changes. Where
         // one is too short for that, they overlap there instead.
@@ -86,7 +117,6 @@ bool WidePolylineBuilder::joinWideSegments(WideSegment& before, WideSegment& aft
         (sign < 0 ? before.endCorners.a : before.endCorners.b) = corner;
         (sign < 0 ? after.startCorners.a : after.startCorners.b) = corner;
     }
-    return true;
 }
 
 void WidePolylineBuilder::computeWideCorners() {

@@ -37,14 +37,14 @@ private:
         double startWidth, endWidth;
         int64_t marker;
         ZxGeVector3d direction, side;
+        ZxGeVector3d startTangent, endTangent; ///< of the true course, whose pieces depend on the view
         Corners startCorners, endCorners;
     };
     struct Faces;
 
     void add(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth, int64_t marker);
     void computeWideCorners();
-    /// False where they can't share corners.
-    static bool joinWideSegments(WideSegment& before, WideSegment& after);
+    static void joinWideSegments(WideSegment& before, WideSegment& after);
     void drawRun(size_t first, size_t end, double thickness) const;
     void drawOutlines(size_t first, size_t end) const;
     bool areJoined(size_t before, size_t after) const;

@@ -151,17 +151,20 @@ uint32_t GsEdgeStyleGraphs::dependencies(GsAttributeContext& context) {
     return GsTraitsStack::kLineWeight | (context.isColorByLayer() ? 0u : +GsTraitsStack::kColorFollowsLayer);
 }
 
-void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, bool contours) {
+void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines lines) {
+    const bool contours = lines != kEdges, isGap = contours && look.halo;
     const Pen& pen = contours ? look.silhouette : look.edge;
     GsStyleChain chain;
     if (StyleFragment* edges = chain.add(L"GetEdgeFragment")) {
         const bool hasCrease = !contours && look.crease < kNoCrease;
+        const bool isPart = lines == kRoundContours || lines == kSharpContours;
         edges->Input(Intern(L"getFeatureEdges"))->AsBool(hasCrease);
         edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
         edges->Input(Intern(L"getContours"))->AsBool(contours);
-        edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
+        edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease || isPart ? look.crease : -1);
+        edges->Input(Intern(L"contourKind"))->AsInt(isPart ? lines : 0);
         // A gap is cut into what lies behind the body, not into the body.
-        edges->Input(Intern(L"contourDepthBias"))->AsFloat(contours && look.halo ? pen.width / 2 : 0);
+        edges->Input(Intern(L"contourDepthBias"))->AsFloat(isGap ? pen.width / 2 : 0);
     }
     GsSketch sketch = look.sketch;
     if (contours)
@@ -173,6 +176,9 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, bool conto
     const AutoPtr<LineStroke> stroke = new LineStroke;
     stroke->LineColor(pen.color);
     stroke->LineWeight(pen.width);
+    // A gap lies around the body, not on it, and not on its edges either.
+    if (isGap)
+        stroke->Beside(lines == kSharpContours ? 1 : 0);
     const auto setPen = [&](StyleFragment* fragment) {
         if (!fragment)
             return;
@@ -193,12 +199,18 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::make(const Look& look) {
         rest.add(look.faces == Look::kShown ? L"RelayFragment" : L"HiddenFaceFragment");
         rest.appendTo(*graph);
     }
-    if (look.silhouettes && look.halo)
-        addLines(*graph, look, true); // below the body's own edges
+    if (look.silhouettes && look.halo) { // below the body's own edges
+        if (look.edges && look.crease < kNoCrease) {
+            addLines(*graph, look, kRoundContours);
+            addLines(*graph, look, kSharpContours);
+        } else {
+            addLines(*graph, look, kContours);
+        }
+    }
     if (look.edges)
-        addLines(*graph, look, false);
+        addLines(*graph, look, kEdges);
     if (look.silhouettes && !look.halo)
-        addLines(*graph, look, true);
+        addLines(*graph, look, kContours);
     graph->AddKeyword(StyleGraphs::SuperClassID);
     graph->Name(GsName::ExtractEdgesFragment);
     StyleFragment::BuildCacheDependency(graph.Get());

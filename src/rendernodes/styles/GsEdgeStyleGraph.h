@@ -49,7 +49,9 @@ private:
         GsSketch sketch;
         auto operator<=>(const Look&) const = default;
     };
-    static void addLines(VYR::Graphics::StyleGraph& graph, const Look& look, bool contours);
+    /// Round and sharp ones are those beside which the style draws no edge, and one.
+    enum Lines { kContours, kRoundContours, kSharpContours, kEdges };
+    static void addLines(VYR::Graphics::StyleGraph& graph, const Look& look, Lines lines);
     static VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> make(const Look& look);
 
     struct HiddenLook {
