@@ -134,12 +134,11 @@ TEST(GeometryCapture, followsArcsInsidePolylines) {
     EXPECT_THAT(record(true), testing::MatchesRegex("GsPolylineWithMarkers 0,0 1,0#10 [^#]*#11[^#]* 3,0 4,0#12\n"));
 }
 
-TEST(GeometryCapture, joinsStrokesOfTextsToFew) {
+TEST(GeometryCapture, joinsTheStrokesOfATextToOneStrip) {
     const std::string strokes = Recording().record({[](Traits&, Geometry& g) {
         g.text({0, 0, 0}, up, {1, 0, 0}, L"The quick brown fox", -1, false, ZxGiTextStyle());
     }});
-    EXPECT_THAT(strokes, testing::StartsWith("GsLinestrip"));
-    EXPECT_LT(std::ranges::count(strokes, '\n'), 5);
+    EXPECT_EQ(std::ranges::count(strokes, '\n'), 3) << "one strip and its transform: " << strokes;
 }
 
 TEST(GeometryCapture, boundsAreTight) {
