@@ -7,7 +7,7 @@ class ZxDbBlockTableRecord : public ZxDbSymbolTableRecord {
     ZXRX_CLASS(ZxDbBlockTableRecord)
     bool isLayout() const { return m_layout; }
     void setLayout(bool on) { m_layout = on; }
-    std::vector<ZxDbObjectId> entityIds() const { return m_entities; }
+    const std::vector<ZxDbObjectId>& entityIds() const { return m_entities; }
 
     uint32_t setAttributes(ZxGiDrawableTraits* traits) override;
     bool worldDraw(ZxGiWorldDraw* draw) override;

@@ -63,11 +63,6 @@ private:
 
 namespace {
 
-/// Flags of containers that their children give them.
-constexpr uint32_t kNeedsNoViewportDraw = 0x4 | GsContainer::kAsModifierSet;
-constexpr uint32_t kPartialInvalidation = 0x10;
-constexpr uint32_t kMadeForOneDraw = 0x80;
-
 /// What is found while the node draws belongs to the view's model, and so must the node: when the model goes, it is
 /// told that its results are incomplete.
 void joinModel(GsNode& node, GsSceneModel* model) {
@@ -168,7 +163,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     if (hasViewportDraw())
         drawViewportResults(view);
     for (const GsContainer* container : {childContainer(), static_cast<GsContainer*>(viewportResults())})
-        if (container && container->testFlags(kMadeForOneDraw))
+        if (container && container->testFlags(GsContainer::kMadeForOneDraw))
             setFlag(GsNodeFlag::kRegenEveryDraw);
     computeBounds();
     if (GsGlobals::get().breaks() != breaks)
@@ -320,7 +315,7 @@ void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> cont
     if (only && worldResults() && (isHeldBack || !worldResults()->isEmpty()) &&
         only->isKindOf(GsDrawableType::Geometry) && container->drawableType() == GsDrawableType::StdContainer &&
         !container->testFlags(GsContainer::kAsModifierSet)) {
-        if (container->testFlags(kMadeForOneDraw))
+        if (container->testFlags(GsContainer::kMadeForOneDraw))
             setFlag(GsNodeFlag::kRegenEveryDraw);
         children = only;
         setFlag(GsNodeFlag::kSingleChild);
@@ -329,9 +324,9 @@ void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> cont
     children = nullptr; // the container gives its children away only when nobody else holds it
     container = container->optimized(&view, 0, this);
     children = container;
-    if (needsViewportDraw() && container->testFlags(kNeedsNoViewportDraw))
+    if (needsViewportDraw() && container->testFlags(GsContainer::kNeedsNoViewportDraw | GsContainer::kAsModifierSet))
         setNeedsViewportDraw(false);
-    if (container->testFlags(kPartialInvalidation))
+    if (container->testFlags(GsContainer::kPartialInvalidation))
         setFlag(GsNodeFlag::kPartialInvalidation);
 }
 

@@ -38,6 +38,47 @@ void leaveMergedLines(GsNode* node) {
         static_cast<GsStdGenericNode*>(node)->leaveMergedLines();
 }
 
+/// The last one among the first children, whose number shrinks by the holes that erased ones have left.
+GsNode* lastNode(const GsContainer* children, size_t& count) {
+    while (count > 0 && !children->childAt(count - 1))
+        --count;
+    GsDrawable* child = count > 0 ? children->childAt(count - 1) : nullptr;
+    return child && child->isKindOf(GsDrawableType::Node) ? static_cast<GsNode*>(child) : nullptr;
+}
+
+/// The child that follows the entity in the order of its block.
+GsNode* successorAmong(const GsContainer& children, const std::vector<ZxDbObjectId>& order, ZxDbObjectId entity) {
+    size_t count = children.childCount();
+    GsNode* next = nullptr;
+    if (std::ranges::is_sorted(order)) { // as a rule; many may come back at once
+        if (!std::ranges::binary_search(order, entity))
+            return nullptr;
+        for (size_t from = 0; from < count;) {
+            const size_t middle = from + (count - from) / 2;
+            size_t at = middle;
+            while (at < count && !children.childAt(at))
+                ++at;
+            GsDrawable* child = at < count ? children.childAt(at) : nullptr;
+            if (child && (!child->isKindOf(GsDrawableType::Node) || static_cast<GsNode*>(child)->objectId() < entity)) {
+                from = at + 1;
+                continue;
+            }
+            next = child ? static_cast<GsNode*>(child) : next;
+            count = middle;
+        }
+        return next;
+    }
+    for (auto id = order.rbegin(); id != order.rend(); ++id) {
+        if (*id == entity)
+            return next;
+        if (GsNode* child = lastNode(&children, count); child && child->objectId() == *id) {
+            next = child;
+            --count;
+        }
+    }
+    return nullptr;
+}
+
 int32_t toPixel(float edge) {
     if (edge >= 2147483648.0f)
         return 0x7FFFFFFE;
@@ -149,50 +190,17 @@ GsNode* GsModel::successorInBlock(ZxDbObjectId entity, const GsNode& parent) {
     const GsContainer* children = parent.isKindOf(GsDrawableType::StdGenericNode)
                                       ? static_cast<const GsStdGenericNode&>(parent).childContainer()
                                       : nullptr;
-    size_t count = children ? children->childCount() : 0;
-    /// The last one among the first children; erased ones may have left holes.
-    const auto lastNode = [&]() -> GsNode* {
-        while (count > 0 && !children->childAt(count - 1))
-            --count;
-        GsDrawable* child = count > 0 ? children->childAt(count - 1) : nullptr;
-        return child && child->isKindOf(GsDrawableType::Node) ? static_cast<GsNode*>(child) : nullptr;
-    };
     // Ids grow: only an entity that is older than the last one can belong elsewhere.
-    const GsNode* last = lastNode();
+    size_t count = children ? children->childCount() : 0;
+    const GsNode* last = lastNode(children, count);
     if (!last || entity.isNull() || last->objectId() < entity)
         return nullptr;
     ZxGiDrawable* block = openObject(parent.objectId(), 0);
-    std::vector<ZxDbObjectId> order;
-    if (isBlockTableRecord(block))
-        order = static_cast<ZxDbBlockTableRecord*>(block)->entityIds();
-    closeObject(block);
     GsNode* next = nullptr;
-    if (std::ranges::is_sorted(order)) { // as a rule; many may come back at once
-        if (!std::ranges::binary_search(order, entity))
-            return nullptr;
-        for (size_t from = 0; from < count;) {
-            const size_t middle = from + (count - from) / 2;
-            size_t at = middle;
-            while (at < count && !children->childAt(at))
-                ++at;
-            GsDrawable* child = at < count ? children->childAt(at) : nullptr;
-            if (child && (!child->isKindOf(GsDrawableType::Node) || static_cast<GsNode*>(child)->objectId() < entity)) {
-                from = at + 1;
-                continue;
-            }
-            next = child ? static_cast<GsNode*>(child) : next;
-            count = middle;
-        }
-        return next;
-    }
-    while (!order.empty() && order.back() != entity) {
-        if (GsNode* child = lastNode(); child && child->objectId() == order.back()) {
-            next = child;
-            --count;
-        }
-        order.pop_back();
-    }
-    return order.empty() ? nullptr : next;
+    if (isBlockTableRecord(block))
+        next = successorAmong(*children, static_cast<ZxDbBlockTableRecord*>(block)->entityIds(), entity);
+    closeObject(block);
+    return next;
 }
 
 void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds) {
@@ -369,7 +377,8 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
         if (!node.hasModel(this))
             return;
         if (isBlockTableRecord(&drawable)) {
-            for (ZxDbObjectId id : static_cast<ZxDbBlockTableRecord&>(drawable).entityIds()) {
+            // A copy: who hears of it may add entities.
+            for (ZxDbObjectId id : std::vector(static_cast<ZxDbBlockTableRecord&>(drawable).entityIds())) {
                 ZxDbObject* entity = nullptr;
                 if (zxdbOpenObject(entity, id, ZxDbOpenMode::kForNotify) != Quor::ErrorStatus::eOk)
                     continue;

@@ -13,9 +13,12 @@ class GsContainer : public GsDrawable {
 public:
     enum Flags : uint32_t {
         kHasParameter = 0x02,
+        kNeedsNoViewportDraw = 0x04, // said by an entity inside
         kFromViewportDraw = 0x08,
+        kPartialInvalidation = 0x10,
         kAsTessellation = 0x20,
         kAsModifierSet = 0x40,
+        kMadeForOneDraw = 0x80,
     };
     /// Options of the optimised form.
     enum Options : uint32_t { kNoTessellationSet = 0x02 };

@@ -369,6 +369,33 @@ TEST_P(Scene, areasAndWideLinesInOnePlaneKeepTheirOrderInTiltedViews) {
     }
 }
 
+TEST_P(Scene, areasCoverThinLinesThatWereDrawnBeforeThem) {
+    const ZxGePoint3d middle(50, 50, 0);
+    const auto line = [&](uint32_t color, const ZxGePoint3d& from, const ZxGePoint3d& to) {
+        return add({}, trueColor(color), script::line(from, to));
+    };
+    const auto square = [&](uint32_t color, double low, double high, double z) {
+        return add({}, trueColor(color),
+                   script::polygon({{low, low, z}, {high, low, z}, {high, high, z}, {low, high, z}}));
+    };
+    Entity* covered[] = {line(kRed, {30, 33, 0}, {70, 64, 0}), line(kRed, {30, 50, 0}, {70, 50, 0}),
+                         square(kGreen, 20, 80, 0)};
+    line(kBlue, {25, 60, 0}, {75, 40, 0}); // stays, also where it crosses them
+    square(kGreen, 20, 80, -5);            // in another plane, below
+    for (const ZxGeVector3d& way : {ZxGeVector3d(0, 0, 100), ZxGeVector3d(0, -70, 60), ZxGeVector3d(-80, 10, 50)}) {
+        view->setView(middle + way, middle, {0.01, 1, 0}, 110, 110, ZxGsView::kParallel);
+        const auto blue = [&](bool isAlone) {
+            for (Entity* entity : covered)
+                db.erase(entity->objectId(), isAlone);
+            draw();
+            return count(kBlue, 0, 0, 99, 99);
+        };
+        const int alone = blue(true);
+        EXPECT_EQ(blue(false), alone) << "from " << way.x << ' ' << way.y;
+        EXPECT_EQ(count(kRed, 0, 0, 99, 99), 0) << "from " << way.x << ' ' << way.y;
+    }
+}
+
 TEST_P(Scene, sketchedEdgesAreNotHiddenByTheirOwnFaces) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

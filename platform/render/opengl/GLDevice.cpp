@@ -36,6 +36,9 @@ constexpr float kBodyOffset = 0.55f, kMostOffset = 0.75f;
 // In pixels: how far what lies on bodies comes before them, anyway and by the slope of its plane. Areas have given way
 // to their lines by a whole pixel's slope.
 constexpr double kLift = 0.75, kPlaneLift = 1.1;
+// In pixels, too: planes with less between them are one.
+constexpr double kSamePlane = 0.01;
+constexpr int kMostLinePlanes = 64;
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -108,7 +111,10 @@ struct GLDevice::State {
     int cull = kCullNone;
     bool blend = false;
     GLenum blendFactors[4] = {GL_ONE, GL_ZERO, GL_ONE, GL_ZERO};
-    bool once = false, mirrored = false;
+    bool mirrored = false;
+    bool stencil = false;
+    GLenum stencilFunction = GL_ALWAYS, stencilPass = GL_KEEP;
+    int stencilMark = 0;
     bool colour = true, wire = false, smooth = false, restart = false;
     float offset = 0, mostOffset = 0;
     bool scissor = false;
@@ -547,7 +553,7 @@ void GLDevice::Bind(ATarget* colour, ATarget* depth) {
         return;
     mColour = colour;
     mDepth = depth;
-    mLastOnce = 0;
+    ForgetMarks();
     Attach(mDrawFramebuffer, GL_COLOR_ATTACHMENT0, colour, true);
     Attach(mDrawFramebuffer, GL_DEPTH_STENCIL_ATTACHMENT, depth, true);
     glNamedFramebufferDrawBuffer(mDrawFramebuffer, colour ? GL_COLOR_ATTACHMENT0 : GL_NONE);
@@ -604,8 +610,8 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
         mLayers.Clear();
         mBodyLayers.Clear();
     }
-    if (flags & kClearStencil)
-        mLastOnce = 0;
+    if (flags & (kClearDepth | kClearStencil))
+        ForgetMarks();
     if ((flags & (kClearDepth | kClearStencil)) && mDepth) {
         if (!state.depthWrite)
             glDepthMask(state.depthWrite = true);
@@ -622,6 +628,8 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
 bool GLDevice::Copy(ATarget& source, ATarget& destination) {
     if (!Enter() || !Upload(source) || !Upload(destination))
         return false;
+    if (&destination == mDepth.Get())
+        ForgetMarks();
     GLTexture &from = *source.mGL, &to = *destination.mGL;
     const bool sameSamples = source.mSamples == destination.mSamples && from.mSamples && to.mSamples;
     if (!sameSamples)
@@ -828,22 +836,54 @@ void GLDevice::ApplyStates(AVirtualDevice& device, float offset, float most, boo
     }
 }
 
-void GLDevice::OncePerPixel(bool on) {
+void GLDevice::ForgetMarks() {
+    mLastOnce = -1;
+    mLinePlanes.clear();
+}
+
+void GLDevice::ClearMarks() {
+    if (mState->scissor)
+        Switch(GL_SCISSOR_TEST, mState->scissor = false);
+    const GLint nothing = 0;
+    glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &nothing);
+    mLastOnce = 0;
+}
+
+int GLDevice::MarkOfLines(const double3& plane, double tolerance, bool add) {
+    const auto isSame = [&](const double3& other) {
+        return std::abs(other.x - plane.x) <= tolerance && std::abs(other.y - plane.y) <= tolerance &&
+               std::abs(other.z - plane.z) <= tolerance;
+    };
+    const auto found = std::ranges::find_if(mLinePlanes, isSame);
+    if (found == mLinePlanes.end()) {
+        if (!add || mLinePlanes.size() == kMostLinePlanes)
+            return 0;
+        if (mLastOnce < 0)
+            ClearMarks();
+        mLinePlanes.push_back(plane);
+        return 255 - static_cast<int>(mLinePlanes.size() - 1);
+    }
+    return 255 - static_cast<int>(found - mLinePlanes.begin());
+}
+
+int GLDevice::NextOnce() {
+    // Every use has a mark of its own, so that the buffer is cleared but rarely.
+    if (mLastOnce < 0 || mLastOnce == 255 - kMostLinePlanes)
+        ClearMarks();
+    return ++mLastOnce;
+}
+
+void GLDevice::Stencil(GLenum function, int mark, GLenum pass) {
     State& state = *mState;
-    if (state.once != on)
-        Switch(GL_STENCIL_TEST, state.once = on);
+    const bool on = function != GL_ALWAYS || pass != GL_KEEP;
+    if (state.stencil != on)
+        Switch(GL_STENCIL_TEST, state.stencil = on);
     if (!on)
         return;
-    // Every use has a mark of its own, so that the buffer is cleared but rarely.
-    if (mLastOnce == 0 || mLastOnce == 255) {
-        if (state.scissor)
-            Switch(GL_SCISSOR_TEST, state.scissor = false);
-        const GLint nothing = 0;
-        glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &nothing);
-        glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
-        mLastOnce = 0;
-    }
-    glStencilFunc(GL_NOTEQUAL, ++mLastOnce, 255);
+    if (state.stencilFunction != function || state.stencilMark != mark)
+        glStencilFunc(state.stencilFunction = function, state.stencilMark = mark, 255);
+    if (state.stencilPass != pass)
+        glStencilOp(GL_KEEP, GL_KEEP, state.stencilPass = pass);
 }
 
 void GLDevice::BindTexture(int unit, TextureInstance* instance) {
@@ -989,19 +1029,29 @@ bool GLDevice::BindLights(ADrawContext& context) {
     return state.shadowed;
 }
 
-/// How the depth changes to the right and upwards over the plane in which all of the mesh lies. Zero for what lies in
-/// none, or is seen from its edge: there is nothing to tell apart then.
-static double2 PlaneSlope(const SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view) {
-    const float* box = mesh.ModelBox();
-    const double4* plane = box ? mesh.Plane() : nullptr;
+/// The plane in which all of the mesh lies, as it is seen: how the depth changes to the right and upwards, and the depth
+/// in the middle of the view. Zero for what lies in none, is seen from its edge or squarely: there is nothing to tell
+/// apart then.
+static double3 SeenPlane(const SimpleMesh& mesh, const Matrix4<double>& toClip) {
+    const double4* plane = mesh.ModelBox() ? mesh.Plane() : nullptr;
     const auto& m = toClip.m;
     if (!plane || (m[0][2] == 0 && m[1][2] == 0 && plane->x == 0 && plane->y == 0))
         return {};
     const Matrix4<double> back = toClip.Inverse();
-    double seen[3] = {};
-    for (int row = 0; row < 3; ++row)
+    double seen[4] = {};
+    for (int row = 0; row < 4; ++row)
         for (int column = 0; column < 4; ++column)
             seen[row] += back.m[row][column] * (*plane)[column];
+    return seen[2] == 0 ? double3() : double3(-seen[0] / seen[2], -seen[1] / seen[2], -seen[3] / seen[2]);
+}
+
+/// The most that the depth of such a plane changes from one pixel to the next.
+static double PixelSlope(const double3& plane, double width, double height) {
+    return 2 * std::max(std::abs(plane.x) / width, std::abs(plane.y) / height);
+}
+
+/// How deep the box of a mesh is.
+static double SeenDepth(const float* box, const Matrix4<double>& toClip) {
     double nearest = 1, farthest = 0;
     for (int corner = 0; corner < 8; ++corner) {
         const double4 at =
@@ -1010,10 +1060,7 @@ static double2 PlaneSlope(const SimpleMesh& mesh, const Matrix4<double>& toClip,
         nearest = std::min(nearest, depth);
         farthest = std::max(farthest, depth);
     }
-    const double2 slope(-seen[0] / seen[2], -seen[1] / seen[2]);
-    const double pixel =
-        2 * std::max(std::abs(slope.x) / (view.maxX - view.minX), std::abs(slope.y) / (view.maxY - view.minY));
-    return pixel < farthest - nearest ? slope : double2();
+    return farthest - nearest;
 }
 
 /// How the depth changes where something recedes by as much as a pixel is wide, in the middle of the box.
@@ -1176,10 +1223,13 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     const bool isStroke = input.fields >> 6 & 1, isBand = input.fields >> 8 & 1;
     const bool isLifted =
         !isBody && !isUnlitBody && !values.ordered && !context.IsEdged() && !isPictured && mesh.ModelBox();
-    const double2 slope = isLifted || isStroke ? PlaneSlope(mesh, toClip, view) : double2();
+    const double3 plane = isLifted || isStroke ? SeenPlane(mesh, toClip) : double3();
+    const double pixelSlope = PixelSlope(plane, width, height);
+    const double2 slope =
+        pixelSlope > 0 && pixelSlope < SeenDepth(mesh.ModelBox(), toClip) ? double2(plane.x, plane.y) : double2();
     double nearer = context.Bias() * kBiasStep;
     if (isLifted) {
-        nearer += kPlaneLift * 2 * std::max(std::abs(slope.x) / width, std::abs(slope.y) / height);
+        nearer += slope == double2() ? 0 : kPlaneLift * pixelSlope;
         toClip.m[3][2] -= Lift(mesh.ModelBox(), toClip, context, width);
     }
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
@@ -1253,7 +1303,19 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
                                                   std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodyLayers));
     // The pieces of a wide line overlap at its corners and ends.
     const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
-    OncePerPixel(isStroke && clear && mDepth && device->CurrentBlend().Enable);
+    const bool isOnce = isStroke && clear && mDepth && device->CurrentBlend().Enable;
+    // Thin lines come before the areas in their plane, so that they stay whole on them. Those that are drawn later must
+    // cover them all the same: where a line is what one sees, its plane is marked.
+    const ADepthStencilState& depthState = device->CurrentDepthStencil();
+    const bool isMarked = isLifted && !isOnce && mDepth && pixelSlope > 0 && depthState.DepthTest &&
+                          depthState.DepthWrite && depthState.Compare == kLessEqual;
+    const int lines = isMarked ? MarkOfLines(plane, kSamePlane * pixelSlope, !faces) : 0;
+    if (isOnce)
+        Stencil(GL_NOTEQUAL, NextOnce(), GL_REPLACE);
+    else if (lines)
+        Stencil(faces ? GL_NOTEQUAL : GL_ALWAYS, lines, faces ? GL_ZERO : GL_REPLACE);
+    else
+        Stencil(GL_ALWAYS, 0, mLinePlanes.empty() ? GL_KEEP : GL_REPLACE);
     const float most =
         offset < 0 ? -kMostOffset * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width) : 0;
     ApplyStates(*device, offset, most, parallel);
@@ -1293,6 +1355,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         }
         Switch(GL_CULL_FACE, false);
     } else {
+        draw();
+    }
+    if (faces && lines) {
+        Stencil(GL_EQUAL, lines, GL_ZERO);
+        glDepthFunc(state.depthFunction = GL_ALWAYS);
         draw();
     }
     Touched();

@@ -147,8 +147,14 @@ private:
     void Touched();
     // Where a mesh of several items isn't wholly in view: fills mSeen with those that are.
     bool SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device);
-    // Until the next call of the other kind, each pixel is drawn at most once.
-    void OncePerPixel(bool on);
+    // Marks in the stencil buffer. From 1 up: what is drawn at most once in each pixel. From 255 down: pixels that show
+    // a thin line, by the plane in which it lies.
+    void Stencil(GLenum function, int mark, GLenum pass);
+    int NextOnce();
+    // 0: no lines in that plane, or too many planes.
+    int MarkOfLines(const double3& plane, double tolerance, bool add);
+    void ForgetMarks();
+    void ClearMarks();
 
     std::shared_ptr<GLLink> mLink;
     void* mContext = nullptr;
@@ -166,7 +172,8 @@ private:
     std::unique_ptr<State> mState;
     AreaLayers mLayers, mBodyLayers;
     bool mFarSidesFirst = false;
-    int mLastOnce = 0; // marks in the stencil buffer of what was drawn so; 0: it holds nothing known
+    int mLastOnce = -1; // -1: the stencil buffer holds nothing known
+    std::vector<double3> mLinePlanes;
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
     GLuint mLights = 0, mEmptyTexture = 0;
     GLuint mSamplers[5][5][2] = {};

@@ -64,9 +64,8 @@ void GsGeometryCollector::addInfiniteLine(GsPtr<GsAbstractLine> line) {
             composite = false;
         }
     }
-    enum Flag : uint32_t { kMadeForOneDraw = 0x80 };
     if (target())
-        target()->setFlags(kMadeForOneDraw);
+        target()->setFlags(GsContainer::kMadeForOneDraw);
     linetypeDecision = kUndecided;
 }
 

@@ -25,17 +25,12 @@
 
 using namespace VYR::Graphics;
 using GsFragmentsLibrary::graphName;
+using VYR::Tessaro::giveBack;
 using VYR::Tessaro::PaneContext;
 
 namespace {
 constexpr EFormat kWideFormats[] = {66, 58};
 constexpr EFormat kMaskFormat = 21;
-
-void giveBack(AutoPtr<ATarget>& target) {
-    if (target)
-        target->ReleaseToCache();
-    target = nullptr;
-}
 } // namespace
 
 GsToneMappingPane::GsToneMappingPane(const wchar_t* name, AVirtualDevice* device, IObjectManager* manager)

@@ -24,13 +24,13 @@ AutoPtr<ATarget> acquireLike(AVirtualDevice& device, const ATarget& pattern) {
                                                      pattern.MultisampleType());
 }
 
-namespace {
 void giveBack(AutoPtr<ATarget>& target) {
     if (target)
         target->ReleaseToCache();
     target = nullptr;
 }
 
+namespace {
 bool keep(AVirtualDevice& device, ATarget* source, AutoPtr<ATarget>& kept) {
     if (!source)
         return false;

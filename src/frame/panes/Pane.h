@@ -101,5 +101,7 @@ private:
 bool sameKind(const ATarget& a, const ATarget& b);
 /// A free target of the same kind, or null.
 AutoPtr<ATarget> acquireLike(AVirtualDevice& device, const ATarget& pattern);
+/// Others may take the target, which becomes null.
+void giveBack(AutoPtr<ATarget>& target);
 
 } // namespace VYR::Tessaro

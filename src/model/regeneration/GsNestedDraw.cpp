@@ -55,9 +55,8 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     traits().setOwnValues(values);
     drawnFor.traits().exchangeOpenFill(std::move(fill));
     if (GsContainer* container = target()) {
-        enum Flag : uint32_t { kNeedsNoViewportDraw = 0x4 };
         if (!nested->needsViewportDraw())
-            container->setFlags(kNeedsNoViewportDraw);
+            container->setFlags(GsContainer::kNeedsNoViewportDraw);
         container->addChild(nested.get());
     }
     if (former)
