@@ -482,31 +482,35 @@ TEST_P(BothRoads, drawAlikeWhatNeedsAView) {
     compare(calls);
 }
 
-/// Only jobs keep how an entity wants single edges to look.
-TEST_P(BothRoads, drawEdgesOfTheirOwnByJobsAlone) {
+/// Those that the entity hides don't show, whether the visual style draws edges or leaves them to the entity.
+TEST_P(BothRoads, drawEdgesOfTheirOwn) {
     const ZxCmEntityColor edgeColors[] = {ZxCmEntityColor(0xC2000000 | kGreen), ZxCmEntityColor(0xC2000000 | kGreen),
                                           ZxCmEntityColor(0xC2000000 | kBlue), ZxCmEntityColor(0xC2000000 | kBlue)};
     const uint8_t visible[] = {1, 0, 1, 1};
-    ZxGiVisualStyle isolines;
-    isolines.setTrait(7, 1);
-    view->setVisualStyle(isolines);
-    for (bool byJobs : {false, true}) {
-        Spanlet::global()->config()->gsPath = byJobs;
-        Entity* entity = add({}, [&](auto& traits, auto& geometry) {
-            traits.setTrueColor(ZxCmEntityColor(0xC2000000 | kRed));
-            const ZxGePoint3d corners[] = {{20, 20, 0}, {80, 20, 0}, {80, 80, 0}, {20, 80, 0}};
-            const int32_t face[] = {4, 0, 1, 2, 3};
-            ZxGiEdgeData edges;
-            edges.setTrueColors(edgeColors);
-            edges.setVisibility(visible);
-            geometry.shell(4, corners, 5, face, &edges, nullptr, nullptr, nullptr, false);
-        });
-        draw();
-        EXPECT_EQ(pixel(50, 19), byJobs ? kGreen : kBackground);
-        EXPECT_EQ(pixel(79, 50), kRed); // this one is hidden
-        EXPECT_EQ(pixel(50, 79), byJobs ? kBlue : kRed);
-        db.erase(entity->objectId());
-    }
+    for (const int look : {Style::kIsolines, Style::kFacetEdges})
+        for (const bool byJobs : {false, true}) {
+            SCOPED_TRACE(testing::Message() << look << (byJobs ? " by jobs" : " for views"));
+            ZxGiVisualStyle style;
+            style.setTrait(Style::kEdges, look);
+            view->setVisualStyle(style);
+            Spanlet::global()->config()->gsPath = byJobs;
+            Entity* entity = add({}, [&](auto& traits, auto& geometry) {
+                traits.setTrueColor(ZxCmEntityColor(0xC2000000 | kRed));
+                const ZxGePoint3d corners[] = {{20, 20, 0}, {80, 20, 0}, {80, 80, 0}, {20, 80, 0}};
+                const int32_t face[] = {4, 0, 1, 2, 3};
+                ZxGiEdgeData edges;
+                edges.setTrueColors(edgeColors);
+                edges.setVisibility(visible);
+                geometry.shell(4, corners, 5, face, &edges, nullptr, nullptr, nullptr, false);
+            });
+            draw();
+            const uint32_t inside = pixel(50, 50);
+            EXPECT_EQ(pixel(50, 19), kGreen);
+            EXPECT_EQ(pixel(79, 50), inside);
+            EXPECT_EQ(pixel(50, 79), kBlue);
+            EXPECT_EQ(pixel(19, 50), kBlue);
+            db.erase(entity->objectId());
+        }
 }
 
 /// What a drawing of many large shells costs the user's thread.

@@ -262,6 +262,29 @@ TEST_P(Looks, wideLinesThatOneSeesThroughAreOfOneTone) {
     EXPECT_EQ(tones.size(), 2u);
 }
 
+TEST_P(Looks, whatLiesOnATransparentAreaOfThePlanIsNotDimmed) {
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    add({}, trueColor(kGreen), DrawingFixture::rectangle(20, 20, 40, 80));
+    Entity* area = add({}, trueColor(kRed), half, DrawingFixture::rectangle(10, 10, 90, 90));
+    add({}, trueColor(kGreen), DrawingFixture::rectangle(60, 20, 80, 80));
+    for (const double tilt : {0, 30}) {
+        SCOPED_TRACE(tilt);
+        view->setView({50, 50 - tilt, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+        for (int turn = 0; turn < 2; ++turn) {
+            draw();
+            EXPECT_GT(red(pixel(30, 50)), 100);
+            EXPECT_EQ(pixel(70, 50), kGreen);
+            area->changed();
+        }
+    }
+    // A body may stand behind the area, whatever comes first.
+    add({}, trueColor(kBlue), face(45, 20, 55, 80, -20));
+    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    EXPECT_GT(red(pixel(50, 50)), 100);
+    EXPECT_GT(blue(pixel(50, 50)), 100);
+}
+
 TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
     add({}, trueColor(kRed), face(10, 10, 40, 90, -20));
     view->setFrontClipOn(true);

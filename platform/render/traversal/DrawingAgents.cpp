@@ -320,12 +320,13 @@ class TransparencyAgent : public LibraryAgent<TransparencyAgent> {
 public:
     static constexpr const wchar_t* kName = L"TransparencyAgent";
     TransparencyAgent() : mInput(AddInput(L"TransparencyList", kCountedObject)) {}
-    bool BeginPass(ADrawContext&, IWorld*, bool) override {
+    bool BeginPass(ADrawContext&, IWorld* world, bool) override {
         mList = dynamic_cast<TraversalStateList*>(mInput->AsCountedObject());
+        mIsPlan = mList && IsPlan(world);
         return false;
     }
     int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
-        if (!mList)
+        if (!mList || mBlends)
             return Continue;
         AutoPtr<TraversalState> later;
         auto& items = state.Items();
@@ -340,6 +341,10 @@ public:
             context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
             if (!effect->IsTransparent(context, state.Level()))
                 continue;
+            if (mIsPlan) {
+                Blend(context);
+                return Continue;
+            }
             if (!later) {
                 later = state.NewTraversalState();
                 later->SyncObject(nullptr);
@@ -352,10 +357,36 @@ public:
         mList->Add(later.Get());
         return LeftOver(state);
     }
+    void EndPass(ADrawContext& context, IWorld*) override {
+        if (mBlends)
+            context.VirtualDevice()->SetBlendState(static_cast<ABlendState*>(mOldBlend.Get()));
+        mBlends = false;
+        mOldBlend = nullptr;
+    }
 
 private:
+    /// Everything lies in one plane: nothing is behind anything, and what comes later covers what came before, also
+    /// what one sees through.
+    static bool IsPlan(IWorld* world) {
+        const SBox3 box = world ? world->WorldBox(0, 0x10000000) : SBox3();
+        return box.IsBounded() &&
+               box.mMax.z - box.mMin.z <= 1e-6 * std::max(box.mMax.x - box.mMin.x, box.mMax.y - box.mMin.y);
+    }
+    /// For the rest of the pass: it changes nothing about what is opaque.
+    void Blend(ADrawContext& context) {
+        static const UString* const over = Intern(L"BlendMultOver");
+        AVirtualDevice* device = context.VirtualDevice();
+        if (!device)
+            return;
+        mOldBlend = device->BlendState();
+        device->SetBlendState(static_cast<ABlendState*>(device->Caches()->RenderStates()->Find(over)));
+        mBlends = true;
+    }
+
     AParameter* mInput;
     TraversalStateList* mList = nullptr;
+    AutoPtr<ARefCounted> mOldBlend;
+    bool mIsPlan = false, mBlends = false;
 };
 
 class SymbolOcclusionAgent : public LibraryAgent<SymbolOcclusionAgent> {

@@ -9,7 +9,6 @@
 #include "capture/geometry/WidePolylineBuilder.h"
 #include "capture/jobs/GsDrawContext.h"
 #include "capture/jobs/GsFacesProxy.h"
-#include "capture/shells/ColorSourceResolver.h"
 #include "capture/shells/makeNamedEdges.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/GsAttributeCache.h"
@@ -368,28 +367,9 @@ bool GsCommonGeometry::shell(uint32_t count, const ZxGePoint3d* points, uint32_t
     drawInRuns(shell, true, traits(), [&](const KvShellSource& run) {
         m_context.record(GsPtr<GsDrawable>(new GsShellProxy(run, autoNormals, faceLook(false))));
     });
-    addOwnEdges(shell);
+    if (const GsPtr<GsLinestripFacetEdges> edges = makeOwnEdges(shell, traits().drawFlags()))
+        add(GsPtr<GsGeometry>(edges.get()));
     return false;
-}
-
-void GsCommonGeometry::addOwnEdges(const KvShellSource& shell) {
-    constexpr uint32_t noEdges = GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill;
-    const ZxGiEdgeData* data = shell.edgeData;
-    if (!data || (traits().drawFlags() & noEdges))
-        return;
-    const ColorSourceResolver resolver(nullptr, data->colors(), data->trueColors());
-    if (!resolver.hasColors() && !data->visibility())
-        return;
-    const KV_Segment_Set lines = buildKvEdges(shell);
-    if (lines->connectivity().empty())
-        return;
-    std::vector<GsColorValue> colors;
-    for (int32_t edge = 0; resolver.hasColors() && edge <= connectivityMaxSegmentIndex(lines); ++edge)
-        colors.push_back(resolver.colorKind(size_t(edge)));
-    const GsPtr<GsLinestripFacetEdges> edges(new GsLinestripFacetEdges(lines, {}, traits().drawFlags()));
-    edges->setColors(std::move(colors));
-    edges->drawsOwnEdges = edges->derivedEdgesOff = true;
-    add(GsPtr<GsGeometry>(edges.get()));
 }
 
 bool GsCommonGeometry::mesh(uint32_t rows, uint32_t columns, const ZxGePoint3d* points, const ZxGiEdgeData* edgeData,

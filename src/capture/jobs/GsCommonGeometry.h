@@ -130,7 +130,6 @@ private:
     void addShape(GsPtr<GsGeometry> shape);
     GsFaceLook faceLook(bool isMesh) const;
     /// Edges that the entity colours or hides one by one are lines of their own, where the style doesn't draw them.
-    void addOwnEdges(const KvShellSource& shell);
     template <typename Push>
     ZxGeMatrix3d pushViewTransform(GsPtr<Push> push, bool replaces);
     template <typename Line>

@@ -7,7 +7,7 @@
 #include "capture/shells/GsShellInfoProvider.h"
 #include "capture/shells/makeNamedEdges.h"
 #include "capture/shells/makeTristrip.h"
-#include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsLinestripFacetEdges.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiVertexData.h"
@@ -74,6 +74,9 @@ bool GsGeometryCollector::shell(uint32_t count, const ZxGePoint3d* points, uint3
         if (target() || isShown())
             drawFaces(run, autoNormals, &provider);
     });
+    if (target() || isShown())
+        if (const GsPtr<GsLinestripFacetEdges> edges = makeOwnEdges(shell, traits().drawFlags()))
+            add(GsPtr<GsGeometry>(edges.get()));
     return false;
 }
 

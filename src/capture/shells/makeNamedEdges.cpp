@@ -1,7 +1,11 @@
 #include "capture/shells/makeNamedEdges.h"
 
+#include "capture/shells/ColorSourceResolver.h"
 #include "capture/shells/forEachEdge.h"
+#include "drawables/attributes/GsAttributes.h"
+#include "drawables/primitives/GsKvUtilities.h"
 #include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsLinestripFacetEdges.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGiEdgeData.h"
@@ -89,3 +93,23 @@ KV_Segment_Set buildKvEdges(const KvMeshSource& mesh) {
 
 GsPtr<GsLinestrip> makeNamedEdges(const KvShellSource& shell, const GsFaceLook& look) { return makeEdges(shell, look); }
 GsPtr<GsLinestrip> makeNamedEdges(const KvMeshSource& mesh, const GsFaceLook& look) { return makeEdges(mesh, look); }
+
+GsPtr<GsLinestripFacetEdges> makeOwnEdges(const KvShellSource& shell, uint32_t drawFlags) {
+    constexpr uint32_t noEdges = GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill;
+    const ZxGiEdgeData* data = shell.edgeData;
+    if (!data || (drawFlags & noEdges))
+        return nullptr;
+    const ColorSourceResolver resolver(nullptr, data->colors(), data->trueColors());
+    if (!resolver.hasColors() && !data->visibility())
+        return nullptr;
+    const KV_Segment_Set lines = buildKvEdges(shell);
+    if (lines->connectivity().empty())
+        return nullptr;
+    std::vector<GsColorValue> colors;
+    for (int32_t edge = 0; resolver.hasColors() && edge <= connectivityMaxSegmentIndex(lines); ++edge)
+        colors.push_back(resolver.colorKind(size_t(edge)));
+    const GsPtr<GsLinestripFacetEdges> edges(new GsLinestripFacetEdges(lines, {}, drawFlags));
+    edges->setColors(std::move(colors));
+    edges->drawsOwnEdges = edges->derivedEdgesOff = true;
+    return edges;
+}

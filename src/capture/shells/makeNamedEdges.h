@@ -3,6 +3,7 @@
 #include "capture/shells/makeTristrip.h"
 
 class GsLinestrip;
+class GsLinestripFacetEdges;
 
 /// The edges as lines, but for those that the edge data hide; a segment is an edge. Without any visible one there is no
 /// connectivity.
@@ -13,3 +14,7 @@ KV_Segment_Set buildKvEdges(const KvMeshSource& mesh);
 /// edges as the visual style wants them, so these are there for picks and highlights only. Any thread.
 GsPtr<GsLinestrip> makeNamedEdges(const KvShellSource& shell, const GsFaceLook& look);
 GsPtr<GsLinestrip> makeNamedEdges(const KvMeshSource& mesh, const GsFaceLook& look);
+
+/// For styles with isolines, which draw no edges of faces: those edges when the entity colours or hides single ones,
+/// null otherwise. Any thread.
+GsPtr<GsLinestripFacetEdges> makeOwnEdges(const KvShellSource& shell, uint32_t drawFlags);
