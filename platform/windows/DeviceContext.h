@@ -24,6 +24,7 @@ public:
         int penWidth = 0; ///< 0: one pixel
         uint32_t penColor = 0, brushColor = 0x00FFFFFF, textColor = 0;
         bool opaqueText = true;
+        bool fillsOverlaps = false; ///< areas are filled wherever a loop winds around, not by the even-odd rule
         int textAlign = 0;
         LOGFONTW font;
         Point position;
@@ -34,7 +35,7 @@ public:
     virtual int bitsPerPixel() const { return 32; }
     virtual bool hasPalette() const { return false; }
 
-    /// Lines are drawn with the pen; areas are filled with the brush by the even-odd rule and outlined.
+    /// Lines are drawn with the pen; areas are filled with the brush and outlined.
     virtual void Polyline(const Point* points, int count) = 0;
     virtual void Polygon(const Point* points, int count) = 0;
     virtual void PolyPolygon(const Point* points, const int* counts, int polygons) = 0;

@@ -87,7 +87,7 @@ void MemoryDeviceContext::fill(const std::vector<Loop>& loops, uint32_t color) {
             top = std::min(top, y);
             bottom = std::max(bottom, y);
         }
-    std::vector<double> crossings;
+    std::vector<std::pair<double, int>> crossings; // and the way that the loop goes there
     for (int y = std::max(0, int(top)); y < std::min<double>(m_height, bottom); ++y) {
         crossings.clear();
         const double middle = y + 0.5;
@@ -96,12 +96,16 @@ void MemoryDeviceContext::fill(const std::vector<Loop>& loops, uint32_t color) {
                 const auto& [ax, ay] = loop[i];
                 const auto& [bx, by] = loop[(i + 1) % loop.size()];
                 if ((ay > middle) != (by > middle))
-                    crossings.push_back(ax + (middle - ay) * (bx - ax) / (by - ay));
+                    crossings.emplace_back(ax + (middle - ay) * (bx - ax) / (by - ay), ay > middle ? 1 : -1);
             }
         std::sort(crossings.begin(), crossings.end());
-        for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            const int left = int(std::clamp<double>(std::ceil(crossings[i] - 0.5), 0, m_width));
-            const int right = int(std::clamp<double>(std::ceil(crossings[i + 1] - 0.5), 0, m_width));
+        int winding = 0;
+        for (size_t i = 0; i + 1 < crossings.size(); ++i) {
+            winding += crossings[i].second;
+            if (state.fillsOverlaps ? winding == 0 : i % 2 != 0)
+                continue;
+            const int left = int(std::clamp<double>(std::ceil(crossings[i].first - 0.5), 0, m_width));
+            const int right = int(std::clamp<double>(std::ceil(crossings[i + 1].first - 0.5), 0, m_width));
             FillRect(left, y, right - left, 1, color);
         }
     }

@@ -59,6 +59,7 @@ struct MetafileDeviceContext::Records {
     std::optional<uint32_t> textColorIs;
     std::optional<int> textAlignIs;
     std::optional<bool> opaqueTextIs;
+    bool fillsOverlapsIs = false;
 
     Records() { emf_htable_create(8, 8, &handles); }
     ~Records() { emf_htable_free(&handles); }
@@ -193,6 +194,8 @@ void MetafileDeviceContext::PolyPolygon(const Point* points, const int* counts, 
         return;
     m_records->selectPen(state.penWidth, state.penColor);
     m_records->selectBrush(state.brushColor);
+    if (std::exchange(m_records->fillsOverlapsIs, state.fillsOverlaps) != state.fillsOverlaps)
+        m_records->add(U_EMRSETPOLYFILLMODE_set(state.fillsOverlaps ? U_WINDING : U_ALTERNATE));
     const std::vector<uint32_t> sizes(counts, counts + polygons);
     m_records->add(
         U_EMRPOLYPOLYGON_set(boundsOf(all), uint32_t(polygons), sizes.data(), uint32_t(all.size()), all.data()));

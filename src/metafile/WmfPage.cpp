@@ -1,7 +1,9 @@
 #include "metafile/WmfPage.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
+#include <map>
 
 using VYR::Objects::double3;
 using VYR::Objects::double4;
@@ -148,16 +150,50 @@ void WmfPage::addPolygon(const WmfProjection& projection, std::vector<double3> c
         onPage.push_back(projection.projectPoint(corner));
     if (onPage.size() < 3)
         return;
-    const std::vector<Point> left = clipPolygonToDevice(onPage);
-    if (left.size() < 3)
+    std::vector<Point> left = clipPolygonToDevice(onPage);
+    double area = 0;
+    for (size_t i = 0; i < left.size(); ++i) {
+        const Point &a = left[i], &b = left[(i + 1) % left.size()];
+        area += double(a.x) * b.y - double(b.x) * a.y;
+    }
+    if (area == 0)
         return;
-    m_corners.insert(m_corners.end(), left.begin(), left.end());
-    m_cornerCounts.push_back(int(left.size()));
+    if (area < 0)
+        std::ranges::reverse(left);
+    for (size_t i = 0; i < left.size(); ++i)
+        if (const Point &a = left[i], &b = left[(i + 1) % left.size()]; !isSame(a, b))
+            m_sides.emplace_back(a, b);
 }
 
 void WmfPage::fillPolygons() {
-    if (!m_cornerCounts.empty())
-        m_context.PolyPolygon(m_corners.data(), m_cornerCounts.data(), int(m_cornerCounts.size()));
-    m_corners.clear();
-    m_cornerCounts.clear();
+    // Where two areas meet, each has the line between them in its own direction. What is left are closed outlines, which
+    // wind around a place as often as it is covered.
+    using Place = std::pair<int, int>;
+    const auto place = [](const Point& p) { return Place(p.x, p.y); };
+    std::map<std::pair<Place, Place>, int> often;
+    for (const auto& [a, b] : std::exchange(m_sides, {}))
+        if (const auto back = often.find({place(b), place(a)}); back == often.end())
+            ++often[{place(a), place(b)}];
+        else if (--back->second == 0)
+            often.erase(back);
+    std::vector<Point> corners;
+    std::vector<int> counts;
+    while (!often.empty()) {
+        const Place start = often.begin()->first.first;
+        const size_t first = corners.size();
+        Place at = start;
+        do {
+            corners.push_back({at.first, at.second});
+            const auto side = often.lower_bound({at, Place(INT_MIN, INT_MIN)});
+            at = side->first.second;
+            if (--side->second == 0)
+                often.erase(side);
+        } while (at != start);
+        counts.push_back(int(corners.size() - first));
+    }
+    if (counts.empty())
+        return;
+    const windows::SavedState saved(m_context);
+    m_context.state.fillsOverlaps = true;
+    m_context.PolyPolygon(corners.data(), counts.data(), int(counts.size()));
 }

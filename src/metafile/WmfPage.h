@@ -56,7 +56,8 @@ public:
     void flushBatch();
     void paintClippedPolyline(const WmfProjection& projection, std::span<const WmfProjection::Point> points);
 
-    /// Areas are collected, too, and filled together.
+    /// Areas are collected, too, and filled together: without the lines between neighbours, which show as hairlines in
+    /// programs that smooth edges.
     void addPolygon(const WmfProjection& projection, std::vector<WmfProjection::Point> corners);
     void fillPolygons();
 
@@ -68,6 +69,5 @@ private:
     const double m_width, m_height;
     const ZxGeClipBoundary2d m_border;
     std::vector<Point> m_batch;
-    std::vector<Point> m_corners;
-    std::vector<int> m_cornerCounts;
+    std::vector<std::pair<Point, Point>> m_sides; ///< of areas that all run the same way round
 };

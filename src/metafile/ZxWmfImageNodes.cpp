@@ -154,19 +154,27 @@ static void paintCut(PixelAt pixelAt, const std::vector<std::vector<ZxGePoint2d>
         }
     const int top = int(std::max(low, 0.0)), bottom = int(std::min(std::ceil(high), page.height()));
     const auto rows = visibleRuns(polygons, top, bottom, page.width());
+    const auto paintPart = [&](int left, int right, size_t first, size_t last) {
+        const int width = right - left, height = int(last - first), y0 = top + int(first);
+        if (width <= 0)
+            return;
+        ImageDib part(width, height);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                std::reverse_copy(pixelAt(left + x, y0 + y), pixelAt(left + x, y0 + y) + 3, part.pixel(x, y));
+        page.context().StretchDIBits(left, y0, width, height, 0, 0, width, height, part.bitmap);
+    };
     for (size_t first = 0; first < rows.size();) {
         size_t last = first;
         while (last < rows.size() && rows[last] == rows[first])
             ++last;
-        for (const Run& run : rows[first]) {
-            const int width = run.right - run.left, height = int(last - first), y0 = top + int(first);
-            ImageDib part(width, height);
-            for (int y = 0; y < height; ++y)
-                for (int x = 0; x < width; ++x)
-                    std::reverse_copy(pixelAt(run.left + x, y0 + y), pixelAt(run.left + x, y0 + y) + 3,
-                                      part.pixel(x, y));
-            page.context().StretchDIBits(run.left, y0, width, height, 0, 0, width, height, part.bitmap);
-        }
+        // What lies below a band's edge would show through in programs that smooth it: there the picture lies twice.
+        if (first > 0)
+            for (const Run& above : rows[first - 1])
+                for (const Run& run : rows[first])
+                    paintPart(std::max(above.left, run.left), std::min(above.right, run.right), first - 1, first + 1);
+        for (const Run& run : rows[first])
+            paintPart(run.left, run.right, first, last);
         first = last;
     }
 }

@@ -133,13 +133,9 @@ void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, Wm
     }
 }
 
-/// Filled together, areas that overlap would leave each other out.
-void paintMeshTriangles(const MeshReader& mesh, int type, bool overlap, const WmfProjection& projection,
-                        WmfPage& page) {
+void paintMeshTriangles(const MeshReader& mesh, int type, const WmfProjection& projection, WmfPage& page) {
     mesh.Triangles(type, [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
         page.addPolygon(projection, {double3(mesh.Position(a)), double3(mesh.Position(b)), double3(mesh.Position(c))});
-        if (overlap)
-            page.fillPolygons();
         return true;
     });
     page.fillPolygons();
@@ -172,7 +168,7 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
         paintMeshLines(reader, type, projection, page);
     } else if (isFlatArea(node, item)) {
         state.penWidth = 0;
-        paintMeshTriangles(reader, type, !InterfaceOf<GsHatchRenderNode>(&node.node), projection, page);
+        paintMeshTriangles(reader, type, projection, page);
     }
 }
 

@@ -226,16 +226,20 @@ INSTANTIATE_TEST_SUITE_P(Threads, RenderedMetafileTest, testing::Bool());
 
 /// Pictures are rendered with a look of their own; the sheet that is saved next has that of the window again.
 TEST_P(RenderedMetafileTest, HasItsAreasAfterAPictureWasRendered) {
-    add({}, trueColor(kRed), script::polygon({{10, 10, 0}, {90, 10, 0}, {90, 90, 0}}));
+    add({}, trueColor(kRed), script::polygon({{10, 10, 0}, {90, 10, 0}, {90, 90, 0}, {10, 90, 0}}));
     draw();
     const auto areas = [&] {
         windows::RecordingDeviceContext paper;
         paint(page(kSize, kSize), &paper);
-        return std::ranges::count(paper.calls, "PolyPolygon", &windows::RecordingDeviceContext::Call::name);
+        std::vector<size_t> corners;
+        for (const auto& call : paper.calls)
+            if (call.name == "PolyPolygon")
+                corners.push_back(call.points.size());
+        return corners;
     };
-    EXPECT_EQ(areas(), 1);
+    EXPECT_THAT(areas(), ElementsAre(4)); // no lines across
     Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
     ZxDbLumexRenderSettings settings;
     ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
-    EXPECT_EQ(areas(), 1);
+    EXPECT_THAT(areas(), ElementsAre(4));
 }

@@ -192,9 +192,9 @@ TEST(NodePainter, picturesTurnByQuartersOrByAnyAngle) {
     ASSERT_EQ(turned.size(), 1u);
     EXPECT_EQ(turned[0].numbers[8], 2);
     EXPECT_EQ(turned[0].numbers[9], 3);
-    // Stands on its corner: one band for each row of the page.
+    // Stands on its corner: one band for each row of the page, and one across each border between two.
     const Calls tilted = Page().paint(picture({200, 200, 0}, {200, -200, 0}));
-    ASSERT_EQ(tilted.size(), 399u);
-    EXPECT_THAT(columns(tilted[200]), testing::Contains(4).Times(testing::Gt(60)));
-    EXPECT_THAT(columns(tilted[398]), testing::Each(6));
+    ASSERT_EQ(tilted.size(), 399u + 398u);
+    EXPECT_THAT(columns(tilted[400]), testing::Contains(4).Times(testing::Gt(60)));
+    EXPECT_THAT(columns(tilted[796]), testing::Each(6));
 }
