@@ -1,5 +1,7 @@
 #include "host/ZxGeSplinePieces.h"
 
+#include "host/ZxGeArc.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -197,6 +199,7 @@ void ZxGeSplinePieces::bounds(double from, double to, ZxGePoint3d& min, ZxGePoin
 void ZxGeSplinePieces::sample(double from, double to, double deviation, ZxArray<ZxGePoint3d>& points,
                               ZxArray<double>& params) const {
     constexpr int most = 10000;
+    deviation = ZxGeArc::steadyDeviation(deviation);
     points.clear();
     params.clear();
     const auto add = [&](double param, const ZxGePoint3d& point) {

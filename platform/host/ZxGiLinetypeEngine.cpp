@@ -2,6 +2,7 @@
 
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGeArc.h"
 #include "host/ZxGeCircArc3d.h"
 #include "host/ZxGeLineSeg3d.h"
 #include "host/ZxGiCommonDraw.h"
@@ -217,7 +218,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
     traits.setThickness(thickness);
 
     // Steps that keep the chords within the deviation, each a flat piece of the ring.
-    const double deviation = draw.deviation(1, ecs * arc.center());
+    const double deviation = ZxGeArc::steadyDeviation(draw.deviation(1, ecs * arc.center()));
     double step = 0.2;
     if (deviation > 0 && deviation < arc.radius())
         step = std::clamp(2 * std::acos(1 - deviation / arc.radius()), 0.01, 0.4);

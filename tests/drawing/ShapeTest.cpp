@@ -583,6 +583,31 @@ TEST_P(Shapes, wideArcsMeetLinesAlikeAtEveryZoom) {
     }
 }
 
+/// Entities don't draw again for a small zoom. Those that do, edited ones for instance, fit the others.
+TEST_P(Shapes, curvesOfPolylinesStayTheSameThroughSmallZooms) {
+    const ZxDbObjectId layer = db.addLayer(L"White", ZxCmEntityColor(0xC2FFFFFF))->objectId();
+    for (const double width : {0.0, 4.0})
+        for (const ZxDbObjectId linetype : {db.continuousLinetype(), db.addLinetype(L"D", {9, -3})->objectId()}) {
+            auto arcs = std::make_unique<ZxDbPolyline>();
+            arcs->setLinetypeId(linetype);
+            for (const double radius : {20, 23, 29, 31, 37, 41, 43})
+                arcs->vertices.push_back({{50 + (arcs->vertices.size() % 2 ? radius : -radius), 50}, 1, width, width});
+            const ZxDbObjectId id = db.addEntity(std::move(arcs), layer)->objectId();
+            lookAt({0, 0, 0});
+            draw();
+            for (const double zoom : {0.99, 1.01, 0.8, 1.3}) {
+                const ZxGePoint3d middle(50, 50, 0);
+                view->setView(middle + up * 100, middle, {0, 1, 0}, kSize / zoom, kSize / zoom, ZxGsView::kParallel);
+                draw();
+                const std::vector<uint32_t> kept = frame();
+                view->invalidate();
+                draw();
+                EXPECT_TRUE(kept == frame()) << width << " wide, zoom " << zoom;
+            }
+            db.erase(id);
+        }
+}
+
 TEST_P(Shapes, linetypesWithShapesShow) {
     auto* fence = db.addLinetype(L"FENCE", {10, -10});
     auto* dots = db.addLinetype(L"DOTS", {10, -10});

@@ -54,7 +54,7 @@ TEST(Sampling, chordsStayWithinTheDeviation) {
         double from, to, deviation;
         int least, most;
     };
-    for (const Case& c : {Case{0, 2 * pi, 0.2, 9, 9}, Case{0, 2 * pi, 0.001, 100, 130}, Case{pi, -pi / 2, 0.01, 20, 26},
+    for (const Case& c : {Case{0, 2 * pi, 0.2, 9, 9}, Case{0, 2 * pi, 0.001, 100, 130}, Case{pi, -pi / 2, 0.01, 20, 34},
                           Case{0, 20 * pi, 5, 81, 81}, Case{0, 1, 0, 10001, 10001}, Case{0, 1, NAN, 10001, 10001},
                           Case{0, 1, 1e-30, 10001, 10001}}) {
         const ZxGeCircArc3d arc({5, 0, 0}, {0, 1, 0}, {1, 0, 0}, 2, c.from, c.to);
