@@ -2,14 +2,15 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <deque>
 #include <mutex>
-#include <utility>
 
 namespace {
 
 struct Log {
+    static constexpr size_t kKept = 1000; // every frame writes some
     std::mutex mutex;
-    std::vector<std::string> lines;
+    std::deque<std::string> lines;
 };
 
 Log& log() {
@@ -31,9 +32,13 @@ void PerfLog_WriteWqsMainThreadParameteredEvent(const char* format, ...) {
 void PerfLog_WriteText(const char* text) {
     std::lock_guard lock(log().mutex);
     log().lines.emplace_back(text);
+    if (log().lines.size() > Log::kKept)
+        log().lines.pop_front();
 }
 
 std::vector<std::string> PerfLog_TakeLines() {
     std::lock_guard lock(log().mutex);
-    return std::exchange(log().lines, {});
+    std::vector<std::string> lines(log().lines.begin(), log().lines.end());
+    log().lines.clear();
+    return lines;
 }

@@ -1,4 +1,4 @@
-/// Performance log of the host's platform layer: lines are recorded. Any thread.
+/// Performance log of the host's platform layer: the latest lines are kept. Any thread.
 #pragma once
 #include <string>
 #include <vector>

@@ -87,7 +87,7 @@ class ZxGiVisualStyle : public ZxRxObject {
     enum FaceLight { kUnlit = 0, kFaceted = 1, kSmooth = 2, kPerPixel = 3 };
     enum FaceColoring {
         kOwnColors = 1,
-        kBackgroundColor = 2, ///< faces only hide what is behind them
+        kBackgroundColor = 2, ///< kUnlitFaces then only hide what is behind them; others are still shaded
         kOneColor = 3,
         kTinted = 4,
         kPale = 5

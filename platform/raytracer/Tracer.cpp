@@ -6,11 +6,13 @@
 #include <tbb/task_arena.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <bit>
 #include <limits>
 #include <numbers>
 #include <optional>
+#include <span>
 
 #include "raytracer/Attributes.h"
 #include "render/effects/Lights.h"
@@ -151,7 +153,7 @@ private:
                 return false;
             if (Describe(from, way, hit, out)) {
                 if (scene == m_scene.Top() && m_scene.Flat())
-                    Cover(from, way, out);
+                    Cover(from, way, hit.hit.instID[0], out);
                 return true;
             }
             nearest = Beyond(hit.ray.tfar);
@@ -159,21 +161,34 @@ private:
         return false;
     }
 
-    /// Texts and areas on a face cover it, the last one the others, as when they are drawn: their distances are equal.
-    void Cover(const float3& from, const float3& way, Meeting& face) const {
-        struct Last : RTCIntersectContext {
-            RTCRayHit hit{};
-        } last;
-        rtcInitIntersectContext(&last);
-        last.hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
-        last.filter = [](const RTCFilterFunctionNArguments* found) {
-            RTCRayHit& best = static_cast<Last*>(found->context)->hit;
-            const auto& hit = *reinterpret_cast<const RTCHit*>(found->hit);
-            if (best.hit.geomID == RTC_INVALID_GEOMETRY_ID || hit.instID[0] > best.hit.instID[0]) {
-                best.ray = *reinterpret_cast<const RTCRay*>(found->ray);
-                best.hit = hit;
-            }
+    /// Texts and areas on a face cover it and each other in the order in which they are drawn: their distances are
+    /// equal. What shines through one is what lies below it.
+    void Cover(const float3& from, const float3& way, std::uint32_t item, Meeting& face) const {
+        struct Layers : RTCIntersectContext {
+            std::array<RTCRayHit, 16> hits; ///< the last ones, in their order
+            std::size_t count = 0;
+        } layers;
+        rtcInitIntersectContext(&layers);
+        layers.filter = [](const RTCFilterFunctionNArguments* found) {
+            Layers& all = *static_cast<Layers*>(found->context);
             found->valid[0] = 0; // go on
+            const auto& hit = *reinterpret_cast<const RTCHit*>(found->hit);
+            const auto end = all.hits.begin() + std::ptrdiff_t(all.count);
+            auto place = std::find_if(all.hits.begin(), end,
+                                      [&](const RTCRayHit& other) { return other.hit.instID[0] >= hit.instID[0]; });
+            if (place != end && place->hit.instID[0] == hit.instID[0])
+                return; // where two of its triangles meet
+            if (all.count < all.hits.size()) {
+                std::move_backward(place, end, end + 1);
+                ++all.count;
+            } else if (place == all.hits.begin()) {
+                return;
+            } else {
+                std::move(all.hits.begin() + 1, place, all.hits.begin());
+                --place;
+            }
+            place->ray = *reinterpret_cast<const RTCRay*>(found->ray);
+            place->hit = hit;
         };
         const float reach = 8 * (Beyond(face.distance) - face.distance); // more than rounding makes of it
         RTCRayHit ray{};
@@ -190,15 +205,29 @@ private:
                    0,
                    0};
         ray.hit.geomID = ray.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-        rtcIntersect1(m_scene.Flat(), &last, &ray);
+        rtcIntersect1(m_scene.Flat(), &layers, &ray);
         ++raysTraced;
-        Meeting cover;
-        if (last.hit.hit.geomID == RTC_INVALID_GEOMETRY_ID || !Describe(from, way, last.hit, cover))
+        const std::span hits(layers.hits.data(), layers.count);
+        const auto isFace = [&](const RTCRayHit& hit) { return hit.hit.instID[0] == item; };
+        bool isEmpty = std::ranges::any_of(hits, isFace); // else the face is that of a body, below them all
+        if (isEmpty && hits.size() == 1)
             return;
-        if (cover.opacity >= 1)
-            face = cover;
-        else if (cover.distance != face.distance) // what shines through it
-            face.color = Mix(face.color, cover.color, cover.opacity);
+        float farthest = face.distance;
+        Meeting cover;
+        for (const RTCRayHit& hit : hits) {
+            if (!Describe(from, way, hit, cover))
+                continue;
+            farthest = std::max(farthest, cover.distance);
+            if (isEmpty || cover.opacity >= 1) {
+                face = cover;
+                isEmpty = false;
+                continue;
+            }
+            const float opacity = 1 - (1 - face.opacity) * (1 - cover.opacity);
+            face.color = Mix(face.color, cover.color, cover.opacity / opacity);
+            face.opacity = opacity;
+        }
+        face.distance = farthest;
     }
 
     float Beyond(float distance) const { return distance + std::max(m_gap, distance * 1e-6f); }

@@ -16,7 +16,7 @@
 #include <vector>
 
 class GsChangePacketQueue;
-class GsClipSet;
+struct GsClipSet;
 class GsColorPalette;
 class GsDevice;
 class GsDrawDevice;

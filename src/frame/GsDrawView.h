@@ -21,7 +21,7 @@
 #include <optional>
 #include <vector>
 
-class GsClipSet;
+struct GsClipSet;
 class GsDrawDevice;
 class GsDrawSelector;
 class GsPaneSet;

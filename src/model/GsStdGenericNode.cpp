@@ -26,6 +26,9 @@ bool isContainerOf(const GsDrawable* drawable, uint32_t type) { return drawable 
 
 /// Nodes inside each other; an insert and its block are two. What lies deeper isn't drawn: the stack has an end.
 constexpr size_t kDeepest = 2000;
+/// Packets that come back show the next level only, so that each costs a round. What lies deeper than drawings usually
+/// nest is drawn at once.
+constexpr size_t kDeepestByPacket = 32;
 
 } // namespace
 
@@ -445,7 +448,8 @@ void GsStdGenericNode::draw(GsViewState& view) {
 
 void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
     const Spanlet::Config& config = *Spanlet::global()->config();
-    if ((config.threading && config.packets) || config.gsPath)
+    const bool isDeep = !isValid() && packets().empty() && view.traits().instances().size() > kDeepestByPacket;
+    if (((config.threading && config.packets) || config.gsPath) && !isDeep)
         regenerateByPacket(view);
     else if (isValid())
         drawResults(view);

@@ -10,7 +10,7 @@
 
 #include <string>
 
-class GsClipSet;
+struct GsClipSet;
 class GsDeviceState;
 class GsLinetypeNode;
 class GsSceneModel;

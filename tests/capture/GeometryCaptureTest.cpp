@@ -3,9 +3,11 @@
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiPolyline.h"
+#include "host/ZxGiTextStyle.h"
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <limits>
 #include <numbers>
 
@@ -130,6 +132,13 @@ TEST(GeometryCapture, followsArcsInsidePolylines) {
                 testing::MatchesRegex("GsPolylineWithMarkers 0,0 1,0#10\nGsPolyline 1,0 [^#]*#11[^#]* 3,0\n"
                                       "GsPolylineWithMarkers 3,0 4,0#12\n"));
     EXPECT_THAT(record(true), testing::MatchesRegex("GsPolylineWithMarkers 0,0 1,0#10 [^#]*#11[^#]* 3,0 4,0#12\n"));
+}
+
+TEST(GeometryCapture, joinsTheStrokesOfATextToOneStrip) {
+    const std::string strokes = Recording().record({[](Traits&, Geometry& g) {
+        g.text({0, 0, 0}, up, {1, 0, 0}, L"The quick brown fox", -1, false, ZxGiTextStyle());
+    }});
+    EXPECT_EQ(std::ranges::count(strokes, '\n'), 3) << "one strip and its transform: " << strokes;
 }
 
 TEST(GeometryCapture, boundsAreTight) {

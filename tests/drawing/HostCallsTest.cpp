@@ -2,6 +2,7 @@
 
 #include "host/Spanlet.h"
 #include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGsKernelReactor.h"
 #include "host/ZxQorIntView.h"
 #include "imaging/Image.h"
@@ -402,6 +403,28 @@ TEST_P(HostCalls, blocksNestWithoutEnd) {
     addBars();
     draw();
     EXPECT_EQ(shown(), 20);
+}
+
+TEST_P(HostCalls, clipBoundariesNestWithoutEnd) {
+    constexpr int kCount = 300;
+    add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) {
+        traits.setTrueColor(ZxCmEntityColor(0xC2FF0000));
+        traits.setFillType(kFillAlways);
+        for (int i = 0; i < kCount; ++i) {
+            const double low = 30.0 * i / (kCount - 1), high = 100 - low;
+            ZxGiClipBoundary boundary;
+            for (const ZxGePoint2d& corner : {ZxGePoint2d(low, low), {high, low}, {high, high}, {low, high}})
+                boundary.points.append(corner);
+            geometry.pushClipBoundary(&boundary);
+        }
+        const ZxGePoint3d corners[] = {{0, 0, 0}, {100, 0, 0}, {100, 100, 0}, {0, 100, 0}};
+        geometry.polygon(4, corners);
+        for (int i = 0; i < kCount; ++i)
+            geometry.popClipBoundary();
+    });
+    draw();
+    for (const auto& [x, isRed] : {std::pair(27, false), {33, true}, {66, true}, {73, false}})
+        EXPECT_EQ(pixel(x, 50) == kRed, isRed) << x;
 }
 
 TEST_P(HostCalls, marksGrowOnlyWhenTheyShould) {

@@ -67,6 +67,34 @@ TEST_P(RayTraced, FacesKeepTheirOwnColors) {
     EXPECT_EQ(different(drawn, frame(), 0), 0);
 }
 
+TEST_P(RayTraced, AreasInOnePlaneCoverEachOtherAsTheyAreDrawn) {
+    view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    const ZxGiFill oneColor;
+    const auto area = [&](double x0, double y0, double x1, double y1, uint32_t rgb, uint32_t alpha) {
+        ZxGeMatrix3d raised;
+        raised.entry[2][3] = 50;
+        add(
+            {}, script::pushTransform(raised), trueColor(rgb),
+            [&, alpha](auto& traits, auto&) {
+                traits.setTransparency(ZxCmTransparency(0x02000000 | alpha));
+                traits.setFill(&oneColor);
+            },
+            script::boundary({{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}}),
+            [](auto& traits, auto&) { traits.setFill(nullptr); }, script::popTransform());
+    };
+    area(5, 5, 60, 60, 0xF0D020, 255);
+    area(30, 30, 90, 90, 0x2040F0, 255);
+    area(10, 40, 80, 80, 0x20E060, 128);
+    area(50, 10, 70, 95, 0xF02020, 128);
+    draw();
+    const std::vector<uint32_t> drawn = frame();
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    keep("one-plane-drawn", drawn);
+    keep("one-plane-traced", words(image));
+    EXPECT_LT(different(drawn, words(image), 60), 250);
+}
+
 TEST_P(RayTraced, GradientsAreTracedAsTheyAreDrawn) {
     view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
     for (uint32_t type = 0; type < 9; ++type) {

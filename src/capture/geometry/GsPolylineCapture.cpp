@@ -75,7 +75,8 @@ bool GsGeometryCollector::polylineWithNormal(uint32_t count, const ZxGePoint3d* 
                                              int64_t marker) {
     settleLinetypeDecision();
     CapturedPolyline piece{count, points, normal, marker};
-    piece.endToEnd = composite ? plinegen : count > 2;
+    // The strokes of a text are all alike, and so become few.
+    piece.endToEnd = composite ? plinegen : count > 2 || curvePieceKind == kGlyph;
     const bool stop = drawPolyline(piece);
     if (!composite) {
         composite = true;

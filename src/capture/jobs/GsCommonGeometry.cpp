@@ -192,7 +192,7 @@ bool GsCommonGeometry::polylineWithNormal(uint32_t count, const ZxGePoint3d* poi
                                           int64_t marker) {
     CapturedPolyline line{count, points, normal, marker};
     line.isCurve = curvePieceKind == kCurve;
-    line.endToEnd = composite ? plinegen : count > 2;
+    line.endToEnd = composite ? plinegen : count > 2 || curvePieceKind == kGlyph;
     return drawPolyline(line);
 }
 

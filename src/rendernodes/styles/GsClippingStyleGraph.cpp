@@ -58,13 +58,13 @@ AutoPtr<StyleGraph> clippingGraph(const GsImpClipPolyLine& polygon, ARenderNode&
     return graph;
 }
 
-/// Copies of both, the second fed by the first.
-AutoPtr<StyleGraph> chained(const StyleGraph& first, StyleGraph& second) {
-    const AutoPtr<StyleGraph> before = new StyleGraph(first);
-    VYR::Devices::FragmentGraph::Connect(before->Output(StyleFragment::OutputCacheID),
-                                         second.Input(StyleFragment::InputCacheID));
+/// One graph of several, each fed by the one before it.
+AutoPtr<StyleGraph> chained(const std::vector<AutoPtr<StyleGraph>>& links) {
+    for (size_t i = 1; i < links.size(); ++i)
+        VYR::Devices::FragmentGraph::Connect(links[i - 1]->Output(StyleFragment::OutputCacheID),
+                                             links[i]->Input(StyleFragment::InputCacheID));
     AutoPtr<StyleGraph> whole = new StyleGraph;
-    whole->AddGraph(second.Output(StyleFragment::OutputCacheID));
+    whole->AddGraph(links.back()->Output(StyleFragment::OutputCacheID));
     whole->AddKeyword(StyleGraphs::SuperClassID);
     StyleFragment::BuildCacheDependency(whole.Get());
     return whole;
@@ -91,7 +91,7 @@ void applyClippingStyleGraph(ARenderNode& node, GsAttributeContext& context) {
     if (!clip || !clip->enabled || clip->entities.empty())
         return;
     AutoPtr<VYR::Objects::XPlaneSet<double>> planes;
-    AutoPtr<StyleGraph> style;
+    std::vector<AutoPtr<StyleGraph>> cuts;
     for (const auto& entity : clip->entities) {
         if (entity->isKindOf(kPlanarEnt)) {
             if (!planes) {
@@ -105,18 +105,19 @@ void applyClippingStyleGraph(ARenderNode& node, GsAttributeContext& context) {
             planes->mPlane[planes->mCount].Set(-a, -b, -c, -d);
             planes->mMask |= uint16_t(1 << planes->mCount++);
         } else if (const auto* polygon = dynamic_cast<const GsImpClipPolyLine*>(entity->implementation())) {
-            if (const AutoPtr<StyleGraph> graph = clippingGraph(*polygon, node)) {
-                style = style ? chained(*style, *graph) : graph;
-                style->Name(StyleGraphs::ClippingGeometryGraph);
-            }
+            if (const AutoPtr<StyleGraph> graph = clippingGraph(*polygon, node))
+                cuts.push_back(graph);
         }
     }
     if (planes)
         node.ClippingPlanes(planes.Get());
-    if (!style)
+    if (cuts.empty())
         return;
+    AutoPtr<StyleGraph> style = cuts.size() > 1 ? chained(cuts) : cuts.front();
+    style->Name(StyleGraphs::ClippingGeometryGraph);
     if (StyleGraph* own = node.Style())
-        style = own->Outputs()->Count() > 1 ? spread(*style, *own) : chained(*own, *style);
+        style = own->Outputs()->Count() > 1 ? spread(*style, *own)
+                                            : chained({new StyleGraph(*own), style}); // a copy: others may share it
     else
         StyleFragment::BuildCacheDependency(style.Get());
     node.Style(style.Get());

@@ -77,7 +77,7 @@ bool appendBoundaryEntities(const GsSectioning& boundary, GsViewState& view, GsC
     for (const ZxGePoint3d& point : polygon->points())
         for (const double coordinate : {point.x, point.y, point.z})
             sign(coordinate);
-    clipSet.entities.push_back(std::make_unique<ZxGeEntity3d>(std::move(polygon)));
+    clipSet.entities.push_back(std::make_shared<ZxGeEntity3d>(std::move(polygon)));
     for (const GsSectioning::Plane* plane : {&boundary.front, &boundary.back})
         if (plane->enabled) {
             // The planes lie where the polygon does, also in a block that has been moved.

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-class GsClipSet;
+struct GsClipSet;
 class GsSectioning;
 class GsViewState;
 

@@ -9,7 +9,7 @@
 #include <mutex>
 #include <vector>
 
-class GsClipSet;
+struct GsClipSet;
 class GsMaterial;
 class GsSceneModel;
 class GsNode;

@@ -1,4 +1,5 @@
 #include "host/PAL.h"
+#include "host/PerfLog.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbFunctions.h"
@@ -135,6 +136,14 @@ TEST(PAL, environmentAndGuardedCalls) {
     EXPECT_TRUE(PAL::SEH::callWithSEH([&] { ++runs; }));
     EXPECT_EQ(runs, 2);
     EXPECT_FALSE(PAL::SEH::callWithSEH([] { throw 1; }));
+}
+
+TEST(PerfLog, keepsTheLatestLines) {
+    for (int i = 0; i < 5000; ++i)
+        PerfLog_WriteText(std::to_string(i).c_str());
+    const std::vector<std::string> lines = PerfLog_TakeLines();
+    EXPECT_LT(lines.size(), 2000u);
+    EXPECT_EQ(lines.back(), "4999");
 }
 
 TEST(MemoryCompressor, roundTrip) {
