@@ -139,6 +139,28 @@ TEST_P(Looks, halosLeaveTheirOwnBodyWhole) {
     }
 }
 
+/// Also where one only touches the other: rounding doesn't decide.
+TEST_P(Looks, facesThatStandOnOthersMeetThemInALine) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdgeDisplay, Style::kIntersections);
+    style.setTrait(Style::kIntersectionColor, ZxCmColor(0, 255, 0));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kCreaseAngle, 180.0); // no others
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), face(5, 5, 95, 95));
+    for (int turn = 0; turn < 12; ++turn) {
+        const double angle = 0.1 + turn * 0.51;
+        const ZxGeVector3d along(std::cos(angle), std::sin(angle), 0), across(-along.y, along.x, 0);
+        const ZxGePoint3d foot(47.3, 51.7, 0), top = foot + across * 10 + ZxGeVector3d(0, 0, 15);
+        Entity* wall = add(
+            {}, trueColor(kRed),
+            script::shell({foot - along * 30, foot + along * 30, top + along * 30, top - along * 30}, {4, 0, 1, 2, 3}));
+        draw();
+        EXPECT_GT(count(kGreen), 35) << turn;
+        db.erase(wall->objectId());
+    }
+}
+
 TEST_P(Looks, edgesTakeTheWeightOfLines) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

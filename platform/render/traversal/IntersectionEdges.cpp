@@ -24,6 +24,19 @@ namespace VYR::Graphics {
 
 namespace {
 
+/// Of the size of what meets: so far apart it still touches.
+constexpr double kRounding = 1e-6;
+
+/// A little larger, so that boxes of what touches meet whatever rounding says.
+SBox3 Widened(const SBox3& box) {
+    const double size = Length(box.mMax - box.mMin) * kRounding;
+    const double3 margin(size, size, size);
+    SBox3 wide;
+    wide.IncludePoint(box.mMin - margin);
+    wide.IncludePoint(box.mMax + margin);
+    return wide;
+}
+
 struct Triangle {
     std::array<double3, 3> Corners;
     SBox3 Box;
@@ -60,6 +73,7 @@ struct Part {
                         triangle.Corners[corner] = placed.Place.TransformPoint(double3(reader.Position(vertex)));
                         triangle.Box.IncludePoint(triangle.Corners[corner++]);
                     }
+                    triangle.Box = Widened(triangle.Box);
                     Triangles.push_back(triangle);
                     return true;
                 });
@@ -93,7 +107,7 @@ public:
         auto part = std::make_unique<Part>();
         part->Node = node;
         part->Meshes = meshes;
-        part->Box = box;
+        part->Box = Widened(box);
         part->Search = mSearch;
         mNew.push_back(part.get());
         mParts.emplace(node, std::move(part));
@@ -217,7 +231,7 @@ bool CutTriangles(const Triangle& first, const Triangle& second, double3& from, 
     const auto& a = first.Corners;
     const auto& b = second.Corners;
     const double size = Length(first.Box.mMax - first.Box.mMin) + Length(second.Box.mMax - second.Box.mMin);
-    const double near = 1e-6 * size;
+    const double near = kRounding * size;
     for (const double3& p : a)
         for (const double3& q : b)
             if (Length(p - q) <= near)
@@ -249,7 +263,8 @@ bool CutTriangles(const Triangle& first, const Triangle& second, double3& from, 
     const double3 way = ends[1] - ends[0];
     for (std::size_t i = 0; i < 3; ++i) {
         const double3 inwards = Cross(normal, b[(i + 1) % 3] - b[i]);
-        const double start = Dot(inwards, ends[0] - b[i]), change = Dot(inwards, way);
+        // A face that stands on the second one's border touches it, whatever rounding says.
+        const double start = Dot(inwards, ends[0] - b[i]) + near * Length(inwards), change = Dot(inwards, way);
         if (change > 0)
             low = std::max(low, -start / change);
         else if (change < 0)
