@@ -3,7 +3,9 @@
 #include "windows/LogFont.h"
 #include "windows/Window.h"
 
+#include <memory>
 #include <string>
+#include <vector>
 
 namespace windows {
 struct Point {
@@ -20,6 +22,7 @@ struct Bitmap {
 /// Drawing surface. Colours are 0x00BBGGRR; pens, brushes and fonts are values in `state`. One thread at a time.
 class DeviceContext {
 public:
+    using Outlines = std::vector<std::vector<Point>>;
     struct State {
         int penWidth = 0; ///< 0: one pixel
         uint32_t penColor = 0, brushColor = 0x00FFFFFF, textColor = 0;
@@ -28,6 +31,7 @@ public:
         int textAlign = 0;
         LOGFONTW font;
         Point position;
+        std::shared_ptr<const Outlines> clip; ///< only what lies inside is drawn, by the even-odd rule; null: all
     };
     State state;
 

@@ -17,9 +17,24 @@ constexpr uint32_t exchanged(uint32_t color) { // 0x00BBGGRR and pixel words wit
 MemoryDeviceContext::MemoryDeviceContext(int width, int height)
     : m_width(std::max(width, 0)), m_height(std::max(height, 0)), m_pixels(size_t(m_width) * size_t(m_height)) {}
 
+void MemoryDeviceContext::put(size_t pixel, uint32_t word) {
+    if (state.clip && m_maskIs != state.clip) {
+        MemoryDeviceContext inside(m_width, m_height);
+        std::vector<Loop> loops;
+        for (const std::vector<Point>& outline : *state.clip)
+            for (loops.emplace_back(); const Point& p : outline)
+                loops.back().emplace_back(p.x, p.y);
+        inside.fill(loops, 0xFFFFFF);
+        m_mask = inside.m_pixels;
+        m_maskIs = state.clip;
+    }
+    if (!state.clip || m_mask[pixel])
+        m_pixels[pixel] = word;
+}
+
 void MemoryDeviceContext::SetPixel(int x, int y, uint32_t color) {
     if (x >= 0 && x < m_width && y >= 0 && y < m_height)
-        m_pixels[size_t(y) * size_t(m_width) + size_t(x)] = exchanged(color);
+        put(size_t(y) * size_t(m_width) + size_t(x), exchanged(color));
 }
 
 void MemoryDeviceContext::FillRect(int x, int y, int width, int height, uint32_t color) {
@@ -27,7 +42,7 @@ void MemoryDeviceContext::FillRect(int x, int y, int width, int height, uint32_t
     const int64_t bottom = std::min<int64_t>(int64_t(y) + height, m_height);
     for (int64_t row = std::max(y, 0); row < bottom; ++row)
         for (int64_t column = std::max(x, 0); column < right; ++column)
-            m_pixels[size_t(row * m_width + column)] = exchanged(color);
+            put(size_t(row * m_width + column), exchanged(color));
 }
 
 void MemoryDeviceContext::line(Point from, Point to) {
@@ -159,8 +174,8 @@ void MemoryDeviceContext::StretchDIBits(int x, int y, int width, int height, int
                 continue;
             const int64_t stored = bitmap.topDown ? fromY : bitmap.height - 1 - fromY;
             const uint8_t* pixel = bitmap.bits + stored * bitmap.rowBytes + fromX * bytes;
-            m_pixels[size_t((top + row) * m_width + left + column)] =
-                uint32_t(pixel[2]) << 16 | uint32_t(pixel[1]) << 8 | pixel[0];
+            put(size_t((top + row) * m_width + left + column),
+                uint32_t(pixel[2]) << 16 | uint32_t(pixel[1]) << 8 | pixel[0]);
         }
 }
 } // namespace windows

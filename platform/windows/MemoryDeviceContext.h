@@ -29,7 +29,12 @@ private:
     using Loop = std::vector<std::pair<double, double>>;
     void fill(const std::vector<Loop>& loops, uint32_t color);
 
+    /// Unless it lies outside the clip.
+    void put(size_t pixel, uint32_t word);
+
     int m_width, m_height;
+    std::shared_ptr<const Outlines> m_maskIs;
+    std::vector<uint32_t> m_mask; ///< of the clip, 0 outside
     std::vector<uint32_t> m_pixels;
     bool m_readable = true;
 };

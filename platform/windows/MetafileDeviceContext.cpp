@@ -44,6 +44,24 @@ bool isSame(const LOGFONTW& a, const LOGFONTW& b) {
 } // namespace
 
 /// The file's records and the objects that are selected at its end. A record says how long it is in its second word.
+namespace {
+
+std::vector<U_POINTL> toPoints(const Point* points, int count) {
+    std::vector<U_POINTL> out;
+    for (int i = 0; i < count; ++i)
+        out.push_back({points[i].x, points[i].y});
+    return out;
+}
+
+U_RECTL boundsOf(const std::vector<U_POINTL>& points) {
+    U_RECTL box{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+    for (const U_POINTL& p : points)
+        box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x), std::max(box.bottom, p.y)};
+    return box;
+}
+
+} // namespace
+
 struct MetafileDeviceContext::Records {
     std::vector<char> bytes;
     uint32_t count = 0;
@@ -60,6 +78,7 @@ struct MetafileDeviceContext::Records {
     std::optional<int> textAlignIs;
     std::optional<bool> opaqueTextIs;
     bool fillsOverlapsIs = false;
+    std::shared_ptr<const Outlines> clipIs;
 
     Records() { emf_htable_create(8, 8, &handles); }
     ~Records() { emf_htable_free(&handles); }
@@ -84,6 +103,35 @@ struct MetafileDeviceContext::Records {
         add(selectobject_set(object.handle, handles));
         if (former)
             add(deleteobject_set(&former, handles));
+    }
+    void selectFilling(bool overlaps) {
+        if (std::exchange(fillsOverlapsIs, overlaps) != overlaps)
+            add(U_EMRSETPOLYFILLMODE_set(overlaps ? U_WINDING : U_ALTERNATE));
+    }
+    void addPolygons(const std::vector<U_POINTL>& all, const std::vector<uint32_t>& sizes) {
+        add(U_EMRPOLYPOLYGON_set(boundsOf(all), uint32_t(sizes.size()), sizes.data(), uint32_t(all.size()),
+                                 all.data()));
+    }
+    void selectClip(const std::shared_ptr<const Outlines>& clip) {
+        if (std::exchange(clipIs, clip) == clip)
+            return;
+        constexpr int32_t kFar = 32767;
+        std::vector<U_POINTL> all{{-kFar, -kFar}, {kFar, -kFar}, {kFar, kFar}, {-kFar, kFar}};
+        std::vector<uint32_t> sizes{4};
+        if (clip) {
+            all.clear();
+            sizes.clear();
+            for (const std::vector<Point>& outline : *clip) {
+                const std::vector<U_POINTL> points = toPoints(outline.data(), int(outline.size()));
+                all.insert(all.end(), points.begin(), points.end());
+                sizes.push_back(uint32_t(points.size()));
+            }
+        }
+        selectFilling(false);
+        add(U_EMRBEGINPATH_set());
+        addPolygons(all, sizes);
+        add(U_EMRENDPATH_set());
+        add(U_EMRSELECTCLIPPATH_set(U_RGN_COPY));
     }
     void selectPen(int width, uint32_t color) {
         const std::pair wanted(std::max(width, 1), color);
@@ -133,24 +181,6 @@ struct MetafileDeviceContext::Records {
     }
 };
 
-namespace {
-
-std::vector<U_POINTL> toPoints(const Point* points, int count) {
-    std::vector<U_POINTL> out;
-    for (int i = 0; i < count; ++i)
-        out.push_back({points[i].x, points[i].y});
-    return out;
-}
-
-U_RECTL boundsOf(const std::vector<U_POINTL>& points) {
-    U_RECTL box{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
-    for (const U_POINTL& p : points)
-        box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x), std::max(box.bottom, p.y)};
-    return box;
-}
-
-} // namespace
-
 MetafileDeviceContext::MetafileDeviceContext(int width, int height) : m_records(new Records) {
     // One pixel more or less of the device doesn't matter; its size in millimetres must come out even.
     const U_SIZEL device{kPerInch * 100, kPerInch * 100}, millimeters{2540, 2540};
@@ -181,6 +211,7 @@ bool MetafileDeviceContext::save(const std::filesystem::path& path) const {
 void MetafileDeviceContext::Polyline(const Point* points, int count) {
     if (count < 2)
         return;
+    m_records->selectClip(state.clip);
     m_records->selectPen(state.penWidth, state.penColor);
     const std::vector<U_POINTL> all = toPoints(points, count);
     m_records->add(U_EMRPOLYLINE_set(boundsOf(all), uint32_t(count), all.data()));
@@ -192,18 +223,17 @@ void MetafileDeviceContext::PolyPolygon(const Point* points, const int* counts, 
     const std::vector<U_POINTL> all = toPoints(points, std::accumulate(counts, counts + polygons, 0));
     if (all.empty())
         return;
+    m_records->selectClip(state.clip);
     m_records->selectPen(state.penWidth, state.penColor);
     m_records->selectBrush(state.brushColor);
-    if (std::exchange(m_records->fillsOverlapsIs, state.fillsOverlaps) != state.fillsOverlaps)
-        m_records->add(U_EMRSETPOLYFILLMODE_set(state.fillsOverlaps ? U_WINDING : U_ALTERNATE));
-    const std::vector<uint32_t> sizes(counts, counts + polygons);
-    m_records->add(
-        U_EMRPOLYPOLYGON_set(boundsOf(all), uint32_t(polygons), sizes.data(), uint32_t(all.size()), all.data()));
+    m_records->selectFilling(state.fillsOverlaps);
+    m_records->addPolygons(all, {counts, counts + polygons});
     m_records->penIs.reset(); // some programs draw no lines after areas with the pen that these had
 }
 
 /// Many programs skip the record for single pixels, but all know lines.
 void MetafileDeviceContext::SetPixel(int x, int y, uint32_t color) {
+    m_records->selectClip(state.clip);
     m_records->selectPen(1, color);
     const std::vector<U_POINTL> dot{{x, y}, {x + 1, y}};
     m_records->add(U_EMRPOLYLINE_set(boundsOf(dot), 2, dot.data()));
@@ -232,6 +262,7 @@ void MetafileDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& t
     const std::vector<uint16_t> units = toUtf16(text);
     if (units.empty())
         return;
+    m_records->selectClip(state.clip);
     m_records->selectText(state);
     // Programs that lack the font still put the characters where they belong. Parts of a ligature have no width.
     std::vector<uint32_t> advances(units.size());
@@ -270,6 +301,7 @@ void MetafileDeviceContext::StretchDIBits(int x, int y, int width, int height, i
     const int rows = std::min(sourceY + sourceHeight, bitmap.height) - top;
     if (columns <= 0 || rows <= 0)
         return;
+    m_records->selectClip(state.clip);
     const size_t rowBytes = (size_t(columns) * 3 + 3) & ~size_t(3);
     std::vector<char> pixels(rowBytes * size_t(rows));
     for (int row = 0; row < rows; ++row) {

@@ -22,6 +22,7 @@
 #include "scene/GsNodeInstance.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 using namespace VYR::Graphics;
@@ -52,6 +53,8 @@ public:
         // Patterns that are measured on the screen look as they do there.
         const int32_t pixels = std::max(output.drawView.camera().viewport().pixelWidth, 1);
         VYR::Devices::Sys::StyleEngine()->SetPixelSize(camera.HorizontalExtent() / pixels);
+        if (output.drawView.curves().Count() > 0)
+            device.state.clip = outlinesOf(output.drawView, width / pixels);
     }
 
     void paint(ARenderNode& node, const TraversalState::Inherited* above, const std::vector<int32_t>& segments) {
@@ -84,6 +87,17 @@ public:
     }
 
 private:
+    static std::shared_ptr<const windows::DeviceContext::Outlines> outlinesOf(const GsDrawView& view, double scale) {
+        auto outlines = std::make_shared<windows::DeviceContext::Outlines>();
+        for (int i = 0; i < view.curves().Count(); ++i) {
+            VYR::Objects::ListOfPoints3D<float> points;
+            outlines->emplace_back();
+            if (view.curves()[i]->Tessellate(points))
+                for (const auto& p : points)
+                    outlines->back().push_back({int(std::lround(p.x * scale)), int(std::lround(p.y * scale))});
+        }
+        return outlines;
+    }
     static uint32_t toGdi(const float4& color) {
         const auto byte = [](float part) { return uint32_t(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };
         return byte(color.z) << 16 | byte(color.y) << 8 | byte(color.x);
@@ -116,6 +130,7 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
     const GsNodeInstance* instance = shown.findInstance(m_output.view);
     if (!instance || !context)
         return;
+    const windows::SavedState saved(*context);
     Painting painting(*context, m_output);
     // Lines of several entities are drawn as one; alone, an entity shows its own. Those that share a node follow one
     // another.

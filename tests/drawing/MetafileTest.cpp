@@ -221,6 +221,25 @@ TEST_P(MetafileTest, pointsBehindOthersAreNotVisible) {
     EXPECT_EQ(frame(), before);
 }
 
+TEST_P(MetafileTest, viewsKeepTheirOutline) {
+    add({}, trueColor(kRed), script::polygon({{0, 0, 0}, {100, 0, 0}, {100, 100, 0}, {0, 100, 0}}));
+    const ZxGsDCPoint outline[] = {{20, 20}, {80, 20}, {80, 50}, {20, 90}};
+    constexpr uint32_t kCorners = 4;
+    view->setClipRegion(1, &kCorners, outline);
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    int different = 0, red = 0;
+    for (size_t i = 0; i < paper.pixels().size(); ++i) {
+        const bool isRed = (frame()[i] & 0xFFFFFF) == kRed;
+        red += isRed;
+        different += isRed != (paper.pixels()[i] == kRed);
+    }
+    EXPECT_GT(red, 2000);
+    EXPECT_LT(different, 250); // along the outline
+    EXPECT_EQ(paper.state.clip, nullptr);
+}
+
 class RenderedMetafileTest : private RayTracer, public MetafileTest {};
 INSTANTIATE_TEST_SUITE_P(Threads, RenderedMetafileTest, testing::Bool());
 
