@@ -299,10 +299,15 @@ TEST_P(Looks, whatLiesOnATransparentAreaOfThePlanIsNotDimmed) {
             area->changed();
         }
     }
-    // A body may stand behind the area, whatever comes first.
-    add({}, trueColor(kBlue), face(45, 20, 55, 80, -20));
+    // A body may stand behind the area, whatever comes first. While it is hidden it plays no part.
+    auto* bodies = db.addLayer(L"Bodies", {});
+    add(bodies->objectId(), trueColor(kBlue), face(45, 20, 55, 80, -20));
     view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-    draw();
+    for (const bool hidden : {false, true, false}) {
+        db.modify<ZxDbLayerTableRecord>(bodies->objectId(), [=](auto& record) { record.setOff(hidden); });
+        draw();
+        EXPECT_EQ(pixel(70, 50) == kGreen, hidden);
+    }
     EXPECT_GT(red(pixel(50, 50)), 100);
     EXPECT_GT(blue(pixel(50, 50)), 100);
 }

@@ -322,7 +322,8 @@ public:
     TransparencyAgent() : mInput(AddInput(L"TransparencyList", kCountedObject)) {}
     bool BeginPass(ADrawContext&, IWorld* world, bool) override {
         mList = dynamic_cast<TraversalStateList*>(mInput->AsCountedObject());
-        mIsPlan = mList && IsPlan(world);
+        mWorld = world;
+        mIsPlan.reset();
         return false;
     }
     int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
@@ -341,7 +342,9 @@ public:
             context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
             if (!effect->IsTransparent(context, state.Level()))
                 continue;
-            if (mIsPlan) {
+            if (!mIsPlan)
+                mIsPlan = IsPlan(mWorld);
+            if (*mIsPlan) {
                 Blend(context);
                 return Continue;
             }
@@ -368,9 +371,46 @@ private:
     /// Everything lies in one plane: nothing is behind anything, and what comes later covers what came before, also
     /// what one sees through.
     static bool IsPlan(IWorld* world) {
-        const SBox3 box = world ? world->WorldBox(0, 0x10000000) : SBox3();
-        return box.IsBounded() &&
-               box.mMax.z - box.mMin.z <= 1e-6 * std::max(box.mMax.x - box.mMin.x, box.mMax.y - box.mMin.y);
+        const SBox3 all = world ? world->WorldBox(0, 0x10000000) : SBox3();
+        if (!all.IsBounded() || IsFlat(all, all))
+            return all.IsBounded();
+        // Hidden bodies may stay in the world until it is made anew. They mustn't decide how the rest looks.
+        SBox3 shown;
+        return AddShown(world->GetIterator(Traversal).get(), nullptr, all, shown) && IsFlat(shown, shown);
+    }
+    static bool IsFlat(const SBox3& box, const SBox3& whole) {
+        return box.mMax.z - box.mMin.z <= 1e-6 * std::max(whole.mMax.x - whole.mMin.x, whole.mMax.y - whole.mMin.y);
+    }
+    /// False as soon as it can't be flat any more.
+    static bool AddShown(IWorldIterator* nodes, const Matrix4<double>* place, const SBox3& whole, SBox3& shown) {
+        while (ARenderNode* node = nodes ? nodes->Next() : nullptr) {
+            if ((node->mFlags & (NotDrawn | NonSpatial)) ||
+                (ARenderNode::mIsLeftOutCB && ARenderNode::mIsLeftOutCB(node)))
+                continue;
+            if (node->IsCell()) {
+                if (!AddShown(node->GetIterator(Traversal).get(), place, whole, shown))
+                    return false;
+                continue;
+            }
+            SBox3 box = node->WorldBox();
+            if (box.IsEmpty())
+                continue;
+            if (place)
+                box.TransformAndRebox(*place);
+            if (node->HasChildren() && !IsFlat(box, whole)) {
+                Matrix4<double> full;
+                const bool moves = node->WorldMatrix(full);
+                if (moves && place)
+                    full = full * *place;
+                if (!AddShown(node->GetIterator(Traversal).get(), moves ? &full : place, whole, shown))
+                    return false;
+                continue;
+            }
+            shown.IncludeBox(box);
+            if (!IsFlat(shown, whole))
+                return false;
+        }
+        return true;
     }
     /// For the rest of the pass: it changes nothing about what is opaque.
     void Blend(ADrawContext& context) {
@@ -386,7 +426,9 @@ private:
     AParameter* mInput;
     TraversalStateList* mList = nullptr;
     AutoPtr<ARefCounted> mOldBlend;
-    bool mIsPlan = false, mBlends = false;
+    IWorld* mWorld = nullptr;    ///< of the pass
+    std::optional<bool> mIsPlan; ///< asked only where something is transparent
+    bool mBlends = false;
 };
 
 class SymbolOcclusionAgent : public LibraryAgent<SymbolOcclusionAgent> {
