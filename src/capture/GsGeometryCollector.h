@@ -51,7 +51,7 @@ class ZxGiRenderBuffer;
 
 /// Turns the geometry calls of a host entity into drawables. They go into the container that is being recorded, or,
 /// without one, are drawn at once. Most operations answer what the host's geometry interface asks for: false, to go on.
-/// Part of a draw adapter, main thread.
+/// Part of a draw adapter, main thread. Bodies by kind of call: geometry, shells and text beside this file.
 class GsGeometryCollector : public GsFigureState {
 public:
     explicit GsGeometryCollector(QorDrawState& draw);

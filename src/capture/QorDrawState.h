@@ -15,6 +15,7 @@ struct ZxGePoint3d;
 
 /// What the world draw and the viewport draw of a model for a view have in common: who is being drawn, how, and where
 /// the results go. The node that regenerates sets it up before it calls its entity. Main thread.
+/// Bodies of this class and of both draws: QorDraws.cpp.
 class QorDrawState {
 public:
     QorDrawState(GsSceneModel& model, GsViewState& view, uint32_t regenType, ZxGiCommonDraw& draw, bool isViewport);

@@ -116,7 +116,7 @@ public:
     /// May be null.
     VYR::Objects::APlaneSetBase* clippingPlanes() const { return m_clippingPlanes.Get(); }
 
-    /// A pick. Its end always arrives in the deque.
+    /// A pick. Its end always arrives in the deque. Body: GsDrawSelector.cpp.
     void select(ZxQorSelectionRequest& request, GsSelectionRendererData& data, GsTsSelectionDeque& results);
 
     std::atomic<uint64_t> cameraStamp{0}; ///< of the last camera that the view posted

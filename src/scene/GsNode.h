@@ -140,7 +140,7 @@ public:
     /// Whether a regeneration is under way on other threads, or done and not yet taken over.
     virtual bool isAwaitingResults() const { return false; }
 
-    /// The matrix that maps the unit cube onto a box around the node's triangle strips.
+    /// The matrix that maps the unit cube onto a box around the node's triangle strips. Body: model/fitOrientedBox.cpp.
     bool fitTristrips(ZxGeMatrix3d& box) const;
 
 protected:

@@ -3,6 +3,7 @@
 #include "host/Spanlet.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGsHostCallbacks.h"
 #include "host/ZxGsKernelReactor.h"
 #include "host/ZxQorIntView.h"
 #include "imaging/Image.h"
@@ -388,6 +389,56 @@ TEST_P(HostCalls, damagedFilesNameContentWhereAttributesBelong) {
             db.erase(entity->objectId());
             db.erase(insert->objectId());
         }
+}
+
+TEST_P(HostCalls, plotsLeaveOutWhatIsNotPlotted) {
+    struct Host final : ZxGsHostCallbacks {
+        void displayState(uint32_t& plot, uint32_t&, uint8_t&, uint8_t&, uint8_t&) override { plot = plots; }
+        int32_t environmentLookup(const wchar_t*, wchar_t*, int32_t) override { return -1; }
+        int32_t findFile(const wchar_t*, wchar_t*, int32_t) override { return -1; }
+        void multisampleChanged() override {}
+        bool plots = true;
+    } host;
+    GetQorInternalServicesInstance()->setHostCallbacks(&host);
+    addBars();
+    for (const bool byView : {false, true}) {
+        auto made = std::make_unique<Entity>();
+        made->flags |= kNotPlottable;
+        made->worldComplete = !byView;
+        if (byView)
+            made->viewport = {trueColor(kRed), DrawingFixture::rectangle(60, 0, 70, 10)};
+        else
+            made->world = {trueColor(kRed), DrawingFixture::rectangle(0, 0, 10, 10)};
+        bars.push_back(db.addEntity(std::move(made)));
+    }
+    for (const bool plots : {true, false, true}) { // the first draw is that of a plot
+        host.plots = plots;
+        view->invalidate();
+        draw();
+        EXPECT_EQ(shown(), 20);
+        EXPECT_EQ(pixel(5, 5), plots ? kBackground : kRed);
+        EXPECT_EQ(pixel(65, 5), plots ? kBackground : kRed);
+    }
+    GetQorInternalServicesInstance()->setHostCallbacks(nullptr);
+}
+
+TEST_P(HostCalls, clicksFindWhatViewsDrawAfterDragsOfTheCamera) {
+    auto made = std::make_unique<Entity>();
+    made->worldComplete = false;
+    made->viewport = {trueColor(kRed), DrawingFixture::rectangle(20, 20, 40, 40)};
+    const ZxDbObjectId entity = db.addEntity(std::move(made))->objectId();
+    draw();
+    const size_t hits = point(30, 30).size();
+    for (int drag = 0; drag < 3; ++drag) {
+        view->beginInteractivity(10);
+        lookAt({5, 0, 0});
+        draw();
+        lookAt({0, 0, 0});
+        view->endInteractivity();
+        draw();
+        EXPECT_EQ(entities(point(30, 30)), std::vector{entity});
+        EXPECT_EQ(point(30, 30).size(), hits);
+    }
 }
 
 TEST_P(HostCalls, blocksNestWithoutEnd) {

@@ -78,7 +78,7 @@ struct GsViewWalk {
     bool renditionsChanged = false;
     /// Clip sets in force, innermost last.
     std::vector<GsClipSet> clipSets;
-    /// Says when content has to be cut anew; 0 while nothing is cut.
+    /// Says when content has to be cut anew; 0 while nothing is cut. Body: GsViewState.cpp.
     uint64_t clipSignature() const;
 
     /// What regenerations report to the walk that waits for them; guarded by the mutex, beside
