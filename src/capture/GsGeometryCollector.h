@@ -100,6 +100,8 @@ public:
                      double sweep, uint32_t arcType);
     bool circularArcByThreePoints(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3,
                                   uint32_t arcType);
+    /// Part of a polyline, all of it one segment to pick.
+    void drawArcSegment(const ZxGeCircArc3d& arc, int64_t marker);
     /// These answer true when done.
     bool pushModelTransform(const ZxGeMatrix3d& matrix);
     bool pushModelTransformFromNormal(const ZxGeVector3d& normal);

@@ -121,6 +121,13 @@ bool GsGeometryCollector::drawArc(const ZxGeCircArc3d& arc, uint32_t arcType) {
     return false;
 }
 
+void GsGeometryCollector::drawArcSegment(const ZxGeCircArc3d& arc, int64_t marker) {
+    const auto decision = linetypeDecision;
+    traits().setSelectionMarker(marker);
+    drawArc(arc, kArcSimple);
+    linetypeDecision = decision;
+}
+
 void GsGeometryCollector::pushTransform(GsPtr<GsViewRelatedAttribute> push) {
     if (m_undefinedTransforms > 0) {
         ++m_undefinedTransforms;

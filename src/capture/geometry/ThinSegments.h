@@ -16,7 +16,8 @@ template <typename Collector>
 class ThinSegments {
 public:
     ThinSegments(Collector& collector, const ZxGeVector3d& normal, bool isDashed)
-        : m_collector(collector), m_normal(normal), m_runsOn(collector.plinegen && isDashed) {}
+        : m_collector(collector), m_normal(normal), m_runsOn(collector.plinegen && isDashed),
+          m_isRound(!m_runsOn && !collector.hasThickness) {}
 
     void addLine(const ZxGeLineSeg3d& line, int64_t marker) {
         if (isCutByHost())
@@ -28,6 +29,11 @@ public:
     }
     /// However many points it has, an arc is one segment to pick.
     void addArc(const ZxGeCircArc3d& arc, int64_t marker) {
+        if (m_isRound) {
+            flush();
+            m_collector.drawArcSegment(arc, marker); // stays round however near the view comes
+            return;
+        }
         const bool runsOn = m_runsOn && !isCutByHost();
         if (!runsOn)
             flush();
@@ -72,7 +78,8 @@ private:
 
     Collector& m_collector;
     const ZxGeVector3d m_normal;
-    const bool m_runsOn; ///< one pattern for all
+    const bool m_runsOn;  ///< one pattern for all
+    const bool m_isRound; ///< arcs are recorded as such
     ZxArray<ZxGePoint3d> m_points;
     std::vector<int64_t> m_markers; ///< of the segments
     bool m_hasArcs = false;

@@ -42,6 +42,8 @@ public:
     bool polyline(const ZxGiPolyline& polyline);
     bool polylineWithNormal(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normal, int64_t marker);
     bool drawPolyline(CapturedPolyline line);
+    /// Part of a polyline, all of it one segment to pick.
+    void drawArcSegment(const ZxGeCircArc3d& arc, int64_t marker);
     bool isCutByHost() const { return false; }
     bool polygon(uint32_t count, const ZxGePoint3d* points);
     bool polypoint(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normals, const int64_t* markers);

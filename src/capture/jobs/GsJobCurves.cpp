@@ -38,6 +38,12 @@ void GsCommonGeometry::drawCurve(GsPtr<GsGeometry> curve, int64_t marker) {
     add(std::move(curve), marker);
 }
 
+void GsCommonGeometry::drawArcSegment(const ZxGeCircArc3d& arc, int64_t marker) {
+    add(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), kArcSimple, arc.radius(), arc.startAng(),
+                          arc.endAng(), false, traits().drawFlags()),
+        marker);
+}
+
 bool GsCommonGeometry::isFilled() const { return traits().fillType() == kFillAlways; }
 
 bool GsCommonGeometry::circle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal) {
