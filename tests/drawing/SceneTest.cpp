@@ -518,6 +518,25 @@ TEST_P(Scene, solidsWithoutFacesShowEdgesAndSilhouettes) {
     EXPECT_EQ(count(0xFFFF00, 0, 0, 99, 99), 0);
 }
 
+TEST_P(Scene, wireframesShowBodiesAsLinesAndAreasFilled) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kFaces, Style::kNoFaces);
+    style.setTrait(Style::kEdges, Style::kIsolines);
+    const auto box = [](double x) {
+        return [=](auto&, auto& geometry) { geometry.box({x, 20, 0}, {30, 0, 0}, {0, 60, 0}, {0, 0, 10}); };
+    };
+    add({}, trueColor(kRed), box(10));
+    add({}, trueColor(kBlue), script::fill(kFillAlways),
+        script::polygon({{60, 20, 0}, {90, 20, 0}, {90, 80, 0}, {60, 80, 0}}));
+    for (const bool wires : {false, true, false, true}) {
+        view->setVisualStyle(wires ? style : ZxGiVisualStyle(8));
+        draw();
+        EXPECT_EQ(pixel(25, 50) == kBackground, wires);
+        EXPECT_NE(pixel(75, 50), kBackground);
+    }
+    EXPECT_GT(count(kRed, 9, 30, 11, 70), 35);
+}
+
 TEST_P(Scene, farSidesOfTranslucentSolidsShowThroughEvenly) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kFaceModifiers, Style::kOwnFaceOpacity);

@@ -62,7 +62,13 @@ AutoPtr<StyleGraph> newPatternGraph(const GsAttributeContext& context, GsStyleCh
 bool hasFacetEdges(const GsAttributeContext& context) {
     return context.visualStyleData().misc().flags & GsVisualStyleProps::kFacetEdges;
 }
-bool showsEdges(const GsAttributeContext& context) { return hasFacetEdges(context) || context.isWireSolid(); }
+/// Lines in place of faces: bodies must not turn into plain spots.
+bool isWireframe(const GsAttributeContext& context) {
+    return !context.showsFaces() && (context.visualStyleData().misc().flags & GsVisualStyleProps::kIsolines);
+}
+bool showsEdges(const GsAttributeContext& context) {
+    return hasFacetEdges(context) || isWireframe(context) || context.isWireSolid();
+}
 
 } // namespace
 
