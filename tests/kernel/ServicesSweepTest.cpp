@@ -370,17 +370,20 @@ TEST_P(ServicesSweep, everyCallIsSafeAtAnyTime) {
         made->act = [](auto&, auto&) {};
         drawings[inViewport] = db.addEntity(std::move(made));
     }
+    const auto whileDrawing = [&given](ZxGiCommonDraw& draw, ZxGiGeometry& geometry) {
+        Given inside = given;
+        inside.draw = &draw;
+        inside.traits = &draw.subEntityTraits();
+        inside.geometry = &geometry;
+        return inside;
+    };
     for (const auto& service : kCalls) {
         SCOPED_TRACE(service.name);
         callWithAnything(service, {});
         callWithAnything(service, given); // at first nothing was drawn yet
         for (Drawing* drawing : drawings) {
             drawing->act = [&](ZxGiCommonDraw& draw, ZxGiGeometry& geometry) {
-                Given inside = given;
-                inside.draw = &draw;
-                inside.traits = &draw.subEntityTraits();
-                inside.geometry = &geometry;
-                callWithAnything(service, inside);
+                callWithAnything(service, whileDrawing(draw, geometry));
             };
             drawing->changed();
             entity->changed();
@@ -393,13 +396,9 @@ TEST_P(ServicesSweep, everyCallIsSafeAtAnyTime) {
     // All of it in one go.
     for (Drawing* drawing : drawings) {
         drawing->act = [&](ZxGiCommonDraw& draw, ZxGiGeometry& geometry) {
-            Given inside = given;
-            inside.draw = &draw;
-            inside.traits = &draw.subEntityTraits();
-            inside.geometry = &geometry;
-            for (const auto& service : kCalls) {
+            const Given inside = whileDrawing(draw, geometry);
+            for (const auto& service : kCalls)
                 callWithAnything(service, inside);
-            }
         };
         drawing->changed();
         draw();

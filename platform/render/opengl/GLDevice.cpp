@@ -525,6 +525,15 @@ GLTexture* GLDevice::Upload(ASimpleTexture& texture) {
     return texture.mGL.get();
 }
 
+void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
+    const GLuint old = array;
+    glCreateTextures(GL_TEXTURE_2D_ARRAY, 1, &array);
+    glDeleteTextures(1, &old);
+    glTextureStorage3D(array, 1, storage, size, size, layers);
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glTextureParameteri(array, filter, GL_LINEAR);
+}
+
 bool GLDevice::UploadTo(GLuint array, int layer, const ASimpleTexture& texture) {
     const GLFormat format = FindFormat(texture.mFormat);
     if (!format.storage || texture.mPixels.empty())

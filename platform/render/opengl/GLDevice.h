@@ -89,6 +89,9 @@ public:
     bool ReadFrame(ASimpleTexture& texture, std::uint32_t* pixels);
     // The device's copy, made or renewed; null on failure.
     GLTexture* Upload(ASimpleTexture& texture);
+    // Puts an empty array of square pictures in the old one's place. Its name differs, by which the device knows what
+    // is bound.
+    static void RenewArray(GLuint& array, GLenum storage, int size, int layers);
     // Into a layer of another one, from its upper left corner.
     bool UploadTo(GLuint array, int layer, const ASimpleTexture& texture);
 

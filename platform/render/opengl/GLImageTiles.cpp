@@ -10,13 +10,7 @@ void GLImageTiles::Make(int size) {
     constexpr int kUsualSize = 514; // with borders
     mSize = std::max(size, kUsualSize);
     mEntries.clear();
-    // The new name differs from the old one, by which the device knows what is bound.
-    const GLuint old = mTexture;
-    glCreateTextures(GL_TEXTURE_2D_ARRAY, 1, &mTexture);
-    glDeleteTextures(1, &old);
-    glTextureStorage3D(mTexture, 1, GL_RGBA8, mSize, mSize, kLayers);
-    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-        glTextureParameteri(mTexture, filter, GL_LINEAR);
+    GLDevice::RenewArray(mTexture, GL_RGBA8, mSize, kLayers);
 }
 
 int GLImageTiles::LayerOf(GLDevice& device, ASimpleTexture* tile) {

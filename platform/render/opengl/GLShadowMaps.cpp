@@ -34,13 +34,7 @@ bool GLShadowMaps::Arrange(GLenum storage) {
     }
     while (glGetError() != GL_NO_ERROR) {
     }
-    // The new name differs from the old one, by which the device knows what is bound.
-    const GLuint old = mTexture;
-    glCreateTextures(GL_TEXTURE_2D_ARRAY, 1, &mTexture);
-    glDeleteTextures(1, &old);
-    glTextureStorage3D(mTexture, 1, storage, mSize, mSize, layers);
-    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-        glTextureParameteri(mTexture, filter, GL_LINEAR);
+    GLDevice::RenewArray(mTexture, storage, mSize, layers);
     return glGetError() == GL_NO_ERROR;
 }
 
