@@ -1,7 +1,7 @@
 // How an entity's node lets the entity draw again: at once, or through packets that the main thread runs later.
 
+#include "capture/GsEntityTraits.h"
 #include "capture/GsGeometryCollector.h"
-#include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "common/GsGlobals.h"
@@ -72,20 +72,25 @@ void joinModel(GsNode& node, GsSceneModel* model) {
     model->addNodeToCache(node);
 }
 
-/// Records what the drawable says about itself into the container.
-uint32_t recordAttributes(GsStdGenericNodeImp& node, ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
+/// Records what the drawable says about itself. Answers whether it repeats the former entity: then there is nothing new
+/// to record.
+bool recordAttributes(GsStdGenericNode& node, GsStdGenericNodeImp& imp, ZxGiDrawable& drawable, QorWorldDraw& draw,
+                      GsEntityTraits& traits, const GsFormerEntity* former) {
     const ScopedWorkingDatabase database(drawable);
-    QorSubEntityTraits traits(draw.view, &results);
-    traits.describesEntity = true;
-    ZxGiDrawableTraits* former = std::exchange(draw.traits, &traits);
-    const uint32_t flags = callSetAttributes(drawable, traits);
-    draw.traits = former;
-    traits.describesEntity = false;
-    traits.buildLightsOfCurrentNode(drawable);
-    draw.collector().startEntity(traits.ownValues());
-    node.selectionMarker = traits.ownValues().selectionMarker;
-    node.selectionGeom = traits.ownValues().selectionGeom;
-    return flags;
+    ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
+    imp.attributeFlags = callSetAttributes(drawable, traits);
+    draw.traits = formerTraits;
+    const bool repeats = traits.repeatsNeighbour() && imp.attributeFlags == former->attributeFlags &&
+                         former->canServe(node, draw.view);
+    if (!repeats) {
+        traits.finish();
+        traits.buildLightsOfCurrentNode(drawable);
+    }
+    const GsOwnTraits& values = repeats ? former->values : traits.ownValues();
+    draw.collector().startEntity(values);
+    imp.selectionMarker = values.selectionMarker;
+    imp.selectionGeom = values.selectionGeom;
+    return repeats;
 }
 
 /// Recording has applied the attributes already. Those of most entities would change nothing a second time; what is
@@ -134,21 +139,31 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
-    const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
-    const uint32_t attributeFlags = recordAttributes(genericImp(), *drawable, worldDraw, *results);
     GsNodeConsolidation* siblings = view.walk().siblings;
+    const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
+    GsEntityTraits traits(view, former ? &former->calls : nullptr);
+    const bool repeats = recordAttributes(*this, genericImp(), *drawable, worldDraw, traits, former);
     setEntityClass(siblings ? GsEntityClass::of(*drawable, siblings->entityClasses) : GsEntityClass::of(*drawable));
-    if (!applyAttributeFlags(attributeFlags, view)) {
+    if (!applyAttributeFlags(genericImp().attributeFlags, view)) {
         setValid();
         return;
     }
-    if (hasFlag(GsNodeFlag::kUsesNesting))
-        applyTraitsState(view);
-    finishWorldResults(view, results);
-    if (!hasFlag(GsNodeFlag::kUsesNesting) && areInForce(*worldResults()))
-        settleWorldResults(view);
-    else
-        drawWorldResults(view);
+    if (repeats) {
+        genericImp().worldResults = former->attributes;
+        static_cast<GsAttributeState&>(view.traits().top()) = former->state;
+    } else {
+        if (hasFlag(GsNodeFlag::kUsesNesting))
+            applyTraitsState(view);
+        finishWorldResults(view, traits.attributes());
+        if (!hasFlag(GsNodeFlag::kUsesNesting) && areInForce(*worldResults())) {
+            settleWorldResults(view);
+            if (siblings && traits.calls().areAll)
+                siblings->formerEntity = std::make_unique<GsFormerEntity>(
+                    view, traits.calls(), traits.ownValues(), genericImp().attributeFlags, worldResults());
+        } else {
+            drawWorldResults(view);
+        }
+    }
     if (hasFlag(GsNodeFlag::kEntity))
         scope.enterEntity();
 
@@ -255,9 +270,9 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     const OpenScope open(*this, view.walk().model);
     if (!open.drawable())
         return;
-    const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
-    genericImp().attributeFlags = recordAttributes(genericImp(), *open.drawable(), *adapters->worldDraw, *results);
-    finishWorldResults(view, results);
+    GsEntityTraits traits(view, nullptr);
+    recordAttributes(*this, genericImp(), *open.drawable(), *adapters->worldDraw, traits, nullptr);
+    finishWorldResults(view, traits.attributes());
 }
 
 bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable, bool& isHeldBack) {

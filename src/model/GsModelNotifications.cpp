@@ -16,6 +16,7 @@
 #include "model/attributes/GsLayerActions.h"
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsViewportNode.h"
+#include "scene/GsContainer.h"
 #include "scene/GsNodeRegistry.h"
 #include "shading/GsBackground.h"
 

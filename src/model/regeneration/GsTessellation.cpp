@@ -201,6 +201,13 @@ void GsGeometryModifierSet::addRecord(const GsViewRecord& record, GsPtr<GsContai
     m_entries.push_back({record, std::move(content)});
 }
 
+GsContainer* GsGeometryModifierSet::contentFor(const GsViewState& view, const GsNodeInstance* instance) const {
+    const auto found = std::find_if(m_entries.rbegin(), m_entries.rend(), [&](const Entry& entry) {
+        return entry.record.view == &view && entry.record.instance == instance;
+    });
+    return found == m_entries.rend() ? nullptr : found->content.get();
+}
+
 void GsGeometryModifierSet::removeAllChildren() {
     GsTessellationSet::removeAllChildren();
     std::exchange(m_entries, {}).clear();

@@ -120,6 +120,8 @@ public:
     GsPtr<GsContainer> cloneForSubHighlight(const GsMarkerList& markers) const override;
 
     void addRecord(const GsViewRecord& record, GsPtr<GsContainer> content);
+    /// What a view has last drawn in a place of the node; null for nothing.
+    GsContainer* contentFor(const GsViewState& view, const GsNodeInstance* instance) const;
 
 private:
     struct Entry {

@@ -207,6 +207,11 @@ public:
     uint64_t uncommonStamp() const noexcept { return m_uncommon.stamp(); }
     uint64_t byBlockStamp() const noexcept { return m_byBlock.stamp(); }
     bool sharesCommon(const GsAttributeBundle& other) const noexcept { return m_common.sharesWith(other.m_common); }
+    bool sharesAll(const GsAttributeBundle& other) const noexcept {
+        return sharesCommon(other) && m_lessCommon.sharesWith(other.m_lessCommon) &&
+               m_uncommon.sharesWith(other.m_uncommon) && m_byBlock.sharesWith(other.m_byBlock) &&
+               m_byLayer.sharesWith(other.m_byLayer);
+    }
     /// Whether what is drawn now looks the same; what it hands down to others may differ.
     bool isDrawnLike(const GsAttributeBundle& other) const {
         return m_common == other.m_common && m_lessCommon == other.m_lessCommon && m_uncommon == other.m_uncommon;
