@@ -1,5 +1,8 @@
 #include "capture/GsEntityTraits.h"
 
+#include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
+
 #include <bit>
 #include <utility>
 
@@ -52,8 +55,10 @@ void GsEntityTraits::carryOut(GsEntityCalls::Call call) {
 
 void GsEntityTraits::carryOutCalls() {
     const bool former = std::exchange(putsOffCalls, false);
-    if (!m_attributes)
+    if (!m_attributes) {
         m_attributes = GsAttributeContainer::acquire();
+        view().traits().startEntity(view().traits().nodeStamp());
+    }
     while (m_carriedOut < m_calls.count())
         carryOut(m_calls[m_carriedOut++]);
     putsOffCalls = former;

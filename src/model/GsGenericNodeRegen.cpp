@@ -80,8 +80,8 @@ bool recordAttributes(GsStdGenericNode& node, GsStdGenericNodeImp& imp, ZxGiDraw
     ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
     imp.attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
-    const bool repeats = traits.repeatsNeighbour() && imp.attributeFlags == former->attributeFlags &&
-                         former->canServe(node, draw.view);
+    const bool repeats =
+        traits.repeatsNeighbour() && imp.attributeFlags == former->attributeFlags && former->canServe(node, draw.view);
     if (!repeats) {
         traits.finish();
         traits.buildLightsOfCurrentNode(drawable);
@@ -126,7 +126,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(view.isDrawing()))
         return;
     const uint64_t breaks = GsGlobals::get().breaks();
-    GsNodeDrawScope scope(*this, view);
+    GsNodeDrawScope scope(*this, view, GsNodeDrawScope::kDescribesItself);
     const OpenScope open(*this, view.walk().model);
     ZxGiDrawable* drawable = open.drawable();
     if (!drawable)
@@ -148,18 +148,22 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         setValid();
         return;
     }
+    const GsAttributeState* known = nullptr;
     if (repeats) {
         genericImp().worldResults = former->attributes;
-        static_cast<GsAttributeState&>(view.traits().top()) = former->state;
+        known = &former->state;
+        static_cast<GsAttributeState&>(view.traits().top()) = *known;
     } else {
         if (hasFlag(GsNodeFlag::kUsesNesting))
             applyTraitsState(view);
         finishWorldResults(view, traits.attributes());
         if (!hasFlag(GsNodeFlag::kUsesNesting) && areInForce(*worldResults())) {
             settleWorldResults(view);
-            if (siblings && traits.calls().areAll)
-                siblings->formerEntity = std::make_unique<GsFormerEntity>(
-                    view, traits.calls(), traits.ownValues(), genericImp().attributeFlags, worldResults());
+            if (siblings && traits.calls().areAll) {
+                siblings->formerEntity = std::make_unique<GsFormerEntity>(view, traits.calls(), traits.ownValues(),
+                                                                          genericImp().attributeFlags, worldResults());
+                known = &siblings->formerEntity->state;
+            }
         } else {
             drawWorldResults(view);
         }
@@ -168,7 +172,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         scope.enterEntity();
 
     bool isHeldBack = false;
-    if (!recordGeometry(view, *drawable, isHeldBack)) {
+    if (!recordGeometry(view, *drawable, known, isHeldBack)) {
         releaseResults();
         return;
     }
@@ -275,7 +279,8 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     finishWorldResults(view, traits.attributes());
 }
 
-bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable, bool& isHeldBack) {
+bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable, const GsAttributeState* known,
+                                      bool& isHeldBack) {
     const ViewWorldDrawPair& adapters = *view.walk().adapters;
     QorWorldDraw& worldDraw = *adapters.worldDraw;
     const uint32_t attributeFlags = genericImp().attributeFlags;
@@ -288,13 +293,15 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
         return true;
     }
 
-    std::optional<TraitsRecordScope> traits(std::in_place, view.traits());
+    std::optional<TraitsRecordScope> traits;
+    known ? traits.emplace(view.traits(), *known) : traits.emplace(view.traits());
     const uint32_t formerType = worldDraw.regenType();
     if (hasFlag(GsNodeFlag::kRegenEveryDraw))
         worldDraw.setRegenType(3);
     worldDraw.noViewportDraw = false;
     bool complete = false;
     GsPtr<GsContainer> container;
+    GsPtr<GsDrawable> heldBack;
     if ((attributeFlags & kRegenTypeDependent) != 0) {
         const GsPtr<GsRegenTypesContainer> types(new GsRegenTypesContainer);
         container = types;
@@ -309,7 +316,8 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackLines = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);
-        isHeldBack = std::exchange(batcher.holdsBackLines, false) && batcher.hasHeldBack;
+        batcher.holdsBackLines = false;
+        heldBack = std::move(batcher.heldBack);
     }
     worldDraw.regenTypeWord = formerType;
     traits.reset(); // what is cut for the view is found again by the traits that it began with
@@ -317,23 +325,34 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
     setHasViewportDraw(!complete);
     if (worldDraw.regenAbort())
         return false;
-    finishChildren(view, std::move(container), isHeldBack);
+    isHeldBack = heldBack.get() != nullptr;
+    if (isHeldBack && worldResults() && !container->testFlags(GsContainer::kAsModifierSet)) {
+        holdOnlyChild(*container, *heldBack);
+        return true;
+    }
+    if (isHeldBack)
+        container->addChild(heldBack.get());
+    finishChildren(view, std::move(container));
     return true;
 }
 
-void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container, bool isHeldBack) {
+void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsDrawable& child) {
+    if (container.testFlags(GsContainer::kMadeForOneDraw))
+        setFlag(GsNodeFlag::kRegenEveryDraw);
+    genericImp().children = &child;
+    setFlag(GsNodeFlag::kSingleChild);
+}
+
+void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container) {
     const GsModel* model = toGsModel(view.walk().model);
     GsPtr<GsDrawable>& children = genericImp().children;
     if (model && !model->storedFlag())
         container->compactAttributes();
     GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
-    if (only && worldResults() && (isHeldBack || !worldResults()->isEmpty()) &&
-        only->isKindOf(GsDrawableType::Geometry) && container->drawableType() == GsDrawableType::StdContainer &&
+    if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
+        container->drawableType() == GsDrawableType::StdContainer &&
         !container->testFlags(GsContainer::kAsModifierSet)) {
-        if (container->testFlags(GsContainer::kMadeForOneDraw))
-            setFlag(GsNodeFlag::kRegenEveryDraw);
-        children = only;
-        setFlag(GsNodeFlag::kSingleChild);
+        holdOnlyChild(*container, *only);
         return;
     }
     children = nullptr; // the container gives its children away only when nobody else holds it

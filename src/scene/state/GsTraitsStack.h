@@ -219,15 +219,20 @@ public:
         if (isNeeded)
             m_former.emplace(stack.top());
     }
+    /// The attributes in force are known, and known for as long as the scope lasts.
+    TraitsRecordScope(GsTraitsStack& stack, const GsAttributeState& known) : m_stack(stack), m_known(&known) {}
     ~TraitsRecordScope() {
         if (m_former)
             m_stack.top() = std::move(*m_former);
+        else if (m_known && !m_stack.top().isUnchangedFrom(*m_known))
+            static_cast<GsAttributeState&>(m_stack.top()) = *m_known;
     }
     TraitsRecordScope(const TraitsRecordScope&) = delete;
 
 private:
     GsTraitsStack& m_stack;
     std::optional<TraitsStateRecord> m_former;
+    const GsAttributeState* m_known = nullptr;
 };
 
 /// Steps up from a child instance at the end of a scope.
