@@ -989,6 +989,24 @@ TEST_P(Scene, recolouredLinesStayClipped) {
     }
 }
 
+TEST_P(Scene, blocksComeBackAfterTheirInserts) {
+    auto* block = db.addBlock(L"Block");
+    auto part = std::make_unique<Entity>();
+    part->world = {trueColor(kRed), rectangle(10, 10, 20, 20)};
+    db.addEntity(std::move(part), {}, block->objectId());
+    Entity* insert = add({}, script::draw(block));
+    draw();
+    db.erase(insert->objectId());
+    db.erase(block->objectId());
+    draw();
+    EXPECT_EQ(pixel(15, 15), kBackground);
+    db.erase(insert->objectId(), false);
+    draw();
+    db.erase(block->objectId(), false);
+    draw();
+    EXPECT_EQ(pixel(15, 15), kRed);
+}
+
 TEST_P(Scene, contentThatFacesTheCameraTurnsWithItAsAWhole) {
     constexpr uint32_t facingEye = 1;
     const ZxDbObjectId dashed = db.addLinetype(L"DASHED", {6, -4})->objectId();
