@@ -125,7 +125,7 @@ bool GsDrawSelector::containsWorld(ARegion& region, ARenderCamera& camera, IWorl
     context.WorldMatrix(Matrix4<double>());
     region.Initialize(context);
     const SBox3 box = world.WorldBox(0);
-    return box.IsBounded() && region.TestBox(box) == 2;
+    return box.IsBounded() && region.TestBox(box) == 2 && AllHavePlaces(world.GetIterator(Traversal).get());
 }
 
 void GsDrawSelector::setClippingPlanes(APlaneSetBase* planes) { m_stage->DrawContext()->ClippingPlanes(planes); }
@@ -146,7 +146,7 @@ void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelect
     const bool firstPass = request.worldKind == 1, wholeObjects = !firstPass && request.singleHit;
 
     if (auto* selection = InterfaceOf<GsSelectionWorld>(world);
-        wholeObjects && selection && !selection->hasFlaggedNode() && !m_stage->DrawContext()->ClippingPlanes() &&
+        wholeObjects && selection && !m_stage->DrawContext()->ClippingPlanes() &&
         containsWorld(*region, *camera, *world)) {
         ListOfNodes nodes;
         selection->appendNodes(nodes);

@@ -302,6 +302,11 @@ TEST_P(Pick, endlessLinesAreFoundAtAnyElevation) {
     EXPECT_THAT(entities(point(50, 45)), IsEmpty());
     EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99)), IsEmpty());
     EXPECT_THAT(entities(rectangle(kCrossing, 40, 20, 60, 80)), UnorderedElementsAre(low, high));
+    // A window around all that has an end doesn't hold them either.
+    const ZxDbObjectId inside = add({}, script::line({70, 70, 0}, {80, 80, 0}))->objectId();
+    draw();
+    for (bool nearestFirst : {false, true})
+        EXPECT_THAT(entities(rectangle(kWindow, 65, 65, 85, 85, nearestFirst)), ElementsAre(inside));
 }
 
 TEST_P(Pick, viewsLargerThanTheWindowShowAndFindTheirPart) {

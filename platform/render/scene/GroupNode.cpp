@@ -8,8 +8,6 @@
 
 namespace VYR::Graphics {
 
-namespace {
-
 bool AllHavePlaces(IWorldIterator* nodes) {
     while (ARenderNode* node = nodes ? nodes->Next() : nullptr) {
         if (node->IsCell()) {
@@ -23,8 +21,6 @@ bool AllHavePlaces(IWorldIterator* nodes) {
     }
     return true;
 }
-
-} // namespace
 
 BaseGroupNode::BaseGroupNode() = default;
 BaseGroupNode::~BaseGroupNode() = default;

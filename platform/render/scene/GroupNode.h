@@ -7,6 +7,9 @@
 
 namespace VYR::Graphics {
 
+/// False when some node has no box that tells where it shows, as an endless line has none.
+bool AllHavePlaces(IWorldIterator* nodes);
+
 class BaseGroupNode : public ARenderNode {
     VYR_INTERFACE(BaseGroupNode, ARenderNode, L"BaseGroupNode")
     BaseGroupNode();
