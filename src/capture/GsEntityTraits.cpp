@@ -1,5 +1,6 @@
 #include "capture/GsEntityTraits.h"
 
+#include "common/Scoped.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 
@@ -21,20 +22,18 @@ void GsEntityTraits::setLineTypeScale(double scale) {
     take({GsEntityCalls::kLinetypeScale, std::bit_cast<uint64_t>(scale)});
 }
 
-void GsEntityTraits::take(GsEntityCalls::Call call) {
-    if (m_calls.isFull() && putsOffCalls)
+void GsEntityTraits::takeOther(GsEntityCalls::Call call) {
+    stopRepeating();
+    if (m_calls.isFull())
         endPuttingOff();
-    if (!putsOffCalls)
-        return carryOut(call);
-    if (m_neighbour && (m_calls.count() == m_neighbour->count() || !((*m_neighbour)[m_calls.count()] == call)))
-        m_neighbour = nullptr;
-    m_calls.add(call);
-    if (!m_neighbour)
-        carryOutCalls();
+    else
+        m_calls.add(call);
+    carryOut(call);
 }
 
 void GsEntityTraits::carryOut(GsEntityCalls::Call call) {
     using Base = QorSubEntityTraitsBase;
+    const Scoped own(putsOffCalls, false);
     switch (call.kind) {
     case GsEntityCalls::kLayer:
         return Base::setLayer(ZxDbObjectId(call.value));
@@ -53,26 +52,27 @@ void GsEntityTraits::carryOut(GsEntityCalls::Call call) {
     }
 }
 
-void GsEntityTraits::carryOutCalls() {
-    const bool former = std::exchange(putsOffCalls, false);
+void GsEntityTraits::stopRepeating() {
     if (!m_attributes) {
         m_attributes = GsAttributeContainer::acquire();
+        const Scoped own(putsOffCalls, false);
         view().traits().startEntity(view().traits().nodeStamp());
     }
-    while (m_carriedOut < m_calls.count())
-        carryOut(m_calls[m_carriedOut++]);
-    putsOffCalls = former;
+    if (const GsEntityCalls* neighbour = std::exchange(m_neighbour, nullptr))
+        for (size_t i = 0; i < m_repeated; ++i) {
+            m_calls.add((*neighbour)[i]);
+            carryOut((*neighbour)[i]);
+        }
 }
 
 void GsEntityTraits::endPuttingOff() {
     m_calls.areAll = false;
-    m_neighbour = nullptr;
     putsOffCalls = false;
-    carryOutCalls();
+    stopRepeating();
 }
 
 void GsEntityTraits::finish() {
     putsOffCalls = false;
-    carryOutCalls();
+    stopRepeating();
     describesEntity = false;
 }

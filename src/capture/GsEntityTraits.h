@@ -47,21 +47,29 @@ public:
     GsContainer* targetContainer() const override { return m_attributes.get(); }
 
     /// The entity has said just what its neighbour said, and none of it was carried out.
-    bool repeatsNeighbour() const noexcept { return m_neighbour && m_calls.count() == m_neighbour->count(); }
+    bool repeatsNeighbour() const noexcept { return m_neighbour && m_repeated == m_neighbour->count(); }
     /// The entity has said all: what still waits is carried out.
     void finish();
+    /// What was carried out.
     const GsEntityCalls& calls() const noexcept { return m_calls; }
     /// What the calls were recorded into.
     const GsPtr<GsAttributeContainer>& attributes() const noexcept { return m_attributes; }
 
 private:
-    void take(GsEntityCalls::Call call);
+    void take(GsEntityCalls::Call call) {
+        if (m_neighbour && m_repeated < m_neighbour->count() && (*m_neighbour)[m_repeated] == call)
+            ++m_repeated;
+        else
+            takeOther(call);
+    }
+    void takeOther(GsEntityCalls::Call call);
     void carryOut(GsEntityCalls::Call call);
-    void carryOutCalls();
+    /// Carries out what was only counted so far.
+    void stopRepeating();
     void endPuttingOff() override;
 
     const GsEntityCalls* m_neighbour; ///< null once the entity differs
-    GsEntityCalls m_calls;
-    size_t m_carriedOut = 0;
+    size_t m_repeated = 0;            ///< of the neighbour's calls
+    GsEntityCalls m_calls;            ///< carried out
     GsPtr<GsAttributeContainer> m_attributes;
 };
