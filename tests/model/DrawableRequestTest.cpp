@@ -4,6 +4,7 @@
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiMaterialTraits.h"
+#include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsMaterialNode.h"
 #include "model/regeneration/drawDrawableGsPath.h"
 #include "scene/GsLinetypeNode.h"
@@ -51,6 +52,31 @@ TEST_F(DrawableRequests, entitiesDrawWhatIsAskedAndNeeded) {
         EXPECT_EQ(entity->viewportDraws, each.viewportDraws);
         EXPECT_EQ(stream.lists[GsRegenStream::kWorld].items.size(), size_t(each.worldDraws));
         EXPECT_EQ(stream.lists[GsRegenStream::kViewport].items.size(), size_t(each.viewportDraws));
+    }
+}
+
+TEST_F(DrawableRequests, layersDrawForTheViewportWhenAskedOnly) {
+    const struct {
+        uint32_t requests;
+        bool complete;
+        int worldDraws, viewportDraws;
+    } cases[] = {
+        {Job::kWorldDraw | Job::kViewportDraw, false, 1, 1},
+        {Job::kWorldDraw | Job::kViewportDraw, true, 1, 0},
+        {Job::kSetAttributes | Job::kWorldDraw, false, 1, 0},
+        {Job::kViewportDraw, false, 0, 1},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        auto* layer = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), db.modelSpace());
+        layer->flags = kInvisible;
+        layer->worldComplete = each.complete;
+        GsLayerNode node(layer->objectId());
+        GsRegenStream stream;
+        ASSERT_TRUE(drawObjectNow(node, *view, each.requests, stream));
+        EXPECT_EQ(layer->worldDraws, each.worldDraws);
+        EXPECT_EQ(layer->viewportDraws, each.viewportDraws);
+        EXPECT_EQ(layer->logicalFlagCalls, 0);
     }
 }
 

@@ -15,7 +15,7 @@
 /// What a regeneration job asks the capture for. Written before the job is dispatched.
 struct GsCaptureJob {
     enum Request : uint32_t {
-        // What entities are asked for.
+        // What entities and layers are asked for.
         kSetAttributes = 0x2,
         kWorldDraw = 0x4,
         kViewportDraw = 0x8,

@@ -19,6 +19,7 @@
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
+#include "scene/state/GsViewportSnapshot.h"
 #include "shading/GsBackground.h"
 #include "shading/GsLight.h"
 #include "worlds/GsRecordKey.h"
@@ -89,6 +90,23 @@ GsPtr<GsDrawable> describe(ZxGiDrawable& object, uint32_t request, ZxDbObjectId 
     }
 }
 
+/// Layers, also hidden ones, always tell all that is asked. What they draw for the viewport are its own attributes.
+void drawLayer(GsDrawContext& context, ZxGiDrawable& layer) {
+    GsRegenStream& stream = context.stream;
+    const uint32_t requests = context.job.requests;
+    if ((requests & Job::kSetAttributes) != 0) {
+        context.recordInto(&stream.lists[GsRegenStream::kAttributes]);
+        stream.attributeFlags = callSetAttributes(layer, context.traits);
+    }
+    context.recordInto(&stream.lists[GsRegenStream::kWorld]);
+    stream.hasViewportDraw = (requests & Job::kWorldDraw) == 0 || !callWorldDraw(layer, context.worldDraw);
+    if (stream.hasViewportDraw && (requests & Job::kViewportDraw) != 0) {
+        context.recordInto(&stream.lists[GsRegenStream::kViewport]);
+        callViewportDraw(layer, context.viewportDraw);
+    }
+    context.recordInto(nullptr);
+}
+
 void drawEntity(GsDrawContext& context, ZxGiDrawable& drawable) {
     GsRegenStream& stream = context.stream;
     const uint32_t requests = context.job.requests;
@@ -136,7 +154,9 @@ void drawDrawableGsPath(GsDrawContext& context, ZxGiDrawable& drawable) {
     GsRegenStream& stream = context.stream;
     stream.entityClass = GsEntityClass::of(drawable);
     stream.changeStamp = GsChangeCounter::next();
-    if ((context.job.requests & kEntityRequests) != 0)
+    if (context.node.drawableType() == GsDrawableType::LayerNode)
+        drawLayer(context, drawable);
+    else if ((context.job.requests & kEntityRequests) != 0)
         drawEntity(context, drawable);
     else if (GsPtr<GsDrawable> made = describe(drawable, context.job.requests, context.node.objectId()))
         stream.lists[GsRegenStream::kAttributes].items.push_back(std::move(made));
@@ -149,6 +169,11 @@ bool drawObjectNow(GsNode& node, GsViewState& view, uint32_t requests, GsRegenSt
     GsCaptureJob job;
     job.requests = requests;
     GsSceneModel& model = *view.walk().model;
+    {
+        // The view may have come to another viewport since it was last brought up to date.
+        const std::lock_guard lock(view.snapshot().mutex);
+        view.snapshot().viewportObjectId = view.viewportObjectId();
+    }
     GsDrawContext context(job, stream, model, node, view.snapshot());
     context.database = model.database();
     drawDrawableGsPath(context, *object.get());
