@@ -675,6 +675,20 @@ TEST_P(Shapes, linetypesWithShapesShow) {
     EXPECT_GT(seen(40), 75);
 }
 
+TEST_P(Shapes, changingTheFirstEntityLeavesTheNextOneThere) {
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
+    fence->addDash(-8, fence->objectId());
+    Entity* first = add({}, script::linetype(fence->objectId()), script::line({10, 20.5, 0}, {90, 20.5, 0}));
+    add({}, trueColor(kRed), DrawingFixture::rectangle(10, 60, 90, 80));
+    draw();
+    change(first, [&](Entity& e) {
+        e.world = {script::linetype(fence->objectId()), script::fill(kFillAlways), script::circle({50, 20, 0}, 10)};
+    });
+    draw();
+    EXPECT_EQ(pixel(50, 70), kRed);
+    EXPECT_NE(pixel(50, 20), kBackground);
+}
+
 TEST_P(Shapes, dashesByBlockFollowEachInsertOnBothRoads) {
     ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
     fence->addDash(-8, fence->objectId()); // with shapes: the host cuts it, in the world
