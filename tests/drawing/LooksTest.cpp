@@ -284,32 +284,32 @@ TEST_P(Looks, wideLinesThatOneSeesThroughAreOfOneTone) {
     EXPECT_EQ(tones.size(), 2u);
 }
 
-TEST_P(Looks, whatLiesOnATransparentAreaOfThePlanIsNotDimmed) {
+TEST_P(Looks, whatLiesOnATransparentAreaIsNotDimmed) {
     const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
     add({}, trueColor(kGreen), DrawingFixture::rectangle(20, 20, 40, 80));
+    constexpr uint32_t kBefore = 0x00FFFF, kAfter = 0xFFFF00;
+    add({}, trueColor(kBefore), script::line({12, 15.5, 0}, {88, 15.5, 0}));
     Entity* area = add({}, trueColor(kRed), half, DrawingFixture::rectangle(10, 10, 90, 90));
     add({}, trueColor(kGreen), DrawingFixture::rectangle(60, 20, 80, 80));
-    for (const double tilt : {0, 30}) {
-        SCOPED_TRACE(tilt);
-        view->setView({50, 50 - tilt, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-        for (int turn = 0; turn < 2; ++turn) {
+    add({}, trueColor(kAfter), script::line({5, 50.5, 0}, {95, 50.5, 0}));
+    // A body may stand behind the area, whatever comes first.
+    auto* bodies = db.addLayer(L"Bodies", {});
+    add(bodies->objectId(), trueColor(kBlue), face(45, 20, 55, 80, -20));
+    for (const bool hidden : {true, false, true, false}) {
+        db.modify<ZxDbLayerTableRecord>(bodies->objectId(), [=](auto& record) { record.setOff(hidden); });
+        for (const double tilt : {0, 30}) {
+            SCOPED_TRACE(testing::Message() << hidden << " " << tilt);
+            view->setView({50, 50 - tilt, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
             draw();
-            EXPECT_GT(red(pixel(30, 50)), 100);
-            EXPECT_EQ(pixel(70, 50), kGreen);
+            EXPECT_GT(red(pixel(30, 60)), 100);
+            EXPECT_EQ(pixel(70, 60), kGreen);
+            EXPECT_EQ(count(kBefore), 0);
+            EXPECT_NEAR(count(kAfter), 90, 1);
+            EXPECT_EQ(blue(pixel(50, 60)) > 100, !hidden);
+            EXPECT_GT(red(pixel(50, 60)), 100);
             area->changed();
         }
     }
-    // A body may stand behind the area, whatever comes first. While it is hidden it plays no part.
-    auto* bodies = db.addLayer(L"Bodies", {});
-    add(bodies->objectId(), trueColor(kBlue), face(45, 20, 55, 80, -20));
-    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-    for (const bool hidden : {false, true, false}) {
-        db.modify<ZxDbLayerTableRecord>(bodies->objectId(), [=](auto& record) { record.setOff(hidden); });
-        draw();
-        EXPECT_EQ(pixel(70, 50) == kGreen, hidden);
-    }
-    EXPECT_GT(red(pixel(50, 50)), 100);
-    EXPECT_GT(blue(pixel(50, 50)), 100);
 }
 
 TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {

@@ -5,6 +5,7 @@
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/DrawManager.h"
+#include "render/device/StateSetter.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
 #include "render/opengl/GLDevice.h"
@@ -196,6 +197,7 @@ AutoPtr<TraversalState> TraversalState::NewTraversalState() const {
     copy->mFlags = mFlags;
     copy->mDepthPriority = mDepthPriority;
     copy->mCount = mCount;
+    copy->mPlane = mPlane;
     copy->mReceivesShadow = mReceivesShadow;
     copy->mExtraColor = mExtraColor;
     return copy;
@@ -207,8 +209,22 @@ void TraversalStateList::Add(TraversalState* state) {
     if (state)
         mStates.emplace_back(state);
 }
+void TraversalStateList::Clear() {
+    mStates.clear();
+    mPlanes.clear();
+}
 
 namespace {
+
+/// More than a building has storeys.
+constexpr std::size_t kMostPlanes = 64;
+
+bool IsFlat(const SBox3& box, int axis) {
+    double size = 0;
+    for (int i = 0; i < 3; ++i)
+        size = std::max(size, box.mMax[i] - box.mMin[i]);
+    return box.mMax[axis] - box.mMin[axis] <= 1e-6 * size;
+}
 
 /// Sorts by keys that are computed once a state; larger keys first, equal ones in their order.
 template <class F>
@@ -226,6 +242,35 @@ void SortStates(TraversalStateArray& states, const F& key) {
 
 } // namespace
 
+int TraversalStateList::PlaneAt(const SBox3& box) const {
+    if (mPlanes.empty() || !box.IsBounded())
+        return -1;
+    const auto holds = [&](const Plane& plane) {
+        for (int i = 0; i < 3; ++i)
+            if (i != plane.Axis && (box.mMin[i] > plane.Box.mMax[i] || box.mMax[i] < plane.Box.mMin[i]))
+                return false;
+        SBox3 both = plane.Box;
+        both.IncludeBox(box);
+        return IsFlat(both, plane.Axis);
+    };
+    const auto found = std::ranges::find_if(mPlanes, holds);
+    return found == mPlanes.end() ? -1 : static_cast<int>(found - mPlanes.begin());
+}
+
+int TraversalStateList::AddToPlane(const SBox3& box) {
+    if (const int plane = PlaneAt(box); plane >= 0) {
+        mPlanes[static_cast<std::size_t>(plane)].Box.IncludeBox(box);
+        return plane;
+    }
+    // Of what lies in several, like a straight line, a plan is the likeliest.
+    for (int axis = 2; axis >= 0 && box.IsBounded() && mPlanes.size() < kMostPlanes; --axis)
+        if (IsFlat(box, axis)) {
+            mPlanes.push_back({axis, box});
+            return static_cast<int>(mPlanes.size()) - 1;
+        }
+    return -1;
+}
+
 void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const TraversalState&)) {
     if (key)
         SortStates(mStates, [&](const TraversalState& state) { return key(*this, state); });
@@ -235,7 +280,8 @@ void TraversalStateList::SortByDistance(const ADrawContext& context) {
     // A slab reaches farther back than what stands on it, wherever their middles are.
     const Matrix4<double>& view = context.ExactViewMatrix();
     SortStates(mStates, [&](const TraversalState& state) {
-        const SBox3 box = state.PlacedBox();
+        const SBox3 box =
+            state.Plane() < 0 ? state.PlacedBox() : mPlanes[static_cast<std::size_t>(state.Plane())].Box;
         if (!box.IsBounded())
             return 0.0;
         double far = view.m[3][2];
@@ -250,8 +296,15 @@ void TraversalStateList::Draw(ADrawContext& context) {
     GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr;
     if (device)
         device->FarSidesFirst(true);
-    for (const AutoPtr<TraversalState>& state : mStates)
+    StateSetter depth(context.VirtualDevice());
+    depth.DepthWrite(true);
+    bool hides = false;
+    for (const AutoPtr<TraversalState>& state : mStates) {
+        if (const bool opaque = state->Flags() & TraversalState::Opaque; std::exchange(hides, opaque) != opaque)
+            opaque ? depth.Commit() : depth.Restore();
         drawer.Draw(*state);
+    }
+    depth.Restore();
     if (device)
         device->FarSidesFirst(false);
     drawer.End();

@@ -21,7 +21,7 @@ struct SelectionRecord {
 
 class TraversalState : public ARefCounted {
     VYR_INTERFACE(TraversalState, ARefCounted, L"TraversalState")
-    enum EStateFlag : std::uint32_t { InsideRegion = 0x80, ItemsFinal = 0x200 };
+    enum EStateFlag : std::uint32_t { InsideRegion = 0x80, ItemsFinal = 0x200, Opaque = 0x400 };
 
     TraversalState();
     /// To realise a node outside a frame: level 15, raw data.
@@ -39,6 +39,9 @@ class TraversalState : public ARefCounted {
     int& DepthPriority() { return mDepthPriority; }
     std::uint8_t& ReceivesShadow() { return mReceivesShadow; }
     int& Count() { return mCount; }
+    /// Of the list that keeps the state, or -1.
+    int& Plane() { return mPlane; }
+    int Plane() const { return mPlane; }
     void ExtraColorAndAlpha(const float4& color) { mExtraColor = color; }
     const float4& ExtraColorAndAlpha() const { return mExtraColor; }
 
@@ -104,7 +107,7 @@ private:
     std::uint32_t mStyleWord = 0;
     std::uint32_t mFlags = 0;
     int mDepthPriority = 0;
-    int mCount = 1;
+    int mCount = 1, mPlane = -1;
     std::uint8_t mReceivesShadow = 1;
     float4 mExtraColor{0, 0, 0, 1};
 };
@@ -130,17 +133,26 @@ class TraversalStateList : public ARefCounted {
     void Add(TraversalState*);
     int Count() const { return static_cast<int>(mStates.size()); }
     TraversalState* operator[](int index) const { return mStates[index].Get(); }
-    void Clear() { mStates.clear(); }
+    void Clear();
+    /// A plane of the list in which the box lies and meets what was put there; -1: none.
+    int PlaneAt(const SBox3& box) const;
+    /// Puts a box there, or into a new plane; -1 when it is no flat one.
+    int AddToPlane(const SBox3& box);
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
-    /// By the far ends of the nodes' boxes, as the context's camera sees them, farthest first; equal ones keep their
-    /// order.
+    /// By the far ends of the nodes' boxes, as the context's camera sees them, farthest first; equal ones and those in
+    /// one plane keep their order.
     void SortByDistance(const ADrawContext&);
     void Draw(ADrawContext&);
     void ParallelDraw(DrawContextPool&);
 
 private:
+    struct Plane {
+        int Axis; ///< across it
+        SBox3 Box;
+    };
     TraversalStateArray mStates;
+    std::vector<Plane> mPlanes;
 };
 
 } // namespace VYR::Graphics

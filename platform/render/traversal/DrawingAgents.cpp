@@ -329,34 +329,38 @@ public:
     int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
         if (!mList || mBlends)
             return Continue;
-        AutoPtr<TraversalState> later;
         auto& items = state.Items();
+        const bool transparent =
+            std::ranges::any_of(items, [&](const auto& item) { return IsTransparent(context, state, item.Get()); });
+        if (transparent && !mIsPlan)
+            mIsPlan = IsPlan(mWorld);
+        if (transparent && *mIsPlan) {
+            Blend(context);
+            return Continue;
+        }
+        // What lies on something transparent, in its plane, comes after it.
+        const SBox3 box = state.OnScreen() ? SBox3() : state.PlacedBox();
+        const int plane = transparent ? mList->AddToPlane(box) : mList->PlaneAt(box);
+        if (!transparent && plane < 0)
+            return Continue;
+        AutoPtr<TraversalState> later;
         for (std::size_t i = 0; i < items.size(); ++i) {
-            // What only hides does so whatever its opacity.
-            if (!items[i] || (items[i]->Ordinary() && items[i]->Ordinary()->RenderHidden()))
+            if (!items[i] || OnlyHides(*items[i]) || (plane < 0 && !IsTransparent(context, state, items[i].Get())))
                 continue;
-            EffectInstance* effect = context.OverrideEffect() ? context.OverrideEffect() : items[i]->EffectInst();
-            if (!effect)
-                continue;
-            // An outside colour may bring the transparency.
-            context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
-            if (!effect->IsTransparent(context, state.Level()))
-                continue;
-            if (!mIsPlan)
-                mIsPlan = IsPlan(mWorld);
-            if (*mIsPlan) {
-                Blend(context);
-                return Continue;
-            }
             if (!later) {
                 later = state.NewTraversalState();
                 later->SyncObject(nullptr);
                 later->Items().resize(items.size());
+                later->Plane() = plane;
+                if (!transparent)
+                    later->Flags() |= TraversalState::Opaque;
             }
             std::swap(later->Items()[i], items[i]);
         }
         if (!later)
             return Continue;
+        if (!transparent)
+            mList->AddToPlane(box);
         mList->Add(later.Get());
         return LeftOver(state);
     }
@@ -368,49 +372,24 @@ public:
     }
 
 private:
+    /// What only hides does so whatever its opacity.
+    static bool OnlyHides(IRenderItem& item) { return item.Ordinary() && item.Ordinary()->RenderHidden(); }
+    static bool IsTransparent(ADrawContext& context, TraversalState& state, IRenderItem* item) {
+        if (!item || OnlyHides(*item))
+            return false;
+        EffectInstance* effect = context.OverrideEffect() ? context.OverrideEffect() : item->EffectInst();
+        if (!effect)
+            return false;
+        // An outside colour may bring the transparency.
+        context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
+        return effect->IsTransparent(context, state.Level());
+    }
     /// Everything lies in one plane: nothing is behind anything, and what comes later covers what came before, also
     /// what one sees through.
     static bool IsPlan(IWorld* world) {
         const SBox3 all = world ? world->WorldBox(0, 0x10000000) : SBox3();
-        if (!all.IsBounded() || IsFlat(all, all))
-            return all.IsBounded();
-        // Hidden bodies may stay in the world until it is made anew. They mustn't decide how the rest looks.
-        SBox3 shown;
-        return AddShown(world->GetIterator(Traversal).get(), nullptr, all, shown) && IsFlat(shown, shown);
-    }
-    static bool IsFlat(const SBox3& box, const SBox3& whole) {
-        return box.mMax.z - box.mMin.z <= 1e-6 * std::max(whole.mMax.x - whole.mMin.x, whole.mMax.y - whole.mMin.y);
-    }
-    /// False as soon as it can't be flat any more.
-    static bool AddShown(IWorldIterator* nodes, const Matrix4<double>* place, const SBox3& whole, SBox3& shown) {
-        while (ARenderNode* node = nodes ? nodes->Next() : nullptr) {
-            if ((node->mFlags & (NotDrawn | NonSpatial)) ||
-                (ARenderNode::mIsLeftOutCB && ARenderNode::mIsLeftOutCB(node)))
-                continue;
-            if (node->IsCell()) {
-                if (!AddShown(node->GetIterator(Traversal).get(), place, whole, shown))
-                    return false;
-                continue;
-            }
-            SBox3 box = node->WorldBox();
-            if (box.IsEmpty())
-                continue;
-            if (place)
-                box.TransformAndRebox(*place);
-            if (node->HasChildren() && !IsFlat(box, whole)) {
-                Matrix4<double> full;
-                const bool moves = node->WorldMatrix(full);
-                if (moves && place)
-                    full = full * *place;
-                if (!AddShown(node->GetIterator(Traversal).get(), moves ? &full : place, whole, shown))
-                    return false;
-                continue;
-            }
-            shown.IncludeBox(box);
-            if (!IsFlat(shown, whole))
-                return false;
-        }
-        return true;
+        return all.IsBounded() &&
+               all.mMax.z - all.mMin.z <= 1e-6 * std::max(all.mMax.x - all.mMin.x, all.mMax.y - all.mMin.y);
     }
     /// For the rest of the pass: it changes nothing about what is opaque.
     void Blend(ADrawContext& context) {
