@@ -219,20 +219,18 @@ namespace {
 /// More than a building has storeys.
 constexpr std::size_t kMostPlanes = 64;
 
-bool IsFlat(const SBox3& box, int axis) {
-    double size = 0;
-    for (int i = 0; i < 3; ++i)
-        size = std::max(size, box.mMax[i] - box.mMin[i]);
-    return box.mMax[axis] - box.mMin[axis] <= 1e-6 * size;
+bool IsFlat(const SBox3& box) {
+    return box.mMax.z - box.mMin.z <= 1e-6 * std::max(box.mMax.x - box.mMin.x, box.mMax.y - box.mMin.y);
 }
 
 /// Sorts by keys that are computed once a state; larger keys first, equal ones in their order.
 template <class F>
 void SortStates(TraversalStateArray& states, const F& key) {
-    std::vector<std::pair<double, AutoPtr<TraversalState>>> keyed;
+    using Key = decltype(key(*states[0]));
+    std::vector<std::pair<Key, AutoPtr<TraversalState>>> keyed;
     keyed.reserve(states.size());
     for (AutoPtr<TraversalState>& state : states) {
-        const double value = key(*state);
+        const Key value = key(*state);
         keyed.emplace_back(value, std::move(state));
     }
     std::stable_sort(keyed.begin(), keyed.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
@@ -242,33 +240,29 @@ void SortStates(TraversalStateArray& states, const F& key) {
 
 } // namespace
 
-int TraversalStateList::PlaneAt(const SBox3& box) const {
-    if (mPlanes.empty() || !box.IsBounded())
+int TraversalStateList::AddToPlane(const SBox3& box, bool transparent) {
+    if ((mPlanes.empty() && !transparent) || !box.IsBounded() || !IsFlat(box))
         return -1;
-    const auto holds = [&](const Plane& plane) {
-        for (int i = 0; i < 3; ++i)
-            if (i != plane.Axis && (box.mMin[i] > plane.Box.mMax[i] || box.mMax[i] < plane.Box.mMin[i]))
-                return false;
-        SBox3 both = plane.Box;
+    auto plane = std::ranges::find_if(mPlanes, [&](const Plane& known) {
+        SBox3 both = known.Box;
         both.IncludeBox(box);
-        return IsFlat(both, plane.Axis);
-    };
-    const auto found = std::ranges::find_if(mPlanes, holds);
-    return found == mPlanes.end() ? -1 : static_cast<int>(found - mPlanes.begin());
-}
-
-int TraversalStateList::AddToPlane(const SBox3& box) {
-    if (const int plane = PlaneAt(box); plane >= 0) {
-        mPlanes[static_cast<std::size_t>(plane)].Box.IncludeBox(box);
-        return plane;
+        return IsFlat(both);
+    });
+    if (!transparent) {
+        const auto meets = [&](const SBox3& other) {
+            return box.mMin.x <= other.mMax.x && box.mMax.x >= other.mMin.x && box.mMin.y <= other.mMax.y &&
+                   box.mMax.y >= other.mMin.y;
+        };
+        if (plane == mPlanes.end() || !meets(plane->Box))
+            return -1;
+        plane->HasOpaque = true;
+    } else if (plane == mPlanes.end()) {
+        if (mPlanes.size() == kMostPlanes)
+            return -1;
+        plane = mPlanes.insert(plane, {box});
     }
-    // Of what lies in several, like a straight line, a plan is the likeliest.
-    for (int axis = 2; axis >= 0 && box.IsBounded() && mPlanes.size() < kMostPlanes; --axis)
-        if (IsFlat(box, axis)) {
-            mPlanes.push_back({axis, box});
-            return static_cast<int>(mPlanes.size()) - 1;
-        }
-    return -1;
+    plane->Box.IncludeBox(box);
+    return static_cast<int>(plane - mPlanes.begin());
 }
 
 void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const TraversalState&)) {
@@ -276,18 +270,50 @@ void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const Trav
         SortStates(mStates, [&](const TraversalState& state) { return key(*this, state); });
 }
 
+void TraversalStateList::PlacePlanes(double eye) {
+    std::vector<Plane*> planes;
+    for (Plane& plane : mPlanes)
+        if (plane.HasOpaque)
+            planes.push_back(&plane);
+    const auto distance = [&](const Plane* plane) { return std::abs(plane->Box.mMin.z - eye); };
+    std::ranges::stable_sort(planes, std::greater(), distance);
+    for (std::size_t i = 0; i < planes.size(); ++i)
+        planes[i]->Place = static_cast<int>(2 * i + 1);
+}
+
+int TraversalStateList::PlaceOf(const TraversalState& state, const SBox3& box, double eye) const {
+    if (state.Plane() >= 0 && mPlanes[static_cast<std::size_t>(state.Plane())].HasOpaque)
+        return mPlanes[static_cast<std::size_t>(state.Plane())].Place;
+    int first = static_cast<int>(2 * mPlanes.size());
+    for (const Plane& plane : mPlanes) {
+        const double z = plane.Box.mMin.z;
+        if (plane.HasOpaque && box.IsBounded() && (eye > z ? box.mMax.z <= z : box.mMin.z >= z))
+            first = std::min(first, plane.Place - 1);
+    }
+    return first;
+}
+
 void TraversalStateList::SortByDistance(const ADrawContext& context) {
-    // A slab reaches farther back than what stands on it, wherever their middles are.
     const Matrix4<double>& view = context.ExactViewMatrix();
+    constexpr double kFarAway = 1e10;
+    const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
+    const double eye = !parallel ? view.Inverse().m[3][2] : view.m[2][2] < 0 ? kFarAway : -kFarAway;
+    PlacePlanes(eye);
+    struct Key {
+        int Place; ///< among the planes
+        double Far;
+        bool operator>(const Key& other) const { return Place != other.Place ? Place < other.Place : Far > other.Far; }
+    };
     SortStates(mStates, [&](const TraversalState& state) {
-        const SBox3 box =
-            state.Plane() < 0 ? state.PlacedBox() : mPlanes[static_cast<std::size_t>(state.Plane())].Box;
-        if (!box.IsBounded())
-            return 0.0;
+        const SBox3 box = state.PlacedBox();
+        const int place = PlaceOf(state, box, eye);
+        if (place % 2 == 1 || !box.IsBounded())
+            return Key{place, 0};
+        // A slab reaches farther back than what stands on it, wherever their middles are.
         double far = view.m[3][2];
         for (int axis = 0; axis < 3; ++axis)
             far += std::max(view.m[axis][2] * box.mMin[axis], view.m[axis][2] * box.mMax[axis]);
-        return far;
+        return Key{place, far};
     });
 }
 
@@ -297,11 +323,15 @@ void TraversalStateList::Draw(ADrawContext& context) {
     if (device)
         device->FarSidesFirst(true);
     StateSetter depth(context.VirtualDevice());
-    depth.DepthWrite(true);
     bool hides = false;
     for (const AutoPtr<TraversalState>& state : mStates) {
-        if (const bool opaque = state->Flags() & TraversalState::Opaque; std::exchange(hides, opaque) != opaque)
-            opaque ? depth.Commit() : depth.Restore();
+        if (const bool opaque = state->Flags() & TraversalState::Opaque; std::exchange(hides, opaque) != opaque) {
+            depth.Restore();
+            if (opaque) {
+                depth.DepthWrite(true);
+                depth.Commit();
+            }
+        }
         drawer.Draw(*state);
     }
     depth.Restore();

@@ -134,23 +134,26 @@ class TraversalStateList : public ARefCounted {
     int Count() const { return static_cast<int>(mStates.size()); }
     TraversalState* operator[](int index) const { return mStates[index].Get(); }
     void Clear();
-    /// A plane of the list in which the box lies and meets what was put there; -1: none.
-    int PlaneAt(const SBox3& box) const;
-    /// Puts a box there, or into a new plane; -1 when it is no flat one.
-    int AddToPlane(const SBox3& box);
+    /// The horizontal plane, kept for later, in which the box lies: things in it lie over each other in their order.
+    /// Transparent ones make it; others join it where they meet something in it. -1: none.
+    int AddToPlane(const SBox3& box, bool transparent);
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
-    /// By the far ends of the nodes' boxes, as the context's camera sees them, farthest first; equal ones and those in
-    /// one plane keep their order.
+    /// By the far ends of the nodes' boxes, as the context's camera sees them, farthest first; equal ones keep their
+    /// order. Planes that hold anything opaque are drawn each as a whole, after what is behind and before all else.
     void SortByDistance(const ADrawContext&);
     void Draw(ADrawContext&);
     void ParallelDraw(DrawContextPool&);
 
 private:
     struct Plane {
-        int Axis; ///< across it
         SBox3 Box;
+        bool HasOpaque = false;
+        int Place = 0; ///< far to near
     };
+    void PlacePlanes(double eye);
+    int PlaceOf(const TraversalState&, const SBox3& box, double eye) const;
+
     TraversalStateArray mStates;
     std::vector<Plane> mPlanes;
 };

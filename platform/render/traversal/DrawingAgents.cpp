@@ -320,27 +320,18 @@ class TransparencyAgent : public LibraryAgent<TransparencyAgent> {
 public:
     static constexpr const wchar_t* kName = L"TransparencyAgent";
     TransparencyAgent() : mInput(AddInput(L"TransparencyList", kCountedObject)) {}
-    bool BeginPass(ADrawContext&, IWorld* world, bool) override {
+    bool BeginPass(ADrawContext&, IWorld*, bool) override {
         mList = dynamic_cast<TraversalStateList*>(mInput->AsCountedObject());
-        mWorld = world;
-        mIsPlan.reset();
         return false;
     }
     int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
-        if (!mList || mBlends)
+        if (!mList)
             return Continue;
         auto& items = state.Items();
         const bool transparent =
             std::ranges::any_of(items, [&](const auto& item) { return IsTransparent(context, state, item.Get()); });
-        if (transparent && !mIsPlan)
-            mIsPlan = IsPlan(mWorld);
-        if (transparent && *mIsPlan) {
-            Blend(context);
-            return Continue;
-        }
         // What lies on something transparent, in its plane, comes after it.
-        const SBox3 box = state.OnScreen() ? SBox3() : state.PlacedBox();
-        const int plane = transparent ? mList->AddToPlane(box) : mList->PlaneAt(box);
+        const int plane = mList->AddToPlane(BoxOf(state), transparent);
         if (!transparent && plane < 0)
             return Continue;
         AutoPtr<TraversalState> later;
@@ -359,16 +350,8 @@ public:
         }
         if (!later)
             return Continue;
-        if (!transparent)
-            mList->AddToPlane(box);
         mList->Add(later.Get());
         return LeftOver(state);
-    }
-    void EndPass(ADrawContext& context, IWorld*) override {
-        if (mBlends)
-            context.VirtualDevice()->SetBlendState(static_cast<ABlendState*>(mOldBlend.Get()));
-        mBlends = false;
-        mOldBlend = nullptr;
     }
 
 private:
@@ -384,30 +367,29 @@ private:
         context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
         return effect->IsTransparent(context, state.Level());
     }
-    /// Everything lies in one plane: nothing is behind anything, and what comes later covers what came before, also
-    /// what one sees through.
-    static bool IsPlan(IWorld* world) {
-        const SBox3 all = world ? world->WorldBox(0, 0x10000000) : SBox3();
-        return all.IsBounded() &&
-               all.mMax.z - all.mMin.z <= 1e-6 * std::max(all.mMax.x - all.mMin.x, all.mMax.y - all.mMin.y);
-    }
-    /// For the rest of the pass: it changes nothing about what is opaque.
-    void Blend(ADrawContext& context) {
-        static const UString* const over = Intern(L"BlendMultOver");
-        AVirtualDevice* device = context.VirtualDevice();
-        if (!device)
-            return;
-        mOldBlend = device->BlendState();
-        device->SetBlendState(static_cast<ABlendState*>(device->Caches()->RenderStates()->Find(over)));
-        mBlends = true;
+    static SBox3 BoxOf(const TraversalState& state) {
+        SBox3 box = state.OnScreen() ? SBox3() : state.PlacedBox();
+        if (!box.IsEmpty() || state.OnScreen())
+            return box;
+        // An endless line: the part that is drawn.
+        Matrix4<double> matrix;
+        const bool moves = state.FullMatrix(matrix);
+        for (const AutoPtr<IRenderItem>& item : state.Items()) {
+            const auto* mesh = item ? dynamic_cast<const SimpleMesh*>(item->RenderGeometry()) : nullptr;
+            if (!mesh || !mesh->ModelBox())
+                continue;
+            SBox3 part(mesh->ModelBox());
+            if (const SharedMatrix* own = item->WorldMatrix())
+                part.TransformAndRebox(Matrix4<double>(static_cast<const ADevMatrix&>(*own)));
+            if (moves)
+                part.TransformAndRebox(matrix);
+            box.IncludeBox(part);
+        }
+        return box;
     }
 
     AParameter* mInput;
     TraversalStateList* mList = nullptr;
-    AutoPtr<ARefCounted> mOldBlend;
-    IWorld* mWorld = nullptr;    ///< of the pass
-    std::optional<bool> mIsPlan; ///< asked only where something is transparent
-    bool mBlends = false;
 };
 
 class SymbolOcclusionAgent : public LibraryAgent<SymbolOcclusionAgent> {
