@@ -206,8 +206,11 @@ AutoPtr<TraversalState> TraversalState::NewTraversalState() const {
 TraversalStateList::TraversalStateList() = default;
 TraversalStateList::~TraversalStateList() = default;
 void TraversalStateList::Add(TraversalState* state) {
-    if (state)
-        mStates.emplace_back(state);
+    if (!state)
+        return;
+    if (state->Plane() >= 0 && (state->Flags() & TraversalState::Opaque))
+        mPlanes[static_cast<std::size_t>(state->Plane())].HasOpaque = true;
+    mStates.emplace_back(state);
 }
 void TraversalStateList::Clear() {
     mStates.clear();
@@ -240,22 +243,21 @@ void SortStates(TraversalStateArray& states, const F& key) {
 
 } // namespace
 
-int TraversalStateList::AddToPlane(const SBox3& box, bool transparent) {
-    if ((mPlanes.empty() && !transparent) || !box.IsBounded() || !IsFlat(box))
+int TraversalStateList::AddToPlane(const SBox3& box, bool makesIt) {
+    if ((mPlanes.empty() && !makesIt) || !box.IsBounded() || !IsFlat(box))
         return -1;
     auto plane = std::ranges::find_if(mPlanes, [&](const Plane& known) {
         SBox3 both = known.Box;
         both.IncludeBox(box);
         return IsFlat(both);
     });
-    if (!transparent) {
+    if (!makesIt) {
         const auto meets = [&](const SBox3& other) {
             return box.mMin.x <= other.mMax.x && box.mMax.x >= other.mMin.x && box.mMin.y <= other.mMax.y &&
                    box.mMax.y >= other.mMin.y;
         };
         if (plane == mPlanes.end() || !meets(plane->Box))
             return -1;
-        plane->HasOpaque = true;
     } else if (plane == mPlanes.end()) {
         if (mPlanes.size() == kMostPlanes)
             return -1;
@@ -308,7 +310,7 @@ void TraversalStateList::SortByDistance(const ADrawContext& context) {
         const SBox3 box = state.PlacedBox();
         const int place = PlaceOf(state, box, eye);
         if (place % 2 == 1 || !box.IsBounded())
-            return Key{place, 0};
+            return Key{place, state.Flags() & TraversalState::OnTop ? -1.0 : 0};
         // A slab reaches farther back than what stands on it, wherever their middles are.
         double far = view.m[3][2];
         for (int axis = 0; axis < 3; ++axis)

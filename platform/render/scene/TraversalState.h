@@ -21,7 +21,7 @@ struct SelectionRecord {
 
 class TraversalState : public ARefCounted {
     VYR_INTERFACE(TraversalState, ARefCounted, L"TraversalState")
-    enum EStateFlag : std::uint32_t { InsideRegion = 0x80, ItemsFinal = 0x200, Opaque = 0x400 };
+    enum EStateFlag : std::uint32_t { InsideRegion = 0x80, ItemsFinal = 0x200, Opaque = 0x400, OnTop = 0x800 };
 
     TraversalState();
     /// To realise a node outside a frame: level 15, raw data.
@@ -36,6 +36,7 @@ class TraversalState : public ARefCounted {
     const UString*& DataID() { return mDataId; }
     std::uint32_t& StyleWord() { return mStyleWord; }
     std::uint32_t& Flags() { return mFlags; }
+    std::uint32_t Flags() const { return mFlags; }
     int& DepthPriority() { return mDepthPriority; }
     std::uint8_t& ReceivesShadow() { return mReceivesShadow; }
     int& Count() { return mCount; }
@@ -135,8 +136,8 @@ class TraversalStateList : public ARefCounted {
     TraversalState* operator[](int index) const { return mStates[index].Get(); }
     void Clear();
     /// The horizontal plane, kept for later, in which the box lies: things in it lie over each other in their order.
-    /// Transparent ones make it; others join it where they meet something in it. -1: none.
-    int AddToPlane(const SBox3& box, bool transparent);
+    /// Some make it; others join it where they meet something in it. -1: none.
+    int AddToPlane(const SBox3& box, bool makesIt);
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
     /// By the far ends of the nodes' boxes, as the context's camera sees them, farthest first; equal ones keep their

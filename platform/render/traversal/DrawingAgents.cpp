@@ -330,8 +330,9 @@ public:
         auto& items = state.Items();
         const bool transparent =
             std::ranges::any_of(items, [&](const auto& item) { return IsTransparent(context, state, item.Get()); });
-        // What lies on something transparent, in its plane, comes after it.
-        const int plane = mList->AddToPlane(BoxOf(state), transparent);
+        // What lies on something transparent, in its plane, comes after it. Edges of faces that only hide come last.
+        const bool hides = std::ranges::any_of(items, [](const auto& item) { return item && OnlyHides(*item); });
+        const int plane = mList->AddToPlane(BoxOf(state), transparent || hides);
         if (!transparent && plane < 0)
             return Continue;
         AutoPtr<TraversalState> later;
@@ -343,8 +344,7 @@ public:
                 later->SyncObject(nullptr);
                 later->Items().resize(items.size());
                 later->Plane() = plane;
-                if (!transparent)
-                    later->Flags() |= TraversalState::Opaque;
+                later->Flags() |= (transparent ? 0u : TraversalState::Opaque) | (hides ? TraversalState::OnTop : 0u);
             }
             std::swap(later->Items()[i], items[i]);
         }
