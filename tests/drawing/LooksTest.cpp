@@ -505,6 +505,43 @@ TEST_P(Looks, edgesHaveColoursOfTheirOwn) {
     EXPECT_EQ(sides(), (std::vector<uint32_t>{kGreen, kBlue, 0xFF00FF, kRed}));
 }
 
+TEST_P(Looks, edgesByLayerHaveTheColoursOfTheirOwnLayers) {
+    ZxDbObjectId layers[4] = {db.addLayer(L"Green", ZxCmEntityColor(0xC2000000 | kGreen))->objectId(), {},
+                              db.addLayer(L"Blue", ZxCmEntityColor(0xC2000000 | kBlue))->objectId(), {}};
+    ZxGiVisualStyle style(2);
+    style.setTrait(7, 2);
+    view->setVisualStyle(style);
+    for (const bool isMesh : {false, true})
+        for (const bool byJobs : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isMesh << byJobs);
+            Spanlet::global()->config()->gsPath = byJobs;
+            Entity* entity = add({}, trueColor(kRed), [&](ZxGiSubEntityTraits&, auto& geometry) {
+                const int16_t colors[] = {256, 1, 256, 1};
+                ZxGiEdgeData edges;
+                edges.setColors(colors);
+                edges.setLayerIds(layers);
+                // Below and above, then the sides, or once round.
+                const ZxGePoint3d corners[] = {{20, 20, 0}, {80, 20, 0}, {20, 80, 0}, {80, 80, 0}};
+                const int32_t faces[] = {4, 0, 1, 3, 2};
+                if (isMesh)
+                    geometry.mesh(2, 2, corners, &edges, nullptr, nullptr, false);
+                else
+                    geometry.shell(4, corners, 5, faces, &edges, nullptr, nullptr, nullptr, false);
+            });
+            draw();
+            EXPECT_NEAR(count(kGreen), 60, 2);
+            EXPECT_NEAR(count(kBlue), 60, 2);
+            db.modify<ZxDbLayerTableRecord>(layers[0],
+                                            [](auto& record) { record.setColor(ZxCmEntityColor(0xC2FF00FF)); });
+            draw();
+            EXPECT_NEAR(count(0xFF00FF), 60, 2);
+            db.modify<ZxDbLayerTableRecord>(layers[0],
+                                            [](auto& record) { record.setColor(ZxCmEntityColor(0xC200FF00)); });
+            db.erase(entity->objectId());
+        }
+    Spanlet::global()->config()->gsPath = false;
+}
+
 TEST_P(Looks, spheresHaveNoOutlinesOnTheirPoles) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

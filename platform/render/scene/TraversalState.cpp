@@ -243,15 +243,15 @@ void SortStates(TraversalStateArray& states, const F& key) {
 
 } // namespace
 
-int TraversalStateList::AddToPlane(const SBox3& box, bool makesIt) {
-    if ((mPlanes.empty() && !makesIt) || !box.IsBounded() || !IsFlat(box))
+int TraversalStateList::AddToPlane(const SBox3& box, bool transparent) {
+    if ((mPlanes.empty() && !transparent) || !box.IsBounded() || !IsFlat(box))
         return -1;
     auto plane = std::ranges::find_if(mPlanes, [&](const Plane& known) {
         SBox3 both = known.Box;
         both.IncludeBox(box);
         return IsFlat(both);
     });
-    if (!makesIt) {
+    if (!transparent) {
         const auto meets = [&](const SBox3& other) {
             return box.mMin.x <= other.mMax.x && box.mMax.x >= other.mMin.x && box.mMin.y <= other.mMax.y &&
                    box.mMax.y >= other.mMin.y;

@@ -136,8 +136,8 @@ class TraversalStateList : public ARefCounted {
     TraversalState* operator[](int index) const { return mStates[index].Get(); }
     void Clear();
     /// The horizontal plane, kept for later, in which the box lies: things in it lie over each other in their order.
-    /// Some make it; others join it where they meet something in it. -1: none.
-    int AddToPlane(const SBox3& box, bool makesIt);
+    /// Transparent ones make it; others join it where they meet something in it. -1: none.
+    int AddToPlane(const SBox3& box, bool transparent);
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
     /// By the far ends of the nodes' boxes, as the context's camera sees them, farthest first; equal ones keep their

@@ -332,7 +332,7 @@ public:
             std::ranges::any_of(items, [&](const auto& item) { return IsTransparent(context, state, item.Get()); });
         // What lies on something transparent, in its plane, comes after it. Edges of faces that only hide come last.
         const bool hides = std::ranges::any_of(items, [](const auto& item) { return item && OnlyHides(*item); });
-        const int plane = mList->AddToPlane(BoxOf(state), transparent || hides);
+        const int plane = mList->AddToPlane(BoxOf(state), transparent);
         if (!transparent && plane < 0)
             return Continue;
         AutoPtr<TraversalState> later;
