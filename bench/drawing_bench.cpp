@@ -41,6 +41,7 @@ std::vector<ZxGePoint3d> makePoints(int polylines, int pointCount) {
 
 struct Result {
     Spent first, moved;
+    Spent host; ///< of the first frame: making the entities, opening and closing each once
     double still = 0, pick = 0, bytes = 0;
 };
 
@@ -84,14 +85,17 @@ Result runSystem(const std::vector<ZxGePoint3d>& points, int pointCount) {
     };
     lookAt(0);
 
-    double hostBytes = 0;
-    const double before = residentBytes();
-    result.first = spent([&] {
+    const auto addEntities = [&](ZxDbDatabase& db) {
         for (size_t i = 0; i < points.size(); i += size_t(pointCount))
-            host.db.addEntity([polyline = &points[i], pointCount](ZxGiWorldDraw& draw) {
+            db.addEntity([polyline = &points[i], pointCount](ZxGiWorldDraw& draw) {
                 draw.geometry().polylineWithNormal(uint32_t(pointCount), polyline, nullptr, -1);
                 return true;
             });
+    };
+    double hostBytes = 0;
+    const double before = residentBytes();
+    result.first = spent([&] {
+        addEntities(host.db);
         hostBytes = residentBytes() - before;
         host.addModelSpace();
         host.draw();
@@ -123,6 +127,19 @@ Result runSystem(const std::vector<ZxGePoint3d>& points, int pointCount) {
     result.pick = best(20, [&] { GetQorInternalServicesInstance()->select(host.view, request); });
     if (hits == 0)
         std::printf("the pick found nothing\n");
+
+    ZxDbDatabase alone;
+    result.host = spent([&] {
+        addEntities(alone);
+        ZxDbBlockTableRecord* space = nullptr;
+        zxdbOpenObject(space, alone.modelSpace(), ZxDbOpenMode::kForRead);
+        for (const ZxDbObjectId id : space->entityIds()) {
+            ZxDbObject* entity = nullptr;
+            if (zxdbOpenObject(entity, id, ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk)
+                entity->close();
+        }
+        space->close();
+    });
     return result;
 }
 
@@ -145,6 +162,7 @@ int main(int argc, char** argv) {
                         ours.wall / theirs.wall, ours.work / theirs.work);
         };
         row("first frame", system.first, plain.first);
+        row("  the host's own part", system.host, plain.first);
         row("frame, moved camera", system.moved, plain.moved);
         std::printf("%-10d %-24s %10.2f\n", polylines, "frame, nothing changed", system.still);
         std::printf("%-10d %-24s %10.3f\n", polylines, "point pick", system.pick);

@@ -198,7 +198,6 @@ void GsPrimitiveBatcher::joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool j
 }
 
 void GsPrimitiveBatcher::flush(bool isLast) {
-    hasHeldBack = false;
     if (m_pendingType == 0)
         return;
     if (m_pendingCount == 1 && m_pendingType == GsDrawableType::Polyline) { // what most entities draw
@@ -250,8 +249,7 @@ void GsPrimitiveBatcher::flush(bool isLast) {
 void GsPrimitiveBatcher::emit(std::span<const GsPtr<GsDrawable>> output, bool isLast) {
     if (isLast && holdsBackLines && output.size() == 1 && target->childCount() == 0 &&
         canMergeLines(static_cast<const GsGeometry&>(*output.front()))) {
-        target->addChild(output.front().get());
-        hasHeldBack = true;
+        heldBack = output.front();
         return;
     }
     for (const GsPtr<GsDrawable>& drawable : output)

@@ -27,9 +27,10 @@ public:
 
     GsContainer* target = nullptr; ///< not owned
     bool drawImmediately = true;   ///< what is added is also drawn for the view
-    /// Small lines that are all that comes into the container aren't drawn yet: they may be merged with others.
+    /// Small lines that are all that there is to come into the container are kept out of it and not drawn yet: they may
+    /// be merged with others.
     bool holdsBackLines = false;
-    bool hasHeldBack = false; ///< by the last finish
+    GsPtr<GsDrawable> heldBack; ///< by the last finish
 
 private:
     /// Kinds of primitives that merge, in the order in which they leave a run.

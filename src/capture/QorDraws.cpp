@@ -97,7 +97,4 @@ bool QorViewportDraw::modelFlag() const { return model.viewFlag() != 0; }
 ZxGiContext* QorViewportDraw::context() const { return &parts->context; }
 ZxGiViewport& QorViewportDraw::viewport() const { return parts->viewport; }
 ZxGiViewportGeometry& QorViewportDraw::geometry() const { return *parts->viewportGeometry; }
-ZxDbObjectId QorViewportDraw::viewportObjectId() const {
-    const ZxDbObjectId id = view.viewport().clientInfo.viewportObjectId;
-    return id.isNull() ? ZxDbObjectId(view.contextValue()) : id;
-}
+ZxDbObjectId QorViewportDraw::viewportObjectId() const { return view.viewportObjectId(); }

@@ -65,18 +65,18 @@ void QorSubEntityTraitsBase::emitAttribute(GsDrawable& attribute, GsContainer& t
         batcher->addDrawableBatched(&attribute);
         // What follows is captured with it, also when nothing is drawn yet.
         if (!batcher->drawImmediately)
-            attribute.draw(m_view);
+            attribute.draw(view());
         return;
     }
     target.addChild(&attribute);
-    attribute.draw(m_view);
+    attribute.draw(view());
 }
 
 void QorSubEntityTraitsBase::set(GsDrawable& attribute) {
     if (GsContainer* target = recordingTarget())
         emitAttribute(attribute, *target);
     else
-        attribute.draw(m_view);
+        attribute.draw(view());
 }
 
 void QorSubEntityTraitsBase::applyAttributeNode(GsDrawable& node) {
@@ -88,16 +88,16 @@ void QorSubEntityTraitsBase::applyAttributeNode(GsDrawable& node) {
         }
         target->addChild(&node);
     }
-    node.draw(m_view);
+    node.draw(view());
 }
 
 // Colours
 
 void QorSubEntityTraitsBase::setColor(uint16_t index) {
     closePendingFill();
-    if (index != m_own.colorIndex)
+    if (index != own().colorIndex)
         flushLinetype();
-    m_own.colorIndex = index;
+    own().colorIndex = index;
     if (index <= 256)
         setColorValue(index == 0     ? GsColorValue::byBlock()
                       : index == 256 ? GsColorValue::byLayer()
@@ -106,9 +106,9 @@ void QorSubEntityTraitsBase::setColor(uint16_t index) {
 
 void QorSubEntityTraitsBase::setTrueColor(const ZxCmEntityColor& color) {
     closePendingFill();
-    if (!(color == m_own.trueColor))
+    if (!(color == own().trueColor))
         flushLinetype();
-    m_own.trueColor = color;
+    own().trueColor = color;
     GsColorValue value;
     convertEntityColor(value, color);
     const bool isByBlock = value.kind == GsColorValue::kIndexed && value.index() == 0;
@@ -116,7 +116,7 @@ void QorSubEntityTraitsBase::setTrueColor(const ZxCmEntityColor& color) {
 }
 
 void QorSubEntityTraitsBase::setColorValue(const GsColorValue& color) {
-    m_own.color = color;
+    own().color = color;
     set(*GsAttributeCache::get().colorAttribute(color));
 }
 
@@ -161,15 +161,15 @@ QorSubEntityTraitsBase::OwnValues QorSubEntityTraitsBase::valuesOf(const GsConta
 
 void QorSubEntityTraitsBase::setContextualColor(uint32_t color) {
     closePendingFill();
-    if (color != m_own.contextualColor)
+    if (color != own().contextualColor)
         flushLinetype();
-    m_own.contextualColor = color;
+    own().contextualColor = color;
     if (GsContainer* target = recordingTarget())
         emitAttribute(*makeAttribute<GsContextualColor>(color), *target);
 }
 
 void QorSubEntityTraitsBase::setTransparency(const ZxCmTransparency& transparency) {
-    m_own.transparency = transparency;
+    own().transparency = transparency;
     closePendingFill();
     if (recordingTarget())
         flushLinetype();
@@ -203,7 +203,7 @@ void QorSubEntityTraitsBase::setNode(GsAttributeNodeKind kind, ZxDbObjectId id) 
     GsAttributeNodeCache& cache = lastAttributeNodeCache.ensure();
     GsPtr<GsNode> node = cache.find(kind, id);
     const bool wasCached = bool(node);
-    if (GsSceneModel* model = m_view.walk().model; !wasCached && model)
+    if (GsSceneModel* model = view().walk().model; !wasCached && model)
         node = findOrCreateAttributeNode(*model, kind, id);
     if (!node)
         return;
@@ -214,8 +214,8 @@ void QorSubEntityTraitsBase::setNode(GsAttributeNodeKind kind, ZxDbObjectId id) 
     if (kind == kLayerNode) {
         if (!recording)
             node->setFlag2(GsNodeFlag2::kColorsParts);
-        m_own.layerSign = node->hasFlag(0x80);
-        m_own.layerState = node->hasFlag(0x20);
+        own().layerSign = node->hasFlag(0x80);
+        own().layerState = node->hasFlag(0x20);
     }
     if (!wasCached)
         cache.store(kind, id, node.get());
@@ -223,20 +223,20 @@ void QorSubEntityTraitsBase::setNode(GsAttributeNodeKind kind, ZxDbObjectId id) 
 
 void QorSubEntityTraitsBase::setLayer(ZxDbObjectId id) {
     if (!id.isNull()) {
-        m_own.layer = id;
-        m_own.material = {}; // that of the layer holds
+        own().layer = id;
+        own().material = {}; // that of the layer holds
     }
     setNode(kLayerNode, id);
 }
 
 void QorSubEntityTraitsBase::setLineType(ZxDbObjectId id) {
     if (!id.isNull())
-        m_own.linetype = id;
+        own().linetype = id;
     setNode(kLinetypeNode, id);
 }
 
 void QorSubEntityTraitsBase::setMaterial(ZxDbObjectId id) {
-    m_own.material = id;
+    own().material = id;
     setNode(kMaterialNode, id);
     if (!id.isNull() || describesEntity)
         return;
@@ -246,7 +246,7 @@ void QorSubEntityTraitsBase::setMaterial(ZxDbObjectId id) {
 }
 
 void QorSubEntityTraitsBase::setVisualStyle(ZxDbObjectId id) {
-    m_own.visualStyle = id;
+    own().visualStyle = id;
     if (id.isNull())
         applyAttributeNode(*createAttributeNode(kVisualStyleNode, id));
     else
@@ -263,28 +263,28 @@ void QorSubEntityTraitsBase::setVisualStyleProperty(uint32_t property, uint32_t 
 // with just now: it serves for all inserts.
 
 ZxDbObjectId QorSubEntityTraitsBase::layerId() const {
-    if (!m_own.layer.isNull())
-        return m_own.layer;
-    const GsNode* layer = m_view.traits().bundle().common().layer.value;
-    return layer ? layer->objectId() : ZxDbObjectId(m_view.traits().bundle().common().layerId);
+    if (!own().layer.isNull())
+        return own().layer;
+    const GsNode* layer = view().traits().bundle().common().layer.value;
+    return layer ? layer->objectId() : ZxDbObjectId(view().traits().bundle().common().layerId);
 }
 
 ZxDbObjectId QorSubEntityTraitsBase::lineTypeId() const {
-    if (!m_own.linetype.isNull())
-        return m_own.linetype;
-    const TraitsStateRecord& state = m_view.traits().top();
+    if (!own().linetype.isNull())
+        return own().linetype;
+    const TraitsStateRecord& state = view().traits().top();
     if (const GsNode* linetype = state.linetypeNode.value)
         return linetype->objectId();
     // Continuous lines need no node.
-    const ZxDbDatabase* database = m_view.walk().model ? m_view.walk().model->database() : nullptr;
+    const ZxDbDatabase* database = view().walk().model ? view().walk().model->database() : nullptr;
     return state.objectId.isNull() && database ? database->continuousLinetype() : state.objectId;
 }
 
 ZxDbObjectId QorSubEntityTraitsBase::materialId() const {
     // Styles that don't show materials keep none in the state.
-    if (!m_own.material.isNull())
-        return m_own.material;
-    const GsDrawable* material = m_view.traits().bundle().common().material.value;
+    if (!own().material.isNull())
+        return own().material;
+    const GsDrawable* material = view().traits().bundle().common().material.value;
     return material && material->isKindOf(GsDrawableType::MaterialNode)
                ? static_cast<const GsNode*>(material)->objectId()
                : ZxDbObjectId();
@@ -293,35 +293,35 @@ ZxDbObjectId QorSubEntityTraitsBase::materialId() const {
 // Lines and faces
 
 void QorSubEntityTraitsBase::setLineWeight(int32_t weight) {
-    m_own.lineWeight = weight;
+    own().lineWeight = weight;
     set(*GsAttributeCache::get().lineWeightAttribute(weight));
 }
 
 void QorSubEntityTraitsBase::setLineTypeScale(double scale) {
     set(*GsAttributeCache::get().linetypeScaleAttribute(scale));
 }
-double QorSubEntityTraitsBase::lineTypeScale() const { return m_view.traits().bundle().common().linetypeScale.value; }
+double QorSubEntityTraitsBase::lineTypeScale() const { return view().traits().bundle().common().linetypeScale.value; }
 
 void QorSubEntityTraitsBase::setThickness(double thickness) {
     closePendingFill();
     set(*GsAttributeCache::get().thicknessAttribute(thickness));
 }
-double QorSubEntityTraitsBase::thickness() const { return m_view.traits().bundle().common().thickness.value; }
+double QorSubEntityTraitsBase::thickness() const { return view().traits().bundle().common().thickness.value; }
 
 void QorSubEntityTraitsBase::setLinePattern(uint32_t code) {
     closePendingFill();
     set(*GsAttributeCache::get().linePatternAttribute(code));
 }
 uint32_t QorSubEntityTraitsBase::linePattern() const {
-    return hostLinePattern(m_view.traits().bundle().uncommon().linePattern.value);
+    return hostLinePattern(view().traits().bundle().uncommon().linePattern.value);
 }
 
 void QorSubEntityTraitsBase::setFillType(uint32_t type) {
     if (describesEntity) // what it draws anew for each view must find it, too
         return set(*makeAttribute<GsFillType>(type));
-    m_view.traits().bundle().setUncommon(&Uncommon::fillType, type, GsChangeCounter::next());
+    view().traits().bundle().setUncommon(&Uncommon::fillType, type, GsChangeCounter::next());
 }
-uint32_t QorSubEntityTraitsBase::fillType() const { return m_view.traits().bundle().uncommon().fillType.value; }
+uint32_t QorSubEntityTraitsBase::fillType() const { return view().traits().bundle().uncommon().fillType.value; }
 
 void QorSubEntityTraitsBase::setMapper(const ZxGiMapper* mapper) {
     GsContainer* target = recordingTarget();
@@ -334,7 +334,7 @@ void QorSubEntityTraitsBase::setMapper(const ZxGiMapper* mapper) {
 }
 
 const ZxGiMapper* QorSubEntityTraitsBase::mapper() const {
-    const GsDrawable* mapper = m_view.traits().bundle().uncommon().mapper;
+    const GsDrawable* mapper = view().traits().bundle().uncommon().mapper;
     if (!mapper)
         return nullptr;
     m_mapper = std::make_unique<ZxGiMapper>(static_cast<const GsMapper*>(mapper)->toHostMapper());
@@ -342,10 +342,10 @@ const ZxGiMapper* QorSubEntityTraitsBase::mapper() const {
 }
 
 void QorSubEntityTraitsBase::setSectionable(bool on) { set(*GsAttributeCache::get().sectionable[on]); }
-bool QorSubEntityTraitsBase::sectionable() const { return m_view.traits().bundle().lessCommon().sectionable.value; }
+bool QorSubEntityTraitsBase::sectionable() const { return view().traits().bundle().lessCommon().sectionable.value; }
 
 Quor::ErrorStatus QorSubEntityTraitsBase::setDrawFlags(uint32_t flags) {
-    m_own.drawFlags = flags;
+    own().drawFlags = flags;
     set(*makeAttribute<GsDrawFlagsAttribute>(flags));
     return Quor::ErrorStatus::eOk;
 }
@@ -354,14 +354,14 @@ Quor::ErrorStatus QorSubEntityTraitsBase::setShadowFlags(uint32_t flags) {
     set(*GsAttributeCache::get().shadowAttribute(flags));
     return Quor::ErrorStatus::eOk;
 }
-uint32_t QorSubEntityTraitsBase::shadowFlags() const { return m_view.traits().bundle().common().shadowMode.value; }
+uint32_t QorSubEntityTraitsBase::shadowFlags() const { return view().traits().bundle().common().shadowMode.value; }
 
 void QorSubEntityTraitsBase::setFill(const ZxGiFill* fill) {
     closePendingFill();
-    m_view.traits().setOpenFill(fill);
+    view().traits().setOpenFill(fill);
 }
 const ZxGiFill* QorSubEntityTraitsBase::fill() const {
-    const GsOpenFill* open = m_view.traits().openFill();
+    const GsOpenFill* open = view().traits().openFill();
     return open ? open->fill.get() : nullptr;
 }
 
@@ -378,19 +378,19 @@ GsPtr<GsDrawable> plotStyleAttribute(uint32_t type, ZxDbObjectId id) {
 void QorSubEntityTraitsBase::setPlotStyleName(uint32_t type, ZxDbObjectId id) {
     const ZxDbDatabase* database = hostGlobals().workingDatabase();
     if (type > 1 && !id.isNull() && !(database && database->plotStyleMode()))
-        m_own.plotStyle = id;
+        own().plotStyle = id;
     set(*plotStyleAttribute(type, id));
 }
 Quor::ErrorStatus QorSubEntityTraitsBase::plotStyleNameId(ZxDbObjectId& out) const {
-    out = m_own.plotStyle;
+    out = own().plotStyle;
     return Quor::ErrorStatus::eOk;
 }
 
 void QorSubEntityTraitsBase::setLayerFlags(uint8_t flags) {
     constexpr uint32_t shown = GsAttributeBundle::kShown | GsAttributeBundle::kShown2;
     const uint32_t state = (flags & 2) ? uint32_t(GsAttributeBundle::kHidden) : shown;
-    m_own.layerState = (flags & 4) != 0;
-    GsAttributeBundle& bundle = m_view.traits().bundle();
+    own().layerState = (flags & 4) != 0;
+    GsAttributeBundle& bundle = view().traits().bundle();
     GsContainer* target = recordingTarget();
     if (target && ((bundle.common().layerState.value ^ state) & (shown | GsAttributeBundle::kHeld)) != 0) {
         if (batcher) {
@@ -399,24 +399,24 @@ void QorSubEntityTraitsBase::setLayerFlags(uint8_t flags) {
         }
         target->addChild(makeAttribute<GsFlags>(state).get());
     }
-    bundle.setCommon(&Common::layerState, state, m_view.traits().nodeStamp());
+    bundle.setCommon(&Common::layerState, state, view().traits().nodeStamp());
 }
 
 // Markers and selection
 
 void QorSubEntityTraitsBase::setSelectionMarker(int64_t marker) {
-    m_own.selectionMarker = marker;
+    own().selectionMarker = marker;
     if (marker == kRolloverOnMarker || marker == kRolloverOffMarker)
         set(*GsAttributeCache::get().rolloverSwitch[marker == kRolloverOnMarker]);
 }
 
 bool QorSubEntityTraitsBase::isMarkerOverridden() const {
-    const GsMarkerOverrideStack* markers = m_view.traits().markerOverrideStack(false);
+    const GsMarkerOverrideStack* markers = view().traits().markerOverrideStack(false);
     return markers && markers->isActive();
 }
 
 int64_t QorSubEntityTraitsBase::currentSelectionMarker() const {
-    return isMarkerOverridden() ? m_view.traits().markerOverrideStack(false)->currentMarker() : m_own.selectionMarker;
+    return isMarkerOverridden() ? view().traits().markerOverrideStack(false)->currentMarker() : own().selectionMarker;
 }
 
 bool QorSubEntityTraitsBase::pushMarkerOverride(bool active, int64_t marker) {
@@ -440,11 +440,11 @@ Quor::ErrorStatus QorSubEntityTraitsBase::setSelectionFlags(uint32_t flags) {
     return Quor::ErrorStatus::eOk;
 }
 uint32_t QorSubEntityTraitsBase::selectionFlags() const {
-    return m_view.traits().bundle().common().selectionFlags.value;
+    return view().traits().bundle().common().selectionFlags.value;
 }
 
 Quor::ErrorStatus QorSubEntityTraitsBase::setVariantValue(const ZxGiVariant& value) {
-    m_own.variantValue = value.asInt();
+    own().variantValue = value.asInt();
     return Quor::ErrorStatus::eOk;
 }
 
@@ -452,17 +452,17 @@ Quor::ErrorStatus QorSubEntityTraitsBase::setVariantValue(const ZxGiVariant& val
 
 void QorSubEntityTraitsBase::setElaborateLinetype(bool on) { set(*GsAttributeCache::get().elaborateLinetype[on]); }
 bool QorSubEntityTraitsBase::elaborateLinetype() const {
-    return m_view.traits().bundle().common().elaborateLinetype.value;
+    return view().traits().bundle().common().elaborateLinetype.value;
 }
 void QorSubEntityTraitsBase::setLinetypeGeneration(bool on) { set(*GsAttributeCache::get().linetypeGeneration[on]); }
-bool QorSubEntityTraitsBase::linetypeGeneration() const { return m_view.traits().top().linetypeGeneration.value; }
+bool QorSubEntityTraitsBase::linetypeGeneration() const { return view().traits().top().linetypeGeneration.value; }
 void QorSubEntityTraitsBase::setClosedLoop(bool on) { set(*GsAttributeCache::get().closedLoop[on]); }
-bool QorSubEntityTraitsBase::closedLoop() const { return m_view.traits().top().closedLoop.value; }
+bool QorSubEntityTraitsBase::closedLoop() const { return view().traits().top().closedLoop.value; }
 
 // Lights
 
 bool QorSubEntityTraitsBase::setLightsOn(bool on) {
-    const bool were = m_view.traits().bundle().uncommon().lightSwitchByte;
+    const bool were = view().traits().bundle().uncommon().lightSwitchByte;
     set(*GsAttributeCache::get().lightSwitch[on]);
     return were;
 }
@@ -475,10 +475,10 @@ void QorSubEntityTraitsBase::overrideMaterial(GsDrawable* material) {
         batcher->forgetAttributes();
 }
 
-void QorSubEntityTraitsBase::addLight(ZxDbObjectId id) { m_own.hasLight = m_own.hasLight || !id.isNull(); }
+void QorSubEntityTraitsBase::addLight(ZxDbObjectId id) { own().hasLight = own().hasLight || !id.isNull(); }
 
 void QorSubEntityTraitsBase::buildLightsOfCurrentNode(ZxGiDrawable& drawable) {
-    if (!std::exchange(m_own.hasLight, false))
+    if (!std::exchange(own().hasLight, false))
         return;
     if (GsContainer* target = recordingTarget())
         if (const GsPtr<GsLight> light = makeLight(drawable, drawable.drawableType()))

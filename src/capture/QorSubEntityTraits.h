@@ -70,26 +70,26 @@ public:
     void setSectionable(bool on) override;
     Quor::ErrorStatus setDrawFlags(uint32_t flags) override;
     Quor::ErrorStatus setShadowFlags(uint32_t flags) override;
-    void setSelectionGeom(bool on) override { m_own.selectionGeom = on; }
+    void setSelectionGeom(bool on) override { own().selectionGeom = on; }
     void setTransparency(const ZxCmTransparency& transparency) override;
     void setFill(const ZxGiFill* fill) override;
-    uint16_t color() const override { return m_own.colorIndex; }
-    ZxCmEntityColor trueColor() const override { return m_own.trueColor; }
+    uint16_t color() const override { return own().colorIndex; }
+    ZxCmEntityColor trueColor() const override { return own().trueColor; }
     ZxDbObjectId layerId() const override;
     ZxDbObjectId lineTypeId() const override;
     uint32_t fillType() const override;
-    int32_t lineWeight() const override { return m_own.lineWeight; }
+    int32_t lineWeight() const override { return own().lineWeight; }
     double lineTypeScale() const override;
     double thickness() const override;
-    ZxDbObjectId visualStyle() const override { return m_own.visualStyle; }
+    ZxDbObjectId visualStyle() const override { return own().visualStyle; }
     Quor::ErrorStatus plotStyleNameId(ZxDbObjectId& out) const override;
     ZxDbObjectId materialId() const override;
     const ZxGiMapper* mapper() const override;
     bool sectionable() const override;
-    uint32_t drawFlags() const override { return m_own.drawFlags; }
+    uint32_t drawFlags() const override { return own().drawFlags; }
     uint32_t shadowFlags() const override;
-    bool selectionGeom() const override { return m_own.selectionGeom; }
-    ZxCmTransparency transparency() const override { return m_own.transparency; }
+    bool selectionGeom() const override { return own().selectionGeom; }
+    ZxCmTransparency transparency() const override { return own().transparency; }
     const ZxGiFill* fill() const override;
     bool pushMarkerOverride(bool active, int64_t marker) override;
     bool popMarkerOverride() override;
@@ -100,7 +100,7 @@ public:
     Quor::ErrorStatus setSelectionFlags(uint32_t flags) override;
     uint32_t selectionFlags() const override;
     Quor::ErrorStatus setVariantValue(const ZxGiVariant& value) override;
-    ZxGiVariant variantValue() const override { return ZxGiVariant(m_own.variantValue); }
+    ZxGiVariant variantValue() const override { return ZxGiVariant(own().variantValue); }
     void setLayerFlags(uint8_t flags) override;
 
     /// What the entity draws with; null when nothing is drawn with these traits.
@@ -119,7 +119,7 @@ public:
     /// Null: the entity's own material again.
     void overrideMaterial(GsDrawable* material);
     virtual void setContextualColor(uint32_t color);
-    virtual uint32_t contextualColor() const { return m_own.contextualColor; }
+    virtual uint32_t contextualColor() const { return own().contextualColor; }
     virtual void setElaborateLinetype(bool on);
     virtual bool elaborateLinetype() const;
     virtual void setLinetypeGeneration(bool on);
@@ -128,13 +128,16 @@ public:
     virtual bool closedLoop() const;
 
     using OwnValues = GsOwnTraits;
-    const OwnValues& ownValues() const noexcept { return m_own; }
+    const OwnValues& ownValues() const { return own(); }
     void setOwnValues(const OwnValues& values) { m_own = values; }
     /// Those that an entity gave when it said what it is.
     static OwnValues valuesOf(const GsContainer& attributes);
     void setColorValue(const GsColorValue& color);
 
-    GsViewState& view() const noexcept { return m_view; }
+    GsViewState& view() const {
+        bringUpToDate();
+        return m_view;
+    }
     /// Of the collector that records what the entity draws; null when none does.
     GsPrimitiveBatcher* batcher = nullptr;
     /// Off: changes hold at once, whatever there is to record into.
@@ -142,8 +145,8 @@ public:
     /// The entity says what it is; it draws later. What it leaves open its layer gives.
     bool describesEntity = false;
     /// The current layer gives its attributes to what lies on it.
-    bool layerState() const noexcept { return m_own.layerState; }
-    bool layerSign() const noexcept { return m_own.layerSign; }
+    bool layerState() const noexcept { return own().layerState; }
+    bool layerSign() const noexcept { return own().layerSign; }
     /// After an entity has said what it is: a light of its own begins to shine.
     void buildLightsOfCurrentNode(ZxGiDrawable& drawable);
 
@@ -154,8 +157,27 @@ protected:
     void applyAttributeNode(GsDrawable& node);
     void closePendingFill();
 
+    /// Some calls may wait to be carried out: whatever could tell the difference ends that first.
+    bool putsOffCalls = false;
+    virtual void endPuttingOff() {}
+
 private:
-    GsContainer* recordingTarget() const { return recording ? targetContainer() : nullptr; }
+    void bringUpToDate() const {
+        if (putsOffCalls)
+            const_cast<QorSubEntityTraitsBase*>(this)->endPuttingOff();
+    }
+    const OwnValues& own() const {
+        bringUpToDate();
+        return m_own;
+    }
+    OwnValues& own() {
+        bringUpToDate();
+        return m_own;
+    }
+    GsContainer* recordingTarget() const {
+        bringUpToDate();
+        return recording ? targetContainer() : nullptr;
+    }
     void emitAttribute(GsDrawable& attribute, GsContainer& target);
     void setNode(GsAttributeNodeKind kind, ZxDbObjectId id);
 

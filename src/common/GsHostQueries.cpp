@@ -21,6 +21,14 @@ bool isOfClass(const ZxGiDrawable* object, const ZxRxClass* type) { return objec
 
 } // namespace
 
+uint32_t callSetAttributes(ZxGiDrawable& object, ZxGiDrawableTraits& traits) {
+    try {
+        return object.setAttributes(&traits);
+    } catch (...) {
+        return 0;
+    }
+}
+
 bool isBlockReference(const ZxGiDrawable* object) { return isOfClass(object, ZxDbBlockReference::desc()); }
 bool isBlockTableRecord(const ZxGiDrawable* object) { return isOfClass(object, ZxDbBlockTableRecord::desc()); }
 bool isViewportEntity(const ZxGiDrawable* object) { return isOfClass(object, ZxDbViewport::desc()); }

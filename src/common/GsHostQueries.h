@@ -8,6 +8,7 @@ class ZxDbDatabase;
 class ZxDbGlobals;
 class ZxDbLinetypeTableRecord;
 class ZxGiDrawable;
+class ZxGiDrawableTraits;
 class ZxGsHostViewport;
 
 // Questions that nodes, models and views ask the host's database, and scopes that change the host's working state for a
@@ -19,6 +20,8 @@ bool isViewportEntity(const ZxGiDrawable* object);
 bool isLayerRecord(const ZxGiDrawable* object);
 /// A block or an entity: damaged files name them where a layer, a style or the like belongs.
 bool isContent(const ZxGiDrawable* object);
+/// Lets an object say what it is; answers its flags, none when it throws.
+uint32_t callSetAttributes(ZxGiDrawable& object, ZxGiDrawableTraits& traits);
 /// Whether a linetype has shapes or an outside definition, which only the host's engine can draw.
 bool hasExtLineStyleDef(ZxDbObjectId linetype);
 bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype);

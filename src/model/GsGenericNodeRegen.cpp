@@ -1,7 +1,7 @@
 // How an entity's node lets the entity draw again: at once, or through packets that the main thread runs later.
 
+#include "capture/GsEntityTraits.h"
 #include "capture/GsGeometryCollector.h"
-#include "capture/QorSubEntityTraits.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "common/GsGlobals.h"
@@ -72,20 +72,25 @@ void joinModel(GsNode& node, GsSceneModel* model) {
     model->addNodeToCache(node);
 }
 
-/// Records what the drawable says about itself into the container.
-uint32_t recordAttributes(GsStdGenericNodeImp& node, ZxGiDrawable& drawable, QorWorldDraw& draw, GsContainer& results) {
+/// Records what the drawable says about itself. Answers whether it repeats the former entity: then there is nothing new
+/// to record.
+bool recordAttributes(GsStdGenericNode& node, GsStdGenericNodeImp& imp, ZxGiDrawable& drawable, QorWorldDraw& draw,
+                      GsEntityTraits& traits, const GsFormerEntity* former) {
     const ScopedWorkingDatabase database(drawable);
-    QorSubEntityTraits traits(draw.view, &results);
-    traits.describesEntity = true;
-    ZxGiDrawableTraits* former = std::exchange(draw.traits, &traits);
-    const uint32_t flags = callSetAttributes(drawable, traits);
-    draw.traits = former;
-    traits.describesEntity = false;
-    traits.buildLightsOfCurrentNode(drawable);
-    draw.collector().startEntity(traits.ownValues());
-    node.selectionMarker = traits.ownValues().selectionMarker;
-    node.selectionGeom = traits.ownValues().selectionGeom;
-    return flags;
+    ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
+    imp.attributeFlags = callSetAttributes(drawable, traits);
+    draw.traits = formerTraits;
+    const bool repeats =
+        traits.repeatsNeighbour() && imp.attributeFlags == former->attributeFlags && former->canServe(node, draw.view);
+    if (!repeats) {
+        traits.finish();
+        traits.buildLightsOfCurrentNode(drawable);
+    }
+    const GsOwnTraits& values = repeats ? former->values : traits.ownValues();
+    draw.collector().startEntity(values);
+    imp.selectionMarker = values.selectionMarker;
+    imp.selectionGeom = values.selectionGeom;
+    return repeats;
 }
 
 /// Recording has applied the attributes already. Those of most entities would change nothing a second time; what is
@@ -121,7 +126,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(view.isDrawing()))
         return;
     const uint64_t breaks = GsGlobals::get().breaks();
-    GsNodeDrawScope scope(*this, view);
+    GsNodeDrawScope scope(*this, view, GsNodeDrawScope::kDescribesItself);
     const OpenScope open(*this, view.walk().model);
     ZxGiDrawable* drawable = open.drawable();
     if (!drawable)
@@ -134,26 +139,40 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
-    const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
-    const uint32_t attributeFlags = recordAttributes(genericImp(), *drawable, worldDraw, *results);
     GsNodeConsolidation* siblings = view.walk().siblings;
+    const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
+    GsEntityTraits traits(view, former ? &former->calls : nullptr);
+    const bool repeats = recordAttributes(*this, genericImp(), *drawable, worldDraw, traits, former);
     setEntityClass(siblings ? GsEntityClass::of(*drawable, siblings->entityClasses) : GsEntityClass::of(*drawable));
-    if (!applyAttributeFlags(attributeFlags, view)) {
+    if (!applyAttributeFlags(genericImp().attributeFlags, view)) {
         setValid();
         return;
     }
-    if (hasFlag(GsNodeFlag::kUsesNesting))
-        applyTraitsState(view);
-    finishWorldResults(view, results);
-    if (!hasFlag(GsNodeFlag::kUsesNesting) && areInForce(*worldResults()))
-        settleWorldResults(view);
-    else
-        drawWorldResults(view);
+    const GsAttributeState* known = nullptr;
+    if (repeats) {
+        genericImp().worldResults = former->attributes;
+        known = &former->state;
+        static_cast<GsAttributeState&>(view.traits().top()) = *known;
+    } else {
+        if (hasFlag(GsNodeFlag::kUsesNesting))
+            applyTraitsState(view);
+        finishWorldResults(view, traits.attributes());
+        if (!hasFlag(GsNodeFlag::kUsesNesting) && areInForce(*worldResults())) {
+            settleWorldResults(view);
+            if (siblings && traits.calls().areAll) {
+                siblings->formerEntity = std::make_unique<GsFormerEntity>(view, traits.calls(), traits.ownValues(),
+                                                                          genericImp().attributeFlags, worldResults());
+                known = &siblings->formerEntity->state;
+            }
+        } else {
+            drawWorldResults(view);
+        }
+    }
     if (hasFlag(GsNodeFlag::kEntity))
         scope.enterEntity();
 
     bool isHeldBack = false;
-    if (!recordGeometry(view, *drawable, isHeldBack)) {
+    if (!recordGeometry(view, *drawable, known, isHeldBack)) {
         releaseResults();
         return;
     }
@@ -255,12 +274,13 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     const OpenScope open(*this, view.walk().model);
     if (!open.drawable())
         return;
-    const GsPtr<GsAttributeContainer> results = GsAttributeContainer::acquire();
-    genericImp().attributeFlags = recordAttributes(genericImp(), *open.drawable(), *adapters->worldDraw, *results);
-    finishWorldResults(view, results);
+    GsEntityTraits traits(view, nullptr);
+    recordAttributes(*this, genericImp(), *open.drawable(), *adapters->worldDraw, traits, nullptr);
+    finishWorldResults(view, traits.attributes());
 }
 
-bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable, bool& isHeldBack) {
+bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable, const GsAttributeState* known,
+                                      bool& isHeldBack) {
     const ViewWorldDrawPair& adapters = *view.walk().adapters;
     QorWorldDraw& worldDraw = *adapters.worldDraw;
     const uint32_t attributeFlags = genericImp().attributeFlags;
@@ -273,13 +293,15 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
         return true;
     }
 
-    std::optional<TraitsRecordScope> traits(std::in_place, view.traits());
+    std::optional<TraitsRecordScope> traits;
+    known ? traits.emplace(view.traits(), *known) : traits.emplace(view.traits());
     const uint32_t formerType = worldDraw.regenType();
     if (hasFlag(GsNodeFlag::kRegenEveryDraw))
         worldDraw.setRegenType(3);
     worldDraw.noViewportDraw = false;
     bool complete = false;
     GsPtr<GsContainer> container;
+    GsPtr<GsDrawable> heldBack;
     if ((attributeFlags & kRegenTypeDependent) != 0) {
         const GsPtr<GsRegenTypesContainer> types(new GsRegenTypesContainer);
         container = types;
@@ -294,7 +316,8 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackLines = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);
-        isHeldBack = std::exchange(batcher.holdsBackLines, false) && batcher.hasHeldBack;
+        batcher.holdsBackLines = false;
+        heldBack = std::move(batcher.heldBack);
     }
     worldDraw.regenTypeWord = formerType;
     traits.reset(); // what is cut for the view is found again by the traits that it began with
@@ -302,23 +325,34 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
     setHasViewportDraw(!complete);
     if (worldDraw.regenAbort())
         return false;
-    finishChildren(view, std::move(container), isHeldBack);
+    isHeldBack = heldBack.get() != nullptr;
+    if (isHeldBack && worldResults() && !container->testFlags(GsContainer::kAsModifierSet)) {
+        holdOnlyChild(*container, *heldBack);
+        return true;
+    }
+    if (isHeldBack)
+        container->addChild(heldBack.get());
+    finishChildren(view, std::move(container));
     return true;
 }
 
-void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container, bool isHeldBack) {
+void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsDrawable& child) {
+    if (container.testFlags(GsContainer::kMadeForOneDraw))
+        setFlag(GsNodeFlag::kRegenEveryDraw);
+    genericImp().children = &child;
+    setFlag(GsNodeFlag::kSingleChild);
+}
+
+void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container) {
     const GsModel* model = toGsModel(view.walk().model);
     GsPtr<GsDrawable>& children = genericImp().children;
     if (model && !model->storedFlag())
         container->compactAttributes();
     GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
-    if (only && worldResults() && (isHeldBack || !worldResults()->isEmpty()) &&
-        only->isKindOf(GsDrawableType::Geometry) && container->drawableType() == GsDrawableType::StdContainer &&
+    if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
+        container->drawableType() == GsDrawableType::StdContainer &&
         !container->testFlags(GsContainer::kAsModifierSet)) {
-        if (container->testFlags(GsContainer::kMadeForOneDraw))
-            setFlag(GsNodeFlag::kRegenEveryDraw);
-        children = only;
-        setFlag(GsNodeFlag::kSingleChild);
+        holdOnlyChild(*container, *only);
         return;
     }
     children = nullptr; // the container gives its children away only when nobody else holds it

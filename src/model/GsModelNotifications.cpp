@@ -16,6 +16,7 @@
 #include "model/attributes/GsLayerActions.h"
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsViewportNode.h"
+#include "scene/GsContainer.h"
 #include "scene/GsNodeRegistry.h"
 #include "shading/GsBackground.h"
 
@@ -149,7 +150,8 @@ bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
     if (!drawable || drawable == m_closing)
         return false;
     GsNode* const node = findNodeForDrawable(drawable);
-    if (GsBackground::create(drawable->drawableType())) { // the views that name it left it out while it was erased
+    // What names it left it out while it was erased.
+    if ((node && isBlockTableRecord(drawable)) || GsBackground::create(drawable->drawableType())) {
         if (node)
             node->invalidateSelf(0);
         refreshViews(true);

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "common/GsPtr.h"
+#include "model/GsFormerEntity.h"
 #include "scene/GsEntityClass.h"
 
+#include <memory>
 #include <vector>
 
 class GsStdGenericNode;
@@ -22,6 +24,7 @@ public:
     void finish(GsViewState& view);
 
     GsEntityClass::Recent entityClasses; ///< in the block
+    std::unique_ptr<const GsFormerEntity> formerEntity;
 
 private:
     std::vector<GsPtr<GsStdGenericNode>> m_entities;

@@ -32,7 +32,7 @@ void applyDimming(const GsNode& node, GsViewState& view) {
 }
 } // namespace
 
-GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view)
+GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Beginning beginning)
     : m_node(&node), m_view(view), m_formerMarkers(view.traits().saveMarkerOverrides()),
       m_formerRolloverOff(view.walk().rolloverOff), m_formerChildren(std::exchange(view.walk().children, &m_children)),
       m_formerSiblings(std::exchange(view.walk().siblings, m_formerChildren)),
@@ -45,7 +45,8 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view)
     }
     pushTraitsState(view);
     view.setCurrentDrawable(&node);
-    view.traits().startEntity(node.changeStamp());
+    if (beginning == kIsDescribed)
+        view.traits().startEntity(node.changeStamp());
     applyDimming(node, view);
 }
 

@@ -17,7 +17,9 @@ class GsViewState;
 /// whatever entities do to it while they draw; an invalidation takes effect at the end. On the stack, main thread.
 class GsNodeDrawScope {
 public:
-    GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view);
+    /// An entity that says what it is begins when its GsEntityTraits carry that out, others begin here.
+    enum Beginning { kDescribesItself, kIsDescribed };
+    GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Beginning beginning = kIsDescribed);
     ~GsNodeDrawScope();
     GsNodeDrawScope(const GsNodeDrawScope&) = delete;
 

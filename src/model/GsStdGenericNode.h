@@ -9,6 +9,7 @@ class GsContainer;
 class GsNodeDrawScope;
 class GsViewportDrawContainer;
 class GsStdGenericNodeImp;
+struct GsAttributeState;
 struct GsEntityClass;
 
 /// The node of an ordinary host entity. It keeps what the entity drew as three result sets - attributes, geometry and
@@ -112,9 +113,12 @@ private:
     void settleWorldResults(GsViewState& view);
     void finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results);
     /// Lets the entity draw its geometry, in one of the ways that its flags ask for. False when that was broken off.
-    bool recordGeometry(GsViewState& view, ZxGiDrawable& drawable, bool& isHeldBack);
+    /// The attributes in force may be known already, else null.
+    bool recordGeometry(GsViewState& view, ZxGiDrawable& drawable, const GsAttributeState* known, bool& isHeldBack);
     /// Brings the recorded geometry into the form in which it is kept.
-    void finishChildren(GsViewState& view, GsPtr<GsContainer> container, bool isHeldBack = false);
+    void finishChildren(GsViewState& view, GsPtr<GsContainer> container);
+    /// Instead of the container that it was recorded for.
+    void holdOnlyChild(const GsContainer& container, GsDrawable& child);
     GsViewportDrawContainer& viewportResultsForWrite();
     void queueNodeRegen(GsViewState& view, uint32_t kind);
     void consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope);

@@ -248,11 +248,8 @@ float GsAttributeContext::linetypeScale() const {
     if (!model)
         return scale;
     double divisor = 1.0;
-    ZxDbObjectId id = m_view.viewport().clientInfo.viewportObjectId;
-    if (id.isNull())
-        id = ZxDbObjectId(m_view.contextValue());
     ZxDbObject* viewport = nullptr;
-    if (zxdbOpenObject(viewport, id, ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
+    if (zxdbOpenObject(viewport, m_view.viewportObjectId(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
         if (dynamic_cast<const ZxDbViewportTableRecord*>(viewport)) {
             if (modelSpaceLinetypeScaling() && viewport->database())
                 divisor = viewport->database()->cannoscale()->scale;

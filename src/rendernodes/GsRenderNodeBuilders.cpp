@@ -232,12 +232,15 @@ void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
 
 void GsRenderBuffer::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
+    resolveColors(view);
     GsAttributeContext context(view);
     if (const auto node =
             createRenderBufferNode(nodeBuilderContext(view), context, smoothing(Switches::kRenderBuffer), *this))
         instance.setRenderNode(node.Get(), contents().primitiveType < VYR::Objects::kTriangleList
                                                ? +kPointDependencies
                                                : faceDependencies(context));
+    if (!m_colorKinds.empty())
+        instance.dependencyMask |= GsTraitsStack::kPartColors;
 }
 
 void GsPoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {

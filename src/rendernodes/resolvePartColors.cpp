@@ -1,6 +1,7 @@
 // Colours that parts of a primitive have of their own, as the view shows them.
 
 #include "drawables/primitives/GsLinestripFacetEdges.h"
+#include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "render/meshes/SimpleMesh.h"
 #include "rendernodes/GsAttributeContext.h"
@@ -73,6 +74,17 @@ void GsTristrip::resolveColors(GsViewState& view) {
     std::ranges::copy(vertices, set.vertex_colors().begin());
     std::ranges::copy(faces, set.segment_colors().begin());
     m_meshes.releaseAll();
+}
+
+void GsRenderBuffer::resolveColors(GsViewState& view) {
+    bool change = false;
+    for (size_t i = 0; i < m_colorKinds.size(); ++i)
+        if (m_colorKinds[i].follows()) {
+            const uint32_t color = resolveColor(view, m_colorKinds[i]);
+            change |= std::exchange(m_vertexColors[i], color) != color;
+        }
+    if (change)
+        m_meshes.releaseAll();
 }
 
 void GsLinestripFacetEdges::applyColors(GsViewState& view) {

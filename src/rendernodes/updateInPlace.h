@@ -4,6 +4,7 @@
 #include "scene/GsInstance.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
 #include "worlds/GsChangePacket.h"
 #include "worlds/GsDrawableRenderNode.h"
 
@@ -14,10 +15,11 @@ bool updateInPlace(GsInstance& instance, GsViewState& view, uint32_t staleMask, 
         instance.nodeMode() != GsInstance::kGeometryNode || instance.clipSignature != view.walk().clipSignature())
         return false;
     auto* node = dynamic_cast<Node*>(instance.renderNode.Get());
-    if (!node)
-        return false;
     // Without a mask an earlier update was never delivered: everything may have changed.
     const uint32_t mask = staleMask && !instance.changePacket ? staleMask : ~0u;
+    // Boundaries stand still while what they cut is moved.
+    if (!node || (instance.clipSignature && (mask & GsTraitsStack::kTransform)))
+        return false;
     GsNodeInstance* owner = instance.resolvedOwner();
     instance.changePacket = makePacket(node, owner ? owner->renderNode() : nullptr, mask);
     return true;

@@ -65,6 +65,7 @@ void GsAttributeNode::detach() {
 }
 
 void GsAttributeNode::markInvalid() {
+    ++s_invalidations;
     if (!hasFlag2(GsNodeFlag2::kKeepStamp))
         touch();
     clearValid();

@@ -20,12 +20,17 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::AttributeNode; }
     std::string className() const override { return "GsAttributeNode"; }
     virtual uint32_t attributeKind() const { return kOtherKind; }
+    /// How often any of them has become invalid.
+    static uint64_t invalidations() noexcept { return s_invalidations; }
 
 protected:
     /// Puts what the node holds into force.
     virtual void applyToView(GsViewState&) {}
     /// Clears the valid flag; tells the views unless the node keeps its stamp.
     void markInvalid();
+
+private:
+    static inline uint64_t s_invalidations = 0;
 };
 
 /// Makes a node the drawable on whose behalf the view's attributes change, until the end of the scope.

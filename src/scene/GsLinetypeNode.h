@@ -16,6 +16,7 @@ public:
     std::string className() const override { return "GsLinetypeNode"; }
     void accept(GsVisitor& visitor) override;
     uint32_t attributeKind() const override { return kLinetypeNode; }
+    /// The body stands with the regeneration.
     bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
 
@@ -23,7 +24,8 @@ public:
     uint16_t linetypeFlags() const { return m_linetypeFlags; }
     /// Differs for linetypes whose dashes differ.
     uint64_t dashesKey() const { return m_dashesKey; }
-    /// How often linetypes have changed. What the host's engine cut along a line holds until then: it may have used any.
+    /// How often linetypes have changed. What the host's engine cut along a line holds until then: it may have used
+    /// any.
     static uint64_t changes() { return s_changes; }
     bool isComplex() const { return (m_linetypeFlags & kComplex) != 0; }
 

@@ -14,3 +14,8 @@ GsViewState::GsViewState()
       m_packets(std::make_unique<GsChangePacketCollector>(*this)), m_geometryPools(std::make_unique<GsGeometryPools>()),
       m_highlightPools(std::make_unique<GsHighlightInstancePools>()) {}
 GsViewState::~GsViewState() = default;
+
+ZxDbObjectId GsViewState::viewportObjectId() const {
+    const ZxDbObjectId id = viewport().clientInfo.viewportObjectId;
+    return id.isNull() ? ZxDbObjectId(m_contextValue) : id;
+}

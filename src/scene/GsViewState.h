@@ -107,6 +107,8 @@ public:
     virtual uint64_t layerExclusionStamp(ZxDbObjectId layer) const = 0;
     /// The strategy for everything that the view draws; the view keeps it alive.
     virtual VYR::Objects::GridLocaleStrategy* gridLocaleStrategy() const = 0;
+    /// Of the shown viewport.
+    ZxDbObjectId viewportObjectId() const;
     /// The id of the shown viewport when the client view information has none.
     uint64_t contextValue() const noexcept { return m_contextValue; }
     /// Global change counter at the last update: nodes without a newer stamp may be skipped.

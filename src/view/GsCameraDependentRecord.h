@@ -8,7 +8,7 @@
 /// moves, the view draws it again from here. Owned by the view, main thread.
 struct GsCameraDependentRecord {
     GsPtr<GsDrawable> drawable;
-    GsAttributeBundle bundle;
+    TraitsStateRecord traits;
     GsDrawable* node = nullptr; ///< being drawn at the time
     GsInstanceStackEntry instance;
     KV_Matrix transform;             ///< without the view's mirroring

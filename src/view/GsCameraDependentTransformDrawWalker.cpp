@@ -1,6 +1,7 @@
 #include "view/GsCameraDependentTransformDrawWalker.h"
 
 #include "model/GsStdGenericNode.h"
+#include "model/regeneration/GsTessellation.h"
 #include "model/regeneration/GsViewportDrawContainer.h"
 #include "scene/GsContainer.h"
 #include "scene/GsNodeInstance.h"
@@ -19,6 +20,14 @@ void GsCameraDependentTransformDrawWalker::visitStdGenericNode(GsNode& node) {
     GsNodeInstance* instance = m_view.traits().currentInstance();
     if (instance && instance->node() == &node)
         instance->attachDeferredLeaves(nullptr);
+}
+
+void GsCameraDependentTransformDrawWalker::visitGeometryModifierSet(GsContainer& container) {
+    const auto& set = static_cast<const GsGeometryModifierSet&>(container);
+    if (GsContainer* content = set.contentFor(m_view, m_record.instance.instance))
+        content->accept(*this);
+    else
+        visitTessellationSet(container);
 }
 
 void GsCameraDependentTransformDrawWalker::visitTessellationSet(GsContainer& container) {

@@ -15,9 +15,11 @@ public:
         : m_view(view), m_record(record) {}
 
     void visitStdGenericNode(GsNode& node) override;
+    void visitGeometryModifierSet(GsContainer& container) override;
     void visitTessellationSet(GsContainer& container) override;
     void visitContainer(GsContainer& container) override;
     void visitDrawable(GsDrawable& drawable) override;
+    void visitDefault(GsDrawable& drawable) override { visitDrawable(drawable); } // render buffers
 
 private:
     GsView& m_view;

@@ -525,7 +525,8 @@ void GsView::openCameraDependentRecord(GsDrawable* drawable) {
     GsCameraDependentRecord& record = *m_pendingCameraDependent;
     record.drawable = drawable;
     record.node = m_traits->top().currentDrawable;
-    record.bundle.assign(m_traits->bundle());
+    record.traits = m_traits->top();
+    record.traits.instanceMap = nullptr; // of that pass
     if (!m_traits->instances().empty()) {
         record.instance = m_traits->instances().back();
         if (record.instance.instance)
@@ -563,7 +564,8 @@ void GsView::replayCameraDependentDrawStates() {
             continue;
         const GsRendition rendition = m_walk.renditions.empty() ? GsRendition() : m_walk.renditions.back();
         m_traits->push(rendition);
-        m_traits->bundle() = record->bundle;
+        record->traits.rendition = m_traits->top().rendition;
+        m_traits->top() = record->traits;
         setCurrentDrawable(record->node);
         m_traits->instances().assign(1, record->instance);
         // The record holds the transform without the mirroring that everything on the stack has.

@@ -570,7 +570,7 @@ void GsView::publishViewportSnapshot(bool force) {
     snapshot.parameters.assign(m_parameters);
     snapshot.viewportId = reinterpret_cast<intptr_t>(info.hostViewport);
     snapshot.windowId = uint16_t(info.viewKind);
-    snapshot.viewportObjectId = info.viewportObjectId.isNull() ? ZxDbObjectId(m_contextValue) : info.viewportObjectId;
+    snapshot.viewportObjectId = viewportObjectId();
     snapshot.lowerLeft = m_viewport.lowerLeft;
     snapshot.upperRight = m_viewport.upperRight;
     snapshot.rect = m_viewport.rect;

@@ -89,6 +89,14 @@ TEST_P(Buffers, areDrawnPickedAndErased) {
 TEST_P(Buffers, facesHaveTheColorsAndMarkersOfTheHost) {
     const std::vector<std::array<float, 3>> points = {{10, 10, 0}, {30, 10, 0}, {10, 30, 0},
                                                       {50, 10, 0}, {70, 10, 0}, {50, 30, 0}};
+    auto* layer = db.addLayer(L"Faces", ZxCmEntityColor(0xC2000000 | kGreen));
+    add(layer->objectId(), [&](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+        const int16_t byLayer[] = {256, 256, 256};
+        ZxGiFaceData faces;
+        faces.setColors(byLayer);
+        geometry.renderBuffer2(marked(VYR::Objects::kTriangleList, {{10, 60, 0}, {30, 60, 0}, {10, 80, 0}}, {1, 1, 1}),
+                               &faces, nullptr);
+    });
     add({}, trueColor(kBlue), [&](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
         const int16_t colors[] = {1, 1, 1, 3, 3, 3};
         const uint8_t own[] = {1, 1, 1, 0, 0, 0};
@@ -100,6 +108,10 @@ TEST_P(Buffers, facesHaveTheColorsAndMarkersOfTheHost) {
     draw();
     EXPECT_EQ(pixel(14, 14), kRed);
     EXPECT_EQ(pixel(54, 14), kBlue);
+    EXPECT_EQ(pixel(14, 64), kGreen);
+    layer->setColor(ZxCmEntityColor(0xC2000000 | kRed));
+    draw();
+    EXPECT_EQ(pixel(14, 64), kRed);
     const auto markerAt = [&](int x, int y) {
         const std::vector<Hit> hits = point(x, y);
         return hits.empty() ? -1 : hits.front().marker;
@@ -167,6 +179,11 @@ TEST(RenderBufferStorage, isReadByManyAndWrittenByOne) {
     const BufferStorage copy(storage);
     storage.setCount(0);
     EXPECT_EQ(copy.count(), 2u);
+    uint32_t callers[] = {7, 8, 9};
+    BufferStorage borrowed(4, 3, callers);
+    borrowed.setCount(2);
+    EXPECT_EQ(borrowed.count(), 2u);
+    EXPECT_EQ(borrowed.lockForRead(), callers);
 }
 
 TEST(RenderBufferFormat, refusesWhatIsThereAlready) {

@@ -12,6 +12,7 @@
 #include "host/ZxGiHatchPattern.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiLightTraits.h"
+#include "host/ZxGiRenderBufferDescription.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiViewportTraits.h"
 #include "host/ZxGiVisualStyleTraits.h"
@@ -985,6 +986,78 @@ TEST_P(Scene, recolouredLinesStayClipped) {
         EXPECT_EQ(pixel(50, 10), next);
         EXPECT_EQ(pixel(10, 10), kBackground);
         EXPECT_EQ(pixel(90, 10), kBackground);
+    }
+}
+
+TEST_P(Scene, blocksComeBackAfterTheirInserts) {
+    auto* block = db.addBlock(L"Block");
+    auto part = std::make_unique<Entity>();
+    part->world = {trueColor(kRed), rectangle(10, 10, 20, 20)};
+    db.addEntity(std::move(part), {}, block->objectId());
+    Entity* insert = add({}, script::draw(block));
+    draw();
+    db.erase(insert->objectId());
+    db.erase(block->objectId());
+    draw();
+    EXPECT_EQ(pixel(15, 15), kBackground);
+    db.erase(insert->objectId(), false);
+    draw();
+    db.erase(block->objectId(), false);
+    draw();
+    EXPECT_EQ(pixel(15, 15), kRed);
+}
+
+TEST_P(Scene, contentThatFacesTheCameraTurnsWithItAsAWhole) {
+    constexpr uint32_t facingEye = 1;
+    const ZxDbObjectId dashed = db.addLinetype(L"DASHED", {6, -4})->objectId();
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {6});
+    fence->addDash(-4, fence->objectId());
+    const auto line = script::polyline({{0, 5, 0}, {40, 5, 0}, {40, 12, 0}});
+    const auto wide = [](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+        ZxDbPolyline polyline;
+        polyline.vertices = {{{0, 5}, 0, 6, 6}, {{40, 5}, 0, 6, 6}};
+        geometry.pline(polyline);
+    };
+    const auto buffer = [](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+        const float corners[] = {-30, -10, 0, -10, -10, 0, -30, 10, 0};
+        ZxGiRenderBufferDescription d;
+        d.kind = d.valuesPerVertex = 3;
+        d.values = corners;
+        d.valueCount = 9;
+        geometry.renderBuffer(d);
+    };
+    const auto clip = [](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+        ZxGiClipBoundary boundary;
+        for (const ZxGePoint2d& corner : {ZxGePoint2d(20, 20), ZxGePoint2d(70, 20), ZxGePoint2d(70, 70)})
+            boundary.points.append(corner);
+        geometry.pushClipBoundary(&boundary);
+    };
+    using Step = std::function<void(ZxGiSubEntityTraits&, ZxGiWorldGeometry&)>;
+    const std::tuple<const char*, Step, Step> cases[] = {
+        {"dashes", script::linetype(dashed), line},
+        {"dashes cut by the host", script::linetype(fence->objectId()), line},
+        {"wide dashes", script::linetype(dashed), wide},
+        {"render buffer", trueColor(kRed), buffer},
+        {"boundary", clip, line}};
+    for (const auto& [name, before, content] : cases) {
+        SCOPED_TRACE(name);
+        Entity* entity = add(
+            {}, before,
+            [](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+                geometry.pushPositionTransform(0, {50, 50, 0});
+                geometry.pushOrientationTransform(facingEye);
+            },
+            content, script::popTransform(), script::popTransform());
+        draw();
+        view->setView({50, 50, 100}, {50, 50, 0}, {std::sin(1.0), std::cos(1.0), 0}, kSize, kSize, ZxGsView::kParallel);
+        draw();
+        const std::vector<uint32_t> turned = frame();
+        model->invalidate(ZxGsModel::kHintAll);
+        draw();
+        EXPECT_TRUE(turned == frame());
+        EXPECT_LT(count(kBackground, 0, 0, kSize - 1, kSize - 1), kSize * kSize - 5);
+        db.erase(entity->objectId());
+        lookAt({0, 0, 0});
     }
 }
 

@@ -81,6 +81,59 @@ TEST_P(TraitsOfEntities, partsDontDependOnWhatIsAroundThem) {
     EXPECT_EQ(frame(), first);
 }
 
+TEST_P(TraitsOfEntities, neighboursThatSayTheSameAreAlike) {
+    auto* layer = db.addLayer(L"Lines", ZxCmEntityColor(0xC2000000 | kGreen));
+    ZxDbObjectId foundLayer;
+    int32_t foundWeight = 0;
+    uint32_t foundColor = 0;
+    const auto says = [](auto call) { return std::vector<std::function<void(ZxGiDrawableTraits&)>>{call}; };
+    const struct {
+        decltype(Entity::attributes) more; ///< besides what all say
+        uint32_t drawnIn;                  ///< a colour that it draws with; 0 for its own
+        uint32_t expected;
+    } cases[] = {
+        {{}, 0, kGreen},
+        {{}, 0, kGreen},
+        {{}, kRed, kRed},
+        {{}, 0, kGreen},
+        {says([](auto& traits) { traits.setTrueColor(ZxCmEntityColor(0xC2000000 | kBlue)); }), 0, kBlue},
+        {{}, 0, kGreen},
+        {says([&](auto& traits) {
+             foundLayer = traits.layerId();
+             foundWeight = traits.lineWeight();
+             foundColor = traits.trueColor().word;
+         }),
+         0, kGreen},
+        {says([](auto& traits) { traits.setSelectionMarker(7); }), 0, kGreen},
+        {{}, 0, kGreen},
+    };
+    int at = 0;
+    for (const auto& example : cases) {
+        at += 10;
+        const auto line = script::line({at + 0.5, 10, 0}, {at + 0.5, 90, 0});
+        Entity* entity = example.drawnIn ? add(layer->objectId(), trueColor(example.drawnIn), line)
+                                         : add(layer->objectId(), line);
+        entity->attributes = example.more;
+    }
+    const auto check = [&](uint32_t ofLayer) {
+        draw();
+        at = 0;
+        for (const auto& example : cases) {
+            at += 10;
+            EXPECT_EQ(pixel(at, 50), example.expected == kGreen ? ofLayer : example.expected) << at;
+            const std::vector<Hit> hits = point(at, 50);
+            ASSERT_FALSE(hits.empty()) << at;
+            EXPECT_EQ(hits[0].marker, at == 80 ? 7 : 0) << at;
+        }
+        EXPECT_EQ(foundLayer, layer->objectId());
+        EXPECT_EQ(foundWeight, -1);
+        EXPECT_EQ(foundColor, 0xC0000000);
+    };
+    check(kGreen);
+    layer->setColor(ZxCmEntityColor(0xC2FFFF00));
+    check(0xFFFF00);
+}
+
 TEST_P(TraitsOfEntities, overriddenMarkersEndWithTheirEntity) {
     const auto override = [](Traits& traits, auto&) { traits.pushMarkerOverride(true, 8); };
     Entity* first = add({}, trueColor(kRed), script::marker(3), override, DrawingFixture::rectangle(10, 10, 40, 90));

@@ -4,6 +4,7 @@
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsSceneFile.h"
 #include "host/GsSelectionHit.h"
+#include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiVisualStyleTraits.h"
 #include "host/ZxQorSelectionData.h"
 #include "host/ZxQorSelectionRequest.h"
@@ -202,9 +203,13 @@ TEST_P(View, leadsTheHostThroughTheScene) {
     auto part = std::make_unique<Entity>();
     part->world = {rectangle(0, 0, 10, 10)};
     const ZxDbObjectId partId = db.addEntity(std::move(part), {}, block->objectId())->objectId();
-    const ZxDbObjectId reference = add({}, script::pushTransform(ZxGeMatrix3d::translation({50, 40, 0})),
-                                       script::draw(block), script::popTransform())
-                                       ->objectId();
+    // Dashes that the host cuts make the whole entity a matter of the view.
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {2});
+    fence->addDash(-1, fence->objectId());
+    const ZxDbObjectId reference =
+        add({}, script::linetype(fence->objectId()), script::line({52, 42, 0}, {58, 42, 0}),
+            script::pushTransform(ZxGeMatrix3d::translation({50, 40, 0})), script::draw(block), script::popTransform())
+            ->objectId();
     add({}, rectangle(500, 0, 510, 10)); // out of sight
     const ZxDbObjectId plain = band(80)->objectId();
     draw();

@@ -4,11 +4,13 @@
 
 #include "render/device/ACreationParameters.h"
 #include "render/device/DeviceCodes.h"
+#include "render/geometry/Vec.h"
 #include "render/objects/ARefCounted.h"
 #include "render/objects/AutoPtr.h"
 
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace VYR::Devices {
@@ -70,6 +72,13 @@ protected:
     std::shared_ptr<GLTexture> mGL;
     std::vector<AutoPtr<ATarget>> mFaces;
     ASimpleTexture* mShown = nullptr; // draws as that texture's picture
+    // What all of a target is to be cleared to.
+    struct Cleared {
+        float4 colour;
+        float depth;
+        int stencil;
+    };
+    std::optional<Cleared> mCleared;
 };
 
 class ARenderTexture : public ASimpleTexture {
@@ -82,7 +91,8 @@ private:
     AutoPtr<ARefCounted> mAtlas;
 };
 
-// Draw thread.
+// Draw thread. Clears and copies of whole targets wait until something needs them, so that most cost nothing: copies share
+// their pixels on the device until one of them is drawn to.
 class ATarget : public ASimpleTexture, public NetObjectCountImpl<ATarget> {
 public:
     ATarget(int width, int height, EFormat format, int samples, int kind = kTexture2D);

@@ -488,43 +488,93 @@ const GLDevice::VertexInput* GLDevice::Input(AVertexBuffer& buffer) {
 
 // --- Textures and targets -----------------------------------------------------------------------------------------
 
+std::shared_ptr<GLTexture> GLDevice::MakeTexture(const ASimpleTexture& texture) {
+    const GLFormat format = FindFormat(texture.mFormat);
+    const bool cube = texture.mKind == kTextureCube;
+    while (glGetError() != GL_NO_ERROR) {
+    }
+    GLuint name = 0, samples = 0;
+    glCreateTextures(cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &name);
+    glTextureStorage2D(name, 1, format.storage, texture.mWidth, texture.mHeight);
+    glTextureParameteri(name, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    if (format.grey) {
+        const GLint swizzle[4] = {GL_RED, GL_RED, GL_RED, GL_ONE};
+        glTextureParameteriv(name, GL_TEXTURE_SWIZZLE_RGBA, swizzle);
+    }
+    if (texture.mSamples > 1 && !cube) {
+        glCreateTextures(GL_TEXTURE_2D_MULTISAMPLE, 1, &samples);
+        glTextureStorage2DMultisample(samples, texture.mSamples, format.storage, texture.mWidth, texture.mHeight,
+                                      GL_TRUE);
+    }
+    const GLenum error = glGetError();
+    auto made = std::make_shared<GLTexture>(mLink, name, samples);
+    if (error == GL_NO_ERROR)
+        return made;
+    Sys::Error(L"No memory for a texture");
+    return nullptr;
+}
+
 GLTexture* GLDevice::Upload(ASimpleTexture& texture) {
+    if (texture.mCleared)
+        Settle(texture);
     const std::uint32_t version = texture.mVersion;
     if (texture.mGL && texture.mGL->mLink == mLink && texture.mUploaded == version)
         return texture.mGL.get();
     const GLFormat format = FindFormat(texture.mFormat);
     if (!format.storage || texture.mWidth < 1 || texture.mHeight < 1 || !Enter())
         return nullptr;
-    const bool cube = texture.mKind == kTextureCube;
-    if (!texture.mGL || texture.mGL->mLink != mLink) {
-        while (glGetError() != GL_NO_ERROR) {
-        }
-        GLuint name = 0, samples = 0;
-        glCreateTextures(cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &name);
-        glTextureStorage2D(name, 1, format.storage, texture.mWidth, texture.mHeight);
-        glTextureParameteri(name, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-        if (format.grey) {
-            const GLint swizzle[4] = {GL_RED, GL_RED, GL_RED, GL_ONE};
-            glTextureParameteriv(name, GL_TEXTURE_SWIZZLE_RGBA, swizzle);
-        }
-        if (texture.mSamples > 1 && !cube) {
-            glCreateTextures(GL_TEXTURE_2D_MULTISAMPLE, 1, &samples);
-            glTextureStorage2DMultisample(samples, texture.mSamples, format.storage, texture.mWidth, texture.mHeight,
-                                          GL_TRUE);
-        }
-        const GLenum error = glGetError();
-        texture.mGL = std::make_shared<GLTexture>(mLink, name, samples);
-        if (error != GL_NO_ERROR) {
-            texture.mGL.reset();
-            Sys::Error(L"No memory for a texture");
-            return nullptr;
-        }
-    }
+    if (!texture.mGL || texture.mGL->mLink != mLink)
+        texture.mGL = MakeTexture(texture);
+    if (!texture.mGL)
+        return nullptr;
     if (!texture.mPixels.empty() && texture.mSamples == 0)
         glTextureSubImage2D(texture.mGL->mName, 0, 0, 0, texture.mWidth, texture.mHeight, format.channels, format.type,
                             texture.mPixels.data());
     texture.mUploaded = version;
     return texture.mGL.get();
+}
+
+bool GLDevice::CanShare(const ASimpleTexture& target) {
+    return target.mKind == kTexture2D && target.mSamples > 0 && static_cast<const ATarget&>(target).mFace < 0;
+}
+
+bool GLDevice::Own(ASimpleTexture& target, bool keepsPicture) {
+    const GLTexture* shared = Upload(target);
+    if (!shared || !CanShare(target) || target.mGL.use_count() == 1)
+        return shared != nullptr;
+    std::shared_ptr<GLTexture> own;
+    const auto spare = std::ranges::find_if(mSpares, [&](const Spare& s) {
+        return s.width == target.mWidth && s.height == target.mHeight && s.samples == target.mSamples &&
+               s.format == target.mFormat;
+    });
+    if (spare != mSpares.end()) {
+        own = std::move(spare->texture);
+        mSpares.erase(spare);
+    } else {
+        own = MakeTexture(target);
+    }
+    if (!own)
+        return false;
+    if (keepsPicture) {
+        const bool samples = shared->mSamples != 0;
+        const GLenum kind = samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+        glCopyImageSubData(samples ? shared->mSamples : shared->mName, kind, 0, 0, 0, 0,
+                           samples ? own->mSamples : own->mName, kind, 0, 0, 0, 0, target.mWidth, target.mHeight, 1);
+        own->mResolved = !samples;
+    }
+    target.mGL = std::move(own);
+    return true;
+}
+
+void GLDevice::Settle(ASimpleTexture& target) {
+    const ASimpleTexture::Cleared to = *std::exchange(target.mCleared, std::nullopt);
+    if (!Enter() || !Own(target, false))
+        return;
+    const bool depth = IsDepth(target.mFormat);
+    Attach(mCopyFramebuffer, GL_COLOR_ATTACHMENT0, depth ? nullptr : static_cast<ATarget*>(&target));
+    Attach(mCopyFramebuffer, GL_DEPTH_STENCIL_ATTACHMENT, depth ? static_cast<ATarget*>(&target) : nullptr);
+    ClearAttached(mCopyFramebuffer, depth ? kClearDepth | kClearStencil : kClearColor, to, nullptr);
+    target.mGL->mResolved = target.mGL->mSamples == 0;
 }
 
 void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
@@ -545,15 +595,14 @@ bool GLDevice::UploadTo(GLuint array, int layer, const ASimpleTexture& texture) 
     return true;
 }
 
-void GLDevice::Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples) {
-    GLTexture* texture = target ? Upload(*target) : nullptr;
+void GLDevice::Attach(GLuint framebuffer, GLenum attachment, ATarget* target) {
+    const GLTexture* texture = target ? Upload(*target) : nullptr;
     if (!texture)
         glNamedFramebufferTexture(framebuffer, attachment, 0, 0);
     else if (target->mFace >= 0)
         glNamedFramebufferTextureLayer(framebuffer, attachment, texture->mName, 0, target->mFace);
     else
-        glNamedFramebufferTexture(framebuffer, attachment,
-                                  samples && texture->mSamples ? texture->mSamples : texture->mName, 0);
+        glNamedFramebufferTexture(framebuffer, attachment, texture->mSamples ? texture->mSamples : texture->mName, 0);
 }
 
 void GLDevice::Bind(ATarget* colour, ATarget* depth) {
@@ -564,12 +613,31 @@ void GLDevice::Bind(ATarget* colour, ATarget* depth) {
         return;
     mColour = colour;
     mDepth = depth;
+    mPrepared = false;
     ForgetMarks();
-    Attach(mDrawFramebuffer, GL_COLOR_ATTACHMENT0, colour, true);
-    Attach(mDrawFramebuffer, GL_DEPTH_STENCIL_ATTACHMENT, depth, true);
-    glNamedFramebufferDrawBuffer(mDrawFramebuffer, colour ? GL_COLOR_ATTACHMENT0 : GL_NONE);
-    if ((colour || depth) && glCheckNamedFramebufferStatus(mDrawFramebuffer, GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
+}
+
+void GLDevice::Prepare() {
+    if (mPrepared)
+        return;
+    mPrepared = true;
+    std::optional<ASimpleTexture::Cleared> cleared[2];
+    const auto attach = [&](ATarget* target, GLenum attachment, std::optional<ASimpleTexture::Cleared>& to) {
+        if (target)
+            to = std::exchange(target->mCleared, std::nullopt);
+        // Without pixels of its own it would be drawn into its copies.
+        Attach(mDrawFramebuffer, attachment, target && Own(*target, !to) ? target : nullptr);
+    };
+    attach(mColour.Get(), GL_COLOR_ATTACHMENT0, cleared[0]);
+    attach(mDepth.Get(), GL_DEPTH_STENCIL_ATTACHMENT, cleared[1]);
+    glNamedFramebufferDrawBuffer(mDrawFramebuffer, mColour ? GL_COLOR_ATTACHMENT0 : GL_NONE);
+    if ((mColour || mDepth) &&
+        glCheckNamedFramebufferStatus(mDrawFramebuffer, GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
         Sys::Error(L"These targets can't be drawn to together");
+    if (cleared[0])
+        ClearAttached(mDrawFramebuffer, kClearColor, *cleared[0], nullptr);
+    if (cleared[1])
+        ClearAttached(mDrawFramebuffer, kClearDepth | kClearStencil, *cleared[1], nullptr);
 }
 
 void GLDevice::Touched() {
@@ -600,9 +668,8 @@ void GLDevice::Resolve(ASimpleTexture& texture) {
     gl->mResolved = true;
 }
 
-void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int stencil, const int* rectangle) {
-    if (!Enter())
-        return;
+void GLDevice::ClearAttached(GLuint framebuffer, std::uint32_t flags, const ASimpleTexture::Cleared& to,
+                             const int* rectangle) {
     State& state = *mState;
     const bool scissor = rectangle != nullptr;
     if (scissor) {
@@ -611,48 +678,77 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
     }
     if (state.scissor != scissor)
         Switch(GL_SCISSOR_TEST, state.scissor = scissor);
-    if ((flags & kClearColor) && mColour) {
+    if (flags & kClearColor) {
         if (!state.colour)
             glColorMask(state.colour = true, GL_TRUE, GL_TRUE, GL_TRUE);
-        const float value[4] = {colour.x, colour.y, colour.z, colour.w};
-        glClearNamedFramebufferfv(mDrawFramebuffer, GL_COLOR, 0, value);
+        const float value[4] = {to.colour.x, to.colour.y, to.colour.z, to.colour.w};
+        glClearNamedFramebufferfv(framebuffer, GL_COLOR, 0, value);
     }
+    if (flags & (kClearDepth | kClearStencil)) {
+        if (!state.depthWrite)
+            glDepthMask(state.depthWrite = true);
+        if ((flags & kClearDepth) && (flags & kClearStencil))
+            glClearNamedFramebufferfi(framebuffer, GL_DEPTH_STENCIL, 0, to.depth, to.stencil);
+        else if (flags & kClearDepth)
+            glClearNamedFramebufferfv(framebuffer, GL_DEPTH, 0, &to.depth);
+        else
+            glClearNamedFramebufferiv(framebuffer, GL_STENCIL, 0, &to.stencil);
+    }
+}
+
+void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int stencil, const int* rectangle) {
+    if (!Enter())
+        return;
     if (flags & kClearDepth) {
         mLayers.Clear();
         mBodyLayers.Clear();
     }
     if (flags & (kClearDepth | kClearStencil))
         ForgetMarks();
-    if ((flags & (kClearDepth | kClearStencil)) && mDepth) {
-        if (!state.depthWrite)
-            glDepthMask(state.depthWrite = true);
-        if ((flags & kClearDepth) && (flags & kClearStencil))
-            glClearNamedFramebufferfi(mDrawFramebuffer, GL_DEPTH_STENCIL, 0, depth, stencil);
-        else if (flags & kClearDepth)
-            glClearNamedFramebufferfv(mDrawFramebuffer, GL_DEPTH, 0, &depth);
-        else
-            glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &stencil);
-    }
-    Touched();
+    const ASimpleTexture::Cleared to{colour, depth, stencil};
+    const auto clear = [&](ATarget* target, std::uint32_t all) {
+        if (!target || !(flags & all))
+            return;
+        if (!rectangle && (flags & all) == all && CanShare(*target)) {
+            target->mCleared = to;
+            mPrepared = false;
+            return;
+        }
+        Prepare();
+        ClearAttached(mDrawFramebuffer, flags & all, to, rectangle);
+        Touched();
+    };
+    clear(mColour.Get(), kClearColor);
+    clear(mDepth.Get(), kClearDepth | kClearStencil);
 }
 
 bool GLDevice::Copy(ATarget& source, ATarget& destination) {
-    if (!Enter() || !Upload(source) || !Upload(destination))
+    if (!Enter() || !Upload(source))
         return false;
     if (&destination == mDepth.Get())
         ForgetMarks();
+    destination.mCleared.reset();
+    mPrepared = false;
+    if (CanShare(source) && CanShare(destination) && source.mSamples == destination.mSamples) {
+        constexpr std::size_t kMostSpares = 4;
+        if (destination.mGL.use_count() == 1 && destination.mGL->mLink == mLink) {
+            if (mSpares.size() == kMostSpares)
+                mSpares.erase(mSpares.begin());
+            mSpares.push_back({std::move(destination.mGL), destination.mWidth, destination.mHeight,
+                               destination.mSamples, destination.mFormat});
+        }
+        destination.mGL = source.mGL;
+        destination.mUploaded = destination.mVersion;
+        return true;
+    }
+    if (!Own(destination, false))
+        return false;
     GLTexture &from = *source.mGL, &to = *destination.mGL;
-    const bool sameSamples = source.mSamples == destination.mSamples && from.mSamples && to.mSamples;
-    if (!sameSamples)
-        Resolve(source);
+    Resolve(source);
     const GLenum target = source.mKind == kTextureCube && source.mFace < 0 ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D;
     while (glGetError() != GL_NO_ERROR) {
     }
-    if (sameSamples) {
-        glCopyImageSubData(from.mSamples, GL_TEXTURE_2D_MULTISAMPLE, 0, 0, 0, 0, to.mSamples, GL_TEXTURE_2D_MULTISAMPLE,
-                           0, 0, 0, 0, source.mWidth, source.mHeight, 1);
-        to.mResolved = false;
-    } else if (!to.mSamples) {
+    if (!to.mSamples) {
         glCopyImageSubData(from.mName, target, 0, 0, 0, 0, to.mName, target, 0, 0, 0, 0, source.mWidth, source.mHeight,
                            target == GL_TEXTURE_2D ? 1 : 6);
     } else {
@@ -676,8 +772,14 @@ bool GLDevice::Copy(ATarget& source, ATarget& destination) {
 bool GLDevice::CopyPart(ATarget& source, int sourceX, int sourceY, int width, int height, ATarget& destination, int x,
                         int y) {
     if (source.mKind != kTexture2D || destination.mKind != kTexture2D || source.mSamples != destination.mSamples ||
-        !Enter() || !Upload(source) || !Upload(destination))
+        !Enter() || !Upload(source))
         return false;
+    const auto isWhole = [&](const ATarget& target) { return width == target.mWidth && height == target.mHeight; };
+    if (isWhole(source) && isWhole(destination))
+        return Copy(source, destination);
+    if (!Own(destination, true))
+        return false;
+    mPrepared = false;
     GLTexture &from = *source.mGL, &to = *destination.mGL;
     if (!from.mSamples != !to.mSamples)
         return false;
@@ -1138,6 +1240,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     AVirtualDevice* device = context.VirtualDevice();
     if (!mEffect || !mInstance || !vertices || (!mColour && !mDepth) || !Enter())
         return;
+    Prepare();
     GLenum mode;
     switch (mesh.PrimitiveType()) {
     case kPointList:

@@ -122,6 +122,12 @@ private:
         std::map<std::uint32_t, std::uint32_t> free; // offset, size
     };
     struct State; // what the context is set to
+    // Pixels that no target has any more, for the next one of the kind that needs its own.
+    struct Spare {
+        std::shared_ptr<GLTexture> texture;
+        int width, height, samples;
+        EFormat format;
+    };
     struct VertexInput {
         GLuint name;
         std::uint32_t fields; // bit n: attribute n
@@ -145,7 +151,19 @@ private:
     void BindTiles(GLShaders::Values& values);
     // Answers whether any of them has a shadow map.
     bool BindLights(ADrawContext& context);
-    void Attach(GLuint framebuffer, GLenum attachment, ATarget* target, bool samples);
+    // Null on failure.
+    std::shared_ptr<GLTexture> MakeTexture(const ASimpleTexture& texture);
+    // Whether copies of the target may share its pixels.
+    static bool CanShare(const ASimpleTexture& target);
+    // Gives the target pixels that no copy shares; false when there is no memory for them.
+    bool Own(ASimpleTexture& target, bool keepsPicture);
+    // Carries out the clear that waits.
+    void Settle(ASimpleTexture& target);
+    // Makes the bound targets ready to be drawn to.
+    void Prepare();
+    void Attach(GLuint framebuffer, GLenum attachment, ATarget* target);
+    void ClearAttached(GLuint framebuffer, std::uint32_t flags, const ASimpleTexture::Cleared& to,
+                       const int* rectangle);
     void Resolve(ASimpleTexture& texture);
     void Touched();
     // Where a mesh of several items isn't wholly in view: fills mSeen with those that are.
@@ -181,6 +199,8 @@ private:
     GLuint mLights = 0, mEmptyTexture = 0;
     GLuint mSamplers[5][5][2] = {};
     AutoPtr<ATarget> mColour, mDepth;
+    bool mPrepared = false;
+    std::vector<Spare> mSpares; // the newest last
     StockEffect* mEffect = nullptr;
     EffectInstance* mInstance = nullptr;
 };

@@ -31,22 +31,25 @@ uint32_t primitiveTypeOf(uint32_t kind) {
     return kind < std::size(types) ? types[kind] : 0;
 }
 
-/// The colour of each vertex by the faces that it is part of, one entry of the host for each drawn vertex; 0 where the
-/// entity's holds. Empty when it holds everywhere.
-std::vector<uint32_t> vertexColors(GsViewState& view, const GsRenderBufferReader& reader, const ZxGiFaceData& data) {
+/// Colours each vertex by the faces that it is part of, with one entry of the host for each drawn vertex.
+void setVertexColors(GsRenderBuffer& buffer, GsViewState& view, const GsRenderBufferReader& reader,
+                     const ZxGiFaceData& data) {
     const ColorSourceResolver resolver(&view, data.colors(), data.trueColors());
     const uint8_t* const flags = data.visibility();
-    std::vector<uint32_t> colors;
     if (!resolver.hasColors())
-        return colors;
-    colors.resize(reader.vertexCount());
+        return;
+    std::vector<uint32_t> colors(reader.vertexCount());
+    std::vector<GsColorValue> kinds(colors.size(), GsColorValue::trueColor(0, 0, 0, 0));
     for (uint32_t i = 0; i < reader.drawnCount(); ++i) {
         if (flags && flags[i] == 2)
-            return {};
+            return;
         const bool hasOwn = !flags || flags[i] == 1;
-        colors[reader.vertexAt(i)] = hasOwn ? resolver.resolveSourceColor(i).word() : 0;
+        const uint32_t vertex = reader.vertexAt(i);
+        colors[vertex] = hasOwn ? resolver.resolveSourceColor(i).word() : 0;
+        kinds[vertex] = hasOwn ? resolver.colorKind(i) : GsColorValue::trueColor(0, 0, 0, 0);
     }
-    return colors;
+    ColorSourceResolver::keepFollowing(kinds);
+    buffer.setVertexColors(std::move(colors), std::move(kinds));
 }
 
 } // namespace
@@ -87,7 +90,7 @@ bool GsGeometryCollector::renderBuffer2(const QOR::ZxGiRenderBuffer& buffer, con
     GsPtr<GsRenderBuffer> primitive(new GsRenderBuffer(buffer, traits().drawFlags()));
     if (faceData)
         if (const GsRenderBufferReader reader(buffer.contents()); reader && reader.indicesFit())
-            primitive->setVertexColors(vertexColors(view(), reader, *faceData));
+            setVertexColors(*primitive, view(), reader, *faceData);
     add(std::move(primitive));
     return false;
 }

@@ -96,8 +96,8 @@ void PendingLinetypePolyline::appendPendingLinetypePolyline(ZxDbObjectId linetyp
         m_markers.push_back(marker + (counts ? segment : 0));
 }
 
-bool PendingLinetypePolyline::tessellateWithLinetype() {
-    if (m_engineBusy || m_flushing || isEmpty())
+bool PendingLinetypePolyline::endChain() {
+    if (m_engineBusy || m_flushing)
         return true;
     const Scoped flushing(m_flushing, true);
     bool drawnByEngine = false;

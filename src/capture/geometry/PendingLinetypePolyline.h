@@ -19,7 +19,7 @@ public:
     /// Keeps the piece for the chain, or ends the chain and records the piece.
     void addPolylineWithLinetype(const CapturedPolyline& piece);
     /// Ends the chain. False only when the engine drew it.
-    bool tessellateWithLinetype();
+    bool tessellateWithLinetype() { return isEmpty() || endChain(); }
 
     /// What a linetype has beside its dashes, which only the engine knows: along a line whose dashes are drawn already.
     struct Dash {
@@ -75,6 +75,7 @@ private:
     ZxDbObjectId engineLinetype(const CapturedPolyline& piece) const;
     void appendPendingLinetypePolyline(ZxDbObjectId linetype, const CapturedPolyline& piece);
     Settings settingsOf(ZxDbObjectId linetype, const CapturedPolyline& piece) const;
+    bool endChain();
     bool runEngine();
 
     GsGeometryCollector& m_collector;

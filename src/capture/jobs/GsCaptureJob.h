@@ -14,9 +14,20 @@
 
 /// What a regeneration job asks the capture for. Written before the job is dispatched.
 struct GsCaptureJob {
-    /// What the entity is asked for. Layers, materials, styles and the like need no job: their nodes read them when they
-    /// are first met, so that nothing is ever recorded or shown without them.
-    enum Request : uint32_t { kSetAttributes = 0x2, kWorldDraw = 0x4, kViewportDraw = 0x8 };
+    enum Request : uint32_t {
+        // What entities and layers are asked for.
+        kSetAttributes = 0x2,
+        kWorldDraw = 0x4,
+        kViewportDraw = 0x8,
+        // What an object is that entities and views refer to: one drawable in the list of attributes. Its node asks at
+        // once, when it is first met, so that nothing is ever recorded or shown without it.
+        kLinetype = 0x10,
+        kMaterial = 0x20,
+        kBackground = 0x80,
+        kVisualStyle = 0x400,
+        kSun = 0x800,
+        kViewport = 0x1000,
+    };
 
     uint32_t requests = 0; // Request bits
     uint32_t regenType = 2;
@@ -36,6 +47,13 @@ public:
     };
 
     std::array<Drawables, kListCount> lists;
+    /// What an object that others refer to has said it is, of the type that was asked for; null: no such thing.
+    template <typename T>
+    GsPtr<T> described() const {
+        const GsDrawableList& items = lists[kAttributes].items;
+        return items.empty() ? nullptr : GsPtr<T>(static_cast<T*>(items.front().get()));
+    }
+
     uint64_t changeStamp = 0;
     uint64_t viewStamp = 0;      // of the view's parameters when the viewport draw ran
     uint32_t attributeFlags = 0; // what the entity's setAttributes answered

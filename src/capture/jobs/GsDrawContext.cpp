@@ -1,14 +1,10 @@
 #include "capture/jobs/GsDrawContext.h"
 
 #include "drawables/attributes/GsAttributeCache.h"
-#include "scene/state/GsViewportSnapshot.h"
 
 GsDrawContext::GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsSceneModel& model, GsNode& node,
                              GsViewportSnapshot& view)
-    : job(job), stream(stream), model(model), node(node), view(view), markers(std::move(job.markerOverrides)) {
-    const std::lock_guard lock(view.mutex);
-    view.modelTransforms.assign(1, job.modelToWorld);
-}
+    : job(job), stream(stream), model(model), node(node), view(view), markers(std::move(job.markerOverrides)) {}
 
 GsDrawContext::~GsDrawContext() { recordInto(nullptr); }
 

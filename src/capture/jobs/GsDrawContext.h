@@ -11,7 +11,6 @@
 class GsSceneModel;
 class GsNode;
 class ZxDbDatabase;
-class ZxGiDrawable;
 struct GsViewportSnapshot;
 
 /// What an entity draws into when a job asks it to, without a view: every call becomes a drawable in the stream's
@@ -42,7 +41,6 @@ struct GsDrawContext {
     std::function<bool(GsNode&)> recordPart;
 
     GsPtr<GsMarkerOverrideStack> markers; ///< null: none was ever pushed
-    ZxGiDrawable* currentDrawable = nullptr;
     int32_t openTransforms = 0;
 
     GsDrawableTraits traits{*this};

@@ -1,5 +1,6 @@
 #include "capture/objects/GsBackgroundTraits.h"
 
+#include "common/GsHostQueries.h"
 #include "host/ZxCmEntityColor.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiDrawable.h"
@@ -118,7 +119,7 @@ public:
 template <typename Traits>
 void read(ZxGiDrawable& object, GsBackground& background) {
     Traits traits(background);
-    object.setAttributes(&traits);
+    callSetAttributes(object, traits);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "capture/objects/GsLightTraits.h"
 
 #include "common/GsHostColors.h"
+#include "common/GsHostQueries.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiEnums.h"
 #include "host/ZxGiLightTraits.h"
@@ -146,6 +147,6 @@ GsPtr<GsLight> makeLight(ZxGiDrawable& object, uint32_t drawableType) {
     const std::unique_ptr<GsLightTraits> traits = GsLightTraits::create(drawableType);
     if (!traits)
         return nullptr;
-    object.setAttributes(&traits->traits());
+    callSetAttributes(object, traits->traits());
     return &traits->light();
 }

@@ -274,10 +274,8 @@ using GsContextualColor = GsValueAttribute<uint32_t, GsDrawableType::ContextualC
 
 /// What a node needs to know of the linetype that it stands for.
 struct GsLinetypeRecord {
-    enum Kind : uint32_t { kByLayer = 1, kByBlock = 2, kContinuous = 4 };
-
     std::wstring name;
-    bool scaledToFit = false;
-    uint32_t kind = 0;
+    uint16_t flags = 0;     ///< GsLinetypeNode::Flag
+    uint64_t dashesKey = 0; ///< differs for linetypes whose dashes differ
 };
 using GsLinetype = GsValueAttribute<GsLinetypeRecord, GsDrawableType::Linetype>;

@@ -63,11 +63,8 @@ void ReadWriteLock::unlock() {
 }
 
 BufferStorage::BufferStorage(size_t elementSize, uint32_t count, void* callersData)
-    : m_data(callersData), m_ownsData(!callersData), m_count(0), m_elementSize(elementSize), m_version(nextVersion()) {
-    if (m_ownsData)
-        resizeBytes(count, elementSize);
-    else
-        m_count = count;
+    : m_data(callersData), m_ownsData(!callersData), m_version(nextVersion()) {
+    resizeBytes(count, elementSize);
 }
 
 BufferStorage::BufferStorage(const BufferStorage& other)
@@ -78,10 +75,10 @@ BufferStorage::BufferStorage(const BufferStorage& other)
 }
 
 void BufferStorage::resizeBytes(uint32_t count, size_t elementSize) {
-    if (!m_ownsData)
-        return;
-    m_own.resize((count * elementSize + 3) / 4);
-    m_data = m_own.empty() ? nullptr : m_own.data();
+    if (m_ownsData) {
+        m_own.resize((count * elementSize + 3) / 4);
+        m_data = m_own.empty() ? nullptr : m_own.data();
+    }
     m_count = count;
     m_elementSize = elementSize;
 }

@@ -55,7 +55,7 @@ public:
     /// Answers at once; kTaken is to be unlocked. Storages without data are refused.
     ReadWriteLock::Answer tryLockForRead(const void*& data);
 
-    /// The first elements stay what they were; data of a caller is never made longer or shorter.
+    /// The first elements stay what they were. Of data of a caller, which stays where it is, this says how much counts.
     void setCount(uint32_t count) { resizeBytes(count, m_elementSize); }
     void resize(uint32_t count, uint32_t wordsPerElement) { resizeBytes(count, size_t(wordsPerElement) * 4); }
     uint32_t count() const noexcept { return m_count; }
@@ -68,8 +68,8 @@ private:
     void* m_data = nullptr;
     std::vector<uint32_t> m_own;
     bool m_ownsData;
-    uint32_t m_count;
-    size_t m_elementSize;
+    uint32_t m_count = 0;
+    size_t m_elementSize = 0;
     std::atomic<uint32_t> m_version;
     ReadWriteLock m_lock;
 };

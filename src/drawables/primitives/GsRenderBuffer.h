@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsColorValue.h"
 #include "drawables/buffers/ZxGiRenderBuffer.h"
 #include "drawables/primitives/GsResourceCache.h"
 #include "scene/GsGeometry.h"
@@ -26,14 +27,22 @@ public:
     const QOR::ZxGiRenderBufferImp& contents() const { return m_buffer.contents(); }
     /// Whether its vertices come with colours.
     bool hasOwnColors() const;
-    /// Colours that faces have of their own, a word for each vertex; 0 stands for the entity's colour.
-    void setVertexColors(std::vector<uint32_t> colors) { m_vertexColors = std::move(colors); }
+    /// Colours that faces have of their own, a word for each vertex; 0 stands for the entity's colour. The kinds are
+    /// empty when all stay as they are.
+    void setVertexColors(std::vector<uint32_t> colors, std::vector<GsColorValue> kinds) {
+        m_vertexColors = std::move(colors);
+        m_colorKinds = std::move(kinds);
+    }
     const std::vector<uint32_t>& vertexColors() const noexcept { return m_vertexColors; }
     GsResourceCache<VYR::Devices::IRenderGeom>& meshCache() noexcept { return m_meshes; }
 
 private:
+    /// Brings those up to date that follow something.
+    void resolveColors(GsViewState& view);
+
     const QOR::ZxGiRenderBuffer m_buffer;
     std::vector<uint32_t> m_vertexColors;
+    std::vector<GsColorValue> m_colorKinds;
     GsResourceCache<VYR::Devices::IRenderGeom> m_meshes;
     mutable GsBounds m_bounds; ///< of the version below
     mutable uint64_t m_boundsVersion = 0;

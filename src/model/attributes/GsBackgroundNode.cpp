@@ -1,8 +1,8 @@
 #include "model/attributes/GsBackgroundNode.h"
 
-#include "capture/objects/GsBackgroundTraits.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
+#include "model/regeneration/drawDrawableGsPath.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 
@@ -16,11 +16,10 @@ GsPtr<GsBackgroundNode> getOrCreateBackgroundNode(GsModel& model, ZxDbObjectId i
 void GsBackgroundNode::accept(GsVisitor& visitor) { visitor.visitBackgroundNode(*this); }
 
 bool GsBackgroundNode::regenerate(GsViewState& view) {
-    const GsOpenObjectScope object(*this, view);
-    if (!object)
+    GsRegenStream stream;
+    if (!drawObjectNow(*this, view, GsCaptureJob::kBackground, stream))
         return false;
-    if (m_background)
-        readBackground(*object.get(), *m_background);
+    m_background = stream.described<GsBackground>();
     setValid();
     return true;
 }
@@ -36,11 +35,11 @@ void GsBackgroundNode::applyToView(GsViewState& view) {
             m_secondary = nullptr;
         else if (!m_secondary || m_secondary->objectId() != id)
             m_secondary = getOrCreateBackgroundNode(*model, id);
+        if (m_secondary && !m_secondary->isValid())
+            m_secondary->regenerate(view);
         GsBackground* shown = m_secondary ? m_secondary->background() : nullptr;
         if (shown && shown->backgroundType() > GsBackground::kImage)
             shown = nullptr;
-        if (shown && !m_secondary->isValid())
-            m_secondary->regenerate(view);
         environment.secondaryBackground = shown;
     }
     m_background->draw(view);

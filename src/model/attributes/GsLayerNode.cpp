@@ -1,19 +1,16 @@
 #include "model/attributes/GsLayerNode.h"
 
-#include "capture/QorWorldDraw.h"
-#include "drawables/attributes/GsAttributeCache.h"
+#include "capture/QorSubEntityTraits.h"
 #include "frame/GsLayerFilter.h"
 #include "host/Spanlet.h"
+#include "host/ZxDbDatabase.h"
 #include "host/ZxDbSymbolUtilities.h"
-#include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
 #include "model/attributes/GsMaterialNode.h"
 #include "model/attributes/GsViewportLayerAttributesContainer.h"
 #include "model/attributes/GsViewportNode.h"
 #include "model/attributes/GsVisualStyleNode.h"
-#include "model/attributes/LayerTraits.h"
-#include "model/regeneration/GsRegenPacket.h"
-#include "scene/GsNodeRegistry.h"
+#include "model/regeneration/drawDrawableGsPath.h"
 #include "scene/GsTraversalRequest.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
@@ -49,28 +46,32 @@ void GsLayerNode::accept(GsVisitor& visitor) { visitor.visitLayerNode(*this); }
 
 // Reading the record
 
-bool GsLayerNode::regenerate(GsViewState& view) {
-    const GsOpenObjectScope record(*this, view);
-    if (!record)
-        return false;
-    m_viewportAttributes = nullptr;
-    m_attributes = new GsLayerAttributes;
-    uint32_t answer;
-    // What the layer says about itself must not stay in force: the entity may have set its own values before.
-    pushTraitsState(view);
-    {
-        LayerTraits traits(view, *this);
-        answer = record->setAttributes(&traits);
+void takeLayerAttributes(GsLayerAttributes& attributes, const GsDrawableList& recorded, GsSceneModel& model) {
+    for (const GsPtr<GsDrawable>& attribute : recorded) {
+        GsPtr<GsDrawable> taken = attribute;
+        if (attribute->drawableType() == GsDrawableType::LinetypeNode) {
+            // A layer can't refer to itself.
+            const ZxDbObjectId id = static_cast<GsNode&>(*attribute).objectId();
+            const ZxDbDatabase* database = id.database();
+            if (database && (id == database->byLayerLinetype() || id == database->byBlockLinetype()))
+                taken = findOrCreateAttributeNode(model, kLinetypeNode, database->continuousLinetype());
+        }
+        if (taken)
+            attributes.applyAttribute(*taken);
     }
-    QorWorldDraw* draw = view.worldDraw();
-    const bool complete = !draw || callWorldDraw(*record.get(), *draw);
-    popTraitsState(view);
-    findNodesOfIds(*toGsModel(view.walk().model));
+}
+
+bool GsLayerNode::regenerate(GsViewState& view) {
+    GsRegenStream stream;
+    if (!drawObjectNow(*this, view, GsCaptureJob::kSetAttributes | GsCaptureJob::kWorldDraw, stream))
+        return false;
+    takeAttributes(stream.lists[GsRegenStream::kAttributes].items, view);
+    m_viewportAttributes = nullptr;
     setValid();
 
-    if (!complete && Spanlet::global()->config()->perViewportLayers) {
+    if (stream.hasViewportDraw && Spanlet::global()->config()->perViewportLayers) {
         setFlag(kHasViewportValues);
-        setFlag(kViewportValuesOnly, (answer & 0x8) != 0);
+        setFlag(kViewportValuesOnly, (stream.attributeFlags & 0x8) != 0);
         // Also when this view shows no viewport: others find their values missing and ask for them.
         m_viewportAttributes = new GsViewportLayerAttributesContainer;
         if (viewportIdOf(view) != 0) {
@@ -81,13 +82,44 @@ bool GsLayerNode::regenerate(GsViewState& view) {
     return true;
 }
 
-void GsLayerNode::findNodesOfIds(GsModel& model) {
-    const auto find = [&model](GsPtr<GsNode>& node, ZxDbObjectId id, uint32_t kind) {
-        if (GsNode* found = id.isNull() ? nullptr : findNodeForObject(model, id, kind))
-            node = found;
-    };
-    find(m_materialNode, m_materialId, GsDrawableType::MaterialNode);
-    find(m_visualStyleNode, m_visualStyleId, GsDrawableType::VisualStyleNode);
+void GsLayerNode::takeAttributes(const GsDrawableList& recorded, GsViewState& view) {
+    m_attributes = new GsLayerAttributes;
+    m_materialNode = GsMaterialNode::nullNode();
+    m_visualStyleNode = GsVisualStyleNode::defaultNode();
+    m_plotStyle = 0;
+    takeLayerAttributes(*m_attributes, recorded, *view.walk().model);
+    if (m_attributes->colorAttribute)
+        GsLayerColorContext::updateLayerColor(m_layerId, m_attributes->colorAttribute->value());
+    for (const GsPtr<GsDrawable>& attribute : recorded) {
+        switch (attribute->drawableType()) {
+        case GsDrawableType::MaterialNode:
+            m_materialNode = static_cast<GsNode*>(attribute.get());
+            break;
+        case GsDrawableType::VisualStyleNode:
+            m_visualStyleNode = static_cast<GsNode*>(attribute.get());
+            break;
+        case GsDrawableType::PlotAttribute:
+            m_plotStyle = static_cast<const GsPlotAttribute&>(*attribute).value().key;
+            break;
+        case GsDrawableType::LayerFlagsAttribute:
+            takeLayerFlags(static_cast<const GsLayerFlagsAttribute&>(*attribute).value(), view);
+            break;
+        default:
+            break;
+        }
+    }
+    m_materialId = m_materialNode->objectId();
+    m_visualStyleId = m_visualStyleNode->objectId();
+}
+
+void GsLayerNode::takeLayerFlags(uint8_t flags, GsViewState& view) {
+    const bool notShown = (flags & 2) != 0;
+    setFlag(kNotShown, notShown);
+    postLayerFilter(notShown || (flags & 1));
+    setFlag(kByBlock, (flags & 4) != 0);
+    setFlag(kFaded, (flags & 8) != 0);
+    const uint32_t held = view.traits().bundle().common().layerState.value & Bundle::kHeld;
+    m_layerState.set(held | (notShown ? uint32_t(Bundle::kHidden) : kShownBits));
 }
 
 void GsLayerNode::regenerateNow(GsModel& model, GsViewState& view) {
@@ -97,7 +129,6 @@ void GsLayerNode::regenerateNow(GsModel& model, GsViewState& view) {
         return;
     GsViewWalk& walk = view.walk();
     GsSceneModel* formerModel = std::exchange(walk.model, &model);
-    const ViewWorldDrawPair* formerAdapters = std::exchange(walk.adapters, model.findViewEntry(view));
     pushTraitsState(view);
     {
         const GsCurrentDrawableScope scope(view, *this);
@@ -110,7 +141,6 @@ void GsLayerNode::regenerateNow(GsModel& model, GsViewState& view) {
     }
     popTraitsState(view);
     walk.model = formerModel;
-    walk.adapters = formerAdapters;
 }
 
 void GsLayerNode::invalidateSelf(uint32_t) {
@@ -133,15 +163,6 @@ bool GsLayerNode::invalidateForHint(uint32_t hint, void*) {
     return true;
 }
 
-// What the traits fill
-
-void GsLayerNode::setLayerColor(const GsColorValue& color) {
-    if (!m_attributes)
-        return;
-    m_attributes->colorAttribute = GsAttributeCache::get().colorAttribute(color);
-    GsLayerColorContext::updateLayerColor(m_layerId, color);
-}
-
 void GsLayerNode::setViewportColor(GsViewState& view, const GsColorValue& color) {
     GsLayerColorContext::updateLayerColorIn(view.drawView(), m_layerId, color);
 }
@@ -150,20 +171,6 @@ void GsLayerNode::postLayerFilter(bool filtered) {
     setFlag(kFiltered, filtered);
     GsLayerFilterPacket::post(filtered ? GsLayerFilterPacket::kInsert : GsLayerFilterPacket::kRemove,
                               int64_t(m_layerId.value()));
-}
-
-void GsLayerNode::setMaterialId(ZxDbObjectId id) {
-    if (m_materialId == id)
-        return;
-    m_materialId = id;
-    m_materialNode = GsMaterialNode::nullNode();
-}
-
-void GsLayerNode::setVisualStyleId(ZxDbObjectId id) {
-    if (m_visualStyleId == id)
-        return;
-    m_visualStyleId = id;
-    m_visualStyleNode = GsVisualStyleNode::defaultNode();
 }
 
 // Drawing
@@ -220,7 +227,7 @@ void GsLayerNode::rememberAsLayer(GsViewState& view) {
     if (layer.value != this || changeStamp() > layer.stamp) {
         Common& common = bundle.editCommon();
         common.layer = {this, changeStamp()};
-        common.layerPlotStyle = m_plotStyle.value();
+        common.layerPlotStyle = m_plotStyle;
     }
 }
 

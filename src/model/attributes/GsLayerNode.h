@@ -5,6 +5,7 @@
 #include "scene/GsAttributeNode.h"
 
 class GsModel;
+class GsSceneModel;
 class GsViewportLayerAttributesContainer;
 
 /// The node of a layer record: the layer's attributes, also those that viewports override, and whether it is shown.
@@ -36,7 +37,6 @@ public:
 
     /// The layer's own attributes; null before the layer was recorded.
     GsLayerAttributes* layerAttributes() const { return m_attributes.get(); }
-    /// The plot style of what is drawn with the layer's; 0 for none.
     /// Tells who draws by layer what colour the layer has in the view's viewport.
     void setViewportColor(GsViewState& view, const GsColorValue& color);
     /// Records the layer anew for a model of the view, or only what is missing for the view's viewport.
@@ -44,17 +44,7 @@ public:
     /// The layer's attributes as the view shows them now; null before the layer was recorded.
     GsPtr<GsLayerAttributesSnapShot> makeAttributesSnapshot(GsViewState& view);
 
-    // Filled by the layer's traits.
-    void setLayerColor(const GsColorValue& color);
-    /// Filtered layers are left out by the draw thread, without anything being built anew.
-    void postLayerFilter(bool filtered);
     ZxDbObjectId layerId() const { return m_layerId; }
-    ZxDbObjectId materialId() const { return m_materialId; }
-    void setMaterialId(ZxDbObjectId id);
-    ZxDbObjectId visualStyleId() const { return m_visualStyleId; }
-    void setVisualStyleId(ZxDbObjectId id);
-    void setPlotStyleId(ZxDbObjectId id) { m_plotStyle = id; }
-    void setLayerState(uint32_t state) { m_layerState.set(state); }
 
 protected:
     void applyToView(GsViewState& view) override;
@@ -63,14 +53,21 @@ private:
     GsLayerNode* blockLayerInstead(GsViewState& view) const;
     void computeLayerState(GsViewState& view);
     void rememberAsLayer(GsViewState& view);
-    void findNodesOfIds(GsModel& model);
+    void takeAttributes(const GsDrawableList& recorded, GsViewState& view);
+    void takeLayerFlags(uint8_t flags, GsViewState& view);
+    /// Filtered layers are left out by the draw thread, without anything being built anew.
+    void postLayerFilter(bool filtered);
 
     GsPtr<GsLayerAttributes> m_attributes;
     GsPtr<GsViewportLayerAttributesContainer> m_viewportAttributes;
     GsPtr<GsNode> m_materialNode, m_visualStyleNode;
-    ZxDbObjectId m_materialId, m_visualStyleId, m_plotStyle;
+    ZxDbObjectId m_materialId, m_visualStyleId;
+    uint64_t m_plotStyle = 0;         ///< key of the plot style of what is drawn with the layer's; 0 for none
     GsStamped<uint32_t> m_layerState; ///< a new colour alone leaves the stamp
     const ZxDbObjectId m_layerId;
     bool m_excludedSomewhere = false; ///< some view of the main model excludes the layer
     uint64_t m_excludedStamp = 0;
 };
+
+/// Takes up the attributes among what a layer has recorded.
+void takeLayerAttributes(GsLayerAttributes& attributes, const GsDrawableList& recorded, GsSceneModel& model);

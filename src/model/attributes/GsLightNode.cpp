@@ -1,9 +1,7 @@
 #include "model/attributes/GsLightNode.h"
 
-#include "capture/objects/GsLightTraits.h"
-#include "host/ZxGiDrawable.h"
-#include "host/ZxGiEnums.h"
 #include "model/GsModel.h"
+#include "model/regeneration/drawDrawableGsPath.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsColorResolution.h"
@@ -28,11 +26,11 @@ void GsLightNode::invalidateSelf(uint32_t mode) {
 }
 
 bool GsLightNode::regenerate(GsViewState& view) {
-    const GsOpenObjectScope object(*this, view);
-    if (!object)
+    GsRegenStream stream;
+    if (!drawObjectNow(*this, view, GsCaptureJob::kSun, stream))
         return false;
-    m_light = makeLight(*object.get(), kDistantLight);
-    if (m_light && view.lightManager().isPhotometric() && view.host().isInteractiveRenderRunning()) {
+    m_light = stream.described<GsLight>();
+    if (view.lightManager().isPhotometric() && view.host().isInteractiveRenderRunning()) {
         const VYR::Objects::float3 rgb = m_light->filter(view).color;
         m_light->physicalIntensity =
             4 * GsViewLighting::kReferenceIntensity * (0.212671 * rgb.x + 0.71516001 * rgb.y + 0.07216899 * rgb.z);

@@ -1,7 +1,7 @@
 #include "model/attributes/GsMaterialNode.h"
 
-#include "capture/objects/QorMaterialTraits.h"
 #include "host/ZxDbDatabase.h"
+#include "model/regeneration/drawDrawableGsPath.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
@@ -36,12 +36,10 @@ void GsMaterialNode::invalidateSelf(uint32_t) {
 }
 
 bool GsMaterialNode::regenerate(GsViewState& view) {
-    const GsOpenObjectScope object(*this, view);
-    if (!object)
+    GsRegenStream stream;
+    if (!drawObjectNow(*this, view, GsCaptureJob::kMaterial, stream))
         return false;
-    m_material = new GsMaterial(m_kind == kGlobal);
-    QorMaterialTraits traits(*m_material);
-    object->setAttributes(&traits);
+    m_material = stream.described<GsMaterial>();
     setValid();
     return true;
 }

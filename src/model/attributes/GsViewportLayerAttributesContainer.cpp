@@ -1,9 +1,8 @@
 #include "model/attributes/GsViewportLayerAttributesContainer.h"
 
-#include "capture/QorViewportDraw.h"
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsViewportNode.h"
-#include "model/regeneration/GsRegenPacket.h"
+#include "model/regeneration/drawDrawableGsPath.h"
 #include "scene/GsTraversalRequest.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
@@ -51,11 +50,6 @@ void GsViewportLayerAttributesContainer::traverseChildren(GsTraversalRequest& re
         attributes->traverse(request, flags);
 }
 
-void GsViewportLayerAttributesContainer::addChild(GsDrawable* child) {
-    if (m_inProgress)
-        m_inProgress->applyAttribute(*child);
-}
-
 bool GsViewportLayerAttributesContainer::containsChild(const GsDrawable* child) const {
     return std::any_of(m_perViewport.begin(), m_perViewport.end(),
                        [&](const auto& entry) { return entry.second.get() == child; });
@@ -68,28 +62,19 @@ GsDrawable* GsViewportLayerAttributesContainer::findChildOfType(uint32_t code) c
 }
 
 GsPtr<GsLayerAttributes> GsViewportLayerAttributesContainer::build(GsViewState& view, GsNode& layer) {
-    GsSceneModel* model = view.walk().model;
-    QorViewportDraw* draw = view.viewportDraw();
-    const bool wasOpen = layer.hasFlag(GsNodeFlag::kOpen);
-    if (!draw || (!wasOpen && !layer.openDrawable(model, 0)))
+    GsRegenStream stream;
+    if (!drawObjectNow(layer, view, GsCaptureJob::kViewportDraw, stream))
         return nullptr;
-    m_inProgress = new GsLayerAttributes();
+    const GsPtr<GsLayerAttributes> attributes(new GsLayerAttributes);
     const GsLayerAttributes* own = layer.drawableType() == GsDrawableType::LayerNode
                                        ? static_cast<GsLayerNode&>(layer).layerAttributes()
                                        : nullptr;
     // What the viewport doesn't override is the layer's.
     if (own)
-        m_inProgress->takeValues(*own);
-    GsNode* formerNode = std::exchange(draw->node, &layer);
-    GsContainer* formerTarget = draw->setTraitsDrawable(this, false);
-    callViewportDraw(*layer.drawable(), *draw);
-    draw->restoreTraitsDrawable(formerTarget);
-    draw->node = formerNode;
-    GsPtr<GsLayerAttributes> attributes = std::exchange(m_inProgress, nullptr);
+        attributes->takeValues(*own);
+    takeLayerAttributes(*attributes, stream.lists[GsRegenStream::kViewport].items, *view.walk().model);
     attributes->overrideFlags |= GsLayerAttributes::kForViewport;
     if (own && own->linetypeId != attributes->linetypeId)
         attributes->overrideFlags |= GsLayerAttributes::kOtherLinetype;
-    if (!wasOpen)
-        layer.closeDrawable(model);
     return attributes;
 }

@@ -17,8 +17,6 @@ public:
 
     void drawChildren(GsViewState& view, GsNode* layer) override;
     void traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) override;
-    /// Takes up an attribute of the set that is being made.
-    void addChild(GsDrawable* child) override;
     void removeAllChildren() override { m_perViewport.clear(); }
     bool isEmpty() const override { return m_perViewport.empty(); }
     size_t childCount() const override { return m_perViewport.size(); }
@@ -33,6 +31,5 @@ public:
 private:
     GsPtr<GsLayerAttributes> build(GsViewState& view, GsNode& layer);
 
-    GsPtr<GsLayerAttributes> m_inProgress;
     std::map<uint64_t, GsPtr<GsLayerAttributes>> m_perViewport;
 };

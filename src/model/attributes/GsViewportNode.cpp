@@ -1,11 +1,12 @@
 #include "model/attributes/GsViewportNode.h"
 
 #include "common/GsGlobals.h"
-#include "host/ZxGiDrawable.h"
+#include "host/Spanlet.h"
 #include "model/GsModel.h"
-#include "model/attributes/QorViewportTraits.h"
+#include "model/attributes/GsLightNode.h"
+#include "model/attributes/GsRenderNodes.h"
+#include "model/regeneration/drawDrawableGsPath.h"
 #include "scene/GsNodeImp.h"
-#include "scene/GsNodeRegistry.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
@@ -32,34 +33,46 @@ void GsViewportNode::invalidateSelf(uint32_t mode) {
     if (mode != 0)
         return;
     GsNode::invalidateSelf(0);
-    m_attributes = nullptr;
     const auto drop = [](auto& node) {
         if (node)
             node->invalidateSelf(0);
         node = nullptr;
     };
-    drop(settings.sun);
-    drop(settings.background);
-    drop(settings.renderEnvironment);
-    drop(settings.renderSettings);
-    drop(settings.sceneStyle);
+    drop(m_sun);
+    drop(m_background);
+    drop(m_renderEnvironment);
+    drop(m_renderSettings);
+    drop(m_sceneStyle);
     m_visualStyleNode = GsVisualStyleNode::defaultNode();
 }
 
 bool GsViewportNode::regenerate(GsViewState& view) {
     if (!GsGlobals::get().onMainThread())
         return false;
-    const GsOpenObjectScope object(*this, view);
-    if (!object)
+    GsRegenStream stream;
+    if (!drawObjectNow(*this, view, GsCaptureJob::kViewport, stream))
         return false;
-    m_attributes = GsAttributeContainer::acquire();
-    QorViewportTraits traits(view, *m_attributes, *this);
-    object->setAttributes(&traits);
-    setValid();
+    m_record = stream.described<GsViewportAttribute>()->value();
     GsModel& model = *toGsModel(view.walk().model);
-    if (!traits.visualStyle().isNull())
-        if (GsNode* style = findNodeForObject(model, traits.visualStyle(), GsDrawableType::VisualStyleNode))
-            m_visualStyleNode = style;
+    m_background = getOrCreateBackgroundNode(model, m_record.background);
+    m_renderEnvironment = getOrCreateRenderEnvironmentNode(model, m_record.renderEnvironment);
+    m_renderSettings = view.host().isInteractiveRenderRunning()
+                           ? getOrCreateRenderSettingsNode(model, m_record.renderSettings)
+                           : nullptr;
+    m_sceneStyle = getOrCreateSceneStyleNode(model, m_record.sceneStyle);
+    m_sun = getOrCreateLightNode(model, m_record.sun);
+    if (m_sun) {
+        m_sun->setFlag(GsNodeFlag::kViewportDrawSuppressed);
+        m_sun->setFlag(GsNodeFlag::kNeedsViewportDraw, false);
+    }
+    if (const GsPtr<GsVisualStyleNode> style = getOrCreateVisualStyleNode(model, m_record.visualStyle))
+        m_visualStyleNode = style;
+    // A light that comes from the background image makes default lights wrong.
+    const GsBackground* background = m_background ? m_background->background() : nullptr;
+    if (view.drawView() && (Spanlet::global()->config()->defaultLightingOff ||
+                            (background && background->backgroundType() == GsBackground::kImageLight)))
+        m_record.defaultLightingOn = false;
+    setValid();
     imp().changeStamp = GsChangeCounter::next();
     return true;
 }
@@ -80,15 +93,14 @@ double GsViewportNode::contrastFactor(double contrast) {
 }
 
 void GsViewportNode::applyToView(GsViewState& view) {
-    if (m_attributes)
-        m_attributes->drawChildren(view, this);
+    m_visualStyleNode->draw(view);
     GsViewLighting& lighting = view.lightManager();
-    if (lighting.setDefaultLightingOn(settings.defaultLightingOn))
+    if (lighting.setDefaultLightingOn(m_record.defaultLightingOn))
         view.invalidateAll();
-    if (settings.hasAmbientColor)
-        lighting.setAmbientColor(settings.ambientColor);
-    const bool brighter = lighting.setBrightness(settings.brightness);
-    if (lighting.setContrastFactor(contrastFactor(settings.contrast)) || brighter)
+    if (m_record.ambientColor)
+        lighting.setAmbientColor(*m_record.ambientColor);
+    const bool brighter = lighting.setBrightness(m_record.brightness);
+    if (lighting.setContrastFactor(contrastFactor(m_record.contrast)) || brighter)
         view.invalidateAll();
     lighting.showSettings();
 

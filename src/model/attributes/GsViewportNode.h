@@ -1,8 +1,6 @@
 #pragma once
 
-#include "drawables/containers/GsAttributeContainer.h"
-#include "host/ZxCmColor.h"
-#include "host/ZxGiToneOperatorParameters.h"
+#include "drawables/attributes/GsViewportAttribute.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsVisualStyleNode.h"
 #include "scene/GsNode.h"
@@ -38,27 +36,12 @@ public:
     std::vector<GsViewportNodeHolder*> viewHolders;
     void detachViewportBlocks();
 
-    GsBackgroundNode* backgroundNode() const noexcept { return settings.background.get(); }
+    GsBackgroundNode* backgroundNode() const noexcept { return m_background.get(); }
     GsVisualStyleNode* visualStyleNode() const noexcept;
-    GsNode* renderEnvironmentNode() const noexcept { return settings.renderEnvironment.get(); }
-    GsNode* renderSettingsNode() const noexcept { return settings.renderSettings.get(); }
-    GsNode* sunNode() const noexcept { return settings.sun.get(); }
-    GsNode* sceneStyleNode() const noexcept { return settings.sceneStyle.get(); }
-
-    /// Filled by the viewport's traits.
-    struct Settings {
-        GsPtr<GsBackgroundNode> background;
-        GsPtr<GsNode> renderEnvironment, renderSettings, sun, sceneStyle;
-        ZxCmColor ambientColor{255, 255, 255};
-        bool hasAmbientColor = false; ///< else the view's own ambient light holds
-        // 0 leaves the light as it is.
-        float brightness = 0;
-        float contrast = 0;
-        bool defaultLightingOn = false;
-        uint32_t defaultLightingType = 1;
-        ZxGiPhotographicExposureParameters exposure;
-    };
-    Settings settings;
+    GsNode* renderEnvironmentNode() const noexcept { return m_renderEnvironment.get(); }
+    GsNode* renderSettingsNode() const noexcept { return m_renderSettings.get(); }
+    GsNode* sunNode() const noexcept { return m_sun.get(); }
+    GsNode* sceneStyleNode() const noexcept { return m_sceneStyle.get(); }
 
     /// The light factor that a contrast setting stands for.
     static double contrastFactor(double contrast);
@@ -66,7 +49,9 @@ public:
 private:
     void applyToView(GsViewState& view);
 
-    GsPtr<GsAttributeContainer> m_attributes;
+    GsViewportRecord m_record;
+    GsPtr<GsBackgroundNode> m_background;
+    GsPtr<GsNode> m_renderEnvironment, m_renderSettings, m_sun, m_sceneStyle;
     GsPtr<GsNode> m_visualStyleNode = GsVisualStyleNode::defaultNode();
     uint32_t m_holderValue;
 };

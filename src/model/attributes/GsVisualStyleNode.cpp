@@ -1,9 +1,9 @@
 #include "model/attributes/GsVisualStyleNode.h"
 
-#include "capture/objects/VisualStyleTraits.h"
 #include "common/GsDiagnosticSwitches.h"
-#include "host/ZxGiDrawable.h"
+#include "drawables/attributes/GsZxGiVisualStyleWrapper.h"
 #include "model/GsModel.h"
+#include "model/regeneration/drawDrawableGsPath.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsColorResolution.h"
@@ -63,12 +63,10 @@ void GsVisualStyleNode::takeStyle(const ZxGiVisualStyle& style) {
 }
 
 bool GsVisualStyleNode::regenerate(GsViewState& view) {
-    const GsOpenObjectScope object(*this, view);
-    if (!object)
+    GsRegenStream stream;
+    if (!drawObjectNow(*this, view, GsCaptureJob::kVisualStyle, stream))
         return false;
-    VisualStyleTraits traits;
-    object->setAttributes(&traits);
-    takeStyle(traits.style());
+    takeStyle(stream.described<GsZxGiVisualStyleWrapper>()->style());
     setValid();
     touch();
     return true;

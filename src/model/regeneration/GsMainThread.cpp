@@ -92,7 +92,7 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
     bool draws = drawable && !GsGlobals::get().pollUserBreak(packet.view()->isDrawing());
     if (draws) {
         ++m_drawing;
-        (Spanlet::global()->config()->gsPath ? drawDrawableGsPath : drawThroughAdapters)(packet, *drawable);
+        (Spanlet::global()->config()->gsPath ? drawThroughContext : drawThroughAdapters)(packet, *drawable);
         --m_drawing;
         const bool proxies =
             std::ranges::any_of(packet.stream().lists, [](const auto& list) { return list.hasProxies; });

@@ -132,10 +132,6 @@ Answer askHost(Answer otherwise, Call&& call) {
 
 } // namespace
 
-uint32_t callSetAttributes(ZxGiDrawable& drawable, ZxGiDrawableTraits& traits) {
-    return askHost(0u, [&] { return drawable.setAttributes(&traits); });
-}
-
 uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, ZxGiViewportDraw& draw) {
     return askHost(0u, [&] { return drawable.viewportDrawLogicalFlags(&draw); });
 }

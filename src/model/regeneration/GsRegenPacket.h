@@ -15,7 +15,6 @@ class GsNode;
 class GsViewState;
 class ZxDbDatabase;
 class ZxGiDrawable;
-class ZxGiDrawableTraits;
 class ZxGiViewportDraw;
 class ZxGiWorldDraw;
 
@@ -102,11 +101,8 @@ GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsViewState& view);
 /// Hands the packet to the regen thread, or straight to the main thread. Main thread.
 void dispatchRegenPacket(GsRegenPacket& packet);
 
-// What a drawable is asked. Drawables come from anywhere: one that throws ends its own drawing and nobody else's. Main
-// thread.
+// How drawables draw. They come from anywhere: one that throws ends its own drawing and nobody else's. Main thread.
 
-/// The drawable's flags; none when it throws.
-uint32_t callSetAttributes(ZxGiDrawable& drawable, ZxGiDrawableTraits& traits);
 /// Lets a drawable draw itself; true when it needs no viewport draw.
 bool callWorldDraw(ZxGiDrawable& drawable, ZxGiWorldDraw& draw);
 uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, ZxGiViewportDraw& draw);

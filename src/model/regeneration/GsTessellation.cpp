@@ -16,6 +16,7 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsSceneModel.h"
+#include "scene/GsTraversalRequest.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
@@ -24,7 +25,8 @@
 #include <utility>
 
 GsTessellation::GsTessellation(GsStdContainer& source)
-    : m_low(source.parameterValue()), m_high(source.parameterValue()), m_flags(source.flags()) {
+    : m_hasNodes(source.hasNodes()), m_low(source.parameterValue()), m_high(source.parameterValue()),
+      m_flags(source.flags()) {
     setInheritedFlag(source.inheritedFlag());
     m_children = source.takeChildren();
 }
@@ -86,9 +88,13 @@ GsLODInstanceProducer& GsTessellationSet::levels() {
 void GsTessellationSet::accept(GsVisitor& visitor) { visitor.visitTessellationSet(*this); }
 
 void GsTessellationSet::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
-    GsBounds own = m_bounds;
+    GsBounds own = this->bounds();
     own.transformBy(&stack.top());
     bounds.add(own);
+}
+
+GsBounds GsTessellationSet::bounds() const {
+    return !isEmpty() && m_tessellations.back()->hasNodes() ? m_tessellations.back()->bounds() : m_bounds;
 }
 
 void GsTessellationSet::addTessellation(GsPtr<GsTessellation> tessellation, const GsBounds& bounds) {
@@ -129,7 +135,7 @@ GsDrawable* GsTessellationSet::childAt(size_t index) const {
 
 bool GsTessellationSet::containsChild(const GsDrawable* child) const {
     return std::any_of(m_tessellations.begin(), m_tessellations.end(),
-                       [&](const auto& tessellation) { return tessellation.get() == child; });
+                       [&](const auto& part) { return part.get() == child || part->containsChild(child); });
 }
 
 GsDrawable* GsTessellationSet::findChildOfType(uint32_t code) const {
@@ -194,11 +200,42 @@ bool GsViewRecord::isSamePath(const GsViewRecord& other) const {
 void GsGeometryModifierSet::accept(GsVisitor& visitor) { visitor.visitGeometryModifierSet(*this); }
 
 void GsGeometryModifierSet::addRecord(const GsViewRecord& record, GsPtr<GsContainer> content) {
-    if (content) {
-        const GsBounds box = content->bounds();
-        m_bounds.add(box);
-    }
     m_entries.push_back({record, std::move(content)});
+}
+
+GsContainer* GsGeometryModifierSet::contentFor(const GsViewState& view, const GsNodeInstance* instance) const {
+    const auto found = std::find_if(m_entries.rbegin(), m_entries.rend(), [&](const Entry& entry) {
+        return entry.record.view == &view && (!instance || entry.record.instance == instance);
+    });
+    return found == m_entries.rend() ? nullptr : found->content.get();
+}
+
+void GsGeometryModifierSet::traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) {
+    if (GsContainer* content = contentFor(*request.view, nullptr))
+        content->traverseChildren(request, flags, node);
+    else
+        GsTessellationSet::traverseChildren(request, flags, node);
+}
+
+bool GsGeometryModifierSet::containsChild(const GsDrawable* child) const {
+    return GsTessellationSet::containsChild(child) || std::ranges::any_of(m_entries, [&](const Entry& entry) {
+               return entry.content && entry.content->containsChild(child);
+           });
+}
+
+void GsGeometryModifierSet::visitChildren(GsVisitor& visitor) {
+    GsTessellationSet::visitChildren(visitor);
+    for (const Entry& entry : m_entries)
+        if (entry.content)
+            entry.content->accept(visitor);
+}
+
+GsBounds GsGeometryModifierSet::bounds() const {
+    GsBounds box = GsTessellationSet::bounds();
+    for (const Entry& entry : m_entries)
+        if (entry.content)
+            entry.content->addBounds(box);
+    return box;
 }
 
 void GsGeometryModifierSet::removeAllChildren() {
@@ -230,10 +267,6 @@ void GsGeometryModifierSet::drawChildren(GsViewState& view, GsNode* node) {
             return entry.record.isSamePlace(record) ||
                    (entry.record.isSamePath(record) && !node->hasInstance(entry.record.instance));
         });
-        m_bounds.clear();
-        for (const Entry& entry : m_entries)
-            if (entry.content)
-                m_bounds.add(entry.content->bounds());
         content = regenerate(view, *node);
         if (content)
             addRecord(record, content);

@@ -32,8 +32,11 @@ public:
 
     void widenRange(double value);
     std::pair<double, double> range();
+    /// Whether its box may change by itself.
+    bool hasNodes() const noexcept { return m_hasNodes; }
 
 private:
+    bool m_hasNodes = false;
     double m_low = 0.0;
     double m_high = 0.0;
     uint32_t m_flags = 0;
@@ -46,8 +49,8 @@ public:
     GsTessellationSet(const GsStdContainer& source, GsNode* sourceNode);
 
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
-    void addBounds(GsBounds& bounds) const override { bounds.add(m_bounds); }
-    GsBounds bounds() const override { return m_bounds; }
+    void addBounds(GsBounds& bounds) const override { bounds.add(this->bounds()); }
+    GsBounds bounds() const override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::TessellationSet; }
     std::string className() const override { return "GsTessellationSet"; }
     void accept(GsVisitor& visitor) override;
@@ -116,10 +119,16 @@ public:
     void accept(GsVisitor& visitor) override;
 
     void drawChildren(GsViewState& view, GsNode* node) override;
+    void traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) override;
     void removeAllChildren() override;
+    bool containsChild(const GsDrawable* child) const override;
+    void visitChildren(GsVisitor& visitor) override;
+    GsBounds bounds() const override;
     GsPtr<GsContainer> cloneForSubHighlight(const GsMarkerList& markers) const override;
 
     void addRecord(const GsViewRecord& record, GsPtr<GsContainer> content);
+    /// What a view has last drawn, in a place of the node or, without one, anywhere; null for nothing.
+    GsContainer* contentFor(const GsViewState& view, const GsNodeInstance* instance) const;
 
 private:
     struct Entry {

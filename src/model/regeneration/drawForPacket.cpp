@@ -5,7 +5,6 @@
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "capture/jobs/GsDrawContext.h"
-#include "capture/objects/GsLightTraits.h"
 #include "common/GsChangeCounter.h"
 #include "common/GsHostQueries.h"
 #include "common/GsMatrixHelpers.h"
@@ -17,11 +16,12 @@
 #include "model/GsModel.h"
 #include "model/GsStdGenericNode.h"
 #include "model/regeneration/GsRegenPacket.h"
+#include "model/regeneration/drawDrawableGsPath.h"
 #include "scene/GsNode.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsMarkerOverrideStack.h"
 #include "scene/state/GsTraitsStack.h"
-#include "shading/GsLight.h"
+#include "scene/state/GsViewportSnapshot.h"
 
 #include <utility>
 
@@ -148,18 +148,18 @@ void drawThroughAdapters(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     walk.adapters = formerAdapters;
 }
 
-void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
+void drawThroughContext(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     using Packet = GsRegenPacket;
     const GsPtr<GsNode> node(packet.node());
     GsModel* model = packet.model();
     if (!node || !model)
         return;
-    const ScopedWorkingDatabase database(drawable);
-    GsRegenStream& stream = packet.stream();
-    stream.entityClass = GsEntityClass::of(drawable);
-    stream.changeStamp = GsChangeCounter::next();
     GsViewState& view = *packet.view();
-    GsDrawContext context(packet, stream, *model, *node, view.snapshot());
+    {
+        const std::lock_guard lock(view.snapshot().mutex);
+        view.snapshot().modelTransforms.assign(1, packet.modelToWorld);
+    }
+    GsDrawContext context(packet, packet.stream(), *model, *node, view.snapshot());
     context.database = packet.database();
     context.modelFlag = packet.storedFlag;
     context.worldPass = packet.hasOption(Packet::kWorldPass);
@@ -167,47 +167,12 @@ void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     context.nested = packet.hasOption(Packet::kNested);
     context.viewportNested = packet.hasOption(Packet::kViewportNested);
     context.skipsGeometry = packet.hasOption(Packet::kAppend);
-    context.currentDrawable = &drawable;
     context.recordPart = [&](GsNode& part) {
         GsSceneModel* const formerModel = std::exchange(view.walk().model, model);
         const bool recorded = static_cast<GsStdGenericNode&>(part).recordForWalk(view);
         view.walk().model = formerModel;
         return recorded;
     };
-
-    // A job for the viewport alone needs to know what the entity says about itself, too, but doesn't keep it.
-    GsRegenStream::Drawables known;
-    const bool keeps = (packet.requests & Packet::kSetAttributes) != 0;
-    context.recordInto(keeps ? &stream.lists[GsRegenStream::kAttributes] : &known);
-    const uint32_t flags = callSetAttributes(drawable, context.traits);
-    stream.selectionFlags = context.traits.selectionFlags();
-    stream.selectionMarker = context.traits.selectionMarker();
-    stream.selectionGeom = context.traits.selectionGeom();
-    bool draws = true;
-    if (keeps) {
-        stream.attributeFlags = flags;
-        if (!stream.lightIds.empty())
-            if (const GsPtr<GsLight> light = makeLight(drawable, drawable.drawableType()))
-                context.record(GsPtr<GsDrawable>(light.get()));
-        draws = (flags & (kInvisible | kUsesNesting)) != kInvisible;
-        // Several looks, or dashes that the host must cut, are a matter of the place.
-        stream.drawsInPlace = draws && ((flags & (kRegenTypeDependent | kViewIndependentViewportDraw)) != 0 ||
-                                        node->hasFlag2(GsNodeFlag2::kSuppressibleReplay));
-        draws = draws && !stream.drawsInPlace;
-    }
-    bool wantsViewportDraw = draws && (packet.requests & Packet::kViewportDraw) != 0;
-    if (draws && (packet.requests & Packet::kWorldDraw) != 0) {
-        context.recordInto(&stream.lists[GsRegenStream::kWorld]);
-        wantsViewportDraw = !callWorldDraw(drawable, context.worldDraw);
-    }
-    stream.hasViewportDraw = wantsViewportDraw;
-    if (wantsViewportDraw) {
-        stream.viewStamp = view.parameters().stamp();
-        // Shaded and plain display of one viewport look different.
-        stream.drawsInPlace |= (callViewportDrawLogicalFlags(drawable, context.viewportDraw) & 0x40) != 0;
-        context.recordInto(&stream.lists[GsRegenStream::kViewport]);
-        if (!stream.drawsInPlace)
-            callViewportDraw(drawable, context.viewportDraw);
-    }
-    context.recordInto(nullptr);
+    packet.stream().viewStamp = view.parameters().stamp();
+    drawDrawableGsPath(context, drawable);
 }

@@ -9,4 +9,4 @@ class ZxGiDrawable;
 /// walk met the node.
 void drawThroughAdapters(GsRegenPacket& packet, ZxGiDrawable& drawable);
 /// Without a view: calls are only noted, and what takes long is left to the regen thread.
-void drawDrawableGsPath(GsRegenPacket& packet, ZxGiDrawable& drawable);
+void drawThroughContext(GsRegenPacket& packet, ZxGiDrawable& drawable);

@@ -49,10 +49,13 @@ GsAttributeBundle GsAttributeBundle::forWalk() {
 
 void GsAttributeBundle::assign(const GsAttributeBundle& other) {
     m_common.assignValue(other.m_common);
-    m_lessCommon.assignValue(other.m_lessCommon);
-    m_uncommon.assignValue(other.m_uncommon);
-    m_byBlock.assignValue(other.m_byBlock);
-    m_byLayer.assignValue(other.m_byLayer);
+    if (m_others.sharesWith(other.m_others))
+        return;
+    OtherParts& parts = m_others.editUnstamped();
+    parts.lessCommon.assignValue(other.m_others->lessCommon);
+    parts.uncommon.assignValue(other.m_others->uncommon);
+    parts.byBlock.assignValue(other.m_others->byBlock);
+    parts.byLayer.assignValue(other.m_others->byLayer);
 }
 
 void GsAttributeBundle::restoreSavedTransform(const KV_Matrix& transform, uint64_t stamp) {

@@ -158,18 +158,18 @@ public:
     static GsAttributeBundle forWalk();
 
     const CommonAttributes& common() const noexcept { return *m_common; }
-    const LessCommonAttributes& lessCommon() const noexcept { return *m_lessCommon; }
-    const UncommonAttributes& uncommon() const noexcept { return *m_uncommon; }
-    const ByBlockAttributes& byBlock() const noexcept { return *m_byBlock; }
-    const ByLayerAttributes& byLayer() const noexcept { return *m_byLayer; }
+    const LessCommonAttributes& lessCommon() const noexcept { return *m_others->lessCommon; }
+    const UncommonAttributes& uncommon() const noexcept { return *m_others->uncommon; }
+    const ByBlockAttributes& byBlock() const noexcept { return *m_others->byBlock; }
+    const ByLayerAttributes& byLayer() const noexcept { return *m_others->byLayer; }
 
     /// A part for writing. Compare first: every call renews the stamp and may copy the part. The answer holds until
     /// the bundle is copied.
     CommonAttributes& editCommon() { return m_common.editAndStampLater(); }
-    LessCommonAttributes& writableLessCommon() { return m_lessCommon.editAndStampLater(); }
-    UncommonAttributes& uncommonAttributesForWrite() { return m_uncommon.editAndStampLater(); }
-    ByBlockAttributes& writableByBlock() { return m_byBlock.editAndStampLater(); }
-    ByLayerAttributes& writableByLayer() { return m_byLayer.editAndStampLater(); }
+    LessCommonAttributes& writableLessCommon() { return m_others.editUnstamped().lessCommon.editAndStampLater(); }
+    UncommonAttributes& uncommonAttributesForWrite() { return m_others.editUnstamped().uncommon.editAndStampLater(); }
+    ByBlockAttributes& writableByBlock() { return m_others.editUnstamped().byBlock.editAndStampLater(); }
+    ByLayerAttributes& writableByLayer() { return m_others.editUnstamped().byLayer.editAndStampLater(); }
 
     /// Writes a field when the value differs; answers whether it did. An equal value may still be news for what is
     /// drawn with it: there the stamp follows.
@@ -204,12 +204,16 @@ public:
 
     /// Changes on every write to the part.
     uint64_t commonStamp() const noexcept { return m_common.stamp(); }
-    uint64_t uncommonStamp() const noexcept { return m_uncommon.stamp(); }
-    uint64_t byBlockStamp() const noexcept { return m_byBlock.stamp(); }
+    uint64_t uncommonStamp() const noexcept { return m_others->uncommon.stamp(); }
+    uint64_t byBlockStamp() const noexcept { return m_others->byBlock.stamp(); }
     bool sharesCommon(const GsAttributeBundle& other) const noexcept { return m_common.sharesWith(other.m_common); }
+    bool sharesAll(const GsAttributeBundle& other) const noexcept {
+        return sharesCommon(other) && m_others.sharesWith(other.m_others);
+    }
     /// Whether what is drawn now looks the same; what it hands down to others may differ.
     bool isDrawnLike(const GsAttributeBundle& other) const {
-        return m_common == other.m_common && m_lessCommon == other.m_lessCommon && m_uncommon == other.m_uncommon;
+        return m_common == other.m_common && m_others->lessCommon == other.m_others->lessCommon &&
+               m_others->uncommon == other.m_others->uncommon;
     }
 
     /// Takes over the other's state; a part's stamp is renewed only when its contents really differ.
@@ -218,11 +222,16 @@ public:
     void restoreSavedTransform(const KV_Matrix& transform, uint64_t stamp);
 
 private:
+    /// Rarely written: most copies share all of them at once.
+    struct OtherParts {
+        GsCopyOnWrite<LessCommonAttributes> lessCommon;
+        GsCopyOnWrite<UncommonAttributes> uncommon;
+        GsCopyOnWrite<ByBlockAttributes> byBlock;
+        GsCopyOnWrite<ByLayerAttributes> byLayer;
+    };
+
     GsCopyOnWrite<CommonAttributes> m_common;
-    GsCopyOnWrite<LessCommonAttributes> m_lessCommon;
-    GsCopyOnWrite<UncommonAttributes> m_uncommon;
-    GsCopyOnWrite<ByBlockAttributes> m_byBlock;
-    GsCopyOnWrite<ByLayerAttributes> m_byLayer;
+    GsCopyOnWrite<OtherParts> m_others;
 };
 
 /// Puts a visual style into a slot; the stamp is written only when the properties differ.

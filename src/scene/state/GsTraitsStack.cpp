@@ -20,6 +20,17 @@ using ByBlock = GsAttributeBundle::ByBlockAttributes;
 GsOpenFill::GsOpenFill() = default;
 GsOpenFill::~GsOpenFill() = default;
 
+bool GsAttributeState::isUnchangedFrom(const GsAttributeState& other) const {
+    const auto isKept = [&](auto GsAttributeState::*field) {
+        return (this->*field).value == (other.*field).value && (this->*field).stamp == (other.*field).stamp;
+    };
+    return bundle.sharesAll(other.bundle) && isKept(&GsAttributeState::linetypeNode) &&
+           isKept(&GsAttributeState::byBlockLinetypeNode) && isKept(&GsAttributeState::byLayerLinetypeNode) &&
+           entityMaterial == other.entityMaterial && !covered && !other.covered && objectId == other.objectId &&
+           isKept(&GsAttributeState::linetypeGeneration) && isKept(&GsAttributeState::closedLoop) &&
+           byBlockNodeSource == other.byBlockNodeSource;
+}
+
 GsTraitsStack::GsTraitsStack(GsViewState& view) : m_view(view) {
     m_records.emplace_back().bundle = GsAttributeBundle::forWalk();
 }

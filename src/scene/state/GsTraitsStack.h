@@ -43,14 +43,12 @@ struct GsInstanceMap {
     std::map<const GsInstanceProducer*, GsInstance*> producers; ///< null: nothing to be drawn in this pass
 };
 
-/// The state of one nesting level of a view's drawing.
-struct TraitsStateRecord {
+/// The attributes in force.
+struct GsAttributeState {
     GsAttributeBundle bundle;
     GsStamped<GsNode*> linetypeNode;
     GsStamped<GsNode*> byBlockLinetypeNode;
     GsStamped<GsNode*> byLayerLinetypeNode;
-    GsDrawable* currentDrawable = nullptr;
-    uint32_t currentDrawableMode = 2;
     GsDrawable* entityMaterial = nullptr;
     /// What a material of the host stands in for while some content is drawn.
     struct Covered {
@@ -59,10 +57,19 @@ struct TraitsStateRecord {
     };
     std::optional<Covered> covered;
     ZxDbObjectId objectId{};
-    bool attachAtOnce = true; ///< off while the parts of a drawable are gathered in its own group
     GsStamped<bool> linetypeGeneration;
     GsStamped<bool> closedLoop;
     GsNode* byBlockNodeSource = nullptr;
+
+    /// Whether nothing was written in one of them since the other was copied from it, or both from a third.
+    bool isUnchangedFrom(const GsAttributeState& other) const;
+};
+
+/// The state of one nesting level of a view's drawing.
+struct TraitsStateRecord : GsAttributeState {
+    GsDrawable* currentDrawable = nullptr;
+    uint32_t currentDrawableMode = 2;
+    bool attachAtOnce = true; ///< off while the parts of a drawable are gathered in its own group
     GsInstanceMap* instanceMap = nullptr;
 
     /// The rendition at the push, for the pop to bring back.
@@ -212,15 +219,20 @@ public:
         if (isNeeded)
             m_former.emplace(stack.top());
     }
+    /// The attributes in force are known, and known for as long as the scope lasts.
+    TraitsRecordScope(GsTraitsStack& stack, const GsAttributeState& known) : m_stack(stack), m_known(&known) {}
     ~TraitsRecordScope() {
         if (m_former)
             m_stack.top() = std::move(*m_former);
+        else if (m_known && !m_stack.top().isUnchangedFrom(*m_known))
+            static_cast<GsAttributeState&>(m_stack.top()) = *m_known;
     }
     TraitsRecordScope(const TraitsRecordScope&) = delete;
 
 private:
     GsTraitsStack& m_stack;
     std::optional<TraitsStateRecord> m_former;
+    const GsAttributeState* m_known = nullptr;
 };
 
 /// Steps up from a child instance at the end of a scope.

@@ -1,0 +1,78 @@
+#include "capture/GsEntityTraits.h"
+
+#include "common/Scoped.h"
+#include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
+
+#include <bit>
+#include <utility>
+
+GsEntityTraits::GsEntityTraits(GsViewState& view, const GsEntityCalls* neighbour)
+    : QorSubEntityTraitsBase(view), m_neighbour(neighbour) {
+    describesEntity = true;
+    putsOffCalls = true;
+}
+
+ZxRxClass* GsEntityTraits::isA() const {
+    static const ZxRxClassSlot& slot = zxrxClassSlot(L"QorSubEntityTraits");
+    return slot.load(std::memory_order_acquire);
+}
+
+void GsEntityTraits::setLineTypeScale(double scale) {
+    take({GsEntityCalls::kLinetypeScale, std::bit_cast<uint64_t>(scale)});
+}
+
+void GsEntityTraits::takeOther(GsEntityCalls::Call call) {
+    stopRepeating();
+    if (m_calls.isFull())
+        endPuttingOff();
+    else
+        m_calls.add(call);
+    carryOut(call);
+}
+
+void GsEntityTraits::carryOut(GsEntityCalls::Call call) {
+    using Base = QorSubEntityTraitsBase;
+    const Scoped own(putsOffCalls, false);
+    switch (call.kind) {
+    case GsEntityCalls::kLayer:
+        return Base::setLayer(ZxDbObjectId(call.value));
+    case GsEntityCalls::kTrueColor:
+        return Base::setTrueColor(ZxCmEntityColor(uint32_t(call.value)));
+    case GsEntityCalls::kLinetype:
+        return Base::setLineType(ZxDbObjectId(call.value));
+    case GsEntityCalls::kLinetypeScale:
+        return Base::setLineTypeScale(std::bit_cast<double>(call.value));
+    case GsEntityCalls::kLineWeight:
+        return Base::setLineWeight(int32_t(call.value));
+    case GsEntityCalls::kTransparency:
+        return Base::setTransparency(ZxCmTransparency(uint32_t(call.value)));
+    case GsEntityCalls::kMaterial:
+        return Base::setMaterial(ZxDbObjectId(call.value));
+    }
+}
+
+void GsEntityTraits::stopRepeating() {
+    if (!m_attributes) {
+        m_attributes = GsAttributeContainer::acquire();
+        const Scoped own(putsOffCalls, false);
+        view().traits().startEntity(view().traits().nodeStamp());
+    }
+    if (const GsEntityCalls* neighbour = std::exchange(m_neighbour, nullptr))
+        for (size_t i = 0; i < m_repeated; ++i) {
+            m_calls.add((*neighbour)[i]);
+            carryOut((*neighbour)[i]);
+        }
+}
+
+void GsEntityTraits::endPuttingOff() {
+    m_calls.areAll = false;
+    putsOffCalls = false;
+    stopRepeating();
+}
+
+void GsEntityTraits::finish() {
+    putsOffCalls = false;
+    stopRepeating();
+    describesEntity = false;
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "capture/QorSubEntityTraits.h"
+#include "drawables/containers/GsAttributeContainer.h"
+
+#include <array>
+
+/// The calls by which most entities say what they are.
+class GsEntityCalls {
+public:
+    enum Kind : uint32_t { kLayer, kTrueColor, kLinetype, kLinetypeScale, kLineWeight, kTransparency, kMaterial };
+    struct Call {
+        Kind kind;
+        uint64_t value;
+        bool operator==(const Call&) const = default;
+    };
+
+    void add(Call call) noexcept { m_calls[m_count++] = call; }
+    bool isFull() const noexcept { return m_count == m_calls.size(); }
+    size_t count() const noexcept { return m_count; }
+    const Call& operator[](size_t index) const noexcept { return m_calls[index]; }
+
+    bool areAll = true; ///< the entity has asked and set nothing else
+
+private:
+    std::array<Call, 8> m_calls;
+    size_t m_count = 0;
+};
+
+/// Traits for a whole entity, which says what it is. As long as it repeats what its neighbour has said, nothing is
+/// carried out: what came of the neighbour's calls may serve again. For one entity, main thread.
+class GsEntityTraits final : public QorSubEntityTraitsBase {
+public:
+    /// The neighbour's calls may be null.
+    GsEntityTraits(GsViewState& view, const GsEntityCalls* neighbour);
+    ZxRxClass* isA() const override;
+
+    void setLayer(ZxDbObjectId id) override { take({GsEntityCalls::kLayer, id.value()}); }
+    void setTrueColor(const ZxCmEntityColor& color) override { take({GsEntityCalls::kTrueColor, color.word}); }
+    void setLineType(ZxDbObjectId id) override { take({GsEntityCalls::kLinetype, id.value()}); }
+    void setLineTypeScale(double scale) override;
+    void setLineWeight(int32_t weight) override { take({GsEntityCalls::kLineWeight, uint32_t(weight)}); }
+    void setTransparency(const ZxCmTransparency& transparency) override {
+        take({GsEntityCalls::kTransparency, transparency.word});
+    }
+    void setMaterial(ZxDbObjectId id) override { take({GsEntityCalls::kMaterial, id.value()}); }
+    GsContainer* targetContainer() const override { return m_attributes.get(); }
+
+    /// The entity has said just what its neighbour said, and none of it was carried out.
+    bool repeatsNeighbour() const noexcept { return m_neighbour && m_repeated == m_neighbour->count(); }
+    /// The entity has said all: what still waits is carried out.
+    void finish();
+    /// What was carried out.
+    const GsEntityCalls& calls() const noexcept { return m_calls; }
+    /// What the calls were recorded into.
+    const GsPtr<GsAttributeContainer>& attributes() const noexcept { return m_attributes; }
+
+private:
+    void take(GsEntityCalls::Call call) {
+        if (m_neighbour && m_repeated < m_neighbour->count() && (*m_neighbour)[m_repeated] == call)
+            ++m_repeated;
+        else
+            takeOther(call);
+    }
+    void takeOther(GsEntityCalls::Call call);
+    void carryOut(GsEntityCalls::Call call);
+    /// Carries out what was only counted so far.
+    void stopRepeating();
+    void endPuttingOff() override;
+
+    const GsEntityCalls* m_neighbour; ///< null once the entity differs
+    size_t m_repeated = 0;            ///< of the neighbour's calls
+    GsEntityCalls m_calls;            ///< carried out
+    GsPtr<GsAttributeContainer> m_attributes;
+};

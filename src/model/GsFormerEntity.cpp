@@ -1,0 +1,33 @@
+#include "model/GsFormerEntity.h"
+
+#include "model/GsModel.h"
+#include "model/GsStdGenericNode.h"
+#include "scene/GsAttributeNode.h"
+#include "scene/GsNodeInstance.h"
+#include "scene/GsViewState.h"
+
+namespace {
+
+const GsAttributeState& stateAround(const GsViewState& view) {
+    const auto& records = view.traits().records();
+    return records[records.size() - 2];
+}
+
+} // namespace
+
+GsFormerEntity::GsFormerEntity(GsViewState& view, const GsEntityCalls& calls, const GsOwnTraits& values,
+                               uint32_t attributeFlags, GsAttributeContainer* attributes)
+    : calls(calls), values(values), attributeFlags(attributeFlags), attributes(attributes), state(view.traits().top()),
+      m_around(stateAround(view)), m_invalidations(GsAttributeNode::invalidations()) {}
+
+bool GsFormerEntity::canServe(const GsStdGenericNode& node, GsViewState& view) const {
+    // The state bears the change stamps of the former entity. They would mislead what is shown already.
+    const GsNodeInstance* place = view.traits().currentInstance();
+    const bool isNew = place && place->node() == &node && !place->firstLeaf() && place->childCount() == 0 &&
+                       node.hasOneInstance();
+    if (!isNew || view.isDimming() || m_invalidations != GsAttributeNode::invalidations() ||
+        !stateAround(view).isUnchangedFrom(m_around))
+        return false;
+    const GsModel* model = toGsModel(view.walk().model);
+    return !model || !node.hasFlag(GsNodeFlag::kHeldById) || !model->objectVisualStyleOverride(node.objectId());
+}
