@@ -87,6 +87,8 @@ public:
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     void addBounds(GsBounds& bounds) const override;
     GsBounds bounds() const override;
+    /// Something in the node has another size.
+    void outdateBounds();
     uint32_t drawableType() const noexcept override { return GsDrawableType::StdGenericNode; }
     std::string className() const override { return "GsStdGenericNode"; }
     void accept(GsVisitor& visitor) override;

@@ -77,7 +77,7 @@ public:
     void add(const PlineSegment& piece, int64_t marker) {
         ZxArray<ZxGePoint3d> points;
         if (piece.kind == PlineSegment::kArc && piece.length() > 0) {
-            sampleCurvePoints(m_collector.draw(), piece.arc, points);
+            sampleLastingArc(m_collector.draw(), piece.arc, points);
         } else {
             const bool isLine = piece.kind == PlineSegment::kLine;
             points.append(isLine ? piece.line.startPoint() : piece.arc.startPoint());
@@ -123,7 +123,7 @@ static PlineSegment acrossBand(const PlineSegment& segment, const PlineSegment& 
 static ZxArray<ZxGePoint3d> pointsOf(const PlineSegment& segment, const ZxGiCommonDraw& draw) {
     ZxArray<ZxGePoint3d> points;
     if (segment.kind == PlineSegment::kArc) {
-        sampleCurvePoints(draw, segment.arc, points);
+        sampleLastingArc(draw, segment.arc, points);
     } else if (segment.kind == PlineSegment::kLine) {
         points.append(segment.line.startPoint());
         points.append(segment.line.endPoint());
