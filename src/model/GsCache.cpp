@@ -58,6 +58,8 @@ uint64_t GsCache::invalidate(ZxGsModel::InvalidationHint hint, void* argument, u
 }
 
 void GsCache::invalidate(GsNode::InvalidationHint hint, void* argument, GsModel* model) {
+    if (hint == GsNode::kHintViewChanged && !GsStdGenericNode::doSomeFollowViews())
+        return; // with many nodes, asking them all takes longer than an empty frame
     m_imp->forEach([&](GsNode* node) {
         if (node->isKindOf(GsDrawableType::StdGenericNode))
             static_cast<GsStdGenericNode*>(node)->invalidateForViewHint(hint, argument, model);

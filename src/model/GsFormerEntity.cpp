@@ -3,7 +3,6 @@
 #include "model/GsModel.h"
 #include "model/GsStdGenericNode.h"
 #include "scene/GsAttributeNode.h"
-#include "scene/GsNodeInstance.h"
 #include "scene/GsViewState.h"
 
 namespace {
@@ -22,10 +21,7 @@ GsFormerEntity::GsFormerEntity(GsViewState& view, const GsEntityCalls& calls, co
 
 bool GsFormerEntity::canServe(const GsStdGenericNode& node, GsViewState& view) const {
     // The state bears the change stamps of the former entity. They would mislead what is shown already.
-    const GsNodeInstance* place = view.traits().currentInstance();
-    const bool isNew = place && place->node() == &node && !place->firstLeaf() && place->childCount() == 0 &&
-                       node.hasOneInstance();
-    if (!isNew || view.isDimming() || m_invalidations != GsAttributeNode::invalidations() ||
+    if (!view.traits().instanceAboveNew(node) || view.isDimming() || m_invalidations != GsAttributeNode::invalidations() ||
         !stateAround(view).isUnchangedFrom(m_around))
         return false;
     const GsModel* model = toGsModel(view.walk().model);

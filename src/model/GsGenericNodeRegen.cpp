@@ -183,7 +183,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         drawViewportResults(view);
     for (const GsContainer* container : {childContainer(), static_cast<GsContainer*>(viewportResults())})
         if (container && container->testFlags(GsContainer::kMadeForOneDraw))
-            setFlag(GsNodeFlag::kRegenEveryDraw);
+            setRegenEveryDraw();
     computeBounds();
     if (GsGlobals::get().breaks() != breaks)
         invalidateSelf(0); // what the user's break has left out comes with the next frame
@@ -207,7 +207,14 @@ bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState&
     };
     for (const auto& [flag, on] : flags)
         setFlag(flag, on);
+    if (has(kRegenEveryDraw | kViewportDrawPerView))
+        s_someFollowViews = true;
     return !hasFlag(GsNodeFlag::kInvisible);
+}
+
+void GsStdGenericNode::setRegenEveryDraw() {
+    setFlag(GsNodeFlag::kRegenEveryDraw);
+    s_someFollowViews = true;
 }
 
 void GsStdGenericNode::setEntityClass(const GsEntityClass& entityClass) {
@@ -338,7 +345,7 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
 
 void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsDrawable& child) {
     if (container.testFlags(GsContainer::kMadeForOneDraw))
-        setFlag(GsNodeFlag::kRegenEveryDraw);
+        setRegenEveryDraw();
     genericImp().children = &child;
     setFlag(GsNodeFlag::kSingleChild);
 }

@@ -31,12 +31,19 @@ const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<con
 bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
     const GsViewWalk& walk = view.walk();
     const TraitsStateRecord& traits = view.traits().top();
-    const GsNodeInstance* instance = view.traits().currentInstance();
-    const GsNode* parent = instance && instance->parent() ? instance->parent()->node() : nullptr;
-    return walk.siblings && !walk.applyingChanges && walk.model && walk.model == view.mainModel() &&
-           walk.model->renderType() == GsSceneModel::kMain && !traits.instanceMap && traits.attachAtOnce &&
-           node.hasFlag(GsNodeFlag::kHeldById) && instance->node() == &node && !instance->firstLeaf() &&
-           node.hasOneInstance() && parent && parent->isKindOf(GsDrawableType::StdGenericNode) &&
+    if (!walk.siblings || walk.applyingChanges || !walk.model || walk.model != view.mainModel() ||
+        walk.model->renderType() != GsSceneModel::kMain || traits.instanceMap || !traits.attachAtOnce ||
+        !node.hasFlag(GsNodeFlag::kHeldById))
+        return false;
+    const GsNodeInstance* above = view.traits().instanceAboveNew(node);
+    if (!above) {
+        const GsNodeInstance* instance = view.traits().currentInstance();
+        if (!instance || instance->node() != &node || instance->firstLeaf() || !node.hasOneInstance())
+            return false;
+        above = instance->parent();
+    }
+    const GsNode* parent = above ? above->node() : nullptr;
+    return parent && parent->isKindOf(GsDrawableType::StdGenericNode) &&
            !parent->hasFlag(GsNodeFlag::kNotBlockDefinition);
 }
 
@@ -55,6 +62,10 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     }
     m_entities.emplace_back(&node);
     m_points += size_t(pointsOfLines(linesOf(node))->point_count());
+    if (GsNodeInstance* above = view.traits().instanceAboveNew(node); above && m_entities.size() > 1) {
+        view.traits().leaveNewChildOut(); // the first one's shows it
+        static_cast<GsStdGenericNode*>(above->node())->outdateBounds();
+    }
     return true;
 }
 
@@ -66,7 +77,7 @@ void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
         return;
     }
     if (m_entities.size() > 1)
-        node.releaseInstances(); // the first one's shows it
+        node.releaseInstances();
     if (m_entities.size() == kMostEntities || m_points >= kMostPoints)
         finish(view);
 }

@@ -38,7 +38,7 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Begi
       m_formerSiblings(std::exchange(view.walk().siblings, m_formerChildren)),
       m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
     node.setFlag2(GsNodeFlag2::kDrawing);
-    view.traits().pushChildInstance(&node);
+    view.traits().pushNode(node);
     if (const ViewWorldDrawPair* adapters = view.walk().adapters) {
         m_formerNode = adapters->worldDraw->node;
         adapters->worldDraw->node = adapters->viewportDraw->node = &node;
@@ -57,8 +57,9 @@ GsNodeDrawScope::~GsNodeDrawScope() {
     if (m_entity)
         countEntity(-1);
     GsTraitsStack& traits = m_view.traits();
-    if (GsNodeInstance* instance = traits.currentInstance(); instance && instance->node() == m_node.get())
-        instance->attachDeferredLeaves(nullptr);
+    if (!traits.instanceAboveNew(*m_node))
+        if (GsNodeInstance* instance = traits.currentInstance(); instance && instance->node() == m_node.get())
+            instance->attachDeferredLeaves(nullptr);
     popTraitsState(m_view);
     traits.restoreMarkerOverrides(std::move(m_formerMarkers));
     m_view.walk().rolloverOff = m_formerRolloverOff;

@@ -272,11 +272,16 @@ void GsStdGenericNode::computeBounds() {
 void GsStdGenericNode::outdateBoundsOfParents() {
     for (const GsNodeInstance* instance : imp().instances) {
         GsNode* parent = instance->parent() ? instance->parent()->node() : nullptr;
-        if (!parent || parent->hasFlag2(GsNodeFlag2::kBoundsStale) || !parent->isKindOf(GsDrawableType::StdGenericNode))
-            continue;
-        parent->setFlag2(GsNodeFlag2::kBoundsStale);
-        static_cast<GsStdGenericNode*>(parent)->outdateBoundsOfParents();
+        if (parent && parent->isKindOf(GsDrawableType::StdGenericNode))
+            static_cast<GsStdGenericNode*>(parent)->outdateBounds();
     }
+}
+
+void GsStdGenericNode::outdateBounds() {
+    if (hasFlag2(GsNodeFlag2::kBoundsStale))
+        return;
+    setFlag2(GsNodeFlag2::kBoundsStale);
+    outdateBoundsOfParents();
 }
 
 // Invalidation

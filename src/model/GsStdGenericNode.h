@@ -3,6 +3,8 @@
 #include "drawables/primitives/GsMergedLines.h"
 #include "model/GsStdNode.h"
 
+#include <atomic>
+
 class GsModel;
 class GsAttributeContainer;
 class GsContainer;
@@ -23,6 +25,8 @@ public:
 
     bool invalidateForModelHint(uint32_t hint, void* argument, bool groupMembersToo) override;
     bool invalidateForHint(uint32_t hint, void* argument) override;
+    /// Whether there ever was an entity that is drawn anew for what a view shows.
+    static bool doSomeFollowViews() { return s_someFollowViews.load(std::memory_order_relaxed); }
     void invalidateForNodeHint(InvalidationHint hint, void* argument) override;
     void drawPath(GsViewState& view, const GsChangeRecord& step) override;
     bool canHaveChildren() const override;
@@ -82,6 +86,8 @@ public:
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     void addBounds(GsBounds& bounds) const override;
     GsBounds bounds() const override;
+    /// Something in the node has another size.
+    void outdateBounds();
     uint32_t drawableType() const noexcept override { return GsDrawableType::StdGenericNode; }
     std::string className() const override { return "GsStdGenericNode"; }
     void accept(GsVisitor& visitor) override;
@@ -92,6 +98,8 @@ protected:
     GsStdGenericNodeImp& genericImp() const noexcept;
 
 private:
+    static inline std::atomic<bool> s_someFollowViews{false};
+    void setRegenEveryDraw();
     class OpenScope;
 
     /// The drawable is gone, what it drew isn't.

@@ -225,6 +225,7 @@ void GsNode::addInstance(GsNodeInstance* instance) { m_imp->instances.insert(ins
 
 void GsNode::removeInstance(GsNodeInstance* instance) { m_imp->instances.erase(instance); }
 
+bool GsNode::hasInstances() const noexcept { return !m_imp->instances.empty(); }
 bool GsNode::hasOneInstance() const noexcept { return m_imp->instances.size() == 1; }
 bool GsNode::hasInstance(const GsNodeInstance* instance) const {
     return m_imp->instances.contains(const_cast<GsNodeInstance*>(instance));

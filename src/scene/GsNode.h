@@ -133,6 +133,7 @@ public:
 
     /// The node whose instances show this one: the lines of several entities can be drawn by one of them.
     virtual GsNode& shownBy() { return *this; }
+    bool hasInstances() const noexcept;
     bool hasOneInstance() const noexcept;
     /// The pointer may be that of an instance which is gone.
     bool hasInstance(const GsNodeInstance* instance) const;

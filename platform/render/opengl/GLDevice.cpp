@@ -366,18 +366,35 @@ std::shared_ptr<GLSlice> GLDevice::Allocate(std::uint32_t size, std::uint32_t al
     return std::make_shared<GLSlice>(mLink, name, 0, size);
 }
 
+std::uint32_t* GLDevice::Made(std::size_t words) {
+    constexpr std::size_t kKept = 1 << 18;
+    if (mMade.size() > kKept && words <= kKept)
+        mMade = {};
+    if (mMade.size() < words)
+        mMade.resize(words);
+    return mMade.data();
+}
+
 bool GLDevice::Upload(AVertexBuffer& buffer) {
     const std::uint32_t version = buffer.mVersion;
     if (buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink)
         return true;
-    const auto bytes = static_cast<std::uint32_t>(buffer.mData.size() * 4);
-    if (bytes == 0 || buffer.mData.size() > 0x3FFFFFFF)
+    const ALineSource* const source = buffer.Source();
+    const std::size_t words = source ? std::size_t(buffer.mVertexCount) * 3 : buffer.mData.size();
+    if (words == 0 || words > 0x3FFFFFFF)
         return false;
+    const auto bytes = static_cast<std::uint32_t>(words * 4);
     if (!buffer.mSlice || buffer.mSlice->mLink != mLink || buffer.mSlice->mSize != bytes)
         buffer.mSlice = Allocate(bytes, std::max(1u, buffer.VertexSize()) * 4);
     if (!buffer.mSlice)
         return false;
-    glNamedBufferSubData(buffer.mSlice->mPage, buffer.mSlice->mOffset, bytes, buffer.mData.data());
+    const std::uint32_t* data = buffer.mData.data();
+    if (source) {
+        std::uint32_t* const made = Made(words);
+        source->Points(0, buffer.mVertexCount, reinterpret_cast<float*>(made));
+        data = made;
+    }
+    glNamedBufferSubData(buffer.mSlice->mPage, buffer.mSlice->mOffset, bytes, data);
     buffer.mUploaded = version;
     return true;
 }
@@ -390,14 +407,23 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
     if (current && buffer.mCleanFor == vertexCount)
         return true;
     std::uint32_t greatest = 0;
-    const void* data = buffer.mData.data();
+    const std::uint32_t* wide = buffer.mData.data();
+    if (const ALineSource* source = buffer.Source()) {
+        std::uint32_t* const made = Made(buffer.mSixteenBit ? (buffer.mCount + 1) / 2 : buffer.mCount);
+        if (buffer.mSixteenBit)
+            source->Segments(0, buffer.mCount / 2, reinterpret_cast<std::uint16_t*>(made));
+        else
+            source->Segments(0, buffer.mCount / 2, made);
+        wide = made;
+    }
+    const void* data = wide;
     const auto* const narrow = static_cast<const std::uint16_t*>(data);
     if (buffer.mSixteenBit)
         for (std::uint32_t i = 0; i < buffer.mCount; ++i)
             greatest = std::max<std::uint32_t>(greatest, narrow[i]);
     else
         for (std::uint32_t i = 0; i < buffer.mCount; ++i)
-            greatest = std::max(greatest, buffer.mData[i]);
+            greatest = std::max(greatest, wide[i]);
     buffer.mMaxIndex = greatest;
     buffer.mCleanFor = 0;
     buffer.mShort = buffer.mSixteenBit && greatest < vertexCount;
@@ -405,7 +431,7 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
     if (greatest >= vertexCount) {
         indices.resize(buffer.mCount);
         for (std::uint32_t i = 0; i < buffer.mCount; ++i)
-            indices[i] = buffer.At(i);
+            indices[i] = buffer.mSixteenBit ? narrow[i] : wide[i];
         data = indices.data();
         // Primitives that reach beyond the vertices are cut out by the restart index.
         const std::uint32_t group = primitiveType == kLineList ? 2 : primitiveType == kTriangleList ? 3 : 1;
@@ -1142,9 +1168,9 @@ bool GLDevice::BindLights(ADrawContext& context) {
     return state.shadowed;
 }
 
-/// The plane in which all of the mesh lies, as it is seen: how the depth changes to the right and upwards, and the depth
-/// in the middle of the view. Zero for what lies in none, is seen from its edge or squarely: there is nothing to tell
-/// apart then.
+/// The plane in which all of the mesh lies, as it is seen: how the depth changes to the right and upwards, and the
+/// depth in the middle of the view. Zero for what lies in none, is seen from its edge or squarely: there is nothing to
+/// tell apart then.
 static double3 SeenPlane(const SimpleMesh& mesh, const Matrix4<double>& toClip) {
     const double4* plane = mesh.ModelBox() ? mesh.Plane() : nullptr;
     const auto& m = toClip.m;

@@ -130,6 +130,7 @@ void GsTraitsStack::applyTraitsState() {
 }
 
 void GsTraitsStack::beginInstanceStack(GsNodeInstance* root, GsDrawable* key, GsNodeInstance* after) {
+    m_newChild = nullptr;
     m_instances.clear();
     if (root && after)
         m_instances.push_back({root, key, 1, 0, after});
@@ -137,8 +138,20 @@ void GsTraitsStack::beginInstanceStack(GsNodeInstance* root, GsDrawable* key, Gs
         m_instances.push_back({root, key});
 }
 
+void GsTraitsStack::pushNode(GsNode& node) {
+    const GsNodeInstance* above = currentInstance();
+    if (!above || !above->parent() || node.hasInstances() || top().instanceMap) {
+        pushChildInstance(&node);
+        return;
+    }
+    m_newChild = &node;
+    m_isNewChildLeftOut = false;
+}
+
+void GsTraitsStack::placeNewChild() { pushChildInstance(std::exchange(m_newChild, nullptr)); }
+
 GsNodeInstance* GsTraitsStack::pushChildInstance(GsDrawable* key) {
-    if (m_instances.empty())
+    if (instances().empty())
         return nullptr;
     GsInstanceStackEntry& entry = m_instances.back();
     entry.checkHint();
@@ -156,7 +169,9 @@ GsNodeInstance* GsTraitsStack::pushChildInstance(GsDrawable* key) {
 }
 
 void GsTraitsStack::popChildInstance() {
-    if (m_instances.empty())
+    if (m_isNewChildLeftOut && std::exchange(m_newChild, nullptr))
+        return;
+    if (instances().empty())
         return;
     GsInstanceStackEntry entry = m_instances.back();
     entry.checkHint();

@@ -124,14 +124,25 @@ public:
     void beginInstanceStack(GsNodeInstance* root, GsDrawable* key, GsNodeInstance* after = nullptr);
     /// Steps down to the instance of a child that is about to be drawn. Null when the walk has no instances.
     GsNodeInstance* pushChildInstance(GsDrawable* key);
+    /// The same for a node that is about to be drawn. When it has no instance yet, it gets one as soon as somebody asks
+    /// for it, at the latest when the walk steps up: most entities deep in a drawing are drawn by others and need none.
+    void pushNode(GsNode& node);
+    /// The instance above, as long as the child that was stepped down to has none. Null otherwise.
+    GsNodeInstance* instanceAboveNew(const GsNode& node) const noexcept {
+        return m_newChild == &node ? m_instances.back().instance : nullptr;
+    }
+    /// The new child is drawn by another one.
+    void leaveNewChildOut() { m_isNewChildLeftOut = true; }
     /// Steps up again; instances of children that weren't visited go.
     void popChildInstance();
     /// Passes a child that can't be drawn yet: what it showed so far stays, in its place.
     void keepChildInstance(GsDrawable* key);
-    GsNodeInstance* currentInstance() const noexcept {
-        return m_instances.empty() ? nullptr : m_instances.back().instance;
+    GsNodeInstance* currentInstance() { return instances().empty() ? nullptr : m_instances.back().instance; }
+    std::vector<GsInstanceStackEntry>& instances() {
+        if (m_newChild)
+            placeNewChild();
+        return m_instances;
     }
-    std::vector<GsInstanceStackEntry>& instances() noexcept { return m_instances; }
 
     // Transforms
     /// The view's current model transform becomes the attribute state's; what was there is kept for restoreTransform.
@@ -192,6 +203,8 @@ public:
     void collectDrawablePath(ZxArray<ZxGsDrawableLink>& path) const;
 
 private:
+    void placeNewChild();
+
     struct SavedTransform {
         KV_Matrix matrix;
         uint64_t stamp;
@@ -201,6 +214,8 @@ private:
     GsViewState& m_view;
     std::deque<TraitsStateRecord> m_records; ///< references stay valid while others are pushed
     std::vector<GsInstanceStackEntry> m_instances;
+    GsNode* m_newChild = nullptr; ///< will stand on top of the instances
+    bool m_isNewChildLeftOut = false;
     std::vector<SavedTransform> m_savedTransforms;
     std::unique_ptr<GsOpenFill> m_fill;
     GsPtr<GsMarkerOverrideStack> m_markers;
