@@ -44,11 +44,6 @@ ZxDbObjectId dashedLinetype(GsViewState& view) {
     return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
 }
 
-bool isByBlock(ZxDbObjectId linetype) {
-    const ZxDbDatabase* database = linetype.database();
-    return database && linetype == database->byBlockLinetype();
-}
-
 /// Lets the host's engine cut a wide segment into dashes. False when nothing was drawn.
 bool drawWideDashes(const ZxDbPolyline& polyline, const PlineSegment& segment, ZxGiCommonDraw& draw,
                     ZxDbObjectId linetype, double scale) {
@@ -194,7 +189,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     const bool isWide = hasWidths(polyline, fromIndex, end);
     const bool engine = settleLinetypeDecision(LinetypeSwitches::hybrid && !linetype.isNull() && isWide);
     // What the engine cuts, or might cut in another insert, holds for this place and linetype only.
-    if (isWide && target() && (engine || isByBlock(traits().lineTypeId())))
+    if (isWide && target() && (engine || takesLinetypeOfInsert()))
         target()->markDirty();
 
     ThinSegments thin(*this, normal, !linetype.isNull());
