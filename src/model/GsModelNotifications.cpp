@@ -286,6 +286,10 @@ void GsModel::applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t
         });
     }
     modifyNode(drawable, *node, parent, changeFlags);
+    if (node->hasFlag2(GsNodeFlag2::kColorsParts)) {
+        node->setFlag2(GsNodeFlag2::kColorsParts, false);
+        invalidate(kHintAll); // nobody knows any more which entities they belong to
+    }
 }
 
 void GsModel::modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags) {

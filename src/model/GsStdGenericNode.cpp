@@ -443,8 +443,11 @@ void GsStdGenericNode::draw(GsViewState& view) {
             setFlag2(GsNodeFlag2::kInvalidateLater, false);
             invalidateSelf(0);
         }
-        if (!instances.empty())
+        if (!instances.empty()) {
             instances.back() = place;
+            if (place.visited == 0)
+                place.instance->childBefore(*this); // its own place is gone, and the first one is now another's
+        }
         regenerateOrDraw(view);
     }
     if (GsNodeConsolidation* siblings = view.walk().children)

@@ -81,8 +81,9 @@ void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instanc
         });
         entries.push_back({instance, first, segment - first});
     }
-    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(sets, std::move(firstSegments));
-    const AutoPtr<GeometryNodeDouble> node = nodeLike(look, mesh.Get(), meshOrigin(sets.front()));
+    const VYR::Objects::double3 origin = meshOrigin(sets.front());
+    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(std::move(sets), firstSegments);
+    const AutoPtr<GeometryNodeDouble> node = nodeLike(look, mesh.Get(), origin);
     if (instances.size() == 1)
         instances.front()->standAlone(node.Get());
     else

@@ -1,9 +1,8 @@
 #include "worlds/GsSelectionRegions.h"
 
+#include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
 #include "worlds/GsRegionGeometry.h"
-
-#include <bit>
 
 using namespace VYR::Devices;
 namespace Region = GsRegionGeometry;
@@ -85,16 +84,7 @@ float3 meshIntersectionPoint(IRenderGeom* geometry) {
     const VertexField* place = vertices && vertices->VertexFormat() ? vertices->VertexFormat()->Field(0) : nullptr;
     if (!place || vertices->VertexCount() == 0)
         return kNone;
-    AIndexBuffer* indices = mesh->IndexBuffer();
-    const uint32_t index = indices && indices->IndexCount() > 0 ? indices->At(0) : 0;
-    if (index >= vertices->VertexCount())
-        return kNone;
-    AVertexBuffer* stream = vertices->SubBuffer(int(place->Stream));
-    const auto* words = stream ? static_cast<const uint32_t*>(stream->MapRead()) : nullptr;
-    if (!words)
-        return kNone;
-    words += size_t(index) * stream->VertexSize() + place->Offset;
-    const float3 result{std::bit_cast<float>(words[0]), std::bit_cast<float>(words[1]), std::bit_cast<float>(words[2])};
-    stream->Unmap();
-    return result;
+    const MeshReader reader(vertices, mesh->IndexBuffer());
+    const uint32_t index = reader.ElementCount() > 0 ? reader.Vertex(0) : 0;
+    return reader && index < reader.VertexCount() ? reader.Position(index) : kNone;
 }

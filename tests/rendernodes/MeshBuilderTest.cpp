@@ -1,7 +1,10 @@
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 #include "rendernodes/meshes/GsMeshDump.h"
+#include "rendernodes/meshes/GsRecordedLines.h"
 
+#include "drawables/primitives/KvPointSets.h"
 #include "render/device/Caches.h"
+#include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
 
 #include <gmock/gmock.h>
@@ -192,4 +195,43 @@ TEST_F(MeshBuilder, dumpNamesFieldsAndValues) {
     GsMeshDump::dumpIndexBuffer(builder);
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "Vertex Buffer 0 (1 vertices):\nP(1 2.5 3) / C(0 1 2 255)\n"
                                                       "32-bit Index Buffer (2 indices): 0 1\n");
+}
+
+TEST(RecordedLines, anyPartReadsAsTheWholeDoes) {
+    std::vector<KV_Segment_Set> sets;
+    for (uint32_t set = 0; set < 3; ++set) {
+        const std::vector<ZxGePoint3d> points = {{1e6 + set, 0, 0}, {1e6, 1.0 + set, 0}, {1e6, 0, 2.0 + set}};
+        sets.push_back(makePolylinePointSet(set + 1, points.data())); // the first is a point without lines
+    }
+    const auto lines = std::make_shared<const GsRecordedLines>(sets);
+    ASSERT_EQ(lines->pointCount(), 6u);
+    ASSERT_EQ(lines->segmentCount(), 3u);
+    const AutoPtr<AVertexBuffer> vertices = BufferCache().Acquire(FormatCache().Acquire(kPosition).Get(), 6, lines);
+    const AutoPtr<AIndexBuffer> indices = BufferCache().Acquire(6, true, lines);
+    const auto read = [&](uint32_t from, uint32_t to) {
+        std::vector<float> corners;
+        MeshReader reader(vertices, indices, false);
+        reader.Read(from, to);
+        reader.Segments(
+            kLineList,
+            [&](uint32_t, uint32_t a, uint32_t b) {
+                for (const uint32_t vertex : {a, b})
+                    for (int axis = 0; axis < 3; ++axis)
+                        corners.push_back(reader.Position(vertex)[axis]);
+                return true;
+            },
+            from, to);
+        return corners;
+    };
+    const auto first = ElementsAre(1, 0, 0, 0, 2, 0), last = ElementsAre(0, 3, 0, 0, 0, 4);
+    EXPECT_THAT(read(0, 1), first);
+    EXPECT_THAT(read(2, 3), last);
+    const std::vector<float> all = read(0, 3);
+    EXPECT_EQ(all.size(), 18u);
+    // Once mapped, the buffers hold the same themselves.
+    EXPECT_EQ(static_cast<const float*>(vertices->MapRead())[3], 1);
+    EXPECT_EQ(read(0, 3), all);
+    EXPECT_EQ(static_cast<const uint16_t*>(indices->MapRead())[5], 5);
+    EXPECT_EQ(read(0, 3), all);
+    EXPECT_THAT(read(2, 3), last);
 }

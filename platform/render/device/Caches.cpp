@@ -87,6 +87,20 @@ AutoPtr<AIndexBuffer> BufferCache::Acquire(std::uint32_t indexCount, int, bool s
     return new AIndexBuffer(indexCount, sixteenBit, data, usage, access, state);
 }
 
+AutoPtr<AVertexBuffer> BufferCache::Acquire(AVertexFormat* format, std::uint32_t vertexCount,
+                                            std::shared_ptr<const ALineSource> source) {
+    if (!format || mVertexFailure.Fails())
+        return nullptr;
+    return new AVertexBuffer(format, vertexCount, std::move(source));
+}
+
+AutoPtr<AIndexBuffer> BufferCache::Acquire(std::uint32_t indexCount, bool sixteenBit,
+                                           std::shared_ptr<const ALineSource> source) {
+    if (mIndexFailure.Fails())
+        return nullptr;
+    return new AIndexBuffer(indexCount, sixteenBit, std::move(source));
+}
+
 // --- Targets ------------------------------------------------------------------------------------------------------
 
 // The target once it has its place on the device, else null.

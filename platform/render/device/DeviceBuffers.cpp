@@ -6,8 +6,15 @@
 
 #include <algorithm>
 #include <cstring>
+#include <mutex>
 
 namespace VYR::Devices {
+
+namespace {
+
+std::mutex keeping; // of what sources give; seldom enough for one of all buffers
+
+} // namespace
 
 AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, std::uint32_t words, const void* data,
                              int, std::uint32_t, int state)
@@ -22,7 +29,22 @@ AVertexBuffer::AVertexBuffer(AVertexBuffer* const* streams, int count) {
             mStreams.emplace_back(streams[i]);
 }
 
+AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount,
+                             std::shared_ptr<const ALineSource> source)
+    : mFormat(format), mVertexCount(vertexCount), mSource(std::move(source)) {}
+
 AVertexBuffer::~AVertexBuffer() = default;
+
+void AVertexBuffer::Keep() {
+    if (!Source())
+        return;
+    std::lock_guard lock(keeping);
+    if (mIsKept)
+        return;
+    mData.resize(std::size_t(mVertexCount) * 3);
+    mSource->Points(0, mVertexCount, reinterpret_cast<float*>(mData.data()));
+    mIsKept = true;
+}
 
 std::uint32_t AVertexBuffer::VertexCount() const {
     return mStreams.empty() ? mVertexCount : mStreams[0]->VertexCount();
@@ -51,6 +73,7 @@ std::uint32_t AVertexBuffer::Version() const {
 void AVertexBuffer::Resize(std::uint32_t words) {
     if (!mStreams.empty())
         return mStreams[0]->Resize(words);
+    Keep();
     mData.resize(words);
     if (const std::uint32_t size = VertexSize())
         mVertexCount = words / size;
@@ -59,6 +82,8 @@ void AVertexBuffer::Resize(std::uint32_t words) {
 
 void AVertexBuffer::Write(int subBuffer, std::uint32_t firstWord, std::uint32_t wordCount, const std::uint32_t* data) {
     AVertexBuffer* buffer = SubBuffer(subBuffer);
+    if (buffer)
+        buffer->Keep();
     if (!buffer || !data || firstWord > buffer->mData.size() || wordCount > buffer->mData.size() - firstWord)
         return;
     std::copy(data, data + wordCount, buffer->mData.begin() + firstWord);
@@ -67,6 +92,7 @@ void AVertexBuffer::Write(int subBuffer, std::uint32_t firstWord, std::uint32_t 
 
 void AVertexBuffer::Replace(AVertexFormat* format, std::vector<std::uint32_t> words) {
     mFormat = format;
+    mIsKept = true;
     mData = std::move(words);
     mVertexCount = static_cast<std::uint32_t>(mData.size()) / std::max(1u, format->VertexSize());
     ++mVersion;
@@ -77,6 +103,7 @@ const void* AVertexBuffer::MapRead() {
     AVertexBuffer* buffer = SubBuffer(0);
     if (mRefuseMap || buffer->mRefuseMap)
         return nullptr;
+    buffer->Keep();
     return buffer->mData.empty() ? &empty : buffer->mData.data();
 }
 
@@ -95,9 +122,31 @@ AIndexBuffer::AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, const void
         std::memcpy(mData.data(), data, bytes);
 }
 
+AIndexBuffer::AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, std::shared_ptr<const ALineSource> source)
+    : mCount(indexCount), mSixteenBit(sixteenBit), mSource(std::move(source)) {}
+
 AIndexBuffer::~AIndexBuffer() = default;
 
+void AIndexBuffer::Keep() {
+    if (!Source())
+        return;
+    std::lock_guard lock(keeping);
+    if (mIsKept)
+        return;
+    mData.resize((std::size_t(mCount) * static_cast<std::size_t>(ElementSize()) + 3) / 4);
+    if (mSixteenBit)
+        mSource->Segments(0, mCount / 2, reinterpret_cast<std::uint16_t*>(mData.data()));
+    else
+        mSource->Segments(0, mCount / 2, mData.data());
+    mIsKept = true;
+}
+
 std::uint32_t AIndexBuffer::At(std::uint32_t place) const {
+    if (const ALineSource* source = Source()) {
+        std::uint32_t points[2];
+        source->Segments(place / 2, 1, points);
+        return points[place % 2];
+    }
     if (!mSixteenBit)
         return mData[place];
     std::uint16_t index;
@@ -106,6 +155,7 @@ std::uint32_t AIndexBuffer::At(std::uint32_t place) const {
 }
 
 void AIndexBuffer::Resize(std::uint32_t count) {
+    Keep();
     mCount = count;
     mData.resize((std::size_t(count) * static_cast<std::size_t>(ElementSize()) + 3) / 4);
     ++mVersion;
@@ -114,6 +164,7 @@ void AIndexBuffer::Resize(std::uint32_t count) {
 void AIndexBuffer::Write(std::uint32_t first, std::uint32_t count, const void* data) {
     if (!data || first > mCount || count > mCount - first || count == 0)
         return;
+    Keep();
     const auto size = static_cast<std::size_t>(ElementSize());
     std::memcpy(reinterpret_cast<unsigned char*>(mData.data()) + first * size, data, count * size);
     ++mVersion;
@@ -123,6 +174,7 @@ const void* AIndexBuffer::MapRead() {
     static const std::uint32_t empty = 0;
     if (mRefuseMap)
         return nullptr;
+    Keep();
     return mData.empty() ? &empty : mData.data();
 }
 

@@ -14,12 +14,25 @@ namespace VYR::Devices {
 // Place of a buffer's copy on the device; whoever holds it last queues the space for reuse.
 class GLSlice;
 
+// Lines whose points are kept elsewhere: their buffers ask for them whenever they are read, instead of keeping a copy
+// beside that of the device. Never changes; any thread.
+class ALineSource {
+public:
+    virtual ~ALineSource() = default;
+    virtual void Points(std::uint32_t first, std::uint32_t count, float* xyz) const = 0;
+    // The two points of each segment.
+    virtual void Segments(std::uint32_t first, std::uint32_t count, std::uint16_t* points) const = 0;
+    virtual void Segments(std::uint32_t first, std::uint32_t count, std::uint32_t* points) const = 0;
+};
+
 class AVertexBuffer : public ARefCounted, public NetObjectCountImpl<AVertexBuffer> {
 public:
     AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, std::uint32_t words, const void* data, int usage,
                   std::uint32_t access, int state);
     // Combined: one sub-buffer a stream.
     AVertexBuffer(AVertexBuffer* const* streams, int count);
+    // Positions only.
+    AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, std::shared_ptr<const ALineSource> source);
     ~AVertexBuffer() override;
     int CurObjectCount() const override { return mNetObjectCount; }
 
@@ -40,19 +53,27 @@ public:
     // Other vertices in another format; single buffers only.
     void Replace(AVertexFormat* format, std::vector<std::uint32_t> words);
 
+    // What lines give on demand is kept from then on: MeshReader does without.
     const void* MapRead();
     void* MapWrite();
     void Unmap() {}
+
+    // Null when the buffer has all of its contents itself.
+    const ALineSource* Source() const { return mIsKept ? nullptr : mSource.get(); }
 
     // For tests: can't be mapped.
     bool mRefuseMap = false;
 
 private:
     friend class GLDevice;
+    void Keep();
+
     AutoPtr<AVertexFormat> mFormat;
     std::uint32_t mVertexCount = 0;
     int mState = 2;
     std::vector<std::uint32_t> mData;
+    std::shared_ptr<const ALineSource> mSource;
+    std::atomic<bool> mIsKept{false}; // what the source gives
     std::vector<AutoPtr<AVertexBuffer>> mStreams;
     std::atomic<std::uint32_t> mVersion{1}; // grows with each change
     std::uint32_t mUploaded = 0;            // version on the device
@@ -63,6 +84,7 @@ class AIndexBuffer : public ARefCounted, public NetObjectCountImpl<AIndexBuffer>
 public:
     AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, const void* data, int usage, std::uint32_t access,
                  int state);
+    AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, std::shared_ptr<const ALineSource> source);
     ~AIndexBuffer() override;
     int CurObjectCount() const override { return mNetObjectCount; }
 
@@ -84,17 +106,22 @@ public:
     const void* MapRead();
     void* MapWrite();
     void Unmap() {}
+    const ALineSource* Source() const { return mIsKept ? nullptr : mSource.get(); }
 
     bool mRefuseMap = false;
 
 private:
     friend class GLDevice;
+    void Keep();
+
     std::uint32_t mCount = 0;
     bool mSixteenBit = false;
     int mUsage = 0;
     std::uint32_t mAccess = 3;
     int mState = 2;
     std::vector<std::uint32_t> mData; // packed elements
+    std::shared_ptr<const ALineSource> mSource;
+    std::atomic<bool> mIsKept{false};
     std::atomic<std::uint32_t> mVersion{1};
     std::uint32_t mUploaded = 0;
     std::uint32_t mMaxIndex = 0; // greatest index of the uploaded version

@@ -4,27 +4,54 @@
 
 namespace VYR::Devices {
 
-MeshReader::MeshReader(AVertexBuffer* vertices, AIndexBuffer* indices) : mIndices(indices) {
+MeshReader::MeshReader(AVertexBuffer* vertices, AIndexBuffer* indices, bool everything) : mIndices(indices) {
     for (int i = 0; vertices && i < vertices->SubBufferCount(); ++i) {
         AVertexBuffer* stream = vertices->SubBuffer(i);
         const AVertexFormat* format = stream->VertexFormat();
         const VertexField* field = format ? format->Field(0) : nullptr;
         if (!field || field->Type != 2)
             continue;
-        mWords = static_cast<const std::uint32_t*>(stream->MapRead());
+        mPoints = stream->mRefuseMap || vertices->mRefuseMap ? nullptr : stream->Source();
+        if (!mPoints)
+            mWords = static_cast<const std::uint32_t*>(stream->MapRead());
         mStride = format->VertexSize();
         mOffset = field->Offset;
         mVertexCount = stream->VertexCount();
         break;
     }
-    if (indices && !indices->MapRead())
-        mWords = nullptr;
+    mSegments = indices && !indices->mRefuseMap ? indices->Source() : nullptr;
+    if (indices && !mSegments && !indices->MapRead())
+        mWords = nullptr, mPoints = nullptr;
     mElementCount = indices ? indices->IndexCount() : mVertexCount;
+    if (everything)
+        Read(0, mElementCount / 2);
+}
+
+void MeshReader::Read(std::uint32_t from, std::uint32_t to) {
+    to = std::min(to, mElementCount / 2);
+    const std::uint32_t count = to - std::min(from, to);
+    std::uint32_t first = 0, end = mVertexCount;
+    if (mSegments) {
+        mFirstElement = from * 2;
+        mOwnIndices.resize(std::size_t(count) * 2);
+        mSegments->Segments(from, count, mOwnIndices.data());
+        if (count < mElementCount / 2) {
+            const auto [least, most] = std::minmax_element(mOwnIndices.begin(), mOwnIndices.end());
+            first = count ? std::min(*least, mVertexCount) : 0;
+            end = count ? std::min(*most + 1, mVertexCount) : 0;
+        }
+    }
+    if (!mPoints || (mWords && !mSegments))
+        return;
+    mFirstVertex = first;
+    mOwnWords.resize(std::size_t(end - first) * 3);
+    mPoints->Points(first, end - first, reinterpret_cast<float*>(mOwnWords.data()));
+    mWords = mOwnWords.data();
 }
 
 float3 MeshReader::Position(std::uint32_t vertex) const {
     float xyz[3];
-    std::memcpy(xyz, mWords + std::size_t(vertex) * mStride + mOffset, sizeof xyz);
+    std::memcpy(xyz, Words(vertex) + mOffset, sizeof xyz);
     return {xyz[0], xyz[1], xyz[2]};
 }
 

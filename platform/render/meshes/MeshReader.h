@@ -4,19 +4,32 @@
 #include "render/device/DeviceBuffers.h"
 #include "render/geometry/Vec.h"
 
+#include <algorithm>
+
 namespace VYR::Devices {
 
 class MeshReader {
 public:
-    MeshReader(AVertexBuffer* vertices, AIndexBuffer* indices);
+    // Unless everything is wanted at once, what is read must be asked for first.
+    MeshReader(AVertexBuffer* vertices, AIndexBuffer* indices, bool everything = true);
 
     // False when there is nothing to read or it can't be mapped.
-    explicit operator bool() const { return mWords != nullptr; }
+    explicit operator bool() const { return mWords || mPoints; }
+    // Lines from one segment up to another; what was read before is gone.
+    void Read(std::uint32_t from, std::uint32_t to);
     std::uint32_t VertexCount() const { return mVertexCount; }
     std::uint32_t ElementCount() const { return mElementCount; }
     // Vertex of an element; may lie beyond the vertices.
-    std::uint32_t Vertex(std::uint32_t element) const { return mIndices ? mIndices->At(element) : element; }
+    std::uint32_t Vertex(std::uint32_t element) const {
+        if (mSegments)
+            return mOwnIndices[element - mFirstElement];
+        return mIndices ? mIndices->At(element) : element;
+    }
     float3 Position(std::uint32_t vertex) const;
+    // All fields that share the position's stream.
+    const std::uint32_t* Words(std::uint32_t vertex) const {
+        return mWords + std::size_t(vertex - mFirstVertex) * mStride;
+    }
 
     // Calls f(number, a, b, c) for each triangle whose vertices exist, until it answers false. Strips keep their
     // winding.
@@ -50,6 +63,10 @@ private:
     const std::uint32_t* mWords = nullptr;
     std::uint32_t mStride = 0, mOffset = 0, mVertexCount = 0, mElementCount = 0;
     const AIndexBuffer* mIndices;
+    // Lines whose buffers hold nothing.
+    const ALineSource *mPoints = nullptr, *mSegments = nullptr;
+    std::vector<std::uint32_t> mOwnWords, mOwnIndices;
+    std::uint32_t mFirstVertex = 0, mFirstElement = 0;
 };
 
 } // namespace VYR::Devices

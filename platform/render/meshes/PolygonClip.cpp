@@ -10,6 +10,7 @@
 #include "render/device/BufferBuilders.h"
 #include "render/lines/StrokeMesh.h"
 #include "render/meshes/MeshEdges.h"
+#include "render/meshes/MeshReader.h"
 
 namespace VYR::Graphics {
 
@@ -221,15 +222,14 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     AIndexBuffer* indices = mesh->IndexBuffer();
     const AVertexFormat* format = vertices ? vertices->VertexFormat() : nullptr;
     const VertexField* position = format ? format->Field(0) : nullptr;
-    const void* data = vertices && vertices->SubBufferCount() == 1 ? vertices->MapRead() : nullptr;
-    if (!data || !position || position->Type != 2)
+    const MeshReader reader(vertices, indices);
+    if (!reader || vertices->SubBufferCount() != 1 || !position || position->Type != 2)
         return geometry;
-    Cutter cutter{*format, static_cast<const std::uint32_t*>(data), toPlane, {}};
+    Cutter cutter{*format, reader.Words(0), toPlane, {}};
     using Vertex = Cutter::Vertex;
     const std::uint32_t count = indices ? indices->IndexCount() : vertices->VertexCount();
     const auto vertex = [&](std::uint32_t element) {
-        const std::uint32_t index = indices ? indices->At(element) : element;
-        return cutter.Read(std::min(index, vertices->VertexCount() - 1));
+        return cutter.Read(std::min(reader.Vertex(element), vertices->VertexCount() - 1));
     };
 
     std::vector<std::uint32_t> originals; // of each piece
@@ -241,7 +241,7 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         for (std::uint32_t i = 0; i < count; ++i)
             if (const Vertex point = vertex(i); Inside(point.Place)) {
                 cutter.Write(point);
-                originals.push_back(mesh->Original(indices ? indices->At(i) : i));
+                originals.push_back(mesh->Original(reader.Vertex(i)));
             }
     } else if (source <= int(kLineStrip)) {
         type = kLineList;

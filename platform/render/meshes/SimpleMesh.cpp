@@ -528,7 +528,8 @@ bool SimpleMesh::CollectFacets(ADrawContext& context, SelectionContext& selectio
 
 bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                               ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
-    const MeshReader mesh(mVertices, mIndices);
+    const bool byItems = !mItems.empty() && !mOriginals && PrimitiveType() == kLineList;
+    MeshReader mesh(mVertices, mIndices, !byItems);
     if (!region || !mesh || PrimitiveType() < kLineList)
         return false;
     Picker picker(context, selection, state, *region, world, hits, *this);
@@ -543,12 +544,14 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
             const std::uint32_t own = PickedNumber(number, selection);
             return test(own, triangles ? triangles->At(own) : Graphics::MeshEdges::kNone, a, b);
         };
-        if (mItems.empty() || mOriginals)
+        if (!byItems)
             mesh.Segments(PrimitiveType(), segment);
-        for (std::size_t i = 0; i < mItems.size() && !mOriginals && !picker.Stopped(); ++i)
-            if (picker.WantsItem(mItems[i]))
-                mesh.Segments(PrimitiveType(), segment, mItems[i].first,
-                              i + 1 < mItems.size() ? mItems[i + 1].first : ~0u);
+        for (std::size_t i = 0; i < mItems.size() && byItems && !picker.Stopped(); ++i)
+            if (picker.WantsItem(mItems[i])) {
+                const std::uint32_t first = mItems[i].first, end = i + 1 < mItems.size() ? mItems[i + 1].first : ~0u;
+                mesh.Read(first, end);
+                mesh.Segments(PrimitiveType(), segment, first, end);
+            }
     } else
         mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
             return test(number * 3, number, a, b) && test(number * 3 + 1, number, b, c) &&

@@ -36,6 +36,8 @@ constexpr float kBodyOffset = 0.55f, kMostOffset = 0.75f;
 // In pixels: how far what lies on bodies comes before them, anyway and by the slope of its plane. Areas have given way
 // to their lines by a whole pixel's slope.
 constexpr double kLift = 0.75, kPlaneLift = 1.1;
+// Steeper planes are seen from their edge.
+constexpr double kSteepest = 20;
 // In pixels, too: planes with less between them are one.
 constexpr double kSamePlane = 0.01;
 constexpr int kMostLinePlanes = 64;
@@ -364,18 +366,35 @@ std::shared_ptr<GLSlice> GLDevice::Allocate(std::uint32_t size, std::uint32_t al
     return std::make_shared<GLSlice>(mLink, name, 0, size);
 }
 
+std::uint32_t* GLDevice::Made(std::size_t words) {
+    constexpr std::size_t kKept = 1 << 18;
+    if (mMade.size() > kKept && words <= kKept)
+        mMade = {};
+    if (mMade.size() < words)
+        mMade.resize(words);
+    return mMade.data();
+}
+
 bool GLDevice::Upload(AVertexBuffer& buffer) {
     const std::uint32_t version = buffer.mVersion;
     if (buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink)
         return true;
-    const auto bytes = static_cast<std::uint32_t>(buffer.mData.size() * 4);
-    if (bytes == 0 || buffer.mData.size() > 0x3FFFFFFF)
+    const ALineSource* const source = buffer.Source();
+    const std::size_t words = source ? std::size_t(buffer.mVertexCount) * 3 : buffer.mData.size();
+    if (words == 0 || words > 0x3FFFFFFF)
         return false;
+    const auto bytes = static_cast<std::uint32_t>(words * 4);
     if (!buffer.mSlice || buffer.mSlice->mLink != mLink || buffer.mSlice->mSize != bytes)
         buffer.mSlice = Allocate(bytes, std::max(1u, buffer.VertexSize()) * 4);
     if (!buffer.mSlice)
         return false;
-    glNamedBufferSubData(buffer.mSlice->mPage, buffer.mSlice->mOffset, bytes, buffer.mData.data());
+    const std::uint32_t* data = buffer.mData.data();
+    if (source) {
+        std::uint32_t* const made = Made(words);
+        source->Points(0, buffer.mVertexCount, reinterpret_cast<float*>(made));
+        data = made;
+    }
+    glNamedBufferSubData(buffer.mSlice->mPage, buffer.mSlice->mOffset, bytes, data);
     buffer.mUploaded = version;
     return true;
 }
@@ -388,14 +407,23 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
     if (current && buffer.mCleanFor == vertexCount)
         return true;
     std::uint32_t greatest = 0;
-    const void* data = buffer.mData.data();
+    const std::uint32_t* wide = buffer.mData.data();
+    if (const ALineSource* source = buffer.Source()) {
+        std::uint32_t* const made = Made(buffer.mSixteenBit ? (buffer.mCount + 1) / 2 : buffer.mCount);
+        if (buffer.mSixteenBit)
+            source->Segments(0, buffer.mCount / 2, reinterpret_cast<std::uint16_t*>(made));
+        else
+            source->Segments(0, buffer.mCount / 2, made);
+        wide = made;
+    }
+    const void* data = wide;
     const auto* const narrow = static_cast<const std::uint16_t*>(data);
     if (buffer.mSixteenBit)
         for (std::uint32_t i = 0; i < buffer.mCount; ++i)
             greatest = std::max<std::uint32_t>(greatest, narrow[i]);
     else
         for (std::uint32_t i = 0; i < buffer.mCount; ++i)
-            greatest = std::max(greatest, buffer.mData[i]);
+            greatest = std::max(greatest, wide[i]);
     buffer.mMaxIndex = greatest;
     buffer.mCleanFor = 0;
     buffer.mShort = buffer.mSixteenBit && greatest < vertexCount;
@@ -403,7 +431,7 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
     if (greatest >= vertexCount) {
         indices.resize(buffer.mCount);
         for (std::uint32_t i = 0; i < buffer.mCount; ++i)
-            indices[i] = buffer.At(i);
+            indices[i] = buffer.mSixteenBit ? narrow[i] : wide[i];
         data = indices.data();
         // Primitives that reach beyond the vertices are cut out by the restart index.
         const std::uint32_t group = primitiveType == kLineList ? 2 : primitiveType == kTriangleList ? 3 : 1;
@@ -1140,9 +1168,9 @@ bool GLDevice::BindLights(ADrawContext& context) {
     return state.shadowed;
 }
 
-/// The plane in which all of the mesh lies, as it is seen: how the depth changes to the right and upwards, and the depth
-/// in the middle of the view. Zero for what lies in none, is seen from its edge or squarely: there is nothing to tell
-/// apart then.
+/// The plane in which all of the mesh lies, as it is seen: how the depth changes to the right and upwards, and the
+/// depth in the middle of the view. Zero for what lies in none, is seen from its edge or squarely: there is nothing to
+/// tell apart then.
 static double3 SeenPlane(const SimpleMesh& mesh, const Matrix4<double>& toClip) {
     const double4* plane = mesh.ModelBox() ? mesh.Plane() : nullptr;
     const auto& m = toClip.m;
@@ -1341,7 +1369,12 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         pixelSlope > 0 && pixelSlope < SeenDepth(mesh.ModelBox(), toClip) ? double2(plane.x, plane.y) : double2();
     double nearer = context.Bias() * kBiasStep;
     if (isLifted) {
-        nearer += slope == double2() ? 0 : kPlaneLift * pixelSlope;
+        // A thin line across the view has no depth, whatever the slope of its plane.
+        const bool leans =
+            slope != double2() ||
+            (!isStroke && mesh.PrimitiveType() < kTriangleList &&
+             pixelSlope < kSteepest * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width));
+        nearer += leans ? kPlaneLift * pixelSlope : 0;
         toClip.m[3][2] -= Lift(mesh.ModelBox(), toClip, context, width);
     }
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
@@ -1420,12 +1453,13 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // cover them all the same: where a line is what one sees, its plane is marked.
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
     const bool isMarked = isLifted && !isOnce && mDepth && pixelSlope > 0 && depthState.DepthTest &&
-                          depthState.DepthWrite && depthState.Compare == kLessEqual;
+                          (depthState.DepthWrite || (faces && clear)) && depthState.Compare == kLessEqual;
     const int lines = isMarked ? MarkOfLines(plane, kSamePlane * pixelSlope, !faces) : 0;
+    const GLenum covered = depthState.DepthWrite ? GL_ZERO : GL_KEEP; // else the line's depth stays
     if (isOnce)
         Stencil(GL_NOTEQUAL, NextOnce(), GL_REPLACE);
     else if (lines)
-        Stencil(faces ? GL_NOTEQUAL : GL_ALWAYS, lines, faces ? GL_ZERO : GL_REPLACE);
+        Stencil(faces ? GL_NOTEQUAL : GL_ALWAYS, lines, faces ? covered : GL_REPLACE);
     else
         Stencil(GL_ALWAYS, 0, mLinePlanes.empty() ? GL_KEEP : GL_REPLACE);
     const float most =
@@ -1470,7 +1504,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         draw();
     }
     if (faces && lines) {
-        Stencil(GL_EQUAL, lines, GL_ZERO);
+        Stencil(GL_EQUAL, lines, covered);
         glDepthFunc(state.depthFunction = GL_ALWAYS);
         draw();
     }

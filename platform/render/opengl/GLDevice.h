@@ -139,6 +139,8 @@ private:
     bool Open();
     void Collect();
     std::shared_ptr<GLSlice> Allocate(std::uint32_t size, std::uint32_t alignment);
+    // Room for contents that are made for the upload alone.
+    std::uint32_t* Made(std::size_t words);
     bool Upload(AVertexBuffer& buffer);
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType);
     const VertexInput* Input(AVertexBuffer& buffer);
@@ -186,6 +188,7 @@ private:
     std::unordered_map<GLuint, Page> mPages;
     std::set<std::array<std::uint32_t, 3>> mFreeBySize; // size, page, offset: the same spaces
     std::map<std::array<std::uint32_t, 8>, VertexInput> mInputs;
+    std::vector<std::uint32_t> mMade;
     std::array<std::uint32_t, 8> mLastInputKey{};
     const VertexInput* mLastInput = nullptr;
     std::vector<std::pair<std::uint32_t, std::uint32_t>> mSeen; // first index and number of each part

@@ -40,9 +40,10 @@ bool AppendMesh(IRenderGeom* geometry, const ADevMatrix& matrix, IndexBufferBuil
                 VertexBufferBuilder& vertices) {
     auto* mesh = dynamic_cast<IConsolidateableGeom*>(geometry);
     AVertexBuffer* from = mesh ? mesh->VertexBuffer() : nullptr;
-    const auto* words = from && from->SubBufferCount() == 1 ? static_cast<const float*>(from->MapRead()) : nullptr;
-    if (!words)
+    const MeshReader reader(from, mesh ? mesh->IndexBuffer() : nullptr);
+    if (!reader || from->SubBufferCount() != 1)
         return false;
+    const auto* words = reinterpret_cast<const float*>(reader.Words(0));
     const std::uint32_t first = vertices.VertexCount(), size = from->VertexSize();
     const VertexField* position = from->VertexFormat()->Field(0);
     std::vector<float> copy(words, words + std::size_t(size) * from->VertexCount());
@@ -52,7 +53,6 @@ bool AppendMesh(IRenderGeom* geometry, const ADevMatrix& matrix, IndexBufferBuil
         p[0] = moved.x, p[1] = moved.y, p[2] = moved.z;
     }
     vertices.AddFloats(copy.data(), static_cast<std::uint32_t>(copy.size()));
-    const MeshReader reader(from, mesh->IndexBuffer());
     for (std::uint32_t i = 0; i < reader.ElementCount(); ++i)
         indices.Add(first + reader.Vertex(i));
     return true;

@@ -82,10 +82,7 @@ bool arePlainLines(const GsGeometry& lines) {
     if ((type != GsDrawableType::Polyline && type != GsDrawableType::Linestrip) ||
         (lines.primitiveFlags & GsGeometry::kNeverMerged))
         return false;
-    const KV_Segment_Set& points = pointsOfLines(lines);
-    return points && !points->double_points().empty() && !points->connectivity().empty() &&
-           points->vertex_colors().empty() && points->segment_colors().empty() && points->vertex_normals().empty() &&
-           points->segment_normals().empty() && points->vertex_parameters().empty();
+    return hasOnlyPoints(pointsOfLines(lines));
 }
 
 bool canMergeLines(const GsGeometry& lines) {

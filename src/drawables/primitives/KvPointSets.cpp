@@ -109,6 +109,12 @@ KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
     return set;
 }
 
+bool hasOnlyPoints(const KV_Segment_Set& set) {
+    return set && !set->double_points().empty() && !set->connectivity().empty() && set->vertex_colors().empty() &&
+           set->segment_colors().empty() && set->vertex_normals().empty() && set->segment_normals().empty() &&
+           set->vertex_parameters().empty();
+}
+
 GsBounds boundsOfPointSet(const KV_Segment_Set& set) {
     GsBounds box;
     if (set) {

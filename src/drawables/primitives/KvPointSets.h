@@ -22,6 +22,8 @@ inline const KV_Point_D* toKvPoints(const ZxGePoint3d* points) noexcept {
 
 /// One run over all points.
 KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points);
+/// Whether a set holds nothing but double points and a list for them.
+bool hasOnlyPoints(const KV_Segment_Set& set);
 /// The box around the points; empty without any.
 GsBounds boundsOfPointSet(const KV_Segment_Set& set);
 /// Moves the points, in a copy when the set is shared. False when the matrix changes nothing.

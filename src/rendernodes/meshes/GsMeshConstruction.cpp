@@ -20,6 +20,7 @@
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 #include "rendernodes/meshes/GsMeshTexturing.h"
+#include "rendernodes/meshes/GsRecordedLines.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 #include "worlds/GsRecordKey.h"
@@ -253,10 +254,40 @@ double3 meshOrigin(const KV_Segment_Set& points) {
     return {first.x, first.y, first.z};
 }
 
-AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points) {
+namespace {
+
+/// Minimum, maximum.
+using MeshBox = std::array<float, 6>;
+MeshBox boxOf(const KV_Segment_Set& points, const double3& origin) {
+    const GsBounds bounds = boundsOfPointSet(points);
+    MeshBox box;
+    for (int axis = 0; axis < 3; ++axis) {
+        box[size_t(axis)] = float(bounds.min[size_t(axis)] - origin[axis]);
+        box[size_t(axis) + 3] = float(bounds.max[size_t(axis)] - origin[axis]);
+    }
+    return box;
+}
+
+AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, std::vector<KV_Segment_Set> sets, const MeshBox& box) {
+    const auto lines = std::make_shared<const GsRecordedLines>(std::move(sets));
+    const uint32_t points = lines->pointCount();
+    const AutoPtr<AVertexBuffer> vertices =
+        caches.Buffers()->Acquire(caches.Formats()->Acquire(kPosition).Get(), points, lines);
+    const AutoPtr<AIndexBuffer> indices =
+        caches.Buffers()->Acquire(lines->segmentCount() * 2, points <= 0x10000, lines);
+    if (!vertices || !indices)
+        return nullptr;
+    return new SimpleMesh(kLineList, vertices.Get(), indices.Get(), box.data());
+}
+
+} // namespace
+
+AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept) {
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager || !points || points->connectivity().empty())
         return nullptr;
+    if (areKept && hasOnlyPoints(points))
+        return newLineMesh(*cacheManager, {points}, boxOf(points, meshOrigin(points))).Get();
     const KV_Segment_Set_Data& set = *points.get();
     const size_t vertices = size_t(set.point_count());
     GsEdgeMeshDescriptor d;
@@ -280,51 +311,27 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points) {
     return builder.finish(false);
 }
 
-namespace {
-
-/// The box of an entity's lines in the common mesh; a little wider, for it is rounded.
-SimpleMesh::Item itemOf(const KV_Segment_Set& points, uint32_t firstSegment, const double3& origin) {
-    SimpleMesh::Item item{firstSegment, {}};
-    const GsBounds bounds = boundsOfPointSet(points);
-    const double from[] = {origin.x, origin.y, origin.z};
-    for (int axis = 0; axis < 3; ++axis) {
-        const float low = float(bounds.min[axis] - from[axis]), high = float(bounds.max[axis] - from[axis]);
-        item.box[axis] = low - std::abs(low) * 1e-6f;
-        item.box[axis + 3] = high + std::abs(high) * 1e-6f;
-    }
-    return item;
-}
-
-} // namespace
-
-AutoPtr<IRenderGeom> buildLineMesh(const std::vector<KV_Segment_Set>& sets, std::vector<uint32_t> firstSegments) {
+AutoPtr<IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets, std::span<const uint32_t> firstSegments) {
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager)
         return nullptr;
-    uint32_t points = 0, segments = 0;
-    for (const KV_Segment_Set& set : sets) {
-        points += uint32_t(set->point_count());
-        forEachSegment(set->connectivity(), 1, [&](int32_t) { ++segments; });
-    }
-    GsMeshBuilder builder(*cacheManager, kPosition, kLineList);
-    builder.allocateIndices(segments * 2, points > 0x10000);
-    builder.allocateVertices(points);
     const double3 origin = meshOrigin(sets.front());
+    MeshBox whole = boxOf(sets.front(), origin);
     std::vector<SimpleMesh::Item> items;
     items.reserve(sets.size());
-    uint32_t firstPoint = 0;
     for (size_t i = 0; i < sets.size(); ++i) {
-        const KV_Segment_Set_Data& set = *sets[i].get();
-        for (const KV_Point_D& p : set.double_points())
-            builder.appendPosition(float(p.x - origin.x), float(p.y - origin.y), float(p.z - origin.z));
-        forEachLine(set.connectivity(), [&](int32_t from, int32_t to) {
-            builder.appendIndex(firstPoint + uint32_t(from));
-            builder.appendIndex(firstPoint + uint32_t(to));
-        });
-        items.push_back(itemOf(sets[i], firstSegments[i], origin));
-        firstPoint += uint32_t(set.point_count());
+        const MeshBox box = boxOf(sets[i], origin);
+        SimpleMesh::Item item{firstSegments[i], {}};
+        for (size_t low = 0, high = 3; low < 3; ++low, ++high) {
+            whole[low] = std::min(whole[low], box[low]);
+            whole[high] = std::max(whole[high], box[high]);
+            // A little wider, for it is rounded.
+            item.box[low] = box[low] - std::abs(box[low]) * 1e-6f;
+            item.box[high] = box[high] + std::abs(box[high]) * 1e-6f;
+        }
+        items.push_back(item);
     }
-    const AutoPtr<SimpleMesh> mesh = builder.finish(false);
+    const AutoPtr<SimpleMesh> mesh = newLineMesh(*cacheManager, std::move(sets), whole);
     if (mesh)
         mesh->Items(std::move(items));
     return mesh.Get();
@@ -332,7 +339,7 @@ AutoPtr<IRenderGeom> buildLineMesh(const std::vector<KV_Segment_Set>& sets, std:
 
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
-                       [&] { return buildLineMesh(polyline.points()); });
+                       [&] { return buildLineMesh(polyline.points(), true); });
 }
 
 AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
@@ -343,13 +350,15 @@ AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& l
             sets.push_back(pointsOfLines(*part.lines));
             firstSegments.push_back(uint32_t(part.firstSegment));
         }
-        return buildLineMesh(sets, std::move(firstSegments));
+        return buildLineMesh(std::move(sets), firstSegments);
     });
 }
 
 AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& linestrip) {
-    return findOrBuild(linestrip.renderGeometryCache(), renderGeomKey(linestripSeed, effect),
-                       [&] { return buildLineMesh(linestrip.points()); });
+    return findOrBuild(linestrip.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
+        // Compressed ones have points only for the moment.
+        return buildLineMesh(linestrip.points(), linestrip.drawableType() == GsDrawableType::Linestrip);
+    });
 }
 
 namespace {

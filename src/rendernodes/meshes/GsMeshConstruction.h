@@ -4,6 +4,7 @@
 #include "render/objects/AutoPtr.h"
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 class GsAttributeContext;
@@ -32,11 +33,11 @@ void makeShellMeshAhead(GsTristrip& shell);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsRenderBuffer& buffer);
 
-/// A line list over a point set; not kept.
-VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points);
+/// A line list over a point set; not kept. Points that are kept anyway aren't copied.
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept);
 /// One over several, which picks tell apart by their first segments.
-VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const std::vector<KV_Segment_Set>& sets,
-                                                               std::vector<uint32_t> firstSegments);
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets,
+                                                               std::span<const uint32_t> firstSegments);
 
 /// What the vertices of a mesh are relative to: points in double precision to the first one.
 VYR::Objects::double3 meshOrigin(const KV_Segment_Set& points);

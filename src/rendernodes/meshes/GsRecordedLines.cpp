@@ -1,0 +1,57 @@
+#include "rendernodes/meshes/GsRecordedLines.h"
+
+#include "drawables/primitives/KvPointSets.h"
+
+#include <algorithm>
+
+GsRecordedLines::GsRecordedLines(std::vector<KV_Segment_Set> sets) {
+    m_parts.reserve(sets.size());
+    for (KV_Segment_Set& set : sets) {
+        m_parts.push_back({std::move(set), m_pointCount, m_segmentCount});
+        const KV_Segment_Set& points = m_parts.back().points;
+        m_pointCount += uint32_t(points->point_count());
+        forEachSegment(points->connectivity(), 1, [&](int32_t) { ++m_segmentCount; });
+    }
+}
+
+std::vector<GsRecordedLines::Part>::const_iterator GsRecordedLines::partAt(uint32_t Part::*first,
+                                                                           uint32_t number) const {
+    return std::prev(std::ranges::upper_bound(m_parts, number, {}, first));
+}
+
+void GsRecordedLines::Points(uint32_t first, uint32_t count, float* xyz) const {
+    const KV_Point_D origin = m_parts.front().points->double_points().front();
+    for (auto part = partAt(&Part::firstPoint, first); count > 0; ++part) {
+        const std::span<const KV_Point_D> all = part->points->double_points();
+        const std::span<const KV_Point_D> wanted =
+            all.subspan(first - part->firstPoint, std::min(size_t(count), all.size() - (first - part->firstPoint)));
+        for (const KV_Point_D& p : wanted) {
+            *xyz++ = float(p.x - origin.x);
+            *xyz++ = float(p.y - origin.y);
+            *xyz++ = float(p.z - origin.z);
+        }
+        first += uint32_t(wanted.size());
+        count -= uint32_t(wanted.size());
+    }
+}
+
+template <typename Index>
+void GsRecordedLines::writeSegments(uint32_t first, uint32_t count, Index* points) const {
+    const uint32_t end = first + count;
+    for (auto part = partAt(&Part::firstSegment, first); part != m_parts.end() && part->firstSegment < end; ++part) {
+        uint32_t segment = part->firstSegment;
+        forEachLine(part->points->connectivity(), [&](int32_t from, int32_t to) {
+            if (const uint32_t own = segment++; own < first || own >= end)
+                return;
+            *points++ = Index(part->firstPoint + uint32_t(from));
+            *points++ = Index(part->firstPoint + uint32_t(to));
+        });
+    }
+}
+
+void GsRecordedLines::Segments(uint32_t first, uint32_t count, uint16_t* points) const {
+    writeSegments(first, count, points);
+}
+void GsRecordedLines::Segments(uint32_t first, uint32_t count, uint32_t* points) const {
+    writeSegments(first, count, points);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "older/KV_Segment_Set.h"
+#include "render/device/DeviceBuffers.h"
+
+#include <vector>
+
+/// What the meshes of lines are made of: the points that the entities keep anyway, one set behind the other and
+/// relative to the first point. The sets hold nothing but double points and a list.
+class GsRecordedLines final : public VYR::Devices::ALineSource {
+public:
+    explicit GsRecordedLines(std::vector<KV_Segment_Set> sets);
+
+    uint32_t pointCount() const noexcept { return m_pointCount; }
+    uint32_t segmentCount() const noexcept { return m_segmentCount; }
+
+    void Points(uint32_t first, uint32_t count, float* xyz) const override;
+    void Segments(uint32_t first, uint32_t count, uint16_t* points) const override;
+    void Segments(uint32_t first, uint32_t count, uint32_t* points) const override;
+
+private:
+    struct Part {
+        KV_Segment_Set points;
+        uint32_t firstPoint;
+        uint32_t firstSegment;
+    };
+    /// Its part that holds a point or a segment.
+    std::vector<Part>::const_iterator partAt(uint32_t Part::*first, uint32_t number) const;
+    template <typename Index>
+    void writeSegments(uint32_t first, uint32_t count, Index* points) const;
+
+    std::vector<Part> m_parts;
+    uint32_t m_pointCount = 0, m_segmentCount = 0;
+};
