@@ -36,7 +36,7 @@ bool isNodeHint(uint32_t changeFlags) {
 
 void leaveMergedLines(GsNode* node) {
     if (node && node->isKindOf(GsDrawableType::StdGenericNode))
-        static_cast<GsStdGenericNode*>(node)->leaveMergedLines();
+        static_cast<GsStdGenericNode*>(node)->leaveMergedLines(false);
 }
 
 /// The last one among the first children, whose number shrinks by the holes that erased ones have left.

@@ -332,19 +332,23 @@ public:
             std::ranges::any_of(items, [&](const auto& item) { return IsTransparent(context, state, item.Get()); });
         // What lies on something transparent, in its plane, comes after it. Edges of faces that only hide come last.
         const bool hides = std::ranges::any_of(items, [](const auto& item) { return item && OnlyHides(*item); });
-        const int plane = mList->AddToPlane(BoxOf(state), transparent);
+        const SBox3 box = BoxOf(state);
+        const int plane = mList->AddToPlane(box, transparent);
+        if (hides && plane < 0 && !transparent && box.IsBounded())
+            mEdges.emplace_back(box, EdgesOf(state));
         if (!transparent && plane < 0)
             return Continue;
+        const std::uint32_t flags =
+            (transparent ? 0u : TraversalState::Opaque) | (hides ? TraversalState::OnTop : 0u);
         AutoPtr<TraversalState> later;
         for (std::size_t i = 0; i < items.size(); ++i) {
             if (!items[i] || OnlyHides(*items[i]) || (plane < 0 && !IsTransparent(context, state, items[i].Get())))
                 continue;
             if (!later) {
                 later = state.NewTraversalState();
-                later->SyncObject(nullptr);
                 later->Items().resize(items.size());
                 later->Plane() = plane;
-                later->Flags() |= (transparent ? 0u : TraversalState::Opaque) | (hides ? TraversalState::OnTop : 0u);
+                later->Flags() |= flags;
             }
             std::swap(later->Items()[i], items[i]);
         }
@@ -352,6 +356,13 @@ public:
             return Continue;
         mList->Add(later.Get());
         return LeftOver(state);
+    }
+    void FinishItems(ADrawContext&) override {
+        // Something that is drawn later may cover edges that were met before.
+        for (const auto& [box, edges] : mEdges)
+            if (edges->Plane() = mList->AddToPlane(box, false); edges->Plane() >= 0)
+                mList->Add(edges.Get());
+        mEdges.clear();
     }
 
 private:
@@ -366,6 +377,13 @@ private:
         // An outside colour may bring the transparency.
         context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
         return effect->IsTransparent(context, state.Level());
+    }
+    static AutoPtr<TraversalState> EdgesOf(const TraversalState& state) {
+        AutoPtr<TraversalState> edges = state.NewTraversalState();
+        for (const AutoPtr<IRenderItem>& item : state.Items())
+            edges->Items().push_back(item && !OnlyHides(*item) ? item : AutoPtr<IRenderItem>());
+        edges->Flags() |= TraversalState::Opaque | TraversalState::OnTop;
+        return edges;
     }
     static SBox3 BoxOf(const TraversalState& state) {
         SBox3 box = state.OnScreen() ? SBox3() : state.PlacedBox();
@@ -390,6 +408,7 @@ private:
 
     AParameter* mInput;
     TraversalStateList* mList = nullptr;
+    std::vector<std::pair<SBox3, AutoPtr<TraversalState>>> mEdges; ///< of faces that only hide
 };
 
 class SymbolOcclusionAgent : public LibraryAgent<SymbolOcclusionAgent> {
