@@ -993,7 +993,7 @@ TEST_P(Scene, erasedBlocksGoAndComeBackWithAndWithoutTheirInserts) {
     auto* block = db.addBlock(L"Block");
     auto part = std::make_unique<Entity>();
     part->world = {trueColor(kRed), rectangle(10, 10, 20, 20)};
-    db.addEntity(std::move(part), {}, block->objectId());
+    const ZxDbObjectId partId = db.addEntity(std::move(part), {}, block->objectId())->objectId();
     Entity* insert = add({}, script::draw(block));
     draw();
     for (const bool erased : {true, false}) {
@@ -1008,6 +1008,13 @@ TEST_P(Scene, erasedBlocksGoAndComeBackWithAndWithoutTheirInserts) {
     db.erase(insert->objectId(), false);
     draw();
     db.erase(block->objectId(), false);
+    draw();
+    EXPECT_EQ(pixel(15, 15), kRed);
+    // What comes back into an empty block while that is erased shows with it.
+    db.erase(partId);
+    draw();
+    for (const auto& [id, erased] : {std::pair(block->objectId(), true), {partId, false}, {block->objectId(), false}})
+        db.erase(id, erased);
     draw();
     EXPECT_EQ(pixel(15, 15), kRed);
 }
