@@ -1019,6 +1019,24 @@ TEST_P(Scene, erasedBlocksGoAndComeBackWithAndWithoutTheirInserts) {
     EXPECT_EQ(pixel(15, 15), kRed);
 }
 
+TEST_P(Scene, partsForTheViewKeepTheirColourWhenAllIsMadeAnew) {
+    for (const bool jobs : {false, true}) {
+        Spanlet::global()->config()->gsPath = jobs;
+        auto line = std::make_unique<Entity>();
+        line->setColor(ZxCmEntityColor(0xC2000000 | kGreen));
+        line->viewport = {script::line({10, 15.5, 0}, {20, 15.5, 0})};
+        line->worldComplete = false;
+        const ZxDbObjectId id = db.addEntity(std::move(line))->objectId();
+        draw();
+        model->invalidate(ZxGsModel::kHintPerView);
+        model->invalidate(ZxGsModel::kHintWorldResults);
+        draw();
+        EXPECT_EQ(pixel(15, 15), kGreen) << jobs;
+        db.erase(id);
+    }
+    Spanlet::global()->config()->gsPath = false;
+}
+
 TEST_P(Scene, contentThatFacesTheCameraTurnsWithItAsAWhole) {
     constexpr uint32_t facingEye = 1;
     const ZxDbObjectId dashed = db.addLinetype(L"DASHED", {6, -4})->objectId();
