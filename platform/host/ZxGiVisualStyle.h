@@ -78,7 +78,7 @@ class ZxGiVisualStyle : public ZxRxObject {
     };
 
     enum FaceLook {
-        kNoFaces = 0,
+        kNoFaces = 0, ///< with kNoEdges and no silhouettes nothing would show: bodies are then plain areas, as in kFlat
         kUnlitFaces = 1,
         kMaterialFaces = 2, ///< lit as their materials ask
         kLitFaces = 3,

@@ -87,6 +87,7 @@ public:
     /// True when the host's engine draws the linetype of the entity, false when the render library does. Wide bands can
     /// only be cut by the engine.
     bool settleLinetypeDecision(bool hasDashedBands = false);
+    bool takesLinetypeOfInsert() const;
     /// Records a polyline that needs no linetype from here any more, with its thickness.
     void emitExtrudedPolyline(const CapturedPolyline& polyline);
     bool point(const ZxGePoint3d& point, const ZxGeVector3d& normal, int64_t marker);

@@ -212,6 +212,8 @@ void QorSubEntityTraitsBase::setNode(GsAttributeNodeKind kind, ZxDbObjectId id) 
     else
         applyAttributeNode(*node);
     if (kind == kLayerNode) {
+        if (!recording)
+            node->setFlag2(GsNodeFlag2::kColorsParts);
         own().layerSign = node->hasFlag(0x80);
         own().layerState = node->hasFlag(0x20);
     }

@@ -36,7 +36,7 @@ bool isNodeHint(uint32_t changeFlags) {
 
 void leaveMergedLines(GsNode* node) {
     if (node && node->isKindOf(GsDrawableType::StdGenericNode))
-        static_cast<GsStdGenericNode*>(node)->leaveMergedLines();
+        static_cast<GsStdGenericNode*>(node)->leaveMergedLines(false);
 }
 
 /// The last one among the first children, whose number shrinks by the holes that erased ones have left.
@@ -286,6 +286,10 @@ void GsModel::applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t
         });
     }
     modifyNode(drawable, *node, parent, changeFlags);
+    if (node->hasFlag2(GsNodeFlag2::kColorsParts)) {
+        node->setFlag2(GsNodeFlag2::kColorsParts, false);
+        invalidate(kHintAll); // nobody knows any more which entities they belong to
+    }
 }
 
 void GsModel::modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags) {

@@ -75,13 +75,13 @@ void GsStdGenericNode::mergeLines(std::vector<GsMergedLines::Part> parts) {
         static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedLines = lines;
 }
 
-void GsStdGenericNode::leaveMergedLines() {
+void GsStdGenericNode::leaveMergedLines(bool isChanging) {
     const GsPtr<GsMergedLines> lines = std::exchange(genericImp().mergedLines, nullptr);
     if (!lines)
         return;
     // The others are merged when they are drawn, however many leave until then. Their first ones have to be told.
     const auto redraw = [&](GsNode* entity) {
-        if (!entity || entity == this)
+        if (!entity || (entity == this && isChanging))
             return;
         static_cast<GsStdGenericNode*>(entity)->imp().changeStamp = GsChangeCounter::next();
         std::vector<GsSceneModel*> models;
@@ -103,6 +103,8 @@ void GsStdGenericNode::leaveMergedLines() {
             first->releaseInstances();
         redraw(first);
     }
+    if (first != this)
+        redraw(this);
     if (place + 1 < lines->parts().size())
         redraw(lines->parts()[place + 1].entity);
 }
@@ -443,8 +445,11 @@ void GsStdGenericNode::draw(GsViewState& view) {
             setFlag2(GsNodeFlag2::kInvalidateLater, false);
             invalidateSelf(0);
         }
-        if (!instances.empty())
+        if (!instances.empty()) {
             instances.back() = place;
+            if (place.visited == 0)
+                place.instance->childBefore(*this); // its own place is gone, and the first one is now another's
+        }
         regenerateOrDraw(view);
     }
     if (GsNodeConsolidation* siblings = view.walk().children)

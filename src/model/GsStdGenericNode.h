@@ -58,8 +58,9 @@ public:
     GsNode& shownBy() override;
     /// The entities become one to draw; a single one stays what it is.
     static void mergeLines(std::vector<GsMergedLines::Part> parts);
-    /// Draws its lines by itself again; those around it stay merged and are drawn anew.
-    void leaveMergedLines();
+    /// Draws its lines by itself again; those around it stay merged and are drawn anew. An entity that isn't changing
+    /// itself has to be, too.
+    void leaveMergedLines(bool isChanging = true);
     /// Draws at the place that the node has among its siblings, after the walk has gone on.
     void drawInPlaceOf(GsViewState& view);
     /// Whether there is a node among the children that no other model has.

@@ -82,10 +82,10 @@ bool skipForElaborateLinetype(GsViewState& view, bool isBand) {
     if (!linetype || !linetype->isKindOf(GsDrawableType::LinetypeNode) ||
         !(isBand || static_cast<const GsLinetypeNode*>(linetype)->isComplex()))
         return false;
-    // Lines that nobody would draw anew as the host cuts them keep the dashes of the render library: those of a node
-    // that has been asked for it before, and the content of a block, which takes another linetype in each insert.
+    // Lines of a node that has been asked for it before keep the dashes of the render library: nobody would draw them
+    // anew as the host cuts them.
     GsDrawable* current = traits.currentDrawable;
-    if (!current || !current->isKindOf(GsDrawableType::Node) || linetype == traits.byBlockLinetypeNode.value)
+    if (!current || !current->isKindOf(GsDrawableType::Node))
         return false;
     GsNode& node = static_cast<GsNode&>(*current);
     if (node.hasFlag2(GsNodeFlag2::kSuppressibleReplay) || !node.hasFlag2(GsNodeFlag2::kDrawing))
@@ -93,6 +93,8 @@ bool skipForElaborateLinetype(GsViewState& view, bool isBand) {
     node.setFlag2(GsNodeFlag2::kSuppressibleReplay);
     node.invalidateSelf(0);
     view.walk().metElaborateLinetype = true;
+    if (linetype == traits.byBlockLinetypeNode.value)
+        view.walk().mustRepeat = true; // other inserts of the block had these lines
     return true;
 }
 

@@ -308,6 +308,11 @@ bool GsView::drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& 
     if (!aborted && (!isEmpty(rect) || !type.changes.empty()))
         aborted = traverseMain(renderType);
     flushGeometryPools(*this);
+    if (std::exchange(m_walk.mustRepeat, false) && !aborted) {
+        m_pendingUpdate = true;
+        aborted = traverseMain(renderType);
+        flushGeometryPools(*this);
+    }
     m_renderer->drawnContent |= m_renderer->passFlag;
     if (!aborted)
         type.clear();

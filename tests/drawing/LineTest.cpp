@@ -89,6 +89,27 @@ TEST_P(Lines, roundPolylinesStayRoundFromNear) {
         EXPECT_TRUE(isDrawn(x, 50)) << x;
 }
 
+TEST_P(Lines, ringsWithWidthsOrRunningDashesAreRoundWhenSeenNearer) {
+    auto* unbroken = db.addLinetype(L"LONG", {1000, -1});
+    const auto ring = [&](double x, double width, ZxDbObjectId linetype) {
+        ZxDbPolyline* made = add({{{x - 1, 50}, 1}, {{x + 1, 50}, 1}}, linetype, true);
+        for (ZxDbPolyline::Vertex& vertex : made->vertices)
+            vertex.startWidth = vertex.endWidth = width;
+        made->setClosed(true);
+        made->changed();
+    };
+    ring(20, 0.05, db.continuousLinetype());
+    ring(50, 0, unbroken->objectId());
+    ring(80, 0.05, unbroken->objectId());
+    draw();
+    for (const double x : {20, 50, 80}) {
+        view->setView({x, 50, 100}, {x, 50, 0}, {0, 1, 0}, 2.5, 2.5, ZxGsView::kParallel);
+        draw();
+        for (double angle = 0.1; angle < 2 * std::numbers::pi; angle += 0.2)
+            EXPECT_TRUE(isDrawn(int(50 + 40 * std::cos(angle)), int(50 + 40 * std::sin(angle)))) << x << ' ' << angle;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, Lines, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
 

@@ -284,32 +284,32 @@ TEST_P(Looks, wideLinesThatOneSeesThroughAreOfOneTone) {
     EXPECT_EQ(tones.size(), 2u);
 }
 
-TEST_P(Looks, whatLiesOnATransparentAreaOfThePlanIsNotDimmed) {
+TEST_P(Looks, whatLiesOnATransparentAreaIsNotDimmed) {
     const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
     add({}, trueColor(kGreen), DrawingFixture::rectangle(20, 20, 40, 80));
+    constexpr uint32_t kBefore = 0x00FFFF, kAfter = 0xFFFF00;
+    add({}, trueColor(kBefore), script::line({12, 15.5, 0}, {88, 15.5, 0}));
     Entity* area = add({}, trueColor(kRed), half, DrawingFixture::rectangle(10, 10, 90, 90));
     add({}, trueColor(kGreen), DrawingFixture::rectangle(60, 20, 80, 80));
-    for (const double tilt : {0, 30}) {
-        SCOPED_TRACE(tilt);
-        view->setView({50, 50 - tilt, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-        for (int turn = 0; turn < 2; ++turn) {
+    add({}, trueColor(kAfter), script::line({5, 50.5, 0}, {95, 50.5, 0}));
+    // A body may stand behind the area, whatever comes first.
+    auto* bodies = db.addLayer(L"Bodies", {});
+    add(bodies->objectId(), trueColor(kBlue), face(45, 20, 55, 80, -20));
+    for (const bool hidden : {true, false, true, false}) {
+        db.modify<ZxDbLayerTableRecord>(bodies->objectId(), [=](auto& record) { record.setOff(hidden); });
+        for (const double tilt : {0, 30}) {
+            SCOPED_TRACE(testing::Message() << hidden << " " << tilt);
+            view->setView({50, 50 - tilt, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
             draw();
-            EXPECT_GT(red(pixel(30, 50)), 100);
-            EXPECT_EQ(pixel(70, 50), kGreen);
+            EXPECT_GT(red(pixel(30, 60)), 100);
+            EXPECT_EQ(pixel(70, 60), kGreen);
+            EXPECT_EQ(count(kBefore), 0);
+            EXPECT_NEAR(count(kAfter), 90, 1);
+            EXPECT_EQ(blue(pixel(50, 60)) > 100, !hidden);
+            EXPECT_GT(red(pixel(50, 60)), 100);
             area->changed();
         }
     }
-    // A body may stand behind the area, whatever comes first. While it is hidden it plays no part.
-    auto* bodies = db.addLayer(L"Bodies", {});
-    add(bodies->objectId(), trueColor(kBlue), face(45, 20, 55, 80, -20));
-    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-    for (const bool hidden : {false, true, false}) {
-        db.modify<ZxDbLayerTableRecord>(bodies->objectId(), [=](auto& record) { record.setOff(hidden); });
-        draw();
-        EXPECT_EQ(pixel(70, 50) == kGreen, hidden);
-    }
-    EXPECT_GT(red(pixel(50, 50)), 100);
-    EXPECT_GT(blue(pixel(50, 50)), 100);
 }
 
 TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
@@ -503,6 +503,43 @@ TEST_P(Looks, edgesHaveColoursOfTheirOwn) {
     EXPECT_EQ(sides(), (std::vector<uint32_t>{kGreen, kBlue, 0xFF00FF, kRed}));
     entity->changed();
     EXPECT_EQ(sides(), (std::vector<uint32_t>{kGreen, kBlue, 0xFF00FF, kRed}));
+}
+
+TEST_P(Looks, edgesByLayerHaveTheColoursOfTheirOwnLayers) {
+    ZxDbObjectId layers[4] = {db.addLayer(L"Green", ZxCmEntityColor(0xC2000000 | kGreen))->objectId(), {},
+                              db.addLayer(L"Blue", ZxCmEntityColor(0xC2000000 | kBlue))->objectId(), {}};
+    ZxGiVisualStyle style(2);
+    style.setTrait(7, 2);
+    view->setVisualStyle(style);
+    for (const bool isMesh : {false, true})
+        for (const bool byJobs : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isMesh << byJobs);
+            Spanlet::global()->config()->gsPath = byJobs;
+            Entity* entity = add({}, trueColor(kRed), [&](ZxGiSubEntityTraits&, auto& geometry) {
+                const int16_t colors[] = {256, 1, 256, 1};
+                ZxGiEdgeData edges;
+                edges.setColors(colors);
+                edges.setLayerIds(layers);
+                // Below and above, then the sides, or once round.
+                const ZxGePoint3d corners[] = {{20, 20, 0}, {80, 20, 0}, {20, 80, 0}, {80, 80, 0}};
+                const int32_t faces[] = {4, 0, 1, 3, 2};
+                if (isMesh)
+                    geometry.mesh(2, 2, corners, &edges, nullptr, nullptr, false);
+                else
+                    geometry.shell(4, corners, 5, faces, &edges, nullptr, nullptr, nullptr, false);
+            });
+            draw();
+            EXPECT_NEAR(count(kGreen), 60, 2);
+            EXPECT_NEAR(count(kBlue), 60, 2);
+            db.modify<ZxDbLayerTableRecord>(layers[0],
+                                            [](auto& record) { record.setColor(ZxCmEntityColor(0xC2FF00FF)); });
+            draw();
+            EXPECT_NEAR(count(0xFF00FF), 60, 2);
+            db.modify<ZxDbLayerTableRecord>(layers[0],
+                                            [](auto& record) { record.setColor(ZxCmEntityColor(0xC200FF00)); });
+            db.erase(entity->objectId());
+        }
+    Spanlet::global()->config()->gsPath = false;
 }
 
 TEST_P(Looks, spheresHaveNoOutlinesOnTheirPoles) {

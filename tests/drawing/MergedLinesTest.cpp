@@ -87,6 +87,19 @@ TEST_P(MergedLines, changeAndGoOneByOne) {
         EXPECT_EQ(lines[size_t(i)]->worldDraws, 1) << i << " stays as it was";
 }
 
+TEST_P(MergedLines, makeRoomForOneThatComesBack) {
+    addLines();
+    for (const int i : {0, 4, 5, kLines - 1}) {
+        std::vector<uint32_t> colors(kLines, kWhite);
+        for (const bool isErased : {true, false}) {
+            db.erase(lines[size_t(i)]->objectId(), isErased);
+            draw();
+            colors[size_t(i)] = isErased ? kBackground : kWhite;
+            expectLines(colors);
+        }
+    }
+}
+
 TEST_P(MergedLines, areFoundByWindows) {
     addLines();
     const auto ids = [&](int from, int to) {

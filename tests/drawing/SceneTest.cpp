@@ -358,7 +358,7 @@ TEST_P(Scene, areasAndWideLinesInOnePlaneKeepTheirOrderInTiltedViews) {
         script::line({10, 30, 0}, {80, 65, 0}));
     for (const ZxGeVector3d& way : {ZxGeVector3d(0, 0, 100), ZxGeVector3d(30, -70, 60), ZxGeVector3d(-80, 10, 50)}) {
         const ZxGePoint3d middle(50, 50, 0);
-        view->setView(middle + way, middle, {0.01, 1, 0}, 110, 110, ZxGsView::kParallel);
+        view->setView(middle + way, middle, {0, 1, 0}, 110, 110, ZxGsView::kParallel);
         const auto blue = [&](bool areAlone) {
             for (Entity* area : below)
                 db.erase(area->objectId(), areAlone);
@@ -384,7 +384,7 @@ TEST_P(Scene, areasCoverThinLinesThatWereDrawnBeforeThem) {
     line(kBlue, {25, 60, 0}, {75, 40, 0}); // stays, also where it crosses them
     square(kGreen, 20, 80, -5);            // in another plane, below
     for (const ZxGeVector3d& way : {ZxGeVector3d(0, 0, 100), ZxGeVector3d(0, -70, 60), ZxGeVector3d(-80, 10, 50)}) {
-        view->setView(middle + way, middle, {0.01, 1, 0}, 110, 110, ZxGsView::kParallel);
+        view->setView(middle + way, middle, {0, 1, 0}, 110, 110, ZxGsView::kParallel);
         const auto blue = [&](bool isAlone) {
             for (Entity* entity : covered)
                 db.erase(entity->objectId(), isAlone);

@@ -1,5 +1,6 @@
 #include "drawing/PickFixture.h"
 
+#include "host/Spanlet.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeLineSeg2d.h"
@@ -672,6 +673,54 @@ TEST_P(Shapes, linetypesWithShapesShow) {
     insert(fence->objectId(), 50);
     expectDashes("by block", {50});
     EXPECT_GT(seen(40), 75);
+}
+
+TEST_P(Shapes, changingTheFirstEntityLeavesTheNextOneThere) {
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
+    fence->addDash(-8, fence->objectId());
+    Entity* first = add({}, script::linetype(fence->objectId()), script::line({10, 20.5, 0}, {90, 20.5, 0}));
+    add({}, trueColor(kRed), DrawingFixture::rectangle(10, 60, 90, 80));
+    draw();
+    change(first, [&](Entity& e) {
+        e.world = {script::linetype(fence->objectId()), script::fill(kFillAlways), script::circle({50, 20, 0}, 10)};
+    });
+    draw();
+    EXPECT_EQ(pixel(50, 70), kRed);
+    EXPECT_NE(pixel(50, 20), kBackground);
+}
+
+TEST_P(Shapes, dashesByBlockFollowEachInsertOnBothRoads) {
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
+    fence->addDash(-8, fence->objectId()); // with shapes: the host cuts it, in the world
+    const ZxDbObjectId dashed = db.addLinetype(L"DASHED", {12, -8})->objectId();
+    for (const bool jobs : {false, true}) {
+        Spanlet::global()->config()->gsPath = jobs;
+        auto* block = db.addBlock(jobs ? L"Jobs" : L"Views");
+        auto line = std::make_unique<Entity>();
+        line->world = {script::line({0, 0.25, 0}, {40, 0.25, 0})};
+        line->setLinetypeId(db.byBlockLinetype());
+        db.addEntity(std::move(line), {}, block->objectId());
+        std::vector<Entity*> inserts;
+        for (const auto& [y, linetype] : {std::pair(30.0, dashed), {70.0, fence->objectId()}}) {
+            inserts.push_back(add(
+                {}, script::pushTransform(ZxGeMatrix3d::translation({5, y, 0}) * ZxGeMatrix3d::scaling(1.5, 1.5, 1)),
+                script::draw(block), script::popTransform()));
+            inserts.back()->setLinetypeId(linetype);
+        }
+        draw();
+        const auto dashes = [&](int y) {
+            std::vector<int> ends;
+            for (int x = 1; x < kSize; ++x)
+                if ((pixel(x, y) == 0) != (pixel(x - 1, y) == 0))
+                    ends.push_back(x);
+            return ends;
+        };
+        EXPECT_EQ(dashes(30), (std::vector{5, 23, 35, 53})) << jobs;
+        EXPECT_EQ(dashes(70), (std::vector{5, 17, 25, 37, 45, 57})) << jobs;
+        for (Entity* insert : inserts)
+            db.erase(insert->objectId());
+    }
+    Spanlet::global()->config()->gsPath = false;
 }
 
 TEST_P(Shapes, entitiesOfAllKindsShowInTheirFirstFrame) {

@@ -36,6 +36,8 @@ constexpr float kBodyOffset = 0.55f, kMostOffset = 0.75f;
 // In pixels: how far what lies on bodies comes before them, anyway and by the slope of its plane. Areas have given way
 // to their lines by a whole pixel's slope.
 constexpr double kLift = 0.75, kPlaneLift = 1.1;
+// Steeper planes are seen from their edge.
+constexpr double kSteepest = 20;
 // In pixels, too: planes with less between them are one.
 constexpr double kSamePlane = 0.01;
 constexpr int kMostLinePlanes = 64;
@@ -1367,7 +1369,12 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         pixelSlope > 0 && pixelSlope < SeenDepth(mesh.ModelBox(), toClip) ? double2(plane.x, plane.y) : double2();
     double nearer = context.Bias() * kBiasStep;
     if (isLifted) {
-        nearer += slope == double2() ? 0 : kPlaneLift * pixelSlope;
+        // A thin line across the view has no depth, whatever the slope of its plane.
+        const bool leans =
+            slope != double2() ||
+            (!isStroke && mesh.PrimitiveType() < kTriangleList &&
+             pixelSlope < kSteepest * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width));
+        nearer += leans ? kPlaneLift * pixelSlope : 0;
         toClip.m[3][2] -= Lift(mesh.ModelBox(), toClip, context, width);
     }
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
@@ -1446,12 +1453,13 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // cover them all the same: where a line is what one sees, its plane is marked.
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
     const bool isMarked = isLifted && !isOnce && mDepth && pixelSlope > 0 && depthState.DepthTest &&
-                          depthState.DepthWrite && depthState.Compare == kLessEqual;
+                          (depthState.DepthWrite || (faces && clear)) && depthState.Compare == kLessEqual;
     const int lines = isMarked ? MarkOfLines(plane, kSamePlane * pixelSlope, !faces) : 0;
+    const GLenum covered = depthState.DepthWrite ? GL_ZERO : GL_KEEP; // else the line's depth stays
     if (isOnce)
         Stencil(GL_NOTEQUAL, NextOnce(), GL_REPLACE);
     else if (lines)
-        Stencil(faces ? GL_NOTEQUAL : GL_ALWAYS, lines, faces ? GL_ZERO : GL_REPLACE);
+        Stencil(faces ? GL_NOTEQUAL : GL_ALWAYS, lines, faces ? covered : GL_REPLACE);
     else
         Stencil(GL_ALWAYS, 0, mLinePlanes.empty() ? GL_KEEP : GL_REPLACE);
     const float most =
@@ -1496,7 +1504,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         draw();
     }
     if (faces && lines) {
-        Stencil(GL_EQUAL, lines, GL_ZERO);
+        Stencil(GL_EQUAL, lines, covered);
         glDepthFunc(state.depthFunction = GL_ALWAYS);
         draw();
     }

@@ -73,9 +73,6 @@ class ARenderNode : public ARefCounted, public AAttachable, public AFlags, publi
     /// Called every frame for every non-spatial node, before its box is used. May be null.
     inline static int (*mRealizeBoxCB)(ADrawContext&, TraversalState&, ARenderNode*) = nullptr;
 
-    /// Whether the node is left out of every picture, though it stands in a world. May be null.
-    inline static bool (*mIsLeftOutCB)(ARenderNode*) = nullptr;
-
     /// True when nothing moves the node: neither an origin nor a matrix.
     bool HasNoTransform() const { return !mPlace; }
 

@@ -5,6 +5,7 @@
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/DrawManager.h"
+#include "render/device/StateSetter.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
 #include "render/opengl/GLDevice.h"
@@ -196,6 +197,7 @@ AutoPtr<TraversalState> TraversalState::NewTraversalState() const {
     copy->mFlags = mFlags;
     copy->mDepthPriority = mDepthPriority;
     copy->mCount = mCount;
+    copy->mPlane = mPlane;
     copy->mReceivesShadow = mReceivesShadow;
     copy->mExtraColor = mExtraColor;
     return copy;
@@ -204,19 +206,34 @@ AutoPtr<TraversalState> TraversalState::NewTraversalState() const {
 TraversalStateList::TraversalStateList() = default;
 TraversalStateList::~TraversalStateList() = default;
 void TraversalStateList::Add(TraversalState* state) {
-    if (state)
-        mStates.emplace_back(state);
+    if (!state)
+        return;
+    if (state->Plane() >= 0 && (state->Flags() & TraversalState::Opaque))
+        mPlanes[static_cast<std::size_t>(state->Plane())].HasOpaque = true;
+    mStates.emplace_back(state);
+}
+void TraversalStateList::Clear() {
+    mStates.clear();
+    mPlanes.clear();
 }
 
 namespace {
 
+/// More than a building has storeys.
+constexpr std::size_t kMostPlanes = 64;
+
+bool IsFlat(const SBox3& box) {
+    return box.mMax.z - box.mMin.z <= 1e-6 * std::max(box.mMax.x - box.mMin.x, box.mMax.y - box.mMin.y);
+}
+
 /// Sorts by keys that are computed once a state; larger keys first, equal ones in their order.
 template <class F>
 void SortStates(TraversalStateArray& states, const F& key) {
-    std::vector<std::pair<double, AutoPtr<TraversalState>>> keyed;
+    using Key = decltype(key(*states[0]));
+    std::vector<std::pair<Key, AutoPtr<TraversalState>>> keyed;
     keyed.reserve(states.size());
     for (AutoPtr<TraversalState>& state : states) {
-        const double value = key(*state);
+        const Key value = key(*state);
         keyed.emplace_back(value, std::move(state));
     }
     std::stable_sort(keyed.begin(), keyed.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
@@ -226,22 +243,79 @@ void SortStates(TraversalStateArray& states, const F& key) {
 
 } // namespace
 
+int TraversalStateList::AddToPlane(const SBox3& box, bool transparent) {
+    if ((mPlanes.empty() && !transparent) || !box.IsBounded() || !IsFlat(box))
+        return -1;
+    auto plane = std::ranges::find_if(mPlanes, [&](const Plane& known) {
+        SBox3 both = known.Box;
+        both.IncludeBox(box);
+        return IsFlat(both);
+    });
+    if (!transparent) {
+        const auto meets = [&](const SBox3& other) {
+            return box.mMin.x <= other.mMax.x && box.mMax.x >= other.mMin.x && box.mMin.y <= other.mMax.y &&
+                   box.mMax.y >= other.mMin.y;
+        };
+        if (plane == mPlanes.end() || !meets(plane->Box))
+            return -1;
+    } else if (plane == mPlanes.end()) {
+        if (mPlanes.size() == kMostPlanes)
+            return -1;
+        plane = mPlanes.insert(plane, {box});
+    }
+    plane->Box.IncludeBox(box);
+    return static_cast<int>(plane - mPlanes.begin());
+}
+
 void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const TraversalState&)) {
     if (key)
         SortStates(mStates, [&](const TraversalState& state) { return key(*this, state); });
 }
 
+void TraversalStateList::PlacePlanes(double eye) {
+    std::vector<Plane*> planes;
+    for (Plane& plane : mPlanes)
+        if (plane.HasOpaque)
+            planes.push_back(&plane);
+    const auto distance = [&](const Plane* plane) { return std::abs(plane->Box.mMin.z - eye); };
+    std::ranges::stable_sort(planes, std::greater(), distance);
+    for (std::size_t i = 0; i < planes.size(); ++i)
+        planes[i]->Place = static_cast<int>(2 * i + 1);
+}
+
+int TraversalStateList::PlaceOf(const TraversalState& state, const SBox3& box, double eye) const {
+    if (state.Plane() >= 0 && mPlanes[static_cast<std::size_t>(state.Plane())].HasOpaque)
+        return mPlanes[static_cast<std::size_t>(state.Plane())].Place;
+    int first = static_cast<int>(2 * mPlanes.size());
+    for (const Plane& plane : mPlanes) {
+        const double z = plane.Box.mMin.z;
+        if (plane.HasOpaque && box.IsBounded() && (eye > z ? box.mMax.z <= z : box.mMin.z >= z))
+            first = std::min(first, plane.Place - 1);
+    }
+    return first;
+}
+
 void TraversalStateList::SortByDistance(const ADrawContext& context) {
-    // A slab reaches farther back than what stands on it, wherever their middles are.
     const Matrix4<double>& view = context.ExactViewMatrix();
+    constexpr double kFarAway = 1e10;
+    const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
+    const double eye = !parallel ? view.Inverse().m[3][2] : view.m[2][2] < 0 ? kFarAway : -kFarAway;
+    PlacePlanes(eye);
+    struct Key {
+        int Place; ///< among the planes
+        double Far;
+        bool operator>(const Key& other) const { return Place != other.Place ? Place < other.Place : Far > other.Far; }
+    };
     SortStates(mStates, [&](const TraversalState& state) {
         const SBox3 box = state.PlacedBox();
-        if (!box.IsBounded())
-            return 0.0;
+        const int place = PlaceOf(state, box, eye);
+        if (place % 2 == 1 || !box.IsBounded())
+            return Key{place, state.Flags() & TraversalState::OnTop ? -1.0 : 0};
+        // A slab reaches farther back than what stands on it, wherever their middles are.
         double far = view.m[3][2];
         for (int axis = 0; axis < 3; ++axis)
             far += std::max(view.m[axis][2] * box.mMin[axis], view.m[axis][2] * box.mMax[axis]);
-        return far;
+        return Key{place, far};
     });
 }
 
@@ -250,8 +324,19 @@ void TraversalStateList::Draw(ADrawContext& context) {
     GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr;
     if (device)
         device->FarSidesFirst(true);
-    for (const AutoPtr<TraversalState>& state : mStates)
+    StateSetter depth(context.VirtualDevice());
+    bool hides = false;
+    for (const AutoPtr<TraversalState>& state : mStates) {
+        if (const bool opaque = state->Flags() & TraversalState::Opaque; std::exchange(hides, opaque) != opaque) {
+            depth.Restore();
+            if (opaque) {
+                depth.DepthWrite(true);
+                depth.Commit();
+            }
+        }
         drawer.Draw(*state);
+    }
+    depth.Restore();
     if (device)
         device->FarSidesFirst(false);
     drawer.End();

@@ -21,7 +21,7 @@ struct SelectionRecord {
 
 class TraversalState : public ARefCounted {
     VYR_INTERFACE(TraversalState, ARefCounted, L"TraversalState")
-    enum EStateFlag : std::uint32_t { InsideRegion = 0x80, ItemsFinal = 0x200 };
+    enum EStateFlag : std::uint32_t { InsideRegion = 0x80, ItemsFinal = 0x200, Opaque = 0x400, OnTop = 0x800 };
 
     TraversalState();
     /// To realise a node outside a frame: level 15, raw data.
@@ -36,9 +36,13 @@ class TraversalState : public ARefCounted {
     const UString*& DataID() { return mDataId; }
     std::uint32_t& StyleWord() { return mStyleWord; }
     std::uint32_t& Flags() { return mFlags; }
+    std::uint32_t Flags() const { return mFlags; }
     int& DepthPriority() { return mDepthPriority; }
     std::uint8_t& ReceivesShadow() { return mReceivesShadow; }
     int& Count() { return mCount; }
+    /// Of the list that keeps the state, or -1.
+    int& Plane() { return mPlane; }
+    int Plane() const { return mPlane; }
     void ExtraColorAndAlpha(const float4& color) { mExtraColor = color; }
     const float4& ExtraColorAndAlpha() const { return mExtraColor; }
 
@@ -104,7 +108,7 @@ private:
     std::uint32_t mStyleWord = 0;
     std::uint32_t mFlags = 0;
     int mDepthPriority = 0;
-    int mCount = 1;
+    int mCount = 1, mPlane = -1;
     std::uint8_t mReceivesShadow = 1;
     float4 mExtraColor{0, 0, 0, 1};
 };
@@ -130,17 +134,29 @@ class TraversalStateList : public ARefCounted {
     void Add(TraversalState*);
     int Count() const { return static_cast<int>(mStates.size()); }
     TraversalState* operator[](int index) const { return mStates[index].Get(); }
-    void Clear() { mStates.clear(); }
+    void Clear();
+    /// The horizontal plane, kept for later, in which the box lies: things in it lie over each other in their order.
+    /// Transparent ones make it; others join it where they meet something in it. -1: none.
+    int AddToPlane(const SBox3& box, bool transparent);
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
     /// By the far ends of the nodes' boxes, as the context's camera sees them, farthest first; equal ones keep their
-    /// order.
+    /// order. Planes that hold anything opaque are drawn each as a whole, after what is behind and before all else.
     void SortByDistance(const ADrawContext&);
     void Draw(ADrawContext&);
     void ParallelDraw(DrawContextPool&);
 
 private:
+    struct Plane {
+        SBox3 Box;
+        bool HasOpaque = false;
+        int Place = 0; ///< far to near
+    };
+    void PlacePlanes(double eye);
+    int PlaceOf(const TraversalState&, const SBox3& box, double eye) const;
+
     TraversalStateArray mStates;
+    std::vector<Plane> mPlanes;
 };
 
 } // namespace VYR::Graphics

@@ -320,38 +320,35 @@ class TransparencyAgent : public LibraryAgent<TransparencyAgent> {
 public:
     static constexpr const wchar_t* kName = L"TransparencyAgent";
     TransparencyAgent() : mInput(AddInput(L"TransparencyList", kCountedObject)) {}
-    bool BeginPass(ADrawContext&, IWorld* world, bool) override {
+    bool BeginPass(ADrawContext&, IWorld*, bool) override {
         mList = dynamic_cast<TraversalStateList*>(mInput->AsCountedObject());
-        mWorld = world;
-        mIsPlan.reset();
         return false;
     }
     int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
-        if (!mList || mBlends)
+        if (!mList)
             return Continue;
-        AutoPtr<TraversalState> later;
         auto& items = state.Items();
+        const bool transparent =
+            std::ranges::any_of(items, [&](const auto& item) { return IsTransparent(context, state, item.Get()); });
+        // What lies on something transparent, in its plane, comes after it. Edges of faces that only hide come last.
+        const bool hides = std::ranges::any_of(items, [](const auto& item) { return item && OnlyHides(*item); });
+        const SBox3 box = BoxOf(state);
+        const int plane = mList->AddToPlane(box, transparent);
+        if (hides && plane < 0 && !transparent && box.IsBounded())
+            mEdges.emplace_back(box, EdgesOf(state));
+        if (!transparent && plane < 0)
+            return Continue;
+        const std::uint32_t flags =
+            (transparent ? 0u : TraversalState::Opaque) | (hides ? TraversalState::OnTop : 0u);
+        AutoPtr<TraversalState> later;
         for (std::size_t i = 0; i < items.size(); ++i) {
-            // What only hides does so whatever its opacity.
-            if (!items[i] || (items[i]->Ordinary() && items[i]->Ordinary()->RenderHidden()))
+            if (!items[i] || OnlyHides(*items[i]) || (plane < 0 && !IsTransparent(context, state, items[i].Get())))
                 continue;
-            EffectInstance* effect = context.OverrideEffect() ? context.OverrideEffect() : items[i]->EffectInst();
-            if (!effect)
-                continue;
-            // An outside colour may bring the transparency.
-            context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
-            if (!effect->IsTransparent(context, state.Level()))
-                continue;
-            if (!mIsPlan)
-                mIsPlan = IsPlan(mWorld);
-            if (*mIsPlan) {
-                Blend(context);
-                return Continue;
-            }
             if (!later) {
                 later = state.NewTraversalState();
-                later->SyncObject(nullptr);
                 later->Items().resize(items.size());
+                later->Plane() = plane;
+                later->Flags() |= flags;
             }
             std::swap(later->Items()[i], items[i]);
         }
@@ -360,75 +357,58 @@ public:
         mList->Add(later.Get());
         return LeftOver(state);
     }
-    void EndPass(ADrawContext& context, IWorld*) override {
-        if (mBlends)
-            context.VirtualDevice()->SetBlendState(static_cast<ABlendState*>(mOldBlend.Get()));
-        mBlends = false;
-        mOldBlend = nullptr;
+    void FinishItems(ADrawContext&) override {
+        // Something that is drawn later may cover edges that were met before.
+        for (const auto& [box, edges] : mEdges)
+            if (edges->Plane() = mList->AddToPlane(box, false); edges->Plane() >= 0)
+                mList->Add(edges.Get());
+        mEdges.clear();
     }
 
 private:
-    /// Everything lies in one plane: nothing is behind anything, and what comes later covers what came before, also
-    /// what one sees through.
-    static bool IsPlan(IWorld* world) {
-        const SBox3 all = world ? world->WorldBox(0, 0x10000000) : SBox3();
-        if (!all.IsBounded() || IsFlat(all, all))
-            return all.IsBounded();
-        // Hidden bodies may stay in the world until it is made anew. They mustn't decide how the rest looks.
-        SBox3 shown;
-        return AddShown(world->GetIterator(Traversal).get(), nullptr, all, shown) && IsFlat(shown, shown);
+    /// What only hides does so whatever its opacity.
+    static bool OnlyHides(IRenderItem& item) { return item.Ordinary() && item.Ordinary()->RenderHidden(); }
+    static bool IsTransparent(ADrawContext& context, TraversalState& state, IRenderItem* item) {
+        if (!item || OnlyHides(*item))
+            return false;
+        EffectInstance* effect = context.OverrideEffect() ? context.OverrideEffect() : item->EffectInst();
+        if (!effect)
+            return false;
+        // An outside colour may bring the transparency.
+        context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
+        return effect->IsTransparent(context, state.Level());
     }
-    static bool IsFlat(const SBox3& box, const SBox3& whole) {
-        return box.mMax.z - box.mMin.z <= 1e-6 * std::max(whole.mMax.x - whole.mMin.x, whole.mMax.y - whole.mMin.y);
+    static AutoPtr<TraversalState> EdgesOf(const TraversalState& state) {
+        AutoPtr<TraversalState> edges = state.NewTraversalState();
+        for (const AutoPtr<IRenderItem>& item : state.Items())
+            edges->Items().push_back(item && !OnlyHides(*item) ? item : AutoPtr<IRenderItem>());
+        edges->Flags() |= TraversalState::Opaque | TraversalState::OnTop;
+        return edges;
     }
-    /// False as soon as it can't be flat any more.
-    static bool AddShown(IWorldIterator* nodes, const Matrix4<double>* place, const SBox3& whole, SBox3& shown) {
-        while (ARenderNode* node = nodes ? nodes->Next() : nullptr) {
-            if ((node->mFlags & (NotDrawn | NonSpatial)) ||
-                (ARenderNode::mIsLeftOutCB && ARenderNode::mIsLeftOutCB(node)))
+    static SBox3 BoxOf(const TraversalState& state) {
+        SBox3 box = state.OnScreen() ? SBox3() : state.PlacedBox();
+        if (!box.IsEmpty() || state.OnScreen())
+            return box;
+        // An endless line: the part that is drawn.
+        Matrix4<double> matrix;
+        const bool moves = state.FullMatrix(matrix);
+        for (const AutoPtr<IRenderItem>& item : state.Items()) {
+            const auto* mesh = item ? dynamic_cast<const SimpleMesh*>(item->RenderGeometry()) : nullptr;
+            if (!mesh || !mesh->ModelBox())
                 continue;
-            if (node->IsCell()) {
-                if (!AddShown(node->GetIterator(Traversal).get(), place, whole, shown))
-                    return false;
-                continue;
-            }
-            SBox3 box = node->WorldBox();
-            if (box.IsEmpty())
-                continue;
-            if (place)
-                box.TransformAndRebox(*place);
-            if (node->HasChildren() && !IsFlat(box, whole)) {
-                Matrix4<double> full;
-                const bool moves = node->WorldMatrix(full);
-                if (moves && place)
-                    full = full * *place;
-                if (!AddShown(node->GetIterator(Traversal).get(), moves ? &full : place, whole, shown))
-                    return false;
-                continue;
-            }
-            shown.IncludeBox(box);
-            if (!IsFlat(shown, whole))
-                return false;
+            SBox3 part(mesh->ModelBox());
+            if (const SharedMatrix* own = item->WorldMatrix())
+                part.TransformAndRebox(Matrix4<double>(static_cast<const ADevMatrix&>(*own)));
+            if (moves)
+                part.TransformAndRebox(matrix);
+            box.IncludeBox(part);
         }
-        return true;
-    }
-    /// For the rest of the pass: it changes nothing about what is opaque.
-    void Blend(ADrawContext& context) {
-        static const UString* const over = Intern(L"BlendMultOver");
-        AVirtualDevice* device = context.VirtualDevice();
-        if (!device)
-            return;
-        mOldBlend = device->BlendState();
-        device->SetBlendState(static_cast<ABlendState*>(device->Caches()->RenderStates()->Find(over)));
-        mBlends = true;
+        return box;
     }
 
     AParameter* mInput;
     TraversalStateList* mList = nullptr;
-    AutoPtr<ARefCounted> mOldBlend;
-    IWorld* mWorld = nullptr;    ///< of the pass
-    std::optional<bool> mIsPlan; ///< asked only where something is transparent
-    bool mBlends = false;
+    std::vector<std::pair<SBox3, AutoPtr<TraversalState>>> mEdges; ///< of faces that only hide
 };
 
 class SymbolOcclusionAgent : public LibraryAgent<SymbolOcclusionAgent> {

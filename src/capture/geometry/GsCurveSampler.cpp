@@ -9,6 +9,8 @@
 namespace {
 
 constexpr uint32_t kCurveDeviation = 1;
+/// Of a lasting arc's radius: chords of six degrees.
+constexpr double kLastingDeviation = 1.4e-3;
 
 struct Extent {
     explicit Extent(const ZxGeCurve3d& curve) {
@@ -21,15 +23,25 @@ struct Extent {
     ZxGePoint3d min, max;
 };
 
-} // namespace
-
-void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxArray<ZxGePoint3d>& points) {
-    const Extent extent(curve);
-    const double deviation = draw.deviation(kCurveDeviation, extent.centre());
+void sample(const ZxGeCurve3d& curve, const Extent& extent, double deviation, ZxArray<ZxGePoint3d>& points) {
     ZxArray<ZxGePoint3d> sampled;
     ZxArray<double> parameters;
     curve.getSamplePoints(extent.interval.lowerBound(), extent.interval.upperBound(), deviation, sampled, parameters);
     points.appendAll(sampled);
     if (curve.isPeriodic() && !points.isEmpty() && !points.last().isEqualTo(points[0]))
         points.append(points[0]);
+}
+
+} // namespace
+
+void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxArray<ZxGePoint3d>& points) {
+    const Extent extent(curve);
+    sample(curve, extent, draw.deviation(kCurveDeviation, extent.centre()), points);
+}
+
+void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points) {
+    const Extent extent(arc);
+    sample(arc, extent,
+           std::min(draw.deviation(kCurveDeviation, extent.centre()), std::abs(arc.radius()) * kLastingDeviation),
+           points);
 }

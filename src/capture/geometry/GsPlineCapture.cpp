@@ -44,11 +44,6 @@ ZxDbObjectId dashedLinetype(GsViewState& view) {
     return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
 }
 
-bool isByBlock(ZxDbObjectId linetype) {
-    const ZxDbDatabase* database = linetype.database();
-    return database && linetype == database->byBlockLinetype();
-}
-
 /// Lets the host's engine cut a wide segment into dashes. False when nothing was drawn.
 bool drawWideDashes(const ZxDbPolyline& polyline, const PlineSegment& segment, ZxGiCommonDraw& draw,
                     ZxDbObjectId linetype, double scale) {
@@ -77,7 +72,7 @@ public:
     void add(const PlineSegment& piece, int64_t marker) {
         ZxArray<ZxGePoint3d> points;
         if (piece.kind == PlineSegment::kArc && piece.length() > 0) {
-            sampleCurvePoints(m_collector.draw(), piece.arc, points);
+            sampleLastingArc(m_collector.draw(), piece.arc, points);
         } else {
             const bool isLine = piece.kind == PlineSegment::kLine;
             points.append(isLine ? piece.line.startPoint() : piece.arc.startPoint());
@@ -123,7 +118,7 @@ static PlineSegment acrossBand(const PlineSegment& segment, const PlineSegment& 
 static ZxArray<ZxGePoint3d> pointsOf(const PlineSegment& segment, const ZxGiCommonDraw& draw) {
     ZxArray<ZxGePoint3d> points;
     if (segment.kind == PlineSegment::kArc) {
-        sampleCurvePoints(draw, segment.arc, points);
+        sampleLastingArc(draw, segment.arc, points);
     } else if (segment.kind == PlineSegment::kLine) {
         points.append(segment.line.startPoint());
         points.append(segment.line.endPoint());
@@ -194,7 +189,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     const bool isWide = hasWidths(polyline, fromIndex, end);
     const bool engine = settleLinetypeDecision(LinetypeSwitches::hybrid && !linetype.isNull() && isWide);
     // What the engine cuts, or might cut in another insert, holds for this place and linetype only.
-    if (isWide && target() && (engine || isByBlock(traits().lineTypeId())))
+    if (isWide && target() && (engine || takesLinetypeOfInsert()))
         target()->markDirty();
 
     ThinSegments thin(*this, normal, !linetype.isNull());

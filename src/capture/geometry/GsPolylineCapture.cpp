@@ -9,11 +9,13 @@
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
 #include "host/Spanlet.h"
+#include "host/ZxDbDatabase.h"
 #include "host/ZxGiCommonDraw.h"
 #include "host/ZxGiGeometry.h"
 #include "host/ZxGiLinetypeEngine.h"
 #include "host/ZxGiPolyline.h"
 #include "images/ZxGiImageFill.h"
+#include "scene/GsContainer.h"
 #include "scene/GsNode.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
@@ -38,8 +40,7 @@ bool GsGeometryCollector::settleLinetypeDecision(bool hasDashedBands) {
     if (linetypeDecision != kUndecided)
         return linetypeDecision == kHostEngine;
     GsNode* node = currentNode();
-    const bool engine =
-        hasDashedBands || (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || readExtLineStyleDef(*this);
+    const bool engine = hasDashedBands || readExtLineStyleDef(*this);
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
     // Where nothing is cut now, another insert of the block may still have dashes.
     const bool cuts = engine && view().traits().top().linetypeNode.value;
@@ -47,7 +48,17 @@ bool GsGeometryCollector::settleLinetypeDecision(bool hasDashedBands) {
         traits().setElaborateLinetype(!cuts);
     if (engine && node)
         node->setFlag2(GsNodeFlag2::kRefreshScaleDependent);
+    // One insert of the block has asked for it, others have linetypes that the render library cuts.
+    const bool differs = engine || (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay));
+    if (differs && target() && takesLinetypeOfInsert())
+        target()->markDirty();
     return engine;
+}
+
+bool GsGeometryCollector::takesLinetypeOfInsert() const {
+    const ZxDbObjectId linetype = traits().lineTypeId();
+    const ZxDbDatabase* database = linetype.database();
+    return database && linetype == database->byBlockLinetype();
 }
 
 bool GsGeometryCollector::drawPolyline(CapturedPolyline polyline) {

@@ -39,7 +39,7 @@ public:
             flush();
         else if (!m_points.isEmpty())
             m_points.setLogicalLength(m_points.length() - 1); // the arc brings the vertex along
-        sampleCurvePoints(m_collector.draw(), arc, m_points);
+        sampleLastingArc(m_collector.draw(), arc, m_points);
         m_markers.resize(size_t(std::max<int64_t>(m_points.length() - 1, 0)), marker);
         m_hasArcs = true;
         if (!runsOn)

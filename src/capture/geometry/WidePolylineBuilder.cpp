@@ -60,7 +60,7 @@ void WidePolylineBuilder::addLine(const ZxGeLineSeg3d& line, double startWidth, 
 
 void WidePolylineBuilder::addArc(const ZxGeCircArc3d& arc, double startWidth, double endWidth, int64_t marker) {
     ZxArray<ZxGePoint3d> points;
-    sampleCurvePoints(m_draw, arc, points);
+    sampleLastingArc(m_draw, arc, points);
     const int pieces = int(points.length()) - 1;
     const double step = pieces > 0 ? (endWidth - startWidth) / pieces : 0;
     const size_t first = m_segments.size();

@@ -9,6 +9,7 @@
 #include "capture/geometry/WidePolylineBuilder.h"
 #include "capture/jobs/GsDrawContext.h"
 #include "capture/jobs/GsFacesProxy.h"
+#include "capture/shells/EdgesOnLayers.h"
 #include "capture/shells/makeNamedEdges.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/GsAttributeCache.h"
@@ -364,6 +365,8 @@ bool GsCommonGeometry::shell(uint32_t count, const ZxGePoint3d* points, uint32_t
     KvShellSource shell{count, points, faceListSize, faceList, edgeData, faceData, vertexData};
     if (!checkShell(shell) || isSkipped())
         return false;
+    if (EdgesOnLayers::isNeeded(shell))
+        return leaveToView();
     drawInRuns(shell, true, traits(), [&](const KvShellSource& run) {
         m_context.record(GsPtr<GsDrawable>(new GsShellProxy(run, autoNormals, faceLook(false))));
     });
@@ -375,6 +378,8 @@ bool GsCommonGeometry::shell(uint32_t count, const ZxGePoint3d* points, uint32_t
 bool GsCommonGeometry::mesh(uint32_t rows, uint32_t columns, const ZxGePoint3d* points, const ZxGiEdgeData* edgeData,
                             const ZxGiFaceData* faceData, const ZxGiVertexData* vertexData, bool autoNormals) {
     const KvMeshSource mesh{rows, columns, points, edgeData, faceData, vertexData};
+    if (EdgesOnLayers::isNeeded(mesh))
+        return leaveToView();
     if (checkMesh(mesh) && !isSkipped())
         m_context.record(GsPtr<GsDrawable>(new GsMeshProxy(mesh, autoNormals, faceLook(true))));
     return false;

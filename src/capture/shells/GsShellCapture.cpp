@@ -4,6 +4,7 @@
 #include "capture/QorDrawState.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/jobs/GsFacesProxy.h"
+#include "capture/shells/EdgesOnLayers.h"
 #include "capture/shells/GsShellInfoProvider.h"
 #include "capture/shells/makeNamedEdges.h"
 #include "capture/shells/makeTristrip.h"
@@ -69,19 +70,24 @@ bool GsGeometryCollector::shell(uint32_t count, const ZxGePoint3d* points, uint3
     KvShellSource shell{count, points, faceListSize, faceList, edgeData, faceData, vertexData};
     if (!checkShell(shell) || !beginPrimitive())
         return false;
+    GsShellInfoProviderLegacy provider(traits());
+    const EdgesOnLayers edges(shell, view(), provider);
     drawInRuns(shell, false, traits(), [&](const KvShellSource& run) {
-        GsShellInfoProviderLegacy provider(traits());
         if (target() || isShown())
             drawFaces(run, autoNormals, &provider);
     });
     if (target() || isShown())
-        if (const GsPtr<GsLinestripFacetEdges> edges = makeOwnEdges(shell, traits().drawFlags()))
-            add(GsPtr<GsGeometry>(edges.get()));
+        if (const GsPtr<GsLinestripFacetEdges> own = makeOwnEdges(shell, traits().drawFlags()))
+            add(GsPtr<GsGeometry>(own.get()));
     return false;
 }
 
 bool GsGeometryCollector::mesh(uint32_t rows, uint32_t columns, const ZxGePoint3d* points, const ZxGiEdgeData* edgeData,
                                const ZxGiFaceData* faceData, const ZxGiVertexData* vertexData, bool autoNormals) {
-    const KvMeshSource mesh{rows, columns, points, edgeData, faceData, vertexData};
-    return checkMesh(mesh) && beginPrimitive() && drawFaces(mesh, autoNormals, nullptr);
+    KvMeshSource mesh{rows, columns, points, edgeData, faceData, vertexData};
+    if (!checkMesh(mesh) || !beginPrimitive())
+        return false;
+    GsShellInfoProviderLegacy provider(traits());
+    const EdgesOnLayers edges(mesh, view(), provider);
+    return drawFaces(mesh, autoNormals, nullptr);
 }

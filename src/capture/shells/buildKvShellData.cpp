@@ -15,43 +15,6 @@
 
 namespace {
 
-/// Layers of single faces are looked at without being recorded, and the entity's own layer comes back at the end.
-class LayerScope {
-public:
-    LayerScope(GsShellInfoProviderBase* provider, const ZxDbObjectId* layers)
-        : m_provider(provider && layers ? provider : nullptr), m_layers(layers) {
-        if (!m_provider)
-            return;
-        m_entry = m_current = m_provider->layer();
-        m_recording = m_provider->isRecording();
-        m_provider->setRecording(false);
-    }
-    ~LayerScope() {
-        if (!m_provider)
-            return;
-        if (m_current != m_entry)
-            m_provider->setLayer(m_entry);
-        m_provider->setRecording(m_recording);
-    }
-    LayerScope(const LayerScope&) = delete;
-
-    /// Answers whether the layer changed.
-    bool enter(size_t entry) {
-        if (!m_provider || m_layers[entry] == m_current)
-            return false;
-        m_current = m_layers[entry];
-        m_provider->setLayer(m_current);
-        return true;
-    }
-    bool layerFlag() const { return m_provider && m_provider->layerFlag(); }
-
-private:
-    GsShellInfoProviderBase* m_provider;
-    const ZxDbObjectId* m_layers;
-    ZxDbObjectId m_entry, m_current;
-    bool m_recording = false;
-};
-
 /// Calls with each loop: its indices, their number, whether it is a hole, and the place of its face. A loop with
 /// indices that name no point comes without them (null); the list ends at one that runs past it.
 template <typename F>

@@ -43,9 +43,15 @@ const GsMergedLines::Part* GsMergedLines::partOf(const GsNode& entity) const {
 }
 
 size_t GsMergedLines::forget(const GsNode& entity) {
-    const auto found = std::ranges::find(m_parts, &entity, &Part::entity);
-    if (found != m_parts.end())
+    // When a drawing is closed they all leave, one after the other.
+    const auto next = m_parts.begin() + ptrdiff_t(m_nextToLeave);
+    auto found = std::find_if(next, m_parts.end(), [&](const Part& part) { return part.entity == &entity; });
+    if (found == m_parts.end())
+        found = std::ranges::find(m_parts, &entity, &Part::entity);
+    if (found != m_parts.end()) {
         found->entity = nullptr;
+        m_nextToLeave = size_t(found - m_parts.begin()) + 1;
+    }
     return size_t(found - m_parts.begin());
 }
 

@@ -49,6 +49,7 @@ public:
 
 private:
     std::vector<Part> m_parts;
+    size_t m_nextToLeave = 0; ///< the part behind the last one that has left
     GsPtr<GsNode> m_parent;
     bool m_isBroken = false;
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;

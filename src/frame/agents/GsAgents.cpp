@@ -560,12 +560,10 @@ void registerGsAgents(ClassFactory& factory) {
     factory.AddObject(GsTraversalState::InterfaceID, new GsTraversalState);
     factory.AddObject(GsDiagTraverseState::InterfaceID, new GsDiagTraverseState);
     GsAgents::add(factory);
-    ARenderNode::mIsLeftOutCB = isOnFilteredLayer;
 }
 
 void unregisterGsAgents(ClassFactory& factory) {
     factory.RemoveObject(GsTraversalState::InterfaceID);
     factory.RemoveObject(GsDiagTraverseState::InterfaceID);
     GsAgents::remove(factory);
-    ARenderNode::mIsLeftOutCB = nullptr;
 }

@@ -109,4 +109,5 @@ struct GsViewWalk {
     uint64_t texturesStamp = 0; ///< when the host last made textures for materials
     bool tooManyStyles = false;
     bool metElaborateLinetype = false; ///< lines were left out that the node being drawn must have cut
+    bool mustRepeat = false;           ///< what was drawn earlier has been made anew meanwhile
 };
