@@ -166,9 +166,11 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         m_pending.erase(found);
         return true;
     }
+    const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
+    if (mesh && !mesh->Items().empty() && m_geometry->hasSingleMarker())
+        return true; // found as a whole
     std::vector<int32_t> segments;
     const bool isPart = m_geometry->segmentsForMarkers({marker}, segments);
-    const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
     const size_t total = isPart ? segments.size() : m_isShared ? m_segmentCount : mesh ? mesh->PrimitiveCount() : 1;
     if (total < 2)
         return true;
