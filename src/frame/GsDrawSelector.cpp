@@ -55,8 +55,8 @@ void forEachItem(ARenderNode& node, Function function) {
     if (ARenderNode* part = parts ? parts->Next() : nullptr)
         if (const auto* lines = dynamic_cast<GeometryNode*>(part))
             if (const auto* mesh = dynamic_cast<VYR::Devices::SimpleMesh*>(lines->RenderGeometry())) {
-                for (const auto& [first, box] : mesh->Items())
-                    function(first);
+                for (const auto& item : mesh->Items())
+                    function(item.first);
                 return;
             }
     function(0);
@@ -70,6 +70,7 @@ bool pushHit(SelectionCBData& data) {
         return true;
     if (data.Hit && data.Hit->HitNode())
         results.push({data.Hit->HitNode(), data.Hit, GsSelectionResult::kHit});
+    results.intersections.Clear(); // told already, and there may be millions
     return false;
 }
 

@@ -989,13 +989,18 @@ TEST_P(Scene, recolouredLinesStayClipped) {
     }
 }
 
-TEST_P(Scene, blocksComeBackAfterTheirInserts) {
+TEST_P(Scene, erasedBlocksGoAndComeBackWithAndWithoutTheirInserts) {
     auto* block = db.addBlock(L"Block");
     auto part = std::make_unique<Entity>();
     part->world = {trueColor(kRed), rectangle(10, 10, 20, 20)};
     db.addEntity(std::move(part), {}, block->objectId());
     Entity* insert = add({}, script::draw(block));
     draw();
+    for (const bool erased : {true, false}) {
+        db.erase(block->objectId(), erased);
+        draw();
+        EXPECT_EQ(pixel(15, 15), erased ? kBackground : kRed);
+    }
     db.erase(insert->objectId());
     db.erase(block->objectId());
     draw();
