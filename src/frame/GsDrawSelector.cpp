@@ -72,6 +72,7 @@ bool pushHit(SelectionCBData& data) {
         return true;
     if (data.Hit && data.Hit->HitNode())
         results.push({data.Hit->HitNode(), data.Hit, GsSelectionResult::kHit});
+    results.intersections.Clear(); // told already, and there may be millions
     return false;
 }
 

@@ -73,9 +73,9 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
         chooseEntity(*m_lines, index - m_firstSegment);
     if (!m_isShared || !m_valid)
         return;
-    // A single pick wants to hear of each entity once, unless its parts have names.
-    m_valid = isAskedFor() &&
-              !(m_geometry && m_request.singleHit && m_geometry->hasSingleMarker() && !m_told.insert(m_node).second);
+    // A single pick wants to hear of each entity once in each place, unless its parts have names.
+    m_valid = isAskedFor() && !(m_geometry && m_request.singleHit && m_geometry->hasSingleMarker() &&
+                                !m_told.emplace(m_instance, m_node).second);
 }
 
 /// One entity of merged lines.

@@ -36,8 +36,7 @@ GsSelectionStage::GsSelectionStage(SelectionStage& running) : SelectionStage(run
     DrawContext()->ClippingPlanes(running.DrawContext()->ClippingPlanes());
 }
 
-void GsSelectionStage::search(IWorld* world, const SelectionContext& pick, bool hasSeveral,
-                              bool hasManyMarkers) {
+void GsSelectionStage::search(IWorld* world, const SelectionContext& pick, bool hasSeveral, bool hasManyMarkers) {
     m_selection = pick;
     m_selection.Test = 1;
     m_selection.Data = this;
