@@ -120,6 +120,20 @@ TEST_P(MergedLines, areFoundByWindows) {
     }
 }
 
+TEST_P(MergedLines, keepTheirWidthWhenPickedWhileTheirLayerIsOff) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    auto* layer = db.addLayer(L"Thick");
+    layer->values.lineWeight = 100;
+    layer->setOff(true);
+    add(layer->objectId(), upright(50));
+    draw();
+    EXPECT_TRUE(entities(point(50, 50)).empty());
+    layer->setOff(false);
+    draw();
+    EXPECT_EQ(pixel(48, 50), kWhite);
+    EXPECT_EQ(pixel(52, 50), kWhite);
+}
+
 TEST_P(MergedLines, areFoundInEveryInsertOfTheirBlock) {
     auto* block = db.addBlock(L"Fence");
     for (int i = 0; i < kLines; ++i) {
