@@ -45,6 +45,8 @@ public:
     bool noViewportDraw = false;
     /// Nested drawables are only recorded; the node draws them when it takes the results over.
     bool recordOnly = false;
+    /// Whoever takes the results over expands proxies: large shells and meshes may be recorded as such.
+    bool expandsProxies = false;
 
 protected:
     struct Parts;

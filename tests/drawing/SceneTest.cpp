@@ -1037,6 +1037,32 @@ TEST_P(Scene, partsForTheViewKeepTheirColourWhenAllIsMadeAnew) {
     Spanlet::global()->config()->gsPath = false;
 }
 
+TEST_P(Scene, largeShellsStayWhenAnotherLinetypeChanges) {
+    auto* dashes = db.addLinetype(L"DASHED", {3, -2});
+    add({}, script::linetype(dashes->objectId()), script::line({10, 60, 0}, {90, 60, 0}));
+    add({}, trueColor(kGreen), [this](ZxGiSubEntityTraits& traits, ZxGiWorldGeometry& geometry) {
+        // A band whose linetype comes from the insert: all that is drawn with it is made anew when linetypes change.
+        traits.setLineType(db.byBlockLinetype());
+        ZxDbPolyline band;
+        band.vertices = {{{80, 80}, 0, 4, 4}, {{90, 80}, 0, 4, 4}};
+        geometry.pline(band);
+        std::vector<ZxGePoint3d> points;
+        std::vector<int32_t> faces;
+        for (int i = 0; i < 150; ++i) {
+            const double x = 10 + i * 0.2;
+            points.insert(points.end(), {{x, 10, 0}, {x + 0.2, 10, 0}, {x + 0.2, 40, 0}, {x, 40, 0}});
+            faces.insert(faces.end(), {4, i * 4, i * 4 + 1, i * 4 + 2, i * 4 + 3});
+        }
+        geometry.shell(uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), nullptr, nullptr,
+                       nullptr, nullptr, false);
+    });
+    draw();
+    EXPECT_EQ(pixel(30, 30), kGreen);
+    dashes->changed();
+    draw();
+    EXPECT_EQ(pixel(30, 30), kGreen);
+}
+
 TEST_P(Scene, contentThatFacesTheCameraTurnsWithItAsAWhole) {
     constexpr uint32_t facingEye = 1;
     const ZxDbObjectId dashed = db.addLinetype(L"DASHED", {6, -4})->objectId();

@@ -46,7 +46,7 @@ bool GsGeometryCollector::drawFaces(const Source& faces, bool autoNormals, GsShe
     const GsFaceLook look = faceLook(std::is_same_v<Source, KvMeshSource>);
     // Faces on layers of their own have to be looked at while the entity draws.
     const bool hasLayers = faces.faceData && faces.faceData->layerIds();
-    if (m_draw.recordOnly && target() && !hasLayers && GsFacesProxy<Source>::isWorthwhile(faces)) {
+    if (m_draw.expandsProxies && target() && !hasLayers && GsFacesProxy<Source>::isWorthwhile(faces)) {
         const bool hasColors = faces.faceData && (faces.faceData->colors() || faces.faceData->trueColors());
         target()->setFlags(kHasFaces | (hasColors ? uint32_t(kHasFaceColors) : 0u));
         if (m_undefinedTransforms == 0)

@@ -95,6 +95,7 @@ void drawThroughAdapters(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     QorViewportDraw viewportDraw(*model, *packet.view());
     worldDraw.node = viewportDraw.node = node.get();
     worldDraw.recordOnly = viewportDraw.recordOnly = true;
+    worldDraw.expandsProxies = viewportDraw.expandsProxies = true;
     worldDraw.nesting = viewportDraw.nesting = packet.hasOption(GsRegenPacket::kNested) ? 2 : 1;
 
     if ((packet.requests & GsRegenPacket::kSetAttributes) == 0 && node->isKindOf(GsDrawableType::StdGenericNode))
