@@ -1,10 +1,12 @@
 #include "frame/GsDrawSelector.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsNames.h"
 #include "frame/GsDrawView.h"
 #include "frame/GsLayerFilter.h"
 #include "frame/GsSelectionRendererData.h"
 #include "frame/GsTsSelectionDeque.h"
+#include "frame/panes/GsPaneContext.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "render/device/ADrawContext.h"
 #include "render/meshes/SimpleMesh.h"
@@ -55,8 +57,8 @@ void forEachItem(ARenderNode& node, Function function) {
     if (ARenderNode* part = parts ? parts->Next() : nullptr)
         if (const auto* lines = dynamic_cast<GeometryNode*>(part))
             if (const auto* mesh = dynamic_cast<VYR::Devices::SimpleMesh*>(lines->RenderGeometry())) {
-                for (const auto& [first, box] : mesh->Items())
-                    function(first);
+                for (const auto& item : mesh->Items())
+                    function(item.first);
                 return;
             }
     function(0);
@@ -70,6 +72,7 @@ bool pushHit(SelectionCBData& data) {
         return true;
     if (data.Hit && data.Hit->HitNode())
         results.push({data.Hit->HitNode(), data.Hit, GsSelectionResult::kHit});
+    results.intersections.Clear(); // told already, and there may be millions
     return false;
 }
 
@@ -138,7 +141,8 @@ void GsDrawSelector::setDrawOrder(VYR::Tessaro::BaseDrawOrderWorld* world) {
 }
 
 void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data,
-                            GsTsSelectionDeque& results, ARenderCamera* camera, IWorld* world) {
+                            GsTsSelectionDeque& results, ARenderCamera* camera, IWorld* world,
+                            GsDrawDevice* device) {
     m_context.Reset();
     ARegion* region = prepareRegion(data, *camera);
     if (data.subWorld)
@@ -181,7 +185,12 @@ void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelect
                                                        : kLayers);
     m_stage->Ordered(ordered);
     GsSelectionStagePool::instance().begin(*m_stage, {.noHiddenFaceFilter = !data.flags[0] && !data.flags[1]});
+    // What is styled here for the first time stays so when it is drawn, and needs the device's line weights.
+    GsPaneContext pane;
+    pane.device = device;
+    m_stage->DrawContext()->AddVoidAttachment(GsName::PaneContext, &pane);
     m_stage->Run(0, nullptr);
+    m_stage->DrawContext()->RemoveAttachment(GsName::PaneContext);
     GsSelectionStagePool::instance().end();
     input(L"World").AsWorld(nullptr);
     input(L"Camera").AsCamera(nullptr);
@@ -209,5 +218,5 @@ void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData&
     m_selector->setClippingPlanes(m_clippingPlanes.Get());
     m_selector->setDrawOrder(
         InterfaceOf<VYR::Tessaro::BaseDrawOrderWorld>(m_objectManagers[GsWorldType::Main]->world()));
-    m_selector->select(request, data, results, camera.renderCamera(), world);
+    m_selector->select(request, data, results, camera.renderCamera(), world, m_device);
 }

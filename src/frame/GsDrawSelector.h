@@ -7,6 +7,7 @@
 
 #include <array>
 
+class GsDrawDevice;
 class GsObjectManager;
 class GsSelectionRendererData;
 class GsTsSelectionDeque;
@@ -32,7 +33,7 @@ public:
     void setDrawOrder(VYR::Tessaro::BaseDrawOrderWorld* world);
     /// Hits go into the deque as they are found, or all together, the nearest first. The end always does.
     void select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data, GsTsSelectionDeque& results,
-                VYR::Devices::ARenderCamera* camera, VYR::Objects::IWorld* world);
+                VYR::Devices::ARenderCamera* camera, VYR::Objects::IWorld* world, GsDrawDevice* device);
 
 private:
     VYR::Devices::ARegion* prepareRegion(const GsSelectionRendererData& data,

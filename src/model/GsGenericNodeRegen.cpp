@@ -249,6 +249,8 @@ void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeCo
 }
 
 void GsStdGenericNode::drawWorldResults(GsViewState& view) {
+    if (!worldResults())
+        rebuildWorldResults(view);
     if (worldResults())
         worldResults()->drawChildren(view, this);
     settleWorldResults(view);

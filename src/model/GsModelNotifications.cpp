@@ -409,7 +409,8 @@ void GsModel::detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, c
         static_cast<GsViewportNode&>(node).detachViewportBlocks();
     if (referentsToo) {
         for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models))
-            model->m_cache.invalidateReferents(node);
+            if (model->m_cache.invalidateReferents(node) > 0)
+                model->refreshViews(true);
     }
     if (referentsToo || parent || isViewport || node.hasFlag(GsNodeFlag::kDetached))
         m_cache.remove(node);

@@ -506,8 +506,6 @@ void GsStdGenericNode::drawResults(GsViewState& view) {
 }
 
 void GsStdGenericNode::replayResults(GsViewState& view) {
-    if (!worldResults())
-        rebuildWorldResults(view);
     drawWorldResults(view);
     drawWorldChildren(view);
     if (hasViewportDraw())

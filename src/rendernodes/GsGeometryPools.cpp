@@ -68,21 +68,21 @@ AutoPtr<GeometryNodeDouble> nodeLike(const GeometryNodeDouble& look, VYR::Device
 /// Draws instances that stand one behind the other.
 void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instances) {
     std::vector<KV_Segment_Set> sets;
-    std::vector<uint32_t> firstSegments;
+    std::vector<VYR::Devices::SimpleMesh::Item> items;
     std::vector<GsInstancePool::Entry> entries;
     uint32_t segment = 0;
     for (GsInstance* instance : instances) {
         const uint32_t first = segment;
         forAllLines(linesOf(*instance), [&](const GsGeometry& lines) {
             sets.push_back(pointsOfLines(lines));
-            firstSegments.push_back(segment);
+            items.push_back({segment, {}, lines.hasSingleMarker()});
             segment += segmentCountOf(lines);
             return true;
         });
         entries.push_back({instance, first, segment - first});
     }
     const VYR::Objects::double3 origin = meshOrigin(sets.front());
-    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(std::move(sets), firstSegments);
+    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(std::move(sets), std::move(items));
     const AutoPtr<GeometryNodeDouble> node = nodeLike(look, mesh.Get(), origin);
     if (instances.size() == 1)
         instances.front()->standAlone(node.Get());

@@ -73,9 +73,9 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
         chooseEntity(*m_lines, index - m_firstSegment);
     if (!m_isShared || !m_valid)
         return;
-    // A single pick wants to hear of each entity once, unless its parts have names.
-    m_valid = isAskedFor() &&
-              !(m_geometry && m_request.singleHit && m_geometry->hasSingleMarker() && !m_told.insert(m_node).second);
+    // A single pick wants to hear of each entity once in each place, unless its parts have names.
+    m_valid = isAskedFor() && !(m_geometry && m_request.singleHit && m_geometry->hasSingleMarker() &&
+                                !m_told.emplace(m_instance, m_node).second);
 }
 
 /// One entity of merged lines.
@@ -166,9 +166,11 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         m_pending.erase(found);
         return true;
     }
+    const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
+    if (mesh && !mesh->Items().empty() && m_geometry->hasSingleMarker())
+        return true; // found as a whole
     std::vector<int32_t> segments;
     const bool isPart = m_geometry->segmentsForMarkers({marker}, segments);
-    const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
     const size_t total = isPart ? segments.size() : m_isShared ? m_segmentCount : mesh ? mesh->PrimitiveCount() : 1;
     if (total < 2)
         return true;

@@ -62,7 +62,7 @@ private:
     bool m_isShared = false; ///< the render node shows several entities
     uint32_t m_firstSegment = 0;
     size_t m_segmentCount = 0;
-    std::set<const GsNode*> m_told;
+    std::set<std::pair<const GsNodeInstance*, const GsNode*>> m_told;
     ZxArray<ZxGsDrawableLink> m_path{0, 4};
     bool m_valid = false;
     /// Markers of which only some segments were hit so far.

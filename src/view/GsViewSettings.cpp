@@ -12,7 +12,6 @@
 #include "rendernodes/GsGeometryPools.h"
 #include "scene/GsChangePacketCollector.h"
 #include "scene/GsInstance.h"
-#include "scene/GsNodeRegistry.h"
 #include "scene/GsViewModelEntry.h"
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
@@ -104,10 +103,7 @@ const GsVisualStyleProps& GsView::currentStyleRecord() const { return m_traits->
 void GsView::setBackground(ZxDbObjectId id) {
     if (id == m_backgroundId)
         return;
-    if (m_backgroundNode) {
-        eraseRegistryNode(m_backgroundNode.get());
-        m_backgroundNode = {};
-    }
+    m_backgroundNode = {}; // other views may still show it
     m_backgroundId = id;
     invalidateAll();
     setInvalid(true);

@@ -79,7 +79,7 @@ ENodeSelectionResult GsDrawableRenderNode::SelectTest(ADrawContext& context, Sel
         return UseLibraryTest;
     // Within a block the entities count as one.
     const bool hasSeveral = (m_marks & kConsolidated) && !selection.Test;
-    stage->search(World(), selection, hasSeveral);
+    stage->search(World(), selection, hasSeveral, m_marks & kManyMarkers);
     if (stage->hits.Count() == 0) {
         // For picks of the inside the walk itself tells of the miss.
         if (selection.Kind != 1 && selection.OnMiss) {

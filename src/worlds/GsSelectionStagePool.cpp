@@ -36,7 +36,7 @@ GsSelectionStage::GsSelectionStage(SelectionStage& running) : SelectionStage(run
     DrawContext()->ClippingPlanes(running.DrawContext()->ClippingPlanes());
 }
 
-void GsSelectionStage::search(IWorld* world, const SelectionContext& pick, bool hasSeveral) {
+void GsSelectionStage::search(IWorld* world, const SelectionContext& pick, bool hasSeveral, bool hasManyMarkers) {
     m_selection = pick;
     m_selection.Test = 1;
     m_selection.Data = this;
@@ -44,6 +44,8 @@ void GsSelectionStage::search(IWorld* world, const SelectionContext& pick, bool 
     m_selection.OnMiss = !hasSeveral && pick.Kind == 1 ? stopAtMiss : nullptr;
     // The nearest part must be looked for, otherwise one of each item will do.
     m_selection.Mode = pick.Kind != 1 && Ordered() ? 16 : 1;
+    m_selection.TopOfItems = m_selection.Mode == 16;
+    m_selection.TopOfMeshes = m_selection.TopOfItems && !hasSeveral && !hasManyMarkers;
     (*Inputs())[worldInput]->AsWorld(world);
     Run(0, nullptr);
     (*Inputs())[worldInput]->AsWorld(nullptr);

@@ -13,8 +13,10 @@ public:
     explicit GsSelectionStage(SelectionStage& running);
 
     /// Fills the hits. For picks of the inside there are none as soon as anything lies outside.
-    /// With several entities in the drawable each is judged by itself.
-    void search(VYR::Objects::IWorld* world, const VYR::Devices::SelectionContext& pick, bool hasSeveral = false);
+    /// With several entities in the drawable each is judged by itself. Parts without markers of their own needn't all
+    /// be found.
+    void search(VYR::Objects::IWorld* world, const VYR::Devices::SelectionContext& pick, bool hasSeveral,
+                bool hasManyMarkers);
 
     VYR::Devices::IIntersectionList hits;
 

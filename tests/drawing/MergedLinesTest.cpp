@@ -120,6 +120,36 @@ TEST_P(MergedLines, areFoundByWindows) {
     }
 }
 
+TEST_P(MergedLines, keepTheirWidthWhenPickedWhileTheirLayerIsOff) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    auto* layer = db.addLayer(L"Thick");
+    layer->values.lineWeight = 100;
+    layer->setOff(true);
+    add(layer->objectId(), upright(50));
+    draw();
+    EXPECT_TRUE(entities(point(50, 50)).empty());
+    layer->setOff(false);
+    draw();
+    EXPECT_EQ(pixel(48, 50), kWhite);
+    EXPECT_EQ(pixel(52, 50), kWhite);
+}
+
+TEST_P(MergedLines, areFoundInEveryInsertOfTheirBlock) {
+    auto* block = db.addBlock(L"Fence");
+    for (int i = 0; i < kLines; ++i) {
+        auto line = std::make_unique<Entity>();
+        line->world = {script::line({place(i) + 0.5, 10.3, 0}, {place(i) + 0.5, 30.3, 0})};
+        db.addEntity(std::move(line), {}, block->objectId());
+    }
+    for (const double y : {0, 30, 60})
+        add({}, script::pushTransform(ZxGeMatrix3d::translation({0, y, 0})), script::draw(block),
+            script::popTransform());
+    draw();
+    // One insert reaches out of the window.
+    EXPECT_EQ(rectangle(kCrossing, 1, 20, 99, 99, true).size(), 3u);
+    EXPECT_EQ(rectangle(kWindow, 1, 20, 99, 99, true).size(), 2u);
+}
+
 TEST_P(MergedLines, keepTheirPlaceInTheOrder) {
     // Three that cross: what comes later covers what was there.
     add({}, script::line({10, 50.5, 0}, {90, 50.5, 0}));

@@ -989,13 +989,18 @@ TEST_P(Scene, recolouredLinesStayClipped) {
     }
 }
 
-TEST_P(Scene, blocksComeBackAfterTheirInserts) {
+TEST_P(Scene, erasedBlocksGoAndComeBackWithAndWithoutTheirInserts) {
     auto* block = db.addBlock(L"Block");
     auto part = std::make_unique<Entity>();
     part->world = {trueColor(kRed), rectangle(10, 10, 20, 20)};
-    db.addEntity(std::move(part), {}, block->objectId());
+    const ZxDbObjectId partId = db.addEntity(std::move(part), {}, block->objectId())->objectId();
     Entity* insert = add({}, script::draw(block));
     draw();
+    for (const bool erased : {true, false}) {
+        db.erase(block->objectId(), erased);
+        draw();
+        EXPECT_EQ(pixel(15, 15), erased ? kBackground : kRed);
+    }
     db.erase(insert->objectId());
     db.erase(block->objectId());
     draw();
@@ -1005,6 +1010,50 @@ TEST_P(Scene, blocksComeBackAfterTheirInserts) {
     db.erase(block->objectId(), false);
     draw();
     EXPECT_EQ(pixel(15, 15), kRed);
+    // What comes back into an empty block while that is erased shows with it.
+    db.erase(partId);
+    draw();
+    for (const auto& [id, erased] : {std::pair(block->objectId(), true), {partId, false}, {block->objectId(), false}})
+        db.erase(id, erased);
+    draw();
+    EXPECT_EQ(pixel(15, 15), kRed);
+}
+
+TEST_P(Scene, partsForTheViewKeepTheirColourWhenAllIsMadeAnew) {
+    for (const bool jobs : {false, true}) {
+        Spanlet::global()->config()->gsPath = jobs;
+        auto line = std::make_unique<Entity>();
+        line->setColor(ZxCmEntityColor(0xC2000000 | kGreen));
+        line->viewport = {script::line({10, 15.5, 0}, {20, 15.5, 0})};
+        line->worldComplete = false;
+        const ZxDbObjectId id = db.addEntity(std::move(line))->objectId();
+        draw();
+        model->invalidate(ZxGsModel::kHintPerView);
+        model->invalidate(ZxGsModel::kHintWorldResults);
+        draw();
+        EXPECT_EQ(pixel(15, 15), kGreen) << jobs;
+        db.erase(id);
+    }
+    Spanlet::global()->config()->gsPath = false;
+}
+
+TEST_P(Scene, seeThroughBandsThatCrossThemselvesAreEven) {
+    for (const bool jobs : {false, true}) {
+        Spanlet::global()->config()->gsPath = jobs;
+        Entity* band = add({}, trueColor(kGreen), [](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+            ZxDbPolyline polyline;
+            polyline.vertices = {{{10, 10}, 0, 6, 6}, {{90, 90}, 0, 6, 6}, {{90, 10}, 0, 6, 6}, {{10, 90}, 0, 6, 6}};
+            geometry.pline(polyline);
+        });
+        band->setTransparency(ZxCmTransparency(0x02000080u));
+        band->setLinetypeId(db.continuousLinetype());
+        band->changed();
+        draw();
+        EXPECT_EQ(pixel(30, 30), 0x008000u) << jobs;
+        EXPECT_EQ(pixel(50, 50), 0x008000u) << jobs;
+        db.erase(band->objectId());
+    }
+    Spanlet::global()->config()->gsPath = false;
 }
 
 TEST_P(Scene, contentThatFacesTheCameraTurnsWithItAsAWhole) {

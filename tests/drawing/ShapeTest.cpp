@@ -723,6 +723,41 @@ TEST_P(Shapes, dashesByBlockFollowEachInsertOnBothRoads) {
     Spanlet::global()->config()->gsPath = false;
 }
 
+TEST_P(Shapes, dashesOfViewportDrawsFitEachInsertWhenDrawnAnew) {
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
+    fence->addDash(-8, fence->objectId());
+    for (const bool jobs : {false, true}) {
+        Spanlet::global()->config()->gsPath = jobs;
+        auto* block = db.addBlock(jobs ? L"Jobs" : L"Views");
+        auto line = std::make_unique<Entity>();
+        line->viewport = {script::line({0, 0.25, 0}, {40, 0.25, 0})};
+        line->worldComplete = false;
+        line->setLinetypeId(fence->objectId());
+        db.addEntity(std::move(line), {}, block->objectId());
+        std::vector<Entity*> inserts;
+        for (const auto& [y, scale] : {std::pair(30.0, 1.0), {70.0, 2.0}})
+            inserts.push_back(add(
+                {}, script::pushTransform(ZxGeMatrix3d::translation({5, y, 0}) * ZxGeMatrix3d::scaling(scale, scale, 1)),
+                script::draw(block), script::popTransform()));
+        const auto dashes = [&](int y) {
+            std::vector<int> ends;
+            for (int x = 1; x < kSize; ++x)
+                if ((pixel(x, y) == 0) != (pixel(x - 1, y) == 0))
+                    ends.push_back(x);
+            return ends;
+        };
+        for (const bool again : {false, true}) {
+            draw();
+            EXPECT_EQ(dashes(30), (std::vector{5, 17, 25, 37})) << jobs << again;
+            EXPECT_EQ(dashes(70), (std::vector{5, 17, 25, 37, 45, 57, 65, 77})) << jobs << again;
+            model->invalidate(ZxGsModel::kHintPerView);
+        }
+        for (Entity* insert : inserts)
+            db.erase(insert->objectId());
+    }
+    Spanlet::global()->config()->gsPath = false;
+}
+
 TEST_P(Shapes, entitiesOfAllKindsShowInTheirFirstFrame) {
     for (const uint32_t kind :
          {kRegenTypeDependent, kRegenEveryDraw, kViewportDrawPerView, kViewportDrawPerBlock, kUsesNesting})

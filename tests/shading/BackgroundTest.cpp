@@ -47,6 +47,31 @@ TEST(Backgrounds, solidAndGradientFillTheViewAndFollowChanges) {
     EXPECT_EQ(picture.at(0, 0), 0x1E140Au);
 }
 
+TEST(Backgrounds, followChangesAfterAnotherViewTookAnotherOne) {
+    Picture picture;
+    ZxCmEntityColor color = kRed;
+    const ZxDbObjectId shared =
+        picture
+            .background<ZxGiSolidBackgroundTraits>(
+                kSolidBackground, [&](ZxGiSolidBackgroundTraits& traits) { traits.setSolidColor(color); })
+            ->objectId();
+    ZxGsView* corner = picture.view->clone(true, 0);
+    corner->setViewport({0, 0, 9, 9});
+    picture.device->add(corner);
+    picture.view->setBackground(shared);
+    corner->setBackground(shared);
+    picture.draw();
+    EXPECT_EQ(picture.at(0, 0), 0xFF0000u);
+
+    corner->setBackground({});
+    color = kGreen;
+    picture.db.modify<ZxDbObject>(shared, [](ZxDbObject&) {});
+    picture.draw();
+    EXPECT_EQ(picture.at(0, 0), 0x00FF00u);
+    picture.device->erase(corner);
+    picture.device->graphicsKernel()->deleteView(corner);
+}
+
 TEST(Backgrounds, comeBackWithTheirObjects) {
     Picture picture;
     const struct {

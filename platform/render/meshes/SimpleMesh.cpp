@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 
 namespace VYR::Devices {
 
@@ -254,6 +255,11 @@ public:
                 mPlanes.push_back(own);
             }
         }
+        const float* box = mesh.Items().empty() ? mesh.ModelBox() : nullptr;
+        if (box && selection.Kind == 1)
+            mAllInside = (Whole() || mesh.IsOneShape()) && Holds(box);
+        else if (box)
+            mFirstHitIsTop = selection.TopOfMeshes && IsLevel(box);
     }
 
     Corner At(const float3& p) const { return {double3(p), mToClip.Transform(double4(p.x, p.y, p.z, 1))}; }
@@ -326,13 +332,58 @@ public:
         }
         if (stop)
             mContext.Abort(true);
-        return !mContext.Abort();
+        return !mContext.Abort() && !mFirstHitIsTop;
+    }
+
+    // Whether no more than one answer is wanted of an item.
+    bool WantsOne(const SimpleMesh::Item& item) const {
+        return item.isOne && !Whole() && (mSelection.Kind == 1 || mSelection.TopOfItems);
+    }
+    // It gives that answer. `test(segment, place)` is asked as seldom as can be, after `read(from, to)`.
+    template <class Read, class Test>
+    void JudgeOne(const SimpleMesh::Item& item, std::uint32_t end, Read read, Test test) {
+        if (mTested > 0 && !ReportPieces())
+            return;
+        const std::uint32_t last = end - 1;
+        double3 place, lastPlace;
+        read(last, end);
+        const bool lastHit = test(last, lastPlace);
+        const auto report = [&](std::uint32_t i, const double3& at) {
+            return Report(Graphics::Edge, i, Graphics::MeshEdges::kNone, at);
+        };
+        if (mSelection.Kind == 1) {
+            bool all = lastHit;
+            if (all && !Holds(item.box)) {
+                read(item.first, end);
+                for (std::uint32_t i = item.first; i < last && all; ++i)
+                    all = test(i, place);
+            }
+            if (all)
+                report(last, lastPlace);
+            return;
+        }
+        // In one depth the last comes first; of the others those that are nearer.
+        if (lastHit && (!report(last, lastPlace) || IsLevel(item.box)))
+            return;
+        double depth = lastHit ? Depth(lastPlace) : std::numeric_limits<double>::infinity();
+        read(item.first, end);
+        for (std::uint32_t i = last; i-- > item.first;) {
+            if (!test(i, place) || Depth(place) >= depth)
+                continue;
+            depth = Depth(place);
+            if (!report(i, place) || IsLevel(item.box))
+                return;
+        }
+    }
+    // All in the box lies in the region, and nothing of it is cut away.
+    bool Holds(const float box[6]) const {
+        return mPlanes.empty() && mRegion.HoldsBox({{box[0], box[1], box[2]}, {box[3], box[4], box[5]}}, mToClip);
     }
 
     // False for items that can't be hit: each is a miss. Picks of the inside that ask for misses count only what can be
     // seen, so that each primitive is looked at.
     bool WantsItem(const SimpleMesh::Item& item) {
-        if (mSelection.OnMiss && mSelection.Kind == 1)
+        if (Whole() && mSelection.OnMiss && mSelection.Kind == 1)
             return true;
         if (mSides.Find(item.box) != ItemSides::kOutside)
             return true;
@@ -368,7 +419,7 @@ public:
         if (hit && mHitCount++ == 0)
             mFirst = {type, index, facet, place};
         // Whole items: the others must lie inside, too.
-        return !Whole() || !mMesh.Items().empty() || hit == (mSelection.Kind == 1);
+        return !mAllInside && (!Whole() || !mMesh.Items().empty() || hit == (mSelection.Kind == 1));
     }
     // After all primitives.
     void Judge() {
@@ -389,6 +440,21 @@ private:
         const double x = 2 / std::max(1.0, double(region.WindowWidth()));
         const double y = 2 / std::max(1.0, double(region.WindowHeight()));
         return {toClip, (low.x - 1) * x - 1, (high.x + 1) * x - 1, 1 - (high.y + 1) * y, 1 - (low.y - 1) * y};
+    }
+    double Depth(const double3& place) const {
+        const double4 seen = mToClip.Transform(double4(place, 1));
+        return seen.z / seen.w;
+    }
+    // Whether all in the box is seen in one depth.
+    bool IsLevel(const float box[6]) const {
+        constexpr double kSame = 1e-12;
+        double depth = 0;
+        for (int axis = 0; axis < 3; ++axis) {
+            if (mToClip.m[axis][3] != 0)
+                return false;
+            depth += std::abs(mToClip.m[axis][2] * (box[axis + 3] - box[axis]));
+        }
+        return depth <= kSame * mToClip.m[3][3];
     }
     bool IsHit() const { return mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0; }
     // Judges the items before that of the primitive; true when the walk goes on.
@@ -472,6 +538,8 @@ private:
     std::uint32_t mTested = 0, mHitCount = 0;
     std::size_t mItem = 0;
     bool mReported = false;
+    bool mAllInside = false;     // for picks of the inside, when they want one answer for all
+    bool mFirstHitIsTop = false; // no other is wanted
 };
 
 } // namespace
@@ -544,13 +612,26 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
             const std::uint32_t own = PickedNumber(number, selection);
             return test(own, triangles ? triangles->At(own) : Graphics::MeshEdges::kNone, a, b);
         };
+        const auto read = [&](std::uint32_t from, std::uint32_t to) { mesh.Read(from, to); };
+        const auto line = [&](std::uint32_t number, double3& place) {
+            return picker.Line(picker.At(mesh.Position(mesh.Vertex(number * 2))),
+                               picker.At(mesh.Position(mesh.Vertex(number * 2 + 1))), place);
+        };
         if (!byItems)
             mesh.Segments(PrimitiveType(), segment);
         for (std::size_t i = 0; i < mItems.size() && byItems && !picker.Stopped(); ++i)
-            if (picker.WantsItem(mItems[i])) {
-                const std::uint32_t first = mItems[i].first, end = i + 1 < mItems.size() ? mItems[i + 1].first : ~0u;
-                mesh.Read(first, end);
-                mesh.Segments(PrimitiveType(), segment, first, end);
+            if (const Item& item = mItems[i]; picker.WantsItem(item)) {
+                std::uint32_t end = i + 1 < mItems.size() ? mItems[i + 1].first : mesh.ElementCount() / 2;
+                if (end <= item.first)
+                    continue;
+                if (picker.WantsOne(item)) {
+                    picker.JudgeOne(item, end, read, line);
+                    continue;
+                }
+                if (picker.Whole() && selection.Kind == 1 && picker.Holds(item.box))
+                    end = item.first + 1; // it speaks for the others
+                read(item.first, end);
+                mesh.Segments(PrimitiveType(), segment, item.first, end);
             }
     } else
         mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {

@@ -91,10 +91,12 @@ public:
         return mOriginals && primitive < mOriginals->size() ? (*mOriginals)[primitive] : primitive;
     }
     // Several items in one mesh, each from its first primitive on: picks of whole items judge them one by one. What
-    // lies outside the view or the region isn't drawn or tested.
+    // lies outside the view or the region isn't drawn or tested. All segments of one say the same: a pick of the inside
+    // answers once, for all of them.
     struct Item {
         std::uint32_t first;
         float box[6]; // minimum, maximum
+        bool isOne;
     };
     void Items(std::vector<Item> items) { mItems = std::move(items); }
     const std::vector<Item>& Items() const { return mItems; }

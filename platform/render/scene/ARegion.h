@@ -40,6 +40,9 @@ public:
     virtual float2 GetIntersectionPoint(int a, int b, int c);
     virtual float3 GetIntersectionPoint(IRenderGeom* geometry);
 
+    // Whether all that lies in a box does: nothing of it is behind the eye.
+    bool HoldsBox(const SBox3& box, const Matrix4<double>& toClip) const { return CompareBox(box, toClip) == 2; }
+
     // 0x1 rectangle or point, 0x4 closed polygon, 0x8 open polygon.
     std::uint32_t Flags() const { return mFlags; }
 

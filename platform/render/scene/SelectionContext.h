@@ -22,6 +22,9 @@ public:
     std::uint32_t SubMode = 0; // for mode 1: test facets (2) or edges (4)
     bool Hardware = false;     // same tests here
     std::uint8_t Test = 0;     // set while the inside of a drawable is searched
+    // What all says the same needs no more than the hit that an ordered pick puts first: items that are one, or whole
+    // meshes as well.
+    bool TopOfItems = false, TopOfMeshes = false;
     Callback OnHit = nullptr;  // for each hit
     Callback OnMiss = nullptr; // for each tested object that is not (for kind 1: not wholly) in the region
     void* Data = nullptr;

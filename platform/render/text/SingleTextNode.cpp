@@ -161,8 +161,13 @@ AutoPtr<SimpleMesh> ATextNode::MakeMesh(AVirtualDevice* device, int level) const
             }
     if (corners.empty())
         return nullptr;
-    const SBox2& ink = layout.Ink();
-    const float box[6] = {ink.minX, ink.minY, 0, ink.maxX, ink.maxY, 0};
+    // Far letters are fatter than their ink.
+    float box[6] = {points[0], points[1], 0, points[0], points[1], 0};
+    for (std::size_t i = 3; i < points.size(); i += 3)
+        for (std::size_t axis = 0; axis < 2; ++axis) {
+            box[axis] = std::min(box[axis], points[i + axis]);
+            box[axis + 3] = std::max(box[axis + 3], points[i + axis]);
+        }
     BufferCache buffers;
     const auto pointCount = static_cast<std::uint32_t>(points.size() / 3);
     const auto cornerCount = static_cast<std::uint32_t>(corners.size());

@@ -83,7 +83,7 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
     ZxGiDrawable* drawable = packet.drawable();
     ZxDbObject* opened = nullptr;
     if (packet.hasOption(Packet::kById)) {
-        zxdbOpenObject(opened, packet.entityId(), ZxDbOpenMode::kForNotify, true);
+        zxdbOpenObject(opened, packet.entityId(), ZxDbOpenMode::kForNotify); // what is erased shows nothing
         drawable = opened;
     }
     // Without all its drawing the packet must not pass for the entity's new content: the node asks again at the next

@@ -118,18 +118,17 @@ void drawEntity(GsDrawContext& context, ZxGiDrawable& drawable) {
     stream.selectionFlags = context.traits.selectionFlags();
     stream.selectionMarker = context.traits.selectionMarker();
     stream.selectionGeom = context.traits.selectionGeom();
-    bool draws = true;
     if (keeps) {
         stream.attributeFlags = flags;
         if (!stream.lightIds.empty())
             if (const GsPtr<GsLight> light = makeLight(drawable, drawable.drawableType()))
                 context.record(GsPtr<GsDrawable>(light.get()));
-        draws = (flags & (kInvisible | kUsesNesting)) != kInvisible;
-        // Several looks, or dashes that the host must cut, are a matter of the place.
-        stream.drawsInPlace = draws && ((flags & (kRegenTypeDependent | kViewIndependentViewportDraw)) != 0 ||
-                                        context.node.hasFlag2(GsNodeFlag2::kSuppressibleReplay));
-        draws = draws && !stream.drawsInPlace;
     }
+    bool draws = (flags & (kInvisible | kUsesNesting)) != kInvisible;
+    // Several looks, or dashes that the host must cut, are a matter of the place.
+    stream.drawsInPlace = draws && ((flags & (kRegenTypeDependent | kViewIndependentViewportDraw)) != 0 ||
+                                    context.node.hasFlag2(GsNodeFlag2::kSuppressibleReplay));
+    draws = draws && !stream.drawsInPlace;
     bool wantsViewportDraw = draws && (requests & Job::kViewportDraw) != 0;
     if (draws && (requests & Job::kWorldDraw) != 0) {
         context.recordInto(&stream.lists[GsRegenStream::kWorld]);

@@ -311,17 +311,15 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept) {
     return builder.finish(false);
 }
 
-AutoPtr<IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets, std::span<const uint32_t> firstSegments) {
+AutoPtr<IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets, std::vector<SimpleMesh::Item> items) {
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager)
         return nullptr;
     const double3 origin = meshOrigin(sets.front());
     MeshBox whole = boxOf(sets.front(), origin);
-    std::vector<SimpleMesh::Item> items;
-    items.reserve(sets.size());
     for (size_t i = 0; i < sets.size(); ++i) {
         const MeshBox box = boxOf(sets[i], origin);
-        SimpleMesh::Item item{firstSegments[i], {}};
+        SimpleMesh::Item& item = items[i];
         for (size_t low = 0, high = 3; low < 3; ++low, ++high) {
             whole[low] = std::min(whole[low], box[low]);
             whole[high] = std::max(whole[high], box[high]);
@@ -329,7 +327,6 @@ AutoPtr<IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets, std::span<c
             item.box[low] = box[low] - std::abs(box[low]) * 1e-6f;
             item.box[high] = box[high] + std::abs(box[high]) * 1e-6f;
         }
-        items.push_back(item);
     }
     const AutoPtr<SimpleMesh> mesh = newLineMesh(*cacheManager, std::move(sets), whole);
     if (mesh)
@@ -345,12 +342,12 @@ AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polylin
 AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
     return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
         std::vector<KV_Segment_Set> sets;
-        std::vector<uint32_t> firstSegments;
+        std::vector<SimpleMesh::Item> items;
         for (const GsMergedLines::Part& part : lines.parts()) {
             sets.push_back(pointsOfLines(*part.lines));
-            firstSegments.push_back(uint32_t(part.firstSegment));
+            items.push_back({uint32_t(part.firstSegment), {}, part.lines->hasSingleMarker()});
         }
-        return buildLineMesh(std::move(sets), firstSegments);
+        return buildLineMesh(std::move(sets), std::move(items));
     });
 }
 

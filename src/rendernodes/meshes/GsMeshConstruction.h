@@ -1,10 +1,10 @@
 #pragma once
 
 #include "render/Forward.h"
+#include "render/meshes/SimpleMesh.h"
 #include "render/objects/AutoPtr.h"
 
 #include <cstdint>
-#include <span>
 #include <vector>
 
 class GsAttributeContext;
@@ -35,9 +35,9 @@ buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance*
 
 /// A line list over a point set; not kept. Points that are kept anyway aren't copied.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept);
-/// One over several, which picks tell apart by their first segments.
+/// One over several, each an item for picks; their boxes are filled in here.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets,
-                                                               std::span<const uint32_t> firstSegments);
+                                                               std::vector<VYR::Devices::SimpleMesh::Item> items);
 
 /// What the vertices of a mesh are relative to: points in double precision to the first one.
 VYR::Objects::double3 meshOrigin(const KV_Segment_Set& points);
