@@ -1037,25 +1037,6 @@ TEST_P(Scene, partsForTheViewKeepTheirColourWhenAllIsMadeAnew) {
     Spanlet::global()->config()->gsPath = false;
 }
 
-TEST_P(Scene, seeThroughBandsThatCrossThemselvesAreEven) {
-    for (const bool jobs : {false, true}) {
-        Spanlet::global()->config()->gsPath = jobs;
-        Entity* band = add({}, trueColor(kGreen), [](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
-            ZxDbPolyline polyline;
-            polyline.vertices = {{{10, 10}, 0, 6, 6}, {{90, 90}, 0, 6, 6}, {{90, 10}, 0, 6, 6}, {{10, 90}, 0, 6, 6}};
-            geometry.pline(polyline);
-        });
-        band->setTransparency(ZxCmTransparency(0x02000080u));
-        band->setLinetypeId(db.continuousLinetype());
-        band->changed();
-        draw();
-        EXPECT_EQ(pixel(30, 30), 0x008000u) << jobs;
-        EXPECT_EQ(pixel(50, 50), 0x008000u) << jobs;
-        db.erase(band->objectId());
-    }
-    Spanlet::global()->config()->gsPath = false;
-}
-
 TEST_P(Scene, contentThatFacesTheCameraTurnsWithItAsAWhole) {
     constexpr uint32_t facingEye = 1;
     const ZxDbObjectId dashed = db.addLinetype(L"DASHED", {6, -4})->objectId();

@@ -7,7 +7,6 @@
 #include "host/ZxGeContext.h"
 #include "host/ZxGeLineSeg3d.h"
 #include "host/ZxGiCommonDraw.h"
-#include "host/ZxGiFaceData.h"
 #include "host/ZxGiGeometry.h"
 #include "host/ZxGiSubEntityTraits.h"
 
@@ -136,13 +135,10 @@ void WidePolylineBuilder::computeWideCorners() {
 struct WidePolylineBuilder::Faces {
     std::vector<ZxGePoint3d> points;
     std::vector<int32_t> list;
-    std::vector<int64_t> markers;
-    int64_t marker = 0; ///< of the faces that come next
     void add(const ZxGePoint3d& a, const ZxGePoint3d& b, const ZxGePoint3d& c, const ZxGePoint3d& d) {
         const auto base = int32_t(points.size());
         points.insert(points.end(), {a, b, c, d});
         list.insert(list.end(), {4, base, base + 1, base + 2, base + 3});
-        markers.push_back(marker);
     }
 };
 
@@ -150,13 +146,12 @@ bool WidePolylineBuilder::areJoined(size_t before, size_t after) const {
     return m_segments[before].endCorners.isEqualTo(m_segments[after].startCorners);
 }
 
-void WidePolylineBuilder::drawBands(double thickness) const {
+void WidePolylineBuilder::drawRun(size_t first, size_t end, double thickness) const {
     Faces faces;
     const size_t count = m_segments.size();
     const ZxGeVector3d up = m_normal * thickness;
     const auto wall = [&](const ZxGePoint3d& a, const ZxGePoint3d& b) { faces.add(a, b, b + up, a + up); };
-    for (size_t i = 0; i < count; ++i) {
-        faces.marker = m_segments[i].marker;
+    for (size_t i = first; i < end; ++i) {
         const Corners &from = m_segments[i].startCorners, &to = m_segments[i].endCorners;
         if (thickness == 0) {
             // Each with corners of its own, so that the renderer can keep it as wide as a pixel.
@@ -172,11 +167,8 @@ void WidePolylineBuilder::drawBands(double thickness) const {
         if (!areJoined(i, (i + 1) % count))
             wall(to.a, to.b);
     }
-    // In one piece, so that a see-through polyline that meets itself is nowhere covered twice.
-    ZxGiFaceData data;
-    data.setSelectionMarkers(faces.markers.data());
     m_draw.rawGeometry()->shell(uint32_t(faces.points.size()), faces.points.data(), uint32_t(faces.list.size()),
-                                faces.list.data(), nullptr, &data, nullptr, nullptr, false);
+                                faces.list.data(), nullptr, nullptr, nullptr, nullptr, false);
 }
 
 void WidePolylineBuilder::drawOutlines(size_t first, size_t end) const {
@@ -199,14 +191,15 @@ void WidePolylineBuilder::drawWidePolyline(const ZxDbPolyline& polyline) {
     const double thickness = std::abs(polyline.thickness()) < ZxGeContext::gTol.equalPoint ? 0 : polyline.thickness();
     const ZxDbDatabase* database = polyline.objectId().database();
     const bool isFilled = thickness != 0 || !database || database->fillmode();
-    if (isFilled && !isEmpty())
-        drawBands(thickness);
-    for (size_t first = 0, end; !isFilled && first < m_segments.size(); first = end) {
+    for (size_t first = 0, end; first < m_segments.size(); first = end) {
         const int64_t marker = m_segments[first].marker;
         for (end = first; end < m_segments.size() && m_segments[end].marker == marker; ++end) {
         }
         m_draw.subEntityTraits().setSelectionMarker(marker);
-        drawOutlines(first, end);
+        if (isFilled)
+            drawRun(first, end, thickness);
+        else
+            drawOutlines(first, end);
     }
     m_segments.clear();
 }

@@ -21,7 +21,7 @@ public:
     void addLine(const ZxGeLineSeg3d& line, double startWidth, double endWidth, int64_t marker);
     void addArc(const ZxGeCircArc3d& arc, double startWidth, double endWidth, int64_t marker);
     /// Flat bands, or closed bodies as high as the polyline is thick. Where its drawing doesn't fill areas, bands are
-    /// outlines.
+    /// outlines. Each marker is set before what has it is drawn.
     void drawWidePolyline(const ZxDbPolyline& polyline);
     bool isEmpty() const { return m_segments.empty(); }
 
@@ -45,7 +45,7 @@ private:
     void add(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth, int64_t marker);
     void computeWideCorners();
     static void joinWideSegments(WideSegment& before, WideSegment& after);
-    void drawBands(double thickness) const;
+    void drawRun(size_t first, size_t end, double thickness) const;
     void drawOutlines(size_t first, size_t end) const;
     bool areJoined(size_t before, size_t after) const;
 
