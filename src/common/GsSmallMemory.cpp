@@ -3,6 +3,7 @@
 #include <sys/mman.h>
 #include <tbb/task_arena.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
@@ -17,7 +18,9 @@ constexpr size_t kAlignment = 65536;           // an object's address leads to i
 constexpr size_t kBlockSize = kAlignment - 64; // leaves room for what the heap or a chunk writes behind a block
 constexpr size_t kChunkSize = size_t(1) << 21;
 constexpr size_t kFewBlocks = 16; // of a small drawing
-constexpr size_t kStep = 8;       // objects of one size only share a block: what needs 16 stands at multiples of 16
+// Objects of one size only share a block: what needs 16 stands at multiples of 16. Large ones come in fewer sizes.
+constexpr size_t kStep = 8, kLargeStep = 64;
+constexpr size_t kFinelyStepped = 512;
 
 /// For a few instructions at a time, which a common mutex would double.
 class ShortLock {
@@ -33,8 +36,7 @@ private:
     std::atomic<bool> m_taken{false};
 };
 
-/// Blocks of large drawings come from pieces of memory that the system can serve with one page each. This stands behind
-/// the last block.
+/// Blocks of large drawings come from pieces of memory that are made ready ahead. This stands behind the last block.
 struct Chunk {
     Chunk* previous = nullptr; // among those with room
     Chunk* next = nullptr;
@@ -117,22 +119,34 @@ private:
     /// The system takes as long to clear the memory as an entity takes to draw itself. A drawing that is large enough
     /// to have filled some chunks has another thread do it ahead.
     Chunk* nextChunk() {
-        Chunk* chunk = std::exchange(m_ready, nullptr);
-        if (!chunk)
+        Chunk* chunk = m_ready.first;
+        if (chunk) {
+            m_ready.unlink(chunk);
+            --m_readyCount;
+        } else {
             chunk = makeChunk();
-        if (++m_chunks < 3 || std::exchange(m_isPreparing, true))
-            return chunk;
-        tbb::task_arena(tbb::task_arena::attach()).enqueue([this] {
+        }
+        ++m_chunks;
+        if (m_readyCount < wantedReady() && !std::exchange(m_isPreparing, true))
+            tbb::task_arena(tbb::task_arena::attach()).enqueue([this] { prepare(); });
+        return chunk;
+    }
+    size_t wantedReady() const { return m_chunks < 3 ? 0 : std::min<size_t>(1 + m_chunks / 16, 4); }
+    void prepare() noexcept {
+        for (bool isEnough = false; !isEnough;) {
             Chunk* ready = nullptr;
             try {
                 ready = makeChunk();
             } catch (const std::bad_alloc&) { // whoever needs it finds out
             }
             const std::lock_guard lock(m_mutex);
-            m_ready = ready;
-            m_isPreparing = false;
-        });
-        return chunk;
+            if (ready) {
+                m_ready.link(ready);
+                ++m_readyCount;
+            }
+            isEnough = !ready || m_readyCount >= wantedReady();
+            m_isPreparing = !isEnough;
+        }
     }
     static Chunk* makeChunk() {
         void* const all = mmap(nullptr, 2 * kChunkSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
@@ -145,12 +159,11 @@ private:
             munmap(start, before);
         munmap(start + before + kChunkSize, kChunkSize - before);
         char* const memory = start + before;
-#ifdef MADV_HUGEPAGE
-        madvise(memory, kChunkSize, MADV_HUGEPAGE);
-#endif
-#ifdef MADV_POPULATE_WRITE
-        madvise(memory, kChunkSize, MADV_POPULATE_WRITE);
-#endif
+        // Touched one by one: a request for all pages keeps other threads from getting memory meanwhile, and large
+        // pages can take longer to clear than a drawing takes to fill them.
+        constexpr size_t kPage = 4096;
+        for (size_t at = 0; at < kChunkSize; at += kPage)
+            static_cast<volatile char*>(memory)[at] = 0;
         return new (memory + kChunkSize - sizeof(Chunk)) Chunk;
     }
 
@@ -158,7 +171,8 @@ private:
     RoomList<Chunk> m_withRoom;
     size_t m_blocks = 0;
     size_t m_chunks = 0; ///< ever made
-    Chunk* m_ready = nullptr;
+    RoomList<Chunk> m_ready;
+    size_t m_readyCount = 0;
     bool m_isPreparing = false;
 };
 
@@ -188,17 +202,28 @@ struct Pool {
     }
 };
 
-constinit Pool thePools[GsSmallMemory::kLargest / kStep + 1];
+constexpr size_t kFineSizes = kFinelyStepped / kStep;
+constinit Pool thePools[kFineSizes + (GsSmallMemory::kLargest - kFinelyStepped) / kLargeStep + 1];
 
-size_t stepsOf(size_t size) { return (size + kStep - 1) / kStep; }
+struct Size {
+    size_t pool, room;
+};
+Size sizeFor(size_t size) {
+    if (size <= kFinelyStepped) {
+        const size_t steps = size ? (size + kStep - 1) / kStep : 1;
+        return {steps, steps * kStep};
+    }
+    const size_t steps = (size - kFinelyStepped + kLargeStep - 1) / kLargeStep;
+    return {kFineSizes + steps, kFinelyStepped + steps * kLargeStep};
+}
 
 } // namespace
 
 void* GsSmallMemory::allocate(size_t size) {
     if (size > kLargest)
         return ::operator new(size);
-    const size_t room = stepsOf(size ? size : 1) * kStep;
-    Pool& pool = thePools[room / kStep];
+    const auto [number, room] = sizeFor(size);
+    Pool& pool = thePools[number];
     const std::lock_guard lock(pool.mutex);
     if (!pool.withRoom.first)
         pool.addBlock();
@@ -225,8 +250,8 @@ void GsSmallMemory::release(void* object, size_t size) noexcept {
     }
     if (!object)
         return;
-    const size_t room = stepsOf(size ? size : 1) * kStep;
-    Pool& pool = thePools[room / kStep];
+    const auto [number, room] = sizeFor(size);
+    Pool& pool = thePools[number];
     auto* block = reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(object) & ~(kAlignment - 1));
     const std::lock_guard lock(pool.mutex);
     if (!block->hasRoom(room))

@@ -8,7 +8,7 @@
 /// Any thread.
 class GsSmallMemory {
 public:
-    static constexpr size_t kLargest = 512; ///< what is larger comes from the common heap
+    static constexpr size_t kLargest = 4096; ///< what is larger comes from the common heap
 
     static void* allocate(size_t size);
     /// The size is that of the allocation.

@@ -213,7 +213,7 @@ void expectRefined(ZxGsView& view, Draw draw, Different different) {
     EXPECT_EQ(view.beginInteractiveRender(&monitor), 0);
     draw();
     EXPECT_TRUE(becomes([&] { return monitor.heard(3); }));
-    EXPECT_LT(different(), 250);
+    EXPECT_TRUE(becomes([&] { return different() < 250; })); // the last step shows a moment after it was told
     view.endInteractiveRender();
 }
 
@@ -344,14 +344,14 @@ TEST_P(RayTraced, WindowRefinesWhileTheHostGoesOn) {
     settle();
     keep("refined", frame());
     EXPECT_GT(monitor.steps, 1);
-    EXPECT_LT(different(drawn, frame(), 60), 250);
+    EXPECT_TRUE(becomes([&] { return different(drawn, frame(), 60) < 250; }));
     // An edit starts it again.
     Entity* cover = add({}, trueColor(0x20C040), face(0, 0, 100, 100, 40));
     settle();
-    EXPECT_GT(pixel(50, 50) >> 8 & 255, pixel(50, 50) >> 16 & 255);
+    EXPECT_TRUE(becomes([&] { return (pixel(50, 50) >> 8 & 255) > (pixel(50, 50) >> 16 & 255); }));
     db.erase(cover->objectId());
     settle();
-    EXPECT_LT(different(drawn, frame(), 60), 250);
+    EXPECT_TRUE(becomes([&] { return different(drawn, frame(), 60) < 250; }));
     view->endInteractiveRender();
     draw();
     EXPECT_EQ(different(drawn, frame(), 0), 0);

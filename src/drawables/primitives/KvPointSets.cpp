@@ -74,7 +74,7 @@ const int32_t* sharedRun(uint32_t count) {
 /// A point set with its points right behind it, in one piece of memory: most lines are short.
 class FewPoints final : public KV_Segment_Set_Data {
 public:
-    static constexpr uint32_t kMost = 16;
+    static constexpr uint32_t kMost = 160;
 
     FewPoints(uint32_t count, const KV_Point_D* points)
         : KV_Segment_Set_Data(int(count), std::copy_n(points, count, reinterpret_cast<KV_Point_D*>(this + 1)) - count,
