@@ -36,6 +36,15 @@ struct Place {
 };
 
 struct Shapes : PickFixture {
+    /// Where the dashes of a row begin and end.
+    std::vector<int> dashes(int y) const {
+        std::vector<int> ends;
+        for (int x = 1; x < kSize; ++x)
+            if ((pixel(x, y) == 0) != (pixel(x - 1, y) == 0))
+                ends.push_back(x);
+        return ends;
+    }
+
     struct Case {
         const char* name;
         std::vector<Step> steps;
@@ -708,13 +717,6 @@ TEST_P(Shapes, dashesByBlockFollowEachInsertOnBothRoads) {
             inserts.back()->setLinetypeId(linetype);
         }
         draw();
-        const auto dashes = [&](int y) {
-            std::vector<int> ends;
-            for (int x = 1; x < kSize; ++x)
-                if ((pixel(x, y) == 0) != (pixel(x - 1, y) == 0))
-                    ends.push_back(x);
-            return ends;
-        };
         EXPECT_EQ(dashes(30), (std::vector{5, 23, 35, 53})) << jobs;
         EXPECT_EQ(dashes(70), (std::vector{5, 17, 25, 37, 45, 57})) << jobs;
         for (Entity* insert : inserts)
@@ -739,13 +741,6 @@ TEST_P(Shapes, dashesOfViewportDrawsFitEachInsertWhenDrawnAnew) {
             inserts.push_back(add(
                 {}, script::pushTransform(ZxGeMatrix3d::translation({5, y, 0}) * ZxGeMatrix3d::scaling(scale, scale, 1)),
                 script::draw(block), script::popTransform()));
-        const auto dashes = [&](int y) {
-            std::vector<int> ends;
-            for (int x = 1; x < kSize; ++x)
-                if ((pixel(x, y) == 0) != (pixel(x - 1, y) == 0))
-                    ends.push_back(x);
-            return ends;
-        };
         for (const bool again : {false, true}) {
             draw();
             EXPECT_EQ(dashes(30), (std::vector{5, 17, 25, 37})) << jobs << again;
