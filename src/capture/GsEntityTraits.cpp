@@ -8,7 +8,7 @@
 #include <utility>
 
 GsEntityTraits::GsEntityTraits(GsViewState& view, const GsEntityCalls* neighbour)
-    : QorSubEntityTraitsBase(view), m_neighbour(neighbour) {
+    : QorSubEntityTraitsBase(view), m_neighbour(neighbour), m_next(neighbour ? neighbour->begin() : nullptr) {
     describesEntity = true;
     putsOffCalls = true;
 }
@@ -59,9 +59,9 @@ void GsEntityTraits::stopRepeating() {
         view().traits().startEntity(view().traits().nodeStamp());
     }
     if (const GsEntityCalls* neighbour = std::exchange(m_neighbour, nullptr))
-        for (size_t i = 0; i < m_repeated; ++i) {
-            m_calls.add((*neighbour)[i]);
-            carryOut((*neighbour)[i]);
+        for (const GsEntityCalls::Call* call = neighbour->begin(); call != m_next; ++call) {
+            m_calls.add(*call);
+            carryOut(*call);
         }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "capture/GsPrimitiveBatcher.h"
+#include "capture/QorDrawState.h"
 #include "capture/geometry/GsFigureState.h"
 #include "capture/geometry/PendingLinetypePolyline.h"
 #include "host/ZxGeMatrix3d.h"
@@ -17,8 +18,6 @@ class GsViewState;
 class GsViewRelatedAttribute;
 class KV_Segment_Set;
 class OwnerDraw;
-class QorDrawState;
-class QorSubEntityTraitsBase;
 class ZxCmEntityColor;
 class ZxCmTransparency;
 class ZxDbPolyline;
@@ -70,12 +69,12 @@ public:
     /// Makes a drawable of the fill that is open and of the boundary drawn so far (GsFillCapture.cpp).
     void flushOpenFill();
 
-    GsViewState& view() const noexcept;
-    GsSceneModel& model() const noexcept;
-    GsNode* currentNode() const noexcept;
+    GsViewState& view() const noexcept { return m_draw.view; }
+    GsSceneModel& model() const noexcept { return m_draw.model; }
+    GsNode* currentNode() const noexcept { return m_draw.node; }
     /// Of the entity being drawn.
-    QorSubEntityTraitsBase& traits() const noexcept;
-    ZxGiCommonDraw& draw() const noexcept;
+    QorSubEntityTraitsBase& traits() const noexcept { return m_draw.captureTraits(); }
+    ZxGiCommonDraw& draw() const noexcept { return m_draw.draw; }
 
     // Polylines (GsPolylineCapture.cpp)
     bool polyline(const ZxGiPolyline& polyline);

@@ -197,17 +197,15 @@ void GsPrimitiveBatcher::joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool j
     addDrawableToTarget(*drawable);
 }
 
-void GsPrimitiveBatcher::flush(bool isLast) {
-    if (m_pendingType == 0)
-        return;
-    if (m_pendingCount == 1 && m_pendingType == GsDrawableType::Polyline) { // what most entities draw
-        const GsPtr<GsDrawable> only = std::move(m_pending[kPolylines].front());
-        m_pending[kPolylines].clear();
-        m_pendingCount = m_pendingType = 0;
-        m_exclusiveRun = false;
-        emit({&only, 1}, isLast);
-        return;
-    }
+void GsPrimitiveBatcher::flushPolyline(bool isLast) {
+    GsPtr<GsDrawable> only = std::move(m_pending[kPolylines].front());
+    m_pending[kPolylines].clear();
+    m_pendingCount = m_pendingType = 0;
+    m_exclusiveRun = false;
+    emit(std::move(only), isLast);
+}
+
+void GsPrimitiveBatcher::mergePending(bool isLast) {
     // Taken out first: drawing the result may record more.
     GsDrawableList pending[kKinds];
     std::swap(pending, m_pending);
@@ -243,15 +241,14 @@ void GsPrimitiveBatcher::flush(bool isLast) {
     else
         output.insert(output.end(), pending[kPoints].begin(), pending[kPoints].end());
 
-    emit(output, isLast);
+    for (GsPtr<GsDrawable>& drawable : output)
+        emit(std::move(drawable), isLast && output.size() == 1);
 }
 
-void GsPrimitiveBatcher::emit(std::span<const GsPtr<GsDrawable>> output, bool isLast) {
-    if (isLast && holdsBackLines && output.size() == 1 && target->childCount() == 0 &&
-        canMergeLines(static_cast<const GsGeometry&>(*output.front()))) {
-        heldBack = output.front();
-        return;
-    }
-    for (const GsPtr<GsDrawable>& drawable : output)
+void GsPrimitiveBatcher::emit(GsPtr<GsDrawable> drawable, bool isLast) {
+    if (isLast && holdsBackLines && target->childCount() == 0 &&
+        canMergeLines(static_cast<const GsGeometry&>(*drawable)))
+        heldBack = std::move(drawable);
+    else
         addDrawableToTarget(*drawable);
 }

@@ -2,8 +2,6 @@
 
 #include "scene/GsDrawable.h"
 
-#include <span>
-
 class GsContainer;
 class GsViewState;
 class KV_Segment_Set_Data;
@@ -41,8 +39,15 @@ private:
 
     static const KV_Segment_Set_Data& pointsOf(Kind kind, const GsDrawable& drawable);
     static bool canMerge(Kind kind, const GsDrawable& first, const GsDrawable& next);
-    void flush(bool isLast);
-    void emit(std::span<const GsPtr<GsDrawable>> output, bool isLast);
+    void flush(bool isLast) {
+        if (m_pendingCount == 1 && !m_pending[kPolylines].empty())
+            flushPolyline(isLast); // what most entities draw
+        else if (m_pendingCount > 0)
+            mergePending(isLast);
+    }
+    void flushPolyline(bool isLast);
+    void mergePending(bool isLast);
+    void emit(GsPtr<GsDrawable> drawable, bool isLast);
     void addDrawableToTarget(GsDrawable& drawable);
     void startPrimitiveBatch(Kind kind, GsPtr<GsDrawable> drawable);
     void append(Kind kind, GsPtr<GsDrawable> drawable);

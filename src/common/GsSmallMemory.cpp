@@ -194,7 +194,7 @@ struct Pool {
     ShortLock mutex;
     RoomList<Block> withRoom;
 
-    void addBlock() {
+    [[gnu::noinline]] void addBlock() {
         const BlockStore::Piece piece = theStore.take();
         auto* block = new (piece.memory) Block;
         block->chunk = piece.chunk;

@@ -76,7 +76,6 @@ void joinModel(GsNode& node, GsSceneModel* model) {
 /// to record.
 bool recordAttributes(GsStdGenericNode& node, GsStdGenericNodeImp& imp, ZxGiDrawable& drawable, QorWorldDraw& draw,
                       GsEntityTraits& traits, const GsFormerEntity* former) {
-    const ScopedWorkingDatabase database(drawable);
     ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
     imp.attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
@@ -139,6 +138,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
+    const ScopedWorkingDatabase database(*drawable);
     GsNodeConsolidation* siblings = view.walk().siblings;
     const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
@@ -283,6 +283,7 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     const OpenScope open(*this, view.walk().model);
     if (!open.drawable())
         return;
+    const ScopedWorkingDatabase database(*open.drawable());
     GsEntityTraits traits(view, nullptr);
     recordAttributes(*this, genericImp(), *open.drawable(), *adapters->worldDraw, traits, nullptr);
     finishWorldResults(view, traits.attributes());
@@ -320,8 +321,7 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
         container = GsStdContainer::acquire();
         genericImp().children = container;
         GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
-        const ScopedWorkingDatabase database(drawable);
-        complete = callWorldDraw(drawable, worldDraw);
+        complete = callWorldDrawUnmeasured(drawable, worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackLines = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);
@@ -332,8 +332,10 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
     traits.reset(); // what is cut for the view is found again by the traits that it began with
     setNeedsViewportDraw(!worldDraw.noViewportDraw && !viewportDrawSuppressed());
     setHasViewportDraw(!complete);
-    if (worldDraw.regenAbort())
+    if (worldDraw.regenAbort()) {
+        setFlag2(GsNodeFlag2::kBoundsStale);
         return false;
+    }
     isHeldBack = heldBack.get() != nullptr;
     if (isHeldBack && worldResults() && !container->testFlags(GsContainer::kAsModifierSet)) {
         holdOnlyChild(*container, *heldBack);

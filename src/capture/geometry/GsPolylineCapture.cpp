@@ -136,7 +136,7 @@ void GsGeometryCollector::emitPolylinePieces(const CapturedPolyline& polyline) {
     const QorSubEntityTraitsBase& entity = traits();
     const uint32_t drawFlags = entity.drawFlags();
     const int64_t marker = m_pending.marker() ? *m_pending.marker() : entity.currentSelectionMarker();
-    const auto emit = [&](GsPtr<GsPolyline> piece) {
+    const auto record = [&](GsPtr<GsPolyline> piece) {
         if (target() && (drawFlags & GsGeometry::kCompressible))
             piece->primitiveFlags |= GsGeometry::kCompressible;
         add(std::move(piece), marker);
@@ -145,7 +145,7 @@ void GsGeometryCollector::emitPolylinePieces(const CapturedPolyline& polyline) {
     std::optional<int64_t> override;
     if (entity.isMarkerOverridden())
         override = entity.currentSelectionMarker();
-    makePolylinePieces(draw(), polyline, drawFlags, override, std::ref(emit));
+    makePolylinePieces(draw(), polyline, drawFlags, override, record);
 }
 
 bool GsGeometryCollector::polygon(uint32_t count, const ZxGePoint3d* points) {

@@ -69,18 +69,17 @@ ZxDbObjectId PendingLinetypePolyline::engineLinetype(const CapturedPolyline& pie
     return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
 }
 
-void PendingLinetypePolyline::addPolylineWithLinetype(const CapturedPolyline& piece) {
+void PendingLinetypePolyline::addPolylineWithLinetype(CapturedPolyline& piece) {
     if (const ZxDbObjectId linetype = engineLinetype(piece); !linetype.isNull()) {
         appendPendingLinetypePolyline(linetype, piece);
         return;
     }
-    CapturedPolyline recorded = piece;
     if (m_flushing)
-        recorded.normal = m_settings.hasNormal ? &m_settings.normal : nullptr;
+        piece.normal = m_settings.hasNormal ? &m_settings.normal : nullptr;
     else
         tessellateWithLinetype();
-    recorded.isCurve = m_collector.curvePieceKind == GsGeometryCollector::kCurve;
-    m_collector.emitExtrudedPolyline(recorded);
+    piece.isCurve = m_collector.curvePieceKind == GsGeometryCollector::kCurve;
+    m_collector.emitExtrudedPolyline(piece);
 }
 
 void PendingLinetypePolyline::appendPendingLinetypePolyline(ZxDbObjectId linetype, const CapturedPolyline& piece) {

@@ -16,8 +16,8 @@ class PendingLinetypePolyline {
 public:
     explicit PendingLinetypePolyline(GsGeometryCollector& collector) : m_collector(collector) {}
 
-    /// Keeps the piece for the chain, or ends the chain and records the piece.
-    void addPolylineWithLinetype(const CapturedPolyline& piece);
+    /// Keeps the piece for the chain, or ends the chain, completes the piece and records it.
+    void addPolylineWithLinetype(CapturedPolyline& piece);
     /// Ends the chain. False only when the engine drew it.
     bool tessellateWithLinetype() { return isEmpty() || endChain(); }
 

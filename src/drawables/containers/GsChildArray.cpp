@@ -36,6 +36,8 @@ GsChildArray GsChildArray::take() {
 
 void GsChildArray::clear() {
     hasHoles = false;
+    if (items.empty())
+        return;
     GsDrawableList gone;
     gone.swap(items); // what ends may come back here
     gone.clear();

@@ -76,9 +76,9 @@ class FewPoints final : public KV_Segment_Set_Data {
 public:
     static constexpr uint32_t kMost = 160;
 
-    FewPoints(uint32_t count, const KV_Point_D* points)
+    FewPoints(uint32_t count, const KV_Point_D* points, int length, const int32_t* list)
         : KV_Segment_Set_Data(int(count), std::copy_n(points, count, reinterpret_cast<KV_Point_D*>(this + 1)) - count,
-                              false) {}
+                              length, list) {}
 
     static void* operator new(size_t size, uint32_t count) {
         return GsSmallObject::operator new(size + count * sizeof(KV_Point_D));
@@ -93,13 +93,13 @@ public:
 } // namespace
 
 KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
-    KV_Segment_Set set(points && count > 0 && count <= FewPoints::kMost
-                           ? new (count) FewPoints(count, toKvPoints(points))
-                           : new KV_Segment_Set_Data(int(count), toKvPoints(points)));
+    const int words = int(2 * count - 1);
+    if (points && count > 1 && count <= FewPoints::kMost)
+        return KV_Segment_Set(new (count) FewPoints(count, toKvPoints(points), words, sharedRun(count)));
+    KV_Segment_Set set(int(count), toKvPoints(points));
     if (count < 2)
         return set;
     KV_Segment_Set_Data& data = *set.object();
-    const int words = int(2 * count - 1);
     if (count < kSharedRuns) {
         data.set_connectivity(words, sharedRun(count), false);
     } else {

@@ -209,10 +209,10 @@ void GsTraitsStack::setOpenFill(const ZxGiFill* fill) {
     m_fill->loops = new GsFillEdgeLoops();
 }
 
-GsMarkerOverrideStack* GsTraitsStack::markerOverrideStack(bool create) {
-    if (!m_markers && create)
+GsMarkerOverrideStack& GsTraitsStack::ensureMarkerOverrides() {
+    if (!m_markers)
         m_markers = new GsMarkerOverrideStack();
-    return m_markers.get();
+    return *m_markers;
 }
 
 GsPtr<GsMarkerOverrideStack> GsTraitsStack::saveMarkerOverrides() const {

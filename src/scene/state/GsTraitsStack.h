@@ -156,7 +156,9 @@ public:
     std::unique_ptr<GsOpenFill> exchangeOpenFill(std::unique_ptr<GsOpenFill> fill) {
         return std::exchange(m_fill, std::move(fill));
     }
-    GsMarkerOverrideStack* markerOverrideStack(bool create);
+    /// Null: none.
+    GsMarkerOverrideStack* markerOverrides() const noexcept { return m_markers.get(); }
+    GsMarkerOverrideStack& ensureMarkerOverrides();
     /// What a drawable overrides ends with it: takes the overrides in force (null: none) and brings them back.
     GsPtr<GsMarkerOverrideStack> saveMarkerOverrides() const;
     void restoreMarkerOverrides(GsPtr<GsMarkerOverrideStack> saved);
