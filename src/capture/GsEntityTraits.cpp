@@ -8,7 +8,11 @@
 #include <utility>
 
 GsEntityTraits::GsEntityTraits(GsViewState& view, const GsEntityCalls* neighbour)
-    : QorSubEntityTraitsBase(view), m_neighbour(neighbour), m_next(neighbour ? neighbour->begin() : nullptr) {
+    : QorSubEntityTraitsBase(view), m_neighbour(neighbour) {
+    if (neighbour) {
+        m_next = neighbour->begin();
+        m_end = neighbour->end();
+    }
     describesEntity = true;
     putsOffCalls = true;
 }
@@ -58,8 +62,10 @@ void GsEntityTraits::stopRepeating() {
         const Scoped own(putsOffCalls, false);
         view().traits().startEntity(view().traits().nodeStamp());
     }
+    const GsEntityCalls::Call* const repeated = std::exchange(m_next, nullptr);
+    m_end = nullptr;
     if (const GsEntityCalls* neighbour = std::exchange(m_neighbour, nullptr))
-        for (const GsEntityCalls::Call* call = neighbour->begin(); call != m_next; ++call) {
+        for (const GsEntityCalls::Call* call = neighbour->begin(); call != repeated; ++call) {
             m_calls.add(*call);
             carryOut(*call);
         }

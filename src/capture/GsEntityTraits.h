@@ -47,7 +47,7 @@ public:
     GsContainer* targetContainer() const override { return m_attributes.get(); }
 
     /// The entity has said just what its neighbour said, and none of it was carried out.
-    bool repeatsNeighbour() const noexcept { return m_neighbour && m_next == m_neighbour->end(); }
+    bool repeatsNeighbour() const noexcept { return m_neighbour && m_next == m_end; }
     /// The entity has said all: what still waits is carried out.
     void finish();
     /// What was carried out.
@@ -57,7 +57,7 @@ public:
 
 private:
     void take(GsEntityCalls::Call call) {
-        if (m_neighbour && m_next != m_neighbour->end() && *m_next == call)
+        if (m_next != m_end && *m_next == call)
             ++m_next;
         else
             takeOther(call);
@@ -69,8 +69,10 @@ private:
     void stopRepeating();
     void endPuttingOff() override;
 
-    const GsEntityCalls* m_neighbour;  ///< null once the entity differs
-    const GsEntityCalls::Call* m_next; ///< of the neighbour's, which the entity may repeat
-    GsEntityCalls m_calls;             ///< carried out
+    const GsEntityCalls* m_neighbour; ///< null once the entity differs
+    /// Those of the neighbour's calls that the entity may still repeat.
+    const GsEntityCalls::Call* m_next = nullptr;
+    const GsEntityCalls::Call* m_end = nullptr;
+    GsEntityCalls m_calls; ///< carried out
     GsPtr<GsAttributeContainer> m_attributes;
 };

@@ -32,14 +32,13 @@ bool GsAttributeState::isUnchangedFrom(const GsAttributeState& other) const {
 }
 
 GsTraitsStack::GsTraitsStack(GsViewState& view) : m_view(view) {
-    m_records.emplace_back().bundle = GsAttributeBundle::forWalk();
+    m_records.push().bundle = GsAttributeBundle::forWalk();
 }
 GsTraitsStack::~GsTraitsStack() = default;
 
 void GsTraitsStack::push(const GsRendition& rendition) {
-    m_records.push_back(m_records.back());
     const GsRendition::MiscData& misc = rendition.misc();
-    top().rendition = {misc.valuePairA, misc.valuePairB, rendition.shader(), misc.version, false};
+    m_records.push(top(), TraitsStateRecord::Saved{misc.valuePairA, misc.valuePairB, rendition.shader(), misc.version});
 }
 
 bool GsTraitsStack::pop(GsRendition& rendition) {
@@ -48,7 +47,7 @@ bool GsTraitsStack::pop(GsRendition& rendition) {
     const bool ownsRendition = top().rendition.ownsRendition;
     if (!ownsRendition)
         flush(top(), rendition);
-    m_records.pop_back();
+    m_records.pop();
     return ownsRendition;
 }
 
@@ -298,7 +297,7 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
 namespace {
 
 /// The nodes that the walk has gone through; a highlight node stands for what it highlights.
-std::vector<GsNode*> nodesOf(const std::deque<TraitsStateRecord>& records) {
+std::vector<GsNode*> nodesOf(const GsLastingStack<TraitsStateRecord>& records) {
     std::vector<GsNode*> nodes;
     for (const TraitsStateRecord& record : records)
         if (record.currentDrawable && record.currentDrawable->isKindOf(GsDrawableType::Node)) {
