@@ -92,12 +92,11 @@ void GsGeometryCollector::add(GsPtr<GsGeometry> primitive, int64_t marker) {
     if (m_undefinedTransforms > 0)
         return;
     const GsAttributeBundle::CommonAttributes& common = view().traits().bundle().common();
-    const QorSubEntityTraitsBase& entity = traits();
     primitive->selectionMarker = marker;
     primitive->selectionFlags = common.selectionFlags.value;
     primitive->selectionWordB = common.selectionMarker.value;
     primitive->selectionWordC = common.selectionMarkerExtra.value;
-    if (entity.selectionGeom())
+    if (traits().ownValues().selectionGeom)
         primitive->primitiveFlags |= GsGeometry::kSelectionOnly;
     if (m_batcher.target)
         m_batcher.addDrawableBatched(std::move(primitive));

@@ -22,5 +22,6 @@ bool GsFormerEntity::canServe(const GsStdGenericNode& node, GsViewState& view) c
         m_invalidations != GsAttributeNode::invalidations() || !stateAround(view).isUnchangedFrom(m_around))
         return false;
     const GsModel* model = toGsModel(view.walk().model);
-    return !model || !node.hasFlag(GsNodeFlag::kHeldById) || !model->objectVisualStyleOverride(node.objectId());
+    return !model || !model->hasVisualStyleOverrides() || !node.hasFlag(GsNodeFlag::kHeldById) ||
+           !model->objectVisualStyleOverride(node.objectId());
 }

@@ -138,7 +138,8 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
-    const ScopedWorkingDatabase database(*drawable);
+    const ScopedWorkingDatabase database(isEntity ? static_cast<ZxDbEntity*>(drawable)->database()
+                                                  : drawable->id().database());
     GsNodeConsolidation* siblings = view.walk().siblings;
     const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
@@ -205,8 +206,13 @@ bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState&
         {GsNodeFlag::kInvisible, has(kInvisible) && !has(kUsesNesting)},
         {GsNodeFlag::kForOtherModel, model && model != view.mainModel() && model->marksViewsOnChange() != 0},
     };
-    for (const auto& [flag, on] : flags)
-        setFlag(flag, on);
+    uint32_t all = 0, set = 0;
+    for (const auto& [flag, on] : flags) {
+        all |= flag;
+        set |= on ? flag : 0;
+    }
+    setFlag(all, false);
+    setFlag(set);
     if (has(kRegenEveryDraw | kViewportDrawPerView))
         s_someFollowViews = true;
     return !hasFlag(GsNodeFlag::kInvisible);

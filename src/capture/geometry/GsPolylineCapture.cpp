@@ -18,8 +18,7 @@
 #include "images/ZxGiImageFill.h"
 #include "scene/GsContainer.h"
 #include "scene/GsNode.h"
-#include "scene/GsViewState.h"
-#include "scene/state/GsTraitsStack.h"
+#include "scene/state/GsMarkerOverrideStack.h"
 
 #include <algorithm>
 #include <cmath>
@@ -67,7 +66,8 @@ bool GsGeometryCollector::drawPolyline(CapturedPolyline& polyline) {
     if (polyline.count == 2 && polyline.points[0].isEqualTo(polyline.points[1]))
         return point(polyline.points[0], polyline.normal ? *polyline.normal : ZxGeVector3d::kZAxis,
                      polyline.baseMarker);
-    m_pending.addPolylineWithLinetype(polyline);
+    if (!m_pending.addPolylineWithLinetype(polyline))
+        emitExtrudedPolyline(polyline);
     return false;
 }
 
@@ -125,18 +125,18 @@ void GsGeometryCollector::emitExtrusion(const CapturedPolyline& polyline, double
 void GsGeometryCollector::emitPolylinePieces(const CapturedPolyline& polyline) {
     if (!target() && !canDrawDirectly(view()))
         return;
-    const QorSubEntityTraitsBase& entity = traits();
-    const uint32_t drawFlags = entity.drawFlags();
-    const int64_t marker = m_pending.marker() ? *m_pending.marker() : entity.currentSelectionMarker();
+    const GsOwnTraits& entity = traits().ownValues();
+    const uint32_t drawFlags = entity.drawFlags;
+    std::optional<int64_t> override;
+    if (const GsMarkerOverrideStack* markers = view().traits().markerOverrides(); markers && markers->isActive())
+        override = markers->currentMarker();
+    const int64_t marker = m_pending.marker() ? *m_pending.marker() : override.value_or(entity.selectionMarker);
     const auto record = [&](GsPtr<GsPolyline> piece) {
         if (target() && (drawFlags & GsGeometry::kCompressible))
             piece->primitiveFlags |= GsGeometry::kCompressible;
         add(std::move(piece), marker);
     };
 
-    std::optional<int64_t> override;
-    if (entity.isMarkerOverridden())
-        override = entity.currentSelectionMarker();
     makePolylinePieces(draw(), polyline, drawFlags, override, record);
 }
 

@@ -69,17 +69,17 @@ ZxDbObjectId PendingLinetypePolyline::engineLinetype(const CapturedPolyline& pie
     return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
 }
 
-void PendingLinetypePolyline::addPolylineWithLinetype(CapturedPolyline& piece) {
+bool PendingLinetypePolyline::addPolylineWithLinetype(CapturedPolyline& piece) {
     if (const ZxDbObjectId linetype = engineLinetype(piece); !linetype.isNull()) {
         appendPendingLinetypePolyline(linetype, piece);
-        return;
+        return true;
     }
     if (m_flushing)
         piece.normal = m_settings.hasNormal ? &m_settings.normal : nullptr;
     else
         tessellateWithLinetype();
     piece.isCurve = m_collector.curvePieceKind == GsGeometryCollector::kCurve;
-    m_collector.emitExtrudedPolyline(piece);
+    return false;
 }
 
 void PendingLinetypePolyline::appendPendingLinetypePolyline(ZxDbObjectId linetype, const CapturedPolyline& piece) {

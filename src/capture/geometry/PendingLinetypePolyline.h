@@ -16,8 +16,8 @@ class PendingLinetypePolyline {
 public:
     explicit PendingLinetypePolyline(GsGeometryCollector& collector) : m_collector(collector) {}
 
-    /// Keeps the piece for the chain, or ends the chain, completes the piece and records it.
-    void addPolylineWithLinetype(CapturedPolyline& piece);
+    /// Keeps the piece for the chain. False: the chain has ended, and the piece, now complete, is to be recorded.
+    bool addPolylineWithLinetype(CapturedPolyline& piece);
     /// Ends the chain. False only when the engine drew it.
     bool tessellateWithLinetype() { return isEmpty() || endChain(); }
 

@@ -34,10 +34,7 @@ GsChildArray GsChildArray::take() {
     return taken;
 }
 
-void GsChildArray::clear() {
-    hasHoles = false;
-    if (items.empty())
-        return;
+void GsChildArray::letGo() {
     GsDrawableList gone;
     gone.swap(items); // what ends may come back here
     gone.clear();

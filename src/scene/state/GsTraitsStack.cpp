@@ -349,4 +349,11 @@ void popTraitsState(GsViewState& view) {
     walk.renditionsChanged = true;
 }
 
+void TraitsRecordScope::restore() {
+    if (m_former)
+        m_stack.top() = std::move(*m_former);
+    else if (m_known)
+        static_cast<GsAttributeState&>(m_stack.top()) = *m_known;
+}
+
 void applyTraitsState(GsViewState& view) { view.traits().applyTraitsState(); }

@@ -247,14 +247,14 @@ public:
     /// The attributes in force are known, and known for as long as the scope lasts.
     TraitsRecordScope(GsTraitsStack& stack, const GsAttributeState& known) : m_stack(stack), m_known(&known) {}
     ~TraitsRecordScope() {
-        if (m_former)
-            m_stack.top() = std::move(*m_former);
-        else if (m_known && !m_stack.top().isUnchangedFrom(*m_known))
-            static_cast<GsAttributeState&>(m_stack.top()) = *m_known;
+        if (!m_known || !m_stack.top().isUnchangedFrom(*m_known))
+            restore();
     }
     TraitsRecordScope(const TraitsRecordScope&) = delete;
 
 private:
+    void restore();
+
     GsTraitsStack& m_stack;
     std::optional<TraitsStateRecord> m_former;
     const GsAttributeState* m_known = nullptr;
