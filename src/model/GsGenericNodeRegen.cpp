@@ -8,6 +8,7 @@
 #include "common/GsHostQueries.h"
 #include "drawables/attributes/GsFlags.h"
 #include "drawables/attributes/GsPartialVisualStyle.h"
+#include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/containers/GsStdContainer.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbEntity.h"
@@ -18,10 +19,11 @@
 #include "model/GsModelObserver.h"
 #include "model/GsNodeDrawScope.h"
 #include "model/GsStdGenericNode.h"
-#include "model/GsStdNodeImp.h"
 #include "model/attributes/GsLayerNode.h"
+#include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
+#include "model/regeneration/GsViewportDrawContainer.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 
@@ -72,27 +74,6 @@ void joinModel(GsNode& node, GsSceneModel* model) {
     model->addNodeToCache(node);
 }
 
-/// Records what the drawable says about itself. Answers whether it repeats the former entity: then there is nothing new
-/// to record.
-bool recordAttributes(GsStdGenericNode& node, GsStdGenericNodeImp& imp, ZxGiDrawable& drawable, QorWorldDraw& draw,
-                      GsEntityTraits& traits, const GsFormerEntity* former) {
-    const ScopedWorkingDatabase database(drawable);
-    ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
-    imp.attributeFlags = callSetAttributes(drawable, traits);
-    draw.traits = formerTraits;
-    const bool repeats =
-        traits.repeatsNeighbour() && imp.attributeFlags == former->attributeFlags && former->canServe(node, draw.view);
-    if (!repeats) {
-        traits.finish();
-        traits.buildLightsOfCurrentNode(drawable);
-    }
-    const GsOwnTraits& values = repeats ? former->values : traits.ownValues();
-    draw.collector().startEntity(values);
-    imp.selectionMarker = values.selectionMarker;
-    imp.selectionGeom = values.selectionGeom;
-    return repeats;
-}
-
 /// Recording has applied the attributes already. Those of most entities would change nothing a second time; what is
 /// given by layer would, when the layer comes after it.
 bool areInForce(const GsContainer& attributes) {
@@ -115,6 +96,25 @@ bool areInForce(const GsContainer& attributes) {
 }
 
 } // namespace
+
+bool GsStdGenericNode::recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsEntityTraits& traits,
+                                        const GsFormerEntity* former) {
+    const ScopedWorkingDatabase database(drawable);
+    ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
+    m_attributeFlags = callSetAttributes(drawable, traits);
+    draw.traits = formerTraits;
+    const bool repeats =
+        traits.repeatsNeighbour() && m_attributeFlags == former->attributeFlags && former->canServe(*this, draw.view);
+    if (!repeats) {
+        traits.finish();
+        traits.buildLightsOfCurrentNode(drawable);
+    }
+    const GsOwnTraits& values = repeats ? former->values : traits.ownValues();
+    draw.collector().startEntity(values);
+    m_selectionMarker = values.selectionMarker;
+    m_selectionGeom = values.selectionGeom;
+    return repeats;
+}
 
 bool GsStdGenericNode::regenerate(GsViewState& view) {
     regenerateNow(view);
@@ -142,15 +142,15 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     GsNodeConsolidation* siblings = view.walk().siblings;
     const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
-    const bool repeats = recordAttributes(*this, genericImp(), *drawable, worldDraw, traits, former);
+    const bool repeats = recordAttributes(*drawable, worldDraw, traits, former);
     setEntityClass(siblings ? GsEntityClass::of(*drawable, siblings->entityClasses) : GsEntityClass::of(*drawable));
-    if (!applyAttributeFlags(genericImp().attributeFlags, view)) {
+    if (!applyAttributeFlags(m_attributeFlags, view)) {
         setValid();
         return;
     }
     const GsAttributeState* known = nullptr;
     if (repeats) {
-        genericImp().worldResults = former->attributes;
+        m_worldResults = former->attributes;
         known = &former->state;
         static_cast<GsAttributeState&>(view.traits().top()) = *known;
     } else {
@@ -161,7 +161,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
             settleWorldResults(view);
             if (siblings && traits.calls().areAll) {
                 siblings->formerEntity = std::make_unique<GsFormerEntity>(view, traits.calls(), traits.ownValues(),
-                                                                          genericImp().attributeFlags, worldResults());
+                                                                          m_attributeFlags, worldResults());
                 known = &siblings->formerEntity->state;
             }
         } else {
@@ -190,7 +190,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
 }
 
 bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState& view) {
-    genericImp().attributeFlags = attributeFlags;
+    m_attributeFlags = attributeFlags;
     const auto has = [&](uint32_t bits) { return (attributeFlags & bits) != 0; };
     const GsModel* model = toGsModel(view.walk().model);
     const std::pair<uint32_t, bool> flags[] = {
@@ -222,12 +222,14 @@ void GsStdGenericNode::setEntityClass(const GsEntityClass& entityClass) {
     constexpr uint32_t second = GsNodeFlag2::kSolid3d | GsNodeFlag2::kOleFrame | GsNodeFlag2::kRasterImage |
                                 GsNodeFlag2::kSolid2d | GsNodeFlag2::kUnderlay | GsNodeFlag2::kSubDMesh |
                                 GsNodeFlag2::kLeaderEntity;
-    imp().flags = (imp().flags & ~first) | entityClass.flags;
-    imp().flags2 = (imp().flags2 & ~second) | entityClass.flags2;
+    setFlag(first, false);
+    setFlag(entityClass.flags);
+    setFlag2(second, false);
+    setFlag2(entityClass.flags2);
 }
 
 void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results) {
-    const uint32_t attributeFlags = genericImp().attributeFlags;
+    const uint32_t attributeFlags = m_attributeFlags;
     const GsAttributeBundle::CommonAttributes& common = view.traits().bundle().common();
     if (hasFlag(GsNodeFlag::kExternalReference))
         results->addChild(GsPtr<GsDrawable>(new GsXRefAttribute).get());
@@ -245,7 +247,7 @@ void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeCo
             setNeedsViewportDraw(false);
         }
     const GsPtr<GsContainer> optimized = results->optimized(&view, 0, nullptr);
-    genericImp().worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
+    m_worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
 }
 
 void GsStdGenericNode::drawWorldResults(GsViewState& view) {
@@ -286,7 +288,7 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     if (!open.drawable())
         return;
     GsEntityTraits traits(view, nullptr);
-    recordAttributes(*this, genericImp(), *open.drawable(), *adapters->worldDraw, traits, nullptr);
+    recordAttributes(*open.drawable(), *adapters->worldDraw, traits, nullptr);
     finishWorldResults(view, traits.attributes());
 }
 
@@ -294,10 +296,10 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
                                       bool& isHeldBack) {
     const ViewWorldDrawPair& adapters = *view.walk().adapters;
     QorWorldDraw& worldDraw = *adapters.worldDraw;
-    const uint32_t attributeFlags = genericImp().attributeFlags;
+    const uint32_t attributeFlags = m_attributeFlags;
     if ((attributeFlags & kViewIndependentViewportDraw) != 0) {
         const GsPtr<GsViewportDrawContainer> container(new GsViewportDrawContainer);
-        genericImp().children = container;
+        m_children = container;
         container->drawChildren(view, this);
         setHasViewportDraw(false);
         setFlag(GsNodeFlag::kBeenDrawn);
@@ -316,11 +318,11 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
     if ((attributeFlags & kRegenTypeDependent) != 0) {
         const GsPtr<GsRegenTypesContainer> types(new GsRegenTypesContainer);
         container = types;
-        genericImp().children = container;
+        m_children = container;
         complete = types->regenerate(view, *this, worldDraw);
     } else {
         container = GsStdContainer::acquire();
-        genericImp().children = container;
+        m_children = container;
         GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
         const ScopedWorkingDatabase database(drawable);
         complete = callWorldDraw(drawable, worldDraw);
@@ -350,13 +352,13 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
 void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsDrawable& child) {
     if (container.testFlags(GsContainer::kMadeForOneDraw))
         setRegenEveryDraw();
-    genericImp().children = &child;
+    m_children = &child;
     setFlag(GsNodeFlag::kSingleChild);
 }
 
 void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container) {
     const GsModel* model = toGsModel(view.walk().model);
-    GsPtr<GsDrawable>& children = genericImp().children;
+    GsPtr<GsDrawable>& children = m_children;
     if (model && !model->storedFlag())
         container->compactAttributes();
     GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
@@ -397,7 +399,7 @@ void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
             return packet->state() == GsRegenPacket::kFinished && packet->stream().drawsInPlace;
         })) {
         dropPackets();
-        imp().changeStamp = GsChangeCounter::next();
+        takeNewStamp();
         isValid() ? drawResults(view) : regenerateNow(view);
         return;
     }
@@ -437,7 +439,7 @@ void GsStdGenericNode::queueNodeRegen(GsViewState& view, uint32_t kind) {
 
 void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope) {
     const GsRegenStream& stream = packet.stream();
-    imp().changeStamp = GsChangeCounter::next();
+    takeNewStamp();
     if (packet.kind == GsRegenPacket::kViewportResults) {
         if (hasFlag(GsNodeFlag::kUsesNesting))
             applyTraitsState(view);
@@ -452,8 +454,8 @@ void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeD
 
     releaseResults();
     setEntityClass(stream.entityClass);
-    genericImp().selectionMarker = stream.selectionMarker;
-    genericImp().selectionGeom = stream.selectionGeom;
+    m_selectionMarker = stream.selectionMarker;
+    m_selectionGeom = stream.selectionGeom;
     setValid();
     if (!applyAttributeFlags(stream.attributeFlags, view))
         return;

@@ -8,9 +8,11 @@
 class GsModel;
 class GsAttributeContainer;
 class GsContainer;
+class GsEntityTraits;
+class GsFormerEntity;
 class GsNodeDrawScope;
 class GsViewportDrawContainer;
-class GsStdGenericNodeImp;
+class QorWorldDraw;
 struct GsAttributeState;
 struct GsEntityClass;
 
@@ -47,14 +49,14 @@ public:
     void traverseResults(GsTraversalRequest& request, uint8_t inside) override;
     void traverseViewportResults(GsTraversalRequest& request) override;
 
-    GsAttributeContainer* worldResults() const override;
-    int64_t selectionMarker() const override;
-    bool selectionGeom() const override;
+    GsAttributeContainer* worldResults() const override { return m_worldResults.get(); }
+    int64_t selectionMarker() const override { return m_selectionMarker; }
+    bool selectionGeom() const override { return m_selectionGeom; }
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
-    GsDrawable* children() const;
+    GsDrawable* children() const { return m_children.get(); }
     GsContainer* childContainer() const override;
     /// With what the children are drawn while one entity draws the lines of several; else null.
-    GsMergedLines* mergedLines() const;
+    GsMergedLines* mergedLines() const { return m_mergedLines.get(); }
     GsNode& shownBy() override;
     /// The entities become one to draw; a single one stays what it is.
     static void mergeLines(std::vector<GsMergedLines::Part> parts);
@@ -65,7 +67,7 @@ public:
     void drawInPlaceOf(GsViewState& view);
     /// Whether there is a node among the children that no other model has.
     bool holdsNodeOnlyOf(const GsModel& model) const;
-    GsViewportDrawContainer* viewportResults() const;
+    GsViewportDrawContainer* viewportResults() const { return m_viewportResults.get(); }
     void acceptViewportResults(GsVisitor& visitor);
 
     virtual void invalidateForViewHint(InvalidationHint hint, void* argument, GsModel* model);
@@ -94,9 +96,7 @@ public:
     void accept(GsVisitor& visitor) override;
 
 protected:
-    explicit GsStdGenericNode(std::unique_ptr<GsNodeImp> imp);
-
-    GsStdGenericNodeImp& genericImp() const noexcept;
+    GsStdGenericNode(ZxGiDrawable& drawable, uint32_t flags);
 
 private:
     static inline std::atomic<bool> s_someFollowViews{false};
@@ -116,6 +116,10 @@ private:
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
     bool applyAttributeFlags(uint32_t attributeFlags, GsViewState& view);
     void setEntityClass(const GsEntityClass& entityClass);
+    /// Records what the drawable says about itself. Answers whether it repeats the former entity: then there is nothing
+    /// new to record.
+    bool recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsEntityTraits& traits,
+                          const GsFormerEntity* former);
     void rebuildWorldResults(GsViewState& view);
     void drawWorldResults(GsViewState& view);
     /// What follows from the attributes once they are in force.
@@ -133,5 +137,13 @@ private:
     void consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope);
     void consumeViewportList(GsViewState& view, const GsRegenPacket& packet);
 
+    GsPtr<GsAttributeContainer> m_worldResults;
+    GsPtr<GsDrawable> m_children; // a container, or one drawable when flagged so
+    GsPtr<GsViewportDrawContainer> m_viewportResults;
+    GsPtr<GsMergedLines> m_mergedLines; // the children are drawn with those of other entities
+    uint32_t m_attributeFlags = 0;      // what the entity's setAttributes answered last
+    // What it said about picks there, which no attribute records.
+    bool m_selectionGeom = false;
+    int64_t m_selectionMarker = 0;
     GsBounds m_bounds; // of all results; up to date unless flagged
 };

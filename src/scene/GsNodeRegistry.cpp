@@ -2,7 +2,6 @@
 
 #include "common/GsPointerMap.h"
 #include "scene/GsNode.h"
-#include "scene/GsNodeImp.h"
 #include "scene/GsSceneModel.h"
 
 namespace {
@@ -42,7 +41,7 @@ void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node) {
     }
     // A node that is passed on from one drawable to another draws the new one.
     if (node->m_registeredFor && node->m_registeredFor == node->drawable() && !node->hasFlag(GsNodeFlag::kHeldById))
-        node->imp().drawableWord = reinterpret_cast<uint64_t>(drawable);
+        node->m_drawableWord = reinterpret_cast<uint64_t>(drawable);
     eraseRegistryNode(node);
     registry().set(drawable, node);
     node->m_registeredFor = drawable;

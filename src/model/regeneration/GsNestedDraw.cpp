@@ -24,8 +24,7 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     if (!drawable || drawnFor.shouldStopDrawing() || !beginPrimitive() || isViewportEntity(drawable))
         return false;
     GsPtr<GsNode> nested = findNodeForDrawable(drawable);
-    const bool isNew = !nested;
-    if (isNew) {
+    if (!nested) {
         nested = GsStdGenericNode::create(*drawable);
         attachNodeToDrawable(nested.get(), drawable);
     }
@@ -35,7 +34,7 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
         return false;
     nested->refreshDrawableId(*drawable);
     nested->addModel(&model());
-    model().addNodeToCache(*nested, isNew);
+    model().addNodeToCache(*nested);
 
     const bool isPart = nested->isKindOf(GsDrawableType::StdGenericNode) && !nested->hasFlag(GsNodeFlag::kHeldById);
     if (isPart)
