@@ -23,12 +23,6 @@ std::set<const ZxDbDatabase*>& liveDatabases() {
     return *databases;
 }
 
-/// Ids are never used again, so an id that outlives its database names nothing.
-ZxDbObjectId nextId() {
-    static uint64_t last = 0xFF;
-    return ZxDbObjectId(++last);
-}
-
 } // namespace
 
 ZxDbDatabase::ZxDbDatabase() {
@@ -74,10 +68,9 @@ ZxDbDatabase::~ZxDbDatabase() {
 
 void ZxDbDatabase::addObject(std::unique_ptr<ZxDbObject> object, ZxDbObjectId owner, const wchar_t* name) {
     ZxDbObject* added = object.get();
-    added->m_id = nextId();
+    added->m_id = zxdbObjectTable().add(added);
     added->m_database = this;
     added->m_owner = owner;
-    zxdbObjectTable()[added->m_id] = added;
     m_objects.push_back(std::move(object));
 
     if (auto* record = dynamic_cast<ZxDbSymbolTableRecord*>(added))

@@ -3,6 +3,8 @@
 #include "host/ZxDbObject.h"
 #include "host/ZxDbObjectTable.h"
 
+#include <unordered_map>
+
 namespace {
 
 std::unordered_map<ZxDbObjectId, ZxDbObjectId>& redirections() {
@@ -17,10 +19,7 @@ ZxDbObjectTable& zxdbObjectTable() {
     return *table;
 }
 
-ZxDbObject* zxdbFindObject(ZxDbObjectId id) {
-    const auto found = zxdbObjectTable().find(id);
-    return found == zxdbObjectTable().end() ? nullptr : found->second;
-}
+ZxDbObject* zxdbFindObject(ZxDbObjectId id) { return zxdbObjectTable().find(id); }
 
 bool ZxDbObjectId::isValid() const { return zxdbFindObject(*this) != nullptr; }
 
