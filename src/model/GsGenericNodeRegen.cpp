@@ -283,8 +283,10 @@ void GsStdGenericNode::settleWorldResults(GsViewState& view) {
                            GsAttributeBundle::kHidden;
     // The layer may have been hidden since the node last changed.
     const uint64_t stamp = std::max(traits.nodeStamp(), common.layerState.stamp);
-    if (notShown)
-        traits.bundle().setCommon(&Common::layerLocked, true);
+    // The layers of its parts don't bring them back.
+    const bool isLocked = notShown || common.layerLocked;
+    traits.bundle().setCommon(&Common::layerLocked, isLocked);
+    traits.bundle().setCommon(&Common::entityLocked, isLocked);
     traits.bundle().setCommon(&Common::layerState, state, stamp);
 }
 
