@@ -36,6 +36,27 @@ protected:
     ZxDbObjectId red = db.addLayer(L"Red", ZxCmEntityColor(0xC2FF0000))->objectId();
     ZxDbLinetypeTableRecord* dashed = db.addLinetype(L"DASHED", {12, -8});
 };
+
+TEST_P(Lines, laterOnesCoverThoseTheyLieOnInTiltedViews) {
+    for (int i = 0; i < 8; ++i) {
+        const ZxGePoint3d start(10 + i, 8.0 * i, 0);
+        const ZxGeVector3d way(70 + i, 37 - 2.5 * i, 0);
+        DrawingFixture::add({}, trueColor(kRed), script::line(start + way * 0.9, start + way * 0.1));
+        DrawingFixture::add({}, trueColor(kGreen), script::polyline({start, start + way * 0.37, start + way}));
+    }
+    for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+        view->setView({70, -40, 90}, {50, 40, 0}, {0, 0, 1}, 130, 130, projection);
+        draw();
+        int red = 0, green = 0;
+        for (const uint32_t color : frame()) {
+            red += (color & 0xFFFFFF) == kRed;
+            green += (color & 0xFFFFFF) == kGreen;
+        }
+        EXPECT_LE(red, 2) << projection; // a step of the earlier line may lie one pixel farther on
+        EXPECT_GT(green, 300) << projection;
+    }
+}
+
 /// The host cuts dashes only of what has an end: of endless lines it gets what the view shows.
 TEST_P(Lines, endlessLinesHaveTheDashesOfTheHost) {
     ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
