@@ -16,16 +16,14 @@ public:
         const uint64_t* entry = m_regions.empty() ? nullptr : search(key).entry;
         return entry ? reinterpret_cast<Value*>(*entry & kAddress) : nullptr;
     }
-    /// Adds or replaces.
-    void set(const Key* key, Value* value) {
+    /// Adds or replaces; answers the former value, null when there was none.
+    Value* set(const Key* key, Value* value) {
         if (2 * (m_used + 1) > m_regions.size())
             grow();
         const uint64_t entry = offsetOf(key) << kAddressBits | reinterpret_cast<uintptr_t>(value);
         const Found found = search(key);
-        if (found.entry) {
-            *found.entry = entry;
-            return;
-        }
+        if (found.entry)
+            return reinterpret_cast<Value*>(std::exchange(*found.entry, entry) & kAddress);
         Region& region = m_regions[found.place];
         if (region.isFree()) {
             region.number = regionOf(key);
@@ -33,6 +31,7 @@ public:
         }
         region.entries[region.count()] = entry;
         ++m_count;
+        return nullptr;
     }
     void erase(const Key* key) {
         if (m_regions.empty())

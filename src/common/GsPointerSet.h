@@ -74,7 +74,9 @@ public:
         const uint64_t* keys = m_slot.words();
         return Iterator(std::find(keys, keys + m_slot.count, key));
     }
-    bool contains(uint64_t key) const { return find(key) != end(); }
+    bool contains(uint64_t key) const {
+        return m_slot.capacity == 1 ? m_slot.data == key && m_slot.count == 1 : find(key) != end();
+    }
     /// False when the key is there already.
     bool insert(uint64_t key) {
         if (m_slot.capacity != 0 || m_slot.data != 0)

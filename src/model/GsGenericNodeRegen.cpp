@@ -41,6 +41,7 @@ public:
             return;
         m_opened = !wasOpen;
         m_drawable = node.drawable();
+        m_database = m_drawable->id().database();
         node.setFlag(GsNodeFlag::kRegenerating);
         ZxGiDrawableEvent::instance()->beginRegen(m_drawable, 1);
     }
@@ -55,11 +56,13 @@ public:
     OpenScope(const OpenScope&) = delete;
 
     ZxGiDrawable* drawable() const { return m_drawable; }
+    ZxDbDatabase* database() const { return m_database; }
 
 private:
     GsStdGenericNode& m_node;
     GsSceneModel* m_model;
     ZxGiDrawable* m_drawable = nullptr;
+    ZxDbDatabase* m_database = nullptr; ///< the drawable's; null without one
     bool m_opened = false;
 };
 
@@ -97,8 +100,9 @@ bool areInForce(const GsContainer& attributes) {
 
 } // namespace
 
-bool GsStdGenericNode::recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsEntityTraits& traits,
+bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& draw, GsEntityTraits& traits,
                                         const GsFormerEntity* former) {
+    ZxGiDrawable& drawable = *open.drawable();
     ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
     m_attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
@@ -130,21 +134,20 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     ZxGiDrawable* drawable = open.drawable();
     if (!drawable)
         return;
-    const bool isEntity = drawable->isKindOf(ZxDbEntity::desc());
-    zxdbSetCurrentRegenEntity(isEntity ? static_cast<ZxDbEntity*>(drawable) : nullptr);
-    if (isBlockTableRecord(drawable))
+    GsNodeConsolidation* siblings = view.walk().siblings;
+    const GsEntityClass entityClass = siblings ? siblings->classOf(*drawable) : GsEntityClass::of(*drawable);
+    zxdbSetCurrentRegenEntity(entityClass.isEntity ? static_cast<ZxDbEntity*>(drawable) : nullptr);
+    if (!(entityClass.flags & GsNodeFlag::kNotBlockDefinition))
         applyTraitsState(view);
 
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
-    const ScopedWorkingDatabase database(isEntity ? static_cast<ZxDbEntity*>(drawable)->database()
-                                                  : drawable->id().database());
-    GsNodeConsolidation* siblings = view.walk().siblings;
+    const ScopedWorkingDatabase database(open.database());
     const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
-    const bool repeats = recordAttributes(*drawable, worldDraw, traits, former);
-    setEntityClass(siblings ? GsEntityClass::of(*drawable, siblings->entityClasses) : GsEntityClass::of(*drawable));
+    const bool repeats = recordAttributes(open, worldDraw, traits, former);
+    setEntityClass(entityClass);
     if (!applyAttributeFlags(m_attributeFlags, view)) {
         setValid();
         return;
@@ -173,19 +176,24 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         scope.enterEntity();
 
     bool isHeldBack = false;
-    if (!recordGeometry(view, *drawable, known, isHeldBack)) {
+    if (!recordGeometry(view, open, known, isHeldBack)) {
         releaseResults();
         return;
     }
     setValid();
-    if (isHeldBack)
+    if (isHeldBack) {
+        measureResults(); // lines that are merged must lie near each other
         drawWorldChildren(view, true);
+    }
     if (hasViewportDraw())
         drawViewportResults(view);
     for (const GsContainer* container : {childContainer(), static_cast<GsContainer*>(viewportResults())})
         if (container && container->testFlags(GsContainer::kMadeForOneDraw))
             setRegenEveryDraw();
-    computeBounds();
+    if (!isHeldBack || hasViewportDraw())
+        computeBounds();
+    else
+        outdateBoundsOfParents();
     if (GsGlobals::get().breaks() != breaks)
         invalidateSelf(0); // what the user's break has left out comes with the next frame
 }
@@ -194,25 +202,21 @@ bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState&
     m_attributeFlags = attributeFlags;
     const auto has = [&](uint32_t bits) { return (attributeFlags & bits) != 0; };
     const GsModel* model = toGsModel(view.walk().model);
-    const std::pair<uint32_t, bool> flags[] = {
-        {GsNodeFlag::kEntity, has(kEntity)},
-        {GsNodeFlag::kUsesNesting, has(kUsesNesting)},
-        {GsNodeFlag::kCompound, has(kEntity | kFlag4 | kFlag80)},
-        {GsNodeFlag::kRegenEveryDraw, has(kRegenEveryDraw)},
-        {GsNodeFlag::kViewportDrawPerView, has(kViewportDrawPerView)},
-        {GsNodeFlag::kViewportDrawPerBlock, has(kViewportDrawPerBlock)},
-        {GsNodeFlag::kExternalReference, has(kExternalReference)},
-        {GsNodeFlag::kNotPlottable, has(kNotPlottable)},
-        {GsNodeFlag::kInvisible, has(kInvisible) && !has(kUsesNesting)},
-        {GsNodeFlag::kForOtherModel, model && model != view.mainModel() && model->marksViewsOnChange() != 0},
-    };
-    uint32_t all = 0, set = 0;
-    for (const auto& [flag, on] : flags) {
-        all |= flag;
-        set |= on ? flag : 0;
-    }
-    setFlag(all, false);
-    setFlag(set);
+    const auto flagIf = [](uint32_t flag, bool on) { return on ? flag : 0u; };
+    constexpr uint32_t concerned = GsNodeFlag::kEntity | GsNodeFlag::kUsesNesting | GsNodeFlag::kCompound |
+                                   GsNodeFlag::kRegenEveryDraw | GsNodeFlag::kViewportDrawPerView |
+                                   GsNodeFlag::kViewportDrawPerBlock | GsNodeFlag::kExternalReference |
+                                   GsNodeFlag::kNotPlottable | GsNodeFlag::kInvisible | GsNodeFlag::kForOtherModel;
+    setFlag(concerned, false);
+    setFlag(flagIf(GsNodeFlag::kEntity, has(kEntity)) | flagIf(GsNodeFlag::kUsesNesting, has(kUsesNesting)) |
+            flagIf(GsNodeFlag::kCompound, has(kEntity | kFlag4 | kFlag80)) |
+            flagIf(GsNodeFlag::kRegenEveryDraw, has(kRegenEveryDraw)) |
+            flagIf(GsNodeFlag::kViewportDrawPerView, has(kViewportDrawPerView)) |
+            flagIf(GsNodeFlag::kViewportDrawPerBlock, has(kViewportDrawPerBlock)) |
+            flagIf(GsNodeFlag::kExternalReference, has(kExternalReference)) |
+            flagIf(GsNodeFlag::kNotPlottable, has(kNotPlottable)) |
+            flagIf(GsNodeFlag::kInvisible, has(kInvisible) && !has(kUsesNesting)) |
+            flagIf(GsNodeFlag::kForOtherModel, model && model != view.mainModel() && model->marksViewsOnChange() != 0));
     if (has(kRegenEveryDraw | kViewportDrawPerView))
         s_someFollowViews = true;
     return !hasFlag(GsNodeFlag::kInvisible);
@@ -293,13 +297,13 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     const OpenScope open(*this, view.walk().model);
     if (!open.drawable())
         return;
-    const ScopedWorkingDatabase database(*open.drawable());
+    const ScopedWorkingDatabase database(open.database());
     GsEntityTraits traits(view, nullptr);
-    recordAttributes(*open.drawable(), *adapters->worldDraw, traits, nullptr);
+    recordAttributes(open, *adapters->worldDraw, traits, nullptr);
     finishWorldResults(view, traits.attributes());
 }
 
-bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable, const GsAttributeState* known,
+bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, const GsAttributeState* known,
                                       bool& isHeldBack) {
     const ViewWorldDrawPair& adapters = *view.walk().adapters;
     QorWorldDraw& worldDraw = *adapters.worldDraw;
@@ -331,7 +335,7 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
         container = GsStdContainer::acquire();
         m_children = container;
         GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
-        complete = callWorldDrawUnmeasured(drawable, worldDraw);
+        complete = callWorldDrawUnmeasured(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackLines = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);

@@ -107,7 +107,7 @@ void GsStdGenericNode::mergeBrokenLines() {
     std::vector<GsMergedLines::Part> run;
     for (const GsMergedLines::Part& part : lines->parts()) {
         // They all fitted the first one; another one may lie too far from some.
-        if (!run.empty() && (!part.entity || !fitTogether(*run.front().lines, *part.lines)))
+        if (!run.empty() && (!part.entity || !fitTogether(*run.front().lines, *part.lines, part.entity->bounds())))
             mergeLines(std::exchange(run, {}));
         if (part.entity)
             run.push_back(part);
@@ -242,24 +242,20 @@ void GsStdGenericNode::addTransformedBounds(GsBounds& bounds, MatrixStack& stack
     bounds.add(own);
 }
 
-void GsStdGenericNode::addBounds(GsBounds& bounds) const { bounds.add(this->bounds()); }
-
-GsBounds GsStdGenericNode::bounds() const {
-    if (hasFlag2(GsNodeFlag2::kBoundsStale))
-        const_cast<GsStdGenericNode*>(this)->computeBounds();
-    return m_bounds;
+void GsStdGenericNode::computeBounds() {
+    const GsBounds former = m_bounds;
+    measureResults();
+    if (!(m_bounds == former))
+        outdateBoundsOfParents();
 }
 
-void GsStdGenericNode::computeBounds() {
+void GsStdGenericNode::measureResults() {
     setFlag2(GsNodeFlag2::kBoundsStale, false);
-    const GsBounds former = m_bounds;
     m_bounds.clear();
     if (isValid() && children())
         children()->addBounds(m_bounds);
     if (isValid() && viewportResults())
         viewportResults()->addBounds(m_bounds);
-    if (!(m_bounds == former))
-        outdateBoundsOfParents();
 }
 
 void GsStdGenericNode::outdateBoundsOfParents() {

@@ -49,9 +49,9 @@ public:
     void traverseResults(GsTraversalRequest& request, uint8_t inside) override;
     void traverseViewportResults(GsTraversalRequest& request) override;
 
-    GsAttributeContainer* worldResults() const override { return m_worldResults.get(); }
-    int64_t selectionMarker() const override { return m_selectionMarker; }
-    bool selectionGeom() const override { return m_selectionGeom; }
+    GsAttributeContainer* worldResults() const final { return m_worldResults.get(); }
+    int64_t selectionMarker() const final { return m_selectionMarker; }
+    bool selectionGeom() const final { return m_selectionGeom; }
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const { return m_children.get(); }
     GsContainer* childContainer() const override;
@@ -87,8 +87,13 @@ public:
 
     void draw(GsViewState& view) override;
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
-    void addBounds(GsBounds& bounds) const override;
-    GsBounds bounds() const override;
+    void addBounds(GsBounds& bounds) const final { bounds.add(boundsOfResults()); }
+    GsBounds bounds() const final { return boundsOfResults(); }
+    const GsBounds& boundsOfResults() const {
+        if (hasFlag2(GsNodeFlag2::kBoundsStale))
+            const_cast<GsStdGenericNode*>(this)->computeBounds();
+        return m_bounds;
+    }
     /// Something in the node has another size.
     void outdateBounds();
     uint32_t drawableType() const noexcept override { return GsDrawableType::StdGenericNode; }
@@ -111,6 +116,7 @@ private:
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
     void computeBounds();
+    void measureResults();
     /// The nodes that this one is part of have to measure anew.
     void outdateBoundsOfParents();
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
@@ -118,7 +124,7 @@ private:
     void setEntityClass(const GsEntityClass& entityClass);
     /// Records what the drawable says about itself. Answers whether it repeats the former entity: then there is nothing
     /// new to record.
-    bool recordAttributes(ZxGiDrawable& drawable, QorWorldDraw& draw, GsEntityTraits& traits,
+    bool recordAttributes(const OpenScope& open, QorWorldDraw& draw, GsEntityTraits& traits,
                           const GsFormerEntity* former);
     void rebuildWorldResults(GsViewState& view);
     void drawWorldResults(GsViewState& view);
@@ -127,7 +133,7 @@ private:
     void finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results);
     /// Lets the entity draw its geometry, in one of the ways that its flags ask for. False when that was broken off.
     /// The attributes in force may be known already, else null.
-    bool recordGeometry(GsViewState& view, ZxGiDrawable& drawable, const GsAttributeState* known, bool& isHeldBack);
+    bool recordGeometry(GsViewState& view, const OpenScope& open, const GsAttributeState* known, bool& isHeldBack);
     /// Brings the recorded geometry into the form in which it is kept.
     void finishChildren(GsViewState& view, GsPtr<GsContainer> container);
     /// Instead of the container that it was recorded for.

@@ -13,13 +13,13 @@ public:
     bool invalidateForModelHint(uint32_t hint, void* argument, bool groupMembersToo) override;
     /// Mode 0 drops the results, mode 1 only those of nodes that asked for it; other modes do nothing.
     void invalidateSelf(uint32_t mode) override;
-    bool needsViewportDraw() const override { return hasFlag(GsNodeFlag::kNeedsViewportDraw); }
+    bool needsViewportDraw() const final { return hasFlag(GsNodeFlag::kNeedsViewportDraw); }
     void setNeedsViewportDraw(bool on) override { setFlag(GsNodeFlag::kNeedsViewportDraw, on); }
-    bool viewportDrawSuppressed() const override { return hasFlag(GsNodeFlag::kViewportDrawSuppressed); }
-    bool isBlockReference() const override { return hasFlag(GsNodeFlag::kBlockReference); }
-    bool hasBeenDrawn() const override { return hasFlag(GsNodeFlag::kBeenDrawn); }
-    bool hasViewportDraw() const override { return hasFlag(GsNodeFlag::kHasViewportDraw); }
-    bool isRoot() const override { return hasFlag(GsNodeFlag::kRoot); }
+    bool viewportDrawSuppressed() const final { return hasFlag(GsNodeFlag::kViewportDrawSuppressed); }
+    bool isBlockReference() const final { return hasFlag(GsNodeFlag::kBlockReference); }
+    bool hasBeenDrawn() const final { return hasFlag(GsNodeFlag::kBeenDrawn); }
+    bool hasViewportDraw() const final { return hasFlag(GsNodeFlag::kHasViewportDraw); }
+    bool isRoot() const final { return hasFlag(GsNodeFlag::kRoot); }
     void detach() override;
     bool isAwaitingResults() const override { return !m_packets.empty(); }
 

@@ -16,6 +16,7 @@
 #include "scene/state/GsTraitsStack.h"
 
 #include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -75,7 +76,8 @@ ZxGiDrawable* GsNode::drawable() const {
 void GsNode::detachDrawable() { detach(); }
 
 void GsNode::letGoOfDrawable() {
-    if (hasFlag(GsNodeFlag::kHeldById) && hasFlag(GsNodeFlag::kOpen) && m_drawableWord) {
+    if (hasFlag(GsNodeFlag::kHeldById) && hasFlag(GsNodeFlag::kOpen) && !hasFlag2(GsNodeFlag2::kKeepOpen) &&
+        m_drawableWord) {
         ZxGiDrawable* open = asDrawable(m_drawableWord);
         openLeftovers()[this] = {open, open->id()};
     }
@@ -150,6 +152,24 @@ void GsNode::closeDrawable(GsSceneModel* model) {
         return;
     if (GsSceneModel* opener = openingModel(model, drawable->id()))
         opener->closeObject(drawable);
+}
+
+GsNode::LentDrawable::LentDrawable(GsNode& node, ZxGiDrawable& drawable) : m_node(node) {
+    if (node.isValid() || !node.hasFlag(GsNodeFlag::kHeldById) || node.hasFlag(GsNodeFlag::kOpen) ||
+        ZxDbObjectId(node.m_drawableWord).isEffectivelyErased())
+        return;
+    m_formerWord = std::exchange(node.m_drawableWord, reinterpret_cast<uint64_t>(&drawable));
+    node.setFlag(GsNodeFlag::kOpen);
+    node.setFlag2(GsNodeFlag2::kKeepOpen);
+}
+
+GsNode::LentDrawable::~LentDrawable() {
+    if (m_formerWord == 0)
+        return;
+    if (m_node.m_drawableWord != 0) // else it has been let go of
+        m_node.m_drawableWord = m_formerWord;
+    m_node.setFlag(GsNodeFlag::kOpen, false);
+    m_node.setFlag2(GsNodeFlag2::kKeepOpen, false);
 }
 
 ZxDbObjectId GsNode::objectId() const {

@@ -51,6 +51,18 @@ public:
     /// erased objects too.
     virtual bool openDrawable(GsSceneModel* model, uint8_t mode);
     virtual void closeDrawable(GsSceneModel* model);
+    /// Whoever draws a drawable inside another has it open: while the scope lasts, a node that has
+    /// to ask it need not have it opened.
+    class LentDrawable {
+    public:
+        LentDrawable(GsNode& node, ZxGiDrawable& drawable);
+        ~LentDrawable();
+        LentDrawable(const LentDrawable&) = delete;
+
+    private:
+        GsNode& m_node;
+        uint64_t m_formerWord = 0; ///< 0: the node has it by itself
+    };
     virtual bool needsViewportDraw() const { return false; }
     virtual void setNeedsViewportDraw(bool) {}
     virtual bool viewportDrawSuppressed() const { return false; }
