@@ -151,9 +151,11 @@ void GsModel::leaveNode(GsNode& node) {
 
 bool GsModel::isRoot(const GsNode& node) const { return m_roots.contains(const_cast<GsNode*>(&node)); }
 
-void GsModel::addNodeToCache(GsNode& node) {
-    if (m_cache.add(node) && node.drawableType() != GsDrawableType::ViewportNode &&
-        !node.isKindOf(GsDrawableType::AttributeNode))
+void GsModel::addNodeToCache(GsNode& node, bool isNew) {
+    if (!isNew && m_cache.contains(node))
+        return;
+    m_cache.append(node);
+    if (node.drawableType() != GsDrawableType::ViewportNode && !node.isKindOf(GsDrawableType::AttributeNode))
         invalidateViews();
 }
 

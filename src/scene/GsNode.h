@@ -12,7 +12,6 @@
 #include <memory>
 #include <vector>
 
-class GsCache;
 class GsChangeRecord;
 class GsHighlightDrawable;
 class GsSceneModel;
@@ -169,7 +168,6 @@ protected:
     void takeNewStamp() noexcept { m_changeStamp = GsChangeCounter::next(); }
 
 private:
-    friend class GsCache;
     friend void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node);
     friend void eraseRegistryNode(GsNode* node);
 
@@ -178,8 +176,6 @@ private:
     uint64_t m_drawableWord; // a pointer, or an object id while held by id and not open
     uint32_t m_flags;
     uint32_t m_flags2 = 0;
-    static constexpr uint32_t kNotCached = ~0u;
-    uint32_t m_cachePlace = kNotCached; // in the cache of the first model
     uint64_t m_changeStamp = GsChangeCounter::next();
     GsPointerSetOf<GsSceneModel> m_models; // that show the node
     GsPointerSetOf<GsNodeInstance> m_instances;

@@ -28,6 +28,7 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     if (siblings ? siblings->classOf(*drawable).isViewport : isViewportEntity(drawable))
         return false;
     GsPtr<GsNode> nested = findNodeForDrawable(drawable);
+    const bool isNew = !nested;
     if (nested) {
         nested->refreshDrawableId(*drawable);
     } else {
@@ -39,7 +40,7 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     if (!nested->isKindOf(GsDrawableType::StdNode) || std::ranges::any_of(drawnFor.traits().records(), draws))
         return false;
     nested->addModel(&model());
-    model().addNodeToCache(*nested);
+    model().addNodeToCache(*nested, isNew);
 
     const bool isPart = nested->isKindOf(GsDrawableType::StdGenericNode) && !nested->hasFlag(GsNodeFlag::kHeldById);
     if (isPart)
