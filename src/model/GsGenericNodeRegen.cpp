@@ -127,9 +127,10 @@ bool GsStdGenericNode::regenerate(GsViewState& view) {
 
 void GsStdGenericNode::regenerateNow(GsViewState& view) {
     const ViewWorldDrawPair* adapters = view.walk().adapters;
-    if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(view.isDrawing()))
+    GsGlobals& globals = GsGlobals::get();
+    if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || globals.pollUserBreak(view.isDrawing()))
         return;
-    const uint64_t breaks = GsGlobals::get().breaks();
+    const uint64_t breaks = globals.breaks();
     GsNodeDrawScope scope(*this, view, GsNodeDrawScope::kDescribesItself);
     const OpenScope open(*this, view.walk().model);
     ZxGiDrawable* drawable = open.drawable();
@@ -194,7 +195,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         computeBounds();
     else
         outdateBoundsOfParents();
-    if (GsGlobals::get().breaks() != breaks)
+    if (globals.breaks() != breaks)
         invalidateSelf(0); // what the user's break has left out comes with the next frame
 }
 

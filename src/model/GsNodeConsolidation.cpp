@@ -84,7 +84,7 @@ void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
 
 void GsNodeConsolidation::drawGathered(GsViewState& view) {
     std::vector<GsMergedLines::Part> parts;
-    const auto entities = std::exchange(m_entities, {});
+    auto entities = std::exchange(m_entities, {});
     m_points = 0;
     parts.reserve(entities.size());
     for (const GsPtr<GsStdGenericNode>& entity : entities)
@@ -95,4 +95,7 @@ void GsNodeConsolidation::drawGathered(GsViewState& view) {
     auto& first = static_cast<GsStdGenericNode&>(*parts.front().entity);
     GsStdGenericNode::mergeLines(std::move(parts));
     first.drawInPlaceOf(view);
+    entities.clear();
+    if (m_entities.empty())
+        m_entities.swap(entities); // with room for the next ones
 }

@@ -304,7 +304,8 @@ void GsStdGenericNode::setHasViewportDraw(bool on) {
 }
 
 void GsStdGenericNode::releaseResults() {
-    leaveMergedLines();
+    if (mergedLines())
+        leaveMergedLines();
     // Taken out first: what ends with them may come back here.
     const GsPtr<GsAttributeContainer> world = std::exchange(m_worldResults, nullptr);
     const GsPtr<GsDrawable> children = std::exchange(m_children, nullptr);
