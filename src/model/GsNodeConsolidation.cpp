@@ -76,7 +76,7 @@ void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
         finish(view);
         return;
     }
-    if (m_entities.size() > 1)
+    if (m_entities.size() > 1 && node.hasInstances())
         node.releaseInstances();
     if (m_entities.size() == kMostEntities || m_points >= kMostPoints)
         finish(view);

@@ -259,6 +259,8 @@ void GsStdGenericNode::measureResults() {
 }
 
 void GsStdGenericNode::outdateBoundsOfParents() {
+    if (!hasInstances())
+        return;
     for (const GsNodeInstance* instance : instances()) {
         GsNode* parent = instance->parent() ? instance->parent()->node() : nullptr;
         if (parent && parent->isKindOf(GsDrawableType::StdGenericNode))
@@ -404,7 +406,8 @@ void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argume
 
 void GsStdGenericNode::draw(GsViewState& view) {
     const GsPtr<GsNode> alive(this);
-    mergeBrokenLines();
+    if (mergedLines())
+        mergeBrokenLines();
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
