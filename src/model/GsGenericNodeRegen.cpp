@@ -43,12 +43,13 @@ public:
         m_drawable = node.drawable();
         m_database = m_drawable->id().database();
         node.setFlag(GsNodeFlag::kRegenerating);
-        ZxGiDrawableEvent::instance()->beginRegen(m_drawable, 1);
+        m_events = ZxGiDrawableEvent::instance();
+        m_events->beginRegen(m_drawable, 1);
     }
     ~OpenScope() {
         if (!m_drawable)
             return;
-        ZxGiDrawableEvent::instance()->endRegen(m_drawable);
+        m_events->endRegen(m_drawable);
         if (m_opened)
             m_node.closeDrawable(m_model);
         m_node.setFlag(GsNodeFlag::kRegenerating, false);
@@ -62,6 +63,7 @@ private:
     GsStdGenericNode& m_node;
     GsSceneModel* m_model;
     ZxGiDrawable* m_drawable = nullptr;
+    ZxGiDrawableEvent* m_events = nullptr;
     ZxDbDatabase* m_database = nullptr; ///< the drawable's; null without one
     bool m_opened = false;
 };
@@ -121,6 +123,7 @@ bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& dra
 }
 
 bool GsStdGenericNode::regenerate(GsViewState& view) {
+    const GsPtr<GsNode> alive(this);
     regenerateNow(view);
     return true;
 }

@@ -50,9 +50,12 @@ bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
 bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool areFit) {
     constexpr uint32_t drawsMore =
         GsNodeFlag::kHasViewportDraw | GsNodeFlag::kRegenEveryDraw | GsNodeFlag::kUsesNesting;
-    if ((!areFit && !canConsolidate(node, view)) || !node.hasFlag(GsNodeFlag::kSingleChild) ||
-        node.hasFlag(drawsMore) || !node.children()->isKindOf(GsDrawableType::Geometry) ||
-        (!areFit && !canMergeLines(linesOf(node))) || hasOwnDashes(linesOf(node), view))
+    if (!node.hasFlag(GsNodeFlag::kSingleChild) || node.hasFlag(drawsMore))
+        return false;
+    if (!areFit && (!canConsolidate(node, view) || !node.children()->isKindOf(GsDrawableType::Geometry) ||
+                    !canMergeLines(linesOf(node))))
+        return false;
+    if (hasOwnDashes(linesOf(node), view))
         return false;
     if (!m_entities.empty()) {
         const GsStdGenericNode& first = *m_entities.front();

@@ -50,7 +50,8 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     m_batcher.flushPrimitiveBatch();
     // The nested entity uses the same traits and has fills of its own.
     GsNode* const former = currentNode();
-    const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
+    QorSubEntityTraitsBase& ownTraits = traits();
+    const QorSubEntityTraitsBase::OwnValues values = ownTraits.ownValues();
     GsTraitsStack& stack = drawnFor.traits();
     std::unique_ptr<GsOpenFill> fill = stack.openFill() ? stack.exchangeOpenFill(nullptr) : nullptr;
     if (!m_draw.recordOnly) {
@@ -59,7 +60,7 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     } else if (isPart && !static_cast<GsStdGenericNode&>(*nested).recordForWalk(drawnFor) && target()) {
         target()->setFlags(GsContainer::kAsModifierSet);
     }
-    traits().setOwnValues(values);
+    ownTraits.setOwnValues(values);
     if (fill || stack.openFill())
         stack.exchangeOpenFill(std::move(fill));
     if (GsContainer* container = target()) {
