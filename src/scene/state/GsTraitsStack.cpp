@@ -39,16 +39,11 @@ GsTraitsStack::~GsTraitsStack() = default;
 void GsTraitsStack::push(const GsRendition& rendition) {
     m_records.push_back(m_records.back());
     const GsRendition::MiscData& misc = rendition.misc();
-    TraitsStateRecord::Saved& saved = top().rendition;
-    saved.pairA = misc.valuePairA;
-    saved.pairB = misc.valuePairB;
-    saved.shader = rendition.shader();
-    saved.version = misc.version;
-    saved.ownsRendition = false;
+    top().rendition = {misc.valuePairA, misc.valuePairB, rendition.shader(), misc.version, false};
 }
 
 bool GsTraitsStack::pop(GsRendition& rendition) {
-    if (&m_records.front() == &m_records.back())
+    if (m_records.size() < 2)
         return false;
     const bool ownsRendition = top().rendition.ownsRendition;
     if (!ownsRendition)
