@@ -105,7 +105,6 @@ bool areInForce(const GsContainer& attributes) {
 bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& draw, GsEntityTraits& traits,
                                         const GsFormerEntity* former) {
     ZxGiDrawable& drawable = *open.drawable();
-    const ScopedWorkingDatabase database(open.database());
     ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
     m_attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
@@ -148,6 +147,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
+    const ScopedWorkingDatabase database(open.database());
     const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
     const bool repeats = recordAttributes(open, worldDraw, traits, former);
@@ -301,6 +301,7 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     const OpenScope open(*this, view.walk().model);
     if (!open.drawable())
         return;
+    const ScopedWorkingDatabase database(open.database());
     GsEntityTraits traits(view, nullptr);
     recordAttributes(open, *adapters->worldDraw, traits, nullptr);
     finishWorldResults(view, traits.attributes());
@@ -338,8 +339,7 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         container = GsStdContainer::acquire();
         m_children = container;
         GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
-        const ScopedWorkingDatabase database(open.database());
-        complete = callWorldDraw(*open.drawable(), worldDraw);
+        complete = callWorldDrawUnmeasured(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackLines = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);
@@ -350,8 +350,10 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
     traits.reset(); // what is cut for the view is found again by the traits that it began with
     setNeedsViewportDraw(!worldDraw.noViewportDraw && !viewportDrawSuppressed());
     setHasViewportDraw(!complete);
-    if (worldDraw.regenAbort())
+    if (worldDraw.regenAbort()) {
+        setFlag2(GsNodeFlag2::kBoundsStale);
         return false;
+    }
     isHeldBack = heldBack.get() != nullptr;
     if (isHeldBack && worldResults() && !container->testFlags(GsContainer::kAsModifierSet)) {
         holdOnlyChild(*container, *heldBack);
