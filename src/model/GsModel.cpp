@@ -155,7 +155,8 @@ void GsModel::addNodeToCache(GsNode& node, bool isNew) {
     if (!isNew && m_cache.contains(node))
         return;
     m_cache.append(node);
-    if (node.drawableType() != GsDrawableType::ViewportNode && !node.isKindOf(GsDrawableType::AttributeNode))
+    const uint32_t type = node.drawableType();
+    if (type != GsDrawableType::ViewportNode && !GsDrawableType::isKindOf(type, GsDrawableType::AttributeNode))
         invalidateViews();
 }
 
