@@ -352,7 +352,7 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
     }
     isHeldBack = heldBack.get() != nullptr;
     if (isHeldBack && worldResults() && !container->testFlags(GsContainer::kAsModifierSet)) {
-        holdOnlyChild(*container, *heldBack);
+        holdOnlyChild(*container, std::move(heldBack));
         return true;
     }
     if (isHeldBack)
@@ -361,10 +361,10 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
     return true;
 }
 
-void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsDrawable& child) {
+void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsPtr<GsDrawable> child) {
     if (container.testFlags(GsContainer::kMadeForOneDraw))
         setRegenEveryDraw();
-    m_children = &child;
+    m_children = std::move(child);
     setFlag(GsNodeFlag::kSingleChild);
 }
 
@@ -377,7 +377,7 @@ void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> cont
     if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
         container->drawableType() == GsDrawableType::StdContainer &&
         !container->testFlags(GsContainer::kAsModifierSet)) {
-        holdOnlyChild(*container, *only);
+        holdOnlyChild(*container, only);
         return;
     }
     children = nullptr; // the container gives its children away only when nobody else holds it
