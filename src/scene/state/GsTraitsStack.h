@@ -78,10 +78,11 @@ struct TraitsStateRecord : GsAttributeState {
 
     TraitsStateRecord() = default;
     /// One level up from another, with all its attributes.
-    TraitsStateRecord(const TraitsStateRecord& below, Saved rendition)
+    TraitsStateRecord(const TraitsStateRecord& below, const GsRendition& rendition)
         : GsAttributeState(below), currentDrawable(below.currentDrawable),
           currentDrawableMode(below.currentDrawableMode), attachAtOnce(below.attachAtOnce),
-          instanceMap(below.instanceMap), rendition(std::move(rendition)) {}
+          instanceMap(below.instanceMap), rendition{rendition.misc().valuePairA, rendition.misc().valuePairB,
+                                                    rendition.shader(), rendition.misc().version} {}
 
     GsDrawable* currentDrawable = nullptr;
     uint32_t currentDrawableMode = 2;
