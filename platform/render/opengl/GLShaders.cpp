@@ -1,12 +1,16 @@
 #include "render/opengl/GLShaders.h"
 
 #include "render/device/ADrawContext.h"
+#include "render/device/Sys.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/StockEffect.h"
 #include "render/effects/StockEffects.h"
 #include "render/meshes/SimpleMesh.h"
 
+#include <epoxy/gl.h>
+
 #include <algorithm>
+#include <cstring>
 
 namespace VYR::Devices {
 
@@ -776,6 +780,29 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     if ((flags & kAnyPicture) || kind == Kind::Gradient)
         define("USES_PAIR");
     return text + (fragment ? kFragmentText : kVertexText);
+}
+
+std::uint32_t GLShaders::Link(std::uint64_t key) {
+    const GLuint name = glCreateProgram();
+    for (const GLenum stage : {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER}) {
+        const GLuint shader = glCreateShader(stage);
+        const std::string text = Source(key, stage == GL_FRAGMENT_SHADER);
+        const char* start = text.c_str();
+        glShaderSource(shader, 1, &start, nullptr);
+        glCompileShader(shader);
+        glAttachShader(name, shader);
+        glDeleteShader(shader);
+    }
+    glLinkProgram(name);
+    GLint good = 0;
+    glGetProgramiv(name, GL_LINK_STATUS, &good);
+    if (good)
+        return name;
+    char log[1024] = {};
+    glGetProgramInfoLog(name, sizeof log, nullptr, log);
+    Sys::Error((L"A shader was refused: " + std::wstring(log, log + std::strlen(log))).c_str());
+    glDeleteProgram(name);
+    return 0;
 }
 
 void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effect, EffectInstance& instance,
