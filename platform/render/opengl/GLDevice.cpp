@@ -41,6 +41,7 @@ constexpr double kSteepest = 20;
 // In pixels, too: planes with less between them are one.
 constexpr double kSamePlane = 0.01;
 constexpr int kMostLinePlanes = 64;
+constexpr std::uint32_t kMostUnseen = 64; // indices
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -1249,8 +1250,9 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
             continue;
         const std::uint32_t first = items[i].first * 2;
         const std::uint32_t end = i + 1 < items.size() ? items[i + 1].first * 2 : mesh.IndexBuffer()->IndexCount();
-        if (!mSeen.empty() && mSeen.back().first + mSeen.back().second == first)
-            mSeen.back().second += end - first;
+        // A few lines that nobody sees cost less than a further call.
+        if (!mSeen.empty() && first - (mSeen.back().first + mSeen.back().second) <= kMostUnseen)
+            mSeen.back().second = end - mSeen.back().first;
         else
             mSeen.emplace_back(first, end - first);
     }
