@@ -252,6 +252,7 @@ GLDevice::~GLDevice() {
     }
     mColour = nullptr;
     mDepth = nullptr;
+    mLineThreads.Close();
     if (mContext) {
         if (threadContext.serial == mSerial)
             Leave();
@@ -1511,7 +1512,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
             lines.indices = attached.indices;
             lines.indexType = type;
             lines.firstIndex = start;
-            lines.count = static_cast<GLsizei>(count);
+            lines.count = static_cast<GLsizei>(count & ~1u);
             lines.baseVertex = baseVertex;
             if (mLineThreads.Take(lines))
                 return;

@@ -88,7 +88,7 @@ void GLLineThreads::Open(void* display, void* context) {
     mContext = context;
 }
 
-GLLineThreads::~GLLineThreads() {
+void GLLineThreads::Close() {
     {
         std::lock_guard lock(mMutex);
         mEnds = true;
@@ -96,27 +96,32 @@ GLLineThreads::~GLLineThreads() {
     mWork.notify_all();
     for (std::thread& thread : mThreads)
         thread.join();
-    for (void* context : mContexts)
-        eglDestroyContext(mDisplay, context);
+    mThreads.clear();
+    mContext = nullptr;
+}
+
+void* GLLineThreads::MakeContext() const {
+    const EGLint attributes[] = {EGL_CONTEXT_MAJOR_VERSION, 4, EGL_CONTEXT_MINOR_VERSION, 5, EGL_NONE};
+    return eglCreateContext(mDisplay, EGL_NO_CONFIG_KHR, mContext, attributes);
 }
 
 bool GLLineThreads::Start() {
     if (!mThreads.empty())
         return true;
     const unsigned count = std::min(kMostThreads, std::thread::hardware_concurrency() / 2);
-    const EGLint attributes[] = {EGL_CONTEXT_MAJOR_VERSION, 4, EGL_CONTEXT_MINOR_VERSION, 5, EGL_NONE};
-    while (mContexts.size() < count) {
-        void* const context = eglCreateContext(mDisplay, EGL_NO_CONFIG_KHR, mContext, attributes);
-        if (context == EGL_NO_CONTEXT)
-            break;
-        mContexts.push_back(context);
-    }
-    if (mContexts.size() < 2) {
-        mContext = nullptr; // one thread more gains nothing
+    void* const first = count > 1 ? MakeContext() : EGL_NO_CONTEXT; // one thread more gains nothing
+    if (first == EGL_NO_CONTEXT) {
+        mContext = nullptr;
         return false;
     }
-    for (void* context : mContexts)
-        mThreads.emplace_back([this, context] { Run(context); });
+    mThreads.emplace_back([this, first] { Run(first); });
+    // The others make theirs themselves: that takes milliseconds. One that gets none leaves the work to the first.
+    while (mThreads.size() < count)
+        mThreads.emplace_back([this] {
+            eglBindAPI(EGL_OPENGL_API);
+            if (void* const own = MakeContext(); own != EGL_NO_CONTEXT)
+                Run(own);
+        });
     return true;
 }
 
@@ -202,6 +207,7 @@ void GLLineThreads::Run(void* context) {
     }
     lock.unlock();
     eglMakeCurrent(mDisplay, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    eglDestroyContext(mDisplay, context);
 }
 
 } // namespace VYR::Devices

@@ -39,9 +39,10 @@ public:
         GLint baseVertex = 0;
     };
 
-    ~GLLineThreads();
     // For the current context, whose objects the threads use. Without this call nothing is ever taken.
     void Open(void* display, void* context);
+    // Before the context goes.
+    void Close();
     // False: the caller draws them. So it does with the first ones after each Finish, for which threads aren't worth
     // it.
     bool Take(const Lines& lines);
@@ -54,6 +55,7 @@ private:
         GLsizei count = 0;
         std::vector<Lines> lines;
     };
+    void* MakeContext() const;
     bool Start();
     void Pass();
     void Run(void* context);
@@ -63,7 +65,6 @@ private:
     bool mTakes = false;
     Chunk mNext;
     std::vector<std::thread> mThreads;
-    std::vector<void*> mContexts;
 
     std::mutex mMutex; // of what follows
     std::condition_variable mWork, mTurn;
