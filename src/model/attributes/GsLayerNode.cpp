@@ -191,9 +191,12 @@ GsLayerNode* GsLayerNode::blockLayerInstead(GsViewState& view) const {
 void GsLayerNode::computeLayerState(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     Bundle& bundle = traits.bundle();
-    if (!bundle.common().layerLocked && view.isLayerExcluded(m_layerId)) {
-        bundle.setCommon(&Common::layerLocked, true);
-        view.walk().drawFlags |= GsViewWalk::kLayerExcluded;
+    const bool wasLocked = bundle.common().layerLocked;
+    if (!bundle.common().entityLocked) { // a layer that was named before says nothing about this one
+        const bool isExcluded = view.isLayerExcluded(m_layerId);
+        bundle.setCommon(&Common::layerLocked, isExcluded);
+        if (isExcluded)
+            view.walk().drawFlags |= GsViewWalk::kLayerExcluded;
     }
     if (GsModel* model = toGsModel(view.mainModel()); model && model->layerIdSets().stamp() > m_excludedStamp) {
         m_excludedSomewhere = model->layerIdSets().contains(m_layerId);
@@ -201,6 +204,8 @@ void GsLayerNode::computeLayerState(GsViewState& view) {
     }
     const uint32_t former = bundle.common().layerState.value;
     uint32_t state = former & ~kShownBits;
+    if (wasLocked && !bundle.common().layerLocked)
+        state &= ~uint32_t(Bundle::kHidden);
     switch (traits.top().currentDrawableMode) {
     case 0:
         break;
