@@ -1292,6 +1292,10 @@ GLLineThreads::Look GLDevice::LineLook(std::uint64_t program, const SBox2& view)
     look.depthWrite = state.depthWrite;
     look.depthClamp = state.clamp;
     look.depthFunction = state.depthFunction;
+    look.marks = state.stencil;
+    look.markFunction = state.stencilFunction;
+    look.markPass = state.stencilPass;
+    look.mark = state.stencilMark;
     return look;
 }
 
@@ -1425,9 +1429,10 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         return;
     if (state.program != program.name)
         glUseProgram(state.program = program.name);
+    const float4 pixels =
+        isInPlane ? PlaneOfPixels(mLinePlanes[static_cast<std::size_t>(255 - lines)], view, context, lift) : float4();
     if (isInPlane)
-        program.Set(GLShaders::kPlane,
-                    PlaneOfPixels(mLinePlanes[static_cast<std::size_t>(255 - lines)], view, context, lift));
+        program.Set(GLShaders::kPlane, pixels);
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
     if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
@@ -1522,13 +1527,13 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     const auto isFlat = [](const ATarget* target) { return !target || target->mFace < 0; };
     const bool isPlainLine = mode == GL_LINES && indices && !indices->mCleanFor && streams == 1 && input.fields == 1 &&
                              input.strides[0] == 12 && !values.flags && !values.extraCount && !planeCount &&
-                             !state.stencil && !state.blend && !state.smooth && state.colour && !mCounts &&
-                             isFlat(mColour.Get()) && isFlat(mDepth.Get());
+                             !state.blend && !state.smooth && state.colour && !mCounts && isFlat(mColour.Get()) &&
+                             isFlat(mDepth.Get());
     const auto drawPart = [&](std::uint32_t first, std::uint32_t count) {
         const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
         const std::size_t start = indices->mSlice->mOffset + std::size_t(first) * (indices->mShort ? 2 : 4);
         if (isPlainLine) {
-            GLLineThreads::Lines lines{LineLook(programKey, view), clip, values.colour, depths};
+            GLLineThreads::Lines lines{LineLook(programKey, view), clip, values.colour, depths, pixels};
             lines.vertices = attached.pages[0];
             lines.indices = attached.indices;
             lines.indexType = type;

@@ -47,6 +47,8 @@ public:
                         lines.colourValue.w);
             glUniform4f(GLShaders::kDepth, lines.depthValues.x, lines.depthValues.y, lines.depthValues.z,
                         lines.depthValues.w);
+            if (GLShaders::IsInPlane(lines.look.program))
+                glUniform4f(GLShaders::kPlane, lines.plane.x, lines.plane.y, lines.plane.z, lines.plane.w);
             glVertexArrayVertexBuffer(mInput, 0, lines.vertices, 0, 12);
             glVertexArrayElementBuffer(mInput, lines.indices);
             glDrawElementsBaseVertex(GL_LINES, lines.count, lines.indexType,
@@ -71,6 +73,9 @@ private:
         Switch(GL_DEPTH_CLAMP, look.depthClamp);
         glDepthMask(look.depthWrite);
         glDepthFunc(look.depthFunction);
+        Switch(GL_STENCIL_TEST, look.marks);
+        glStencilFunc(look.markFunction, look.mark, 255);
+        glStencilOp(GL_KEEP, GL_KEEP, look.markPass);
     }
     static void Switch(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 

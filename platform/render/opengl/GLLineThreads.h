@@ -26,12 +26,15 @@ public:
         std::array<int, 4> scissor{}; // edges
         bool isCut = false, depthTest = false, depthWrite = false, depthClamp = false;
         GLenum depthFunction = GL_LESS;
+        bool marks = false; // in the stencil buffer
+        GLenum markFunction = GL_ALWAYS, markPass = GL_KEEP;
+        int mark = 0;
         bool operator==(const Look&) const = default;
     };
     struct Lines {
         Look look;
         ADevMatrix clip;
-        float4 colourValue, depthValues;
+        float4 colourValue, depthValues, plane;
         GLuint vertices = 0, indices = 0; // buffers; three floats a vertex
         GLenum indexType = GL_UNSIGNED_SHORT;
         std::size_t firstIndex = 0;

@@ -748,6 +748,8 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
            static_cast<std::uint64_t>(planes) << 28 | (fields & 0xFFF) << 16 | flags;
 }
 
+bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
+
 std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     const auto kind = static_cast<Kind>(key >> 32 & 0xFF);
     const auto flags = static_cast<std::uint32_t>(key & 0xFFFF);
@@ -785,7 +787,7 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     text += "#define SOLID_PAIR " + std::to_string(std::max(first, 0)) + "\n";
     if (fragment && (flags & 15 * kPattern))
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
-    if (key & kInPlane)
+    if (IsInPlane(key))
         define("IN_PLANE");
     if (fields & (kColourField | kOverrideField))
         define("PER_VERTEX");

@@ -34,7 +34,7 @@ TEST(Draw, LinesPointsAndFacesLandWhereTheyBelong) {
 
 TEST(Draw, LongListsOfLinesCoverEachOtherInTheirOrder) {
     constexpr int kLines = 10000, kColours = 15; // enough for several threads
-    const auto picture = [&](bool counted) {
+    const auto picture = [&](float rise, bool counted) {
         Canvas canvas;
         const AutoPtr<ADeviceQuery> query = canvas.device->Caches()->Queries()->Acquire();
         if (counted) // then one thread draws them all
@@ -44,12 +44,14 @@ TEST(Draw, LongListsOfLinesCoverEachOtherInTheirOrder) {
             VertexBufferBuilder vertices(0, canvas.device->Caches()->Formats()->Acquire(kPosition).Get());
             IndexBufferBuilder indices;
             for (std::uint32_t point = 0; point < 2 * kLines; ++point) {
-                const float place[3] = {float(4 * i) + float(random() % 200) / 10, float(random() % 640) / 10, 0};
+                const float x = float(4 * i) + float(random() % 200) / 10, y = float(random() % 640) / 10;
+                const float place[3] = {x, y, rise * y};
                 vertices.AddFloats(place, 3);
                 indices.Add(point);
             }
+            const float box[6] = {0, 0, 0, 80, 64, rise * 64};
             canvas.Draw(new SimpleMesh(kLineList, vertices.ToVertexBuffer(canvas.device).Get(),
-                                       indices.ToIndexBuffer(canvas.device, true).Get()),
+                                       indices.ToIndexBuffer(canvas.device, true).Get(), box),
                         canvas.Solid({float(i) / kColours, float(i % 2), float(i % 3) / 2}));
             if (i == kColours / 2) // what else is drawn keeps its turn, too
                 canvas.Draw(Square(canvas, 0, 0, 30, 30), canvas.Solid({1, 1, 1}));
@@ -62,7 +64,8 @@ TEST(Draw, LongListsOfLinesCoverEachOtherInTheirOrder) {
                 pixels.push_back(canvas.At(x, y));
         return pixels;
     };
-    EXPECT_EQ(picture(false), picture(true));
+    for (const float rise : {0.0f, 0.25f}) // a plane that is seen at an angle, too
+        EXPECT_EQ(picture(rise, false), picture(rise, true)) << rise;
 }
 
 TEST(Draw, NearerFacesHideFartherOnesAndStatesChangeThat) {
