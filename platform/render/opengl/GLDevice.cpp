@@ -987,21 +987,32 @@ void GLDevice::ClearMarks() {
     mLastOnce = 0;
 }
 
-int GLDevice::MarkOfLines(const double3& plane, double tolerance, bool add) {
-    const auto isSame = [&](const double3& other) {
-        return std::abs(other.x - plane.x) <= tolerance && std::abs(other.y - plane.y) <= tolerance &&
-               std::abs(other.z - plane.z) <= tolerance;
-    };
-    const auto found = std::ranges::find_if(mLinePlanes, isSame);
-    if (found == mLinePlanes.end()) {
-        if (!add || mLinePlanes.size() == kMostLinePlanes)
-            return 0;
-        if (mLastOnce < 0)
-            ClearMarks();
-        mLinePlanes.push_back(plane);
-        return 255 - static_cast<int>(mLinePlanes.size() - 1);
-    }
-    return 255 - static_cast<int>(found - mLinePlanes.begin());
+static bool IsSame(const double3& plane, const double3& other, double tolerance) {
+    return std::abs(other.x - plane.x) <= tolerance && std::abs(other.y - plane.y) <= tolerance &&
+           std::abs(other.z - plane.z) <= tolerance;
+}
+
+int GLDevice::MarkOfLines(const double3& plane, double tolerance) {
+    double3 place = plane;
+    for (std::size_t i = 0; i < mLinePlanes.size(); ++i)
+        if (IsSame(plane, mLinePlanes[i].Place, tolerance)) {
+            if (!mLinePlanes[i].IsClosed)
+                return 255 - static_cast<int>(i);
+            place = mLinePlanes[i].Place;
+        }
+    if (mLinePlanes.size() == kMostLinePlanes)
+        return 0;
+    if (mLastOnce < 0)
+        ClearMarks();
+    mLinePlanes.push_back({place, false});
+    return 255 - static_cast<int>(mLinePlanes.size() - 1);
+}
+
+void GLDevice::FindCovered(const double3& plane, double tolerance, int end) {
+    const std::size_t count = end < 0 ? mLinePlanes.size() : std::min(mLinePlanes.size(), std::size_t(end));
+    for (std::size_t i = 0; i < count; ++i)
+        if (IsSame(plane, mLinePlanes[i].Place, tolerance))
+            mCovered.push_back(255 - static_cast<int>(i));
 }
 
 int GLDevice::NextOnce() {
@@ -1251,8 +1262,7 @@ static float4 PlaneOfPixels(double3 plane, const SBox2& view, const ADrawContext
 }
 
 bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
-    const std::vector<SimpleMesh::Item>& items = mesh.Items();
-    if (items.size() < 2 || mesh.PrimitiveType() != kLineList || !mesh.ModelBox())
+    if (!mesh.HasItems() || mesh.PrimitiveType() != kLineList || !mesh.ModelBox())
         return false;
     // A line's width farther out than the view.
     const SBox2 view = device.Viewport();
@@ -1260,6 +1270,9 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
     const double y = 1 + 8 / std::max(1.0, double(view.maxY) - view.minY);
     const ItemSides sides(toClip, -x, x, -y, y);
     if (sides.Find(mesh.ModelBox()) == ItemSides::kInside)
+        return false;
+    const std::vector<SimpleMesh::Item>& items = mesh.Items();
+    if (items.size() < 2)
         return false;
     mSeen.clear();
     for (std::size_t i = 0; i < items.size(); ++i) {
@@ -1297,6 +1310,19 @@ GLLineThreads::Look GLDevice::LineLook(std::uint64_t program, const SBox2& view)
     look.markPass = state.stencilPass;
     look.mark = state.stencilMark;
     return look;
+}
+
+ADrawContext::Layer GLDevice::TakeLayer(const ADrawContext& context, const SimpleMesh& mesh) {
+    if (mesh.PrimitiveType() < kTriangleList || !mesh.ModelBox())
+        return {};
+    const Matrix4<double> toClip = context.ExactWorldMatrix() * context.ExactViewProjection();
+    const SBox2 view = context.VirtualDevice()->Viewport();
+    const double3 plane = SeenPlane(mesh, toClip);
+    const double tolerance = kSamePlane * PixelSlope(plane, view.maxX - view.minX, view.maxY - view.minY);
+    for (LinePlane& lines : mLinePlanes)
+        lines.IsClosed = lines.IsClosed || IsSame(plane, lines.Place, tolerance);
+    return {mLayers.Add(mesh.ModelBox(), toClip), mBodyLayers.Add(mesh.ModelBox(), toClip),
+            static_cast<int>(mLinePlanes.size())};
 }
 
 void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
@@ -1420,9 +1446,12 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
     const bool isMarked = isLifted && !isOnce && mDepth && pixelSlope > 0 && depthState.DepthTest &&
                           (depthState.DepthWrite || (faces && clear)) && depthState.Compare == kLessEqual;
-    const int lines = isMarked ? MarkOfLines(plane, kSamePlane * pixelSlope, !faces) : 0;
+    const int lines = isMarked && !faces ? MarkOfLines(plane, kSamePlane * pixelSlope) : 0;
+    mCovered.clear();
+    if (isMarked && faces)
+        FindCovered(plane, kSamePlane * pixelSlope, context.AreaLayer().Lines);
     // Lines on each other have the same depths only if each pixel takes its own from the plane.
-    const bool isInPlane = lines && !faces && leans;
+    const bool isInPlane = lines && leans;
     const std::uint64_t programKey = GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane);
     Program& program = *FindProgram(programKey);
     if (!program.name)
@@ -1430,7 +1459,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     if (state.program != program.name)
         glUseProgram(state.program = program.name);
     const float4 pixels =
-        isInPlane ? PlaneOfPixels(mLinePlanes[static_cast<std::size_t>(255 - lines)], view, context, lift) : float4();
+        isInPlane ? PlaneOfPixels(mLinePlanes[static_cast<std::size_t>(255 - lines)].Place, view, context, lift)
+                  : float4();
     if (isInPlane)
         program.Set(GLShaders::kPlane, pixels);
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
@@ -1496,18 +1526,25 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         offset = -kBodyOffset;
     else if (isBody)
         offset *= context.IsEdged() ? kBodyOffset : 0;
+    const auto layerIn = [&](AreaLayers& layers, int known) {
+        return known >= 0 ? known : layers.Add(mesh.ModelBox(), toClip);
+    };
     // Plain areas in one plane lie over each other in the order in which they are drawn.
     if (offset > 0 && !isBody && mesh.ModelBox())
-        offset -= kLayerStep * static_cast<float>(std::min(mLayers.Add(mesh.ModelBox(), toClip) + 1, kMostLayers));
+        offset -=
+            kLayerStep * static_cast<float>(std::min(layerIn(mLayers, context.AreaLayer().Areas) + 1, kMostLayers));
     // So do the faces of bodies, as far as their edges and what lies on them leave room for it.
     if (faces && isBody && !values.ordered && !isPictured && mesh.ModelBox())
-        offset += kLayerStep * static_cast<float>((context.IsEdged() ? kMostBodyLayers : 0) -
-                                                  std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodyLayers));
+        offset +=
+            kLayerStep * static_cast<float>((context.IsEdged() ? kMostBodyLayers : 0) -
+                                            std::min(layerIn(mBodyLayers, context.AreaLayer().Faces), kMostBodyLayers));
     const GLenum covered = depthState.DepthWrite ? GL_ZERO : GL_KEEP; // else the line's depth stays
     if (isOnce)
         Stencil(GL_NOTEQUAL, NextOnce(), GL_REPLACE);
     else if (lines)
-        Stencil(faces ? GL_NOTEQUAL : GL_ALWAYS, lines, faces ? covered : GL_REPLACE);
+        Stencil(GL_ALWAYS, lines, GL_REPLACE);
+    else if (!mCovered.empty())
+        Stencil(GL_NOTEQUAL, mCovered.back(), covered);
     else
         Stencil(GL_ALWAYS, 0, mLinePlanes.empty() ? GL_KEEP : GL_REPLACE);
     const float most =
@@ -1572,8 +1609,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     } else {
         draw();
     }
-    if (faces && lines) {
-        Stencil(GL_EQUAL, lines, covered);
+    for (const int mark : mCovered) {
+        Stencil(GL_EQUAL, mark, covered);
         glDepthFunc(state.depthFunction = GL_ALWAYS);
         draw();
     }

@@ -45,7 +45,7 @@ void GsStdContainer::release() noexcept {
     if (!dropReference())
         return;
     if (drawableType() == GsDrawableType::StdContainer) {
-        reset();
+        GsStdContainer::reset();
         if (pool().put(this))
             return;
     }
@@ -55,7 +55,7 @@ void GsStdContainer::release() noexcept {
 void GsStdContainer::accept(GsVisitor& visitor) { visitor.visitStdContainer(*this); }
 
 void GsStdContainer::reset() {
-    removeAllChildren();
+    GsStdContainer::removeAllChildren();
     m_viewRecord.reset();
     m_flags = 0;
     m_parameterValue = 0.0;
