@@ -261,19 +261,20 @@ void GsStdGenericNode::settleWorldResults(GsViewState& view) {
     view.traits().keepEntityMaterial();
     // On a layer that isn't shown the node's own geometry is hidden; nested nodes may lie on others.
     GsTraitsStack& traits = view.traits();
-    const Common& common = traits.bundle().common();
-    const GsNode* layer = common.layer.value;
+    GsAttributeBundle& bundle = traits.bundle();
+    const GsNode* layer = bundle.common().layer.value;
     // What isn't plotted is recorded all the same when it is first drawn for a plot.
     const bool notShown = (layer && layer->hasFlag(GsLayerNode::kNotShown)) || isLeftOutOfPlot(view);
-    if (!notShown && !view.isLayerExcluded(ZxDbObjectId(common.layerId)))
-        return;
-    const uint32_t state = (common.layerState.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 |
-                           GsAttributeBundle::kHidden;
-    // The layer may have been hidden since the node last changed.
-    const uint64_t stamp = std::max(traits.nodeStamp(), common.layerState.stamp);
     if (notShown)
-        traits.bundle().setCommon(&Common::layerLocked, true);
-    traits.bundle().setCommon(&Common::layerState, state, stamp);
+        bundle.setCommon(&Common::layerLocked, true);
+    traits.lockEntity();
+    if (!notShown && !view.isLayerExcluded(ZxDbObjectId(bundle.common().layerId)))
+        return;
+    const GsStamped<uint32_t> former = bundle.common().layerState;
+    const uint32_t state =
+        (former.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 | GsAttributeBundle::kHidden;
+    // The layer may have been hidden since the node last changed.
+    bundle.setCommon(&Common::layerState, state, std::max(traits.nodeStamp(), former.stamp));
 }
 
 void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
@@ -401,6 +402,8 @@ void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
     }
     GsPtr<GsRegenPacket> finished;
     if (!pruneFinishedRegenPackets(packets(), finished)) {
+        std::ranges::copy_if(packets(), std::back_inserter(view.walk().packetsOfOthers),
+                             [&](const auto& packet) { return packet->view() != &view; });
         view.traits().keepChildInstance(this);
         return;
     }

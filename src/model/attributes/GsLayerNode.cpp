@@ -191,16 +191,17 @@ GsLayerNode* GsLayerNode::blockLayerInstead(GsViewState& view) const {
 void GsLayerNode::computeLayerState(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     Bundle& bundle = traits.bundle();
-    if (!bundle.common().layerLocked && view.isLayerExcluded(m_layerId)) {
-        bundle.setCommon(&Common::layerLocked, true);
+    // Parts of an entity may lie on other layers, one after the other.
+    const bool isExcluded = !bundle.common().entityLocked && view.isLayerExcluded(m_layerId);
+    if (isExcluded)
         view.walk().drawFlags |= GsViewWalk::kLayerExcluded;
-    }
+    bundle.setCommon(&Common::layerLocked, bundle.common().entityLocked || isExcluded);
     if (GsModel* model = toGsModel(view.mainModel()); model && model->layerIdSets().stamp() > m_excludedStamp) {
         m_excludedSomewhere = model->layerIdSets().contains(m_layerId);
         m_excludedStamp = model->layerIdSets().stamp();
     }
-    const uint32_t former = bundle.common().layerState.value;
-    uint32_t state = former & ~kShownBits;
+    const GsStamped<uint32_t> former = bundle.common().layerState;
+    uint32_t state = former.value & ~kShownBits;
     switch (traits.top().currentDrawableMode) {
     case 0:
         break;
@@ -214,10 +215,9 @@ void GsLayerNode::computeLayerState(GsViewState& view) {
     default:
         return;
     }
-    bundle.setCommon(&Common::layerState, state, m_layerState.stamp);
-    // A layer that is shown again may have the same state as what is around it, and yet its content must follow.
-    if (m_layerState.stamp > bundle.common().layerState.stamp)
-        bundle.editCommon().layerState.stamp = m_layerState.stamp;
+    // What changes around it counts as well: a layer that is shown again may have the same state, and one that is hidden
+    // hides parts on other layers.
+    bundle.setCommon(&Common::layerState, state, std::max(m_layerState.stamp, former.stamp));
 }
 
 void GsLayerNode::rememberAsLayer(GsViewState& view) {
