@@ -14,7 +14,8 @@ class ZxDbBlockTableRecord : public ZxDbSymbolTableRecord {
     bool bounds(ZxDbExtents& extents) const override;
 
 private:
-    friend class ZxDbDatabase;
+    void addMember(ZxDbObjectId id, const wchar_t* name) override { m_entities.push_back(id); }
+
     std::vector<ZxDbObjectId> m_entities;
     bool m_layout = false;
 };

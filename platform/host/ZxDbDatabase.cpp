@@ -23,12 +23,6 @@ std::set<const ZxDbDatabase*>& liveDatabases() {
     return *databases;
 }
 
-/// Ids are never used again, so an id that outlives its database names nothing.
-ZxDbObjectId nextId() {
-    static uint64_t last = 0xFF;
-    return ZxDbObjectId(++last);
-}
-
 } // namespace
 
 ZxDbDatabase::ZxDbDatabase() {
@@ -74,23 +68,14 @@ ZxDbDatabase::~ZxDbDatabase() {
 
 void ZxDbDatabase::addObject(std::unique_ptr<ZxDbObject> object, ZxDbObjectId owner, const wchar_t* name) {
     ZxDbObject* added = object.get();
-    added->m_id = nextId();
+    added->m_id = zxdbObjectTable().add(added);
     added->m_database = this;
     added->m_owner = owner;
-    zxdbObjectTable()[added->m_id] = added;
     m_objects.push_back(std::move(object));
 
-    if (auto* record = dynamic_cast<ZxDbSymbolTableRecord*>(added))
-        record->m_name = name;
-    if (auto* entity = dynamic_cast<ZxDbEntity*>(added); entity && entity->linetypeId().isNull())
-        entity->setLinetypeId(m_byLayerLinetype);
-    ZxDbObject* container = zxdbFindObject(owner);
-    if (auto* table = dynamic_cast<ZxDbSymbolTable*>(container))
-        table->m_records.emplace_back(name, added->m_id);
-    else if (auto* dictionary = dynamic_cast<ZxDbDictionary*>(container))
-        dictionary->m_entries.emplace_back(name, added->m_id);
-    else if (auto* block = dynamic_cast<ZxDbBlockTableRecord*>(container))
-        block->m_entities.push_back(added->m_id);
+    added->wasAdded(name);
+    if (ZxDbObject* container = zxdbFindObject(owner))
+        container->addMember(added->m_id, name);
     ZxGiDrawableEvent::instance()->added(added, owner, this);
 }
 

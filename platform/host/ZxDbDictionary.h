@@ -11,6 +11,7 @@ class ZxDbDictionary : public ZxDbObject {
     std::vector<std::pair<std::wstring, ZxDbObjectId>> entries() const { return m_entries; }
 
 private:
-    friend class ZxDbDatabase;
+    void addMember(ZxDbObjectId id, const wchar_t* name) override { m_entries.emplace_back(name, id); }
+
     std::vector<std::pair<std::wstring, ZxDbObjectId>> m_entries;
 };

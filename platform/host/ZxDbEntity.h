@@ -27,6 +27,8 @@ class ZxDbEntity : public ZxDbObject {
     void setLinetypeScale(double scale) { m_linetypeScale = scale; }
 
 private:
+    void wasAdded(const wchar_t* name) override;
+
     ZxDbObjectId m_layer, m_linetype, m_material;
     ZxCmEntityColor m_color{0xC0000000}; // by layer
     ZxCmTransparency m_transparency;

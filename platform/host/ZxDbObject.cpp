@@ -5,7 +5,7 @@
 
 ZxDbObject::~ZxDbObject() {
     if (!m_id.isNull())
-        zxdbObjectTable().erase(m_id);
+        zxdbObjectTable().remove(m_id);
 }
 
 Quor::ErrorStatus ZxDbObject::close() {

@@ -38,6 +38,10 @@ private:
     friend class ZxDbDatabase;
     friend Quor::ErrorStatus zxdbOpenObject(ZxDbObject*& object, ZxDbObjectId id, ZxDbOpenMode mode, bool openErased);
 
+    /// The object has got its id, database and owner.
+    virtual void wasAdded(const wchar_t* name) {}
+    virtual void addMember(ZxDbObjectId id, const wchar_t* name) {}
+
     ZxDbObjectId m_id, m_owner, m_extensionDictionary;
     ZxDbDatabase* m_database = nullptr;
     int m_openCount = 0;

@@ -3,6 +3,8 @@
 #include "host/ZxDbObject.h"
 #include "host/ZxDbObjectTable.h"
 
+#include <unordered_map>
+
 namespace {
 
 std::unordered_map<ZxDbObjectId, ZxDbObjectId>& redirections() {
@@ -17,9 +19,23 @@ ZxDbObjectTable& zxdbObjectTable() {
     return *table;
 }
 
-ZxDbObject* zxdbFindObject(ZxDbObjectId id) {
-    const auto found = zxdbObjectTable().find(id);
-    return found == zxdbObjectTable().end() ? nullptr : found->second;
+ZxDbObjectId ZxDbObjectTable::add(ZxDbObject* object) {
+    const uint64_t place = ++m_last / kPageSize;
+    if (place >= m_pages.size())
+        m_pages.resize(place + 1);
+    std::unique_ptr<Page>& page = m_pages[place];
+    if (!page)
+        page = std::make_unique<Page>();
+    page->objects[m_last % kPageSize] = object;
+    ++page->count;
+    return ZxDbObjectId(m_last);
+}
+
+void ZxDbObjectTable::remove(ZxDbObjectId id) {
+    std::unique_ptr<Page>& page = m_pages[id.value() / kPageSize];
+    page->objects[id.value() % kPageSize] = nullptr;
+    if (--page->count == 0)
+        page = nullptr;
 }
 
 bool ZxDbObjectId::isValid() const { return zxdbFindObject(*this) != nullptr; }

@@ -10,7 +10,8 @@ class ZxDbSymbolTable : public ZxDbObject {
     Quor::ErrorStatus getIdAt(const wchar_t* name, ZxDbObjectId& id, bool getErased = false) const;
 
 private:
-    friend class ZxDbDatabase;
+    void addMember(ZxDbObjectId id, const wchar_t* name) override { m_records.emplace_back(name, id); }
+
     std::vector<std::pair<std::wstring, ZxDbObjectId>> m_records;
 };
 

@@ -11,6 +11,7 @@ class ZxDbSymbolTableRecord : public ZxDbObject {
     }
 
 private:
-    friend class ZxDbDatabase;
+    void wasAdded(const wchar_t* name) override { m_name = name; }
+
     std::wstring m_name;
 };

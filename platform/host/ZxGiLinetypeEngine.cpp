@@ -44,21 +44,25 @@ public:
     bool empty() const { return m_dashes.empty(); }
 
     /// Calls with the begin and end of each dash along the length; a dot begins where it ends. Symbols come in between,
-    /// each with its place.
+    /// each with its place. What would begin at the very end is left out.
     template <class F, class G>
     void cut(double total, F&& dash, G&& symbol) const {
+        const double last = total * (1 - kScaleError);
         double at = 0;
-        for (size_t i = 0; at < total; i = (i + 1) % m_dashes.size()) {
+        for (size_t i = 0; at < last; i = (i + 1) % m_dashes.size()) {
             const double end = at + std::abs(m_dashes[i]);
             if (m_dashes[i] >= 0)
                 dash(at, std::min(end, total));
             at = end;
-            if (at < total && !m_symbols[i].empty())
+            if (at < last && !m_symbols[i].empty())
                 symbol(at, m_symbols[i]);
         }
     }
 
 private:
+    /// Scales have passed through single precision.
+    static constexpr double kScaleError = 1e-6;
+
     std::vector<double> m_dashes;
     std::vector<Symbol> m_symbols;
 };

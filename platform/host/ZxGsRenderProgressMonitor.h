@@ -18,7 +18,8 @@ public:
     virtual void pixelsReady(int32_t left, int32_t top, int32_t width, int32_t height, const void* pixels) {}
     /// Of an image; kFinished always comes last.
     enum ImageStatus : int32_t { kStarted = 0, kFinished = 2, kStopped = 3, kFailed = 4, kNoMemory = 5 };
-    /// Interactive: 0 running, 1 paused, 3 complete or stopped, 7 failed, 5 and 6 out of memory.
+    /// Interactive: 0 running, 1 paused, 3 complete (a moment before the window shows it) or stopped, 7 failed, 5 and 6
+    /// out of memory.
     virtual void status(int32_t) {}
     virtual void statistics(const Statistics&) {}
     virtual void slot5() {}

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <utility>
@@ -14,48 +13,43 @@ class GsPointerMap {
 public:
     /// Null when there is none.
     Value* find(const Key* key) const {
-        if (m_regions.empty())
-            return nullptr;
-        for (const uint64_t entry : m_regions[placeOf(regionOf(key))].entries)
-            if (entry >> kAddressBits == offsetOf(key))
-                return reinterpret_cast<Value*>(entry & kAddress);
-        return nullptr;
+        const uint64_t* entry = m_regions.empty() ? nullptr : search(key).entry;
+        return entry ? reinterpret_cast<Value*>(*entry & kAddress) : nullptr;
     }
-    /// Adds or replaces.
-    void set(const Key* key, Value* value) {
-        if (4 * (m_used + 1) > 3 * m_regions.size())
+    /// Adds or replaces; answers the former value, null when there was none.
+    Value* set(const Key* key, Value* value) {
+        if (2 * (m_used + 1) > m_regions.size())
             grow();
-        Region& region = m_regions[placeOf(regionOf(key))];
-        if (region.entries.empty()) {
+        const uint64_t entry = offsetOf(key) << kAddressBits | reinterpret_cast<uintptr_t>(value);
+        const Found found = search(key);
+        if (found.entry)
+            return reinterpret_cast<Value*>(std::exchange(*found.entry, entry) & kAddress);
+        Region& region = m_regions[found.place];
+        if (region.isFree()) {
             region.number = regionOf(key);
-            region.entries.reserve(4);
             ++m_used;
         }
-        const uint64_t entry = offsetOf(key) << kAddressBits | reinterpret_cast<uintptr_t>(value);
-        const auto same = [&](uint64_t other) { return other >> kAddressBits == offsetOf(key); };
-        if (const auto found = std::ranges::find_if(region.entries, same); found != region.entries.end()) {
-            *found = entry;
-            return;
-        }
-        region.entries.push_back(entry);
+        region.entries[region.count()] = entry;
         ++m_count;
+        return nullptr;
     }
     void erase(const Key* key) {
         if (m_regions.empty())
             return;
-        size_t hole = placeOf(regionOf(key));
-        std::vector<uint64_t>& entries = m_regions[hole].entries;
-        const size_t erased = std::erase_if(
-            entries, [&](uint64_t entry) { return entry >> kAddressBits == offsetOf(key); });
-        m_count -= erased;
-        if (erased == 0 || !entries.empty())
+        const Found found = search(key);
+        if (!found.entry)
             return;
-        // Those behind it that had to give way to others move up.
-        for (size_t place = next(hole); !m_regions[place].entries.empty(); place = next(place))
-            if (distance(firstPlaceOf(m_regions[place].number), place) >= distance(hole, place))
-                std::swap(m_regions[std::exchange(hole, place)], m_regions[place]);
-        m_regions[hole] = {};
-        --m_used;
+        // The last entry of the region takes the free place: only its last record has room.
+        size_t last = found.place;
+        for (size_t place = last; !m_regions[place].isFree(); place = next(place))
+            if (m_regions[place].number == regionOf(key))
+                last = place;
+        const int count = m_regions[last].count();
+        *found.entry = m_regions[last].entries[count - 1];
+        m_regions[last].entries[count - 1] = 0;
+        --m_count;
+        if (count == 1)
+            release(last);
     }
     size_t size() const noexcept { return m_count; }
 
@@ -64,10 +58,23 @@ private:
     static constexpr uint64_t kAddress = (uint64_t(1) << kAddressBits) - 1;
     static constexpr int kRegionBits = 11; ///< a region holds a few entities of the usual sizes
 
-    /// What is known of a piece of the memory; free while it has no entries.
-    struct Region {
-        uint64_t number = 0;
-        std::vector<uint64_t> entries; ///< a value's address, and above it where in the region its key lies
+    /// What is known of a piece of the memory, in one line of the cache. When there is more, further records of the
+    /// region follow.
+    struct alignas(64) Region {
+        uint64_t number = 0;      ///< 0: free
+        uint64_t entries[7] = {}; ///< a value's address, and above it where in the region its key lies
+
+        bool isFree() const { return number == 0; }
+        int count() const {
+            int count = 0;
+            while (count < 7 && entries[count])
+                ++count;
+            return count;
+        }
+    };
+    struct Found {
+        uint64_t* entry; ///< null: there is none, and the place has room for it
+        size_t place;
     };
 
     static uint64_t regionOf(const Key* key) { return reinterpret_cast<uintptr_t>(key) >> kRegionBits; }
@@ -79,22 +86,50 @@ private:
     size_t firstPlaceOf(uint64_t number) const {
         return size_t(number * 0x9E3779B97F4A7C15 >> 20) & (m_regions.size() - 1);
     }
-    /// The region's place, or the free one that it would take.
-    size_t placeOf(uint64_t number) const {
+    Found search(const Key* key) const {
+        const uint64_t number = regionOf(key), offset = offsetOf(key);
         size_t place = firstPlaceOf(number);
-        while (!m_regions[place].entries.empty() && m_regions[place].number != number)
-            place = next(place);
-        return place;
+        for (;; place = next(place)) {
+            auto& region = const_cast<Region&>(m_regions[place]);
+            if (region.isFree())
+                return {nullptr, place};
+            if (region.number != number)
+                continue;
+            for (uint64_t& entry : region.entries) {
+                if (!entry)
+                    return {nullptr, place};
+                if (entry >> kAddressBits == offset)
+                    return {&entry, place};
+            }
+        }
+    }
+    /// Those behind the place that had to give way to others move up.
+    void release(size_t hole) {
+        for (size_t place = next(hole); !m_regions[place].isFree(); place = next(place))
+            if (distance(firstPlaceOf(m_regions[place].number), place) >= distance(hole, place))
+                m_regions[std::exchange(hole, place)] = m_regions[place];
+        m_regions[hole] = {};
+        --m_used;
     }
     void grow() {
-        std::vector<Region> former =
+        const std::vector<Region> former =
             std::exchange(m_regions, std::vector<Region>(m_regions.empty() ? 64 : 2 * m_regions.size()));
-        for (Region& region : former)
-            if (!region.entries.empty())
-                m_regions[placeOf(region.number)] = std::move(region);
+        // From a free place on, so that the records of a region keep their order.
+        size_t start = 0;
+        while (start < former.size() && !former[start].isFree())
+            ++start;
+        for (size_t i = 0; i < former.size(); ++i) {
+            const Region& region = former[(start + i) & (former.size() - 1)];
+            if (region.isFree())
+                continue;
+            size_t place = firstPlaceOf(region.number);
+            while (!m_regions[place].isFree())
+                place = next(place);
+            m_regions[place] = region;
+        }
     }
 
     std::vector<Region> m_regions; ///< a power of two
-    size_t m_used = 0;             ///< regions with entries
+    size_t m_used = 0;             ///< records with entries
     size_t m_count = 0;
 };

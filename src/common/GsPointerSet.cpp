@@ -1,18 +1,16 @@
 #include "common/GsPointerSet.h"
 
 #include <algorithm>
-#include <vector>
 
 namespace {
 constexpr int kBranches = 31;
-constexpr int kMostLoose = 64;
 constexpr uint64_t kBasis = 0xcbf29ce484222325;
 constexpr uint64_t kPrime = 0x100000001b3;
 
 /// The values that choose the branch at each level of the trie.
 class Hash {
 public:
-    explicit Hash(uint64_t key) : m_value((key ^ kBasis) * kPrime), first(m_value) {}
+    explicit Hash(uint64_t key) : m_value((key ^ kBasis) * kPrime) {}
     int next() {
         m_value = (m_value ^ kBasis) * kPrime;
         return static_cast<int>(m_value % kBranches);
@@ -20,9 +18,6 @@ public:
 
 private:
     uint64_t m_value;
-
-public:
-    const uint64_t first;
 };
 } // namespace
 
@@ -66,26 +61,7 @@ GsPointerSet& GsPointerSet::operator=(const GsPointerSet& other) {
     return *this;
 }
 
-GsPointerSet::Iterator GsPointerSet::begin() const {
-    return trie() ? Iterator(trie()->first) : Iterator(m_slot.words());
-}
-
-GsPointerSet::Iterator GsPointerSet::end() const {
-    return trie() ? Iterator(static_cast<Node*>(nullptr)) : Iterator(m_slot.words() + m_slot.count);
-}
-
-size_t GsPointerSet::size() const { return trie() ? trie()->root.count + trie()->looseCount : m_slot.count; }
-
-GsPointerSet::Iterator GsPointerSet::find(uint64_t key) const {
-    if (Trie* all = trie()) {
-        all->settle();
-        return Iterator(findNode(all->root, key));
-    }
-    const uint64_t* keys = m_slot.words();
-    return Iterator(std::find(keys, keys + m_slot.count, key));
-}
-
-bool GsPointerSet::insert(uint64_t key) {
+bool GsPointerSet::insertFurther(uint64_t key) {
     if (contains(key))
         return false;
     append(key);
@@ -103,40 +79,7 @@ void GsPointerSet::append(uint64_t key) {
     Node* node = new Node(all.last, key);
     (all.last ? all.last->next : all.first) = node;
     all.last = node;
-    if (!all.firstLoose)
-        all.firstLoose = node;
-    if (++all.looseCount == kMostLoose)
-        all.settle();
-}
-
-/// The places of several keys are looked for side by side: most of a large trie has to come from far away.
-void GsPointerSet::Trie::settle() {
-    struct Place {
-        Hash hash;
-        Slot* slot;
-    };
-    if (!firstLoose)
-        return;
-    std::vector<Place> places;
-    places.reserve(size_t(looseCount));
-    for (Node* node = firstLoose; node; node = node->next)
-        places.push_back({Hash(node->key), &root});
-    for (bool goOn = true; goOn;) {
-        goOn = false;
-        for (Place& place : places)
-            if (Slot* table = place.slot->table()) {
-                place.slot = table + place.hash.next();
-                __builtin_prefetch(place.slot, 1);
-                goOn = true;
-            }
-    }
-    for (const Place& place : places)
-        if (place.slot->capacity > 1)
-            __builtin_prefetch(place.slot->words(), 1);
-    for (Node* node = firstLoose; node; node = node->next)
-        insertNode(root, node);
-    firstLoose = nullptr;
-    looseCount = 0;
+    insertNode(all.root, node);
 }
 
 GsPointerSet::Iterator GsPointerSet::erase(Iterator position) {
@@ -146,7 +89,6 @@ GsPointerSet::Iterator GsPointerSet::erase(Iterator position) {
         return Iterator(m_slot.words() + index * (m_slot.count > 0));
     }
     Trie& all = *trie();
-    all.settle();
     Node* node = position.m_node;
     Hash hash(node->key);
     Slot* slot = &all.root;
@@ -203,9 +145,8 @@ GsPointerSet::Node* GsPointerSet::findNode(const Slot& root, uint64_t key) {
     const Slot* slot = &root;
     while (const Slot* table = slot->table())
         slot = table + hash.next();
-    const uint64_t* words = slot->words();
     for (int i = 0; i < slot->count; ++i)
-        if (((words[i] ^ hash.first) & ~kAddress) == 0 && slot->node(i)->key == key)
+        if (slot->node(i)->key == key)
             return slot->node(i);
     return nullptr;
 }
@@ -236,7 +177,7 @@ void GsPointerSet::insertNode(Slot& root, Node* node) {
         leaf.release();
         slot = table + hash.next();
     }
-    slot->add(reinterpret_cast<uint64_t>(node) | (hash.first & ~kAddress));
+    slot->add(reinterpret_cast<uint64_t>(node));
 }
 
 void GsPointerSet::releaseTable(Slot& slot) {

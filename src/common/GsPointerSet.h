@@ -2,6 +2,7 @@
 
 #include "common/GsSmallMemory.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
@@ -55,17 +56,34 @@ public:
         std::swap(m_slot, other.m_slot);
         return *this;
     }
-    ~GsPointerSet() { clear(); }
+    ~GsPointerSet() {
+        if (m_slot.capacity != 0 && m_slot.capacity != 1)
+            clear();
+    }
 
-    Iterator begin() const;
-    Iterator end() const;
-    size_t size() const;
+    Iterator begin() const { return trie() ? Iterator(trie()->first) : Iterator(m_slot.words()); }
+    Iterator end() const {
+        return trie() ? Iterator(static_cast<Node*>(nullptr)) : Iterator(m_slot.words() + m_slot.count);
+    }
+    size_t size() const { return trie() ? trie()->root.count : m_slot.count; }
     bool empty() const { return size() == 0; }
 
-    Iterator find(uint64_t key) const;
-    bool contains(uint64_t key) const { return find(key) != end(); }
+    Iterator find(uint64_t key) const {
+        if (trie())
+            return Iterator(findNode(trie()->root, key));
+        const uint64_t* keys = m_slot.words();
+        return Iterator(std::find(keys, keys + m_slot.count, key));
+    }
+    bool contains(uint64_t key) const {
+        return m_slot.capacity == 1 ? m_slot.data == key && m_slot.count == 1 : find(key) != end();
+    }
     /// False when the key is there already.
-    bool insert(uint64_t key);
+    bool insert(uint64_t key) {
+        if (m_slot.capacity != 0 || m_slot.data != 0)
+            return insertFurther(key);
+        m_slot = {key, 1, 1};
+        return true;
+    }
     /// Adds a key that the caller knows to be absent.
     void append(uint64_t key);
     /// Answers the position of the next key.
@@ -92,28 +110,22 @@ private:
         uint64_t* words() { return capacity == 1 ? &data : reinterpret_cast<uint64_t*>(data); }
         const uint64_t* words() const { return const_cast<Slot*>(this)->words(); }
         Slot* table() const { return capacity == 0 ? reinterpret_cast<Slot*>(data) : nullptr; }
-        Node* node(int i) const { return reinterpret_cast<Node*>(words()[i] & kAddress); }
+        Node* node(int i) const { return reinterpret_cast<Node*>(words()[i]); }
         bool full() const { return count == 16; }
         void add(uint64_t word);
         void removeAt(int i);
         void release();
     };
-    /// The entries of a leaf say in the bits above the address whose key they may be: most needn't be looked into.
-    static constexpr uint64_t kAddress = (uint64_t(1) << 48) - 1;
     struct Trie {
         Node* first = nullptr;
         Node* last = nullptr;
         Slot root;
-        Node* firstLoose = nullptr; ///< from here on the nodes aren't in the trie yet
-        int looseCount = 0;
-
-        /// Brings them in, at the latest when somebody looks for a key.
-        void settle();
     };
 
     static constexpr int32_t kTrie = -1; ///< capacity of the set's own slot while its data is a Trie
 
     Trie* trie() const { return m_slot.capacity == kTrie ? reinterpret_cast<Trie*>(m_slot.data) : nullptr; }
+    bool insertFurther(uint64_t key);
     static Node* findNode(const Slot& root, uint64_t key);
     static void insertNode(Slot& root, Node* node);
     static void releaseTable(Slot& slot);

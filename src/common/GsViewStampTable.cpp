@@ -9,7 +9,7 @@ namespace {
 
 struct Table {
     std::mutex mutex;
-    std::unordered_map<const GsView*, uint64_t> stamps;
+    std::unordered_map<const GsView*, std::atomic<uint64_t>> stamps; // which stay in their places
 };
 
 Table& table() {
@@ -19,19 +19,21 @@ Table& table() {
 
 } // namespace
 
-void GsViewStampTable::touch(const GsView* view) {
-    const uint64_t stamp = GsChangeCounter::next();
+GsViewStampTable::Entry::Entry(const GsView* view)
+    : m_view(view), m_stamp([view]() -> std::atomic<uint64_t>& {
+          const std::lock_guard lock(table().mutex);
+          return table().stamps[view];
+      }()) {}
+
+GsViewStampTable::Entry::~Entry() {
     const std::lock_guard lock(table().mutex);
-    table().stamps[view] = stamp;
+    table().stamps.erase(m_view);
 }
 
-void GsViewStampTable::remove(const GsView* view) {
-    const std::lock_guard lock(table().mutex);
-    table().stamps.erase(view);
-}
+void GsViewStampTable::Entry::touch() { m_stamp = GsChangeCounter::next(); }
 
 uint64_t GsViewStampTable::stampOf(const GsView* view) {
     const std::lock_guard lock(table().mutex);
     const auto found = table().stamps.find(view);
-    return found == table().stamps.end() ? 0 : found->second;
+    return found == table().stamps.end() ? 0 : found->second.load();
 }

@@ -8,6 +8,7 @@
 #include "common/GsHostQueries.h"
 #include "drawables/attributes/GsFlags.h"
 #include "drawables/attributes/GsPartialVisualStyle.h"
+#include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/containers/GsStdContainer.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbEntity.h"
@@ -18,10 +19,11 @@
 #include "model/GsModelObserver.h"
 #include "model/GsNodeDrawScope.h"
 #include "model/GsStdGenericNode.h"
-#include "model/GsStdNodeImp.h"
 #include "model/attributes/GsLayerNode.h"
+#include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
+#include "model/regeneration/GsViewportDrawContainer.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 
@@ -39,6 +41,7 @@ public:
             return;
         m_opened = !wasOpen;
         m_drawable = node.drawable();
+        m_database = m_drawable->id().database();
         node.setFlag(GsNodeFlag::kRegenerating);
         ZxGiDrawableEvent::instance()->beginRegen(m_drawable, 1);
     }
@@ -53,11 +56,13 @@ public:
     OpenScope(const OpenScope&) = delete;
 
     ZxGiDrawable* drawable() const { return m_drawable; }
+    ZxDbDatabase* database() const { return m_database; }
 
 private:
     GsStdGenericNode& m_node;
     GsSceneModel* m_model;
     ZxGiDrawable* m_drawable = nullptr;
+    ZxDbDatabase* m_database = nullptr; ///< the drawable's; null without one
     bool m_opened = false;
 };
 
@@ -70,27 +75,6 @@ void joinModel(GsNode& node, GsSceneModel* model) {
         return;
     node.addModel(model);
     model->addNodeToCache(node);
-}
-
-/// Records what the drawable says about itself. Answers whether it repeats the former entity: then there is nothing new
-/// to record.
-bool recordAttributes(GsStdGenericNode& node, GsStdGenericNodeImp& imp, ZxGiDrawable& drawable, QorWorldDraw& draw,
-                      GsEntityTraits& traits, const GsFormerEntity* former) {
-    const ScopedWorkingDatabase database(drawable);
-    ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
-    imp.attributeFlags = callSetAttributes(drawable, traits);
-    draw.traits = formerTraits;
-    const bool repeats =
-        traits.repeatsNeighbour() && imp.attributeFlags == former->attributeFlags && former->canServe(node, draw.view);
-    if (!repeats) {
-        traits.finish();
-        traits.buildLightsOfCurrentNode(drawable);
-    }
-    const GsOwnTraits& values = repeats ? former->values : traits.ownValues();
-    draw.collector().startEntity(values);
-    imp.selectionMarker = values.selectionMarker;
-    imp.selectionGeom = values.selectionGeom;
-    return repeats;
 }
 
 /// Recording has applied the attributes already. Those of most entities would change nothing a second time; what is
@@ -116,6 +100,26 @@ bool areInForce(const GsContainer& attributes) {
 
 } // namespace
 
+bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& draw, GsEntityTraits& traits,
+                                        const GsFormerEntity* former) {
+    ZxGiDrawable& drawable = *open.drawable();
+    const ScopedWorkingDatabase database(open.database());
+    ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
+    m_attributeFlags = callSetAttributes(drawable, traits);
+    draw.traits = formerTraits;
+    const bool repeats =
+        traits.repeatsNeighbour() && m_attributeFlags == former->attributeFlags && former->canServe(*this, draw.view);
+    if (!repeats) {
+        traits.finish();
+        traits.buildLightsOfCurrentNode(drawable);
+    }
+    const GsOwnTraits& values = repeats ? former->values : traits.ownValues();
+    draw.collector().startEntity(values);
+    m_selectionMarker = values.selectionMarker;
+    m_selectionGeom = values.selectionGeom;
+    return repeats;
+}
+
 bool GsStdGenericNode::regenerate(GsViewState& view) {
     regenerateNow(view);
     return true;
@@ -131,26 +135,26 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     ZxGiDrawable* drawable = open.drawable();
     if (!drawable)
         return;
-    const bool isEntity = drawable->isKindOf(ZxDbEntity::desc());
-    zxdbSetCurrentRegenEntity(isEntity ? static_cast<ZxDbEntity*>(drawable) : nullptr);
-    if (isBlockTableRecord(drawable))
+    GsNodeConsolidation* siblings = view.walk().siblings;
+    const GsEntityClass entityClass = siblings ? siblings->classOf(*drawable) : GsEntityClass::of(*drawable);
+    zxdbSetCurrentRegenEntity(entityClass.isEntity ? static_cast<ZxDbEntity*>(drawable) : nullptr);
+    if (!(entityClass.flags & GsNodeFlag::kNotBlockDefinition))
         applyTraitsState(view);
 
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
-    GsNodeConsolidation* siblings = view.walk().siblings;
     const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
-    const bool repeats = recordAttributes(*this, genericImp(), *drawable, worldDraw, traits, former);
-    setEntityClass(siblings ? GsEntityClass::of(*drawable, siblings->entityClasses) : GsEntityClass::of(*drawable));
-    if (!applyAttributeFlags(genericImp().attributeFlags, view)) {
+    const bool repeats = recordAttributes(open, worldDraw, traits, former);
+    setEntityClass(entityClass);
+    if (!applyAttributeFlags(m_attributeFlags, view)) {
         setValid();
         return;
     }
     const GsAttributeState* known = nullptr;
     if (repeats) {
-        genericImp().worldResults = former->attributes;
+        m_worldResults = former->attributes;
         known = &former->state;
         static_cast<GsAttributeState&>(view.traits().top()) = *known;
     } else {
@@ -161,7 +165,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
             settleWorldResults(view);
             if (siblings && traits.calls().areAll) {
                 siblings->formerEntity = std::make_unique<GsFormerEntity>(view, traits.calls(), traits.ownValues(),
-                                                                          genericImp().attributeFlags, worldResults());
+                                                                          m_attributeFlags, worldResults());
                 known = &siblings->formerEntity->state;
             }
         } else {
@@ -172,41 +176,47 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         scope.enterEntity();
 
     bool isHeldBack = false;
-    if (!recordGeometry(view, *drawable, known, isHeldBack)) {
+    if (!recordGeometry(view, open, known, isHeldBack)) {
         releaseResults();
         return;
     }
     setValid();
-    if (isHeldBack)
+    if (isHeldBack) {
+        measureResults(); // lines that are merged must lie near each other
         drawWorldChildren(view, true);
+    }
     if (hasViewportDraw())
         drawViewportResults(view);
     for (const GsContainer* container : {childContainer(), static_cast<GsContainer*>(viewportResults())})
         if (container && container->testFlags(GsContainer::kMadeForOneDraw))
             setRegenEveryDraw();
-    computeBounds();
+    if (!isHeldBack || hasViewportDraw())
+        computeBounds();
+    else
+        outdateBoundsOfParents();
     if (GsGlobals::get().breaks() != breaks)
         invalidateSelf(0); // what the user's break has left out comes with the next frame
 }
 
 bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState& view) {
-    genericImp().attributeFlags = attributeFlags;
+    m_attributeFlags = attributeFlags;
     const auto has = [&](uint32_t bits) { return (attributeFlags & bits) != 0; };
     const GsModel* model = toGsModel(view.walk().model);
-    const std::pair<uint32_t, bool> flags[] = {
-        {GsNodeFlag::kEntity, has(kEntity)},
-        {GsNodeFlag::kUsesNesting, has(kUsesNesting)},
-        {GsNodeFlag::kCompound, has(kEntity | kFlag4 | kFlag80)},
-        {GsNodeFlag::kRegenEveryDraw, has(kRegenEveryDraw)},
-        {GsNodeFlag::kViewportDrawPerView, has(kViewportDrawPerView)},
-        {GsNodeFlag::kViewportDrawPerBlock, has(kViewportDrawPerBlock)},
-        {GsNodeFlag::kExternalReference, has(kExternalReference)},
-        {GsNodeFlag::kNotPlottable, has(kNotPlottable)},
-        {GsNodeFlag::kInvisible, has(kInvisible) && !has(kUsesNesting)},
-        {GsNodeFlag::kForOtherModel, model && model != view.mainModel() && model->marksViewsOnChange() != 0},
-    };
-    for (const auto& [flag, on] : flags)
-        setFlag(flag, on);
+    const auto flagIf = [](uint32_t flag, bool on) { return on ? flag : 0u; };
+    constexpr uint32_t concerned = GsNodeFlag::kEntity | GsNodeFlag::kUsesNesting | GsNodeFlag::kCompound |
+                                   GsNodeFlag::kRegenEveryDraw | GsNodeFlag::kViewportDrawPerView |
+                                   GsNodeFlag::kViewportDrawPerBlock | GsNodeFlag::kExternalReference |
+                                   GsNodeFlag::kNotPlottable | GsNodeFlag::kInvisible | GsNodeFlag::kForOtherModel;
+    setFlag(concerned, false);
+    setFlag(flagIf(GsNodeFlag::kEntity, has(kEntity)) | flagIf(GsNodeFlag::kUsesNesting, has(kUsesNesting)) |
+            flagIf(GsNodeFlag::kCompound, has(kEntity | kFlag4 | kFlag80)) |
+            flagIf(GsNodeFlag::kRegenEveryDraw, has(kRegenEveryDraw)) |
+            flagIf(GsNodeFlag::kViewportDrawPerView, has(kViewportDrawPerView)) |
+            flagIf(GsNodeFlag::kViewportDrawPerBlock, has(kViewportDrawPerBlock)) |
+            flagIf(GsNodeFlag::kExternalReference, has(kExternalReference)) |
+            flagIf(GsNodeFlag::kNotPlottable, has(kNotPlottable)) |
+            flagIf(GsNodeFlag::kInvisible, has(kInvisible) && !has(kUsesNesting)) |
+            flagIf(GsNodeFlag::kForOtherModel, model && model != view.mainModel() && model->marksViewsOnChange() != 0));
     if (has(kRegenEveryDraw | kViewportDrawPerView))
         s_someFollowViews = true;
     return !hasFlag(GsNodeFlag::kInvisible);
@@ -222,12 +232,14 @@ void GsStdGenericNode::setEntityClass(const GsEntityClass& entityClass) {
     constexpr uint32_t second = GsNodeFlag2::kSolid3d | GsNodeFlag2::kOleFrame | GsNodeFlag2::kRasterImage |
                                 GsNodeFlag2::kSolid2d | GsNodeFlag2::kUnderlay | GsNodeFlag2::kSubDMesh |
                                 GsNodeFlag2::kLeaderEntity;
-    imp().flags = (imp().flags & ~first) | entityClass.flags;
-    imp().flags2 = (imp().flags2 & ~second) | entityClass.flags2;
+    setFlag(first, false);
+    setFlag(entityClass.flags);
+    setFlag2(second, false);
+    setFlag2(entityClass.flags2);
 }
 
 void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results) {
-    const uint32_t attributeFlags = genericImp().attributeFlags;
+    const uint32_t attributeFlags = m_attributeFlags;
     const GsAttributeBundle::CommonAttributes& common = view.traits().bundle().common();
     if (hasFlag(GsNodeFlag::kExternalReference))
         results->addChild(GsPtr<GsDrawable>(new GsXRefAttribute).get());
@@ -245,7 +257,7 @@ void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeCo
             setNeedsViewportDraw(false);
         }
     const GsPtr<GsContainer> optimized = results->optimized(&view, 0, nullptr);
-    genericImp().worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
+    m_worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
 }
 
 void GsStdGenericNode::drawWorldResults(GsViewState& view) {
@@ -261,20 +273,21 @@ void GsStdGenericNode::settleWorldResults(GsViewState& view) {
     view.traits().keepEntityMaterial();
     // On a layer that isn't shown the node's own geometry is hidden; nested nodes may lie on others.
     GsTraitsStack& traits = view.traits();
-    GsAttributeBundle& bundle = traits.bundle();
-    const GsNode* layer = bundle.common().layer.value;
+    const Common& common = traits.bundle().common();
+    const GsNode* layer = common.layer.value;
     // What isn't plotted is recorded all the same when it is first drawn for a plot.
     const bool notShown = (layer && layer->hasFlag(GsLayerNode::kNotShown)) || isLeftOutOfPlot(view);
-    if (notShown)
-        bundle.setCommon(&Common::layerLocked, true);
-    traits.lockEntity();
-    if (!notShown && !view.isLayerExcluded(ZxDbObjectId(bundle.common().layerId)))
+    if (!notShown && !view.isLayerExcluded(ZxDbObjectId(common.layerId)))
         return;
-    const GsStamped<uint32_t> former = bundle.common().layerState;
-    const uint32_t state =
-        (former.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 | GsAttributeBundle::kHidden;
+    const uint32_t state = (common.layerState.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 |
+                           GsAttributeBundle::kHidden;
     // The layer may have been hidden since the node last changed.
-    bundle.setCommon(&Common::layerState, state, std::max(traits.nodeStamp(), former.stamp));
+    const uint64_t stamp = std::max(traits.nodeStamp(), common.layerState.stamp);
+    // The layers of its parts don't bring them back.
+    const bool isLocked = notShown || common.layerLocked;
+    traits.bundle().setCommon(&Common::layerLocked, isLocked);
+    traits.bundle().setCommon(&Common::entityLocked, isLocked);
+    traits.bundle().setCommon(&Common::layerState, state, stamp);
 }
 
 void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
@@ -285,18 +298,18 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     if (!open.drawable())
         return;
     GsEntityTraits traits(view, nullptr);
-    recordAttributes(*this, genericImp(), *open.drawable(), *adapters->worldDraw, traits, nullptr);
+    recordAttributes(open, *adapters->worldDraw, traits, nullptr);
     finishWorldResults(view, traits.attributes());
 }
 
-bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable, const GsAttributeState* known,
+bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, const GsAttributeState* known,
                                       bool& isHeldBack) {
     const ViewWorldDrawPair& adapters = *view.walk().adapters;
     QorWorldDraw& worldDraw = *adapters.worldDraw;
-    const uint32_t attributeFlags = genericImp().attributeFlags;
+    const uint32_t attributeFlags = m_attributeFlags;
     if ((attributeFlags & kViewIndependentViewportDraw) != 0) {
         const GsPtr<GsViewportDrawContainer> container(new GsViewportDrawContainer);
-        genericImp().children = container;
+        m_children = container;
         container->drawChildren(view, this);
         setHasViewportDraw(false);
         setFlag(GsNodeFlag::kBeenDrawn);
@@ -315,14 +328,14 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
     if ((attributeFlags & kRegenTypeDependent) != 0) {
         const GsPtr<GsRegenTypesContainer> types(new GsRegenTypesContainer);
         container = types;
-        genericImp().children = container;
+        m_children = container;
         complete = types->regenerate(view, *this, worldDraw);
     } else {
         container = GsStdContainer::acquire();
-        genericImp().children = container;
+        m_children = container;
         GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
-        const ScopedWorkingDatabase database(drawable);
-        complete = callWorldDraw(drawable, worldDraw);
+        const ScopedWorkingDatabase database(open.database());
+        complete = callWorldDraw(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackLines = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);
@@ -349,13 +362,13 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, ZxGiDrawable& drawable,
 void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsDrawable& child) {
     if (container.testFlags(GsContainer::kMadeForOneDraw))
         setRegenEveryDraw();
-    genericImp().children = &child;
+    m_children = &child;
     setFlag(GsNodeFlag::kSingleChild);
 }
 
 void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container) {
     const GsModel* model = toGsModel(view.walk().model);
-    GsPtr<GsDrawable>& children = genericImp().children;
+    GsPtr<GsDrawable>& children = m_children;
     if (model && !model->storedFlag())
         container->compactAttributes();
     GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
@@ -396,7 +409,7 @@ void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
             return packet->state() == GsRegenPacket::kFinished && packet->stream().drawsInPlace;
         })) {
         dropPackets();
-        imp().changeStamp = GsChangeCounter::next();
+        takeNewStamp();
         isValid() ? drawResults(view) : regenerateNow(view);
         return;
     }
@@ -438,7 +451,7 @@ void GsStdGenericNode::queueNodeRegen(GsViewState& view, uint32_t kind) {
 
 void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope) {
     const GsRegenStream& stream = packet.stream();
-    imp().changeStamp = GsChangeCounter::next();
+    takeNewStamp();
     if (packet.kind == GsRegenPacket::kViewportResults) {
         if (hasFlag(GsNodeFlag::kUsesNesting))
             applyTraitsState(view);
@@ -453,8 +466,8 @@ void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeD
 
     releaseResults();
     setEntityClass(stream.entityClass);
-    genericImp().selectionMarker = stream.selectionMarker;
-    genericImp().selectionGeom = stream.selectionGeom;
+    m_selectionMarker = stream.selectionMarker;
+    m_selectionGeom = stream.selectionGeom;
     setValid();
     if (!applyAttributeFlags(stream.attributeFlags, view))
         return;

@@ -151,15 +151,9 @@ void GsModel::leaveNode(GsNode& node) {
 
 bool GsModel::isRoot(const GsNode& node) const { return m_roots.contains(const_cast<GsNode*>(&node)); }
 
-void GsModel::addNodeToCache(GsNode& node, bool isNew) {
-    const int32_t before = m_cache.count();
-    if (isNew)
-        m_cache.append(node);
-    else
-        m_cache.add(node);
-    if (m_cache.count() == before)
-        return;
-    if (node.drawableType() != GsDrawableType::ViewportNode && !node.isKindOf(GsDrawableType::AttributeNode))
+void GsModel::addNodeToCache(GsNode& node) {
+    if (m_cache.add(node) && node.drawableType() != GsDrawableType::ViewportNode &&
+        !node.isKindOf(GsDrawableType::AttributeNode))
         invalidateViews();
 }
 

@@ -20,7 +20,7 @@ constexpr size_t kMostPoints = 16384;
 /// What the state of a node says of its looks, without what changes in the course of a walk.
 std::pair<uint32_t, uint32_t> looks(const GsNode& node) {
     constexpr uint32_t passing = GsNodeFlag::kValid | GsNodeFlag::kOpen | GsNodeFlag::kRegenerating;
-    constexpr uint32_t passing2 = GsNodeFlag2::kDrawing | GsNodeFlag2::kBoundsStale;
+    constexpr uint32_t passing2 = GsNodeFlag2::kDrawing | GsNodeFlag2::kBoundsStale | GsNodeFlag2::kKeepOpen;
     return {node.flags() & ~passing, node.flags2() & ~passing2};
 }
 
@@ -57,7 +57,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     if (!m_entities.empty()) {
         const GsStdGenericNode& first = *m_entities.front();
         if (!first.isValid() || !first.children() || first.worldResults() != node.worldResults() ||
-            looks(first) != looks(node) || !fitTogether(linesOf(first), linesOf(node)))
+            looks(first) != looks(node) || !fitTogether(linesOf(first), linesOf(node), node.boundsOfResults()))
             return false;
     }
     m_entities.emplace_back(&node);
@@ -82,7 +82,7 @@ void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
         finish(view);
 }
 
-void GsNodeConsolidation::finish(GsViewState& view) {
+void GsNodeConsolidation::drawGathered(GsViewState& view) {
     std::vector<GsMergedLines::Part> parts;
     const auto entities = std::exchange(m_entities, {});
     m_points = 0;

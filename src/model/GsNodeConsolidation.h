@@ -5,6 +5,7 @@
 #include "scene/GsEntityClass.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class GsStdGenericNode;
@@ -21,12 +22,23 @@ public:
     /// An entity of the block has had its turn.
     void drew(GsStdGenericNode& node, GsViewState& view);
     /// Draws what was gathered.
-    void finish(GsViewState& view);
+    void finish(GsViewState& view) {
+        if (!m_entities.empty())
+            drawGathered(view);
+    }
+    /// Of an entity in the block.
+    GsEntityClass classOf(const ZxGiDrawable& drawable) {
+        if (!m_entityClasses)
+            m_entityClasses.emplace();
+        return GsEntityClass::of(drawable, *m_entityClasses);
+    }
 
-    GsEntityClass::Recent entityClasses; ///< in the block
     std::unique_ptr<const GsFormerEntity> formerEntity;
 
 private:
+    void drawGathered(GsViewState& view);
+
+    std::optional<GsEntityClass::Recent> m_entityClasses; ///< none while nothing has been drawn in the node
     std::vector<GsPtr<GsStdGenericNode>> m_entities;
     size_t m_points = 0;
 };

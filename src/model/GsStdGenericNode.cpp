@@ -3,13 +3,15 @@
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "common/MatrixStack.h"
+#include "drawables/containers/GsAttributeContainer.h"
 #include "host/Spanlet.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
 #include "model/GsNodeDrawScope.h"
-#include "model/GsStdNodeImp.h"
+#include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
+#include "model/regeneration/GsViewportDrawContainer.h"
 #include "scene/GsChangeRecord.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsRenderPass.h"
@@ -33,31 +35,20 @@ constexpr size_t kDeepestByPacket = 32;
 } // namespace
 
 GsPtr<GsStdGenericNode> GsStdGenericNode::create(ZxGiDrawable& drawable) {
-    auto imp = std::make_unique<GsStdGenericNodeImp>(reinterpret_cast<uint64_t>(&drawable),
-                                                     uint32_t(GsNodeFlag::kNeedsViewportDraw));
-    GsPtr<GsStdGenericNode> node(new GsStdGenericNode(std::move(imp)));
+    GsPtr<GsStdGenericNode> node(new GsStdGenericNode(drawable, GsNodeFlag::kNeedsViewportDraw));
     node->takeObjectId(false);
     return node;
 }
 
-GsStdGenericNode::GsStdGenericNode(std::unique_ptr<GsNodeImp> imp) : GsStdNode(std::move(imp)) {}
+GsStdGenericNode::GsStdGenericNode(ZxGiDrawable& drawable, uint32_t flags)
+    : GsStdNode(reinterpret_cast<uint64_t>(&drawable), flags) {}
 
 GsStdGenericNode::~GsStdGenericNode() {
     if (mergedLines())
         mergedLines()->forget(*this);
 }
 
-GsStdGenericNodeImp& GsStdGenericNode::genericImp() const noexcept { return static_cast<GsStdGenericNodeImp&>(imp()); }
-
-GsAttributeContainer* GsStdGenericNode::worldResults() const { return genericImp().worldResults.get(); }
-int64_t GsStdGenericNode::selectionMarker() const { return genericImp().selectionMarker; }
-bool GsStdGenericNode::selectionGeom() const { return genericImp().selectionGeom; }
-GsDrawable* GsStdGenericNode::children() const { return genericImp().children.get(); }
-GsViewportDrawContainer* GsStdGenericNode::viewportResults() const { return genericImp().viewportResults.get(); }
-
 // Merged lines
-
-GsMergedLines* GsStdGenericNode::mergedLines() const { return genericImp().mergedLines.get(); }
 
 GsNode& GsStdGenericNode::shownBy() {
     GsMergedLines* const lines = mergedLines();
@@ -67,23 +58,23 @@ GsNode& GsStdGenericNode::shownBy() {
 
 void GsStdGenericNode::mergeLines(std::vector<GsMergedLines::Part> parts) {
     if (parts.size() == 1) {
-        static_cast<GsStdGenericNode*>(parts.front().entity)->genericImp().mergedLines = nullptr;
+        static_cast<GsStdGenericNode*>(parts.front().entity)->m_mergedLines = nullptr;
         return;
     }
     const GsPtr<GsMergedLines> lines(new GsMergedLines(std::move(parts)));
     for (const GsMergedLines::Part& part : lines->parts())
-        static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedLines = lines;
+        static_cast<GsStdGenericNode*>(part.entity)->m_mergedLines = lines;
 }
 
 void GsStdGenericNode::leaveMergedLines(bool isChanging) {
-    const GsPtr<GsMergedLines> lines = std::exchange(genericImp().mergedLines, nullptr);
+    const GsPtr<GsMergedLines> lines = std::exchange(m_mergedLines, nullptr);
     if (!lines)
         return;
     // The others are merged when they are drawn, however many leave until then. Their first ones have to be told.
     const auto redraw = [&](GsNode* entity) {
         if (!entity || (entity == this && isChanging))
             return;
-        static_cast<GsStdGenericNode*>(entity)->imp().changeStamp = GsChangeCounter::next();
+        static_cast<GsStdGenericNode*>(entity)->takeNewStamp();
         std::vector<GsSceneModel*> models;
         if (lines->parent())
             entity->collectModels(models);
@@ -95,7 +86,7 @@ void GsStdGenericNode::leaveMergedLines(bool isChanging) {
     if (!lines->isBroken()) {
         GsNode* parent = nullptr;
         if (first)
-            for (const GsNodeInstance* instance : static_cast<GsStdGenericNode*>(first)->imp().instances)
+            for (const GsNodeInstance* instance : static_cast<GsStdGenericNode*>(first)->instances())
                 if (instance->parent() && instance->parent()->node())
                     parent = instance->parent()->node();
         lines->breakUp(parent);
@@ -116,7 +107,7 @@ void GsStdGenericNode::mergeBrokenLines() {
     std::vector<GsMergedLines::Part> run;
     for (const GsMergedLines::Part& part : lines->parts()) {
         // They all fitted the first one; another one may lie too far from some.
-        if (!run.empty() && (!part.entity || !fitTogether(*run.front().lines, *part.lines)))
+        if (!run.empty() && (!part.entity || !fitTogether(*run.front().lines, *part.lines, part.entity->bounds())))
             mergeLines(std::exchange(run, {}));
         if (part.entity)
             run.push_back(part);
@@ -251,28 +242,24 @@ void GsStdGenericNode::addTransformedBounds(GsBounds& bounds, MatrixStack& stack
     bounds.add(own);
 }
 
-void GsStdGenericNode::addBounds(GsBounds& bounds) const { bounds.add(this->bounds()); }
-
-GsBounds GsStdGenericNode::bounds() const {
-    if (hasFlag2(GsNodeFlag2::kBoundsStale))
-        const_cast<GsStdGenericNode*>(this)->computeBounds();
-    return m_bounds;
+void GsStdGenericNode::computeBounds() {
+    const GsBounds former = m_bounds;
+    measureResults();
+    if (!(m_bounds == former))
+        outdateBoundsOfParents();
 }
 
-void GsStdGenericNode::computeBounds() {
+void GsStdGenericNode::measureResults() {
     setFlag2(GsNodeFlag2::kBoundsStale, false);
-    const GsBounds former = m_bounds;
     m_bounds.clear();
     if (isValid() && children())
         children()->addBounds(m_bounds);
     if (isValid() && viewportResults())
         viewportResults()->addBounds(m_bounds);
-    if (!(m_bounds == former))
-        outdateBoundsOfParents();
 }
 
 void GsStdGenericNode::outdateBoundsOfParents() {
-    for (const GsNodeInstance* instance : imp().instances) {
+    for (const GsNodeInstance* instance : instances()) {
         GsNode* parent = instance->parent() ? instance->parent()->node() : nullptr;
         if (parent && parent->isKindOf(GsDrawableType::StdGenericNode))
             static_cast<GsStdGenericNode*>(parent)->outdateBounds();
@@ -318,11 +305,10 @@ void GsStdGenericNode::setHasViewportDraw(bool on) {
 
 void GsStdGenericNode::releaseResults() {
     leaveMergedLines();
-    GsStdGenericNodeImp& state = genericImp();
     // Taken out first: what ends with them may come back here.
-    const GsPtr<GsAttributeContainer> world = std::exchange(state.worldResults, nullptr);
-    const GsPtr<GsDrawable> children = std::exchange(state.children, nullptr);
-    const GsPtr<GsViewportDrawContainer> viewport = std::exchange(state.viewportResults, nullptr);
+    const GsPtr<GsAttributeContainer> world = std::exchange(m_worldResults, nullptr);
+    const GsPtr<GsDrawable> children = std::exchange(m_children, nullptr);
+    const GsPtr<GsViewportDrawContainer> viewport = std::exchange(m_viewportResults, nullptr);
     setFlag(GsNodeFlag::kSingleChild, false);
     m_bounds.clear();
 }
@@ -359,7 +345,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
         leaveMergedLines();
         if (argument)
             *static_cast<bool*>(argument) = worldResults() != nullptr;
-        genericImp().worldResults = nullptr;
+        m_worldResults = nullptr;
         if (!hasFlag2(GsNodeFlag2::kKeepStamp))
             touch();
         return true;
@@ -367,7 +353,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
     GsContainer* container = childContainer();
     if (hint == ZxGsModel::kHint15 && isContainerOf(container, GsDrawableType::RegenTypesContainer)) {
         container->transformChildren(ZxGeMatrix3d::kIdentity);
-        for (GsNodeInstance* instance : imp().instances)
+        for (GsNodeInstance* instance : instances())
             instance->markLeavesStale();
         return true;
     }
@@ -382,7 +368,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
         if (!results || !results->invalidateRegenType(hint, changedView))
             continue;
         changed = true;
-        imp().changeStamp = GsChangeCounter::next();
+        takeNewStamp();
         invalidateModelViews();
     }
     return changed;
@@ -521,8 +507,8 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
         }
         for (const GsMergedLines::Part& part : lines->parts())
             if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
-                entity->genericImp().mergedLines = nullptr;
-                entity->imp().changeStamp = GsChangeCounter::next();
+                entity->m_mergedLines = nullptr;
+                entity->takeNewStamp();
             }
     }
     if (GsNodeConsolidation* siblings = view.walk().siblings; siblings && siblings->add(*this, view, areHeldBack))
@@ -554,10 +540,10 @@ void GsStdGenericNode::drawViewportResults(GsViewState& view) {
 }
 
 GsViewportDrawContainer& GsStdGenericNode::viewportResultsForWrite() {
-    GsPtr<GsViewportDrawContainer>& results = genericImp().viewportResults;
+    GsPtr<GsViewportDrawContainer>& results = m_viewportResults;
     if (!results) {
         results = new GsViewportDrawContainer;
-        results->drawFlags = genericImp().attributeFlags;
+        results->drawFlags = m_attributeFlags;
     }
     return *results;
 }

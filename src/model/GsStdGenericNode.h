@@ -8,9 +8,11 @@
 class GsModel;
 class GsAttributeContainer;
 class GsContainer;
+class GsEntityTraits;
+class GsFormerEntity;
 class GsNodeDrawScope;
 class GsViewportDrawContainer;
-class GsStdGenericNodeImp;
+class QorWorldDraw;
 struct GsAttributeState;
 struct GsEntityClass;
 
@@ -47,14 +49,14 @@ public:
     void traverseResults(GsTraversalRequest& request, uint8_t inside) override;
     void traverseViewportResults(GsTraversalRequest& request) override;
 
-    GsAttributeContainer* worldResults() const override;
-    int64_t selectionMarker() const override;
-    bool selectionGeom() const override;
+    GsAttributeContainer* worldResults() const final { return m_worldResults.get(); }
+    int64_t selectionMarker() const final { return m_selectionMarker; }
+    bool selectionGeom() const final { return m_selectionGeom; }
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
-    GsDrawable* children() const;
+    GsDrawable* children() const { return m_children.get(); }
     GsContainer* childContainer() const override;
     /// With what the children are drawn while one entity draws the lines of several; else null.
-    GsMergedLines* mergedLines() const;
+    GsMergedLines* mergedLines() const { return m_mergedLines.get(); }
     GsNode& shownBy() override;
     /// The entities become one to draw; a single one stays what it is.
     static void mergeLines(std::vector<GsMergedLines::Part> parts);
@@ -65,7 +67,7 @@ public:
     void drawInPlaceOf(GsViewState& view);
     /// Whether there is a node among the children that no other model has.
     bool holdsNodeOnlyOf(const GsModel& model) const;
-    GsViewportDrawContainer* viewportResults() const;
+    GsViewportDrawContainer* viewportResults() const { return m_viewportResults.get(); }
     void acceptViewportResults(GsVisitor& visitor);
 
     virtual void invalidateForViewHint(InvalidationHint hint, void* argument, GsModel* model);
@@ -85,8 +87,13 @@ public:
 
     void draw(GsViewState& view) override;
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
-    void addBounds(GsBounds& bounds) const override;
-    GsBounds bounds() const override;
+    void addBounds(GsBounds& bounds) const final { bounds.add(boundsOfResults()); }
+    GsBounds bounds() const final { return boundsOfResults(); }
+    const GsBounds& boundsOfResults() const {
+        if (hasFlag2(GsNodeFlag2::kBoundsStale))
+            const_cast<GsStdGenericNode*>(this)->computeBounds();
+        return m_bounds;
+    }
     /// Something in the node has another size.
     void outdateBounds();
     uint32_t drawableType() const noexcept override { return GsDrawableType::StdGenericNode; }
@@ -94,9 +101,7 @@ public:
     void accept(GsVisitor& visitor) override;
 
 protected:
-    explicit GsStdGenericNode(std::unique_ptr<GsNodeImp> imp);
-
-    GsStdGenericNodeImp& genericImp() const noexcept;
+    GsStdGenericNode(ZxGiDrawable& drawable, uint32_t flags);
 
 private:
     static inline std::atomic<bool> s_someFollowViews{false};
@@ -111,11 +116,16 @@ private:
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
     void computeBounds();
+    void measureResults();
     /// The nodes that this one is part of have to measure anew.
     void outdateBoundsOfParents();
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
     bool applyAttributeFlags(uint32_t attributeFlags, GsViewState& view);
     void setEntityClass(const GsEntityClass& entityClass);
+    /// Records what the drawable says about itself. Answers whether it repeats the former entity: then there is nothing
+    /// new to record.
+    bool recordAttributes(const OpenScope& open, QorWorldDraw& draw, GsEntityTraits& traits,
+                          const GsFormerEntity* former);
     void rebuildWorldResults(GsViewState& view);
     void drawWorldResults(GsViewState& view);
     /// What follows from the attributes once they are in force.
@@ -123,7 +133,7 @@ private:
     void finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results);
     /// Lets the entity draw its geometry, in one of the ways that its flags ask for. False when that was broken off.
     /// The attributes in force may be known already, else null.
-    bool recordGeometry(GsViewState& view, ZxGiDrawable& drawable, const GsAttributeState* known, bool& isHeldBack);
+    bool recordGeometry(GsViewState& view, const OpenScope& open, const GsAttributeState* known, bool& isHeldBack);
     /// Brings the recorded geometry into the form in which it is kept.
     void finishChildren(GsViewState& view, GsPtr<GsContainer> container);
     /// Instead of the container that it was recorded for.
@@ -133,5 +143,13 @@ private:
     void consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope);
     void consumeViewportList(GsViewState& view, const GsRegenPacket& packet);
 
+    GsPtr<GsAttributeContainer> m_worldResults;
+    GsPtr<GsDrawable> m_children; // a container, or one drawable when flagged so
+    GsPtr<GsViewportDrawContainer> m_viewportResults;
+    GsPtr<GsMergedLines> m_mergedLines; // the children are drawn with those of other entities
+    uint32_t m_attributeFlags = 0;      // what the entity's setAttributes answered last
+    // What it said about picks there, which no attribute records.
+    bool m_selectionGeom = false;
+    int64_t m_selectionMarker = 0;
     GsBounds m_bounds; // of all results; up to date unless flagged
 };

@@ -5,7 +5,7 @@
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
 #include "model/GsModel.h"
-#include "model/GsStdNodeImp.h"
+#include "model/regeneration/GsRegenPacket.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsTraversalRequest.h"
 #include "scene/GsViewState.h"
@@ -21,24 +21,17 @@ constexpr uint32_t kLastingFlags = 0x9629855E;
 
 } // namespace
 
-GsStdNode::GsStdNode(std::unique_ptr<GsNodeImp> imp) : GsNode(std::move(imp)) {}
+GsStdNode::GsStdNode(uint64_t drawableWord, uint32_t flags) : GsNode(drawableWord, flags) {}
 
-GsStdNode::GsStdNode(ZxDbObjectId id)
-    : GsNode(std::make_unique<GsStdNodeImp>(id.value(), GsNodeFlag::kHeldById | GsNodeFlag::kNeedsViewportDraw)) {}
+GsStdNode::GsStdNode(ZxDbObjectId id) : GsStdNode(id.value(), GsNodeFlag::kHeldById | GsNodeFlag::kNeedsViewportDraw) {}
 
 GsStdNode::GsStdNode(ZxGiDrawable* drawable)
-    : GsNode(std::make_unique<GsStdNodeImp>(reinterpret_cast<uint64_t>(drawable), GsNodeFlag::kNeedsViewportDraw)) {}
+    : GsStdNode(reinterpret_cast<uint64_t>(drawable), GsNodeFlag::kNeedsViewportDraw) {}
 
 GsStdNode::~GsStdNode() { dropPackets(); }
 
-GsStdNodeImp& GsStdNode::stdImp() const noexcept { return static_cast<GsStdNodeImp&>(imp()); }
-
-std::vector<GsPtr<GsRegenPacket>>& GsStdNode::packets() { return stdImp().packets; }
-
-bool GsStdNode::isAwaitingResults() const { return !stdImp().packets.empty(); }
-
 void GsStdNode::dropPackets() {
-    for (const GsPtr<GsRegenPacket>& packet : std::exchange(stdImp().packets, {}))
+    for (const GsPtr<GsRegenPacket>& packet : std::exchange(m_packets, {}))
         packet->cancel();
 }
 
@@ -59,7 +52,8 @@ void GsStdNode::invalidateSelf(uint32_t mode) {
     releaseResults();
     dropPackets();
     releaseInstances();
-    imp().flags = (imp().flags & kLastingFlags) | GsNodeFlag::kNeedsViewportDraw;
+    setFlag(~kLastingFlags, false);
+    setFlag(GsNodeFlag::kNeedsViewportDraw);
     setFlag2(GsNodeFlag2::kRefreshScaleDependent, false);
     if (!hasFlag2(GsNodeFlag2::kKeepStamp))
         touch();

@@ -3,7 +3,6 @@
 #include "scene/GsNode.h"
 
 class GsRegenPacket;
-class GsStdNodeImp;
 
 /// Base of the nodes that draw something themselves: entities, highlights, lights and backgrounds. They have instances
 /// in views and may wait for regeneration packets. Main thread.
@@ -14,15 +13,15 @@ public:
     bool invalidateForModelHint(uint32_t hint, void* argument, bool groupMembersToo) override;
     /// Mode 0 drops the results, mode 1 only those of nodes that asked for it; other modes do nothing.
     void invalidateSelf(uint32_t mode) override;
-    bool needsViewportDraw() const override { return hasFlag(GsNodeFlag::kNeedsViewportDraw); }
+    bool needsViewportDraw() const final { return hasFlag(GsNodeFlag::kNeedsViewportDraw); }
     void setNeedsViewportDraw(bool on) override { setFlag(GsNodeFlag::kNeedsViewportDraw, on); }
-    bool viewportDrawSuppressed() const override { return hasFlag(GsNodeFlag::kViewportDrawSuppressed); }
-    bool isBlockReference() const override { return hasFlag(GsNodeFlag::kBlockReference); }
-    bool hasBeenDrawn() const override { return hasFlag(GsNodeFlag::kBeenDrawn); }
-    bool hasViewportDraw() const override { return hasFlag(GsNodeFlag::kHasViewportDraw); }
-    bool isRoot() const override { return hasFlag(GsNodeFlag::kRoot); }
+    bool viewportDrawSuppressed() const final { return hasFlag(GsNodeFlag::kViewportDrawSuppressed); }
+    bool isBlockReference() const final { return hasFlag(GsNodeFlag::kBlockReference); }
+    bool hasBeenDrawn() const final { return hasFlag(GsNodeFlag::kBeenDrawn); }
+    bool hasViewportDraw() const final { return hasFlag(GsNodeFlag::kHasViewportDraw); }
+    bool isRoot() const final { return hasFlag(GsNodeFlag::kRoot); }
     void detach() override;
-    bool isAwaitingResults() const override;
+    bool isAwaitingResults() const override { return !m_packets.empty(); }
 
     virtual void setHasViewportDraw(bool on) = 0;
     virtual void releaseResults() = 0;
@@ -35,7 +34,7 @@ public:
     void accept(GsVisitor& visitor) override;
 
     /// The regeneration packets that the node waits for, oldest first.
-    std::vector<GsPtr<GsRegenPacket>>& packets();
+    std::vector<GsPtr<GsRegenPacket>>& packets() noexcept { return m_packets; }
     /// The node's turn in a draw walk is over; an invalidation that came meanwhile takes effect.
     void endDrawing();
     /// Forgets the packets; those that haven't run yet draw nothing any more.
@@ -46,7 +45,8 @@ protected:
     /// A node around the drawable itself, or around the id of a drawable that is opened when needed.
     explicit GsStdNode(ZxGiDrawable* drawable);
     explicit GsStdNode(ZxDbObjectId id);
-    explicit GsStdNode(std::unique_ptr<GsNodeImp> imp);
+    GsStdNode(uint64_t drawableWord, uint32_t flags);
 
-    GsStdNodeImp& stdImp() const noexcept;
+private:
+    std::vector<GsPtr<GsRegenPacket>> m_packets;
 };

@@ -69,12 +69,14 @@ AutoPtr<GeometryNodeDouble> nodeLike(const GeometryNodeDouble& look, VYR::Device
 void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instances) {
     std::vector<KV_Segment_Set> sets;
     std::vector<VYR::Devices::SimpleMesh::Item> items;
+    std::vector<GsBounds> boxes;
     std::vector<GsInstancePool::Entry> entries;
     uint32_t segment = 0;
     for (GsInstance* instance : instances) {
         const uint32_t first = segment;
         forAllLines(linesOf(*instance), [&](const GsGeometry& lines) {
             sets.push_back(pointsOfLines(lines));
+            boxes.push_back(lines.bounds());
             items.push_back({segment, {}, lines.hasSingleMarker()});
             segment += segmentCountOf(lines);
             return true;
@@ -82,7 +84,7 @@ void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instanc
         entries.push_back({instance, first, segment - first});
     }
     const VYR::Objects::double3 origin = meshOrigin(sets.front());
-    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(std::move(sets), std::move(items));
+    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(std::move(sets), std::move(items), boxes);
     const AutoPtr<GeometryNodeDouble> node = nodeLike(look, mesh.Get(), origin);
     if (instances.size() == 1)
         instances.front()->standAlone(node.Get());
@@ -106,8 +108,9 @@ Rows rowsOf(std::vector<GsInstance*>& instances) {
     size_t first = 0;
     const auto continues = [&](const GsInstance& last, GsInstance& next) {
         return last.nextInScene() == &next && isAllOfItsEntity(last) && isAllOfItsEntity(next) &&
-               forAllLines(linesOf(next),
-                           [&](const GsGeometry& part) { return fitTogether(firstLinesOf(*all[first]), part); });
+               forAllLines(linesOf(next), [&](const GsGeometry& part) {
+                   return fitTogether(firstLinesOf(*all[first]), part, part.bounds());
+               });
     };
     for (size_t i = 1; i <= all.size(); ++i)
         if (i == all.size() || !continues(*all[i - 1], *all[i])) {

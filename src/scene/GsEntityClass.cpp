@@ -30,6 +30,8 @@ GsEntityClass classOf(const ZxGiDrawable& drawable) {
         result.flags |= on ? flag : 0;
     for (const auto& [flag, on] : second)
         result.flags2 |= on ? flag : 0;
+    result.isEntity = is(ZxDbEntity::desc());
+    result.isViewport = isViewportEntity(&drawable);
     return result;
 }
 

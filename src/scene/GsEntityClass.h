@@ -18,4 +18,6 @@ struct GsEntityClass {
 
     uint32_t flags = 0;  // GsNodeFlag
     uint32_t flags2 = 0; // GsNodeFlag2
+    bool isEntity = false;
+    bool isViewport = false;
 };

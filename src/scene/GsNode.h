@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/GsChangeCounter.h"
+#include "common/GsPointerSet.h"
 #include "common/GsPtr.h"
 #include "host/ZxDbObjectId.h"
 #include "host/ZxGsNode.h"
@@ -10,12 +12,12 @@
 #include <memory>
 #include <vector>
 
+class GsCache;
 class GsChangeRecord;
 class GsHighlightDrawable;
 class GsSceneModel;
 class GsAttributeContainer;
 class GsContainer;
-class GsNodeImp;
 class GsNodeInstance;
 class GsViewState;
 class ZxGeMatrix3d;
@@ -23,8 +25,8 @@ class ZxGiDrawable;
 struct GsTraversalRequest;
 
 /// The scene node of one host drawable: the handle that the host keeps, and a drawable that sits in containers and is
-/// drawn, visited and counted. The model's cache, parents and containers hold references. All state sits in a record
-/// that is swapped when nodes merge into a group. Main thread, except for the counting.
+/// drawn, visited and counted. The model's cache, parents and containers hold references. Main thread, except for the
+/// counting.
 class GsNode : public ZxGsNode, public GsDrawable {
 public:
     /// How a view asks single nodes to let go of what it draws.
@@ -49,6 +51,18 @@ public:
     /// erased objects too.
     virtual bool openDrawable(GsSceneModel* model, uint8_t mode);
     virtual void closeDrawable(GsSceneModel* model);
+    /// Whoever draws a drawable inside another has it open: while the scope lasts, a node that has
+    /// to ask it need not have it opened.
+    class LentDrawable {
+    public:
+        LentDrawable(GsNode& node, ZxGiDrawable& drawable);
+        ~LentDrawable();
+        LentDrawable(const LentDrawable&) = delete;
+
+    private:
+        GsNode& m_node;
+        uint64_t m_formerWord = 0; ///< 0: the node has it by itself
+    };
     virtual bool needsViewportDraw() const { return false; }
     virtual void setNeedsViewportDraw(bool) {}
     virtual bool viewportDrawSuppressed() const { return false; }
@@ -91,15 +105,15 @@ public:
     std::string className() const override { return "GsNode"; }
     void accept(GsVisitor& visitor) override;
 
-    uint32_t flags() const noexcept;
-    uint32_t flags2() const noexcept;
-    bool hasFlag(uint32_t flag) const noexcept { return (flags() & flag) != 0; }
-    bool hasFlag2(uint32_t flag) const noexcept { return (flags2() & flag) != 0; }
-    void setFlag(uint32_t flag, bool on = true) noexcept;
-    void setFlag2(uint32_t flag, bool on = true) noexcept;
+    uint32_t flags() const noexcept { return m_flags; }
+    uint32_t flags2() const noexcept { return m_flags2; }
+    bool hasFlag(uint32_t flag) const noexcept { return (m_flags & flag) != 0; }
+    bool hasFlag2(uint32_t flag) const noexcept { return (m_flags2 & flag) != 0; }
+    void setFlag(uint32_t flag, bool on = true) noexcept { m_flags = on ? m_flags | flag : m_flags & ~flag; }
+    void setFlag2(uint32_t flag, bool on = true) noexcept { m_flags2 = on ? m_flags2 | flag : m_flags2 & ~flag; }
     bool isValid() const noexcept { return hasFlag(GsNodeFlag::kValid); }
-    /// When the node last changed, on the global change counter. 0 for a member of a merged group.
-    uint64_t changeStamp() const noexcept;
+    /// When the node last changed, on the global change counter.
+    uint64_t changeStamp() const noexcept { return m_changeStamp; }
 
     /// The object id: the stored one, or that of the open drawable.
     ZxDbObjectId objectId() const;
@@ -108,7 +122,7 @@ public:
     /// Brings a stored id up to date with the drawable's own.
     void refreshDrawableId(const ZxGiDrawable& drawable);
     /// The drawable's address or, while it is held by id and not open, the id. Names the drawable in callbacks.
-    uint64_t drawableWord() const noexcept;
+    uint64_t drawableWord() const noexcept { return m_drawableWord; }
 
     void addModel(GsSceneModel* model);
     void removeModel(GsSceneModel* model);
@@ -133,8 +147,8 @@ public:
 
     /// The node whose instances show this one: the lines of several entities can be drawn by one of them.
     virtual GsNode& shownBy() { return *this; }
-    bool hasInstances() const noexcept;
-    bool hasOneInstance() const noexcept;
+    bool hasInstances() const noexcept { return !m_instances.empty(); }
+    bool hasOneInstance() const noexcept { return m_instances.size() == 1; }
     /// The pointer may be that of an instance which is gone.
     bool hasInstance(const GsNodeInstance* instance) const;
 
@@ -145,20 +159,29 @@ public:
     bool fitTristrips(ZxGeMatrix3d& box) const;
 
 protected:
-    explicit GsNode(std::unique_ptr<GsNodeImp> imp);
+    GsNode(uint64_t drawableWord, uint32_t flags) noexcept : m_drawableWord(drawableWord), m_flags(flags) {}
 
     /// Tells a host that walks the scene about the node and what is in it, when the view shows it.
     void reportTo(GsTraversalRequest& request, uint8_t inside);
     virtual void traverseContent(GsTraversalRequest&, uint8_t) {}
 
-    GsNodeImp& imp() const noexcept { return *m_imp; }
+    const GsPointerSetOf<GsNodeInstance>& instances() const noexcept { return m_instances; }
+    void takeNewStamp() noexcept { m_changeStamp = GsChangeCounter::next(); }
 
 private:
+    friend class GsCache;
     friend void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node);
     friend void eraseRegistryNode(GsNode* node);
 
     void letGoOfDrawable();
 
-    std::unique_ptr<GsNodeImp> m_imp;
+    uint64_t m_drawableWord; // a pointer, or an object id while held by id and not open
+    uint32_t m_flags;
+    uint32_t m_flags2 = 0;
+    static constexpr uint32_t kNotCached = ~0u;
+    uint32_t m_cachePlace = kNotCached; // in the cache of the first model
+    uint64_t m_changeStamp = GsChangeCounter::next();
+    GsPointerSetOf<GsSceneModel> m_models; // that show the node
+    GsPointerSetOf<GsNodeInstance> m_instances;
     const ZxGiDrawable* m_registeredFor = nullptr; // whose entry of the registry names this node
 };

@@ -2,7 +2,6 @@
 
 #include "common/GsPointerMap.h"
 #include "scene/GsNode.h"
-#include "scene/GsNodeImp.h"
 #include "scene/GsSceneModel.h"
 
 namespace {
@@ -31,20 +30,20 @@ GsNode* findNodeForObject(GsSceneModel& model, ZxDbObjectId id, uint32_t kind) {
 void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node) {
     if (!drawable)
         return;
-    GsNode* former = findNodeForDrawable(drawable);
-    if (former == node)
-        return;
-    if (former)
-        former->m_registeredFor = nullptr;
     if (!node) {
+        if (GsNode* former = findNodeForDrawable(drawable))
+            former->m_registeredFor = nullptr;
         registry().erase(drawable);
         return;
     }
+    if (node->m_registeredFor == drawable)
+        return;
     // A node that is passed on from one drawable to another draws the new one.
     if (node->m_registeredFor && node->m_registeredFor == node->drawable() && !node->hasFlag(GsNodeFlag::kHeldById))
-        node->imp().drawableWord = reinterpret_cast<uint64_t>(drawable);
+        node->m_drawableWord = reinterpret_cast<uint64_t>(drawable);
     eraseRegistryNode(node);
-    registry().set(drawable, node);
+    if (GsNode* former = registry().set(drawable, node))
+        former->m_registeredFor = nullptr;
     node->m_registeredFor = drawable;
 }
 

@@ -1,7 +1,6 @@
 #include "view/GsView.h"
 
 #include "common/GsGlobals.h"
-#include "common/GsViewStampTable.h"
 #include "common/assertMainThread.h"
 #include "drawables/attributes/GsPlotStyles.h"
 #include "drawthread/GsDrawThread.h"
@@ -54,7 +53,6 @@ GsView::~GsView() {
     standAlone();
     discardViewActions();
     detachModels();
-    GsViewStampTable::remove(this);
     if (m_drawView && !m_ownerView)
         GsLayerColorContext::removeView(m_drawView);
     setRenderer(nullptr);
@@ -473,7 +471,7 @@ void GsView::invalidateRenderType(uint32_t renderType, uint32_t request) {
 void GsView::setInvalid(bool invalid) {
     m_pendingUpdate = invalid;
     if (invalid)
-        GsViewStampTable::touch(this);
+        m_waitingSince.touch();
 }
 
 void GsView::addPendingChange(GsChangeRecord* change) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/GsBusyScope.h"
+#include "common/GsViewStampTable.h"
 #include "host/ZxQorIntView.h"
 #include "model/GsModelObserver.h"
 #include "styles/GsVisualStyle.h"
@@ -13,8 +14,8 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <set>
 #include <optional>
+#include <set>
 #include <vector>
 
 class GsBackgroundNode;
@@ -101,6 +102,7 @@ public:
     void invalidateAll() override;
     void invalidateRenderType(uint32_t renderType, uint32_t request) override;
     void setInvalid(bool invalid) override;
+    void noteWaiting() { m_waitingSince.touch(); }
     bool isUpdatePending() const noexcept { return m_pendingUpdate; }
     void addPendingChange(GsChangeRecord* change) override;
     void dropPendingChanges(const GsNode* node, const GsModel* model) override;
@@ -432,6 +434,7 @@ private:
     // Frame.
     ZxGsDCRect m_updateRect;
     bool m_pendingUpdate = true;
+    GsViewStampTable::Entry m_waitingSince{this};
     bool m_updateDisabled = false;
     /// The host's code runs in the midst of an update: what it changes shows in the next one.
     bool m_hostMayChange = false;

@@ -1,6 +1,5 @@
 #include "view/GsViewportBlock.h"
 
-#include "common/GsViewStampTable.h"
 #include "frame/GsDrawView.h"
 #include "host/Spanlet.h"
 #include "host/ZxGiDrawable.h"
@@ -255,6 +254,6 @@ bool clipViewRectToDevice(GsView& view, int32_t width, int32_t height) {
             return false;
     if (!view.renderer() && view.gsDevice()) // the view has come into sight
         view.setRenderer(view.gsDevice()->createViewRenderer(view, block.rect));
-    GsViewStampTable::touch(&view);
+    view.noteWaiting();
     return true;
 }

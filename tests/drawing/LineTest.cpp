@@ -36,6 +36,27 @@ protected:
     ZxDbObjectId red = db.addLayer(L"Red", ZxCmEntityColor(0xC2FF0000))->objectId();
     ZxDbLinetypeTableRecord* dashed = db.addLinetype(L"DASHED", {12, -8});
 };
+
+TEST_P(Lines, laterOnesCoverThoseTheyLieOnInTiltedViews) {
+    for (int i = 0; i < 8; ++i) {
+        const ZxGePoint3d start(10 + i, 8.0 * i, 0);
+        const ZxGeVector3d way(70 + i, 37 - 2.5 * i, 0);
+        DrawingFixture::add({}, trueColor(kRed), script::line(start + way * 0.9, start + way * 0.1));
+        DrawingFixture::add({}, trueColor(kGreen), script::polyline({start, start + way * 0.37, start + way}));
+    }
+    for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+        view->setView({70, -40, 90}, {50, 40, 0}, {0, 0, 1}, 130, 130, projection);
+        draw();
+        int red = 0, green = 0;
+        for (const uint32_t color : frame()) {
+            red += (color & 0xFFFFFF) == kRed;
+            green += (color & 0xFFFFFF) == kGreen;
+        }
+        EXPECT_LE(red, 2) << projection; // a step of the earlier line may lie one pixel farther on
+        EXPECT_GT(green, 300) << projection;
+    }
+}
+
 /// The host cuts dashes only of what has an end: of endless lines it gets what the view shows.
 TEST_P(Lines, endlessLinesHaveTheDashesOfTheHost) {
     ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
@@ -139,6 +160,29 @@ TEST_P(Lines, dashesRunOnThroughVerticesOrStartAnewAsThePolylineAsks) {
         EXPECT_FALSE(isDrawn(43, 64)) << "which it doesn't have when the pattern runs on";
         for (ZxDbPolyline* line : lines)
             db.erase(line->objectId());
+    }
+}
+
+TEST_P(Lines, endWithTheirGapWhereTheNextDashWouldBegin) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true); // shows the shortest dash
+    auto* fence = db.addLinetype(L"FENCE", {0.1});
+    fence->addDash(-0.2, fence->objectId()); // the host cuts it
+    const auto wide = [](auto& traits, auto&) { traits.setLineWeight(50); };
+    for (const double scale : {28.3, 31.0, 33.7, 37.0}) {
+        std::vector<ZxDbObjectId> lines;
+        const double period = 0.3 * scale;
+        for (int i = 1; i < 9; ++i)
+            lines.push_back(DrawingFixture::add({}, trueColor(kRed), wide, script::linetype(fence->objectId(), scale),
+                                                script::line({2, 11.0 * i, 0}, {2 + period * i, 11.0 * i, 0}))
+                                ->objectId());
+        draw();
+        for (int i = 1; i < 9; ++i) {
+            const int end = int(2 + period * i);
+            EXPECT_GT(count(0, 11 * i - 1, end - 2, 11 * i + 1), i) << scale << ' ' << i;
+            EXPECT_EQ(count(end - 1, 11 * i - 1, end + 1, 11 * i + 1), 0) << scale << ' ' << i;
+        }
+        for (const ZxDbObjectId line : lines)
+            db.erase(line);
     }
 }
 

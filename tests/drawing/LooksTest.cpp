@@ -329,6 +329,38 @@ TEST_P(Looks, whatLiesOnATransparentAreaIsNotDimmed) {
     }
 }
 
+TEST_P(Looks, whatLiesOnATransparentAreaOfAWallIsNotDimmedEither) {
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    const auto at = [](double x, double z) { return ZxGePoint3d(x, 50, z); };
+    const auto panel = [&](double x0, double z0, double x1, double z1) {
+        return [=](ZxGiSubEntityTraits& traits, auto& geometry) {
+            const ZxGePoint3d corners[] = {at(x0, z0), at(x1, z0), at(x1, z1), at(x0, z1)};
+            traits.setFillType(kFillAlways);
+            geometry.polygon(4, corners);
+        };
+    };
+    const auto cross = [&](double z) { return script::polyline({at(30, z), at(70, z + 8), at(30, z + 8)}); };
+    constexpr uint32_t kBefore = 0x00FFFF, kAfter = 0xFFFF00;
+    const auto expectOrder = [&] {
+        for (const ZxGeVector3d& way : {ZxGeVector3d(20, -100, 10), ZxGeVector3d(-40, -80, 40)}) {
+            view->setView(at(50, 50) + way, at(50, 50), {0, 0, 1}, 110, 110, ZxGsView::kParallel);
+            draw();
+            EXPECT_EQ(count(kBefore), 0);
+            EXPECT_GT(count(kAfter), 60);
+        }
+    };
+    Entity* steps[] = {add({}, trueColor(kBefore), panel(20, 20, 45, 80)),
+                       add({}, trueColor(kRed), half, panel(10, 10, 90, 90)),
+                       add({}, trueColor(kAfter), panel(55, 20, 80, 80))};
+    expectOrder();
+    for (Entity* step : steps)
+        db.erase(step->objectId());
+    add({}, trueColor(kBefore), cross(30));
+    add({}, trueColor(kRed), half, script::fill(kFillAlways), script::circle({50, 50, 50}, 45, {0, 1, 0}));
+    add({}, trueColor(kAfter), cross(60));
+    expectOrder();
+}
+
 TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
     add({}, trueColor(kRed), face(10, 10, 40, 90, -20));
     view->setFrontClipOn(true);

@@ -269,6 +269,30 @@ TEST_P(Pick, hiddenLayersAndErasedEntitiesAreNotFound) {
     EXPECT_THAT(entities(point(50, 80)), IsEmpty());
 }
 
+TEST_P(Pick, whatLeavesAHiddenLayerIsShownAndFound) {
+    const ZxDbObjectId hidden = db.addLayer(L"Hidden")->objectId(), shown = db.addLayer(L"Shown")->objectId();
+    const auto line = [](double y) { return script::line({10, y, 0}, {90, y, 0}); };
+    const auto moveTo = [](ZxDbObjectId layer) {
+        return [layer](ZxGiDrawableTraits& traits) { static_cast<ZxGiSubEntityTraits&>(traits).setLayer(layer); };
+    };
+    add(hidden, trueColor(kRed), line(10.5))->attributes = {moveTo(shown)};
+    add(shown, trueColor(kRed), line(30.5))->attributes = {moveTo(hidden)};
+    add(shown, trueColor(kRed), script::layer(hidden), line(50.5), script::layer(shown), line(70.5));
+    view->excludeLayer(hidden);
+    for (const bool drawnBefore : {false, true}) {
+        draw();
+        for (const int y : {10, 30, 50, 70}) {
+            const bool isSeen = y == 10 || y == 70;
+            EXPECT_EQ(pixel(40, y), isSeen ? kRed : kBackground) << y << drawnBefore;
+            EXPECT_EQ(point(40, y).size(), size_t(isSeen)) << y << drawnBefore;
+        }
+        view->includeLayer(hidden);
+        draw();
+        EXPECT_EQ(pixel(40, 30), kRed);
+        view->excludeLayer(hidden);
+    }
+}
+
 TEST_P(Pick, whatTheViewCutsAwayIsNotFound) {
     const ZxDbObjectId high = add({}, face(20, 20, 60, 60, 30))->objectId();
     const ZxDbObjectId middle = add({}, face(40, 40, 80, 80, 0))->objectId();

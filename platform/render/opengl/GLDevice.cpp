@@ -988,21 +988,32 @@ void GLDevice::ClearMarks() {
     mLastOnce = 0;
 }
 
-int GLDevice::MarkOfLines(const double3& plane, double tolerance, bool add) {
-    const auto isSame = [&](const double3& other) {
-        return std::abs(other.x - plane.x) <= tolerance && std::abs(other.y - plane.y) <= tolerance &&
-               std::abs(other.z - plane.z) <= tolerance;
-    };
-    const auto found = std::ranges::find_if(mLinePlanes, isSame);
-    if (found == mLinePlanes.end()) {
-        if (!add || mLinePlanes.size() == kMostLinePlanes)
-            return 0;
-        if (mLastOnce < 0)
-            ClearMarks();
-        mLinePlanes.push_back(plane);
-        return 255 - static_cast<int>(mLinePlanes.size() - 1);
-    }
-    return 255 - static_cast<int>(found - mLinePlanes.begin());
+static bool IsSame(const double3& plane, const double3& other, double tolerance) {
+    return std::abs(other.x - plane.x) <= tolerance && std::abs(other.y - plane.y) <= tolerance &&
+           std::abs(other.z - plane.z) <= tolerance;
+}
+
+int GLDevice::MarkOfLines(const double3& plane, double tolerance) {
+    double3 place = plane;
+    for (std::size_t i = 0; i < mLinePlanes.size(); ++i)
+        if (IsSame(plane, mLinePlanes[i].Place, tolerance)) {
+            if (!mLinePlanes[i].IsClosed)
+                return 255 - static_cast<int>(i);
+            place = mLinePlanes[i].Place;
+        }
+    if (mLinePlanes.size() == kMostLinePlanes)
+        return 0;
+    if (mLastOnce < 0)
+        ClearMarks();
+    mLinePlanes.push_back({place, false});
+    return 255 - static_cast<int>(mLinePlanes.size() - 1);
+}
+
+void GLDevice::FindCovered(const double3& plane, double tolerance, int end) {
+    const std::size_t count = end < 0 ? mLinePlanes.size() : std::min(mLinePlanes.size(), std::size_t(end));
+    for (std::size_t i = 0; i < count; ++i)
+        if (IsSame(plane, mLinePlanes[i].Place, tolerance))
+            mCovered.push_back(255 - static_cast<int>(i));
 }
 
 int GLDevice::NextOnce() {
@@ -1235,6 +1246,22 @@ static double Lift(const float* box, const Matrix4<double>& toClip, const ADrawC
     return toClip.Transform(middle).z > lift ? lift : 0;
 }
 
+/// The depth of the pixels of such a plane, by their places in the window, for lines in it.
+static float4 PlaneOfPixels(double3 plane, const SBox2& view, const ADrawContext& context, double lift) {
+    const double width = view.maxX - view.minX, height = view.maxY - view.minY;
+    const double nearer = context.Bias() * kBiasStep + kPlaneLift * PixelSlope(plane, width, height);
+    const Matrix4<double>& projection = context.ExactProjectionMatrix();
+    if (projection.m[2][3] == 0) {
+        plane.z -= lift;
+    } else { // the farther away, the less it counts
+        const double share = lift / projection.m[3][2];
+        plane = plane * (1 - share) + double3(0, 0, share * projection.m[2][2] / projection.m[2][3]);
+    }
+    const double right = 2 * plane.x / width, up = -2 * plane.y / height;
+    return {static_cast<float>(right), static_cast<float>(up),
+            static_cast<float>(plane.z - nearer - plane.x + plane.y - right * view.minX - up * view.minY), 0};
+}
+
 bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
     const std::vector<SimpleMesh::Item>& items = mesh.Items();
     if (items.size() < 2 || mesh.PrimitiveType() != kLineList || !mesh.ModelBox())
@@ -1258,6 +1285,19 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
             mSeen.emplace_back(first, end - first);
     }
     return true;
+}
+
+ADrawContext::Layer GLDevice::TakeLayer(const ADrawContext& context, const SimpleMesh& mesh) {
+    if (mesh.PrimitiveType() < kTriangleList || !mesh.ModelBox())
+        return {};
+    const Matrix4<double> toClip = context.ExactWorldMatrix() * context.ExactViewProjection();
+    const SBox2 view = context.VirtualDevice()->Viewport();
+    const double3 plane = SeenPlane(mesh, toClip);
+    const double tolerance = kSamePlane * PixelSlope(plane, view.maxX - view.minX, view.maxY - view.minY);
+    for (LinePlane& lines : mLinePlanes)
+        lines.IsClosed = lines.IsClosed || IsSame(plane, lines.Place, tolerance);
+    return {mLayers.Add(mesh.ModelBox(), toClip), mBodyLayers.Add(mesh.ModelBox(), toClip),
+            static_cast<int>(mLinePlanes.size())};
 }
 
 void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
@@ -1342,12 +1382,6 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
         BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
-    Program& program = *FindProgram(GLShaders::Key(*mEffect, values.flags, input.fields, planeCount));
-    if (!program.name)
-        return;
-    if (state.program != program.name)
-        glUseProgram(state.program = program.name);
-
     const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
     const Matrix4<double> world = context.ExactWorldMatrix();
     Matrix4<double> toClip = world * context.ExactViewProjection();
@@ -1358,6 +1392,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // Bodies in styles without light give way as a whole: what lies on their upright faces would end up behind them.
     const bool hasNormals = input.fields >> 1 & 1;
     const bool isUnlitBody = hasNormals && !context.OverrideEffect() && !AreaLayers::IsFlat(mesh.ModelBox());
+    const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
     const SBox2 view = device->Viewport();
     const double width = view.maxX - view.minX, height = view.maxY - view.minY;
     const bool isStroke = input.fields >> 6 & 1, isBand = input.fields >> 8 & 1;
@@ -1368,15 +1403,38 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     const double2 slope =
         pixelSlope > 0 && pixelSlope < SeenDepth(mesh.ModelBox(), toClip) ? double2(plane.x, plane.y) : double2();
     double nearer = context.Bias() * kBiasStep;
+    bool leans = false;
+    double lift = 0;
     if (isLifted) {
         // A thin line across the view has no depth, whatever the slope of its plane.
-        const bool leans =
-            slope != double2() ||
-            (!isStroke && mesh.PrimitiveType() < kTriangleList &&
-             pixelSlope < kSteepest * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width));
+        leans = slope != double2() ||
+                (!isStroke && !faces &&
+                 pixelSlope < kSteepest * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width));
         nearer += leans ? kPlaneLift * pixelSlope : 0;
-        toClip.m[3][2] -= Lift(mesh.ModelBox(), toClip, context, width);
+        toClip.m[3][2] -= lift = Lift(mesh.ModelBox(), toClip, context, width);
     }
+    // The pieces of a wide line overlap at its corners and ends.
+    const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
+    const bool isOnce = isStroke && clear && mDepth && device->CurrentBlend().Enable;
+    // Thin lines come before the areas in their plane, so that they stay whole on them. Those that are drawn later must
+    // cover them all the same: where a line is what one sees, its plane is marked.
+    const ADepthStencilState& depthState = device->CurrentDepthStencil();
+    const bool isMarked = isLifted && !isOnce && mDepth && pixelSlope > 0 && depthState.DepthTest &&
+                          (depthState.DepthWrite || (faces && clear)) && depthState.Compare == kLessEqual;
+    const int lines = isMarked && !faces ? MarkOfLines(plane, kSamePlane * pixelSlope) : 0;
+    mCovered.clear();
+    if (isMarked && faces)
+        FindCovered(plane, kSamePlane * pixelSlope, context.AreaLayer().Lines);
+    // Lines on each other have the same depths only if each pixel takes its own from the plane.
+    const bool isInPlane = lines && leans;
+    Program& program = *FindProgram(GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane));
+    if (!program.name)
+        return;
+    if (state.program != program.name)
+        glUseProgram(state.program = program.name);
+    if (isInPlane)
+        program.Set(GLShaders::kPlane,
+                    PlaneOfPixels(mLinePlanes[static_cast<std::size_t>(255 - lines)].Place, view, context, lift));
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
     if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
@@ -1432,34 +1490,31 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
             program.Set(GLShaders::kPatterns + 3 * i + 2, pattern.Second);
         }
 
-    const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
     float offset = faces && !values.ordered && !context.IsCoat() ? 1 : 0;
     // Wide lines that leave the plan lie on faces like thin ones, and over those.
     if (isStroke && !isBand && (context.IsEdged() || slope == double2()))
         offset = -kBodyOffset;
     else if (isBody)
         offset *= context.IsEdged() ? kBodyOffset : 0;
+    const auto layerIn = [&](AreaLayers& layers, int known) {
+        return known >= 0 ? known : layers.Add(mesh.ModelBox(), toClip);
+    };
     // Plain areas in one plane lie over each other in the order in which they are drawn.
     if (offset > 0 && !isBody && mesh.ModelBox())
-        offset -= kLayerStep * static_cast<float>(std::min(mLayers.Add(mesh.ModelBox(), toClip) + 1, kMostLayers));
+        offset -=
+            kLayerStep * static_cast<float>(std::min(layerIn(mLayers, context.AreaLayer().Areas) + 1, kMostLayers));
     // So do the faces of bodies, as far as their edges and what lies on them leave room for it.
     if (faces && isBody && !values.ordered && !isPictured && mesh.ModelBox())
-        offset += kLayerStep * static_cast<float>((context.IsEdged() ? kMostBodyLayers : 0) -
-                                                  std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodyLayers));
-    // The pieces of a wide line overlap at its corners and ends.
-    const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
-    const bool isOnce = isStroke && clear && mDepth && device->CurrentBlend().Enable;
-    // Thin lines come before the areas in their plane, so that they stay whole on them. Those that are drawn later must
-    // cover them all the same: where a line is what one sees, its plane is marked.
-    const ADepthStencilState& depthState = device->CurrentDepthStencil();
-    const bool isMarked = isLifted && !isOnce && mDepth && pixelSlope > 0 && depthState.DepthTest &&
-                          (depthState.DepthWrite || (faces && clear)) && depthState.Compare == kLessEqual;
-    const int lines = isMarked ? MarkOfLines(plane, kSamePlane * pixelSlope, !faces) : 0;
+        offset +=
+            kLayerStep * static_cast<float>((context.IsEdged() ? kMostBodyLayers : 0) -
+                                            std::min(layerIn(mBodyLayers, context.AreaLayer().Faces), kMostBodyLayers));
     const GLenum covered = depthState.DepthWrite ? GL_ZERO : GL_KEEP; // else the line's depth stays
     if (isOnce)
         Stencil(GL_NOTEQUAL, NextOnce(), GL_REPLACE);
     else if (lines)
-        Stencil(faces ? GL_NOTEQUAL : GL_ALWAYS, lines, faces ? covered : GL_REPLACE);
+        Stencil(GL_ALWAYS, lines, GL_REPLACE);
+    else if (!mCovered.empty())
+        Stencil(GL_NOTEQUAL, mCovered.back(), covered);
     else
         Stencil(GL_ALWAYS, 0, mLinePlanes.empty() ? GL_KEEP : GL_REPLACE);
     const float most =
@@ -1503,8 +1558,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     } else {
         draw();
     }
-    if (faces && lines) {
-        Stencil(GL_EQUAL, lines, covered);
+    for (const int mark : mCovered) {
+        Stencil(GL_EQUAL, mark, covered);
         glDepthFunc(state.depthFunction = GL_ALWAYS);
         draw();
     }

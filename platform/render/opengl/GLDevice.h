@@ -102,6 +102,8 @@ public:
     }
     // The far sides of faces are drawn before the near ones, through which they are seen.
     void FarSidesFirst(bool on) { mFarSidesFirst = on; }
+    // Where an area lies among others if it is drawn now.
+    ADrawContext::Layer TakeLayer(const ADrawContext&, const SimpleMesh&);
     void Draw(ADrawContext& context, const SimpleMesh& mesh);
 
     void Viewport(const SBox2& rectangle);
@@ -174,8 +176,10 @@ private:
     // a thin line, by the plane in which it lies.
     void Stencil(GLenum function, int mark, GLenum pass);
     int NextOnce();
-    // 0: no lines in that plane, or too many planes.
-    int MarkOfLines(const double3& plane, double tolerance, bool add);
+    // Of the lines that are drawn now; 0: too many planes.
+    int MarkOfLines(const double3& plane, double tolerance);
+    // Those of the lines that an area in that plane covers, into mCovered.
+    void FindCovered(const double3& plane, double tolerance, int end);
     void ForgetMarks();
     void ClearMarks();
 
@@ -197,7 +201,12 @@ private:
     AreaLayers mLayers, mBodyLayers;
     bool mFarSidesFirst = false;
     int mLastOnce = -1; // -1: the stencil buffer holds nothing known
-    std::vector<double3> mLinePlanes;
+    struct LinePlane {
+        double3 Place;
+        bool IsClosed; // lines that are drawn from now on get another mark
+    };
+    std::vector<LinePlane> mLinePlanes;
+    std::vector<int> mCovered;
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
     GLuint mLights = 0, mEmptyTexture = 0;
     GLuint mSamplers[5][5][2] = {};

@@ -336,6 +336,10 @@ vec3 Normal() {
 }
 #endif
 
+#ifdef IN_PLANE
+layout(location = 40) uniform vec4 uPlane;
+#endif
+
 #ifdef PATTERNS
 layout(location = 28) uniform vec4 uPatterns[12];
 
@@ -504,6 +508,10 @@ vec4 Changed(ivec2 place) {
 #endif
 
 void main() {
+#ifdef IN_PLANE
+    precise float depth = uPlane.x * gl_FragCoord.x + uPlane.y * gl_FragCoord.y + uPlane.z;
+    gl_FragDepth = depth;
+#endif
 #ifdef PER_VERTEX
     vec4 colour = vColour;
 #else
@@ -669,6 +677,7 @@ constexpr const char* kKindNames[] = {"SOLID",     "MATERIAL", "GRADIENT", "GOOC
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256, kMapPairField = 512;
+constexpr std::uint64_t kInPlane = 1ull << 40; // of a program's key
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -717,7 +726,8 @@ float Number(EffectInstance& instance, int index) {
 
 } // namespace
 
-std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes) {
+std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
+                             bool isInPlane) {
     // Fields that the look doesn't read make no program of their own.
     if (!(flags & kNeedsView))
         fields &= ~kNormalField;
@@ -730,12 +740,12 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
         fields &= ~kColourField;
     if (!(flags & kVertexOrder))
         fields &= ~kOrderField;
-    return static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
-           (fields & 0xFFF) << 16 | flags;
+    return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(effect.LookKind()) << 32 |
+           static_cast<std::uint64_t>(planes) << 28 | (fields & 0xFFF) << 16 | flags;
 }
 
 std::string GLShaders::Source(std::uint64_t key, bool fragment) {
-    const auto kind = static_cast<Kind>(key >> 32);
+    const auto kind = static_cast<Kind>(key >> 32 & 0xFF);
     const auto flags = static_cast<std::uint32_t>(key & 0xFFFF);
     const auto fields = static_cast<std::uint32_t>(key >> 16 & 0xFFF);
     std::string text = "#version 450 core\n";
@@ -771,6 +781,8 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     text += "#define SOLID_PAIR " + std::to_string(std::max(first, 0)) + "\n";
     if (fragment && (flags & 15 * kPattern))
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
+    if (key & kInPlane)
+        define("IN_PLANE");
     if (fields & (kColourField | kOverrideField))
         define("PER_VERTEX");
     if ((flags & kAnyPicture) || kind == Kind::Gradient)

@@ -31,7 +31,8 @@ public:
         kExtra = kPlanes + 8,
         kWindow = kExtra + kMostExtra, // size of the viewport
         kPatterns,                     // three of each
-        kUniformCount = kPatterns + 12
+        kPlane = kPatterns + 12,       // depth of the pixels to the right, upwards and at the first one
+        kUniformCount
     };
     enum Flag : std::uint32_t {
         kVertexColour = 1,
@@ -88,7 +89,8 @@ public:
     };
 
     // Fields: bit n for vertex attribute n.
-    static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes);
+    static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
+                             bool isInPlane);
     static std::string Source(std::uint64_t key, bool fragment);
     static void Collect(Values& values, ADrawContext& context, StockEffect& effect, EffectInstance& instance,
                         const SimpleMesh& mesh, std::uint32_t fields);

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "render/device/ADrawContext.h"
 #include "render/device/IRenderItem.h"
 #include "render/geometry/Matrix4.h"
 #include "render/geometry/XPlaneSet.h"
@@ -43,6 +44,8 @@ class TraversalState : public ARefCounted {
     /// Of the list that keeps the state, or -1.
     int& Plane() { return mPlane; }
     int Plane() const { return mPlane; }
+    /// Of areas that are drawn later, by item: how they lie over others in their plane.
+    std::vector<ADrawContext::Layer>& Layers() { return mLayers; }
     void ExtraColorAndAlpha(const float4& color) { mExtraColor = color; }
     const float4& ExtraColorAndAlpha() const { return mExtraColor; }
 
@@ -109,6 +112,7 @@ private:
     std::uint32_t mFlags = 0;
     int mDepthPriority = 0;
     int mCount = 1, mPlane = -1;
+    std::vector<ADrawContext::Layer> mLayers;
     std::uint8_t mReceivesShadow = 1;
     float4 mExtraColor{0, 0, 0, 1};
 };

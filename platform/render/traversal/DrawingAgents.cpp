@@ -338,8 +338,7 @@ public:
             mEdges.emplace_back(box, EdgesOf(state));
         if (!transparent && plane < 0)
             return Continue;
-        const std::uint32_t flags =
-            (transparent ? 0u : TraversalState::Opaque) | (hides ? TraversalState::OnTop : 0u);
+        const std::uint32_t flags = (transparent ? 0u : TraversalState::Opaque) | (hides ? TraversalState::OnTop : 0u);
         AutoPtr<TraversalState> later;
         for (std::size_t i = 0; i < items.size(); ++i) {
             if (!items[i] || OnlyHides(*items[i]) || (plane < 0 && !IsTransparent(context, state, items[i].Get())))
@@ -354,6 +353,8 @@ public:
         }
         if (!later)
             return Continue;
+        if (plane < 0)
+            ItemDrawer(context).KeepLayers(*later);
         mList->Add(later.Get());
         return LeftOver(state);
     }

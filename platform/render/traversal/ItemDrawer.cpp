@@ -9,13 +9,18 @@
 #include "render/effects/IRenderEffect.h"
 #include "render/effects/RenderItem.h"
 #include "render/meshes/SimpleMesh.h"
+#include "render/opengl/GLDevice.h"
 
 #include <algorithm>
 
 namespace VYR::Graphics {
 
-ItemDrawer::ItemDrawer(ADrawContext& context)
-    : mContext(context), mStyleIds(context.HasAttachment(Intern(L"StyleIDPass"))) {}
+static bool ShowsStyleIds(const ADrawContext& context) {
+    static const UString* const pass = Intern(L"StyleIDPass");
+    return context.HasAttachment(pass);
+}
+
+ItemDrawer::ItemDrawer(ADrawContext& context) : mContext(context), mStyleIds(ShowsStyleIds(context)) {}
 ItemDrawer::~ItemDrawer() { End(); }
 
 APlaneSetBase* ItemDrawer::Joined(APlaneSetBase* first, APlaneSetBase* second) {
@@ -119,6 +124,20 @@ void ItemDrawer::Hide(const Devices::IRenderItem* item) {
     }
 }
 
+void ItemDrawer::KeepLayers(TraversalState& state) {
+    GLDevice* device = mContext.VirtualDevice() ? mContext.VirtualDevice()->GL() : nullptr;
+    if (!device)
+        return;
+    const auto& items = state.Items();
+    state.Layers().assign(items.size(), {});
+    Begin(state);
+    for (std::size_t i = 0; i < items.size(); ++i)
+        if (const auto* mesh = items[i] ? dynamic_cast<const SimpleMesh*>(items[i]->RenderGeometry()) : nullptr) {
+            Place(state, *items[i]);
+            state.Layers()[i] = device->TakeLayer(mContext, *mesh);
+        }
+}
+
 void ItemDrawer::Draw(TraversalState& state) {
     const auto& items = state.Items();
     const int count = static_cast<int>(items.size());
@@ -154,8 +173,11 @@ void ItemDrawer::Draw(TraversalState& state) {
             mContext.ExtraColorAndAlpha(
                 {static_cast<float>(item->Ordinary() ? item->Ordinary()->StyleID() : 0) / 255, 0, 0, 1});
         mContext.ActiveItem(item);
+        if (!state.Layers().empty())
+            mContext.AreaLayer(state.Layers()[static_cast<std::size_t>(i)]);
         item->Draw(mContext);
     }
+    mContext.AreaLayer({});
     Hide(nullptr); // others ask the context between two states
     mContext.ActiveItem(nullptr);
     mContext.IsEdged(false);

@@ -23,5 +23,5 @@ RunningDashes::RunningDashes(ZxDbObjectId linetype, double scale, double length)
         for (double& dash : m_dashes)
             dash *= length / period / std::round(length / period);
     m_left = std::abs(m_dashes.front());
-    m_tolerance = period * 1e-9;
+    m_tolerance = length * 1e-6; // the scale is of single precision
 }

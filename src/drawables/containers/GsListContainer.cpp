@@ -19,8 +19,9 @@ void GsContainerWithBounds::addTransformedBounds(GsBounds& bounds, MatrixStack& 
 }
 
 void GsContainerWithBounds::measure(const GsDrawable& child, GsBounds& bounds, std::unique_ptr<MatrixStack>& stack) {
-    if (!stack &&
-        (child.isKindOf(GsDrawableType::ViewRelatedAttribute) || child.isKindOf(GsDrawableType::ModifyTransform)))
+    const uint32_t type = child.drawableType();
+    if (!stack && (GsDrawableType::isKindOf(type, GsDrawableType::ViewRelatedAttribute) ||
+                   GsDrawableType::isKindOf(type, GsDrawableType::ModifyTransform)))
         stack = std::make_unique<MatrixStack>();
     if (stack)
         child.addTransformedBounds(bounds, *stack);

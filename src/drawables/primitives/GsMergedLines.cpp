@@ -99,7 +99,7 @@ bool hasOwnDashes(const GsGeometry& lines, GsViewState& view) {
                                     !(linetype.linetypeFlags() & GsLinetypeNode::kContinuous));
 }
 
-bool fitTogether(const GsGeometry& first, const GsGeometry& next) {
+bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {
     const auto marks = [](const GsGeometry& g) {
         return std::tie(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags, g.drawFlags);
     };
@@ -109,7 +109,6 @@ bool fitTogether(const GsGeometry& first, const GsGeometry& next) {
     // still exact to a fraction of a pixel when they fill the window.
     constexpr double kMostSizes = 4096;
     const KV_Point_D& origin = pointsOfLines(first)->double_points().front();
-    const GsBounds box = next.bounds();
     const double from[] = {origin.x, origin.y, origin.z};
     double size = 0, distance = 0;
     for (int axis = 0; axis < 3; ++axis) {

@@ -65,5 +65,5 @@ bool canMergeLines(const GsGeometry& lines);
 /// Lines with dashes that the host cuts, or that would go on with a neighbour's line, stay by themselves.
 bool hasOwnDashes(const GsGeometry& lines, GsViewState& view);
 /// Whether lines that can be merged may stand in one mesh: they are marked alike, and near enough to each other that
-/// none loses precision.
-bool fitTogether(const GsGeometry& first, const GsGeometry& next);
+/// none loses precision. The box is that of the next ones.
+bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box);

@@ -191,17 +191,21 @@ GsLayerNode* GsLayerNode::blockLayerInstead(GsViewState& view) const {
 void GsLayerNode::computeLayerState(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     Bundle& bundle = traits.bundle();
-    // Parts of an entity may lie on other layers, one after the other.
-    const bool isExcluded = !bundle.common().entityLocked && view.isLayerExcluded(m_layerId);
-    if (isExcluded)
-        view.walk().drawFlags |= GsViewWalk::kLayerExcluded;
-    bundle.setCommon(&Common::layerLocked, bundle.common().entityLocked || isExcluded);
+    const bool wasLocked = bundle.common().layerLocked;
+    if (!bundle.common().entityLocked) { // a layer that was named before says nothing about this one
+        const bool isExcluded = view.isLayerExcluded(m_layerId);
+        bundle.setCommon(&Common::layerLocked, isExcluded);
+        if (isExcluded)
+            view.walk().drawFlags |= GsViewWalk::kLayerExcluded;
+    }
     if (GsModel* model = toGsModel(view.mainModel()); model && model->layerIdSets().stamp() > m_excludedStamp) {
         m_excludedSomewhere = model->layerIdSets().contains(m_layerId);
         m_excludedStamp = model->layerIdSets().stamp();
     }
     const GsStamped<uint32_t> former = bundle.common().layerState;
     uint32_t state = former.value & ~kShownBits;
+    if (wasLocked && !bundle.common().layerLocked)
+        state &= ~uint32_t(Bundle::kHidden);
     switch (traits.top().currentDrawableMode) {
     case 0:
         break;

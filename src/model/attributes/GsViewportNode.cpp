@@ -6,7 +6,6 @@
 #include "model/attributes/GsLightNode.h"
 #include "model/attributes/GsRenderNodes.h"
 #include "model/regeneration/drawDrawableGsPath.h"
-#include "scene/GsNodeImp.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
@@ -73,7 +72,7 @@ bool GsViewportNode::regenerate(GsViewState& view) {
                             (background && background->backgroundType() == GsBackground::kImageLight)))
         m_record.defaultLightingOn = false;
     setValid();
-    imp().changeStamp = GsChangeCounter::next();
+    takeNewStamp();
     return true;
 }
 

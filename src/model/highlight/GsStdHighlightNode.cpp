@@ -3,7 +3,6 @@
 #include "common/GsGlobals.h"
 #include "model/GsModel.h"
 #include "model/GsModelObserver.h"
-#include "model/GsStdNodeImp.h"
 #include "model/highlight/GsHighlightDrawable.h"
 #include "model/highlight/GsShownHighlights.h"
 #include "scene/GsViewModelEntry.h"
@@ -13,12 +12,11 @@
 #include "threads/GsHighlightThread.h"
 
 GsPtr<GsStdHighlightNode> GsStdHighlightNode::create(GsHighlightDrawable& drawable) {
-    return new GsStdHighlightNode(std::make_unique<GsStdGenericNodeImp>(reinterpret_cast<uint64_t>(&drawable), 0u),
-                                  drawable);
+    return new GsStdHighlightNode(drawable);
 }
 
-GsStdHighlightNode::GsStdHighlightNode(std::unique_ptr<GsNodeImp> imp, const GsHighlightDrawable& drawable)
-    : GsStdGenericNode(std::move(imp)), m_tree(drawable.tree), m_view(drawable.view) {
+GsStdHighlightNode::GsStdHighlightNode(GsHighlightDrawable& drawable)
+    : GsStdGenericNode(drawable, 0), m_tree(drawable.tree), m_view(drawable.view) {
     setValid();
 }
 

@@ -24,7 +24,7 @@ public:
     void accept(GsVisitor& visitor) override;
 
 private:
-    GsStdHighlightNode(std::unique_ptr<GsNodeImp> imp, const GsHighlightDrawable& drawable);
+    explicit GsStdHighlightNode(GsHighlightDrawable& drawable);
 
     /// Hands what has changed in the tree on to every view that shows it.
     void distributeChanges(const GsModel& model);

@@ -10,6 +10,7 @@
 #include "host/ZxDbGlobals.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
+#include "model/GsNodeConsolidation.h"
 #include "model/GsStdGenericNode.h"
 #include "scene/GsContainer.h"
 #include "scene/GsNodeRegistry.h"
@@ -21,11 +22,15 @@
 
 bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     GsViewState& drawnFor = view();
-    if (!drawable || drawnFor.shouldStopDrawing() || !beginPrimitive() || isViewportEntity(drawable))
+    if (!drawable || drawnFor.shouldStopDrawing() || !beginPrimitive())
+        return false;
+    GsNodeConsolidation* siblings = drawnFor.walk().children;
+    if (siblings ? siblings->classOf(*drawable).isViewport : isViewportEntity(drawable))
         return false;
     GsPtr<GsNode> nested = findNodeForDrawable(drawable);
-    const bool isNew = !nested;
-    if (isNew) {
+    if (nested) {
+        nested->refreshDrawableId(*drawable);
+    } else {
         nested = GsStdGenericNode::create(*drawable);
         attachNodeToDrawable(nested.get(), drawable);
     }
@@ -33,9 +38,8 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     const auto draws = [&](const TraitsStateRecord& record) { return record.currentDrawable == nested.get(); };
     if (!nested->isKindOf(GsDrawableType::StdNode) || std::ranges::any_of(drawnFor.traits().records(), draws))
         return false;
-    nested->refreshDrawableId(*drawable);
     nested->addModel(&model());
-    model().addNodeToCache(*nested, isNew);
+    model().addNodeToCache(*nested);
 
     const bool isPart = nested->isKindOf(GsDrawableType::StdGenericNode) && !nested->hasFlag(GsNodeFlag::kHeldById);
     if (isPart)
@@ -48,10 +52,12 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     GsNode* const former = currentNode();
     const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
     std::unique_ptr<GsOpenFill> fill = drawnFor.traits().exchangeOpenFill(nullptr);
-    if (!m_draw.recordOnly)
+    if (!m_draw.recordOnly) {
+        const GsNode::LentDrawable lent(*nested, *drawable);
         nested->draw(drawnFor);
-    else if (isPart && !static_cast<GsStdGenericNode&>(*nested).recordForWalk(drawnFor) && target())
+    } else if (isPart && !static_cast<GsStdGenericNode&>(*nested).recordForWalk(drawnFor) && target()) {
         target()->setFlags(GsContainer::kAsModifierSet);
+    }
     traits().setOwnValues(values);
     drawnFor.traits().exchangeOpenFill(std::move(fill));
     if (GsContainer* container = target()) {

@@ -258,8 +258,7 @@ namespace {
 
 /// Minimum, maximum.
 using MeshBox = std::array<float, 6>;
-MeshBox boxOf(const KV_Segment_Set& points, const double3& origin) {
-    const GsBounds bounds = boundsOfPointSet(points);
+MeshBox boxOf(const GsBounds& bounds, const double3& origin) {
     MeshBox box;
     for (int axis = 0; axis < 3; ++axis) {
         box[size_t(axis)] = float(bounds.min[size_t(axis)] - origin[axis]);
@@ -287,7 +286,7 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept) {
     if (!cacheManager || !points || points->connectivity().empty())
         return nullptr;
     if (areKept && hasOnlyPoints(points))
-        return newLineMesh(*cacheManager, {points}, boxOf(points, meshOrigin(points))).Get();
+        return newLineMesh(*cacheManager, {points}, boxOf(boundsOfPointSet(points), meshOrigin(points))).Get();
     const KV_Segment_Set_Data& set = *points.get();
     const size_t vertices = size_t(set.point_count());
     GsEdgeMeshDescriptor d;
@@ -311,14 +310,15 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept) {
     return builder.finish(false);
 }
 
-AutoPtr<IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets, std::vector<SimpleMesh::Item> items) {
+AutoPtr<IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets, std::vector<SimpleMesh::Item> items,
+                                   std::span<const GsBounds> boxes) {
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager)
         return nullptr;
     const double3 origin = meshOrigin(sets.front());
-    MeshBox whole = boxOf(sets.front(), origin);
+    MeshBox whole = boxOf(boxes.front(), origin);
     for (size_t i = 0; i < sets.size(); ++i) {
-        const MeshBox box = boxOf(sets[i], origin);
+        const MeshBox box = boxOf(boxes[i], origin);
         SimpleMesh::Item& item = items[i];
         for (size_t low = 0, high = 3; low < 3; ++low, ++high) {
             whole[low] = std::min(whole[low], box[low]);
@@ -343,11 +343,15 @@ AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& l
     return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
         std::vector<KV_Segment_Set> sets;
         std::vector<SimpleMesh::Item> items;
+        std::vector<GsBounds> boxes;
+        const size_t count = lines.parts().size();
+        sets.reserve(count), items.reserve(count), boxes.reserve(count);
         for (const GsMergedLines::Part& part : lines.parts()) {
             sets.push_back(pointsOfLines(*part.lines));
+            boxes.push_back(part.entity ? part.entity->bounds() : part.lines->bounds());
             items.push_back({uint32_t(part.firstSegment), {}, part.lines->hasSingleMarker()});
         }
-        return buildLineMesh(std::move(sets), std::move(items));
+        return buildLineMesh(std::move(sets), std::move(items), boxes);
     });
 }
 

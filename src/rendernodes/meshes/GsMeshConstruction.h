@@ -5,6 +5,7 @@
 #include "render/objects/AutoPtr.h"
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 class GsAttributeContext;
@@ -14,6 +15,7 @@ class GsPolyline;
 class GsRenderBuffer;
 class GsTristrip;
 class KV_Segment_Set;
+struct GsBounds;
 
 // Meshes from the point sets of primitives. Each primitive keeps its meshes, so that it is drawn again with the same
 // needs without new buffers. Thread that builds render nodes. Null when there is nothing to draw.
@@ -35,9 +37,10 @@ buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance*
 
 /// A line list over a point set; not kept. Points that are kept anyway aren't copied.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept);
-/// One over several, each an item for picks; their boxes are filled in here.
+/// One over several, each with its box and an item for picks, whose box is filled in here.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets,
-                                                               std::vector<VYR::Devices::SimpleMesh::Item> items);
+                                                               std::vector<VYR::Devices::SimpleMesh::Item> items,
+                                                               std::span<const GsBounds> boxes);
 
 /// What the vertices of a mesh are relative to: points in double precision to the first one.
 VYR::Objects::double3 meshOrigin(const KV_Segment_Set& points);

@@ -165,7 +165,7 @@ public:
     void copyVisualStyleToByBlock();
     /// An entity begins. What it records serves wherever it is drawn: it must not depend on the one around it.
     void startEntity(uint64_t stamp);
-    /// When nothing shows now, no part of the entity does.
+    /// An entity begins. When nothing shows where it stands, none of its parts does.
     void lockEntity() {
         bundle().setCommon(&GsAttributeBundle::CommonAttributes::entityLocked, bundle().common().layerLocked);
     }
