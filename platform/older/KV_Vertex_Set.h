@@ -16,6 +16,8 @@ class KV_Kept_Array {
 
 public:
     KV_Kept_Array() = default;
+    /// Borrowed.
+    KV_Kept_Array(int count, const T* source) : m_data(const_cast<T*>(source), Keeper{uint32_t(count), false}) {}
     KV_Kept_Array(const KV_Kept_Array& other) { set(int(other.span().size()), other.m_data.get(), true); }
     KV_Kept_Array& operator=(const KV_Kept_Array&) = delete;
     /// Without a source: zeroed, to be written in place. Count 0: absent.
@@ -57,6 +59,9 @@ class KV_Vertex_Set_Data : public KV_Shared_Data {
 public:
     KV_Vertex_Set_Data(int count, const KV_Point_D* points, bool copyPoints = true);
     KV_Vertex_Set_Data(int count, const KV_Point* points, bool copyPoints = true);
+    /// Points and a connectivity list that the caller keeps alive.
+    KV_Vertex_Set_Data(int count, const KV_Point_D* points, int length, const int32_t* list)
+        : m_double(count, points), m_connectivity(length, list) {}
     KV_Vertex_Set_Data(const KV_Vertex_Set_Data& other);
     KV_Shared_Data* copy() const override { return new KV_Vertex_Set_Data(*this); }
 

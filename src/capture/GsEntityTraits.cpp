@@ -9,6 +9,10 @@
 
 GsEntityTraits::GsEntityTraits(GsViewState& view, const GsEntityCalls* neighbour)
     : QorSubEntityTraitsBase(view), m_neighbour(neighbour) {
+    if (neighbour) {
+        m_next = neighbour->begin();
+        m_end = neighbour->end();
+    }
     describesEntity = true;
     putsOffCalls = true;
 }
@@ -58,10 +62,12 @@ void GsEntityTraits::stopRepeating() {
         const Scoped own(putsOffCalls, false);
         view().traits().startEntity(view().traits().nodeStamp());
     }
+    const GsEntityCalls::Call* const repeated = std::exchange(m_next, nullptr);
+    m_end = nullptr;
     if (const GsEntityCalls* neighbour = std::exchange(m_neighbour, nullptr))
-        for (size_t i = 0; i < m_repeated; ++i) {
-            m_calls.add((*neighbour)[i]);
-            carryOut((*neighbour)[i]);
+        for (const GsEntityCalls::Call* call = neighbour->begin(); call != repeated; ++call) {
+            m_calls.add(*call);
+            carryOut(*call);
         }
 }
 

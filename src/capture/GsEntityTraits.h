@@ -17,8 +17,8 @@ public:
 
     void add(Call call) noexcept { m_calls[m_count++] = call; }
     bool isFull() const noexcept { return m_count == m_calls.size(); }
-    size_t count() const noexcept { return m_count; }
-    const Call& operator[](size_t index) const noexcept { return m_calls[index]; }
+    const Call* begin() const noexcept { return m_calls.data(); }
+    const Call* end() const noexcept { return begin() + m_count; }
 
     bool areAll = true; ///< the entity has asked and set nothing else
 
@@ -47,7 +47,7 @@ public:
     GsContainer* targetContainer() const override { return m_attributes.get(); }
 
     /// The entity has said just what its neighbour said, and none of it was carried out.
-    bool repeatsNeighbour() const noexcept { return m_neighbour && m_repeated == m_neighbour->count(); }
+    bool repeatsNeighbour() const noexcept { return m_neighbour && m_next == m_end; }
     /// The entity has said all: what still waits is carried out.
     void finish();
     /// What was carried out.
@@ -57,19 +57,22 @@ public:
 
 private:
     void take(GsEntityCalls::Call call) {
-        if (m_neighbour && m_repeated < m_neighbour->count() && (*m_neighbour)[m_repeated] == call)
-            ++m_repeated;
+        if (m_next != m_end && *m_next == call)
+            ++m_next;
         else
             takeOther(call);
     }
-    void takeOther(GsEntityCalls::Call call);
+    /// Out of the way of the many calls that repeat.
+    [[gnu::noinline]] void takeOther(GsEntityCalls::Call call);
     void carryOut(GsEntityCalls::Call call);
     /// Carries out what was only counted so far.
     void stopRepeating();
     void endPuttingOff() override;
 
     const GsEntityCalls* m_neighbour; ///< null once the entity differs
-    size_t m_repeated = 0;            ///< of the neighbour's calls
-    GsEntityCalls m_calls;            ///< carried out
+    /// Those of the neighbour's calls that the entity may still repeat.
+    const GsEntityCalls::Call* m_next = nullptr;
+    const GsEntityCalls::Call* m_end = nullptr;
+    GsEntityCalls m_calls; ///< carried out
     GsPtr<GsAttributeContainer> m_attributes;
 };

@@ -1,7 +1,5 @@
 #include "capture/GsGeometryCollector.h"
 
-#include "capture/QorDrawState.h"
-#include "capture/QorSubEntityTraits.h"
 #include "common/GsGlobals.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/containers/GsAttributeContainer.h"
@@ -12,12 +10,6 @@
 #include "scene/state/GsTraitsStack.h"
 
 GsGeometryCollector::GsGeometryCollector(QorDrawState& draw) : m_draw(draw), m_pending(*this), m_batcher(draw.view) {}
-
-GsViewState& GsGeometryCollector::view() const noexcept { return m_draw.view; }
-GsSceneModel& GsGeometryCollector::model() const noexcept { return m_draw.model; }
-GsNode* GsGeometryCollector::currentNode() const noexcept { return m_draw.node; }
-QorSubEntityTraitsBase& GsGeometryCollector::traits() const noexcept { return m_draw.captureTraits(); }
-ZxGiCommonDraw& GsGeometryCollector::draw() const noexcept { return m_draw.draw; }
 
 GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool drawImmediately) {
     // What waits belongs to the former container.
@@ -100,12 +92,11 @@ void GsGeometryCollector::add(GsPtr<GsGeometry> primitive, int64_t marker) {
     if (m_undefinedTransforms > 0)
         return;
     const GsAttributeBundle::CommonAttributes& common = view().traits().bundle().common();
-    const QorSubEntityTraitsBase& entity = traits();
     primitive->selectionMarker = marker;
     primitive->selectionFlags = common.selectionFlags.value;
     primitive->selectionWordB = common.selectionMarker.value;
     primitive->selectionWordC = common.selectionMarkerExtra.value;
-    if (entity.selectionGeom())
+    if (traits().ownValues().selectionGeom)
         primitive->primitiveFlags |= GsGeometry::kSelectionOnly;
     if (m_batcher.target)
         m_batcher.addDrawableBatched(std::move(primitive));

@@ -1,10 +1,13 @@
 #pragma once
 
 #include "capture/GsPrimitiveBatcher.h"
+#include "capture/QorDrawState.h"
 #include "capture/geometry/GsFigureState.h"
 #include "capture/geometry/PendingLinetypePolyline.h"
 #include "host/ZxGeMatrix3d.h"
 #include "older/KV_Matrix.h"
+#include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
 
 #include <utility>
 
@@ -13,12 +16,9 @@ class GsSceneModel;
 class GsNode;
 class GsShellInfoProviderBase;
 class GsRasterImage;
-class GsViewState;
 class GsViewRelatedAttribute;
 class KV_Segment_Set;
 class OwnerDraw;
-class QorDrawState;
-class QorSubEntityTraitsBase;
 class ZxCmEntityColor;
 class ZxCmTransparency;
 class ZxDbPolyline;
@@ -68,14 +68,17 @@ public:
     PendingLinetypePolyline& pendingPolyline() noexcept { return m_pending; }
     const PendingLinetypePolyline& pendingPolyline() const noexcept { return m_pending; }
     /// Makes a drawable of the fill that is open and of the boundary drawn so far (GsFillCapture.cpp).
-    void flushOpenFill();
+    void flushOpenFill() {
+        if (view().traits().openFill())
+            recordOpenFill();
+    }
 
-    GsViewState& view() const noexcept;
-    GsSceneModel& model() const noexcept;
-    GsNode* currentNode() const noexcept;
+    GsViewState& view() const noexcept { return m_draw.view; }
+    GsSceneModel& model() const noexcept { return m_draw.model; }
+    GsNode* currentNode() const noexcept { return m_draw.node; }
     /// Of the entity being drawn.
-    QorSubEntityTraitsBase& traits() const noexcept;
-    ZxGiCommonDraw& draw() const noexcept;
+    QorSubEntityTraitsBase& traits() const noexcept { return m_draw.captureTraits(); }
+    ZxGiCommonDraw& draw() const noexcept { return m_draw.draw; }
 
     // Polylines (GsPolylineCapture.cpp)
     bool polyline(const ZxGiPolyline& polyline);
@@ -83,7 +86,8 @@ public:
     bool polygon(uint32_t count, const ZxGePoint3d* points);
     bool polypoint(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normals, const int64_t* markers);
     bool rowOfDots(int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step);
-    bool drawPolyline(CapturedPolyline polyline);
+    /// Completes the polyline on the way.
+    bool drawPolyline(CapturedPolyline& polyline);
     /// True when the host's engine draws the linetype of the entity, false when the render library does. Wide bands can
     /// only be cut by the engine.
     bool settleLinetypeDecision(bool hasDashedBands = false);
@@ -197,6 +201,8 @@ public:
 private:
     friend class PendingLinetypePolyline;
 
+    void recordOpenFill();
+
     /// The steps before every primitive. False: nothing is to be drawn.
     bool beginPrimitive();
     /// The same without closing the fill.
@@ -214,6 +220,7 @@ private:
     /// Records the pop of a recorded push.
     void recordPop();
     void addSegment(const ZxGePoint3d& from, const ZxGePoint3d& to, int64_t marker);
+    void emitExtrusion(const CapturedPolyline& polyline, double thickness);
     void emitPolylinePieces(const CapturedPolyline& polyline);
     bool drawCircle(const ZxGeCircArc3d& circle);
     bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);

@@ -75,10 +75,15 @@ void GsPrimitiveBatcher::addDrawableToTarget(GsDrawable& drawable) {
         target->addChild(&drawable);
 }
 
+GsDrawableList& GsPrimitiveBatcher::run(Kind kind) {
+    if (m_only)
+        m_pending[kPolylines].push_back(std::move(m_only));
+    return m_pending[kind];
+}
+
 void GsPrimitiveBatcher::append(Kind kind, GsPtr<GsDrawable> drawable) {
     m_pendingType = drawable->drawableType();
-    m_pending[kind].push_back(std::move(drawable));
-    ++m_pendingCount;
+    run(kind).push_back(std::move(drawable));
 }
 
 void GsPrimitiveBatcher::startPrimitiveBatch(Kind kind, GsPtr<GsDrawable> drawable) {
@@ -95,6 +100,15 @@ void GsPrimitiveBatcher::addAttribute(GsPtr<GsDrawable> drawable, const GsDrawab
 }
 
 void GsPrimitiveBatcher::addDrawableBatched(GsPtr<GsDrawable> drawable) {
+    if (m_pendingType == 0 && drawable->drawableType() == GsDrawableType::Polyline) {
+        m_only = std::move(drawable);
+        m_pendingType = GsDrawableType::Polyline;
+    } else {
+        addToOthers(std::move(drawable));
+    }
+}
+
+void GsPrimitiveBatcher::addToOthers(GsPtr<GsDrawable> drawable) {
     switch (drawable->drawableType()) {
     case GsDrawableType::Polyline:
         batchPointOrPolyline(kPolylines, std::move(drawable));
@@ -126,8 +140,8 @@ void GsPrimitiveBatcher::addDrawableBatched(GsPtr<GsDrawable> drawable) {
 void GsPrimitiveBatcher::batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawable) {
     if (m_exclusiveRun)
         flushPrimitiveBatch();
-    if (!m_pending[kind].empty()) {
-        const auto& first = static_cast<const GsGeometry&>(*m_pending[kind].front());
+    if (const GsDrawableList& pending = run(kind); !pending.empty()) {
+        const auto& first = static_cast<const GsGeometry&>(*pending.front());
         const auto& next = static_cast<const GsGeometry&>(*drawable);
         constexpr uint32_t runsOn = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
         // Joined to its neighbour, a line whose dashes run on would go on with the neighbour's.
@@ -168,7 +182,8 @@ void GsPrimitiveBatcher::batchMergeable(Kind kind, GsPtr<GsDrawable> drawable) {
         m_exclusiveRun = true;
         return;
     }
-    const bool joins = m_pending[kind].empty() || canMerge(kind, *m_pending[kind].front(), *drawable);
+    const GsDrawableList& pending = run(kind);
+    const bool joins = pending.empty() || canMerge(kind, *pending.front(), *drawable);
     joinOrAdd(kind, std::move(drawable), joins);
 }
 
@@ -179,7 +194,7 @@ void GsPrimitiveBatcher::batchRenderBuffer(GsPtr<GsDrawable> drawable) {
         m_exclusiveRun = true;
         return;
     }
-    const GsDrawableList& pending = m_pending[kRenderBuffers];
+    const GsDrawableList& pending = run(kRenderBuffers);
     bool joins = true;
     if (!pending.empty()) {
         const auto& first = static_cast<const GsRenderBuffer&>(*pending.front());
@@ -197,21 +212,11 @@ void GsPrimitiveBatcher::joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool j
     addDrawableToTarget(*drawable);
 }
 
-void GsPrimitiveBatcher::flush(bool isLast) {
-    if (m_pendingType == 0)
-        return;
-    if (m_pendingCount == 1 && m_pendingType == GsDrawableType::Polyline) { // what most entities draw
-        const GsPtr<GsDrawable> only = std::move(m_pending[kPolylines].front());
-        m_pending[kPolylines].clear();
-        m_pendingCount = m_pendingType = 0;
-        m_exclusiveRun = false;
-        emit({&only, 1}, isLast);
-        return;
-    }
+void GsPrimitiveBatcher::mergePending(bool isLast) {
     // Taken out first: drawing the result may record more.
     GsDrawableList pending[kKinds];
     std::swap(pending, m_pending);
-    m_pendingCount = m_pendingType = 0;
+    m_pendingType = 0;
     m_exclusiveRun = false;
 
     GsDrawableList output;
@@ -243,15 +248,14 @@ void GsPrimitiveBatcher::flush(bool isLast) {
     else
         output.insert(output.end(), pending[kPoints].begin(), pending[kPoints].end());
 
-    emit(output, isLast);
+    for (GsPtr<GsDrawable>& drawable : output)
+        emit(std::move(drawable), isLast && output.size() == 1);
 }
 
-void GsPrimitiveBatcher::emit(std::span<const GsPtr<GsDrawable>> output, bool isLast) {
-    if (isLast && holdsBackLines && output.size() == 1 && target->childCount() == 0 &&
-        canMergeLines(static_cast<const GsGeometry&>(*output.front()))) {
-        heldBack = output.front();
-        return;
-    }
-    for (const GsPtr<GsDrawable>& drawable : output)
+void GsPrimitiveBatcher::emit(GsPtr<GsDrawable> drawable, bool isLast) {
+    if (isLast && holdsBackLines && target->childCount() == 0 &&
+        canMergeLines(static_cast<const GsGeometry&>(*drawable)))
+        heldBack = std::move(drawable);
+    else
         addDrawableToTarget(*drawable);
 }

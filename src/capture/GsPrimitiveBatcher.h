@@ -2,7 +2,7 @@
 
 #include "scene/GsDrawable.h"
 
-#include <span>
+#include <utility>
 
 class GsContainer;
 class GsViewState;
@@ -41,11 +41,22 @@ private:
 
     static const KV_Segment_Set_Data& pointsOf(Kind kind, const GsDrawable& drawable);
     static bool canMerge(Kind kind, const GsDrawable& first, const GsDrawable& next);
-    void flush(bool isLast);
-    void emit(std::span<const GsPtr<GsDrawable>> output, bool isLast);
+    void flush(bool isLast) {
+        if (m_only) {
+            m_pendingType = 0;
+            emit(std::move(m_only), isLast);
+        } else if (m_pendingType != 0) {
+            mergePending(isLast);
+        }
+    }
+    void mergePending(bool isLast);
+    void emit(GsPtr<GsDrawable> drawable, bool isLast);
     void addDrawableToTarget(GsDrawable& drawable);
+    /// What has joined the run so far.
+    GsDrawableList& run(Kind kind);
     void startPrimitiveBatch(Kind kind, GsPtr<GsDrawable> drawable);
     void append(Kind kind, GsPtr<GsDrawable> drawable);
+    void addToOthers(GsPtr<GsDrawable> drawable);
     void addAttribute(GsPtr<GsDrawable> drawable, const GsDrawable*& last);
     void batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawable);
     void batchMergeable(Kind kind, GsPtr<GsDrawable> drawable);
@@ -53,10 +64,10 @@ private:
     void joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool joins);
 
     GsViewState& m_view;
-    GsDrawableList m_pending[kKinds];
-    size_t m_pendingCount = 0;
-    uint32_t m_pendingType = 0;  ///< of the drawable that joined last; 0: no run is open
-    bool m_exclusiveRun = false; ///< started by a primitive with colours of its own: points and polylines end it
+    GsPtr<GsDrawable> m_only;         ///< a polyline, as long as the run is just that: most entities draw nothing else
+    GsDrawableList m_pending[kKinds]; ///< by way of run
+    uint32_t m_pendingType = 0;       ///< of the drawable that joined last; 0: no run is open
+    bool m_exclusiveRun = false;      ///< started by a primitive with colours of its own: points and polylines end it
     const GsDrawable* m_lastColor = nullptr; ///< only compared
     const GsDrawable* m_lastMaterial = nullptr;
 };

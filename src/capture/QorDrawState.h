@@ -1,5 +1,7 @@
 #pragma once
 
+#include "capture/QorSubEntityTraits.h"
+
 #include <cstdint>
 #include <memory>
 
@@ -8,9 +10,7 @@ class GsGeometryCollector;
 class GsSceneModel;
 class GsNode;
 class GsViewState;
-class QorSubEntityTraitsBase;
 class ZxGiCommonDraw;
-class ZxGiDrawableTraits;
 struct ZxGePoint3d;
 
 /// What the world draw and the viewport draw of a model for a view have in common: who is being drawn, how, and where
@@ -28,9 +28,11 @@ public:
     /// Told to the view's attributes as well.
     void setRegenType(uint32_t type);
 
-    GsGeometryCollector& collector() const noexcept;
+    GsGeometryCollector& collector() const noexcept { return m_collector; }
     /// The adapter's own, or those that stand in for them while the entity uses them.
-    QorSubEntityTraitsBase& captureTraits() const noexcept;
+    QorSubEntityTraitsBase& captureTraits() const noexcept {
+        return traits == &m_ownTraits ? m_ownTraits : standInTraits();
+    }
     /// Also told to the container, which may have to be made anew for another view.
     double deviationForDraw(uint32_t kind, const ZxGePoint3d& point) const;
     int32_t isolines() const;
@@ -51,6 +53,12 @@ public:
 protected:
     struct Parts;
     std::unique_ptr<Parts> parts;
+
+private:
+    QorSubEntityTraitsBase& standInTraits() const noexcept;
+
+    GsGeometryCollector& m_collector; // both are among the parts
+    QorSubEntityTraitsBase& m_ownTraits;
 
 public:
     ZxGiDrawableTraits* traits; // that the entity sets; not owned when replaced for a while

@@ -36,17 +36,13 @@ struct QorDrawState::Parts {
 QorDrawState::QorDrawState(GsSceneModel& model, GsViewState& view, uint32_t regenType, ZxGiCommonDraw& draw,
                            bool isViewport)
     : model(model), view(view), draw(draw), regenTypeWord(regenType), parts(std::make_unique<Parts>(*this, isViewport)),
-      traits(&parts->traits) {}
+      m_collector(parts->collector()), m_ownTraits(parts->traits), traits(&m_ownTraits) {}
 
 QorDrawState::~QorDrawState() = default;
 
-GsGeometryCollector& QorDrawState::collector() const noexcept { return parts->collector(); }
-
-QorSubEntityTraitsBase& QorDrawState::captureTraits() const noexcept {
-    if (traits == &parts->traits)
-        return parts->traits;
+QorSubEntityTraitsBase& QorDrawState::standInTraits() const noexcept {
     auto* standIn = dynamic_cast<QorSubEntityTraitsBase*>(traits);
-    return standIn ? *standIn : parts->traits;
+    return standIn ? *standIn : m_ownTraits;
 }
 
 GsContainer* QorDrawState::setTraitsDrawable(GsContainer* container, bool drawImmediately) {

@@ -411,12 +411,12 @@ void QorSubEntityTraitsBase::setSelectionMarker(int64_t marker) {
 }
 
 bool QorSubEntityTraitsBase::isMarkerOverridden() const {
-    const GsMarkerOverrideStack* markers = view().traits().markerOverrideStack(false);
+    const GsMarkerOverrideStack* markers = view().traits().markerOverrides();
     return markers && markers->isActive();
 }
 
 int64_t QorSubEntityTraitsBase::currentSelectionMarker() const {
-    return isMarkerOverridden() ? view().traits().markerOverrideStack(false)->currentMarker() : own().selectionMarker;
+    return isMarkerOverridden() ? view().traits().markerOverrides()->currentMarker() : own().selectionMarker;
 }
 
 bool QorSubEntityTraitsBase::pushMarkerOverride(bool active, int64_t marker) {

@@ -110,7 +110,7 @@ public:
     /// Ends the polyline that waits for its linetype: it keeps the attributes that it was drawn with.
     virtual void flushLinetype() {}
     /// Of what is drawn next: an override's, or the one set here.
-    virtual int64_t currentSelectionMarker() const;
+    int64_t currentSelectionMarker() const;
     bool isMarkerOverridden() const;
     /// Changes one property of the visual style in force.
     void setVisualStyleProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value);

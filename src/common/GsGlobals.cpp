@@ -17,8 +17,11 @@ struct Lifetime {
 
 GsGlobals::GsGlobals() = default;
 
-GsGlobals& GsGlobals::get() {
+constinit std::atomic<GsGlobals*> GsGlobals::s_globals{nullptr};
+
+GsGlobals& GsGlobals::make() {
     static GsGlobals* const globals = new GsGlobals;
+    s_globals.store(globals, std::memory_order_release);
     return *globals;
 }
 
@@ -39,13 +42,9 @@ void GsGlobals::tellKernelReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bo
     }
 }
 
-bool GsGlobals::pollUserBreak(bool drawing) {
-    if (++m_breakPolls % 64 == 0 && !(drawing && m_userBreak)) {
-        ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
-        m_userBreak = services && services->userBreak(true) == 1;
-    }
-    m_breaks += m_userBreak;
-    return m_userBreak;
+void GsGlobals::askForUserBreak() {
+    ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+    m_userBreak = services && services->userBreak(true) == 1;
 }
 
 bool GsGlobals::recheckUserBreak() {

@@ -34,7 +34,10 @@ using GsTextureCallback = bool (*)(uint64_t objectId, int32_t flag, std::wstring
 /// otherwise. What belongs to one room stays there, in a GsSlot beside its class.
 class GsGlobals {
 public:
-    static GsGlobals& get();
+    static GsGlobals& get() {
+        GsGlobals* globals = s_globals.load(std::memory_order_acquire);
+        return globals ? *globals : make();
+    }
     GsGlobals(const GsGlobals&) = delete;
 
     /// The thread that loaded the system: the host's user-interface thread.
@@ -81,7 +84,12 @@ public:
 
     /// Whether the user asked to break; the host is asked on every 64th call only. A break
     /// holds for the rest of a view that is being drawn.
-    bool pollUserBreak(bool drawing);
+    bool pollUserBreak(bool drawing) {
+        if (++m_breakPolls % 64 == 0 && !(drawing && m_userBreak))
+            askForUserBreak();
+        m_breaks += m_userBreak;
+        return m_userBreak;
+    }
     /// The last answer.
     bool userBreak() const { return m_userBreak; }
     /// How often the answer was yes: what was drawn while this grew is incomplete.
@@ -91,6 +99,10 @@ public:
 
 private:
     GsGlobals();
+    static GsGlobals& make();
+    void askForUserBreak();
+
+    static std::atomic<GsGlobals*> s_globals;
 
     uint32_t m_breakPolls = 0;
     uint64_t m_breaks = 0;

@@ -30,6 +30,7 @@ public:
             while (m_taken.load(std::memory_order_relaxed))
                 std::this_thread::yield();
     }
+    bool try_lock() noexcept { return !m_taken.exchange(true, std::memory_order_acquire); }
     void unlock() noexcept { m_taken.store(false, std::memory_order_release); }
 
 private:
@@ -187,6 +188,20 @@ struct alignas(std::max_align_t) Block {
     Chunk* chunk = nullptr;
 
     bool hasRoom(size_t size) const { return released || used + size <= kBlockSize; }
+    bool hasRoomForTwo(size_t size) const { return used + 2 * size <= kBlockSize; }
+    void* take(size_t size) {
+        ++live;
+        void* object = released;
+        if (object) {
+            released = *static_cast<void**>(object);
+            return object;
+        }
+        object = reinterpret_cast<char*>(this) + std::exchange(used, used + size);
+        // The next one of this size will be wanted soon, and comes from far away.
+        for (size_t line = 0; line < size; line += 64)
+            __builtin_prefetch(static_cast<char*>(object) + size + line, 1);
+        return object;
+    }
 };
 
 /// Objects of one size. Never destroyed: objects may go when the program ends.
@@ -194,6 +209,33 @@ struct Pool {
     ShortLock mutex;
     RoomList<Block> withRoom;
 
+    void* take(size_t size) {
+        if (!mutex.try_lock())
+            return takeAfterOthers(size);
+        Block* block = withRoom.first;
+        if (!block || !block->hasRoomForTwo(size))
+            return takeWithLock(size);
+        void* object = block->take(size);
+        mutex.unlock();
+        return object;
+    }
+
+private:
+    // Apart, so that the common way stays short.
+    [[gnu::noinline]] void* takeAfterOthers(size_t size) {
+        mutex.lock();
+        return takeWithLock(size);
+    }
+    [[gnu::noinline]] void* takeWithLock(size_t size) {
+        const std::lock_guard lock(mutex, std::adopt_lock);
+        if (!withRoom.first)
+            addBlock();
+        Block* block = withRoom.first;
+        void* object = block->take(size);
+        if (!block->hasRoom(size))
+            withRoom.unlink(block);
+        return object;
+    }
     void addBlock() {
         const BlockStore::Piece piece = theStore.take();
         auto* block = new (piece.memory) Block;
@@ -223,24 +265,7 @@ void* GsSmallMemory::allocate(size_t size) {
     if (size > kLargest)
         return ::operator new(size);
     const auto [number, room] = sizeFor(size);
-    Pool& pool = thePools[number];
-    const std::lock_guard lock(pool.mutex);
-    if (!pool.withRoom.first)
-        pool.addBlock();
-    Block* block = pool.withRoom.first;
-    void* object = block->released;
-    if (object) {
-        block->released = *static_cast<void**>(object);
-    } else {
-        object = reinterpret_cast<char*>(block) + std::exchange(block->used, block->used + room);
-        // The next one of this size will be wanted soon, and comes from far away.
-        for (size_t line = 0; line < room; line += 64)
-            __builtin_prefetch(static_cast<char*>(object) + room + line, 1);
-    }
-    ++block->live;
-    if (!block->hasRoom(room))
-        pool.withRoom.unlink(block);
-    return object;
+    return thePools[number].take(room);
 }
 
 void GsSmallMemory::release(void* object, size_t size) noexcept {

@@ -7,10 +7,7 @@
 
 namespace {
 
-const GsAttributeState& stateAround(const GsViewState& view) {
-    const auto& records = view.traits().records();
-    return records[records.size() - 2];
-}
+const GsAttributeState& stateAround(const GsViewState& view) { return view.traits().records().belowTop(); }
 
 } // namespace
 
@@ -21,9 +18,10 @@ GsFormerEntity::GsFormerEntity(GsViewState& view, const GsEntityCalls& calls, co
 
 bool GsFormerEntity::canServe(const GsStdGenericNode& node, GsViewState& view) const {
     // The state bears the change stamps of the former entity. They would mislead what is shown already.
-    if (!view.traits().instanceAboveNew(node) || view.isDimming() || m_invalidations != GsAttributeNode::invalidations() ||
-        !stateAround(view).isUnchangedFrom(m_around))
+    if (!view.traits().instanceAboveNew(node) || view.isDimming() ||
+        m_invalidations != GsAttributeNode::invalidations() || !stateAround(view).isUnchangedFrom(m_around))
         return false;
     const GsModel* model = toGsModel(view.walk().model);
-    return !model || !node.hasFlag(GsNodeFlag::kHeldById) || !model->objectVisualStyleOverride(node.objectId());
+    return !model || !model->hasVisualStyleOverrides() || !node.hasFlag(GsNodeFlag::kHeldById) ||
+           !model->objectVisualStyleOverride(node.objectId());
 }

@@ -43,12 +43,13 @@ public:
         m_drawable = node.drawable();
         m_database = m_drawable->id().database();
         node.setFlag(GsNodeFlag::kRegenerating);
-        ZxGiDrawableEvent::instance()->beginRegen(m_drawable, 1);
+        m_events = ZxGiDrawableEvent::instance();
+        m_events->beginRegen(m_drawable, 1);
     }
     ~OpenScope() {
         if (!m_drawable)
             return;
-        ZxGiDrawableEvent::instance()->endRegen(m_drawable);
+        m_events->endRegen(m_drawable);
         if (m_opened)
             m_node.closeDrawable(m_model);
         m_node.setFlag(GsNodeFlag::kRegenerating, false);
@@ -62,6 +63,7 @@ private:
     GsStdGenericNode& m_node;
     GsSceneModel* m_model;
     ZxGiDrawable* m_drawable = nullptr;
+    ZxGiDrawableEvent* m_events = nullptr;
     ZxDbDatabase* m_database = nullptr; ///< the drawable's; null without one
     bool m_opened = false;
 };
@@ -103,7 +105,6 @@ bool areInForce(const GsContainer& attributes) {
 bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& draw, GsEntityTraits& traits,
                                         const GsFormerEntity* former) {
     ZxGiDrawable& drawable = *open.drawable();
-    const ScopedWorkingDatabase database(open.database());
     ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
     m_attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
@@ -121,15 +122,17 @@ bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& dra
 }
 
 bool GsStdGenericNode::regenerate(GsViewState& view) {
+    const GsPtr<GsNode> alive(this);
     regenerateNow(view);
     return true;
 }
 
 void GsStdGenericNode::regenerateNow(GsViewState& view) {
     const ViewWorldDrawPair* adapters = view.walk().adapters;
-    if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(view.isDrawing()))
+    GsGlobals& globals = GsGlobals::get();
+    if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || globals.pollUserBreak(view.isDrawing()))
         return;
-    const uint64_t breaks = GsGlobals::get().breaks();
+    const uint64_t breaks = globals.breaks();
     GsNodeDrawScope scope(*this, view, GsNodeDrawScope::kDescribesItself);
     const OpenScope open(*this, view.walk().model);
     ZxGiDrawable* drawable = open.drawable();
@@ -144,6 +147,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
+    const ScopedWorkingDatabase database(open.database());
     const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
     const bool repeats = recordAttributes(open, worldDraw, traits, former);
@@ -194,7 +198,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         computeBounds();
     else
         outdateBoundsOfParents();
-    if (GsGlobals::get().breaks() != breaks)
+    if (globals.breaks() != breaks)
         invalidateSelf(0); // what the user's break has left out comes with the next frame
 }
 
@@ -297,6 +301,7 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
     const OpenScope open(*this, view.walk().model);
     if (!open.drawable())
         return;
+    const ScopedWorkingDatabase database(open.database());
     GsEntityTraits traits(view, nullptr);
     recordAttributes(open, *adapters->worldDraw, traits, nullptr);
     finishWorldResults(view, traits.attributes());
@@ -334,8 +339,7 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         container = GsStdContainer::acquire();
         m_children = container;
         GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
-        const ScopedWorkingDatabase database(open.database());
-        complete = callWorldDraw(*open.drawable(), worldDraw);
+        complete = callWorldDrawUnmeasured(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackLines = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);
@@ -346,11 +350,13 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
     traits.reset(); // what is cut for the view is found again by the traits that it began with
     setNeedsViewportDraw(!worldDraw.noViewportDraw && !viewportDrawSuppressed());
     setHasViewportDraw(!complete);
-    if (worldDraw.regenAbort())
+    if (worldDraw.regenAbort()) {
+        setFlag2(GsNodeFlag2::kBoundsStale);
         return false;
+    }
     isHeldBack = heldBack.get() != nullptr;
     if (isHeldBack && worldResults() && !container->testFlags(GsContainer::kAsModifierSet)) {
-        holdOnlyChild(*container, *heldBack);
+        holdOnlyChild(*container, std::move(heldBack));
         return true;
     }
     if (isHeldBack)
@@ -359,10 +365,10 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
     return true;
 }
 
-void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsDrawable& child) {
+void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsPtr<GsDrawable> child) {
     if (container.testFlags(GsContainer::kMadeForOneDraw))
         setRegenEveryDraw();
-    m_children = &child;
+    m_children = std::move(child);
     setFlag(GsNodeFlag::kSingleChild);
 }
 
@@ -375,7 +381,7 @@ void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> cont
     if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
         container->drawableType() == GsDrawableType::StdContainer &&
         !container->testFlags(GsContainer::kAsModifierSet)) {
-        holdOnlyChild(*container, *only);
+        holdOnlyChild(*container, only);
         return;
     }
     children = nullptr; // the container gives its children away only when nobody else holds it

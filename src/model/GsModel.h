@@ -175,6 +175,7 @@ public:
     GsBackgroundNode* backgroundNode();
     const GsSectioning& section() const { return *m_section; }
     GsPartialVisualStyle* objectVisualStyleOverride(ZxDbObjectId id) const;
+    bool hasVisualStyleOverrides() const noexcept { return !m_objectStyles.empty(); }
     uint64_t transformStamp() const { return m_transformStamp; }
     uint32_t viewMode() const { return m_viewMode; }
     bool storedFlag() const { return m_storedFlag != 0; }

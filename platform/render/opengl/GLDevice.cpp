@@ -1263,8 +1263,7 @@ static float4 PlaneOfPixels(double3 plane, const SBox2& view, const ADrawContext
 }
 
 bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
-    const std::vector<SimpleMesh::Item>& items = mesh.Items();
-    if (items.size() < 2 || mesh.PrimitiveType() != kLineList || !mesh.ModelBox())
+    if (!mesh.HasItems() || mesh.PrimitiveType() != kLineList || !mesh.ModelBox())
         return false;
     // A line's width farther out than the view.
     const SBox2 view = device.Viewport();
@@ -1272,6 +1271,9 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
     const double y = 1 + 8 / std::max(1.0, double(view.maxY) - view.minY);
     const ItemSides sides(toClip, -x, x, -y, y);
     if (sides.Find(mesh.ModelBox()) == ItemSides::kInside)
+        return false;
+    const std::vector<SimpleMesh::Item>& items = mesh.Items();
+    if (items.size() < 2)
         return false;
     mSeen.clear();
     for (std::size_t i = 0; i < items.size(); ++i) {

@@ -9,9 +9,9 @@
 
 #include <cmath>
 
-void GsGeometryCollector::flushOpenFill() {
+void GsGeometryCollector::recordOpenFill() {
     GsOpenFill* open = view().traits().openFill();
-    if (!open || !open->fill || open->loops->loops().empty() || !canDraw())
+    if (!open->fill || open->loops->loops().empty() || !canDraw())
         return;
     const GsPtr<GsFillData> fill = GsFillData::create(*open->fill, std::exchange(open->loops, new GsFillEdgeLoops()));
     const VYR::Objects::SBox3& box = fill->bounds();

@@ -57,7 +57,8 @@ void GsGeometryCollector::addInfiniteLine(GsPtr<GsAbstractLine> line) {
                               perspective || parameters.backClipOn)) {
         const ZxGeMatrix3d& toModel = transforms.modelFromDevice();
         const ZxGePoint3d points[] = {toPoint(transformed(toModel, start)), toPoint(transformed(toModel, end))};
-        drawPolyline({.count = 2, .points = points, .endToEnd = composite && plinegen});
+        CapturedPolyline visible{.count = 2, .points = points, .endToEnd = composite && plinegen};
+        drawPolyline(visible);
         if (!composite) {
             composite = true;
             m_pending.tessellateWithLinetype();

@@ -2,6 +2,7 @@
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
+#include "capture/areFinite.h"
 #include "capture/geometry/GsPolylinePieces.h"
 #include "common/GsGlobals.h"
 #include "drawables/primitives/GsLinestrip.h"
@@ -17,24 +18,11 @@
 #include "images/ZxGiImageFill.h"
 #include "scene/GsContainer.h"
 #include "scene/GsNode.h"
-#include "scene/GsViewState.h"
-#include "scene/state/GsTraitsStack.h"
+#include "scene/state/GsMarkerOverrideStack.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
-
-namespace {
-
-/// An infinite or undefined coordinate would spoil the extents of everything around.
-bool areFinite(const ZxGePoint3d* points, size_t count) {
-    // So would one that only double precision can hold, and the renderer can't.
-    return std::all_of(points, points + count, [](const ZxGePoint3d& p) {
-        return std::abs(p.x) < 1e30 && std::abs(p.y) < 1e30 && std::abs(p.z) < 1e30;
-    });
-}
-
-} // namespace
 
 bool GsGeometryCollector::settleLinetypeDecision(bool hasDashedBands) {
     if (linetypeDecision != kUndecided)
@@ -44,7 +32,7 @@ bool GsGeometryCollector::settleLinetypeDecision(bool hasDashedBands) {
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
     // Where nothing is cut now, another insert of the block may still have dashes.
     const bool cuts = engine && view().traits().top().linetypeNode.value;
-    if (traits().elaborateLinetype() == cuts)
+    if (view().traits().bundle().common().elaborateLinetype.value == cuts)
         traits().setElaborateLinetype(!cuts);
     if (engine && node)
         node->setFlag2(GsNodeFlag2::kRefreshScaleDependent);
@@ -61,7 +49,7 @@ bool GsGeometryCollector::takesLinetypeOfInsert() const {
     return database && linetype == database->byBlockLinetype();
 }
 
-bool GsGeometryCollector::drawPolyline(CapturedPolyline polyline) {
+bool GsGeometryCollector::drawPolyline(CapturedPolyline& polyline) {
     if (Spanlet::global()->config()->geometrySuppressed)
         return false;
     flushOpenFill();
@@ -78,7 +66,8 @@ bool GsGeometryCollector::drawPolyline(CapturedPolyline polyline) {
     if (polyline.count == 2 && polyline.points[0].isEqualTo(polyline.points[1]))
         return point(polyline.points[0], polyline.normal ? *polyline.normal : ZxGeVector3d::kZAxis,
                      polyline.baseMarker);
-    m_pending.addPolylineWithLinetype(polyline);
+    if (!m_pending.addPolylineWithLinetype(polyline))
+        emitExtrudedPolyline(polyline);
     return false;
 }
 
@@ -112,40 +101,43 @@ bool GsGeometryCollector::polyline(const ZxGiPolyline& polyline) {
 }
 
 void GsGeometryCollector::emitExtrudedPolyline(const CapturedPolyline& polyline) {
-    const double thickness = traits().thickness();
-    if (std::abs(thickness) >= ZxGeContext::gTol.equalPoint) {
-        const ZxGeVector3d offset = (polyline.normal ? *polyline.normal : ZxGeVector3d::kZAxis) * thickness;
-        const auto raisedBy = [&offset](const ZxGePoint3d& point) { return point + offset; };
-        std::vector<ZxGePoint3d> rows = pointsWithArcs(draw(), polyline);
-        const size_t count = rows.size();
-        rows.resize(2 * count);
-        std::transform(rows.begin(), rows.begin() + ptrdiff_t(count), rows.begin() + ptrdiff_t(count), raisedBy);
-        mesh(2, uint32_t(count), rows.data(), nullptr, nullptr, nullptr, true);
-        rows.resize(polyline.count);
-        std::transform(polyline.points, polyline.points + polyline.count, rows.begin(), raisedBy);
-        CapturedPolyline raised = polyline;
-        raised.points = rows.data();
-        emitPolylinePieces(raised);
-    }
+    const double thickness = view().traits().bundle().common().thickness.value;
+    if (std::abs(thickness) >= ZxGeContext::gTol.equalPoint)
+        emitExtrusion(polyline, thickness);
     emitPolylinePieces(polyline);
+}
+
+void GsGeometryCollector::emitExtrusion(const CapturedPolyline& polyline, double thickness) {
+    const ZxGeVector3d offset = (polyline.normal ? *polyline.normal : ZxGeVector3d::kZAxis) * thickness;
+    const auto raisedBy = [&offset](const ZxGePoint3d& point) { return point + offset; };
+    std::vector<ZxGePoint3d> rows = pointsWithArcs(draw(), polyline);
+    const size_t count = rows.size();
+    rows.resize(2 * count);
+    std::transform(rows.begin(), rows.begin() + ptrdiff_t(count), rows.begin() + ptrdiff_t(count), raisedBy);
+    mesh(2, uint32_t(count), rows.data(), nullptr, nullptr, nullptr, true);
+    rows.resize(polyline.count);
+    std::transform(polyline.points, polyline.points + polyline.count, rows.begin(), raisedBy);
+    CapturedPolyline raised = polyline;
+    raised.points = rows.data();
+    emitPolylinePieces(raised);
 }
 
 void GsGeometryCollector::emitPolylinePieces(const CapturedPolyline& polyline) {
     if (!target() && !canDrawDirectly(view()))
         return;
-    const QorSubEntityTraitsBase& entity = traits();
-    const uint32_t drawFlags = entity.drawFlags();
-    const int64_t marker = m_pending.marker() ? *m_pending.marker() : entity.currentSelectionMarker();
-    const auto emit = [&](GsPtr<GsPolyline> piece) {
+    const GsOwnTraits& entity = traits().ownValues();
+    const uint32_t drawFlags = entity.drawFlags;
+    std::optional<int64_t> override;
+    if (const GsMarkerOverrideStack* markers = view().traits().markerOverrides(); markers && markers->isActive())
+        override = markers->currentMarker();
+    const int64_t marker = m_pending.marker() ? *m_pending.marker() : override.value_or(entity.selectionMarker);
+    const auto record = [&](GsPtr<GsPolyline> piece) {
         if (target() && (drawFlags & GsGeometry::kCompressible))
             piece->primitiveFlags |= GsGeometry::kCompressible;
         add(std::move(piece), marker);
     };
 
-    std::optional<int64_t> override;
-    if (entity.isMarkerOverridden())
-        override = entity.currentSelectionMarker();
-    makePolylinePieces(draw(), polyline, drawFlags, override, std::ref(emit));
+    makePolylinePieces(draw(), polyline, drawFlags, override, record);
 }
 
 bool GsGeometryCollector::polygon(uint32_t count, const ZxGePoint3d* points) {
@@ -246,8 +238,10 @@ bool GsGeometryCollector::segmentList(uint32_t count, const ZxGePoint3d* points)
     if (count < 2 || !points || !areFinite(points, count))
         return false;
     if (settleLinetypeDecision()) {
-        for (uint32_t i = 0; i + 1 < count; i += 2)
-            drawPolyline({2, points + i});
+        for (uint32_t i = 0; i + 1 < count; i += 2) {
+            CapturedPolyline line{2, points + i};
+            drawPolyline(line);
+        }
         m_pending.tessellateWithLinetype();
         linetypeDecision = kUndecided;
         return false;

@@ -1,7 +1,6 @@
 #include "capture/geometry/GsPolylinePieces.h"
 
 #include "capture/geometry/GsCurveSampler.h"
-#include "drawables/primitives/GsPolyline.h"
 #include "host/ZxArray.h"
 #include "host/ZxGeCircArc3d.h"
 
@@ -109,12 +108,14 @@ private:
     bool m_endsWithArc = false;     // the run
 };
 
-bool hasArcs(const CapturedPolyline& polyline) {
-    const uint8_t* flags = polyline.arcFlags;
-    return flags && std::any_of(flags, flags + polyline.count - 1, [](uint8_t flag) { return flag != 0; });
-}
-
 } // namespace
+
+std::vector<GsPtr<GsPolyline>> makeArcPieces(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline,
+                                             uint32_t drawFlags) {
+    std::vector<GsPtr<GsPolyline>> pieces;
+    ArcPolylineBuilder(draw, polyline, drawFlags, pieces).build();
+    return pieces;
+}
 
 std::vector<ZxGePoint3d> pointsWithArcs(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline) {
     if (!hasArcs(polyline))
@@ -122,31 +123,21 @@ std::vector<ZxGePoint3d> pointsWithArcs(const ZxGiCommonDraw& draw, const Captur
     CapturedPolyline whole{polyline.count, polyline.points};
     whole.arcFlags = polyline.arcFlags;
     whole.endToEnd = true;
-    std::vector<GsPtr<GsPolyline>> pieces;
-    ArcPolylineBuilder(draw, whole, 0, pieces).build();
     std::vector<ZxGePoint3d> points;
-    for (const GsPtr<GsPolyline>& piece : pieces)
+    for (const GsPtr<GsPolyline>& piece : makeArcPieces(draw, whole, 0))
         for (const KV_Point_D& point : piece->points()->double_points())
             points.emplace_back(point.x, point.y, point.z);
     return points;
 }
 
-void makePolylinePieces(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline, uint32_t drawFlags,
-                        std::optional<int64_t> overriddenMarker, const std::function<void(GsPtr<GsPolyline>)>& use) {
-    const uint32_t count = polyline.count;
-    if (hasArcs(polyline)) {
-        std::vector<GsPtr<GsPolyline>> pieces;
-        ArcPolylineBuilder(draw, polyline, drawFlags, pieces).build();
-        for (GsPtr<GsPolyline>& piece : pieces)
-            use(std::move(piece));
-        return;
-    }
+GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t drawFlags,
+                                    std::optional<int64_t> overriddenMarker) {
     GsPtr<GsPolyline> piece;
     if (polyline.markers) {
-        piece = new GsPolylineWithMarkers(count, polyline.points, polyline.markers, drawFlags);
+        piece = new GsPolylineWithMarkers(polyline.count, polyline.points, polyline.markers, drawFlags);
     } else {
         piece = acquirePolyline(drawFlags);
-        piece->setPoints(count, polyline.points);
+        piece->setPoints(polyline.count, polyline.points);
         piece->baseMarker = std::max<int64_t>(polyline.baseMarker, -1);
         if (overriddenMarker) {
             piece->primitiveFlags |= GsGeometry::kSharedBaseMarker;
@@ -157,5 +148,5 @@ void makePolylinePieces(const ZxGiCommonDraw& draw, const CapturedPolyline& poly
         piece->primitiveFlags |= GsGeometry::kContinuousLinetype;
     if (polyline.endToEnd)
         piece->primitiveFlags |= GsGeometry::kEndToEnd;
-    use(std::move(piece));
+    return piece;
 }

@@ -1,14 +1,12 @@
 #pragma once
 
-#include "common/GsPtr.h"
-#include "host/ZxGePoint3d.h"
+#include "drawables/primitives/GsPolyline.h"
 
+#include <algorithm>
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <vector>
 
-class GsPolyline;
 class ZxGeVector3d;
 class ZxGiCommonDraw;
 
@@ -26,10 +24,27 @@ struct CapturedPolyline {
     const uint8_t* arcFlags = nullptr;    ///< non-zero at i: vertices i-1, i, i+1 lie on an arc; may be null
 };
 
-/// Hands on the drawables of a polyline: one, or more when some of its vertices lie on arcs. An overridden marker
-/// stands for those of all segments.
+/// Whether some of its vertices lie on arcs.
+inline bool hasArcs(const CapturedPolyline& polyline) {
+    const uint8_t* flags = polyline.arcFlags;
+    return flags && std::any_of(flags, flags + polyline.count - 1, [](uint8_t flag) { return flag != 0; });
+}
+/// The drawables of a polyline with arcs.
+std::vector<GsPtr<GsPolyline>> makeArcPieces(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline,
+                                             uint32_t drawFlags);
+/// The drawable of a polyline without arcs. An overridden marker stands for those of all segments.
+GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t drawFlags,
+                                    std::optional<int64_t> overriddenMarker);
+
+/// Hands on the drawables of any polyline.
+template <typename Use>
 void makePolylinePieces(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline, uint32_t drawFlags,
-                        std::optional<int64_t> overriddenMarker, const std::function<void(GsPtr<GsPolyline>)>& use);
+                        std::optional<int64_t> overriddenMarker, const Use& use) {
+    if (!hasArcs(polyline))
+        return use(makeStraightPiece(polyline, drawFlags, overriddenMarker));
+    for (GsPtr<GsPolyline>& piece : makeArcPieces(draw, polyline, drawFlags))
+        use(std::move(piece));
+}
 
 /// All points of the polyline, those along its arcs as well.
 std::vector<ZxGePoint3d> pointsWithArcs(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline);

@@ -21,10 +21,10 @@ bool readExtLineStyleDef(const GsGeometryCollector& collector) {
         return !LinetypeSwitches::renderLibrary;
     if (!collector.view().walk().model)
         return false;
-    const QorSubEntityTraitsBase& traits = collector.traits();
-    if (std::abs(traits.thickness()) > ZxGeContext::gTol.equalPoint)
+    const TraitsStateRecord& traits = collector.view().traits().top();
+    if (std::abs(traits.bundle.common().thickness.value) > ZxGeContext::gTol.equalPoint)
         return true;
-    const GsNode* linetype = collector.view().traits().top().linetypeNode.value; // none: continuous
+    const GsNode* linetype = traits.linetypeNode.value; // none: continuous
     return linetype && hasExtLineStyleDef(linetype->objectId());
 }
 
@@ -69,18 +69,17 @@ ZxDbObjectId PendingLinetypePolyline::engineLinetype(const CapturedPolyline& pie
     return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
 }
 
-void PendingLinetypePolyline::addPolylineWithLinetype(const CapturedPolyline& piece) {
+bool PendingLinetypePolyline::addPolylineWithLinetype(CapturedPolyline& piece) {
     if (const ZxDbObjectId linetype = engineLinetype(piece); !linetype.isNull()) {
         appendPendingLinetypePolyline(linetype, piece);
-        return;
+        return true;
     }
-    CapturedPolyline recorded = piece;
     if (m_flushing)
-        recorded.normal = m_settings.hasNormal ? &m_settings.normal : nullptr;
+        piece.normal = m_settings.hasNormal ? &m_settings.normal : nullptr;
     else
         tessellateWithLinetype();
-    recorded.isCurve = m_collector.curvePieceKind == GsGeometryCollector::kCurve;
-    m_collector.emitExtrudedPolyline(recorded);
+    piece.isCurve = m_collector.curvePieceKind == GsGeometryCollector::kCurve;
+    return false;
 }
 
 void PendingLinetypePolyline::appendPendingLinetypePolyline(ZxDbObjectId linetype, const CapturedPolyline& piece) {
@@ -158,8 +157,8 @@ void PendingLinetypePolyline::drawShapes(DashedLine line, ZxDbObjectId linetype,
     m_markerAt = 0;
 }
 
-bool PendingLinetypePolyline::isDrawnDash(const CapturedPolyline& piece) {
-    if (m_drawnDashes.empty() || piece.count == 0 || !piece.points)
+bool PendingLinetypePolyline::takeDrawnDash(const CapturedPolyline& piece) {
+    if (piece.count == 0 || !piece.points)
         return false;
     const Dash& next = m_drawnDashes.back();
     const double tolerance = 1e-6 * (1 + next.from.distanceTo(next.to));

@@ -16,8 +16,8 @@ class PendingLinetypePolyline {
 public:
     explicit PendingLinetypePolyline(GsGeometryCollector& collector) : m_collector(collector) {}
 
-    /// Keeps the piece for the chain, or ends the chain and records the piece.
-    void addPolylineWithLinetype(const CapturedPolyline& piece);
+    /// Keeps the piece for the chain. False: the chain has ended, and the piece, now complete, is to be recorded.
+    bool addPolylineWithLinetype(CapturedPolyline& piece);
     /// Ends the chain. False only when the engine drew it.
     bool tessellateWithLinetype() { return isEmpty() || endChain(); }
 
@@ -32,7 +32,7 @@ public:
     };
     void drawShapes(DashedLine line, ZxDbObjectId linetype, const ZxGeVector3d& normal);
     /// Whether the engine draws a dash that is there already.
-    bool isDrawnDash(const CapturedPolyline& piece);
+    bool isDrawnDash(const CapturedPolyline& piece) { return !m_drawnDashes.empty() && takeDrawnDash(piece); }
 
     /// For as long as it lives, the engine is drawing what didn't come through here.
     class EngineScope {
@@ -56,6 +56,7 @@ public:
     const ZxGeVector3d& normal() const noexcept { return m_settings.normal; }
 
 private:
+    bool takeDrawnDash(const CapturedPolyline& piece);
     /// Pieces with the same settings may join.
     struct Settings {
         bool planeKind = false;

@@ -1,6 +1,7 @@
 // What entities draw for a job: transforms, points, lines, faces and images.
 
 #include "capture/jobs/GsCommonGeometry.h"
+#include "capture/areFinite.h"
 
 #include "capture/geometry/GsCurveSampler.h"
 #include "capture/geometry/GsSolids.h"
@@ -44,13 +45,6 @@ ZxRxClass* GsViewportGeometry::isA() const {
 namespace {
 
 bool isFinite(const ZxGePoint3d& p) { return std::isfinite(p.x + p.y + p.z); }
-
-bool areFinite(const ZxGePoint3d* points, size_t count) {
-    // The renderer counts in single precision.
-    return std::all_of(points, points + count, [](const ZxGePoint3d& p) {
-        return std::abs(p.x) < 1e30 && std::abs(p.y) < 1e30 && std::abs(p.z) < 1e30;
-    });
-}
 
 } // namespace
 

@@ -1,4 +1,5 @@
 #include "capture/shells/makeTristrip.h"
+#include "capture/areFinite.h"
 
 #include "capture/shells/ColorSourceResolver.h"
 #include "capture/shells/ShellPacker.h"
@@ -20,13 +21,6 @@
 namespace {
 
 enum DrawFlag : uint32_t { kNoFaceNormals = 0x1, kKeepNormals = 0x4, kNotMerged = 0x40 };
-
-bool areFinite(const ZxGePoint3d* points, size_t count) {
-    // What lies beyond can't be drawn either: the renderer counts in single precision.
-    return std::all_of(points, points + count, [](const ZxGePoint3d& p) {
-        return std::abs(p.x) < 1e30 && std::abs(p.y) < 1e30 && std::abs(p.z) < 1e30;
-    });
-}
 
 /// Where the face list goes on behind the face at this place and its holes.
 uint32_t nextFace(const KvShellSource& shell, uint32_t at) {

@@ -302,11 +302,11 @@ void GsRolloverHighlightSwitch::draw(GsViewState& view) {
 }
 
 void GsPushOverrideGsMarker::draw(GsViewState& view) {
-    view.traits().markerOverrideStack(true)->push(m_value.marker, m_value.kind > 0);
+    view.traits().ensureMarkerOverrides().push(m_value.marker, m_value.kind > 0);
 }
-void GsPopOverrideGsMarker::draw(GsViewState& view) { view.traits().markerOverrideStack(true)->pop(); }
+void GsPopOverrideGsMarker::draw(GsViewState& view) { view.traits().ensureMarkerOverrides().pop(); }
 void GsClearOverrideGsMarker::draw(GsViewState& view) {
-    if (GsMarkerOverrideStack* markers = view.traits().markerOverrideStack(false))
+    if (GsMarkerOverrideStack* markers = view.traits().markerOverrides())
         markers->clear();
 }
 

@@ -34,8 +34,7 @@ GsChildArray GsChildArray::take() {
     return taken;
 }
 
-void GsChildArray::clear() {
-    hasHoles = false;
+void GsChildArray::letGo() {
     GsDrawableList gone;
     gone.swap(items); // what ends may come back here
     gone.clear();

@@ -21,7 +21,11 @@ public:
     /// Gives memory back when most of the room is unused.
     void shrink();
     /// Empties the array before it lets go of the children, so that what they do while they go sees no half-done state.
-    void clear();
+    void clear() {
+        hasHoles = false;
+        if (!items.empty())
+            letGo();
+    }
     /// Hands everything over to another array, which takes no more room than it needs.
     GsChildArray take();
 
@@ -34,4 +38,7 @@ public:
     GsPtr<GsStdContainer> cloneForSubHighlight(const GsMarkerList& markers, bool inheritedFlag) const;
     /// The children to which a transform of the whole content has to be applied; empty when one refuses the matrix.
     GsDrawableList transformable(const KV_Matrix& matrix) const;
+
+private:
+    void letGo();
 };

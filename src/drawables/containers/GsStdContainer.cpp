@@ -33,9 +33,8 @@ bool touches(const GsBounds& inner, const GsBounds& outer) {
 } // namespace
 
 GsPtr<GsStdContainer> GsStdContainer::acquire() {
-    if (GsStdContainer* recycled = pool().take())
-        return recycled;
-    return new GsStdContainer();
+    GsStdContainer* recycled = pool().take();
+    return GsPtr<GsStdContainer>::first(recycled ? recycled : new GsStdContainer());
 }
 
 GsStdContainer::GsStdContainer() = default;
@@ -45,7 +44,7 @@ void GsStdContainer::release() noexcept {
     if (!dropReference())
         return;
     if (drawableType() == GsDrawableType::StdContainer) {
-        reset();
+        GsStdContainer::reset();
         if (pool().put(this))
             return;
     }
@@ -55,7 +54,7 @@ void GsStdContainer::release() noexcept {
 void GsStdContainer::accept(GsVisitor& visitor) { visitor.visitStdContainer(*this); }
 
 void GsStdContainer::reset() {
-    removeAllChildren();
+    GsStdContainer::removeAllChildren();
     m_viewRecord.reset();
     m_flags = 0;
     m_parameterValue = 0.0;

@@ -71,23 +71,31 @@ const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
                                                             : static_cast<const GsLinestrip&>(lines).points();
 }
 
-uint32_t segmentCountOf(const GsGeometry& lines) {
+uint32_t segmentCountOf(const GsGeometry& lines) { return segmentCountOf(pointsOfLines(lines)); }
+
+uint32_t segmentCountOf(const KV_Segment_Set& points) {
     uint32_t count = 0;
-    forEachSegment(pointsOfLines(lines)->connectivity(), 1, [&](int32_t) { ++count; });
+    forEachSegment(points->connectivity(), 1, [&](int32_t) { ++count; });
     return count;
 }
 
-bool arePlainLines(const GsGeometry& lines) {
+/// Null for lines that have more than points.
+static const KV_Segment_Set* pointsOfPlainLines(const GsGeometry& lines) {
     const uint32_t type = lines.drawableType();
     if ((type != GsDrawableType::Polyline && type != GsDrawableType::Linestrip) ||
         (lines.primitiveFlags & GsGeometry::kNeverMerged))
-        return false;
-    return hasOnlyPoints(pointsOfLines(lines));
+        return nullptr;
+    const KV_Segment_Set& points = type == GsDrawableType::Polyline ? static_cast<const GsPolyline&>(lines).points()
+                                                                    : static_cast<const GsLinestrip&>(lines).points();
+    return hasOnlyPoints(points) ? &points : nullptr;
 }
+
+bool arePlainLines(const GsGeometry& lines) { return pointsOfPlainLines(lines) != nullptr; }
 
 bool canMergeLines(const GsGeometry& lines) {
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
-    return arePlainLines(lines) && pointsOfLines(lines)->point_count() <= kMostPoints;
+    const KV_Segment_Set* points = pointsOfPlainLines(lines);
+    return points && (*points)->point_count() <= kMostPoints;
 }
 
 bool hasOwnDashes(const GsGeometry& lines, GsViewState& view) {

@@ -3,7 +3,6 @@
 #include "common/GsGlobals.h"
 #include "common/GsPool.h"
 #include "drawables/primitives/GsLinestrip.h"
-#include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
@@ -21,9 +20,9 @@ GsPool<GsPolyline, 32> thePool;
 GsPtr<GsPolyline> acquirePolyline(uint32_t drawFlags) {
     if (GsPolyline* polyline = thePool.take()) {
         polyline->drawFlags = drawFlags;
-        return polyline;
+        return GsPtr<GsPolyline>::first(polyline);
     }
-    return GsPtr<GsPolyline>(new GsPolyline(drawFlags));
+    return GsPtr<GsPolyline>::first(new GsPolyline(drawFlags));
 }
 
 GsPolyline::GsPolyline(uint32_t drawFlags) : GsGeometry(drawFlags) {}
@@ -31,10 +30,6 @@ GsPolyline::GsPolyline(uint32_t count, const ZxGePoint3d* points, uint32_t drawF
     setPoints(count, points);
 }
 GsPolyline::~GsPolyline() = default;
-
-void GsPolyline::setPoints(uint32_t count, const ZxGePoint3d* points) {
-    m_points = makePolylinePointSet(count, points);
-}
 
 void GsPolyline::release() noexcept {
     if (!dropReference())

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "drawables/primitives/GsResourceCache.h"
-#include "host/ZxGePoint3d.h"
-#include "older/KV_Segment_Set.h"
+#include "drawables/primitives/KvPointSets.h"
 #include "scene/GsGeometry.h"
 
 /// A chain of line segments. All have the drawable's marker, or each has its own: the base marker and its number.
@@ -29,7 +28,7 @@ public:
     void computeBounds(GsBounds& bounds) const override;
     void transformBy(const KV_Matrix& matrix) override;
 
-    void setPoints(uint32_t count, const ZxGePoint3d* points);
+    void setPoints(uint32_t count, const ZxGePoint3d* points) { m_points = makePolylinePointSet(count, points); }
     void setPointSet(KV_Segment_Set points) { m_points = std::move(points); }
     /// Empty for a polyline without points.
     const KV_Segment_Set& points() const noexcept { return m_points; }

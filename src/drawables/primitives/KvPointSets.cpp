@@ -59,16 +59,18 @@ void writeRun(uint32_t count, int32_t* word) {
 
 /// Polylines of so many points have one list for all of them: it says no more than their number.
 constexpr uint32_t kSharedRuns = 1024;
-const int32_t* sharedRun(uint32_t count) {
-    static std::array<std::atomic<const int32_t*>, kSharedRuns> runs;
-    const int32_t* known = runs[count].load(std::memory_order_acquire);
-    if (known)
-        return known;
+constinit std::array<std::atomic<const int32_t*>, kSharedRuns> theRuns;
+[[gnu::noinline]] const int32_t* makeSharedRun(uint32_t count) {
     auto run = std::make_unique_for_overwrite<int32_t[]>(2 * count - 1);
     writeRun(count, run.get());
-    if (!runs[count].compare_exchange_strong(known, run.get(), std::memory_order_acq_rel))
+    const int32_t* known = nullptr;
+    if (!theRuns[count].compare_exchange_strong(known, run.get(), std::memory_order_acq_rel))
         return known; // another thread was quicker
     return run.release();
+}
+const int32_t* sharedRun(uint32_t count) {
+    const int32_t* known = theRuns[count].load(std::memory_order_acquire);
+    return known ? known : makeSharedRun(count);
 }
 
 /// A point set with its points right behind it, in one piece of memory: most lines are short.
@@ -76,9 +78,9 @@ class FewPoints final : public KV_Segment_Set_Data {
 public:
     static constexpr uint32_t kMost = 160;
 
-    FewPoints(uint32_t count, const KV_Point_D* points)
+    FewPoints(uint32_t count, const KV_Point_D* points, int length, const int32_t* list)
         : KV_Segment_Set_Data(int(count), std::copy_n(points, count, reinterpret_cast<KV_Point_D*>(this + 1)) - count,
-                              false) {}
+                              length, list) {}
 
     static void* operator new(size_t size, uint32_t count) {
         return GsSmallObject::operator new(size + count * sizeof(KV_Point_D));
@@ -90,12 +92,8 @@ public:
     }
 };
 
-} // namespace
-
-KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
-    KV_Segment_Set set(points && count > 0 && count <= FewPoints::kMost
-                           ? new (count) FewPoints(count, toKvPoints(points))
-                           : new KV_Segment_Set_Data(int(count), toKvPoints(points)));
+[[gnu::noinline]] KV_Segment_Set makeLargePointSet(uint32_t count, const ZxGePoint3d* points) {
+    KV_Segment_Set set(int(count), toKvPoints(points));
     if (count < 2)
         return set;
     KV_Segment_Set_Data& data = *set.object();
@@ -107,6 +105,14 @@ KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
         writeRun(count, data.connectivity().data());
     }
     return set;
+}
+
+} // namespace
+
+KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
+    if (points && count > 1 && count <= FewPoints::kMost)
+        return KV_Segment_Set(new (count) FewPoints(count, toKvPoints(points), int(2 * count - 1), sharedRun(count)));
+    return makeLargePointSet(count, points);
 }
 
 bool hasOnlyPoints(const KV_Segment_Set& set) {

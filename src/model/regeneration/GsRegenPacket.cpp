@@ -95,7 +95,7 @@ GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsViewState& view) {
         packet->setOption(GsRegenPacket::kViewportPass, regeneration.viewportPass);
         packet->setOption(GsRegenPacket::kNested, regeneration.nested > 0);
     }
-    if (const GsMarkerOverrideStack* markers = view.traits().markerOverrideStack(false))
+    if (const GsMarkerOverrideStack* markers = view.traits().markerOverrides())
         packet->markerOverrides = new GsMarkerOverrideStack(*markers);
     packet->byBlockLinetype = view.traits().top().byBlockLinetypeNode.value;
     packet->modelToWorld = view.transforms().refreshedStackProduct(view.parameters());
@@ -136,8 +136,12 @@ uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, ZxGiViewportDraw& 
     return askHost(0u, [&] { return drawable.viewportDrawLogicalFlags(&draw); });
 }
 
+bool callWorldDrawUnmeasured(ZxGiDrawable& drawable, ZxGiWorldDraw& draw) {
+    return askHost(true, [&] { return drawable.worldDraw(&draw); });
+}
+
 bool callWorldDraw(ZxGiDrawable& drawable, ZxGiWorldDraw& draw) {
-    const bool complete = askHost(true, [&] { return drawable.worldDraw(&draw); });
+    const bool complete = callWorldDrawUnmeasured(drawable, draw);
     markBoundsStale(drawable);
     return complete;
 }

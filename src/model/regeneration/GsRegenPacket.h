@@ -105,5 +105,7 @@ void dispatchRegenPacket(GsRegenPacket& packet);
 
 /// Lets a drawable draw itself; true when it needs no viewport draw.
 bool callWorldDraw(ZxGiDrawable& drawable, ZxGiWorldDraw& draw);
+/// The same for a node that measures what it gets.
+bool callWorldDrawUnmeasured(ZxGiDrawable& drawable, ZxGiWorldDraw& draw);
 uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, ZxGiViewportDraw& draw);
 void callViewportDraw(ZxGiDrawable& drawable, ZxGiViewportDraw& draw);

@@ -45,7 +45,7 @@ uint8_t wantedStyleId(GsViewState& view, const GsNode& node) {
     const bool isObject = node.hasFlag(GsNodeFlag::kHeldById);
     const uint32_t kind = view.walk().renderType;
     if (kind == kDatabaseObjects && isObject) {
-        const GsVisualStyleEx& viewStyle = traits.records().front().bundle.uncommon().extendedStyle().value;
+        const GsVisualStyleEx& viewStyle = traits.records()[0].bundle.uncommon().extendedStyle().value;
         if (style.isEqual(viewStyle) || !node.isInWorkingDatabase())
             return 0;
         objectStyles()[node.objectId().value()] = style;

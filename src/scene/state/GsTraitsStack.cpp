@@ -32,14 +32,12 @@ bool GsAttributeState::isUnchangedFrom(const GsAttributeState& other) const {
 }
 
 GsTraitsStack::GsTraitsStack(GsViewState& view) : m_view(view) {
-    m_records.emplace_back().bundle = GsAttributeBundle::forWalk();
+    m_records.push().bundle = GsAttributeBundle::forWalk();
 }
 GsTraitsStack::~GsTraitsStack() = default;
 
 void GsTraitsStack::push(const GsRendition& rendition) {
-    m_records.push_back(m_records.back());
-    const GsRendition::MiscData& misc = rendition.misc();
-    top().rendition = {misc.valuePairA, misc.valuePairB, rendition.shader(), misc.version, false};
+    m_records.push(top(), rendition);
 }
 
 bool GsTraitsStack::pop(GsRendition& rendition) {
@@ -48,7 +46,7 @@ bool GsTraitsStack::pop(GsRendition& rendition) {
     const bool ownsRendition = top().rendition.ownsRendition;
     if (!ownsRendition)
         flush(top(), rendition);
-    m_records.pop_back();
+    m_records.pop();
     return ownsRendition;
 }
 
@@ -209,10 +207,10 @@ void GsTraitsStack::setOpenFill(const ZxGiFill* fill) {
     m_fill->loops = new GsFillEdgeLoops();
 }
 
-GsMarkerOverrideStack* GsTraitsStack::markerOverrideStack(bool create) {
-    if (!m_markers && create)
+GsMarkerOverrideStack& GsTraitsStack::ensureMarkerOverrides() {
+    if (!m_markers)
         m_markers = new GsMarkerOverrideStack();
-    return m_markers.get();
+    return *m_markers;
 }
 
 GsPtr<GsMarkerOverrideStack> GsTraitsStack::saveMarkerOverrides() const {
@@ -298,7 +296,7 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
 namespace {
 
 /// The nodes that the walk has gone through; a highlight node stands for what it highlights.
-std::vector<GsNode*> nodesOf(const std::deque<TraitsStateRecord>& records) {
+std::vector<GsNode*> nodesOf(const GsLastingStack<TraitsStateRecord>& records) {
     std::vector<GsNode*> nodes;
     for (const TraitsStateRecord& record : records)
         if (record.currentDrawable && record.currentDrawable->isKindOf(GsDrawableType::Node)) {
@@ -348,6 +346,13 @@ void popTraitsState(GsViewState& view) {
     if (walk.renditionDepth != 0xFFFFFFFF)
         --walk.renditionDepth;
     walk.renditionsChanged = true;
+}
+
+void TraitsRecordScope::restore() {
+    if (m_former)
+        m_stack.top() = std::move(*m_former);
+    else if (m_known)
+        static_cast<GsAttributeState&>(m_stack.top()) = *m_known;
 }
 
 void applyTraitsState(GsViewState& view) { view.traits().applyTraitsState(); }

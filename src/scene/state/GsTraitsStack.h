@@ -1,12 +1,12 @@
 #pragma once
 
+#include "common/GsLastingStack.h"
 #include "common/GsPtr.h"
 #include "host/ZxDbObjectId.h"
 #include "scene/state/GsAttributeBundle.h"
 #include "scene/state/GsRendition.h"
 
 #include <algorithm>
-#include <deque>
 #include <map>
 #include <memory>
 #include <optional>
@@ -67,11 +67,6 @@ struct GsAttributeState {
 
 /// The state of one nesting level of a view's drawing.
 struct TraitsStateRecord : GsAttributeState {
-    GsDrawable* currentDrawable = nullptr;
-    uint32_t currentDrawableMode = 2;
-    bool attachAtOnce = true; ///< off while the parts of a drawable are gathered in its own group
-    GsInstanceMap* instanceMap = nullptr;
-
     /// The rendition at the push, for the pop to bring back.
     struct Saved {
         GsRendition::ValuePair pairA = {};
@@ -79,7 +74,21 @@ struct TraitsStateRecord : GsAttributeState {
         KV_Shader shader;
         uint32_t version = 0;
         bool ownsRendition = false; ///< the pop takes the view's rendition off as well
-    } rendition;
+    };
+
+    TraitsStateRecord() = default;
+    /// One level up from another, with all its attributes.
+    TraitsStateRecord(const TraitsStateRecord& below, const GsRendition& rendition)
+        : GsAttributeState(below), currentDrawable(below.currentDrawable),
+          currentDrawableMode(below.currentDrawableMode), attachAtOnce(below.attachAtOnce),
+          instanceMap(below.instanceMap), rendition{rendition.misc().valuePairA, rendition.misc().valuePairB,
+                                                    rendition.shader(), rendition.misc().version} {}
+
+    GsDrawable* currentDrawable = nullptr;
+    uint32_t currentDrawableMode = 2;
+    bool attachAtOnce = true; ///< off while the parts of a drawable are gathered in its own group
+    GsInstanceMap* instanceMap = nullptr;
+    Saved rendition;
 };
 
 /// The open fill of a walk: boundaries are collected until it is closed.
@@ -101,11 +110,11 @@ public:
     GsTraitsStack(const GsTraitsStack&) = delete;
 
     // Records
-    TraitsStateRecord& top() noexcept { return m_records.back(); }
-    const TraitsStateRecord& top() const noexcept { return m_records.back(); }
+    TraitsStateRecord& top() noexcept { return m_records.top(); }
+    const TraitsStateRecord& top() const noexcept { return m_records.top(); }
     GsAttributeBundle& bundle() noexcept { return top().bundle; }
     const GsAttributeBundle& bundle() const noexcept { return top().bundle; }
-    const std::deque<TraitsStateRecord>& records() const noexcept { return m_records; }
+    const GsLastingStack<TraitsStateRecord>& records() const noexcept { return m_records; }
     /// Pushes a copy of the top record, which shares all its attributes.
     void push(const GsRendition& rendition);
     /// Takes the top record off and brings the rendition back to what it was at the push. Answers whether the record
@@ -156,7 +165,9 @@ public:
     std::unique_ptr<GsOpenFill> exchangeOpenFill(std::unique_ptr<GsOpenFill> fill) {
         return std::exchange(m_fill, std::move(fill));
     }
-    GsMarkerOverrideStack* markerOverrideStack(bool create);
+    /// Null: none.
+    GsMarkerOverrideStack* markerOverrides() const noexcept { return m_markers.get(); }
+    GsMarkerOverrideStack& ensureMarkerOverrides();
     /// What a drawable overrides ends with it: takes the overrides in force (null: none) and brings them back.
     GsPtr<GsMarkerOverrideStack> saveMarkerOverrides() const;
     void restoreMarkerOverrides(GsPtr<GsMarkerOverrideStack> saved);
@@ -216,7 +227,7 @@ private:
     };
 
     GsViewState& m_view;
-    std::deque<TraitsStateRecord> m_records; ///< references stay valid while others are pushed
+    GsLastingStack<TraitsStateRecord> m_records;
     std::vector<GsInstanceStackEntry> m_instances;
     GsNode* m_newChild = nullptr; ///< will stand on top of the instances
     bool m_isNewChildLeftOut = false;
@@ -241,14 +252,14 @@ public:
     /// The attributes in force are known, and known for as long as the scope lasts.
     TraitsRecordScope(GsTraitsStack& stack, const GsAttributeState& known) : m_stack(stack), m_known(&known) {}
     ~TraitsRecordScope() {
-        if (m_former)
-            m_stack.top() = std::move(*m_former);
-        else if (m_known && !m_stack.top().isUnchangedFrom(*m_known))
-            static_cast<GsAttributeState&>(m_stack.top()) = *m_known;
+        if (!m_known || !m_stack.top().isUnchangedFrom(*m_known))
+            restore();
     }
     TraitsRecordScope(const TraitsRecordScope&) = delete;
 
 private:
+    void restore();
+
     GsTraitsStack& m_stack;
     std::optional<TraitsStateRecord> m_former;
     const GsAttributeState* m_known = nullptr;
