@@ -34,6 +34,11 @@ public:
         pointer.m_object = object;
         return pointer;
     }
+    /// Holds an object that nobody has held yet.
+    static GsPtr first(T* object) noexcept {
+        object->addFirstRef();
+        return adopt(object);
+    }
     /// Gives up the reference without releasing it.
     [[nodiscard]] T* detach() noexcept { return std::exchange(m_object, nullptr); }
 

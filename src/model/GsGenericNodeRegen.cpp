@@ -356,7 +356,7 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
     }
     isHeldBack = heldBack.get() != nullptr;
     if (isHeldBack && worldResults() && !container->testFlags(GsContainer::kAsModifierSet)) {
-        holdOnlyChild(*container, *heldBack);
+        holdOnlyChild(*container, std::move(heldBack));
         return true;
     }
     if (isHeldBack)
@@ -365,10 +365,10 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
     return true;
 }
 
-void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsDrawable& child) {
+void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsPtr<GsDrawable> child) {
     if (container.testFlags(GsContainer::kMadeForOneDraw))
         setRegenEveryDraw();
-    m_children = &child;
+    m_children = std::move(child);
     setFlag(GsNodeFlag::kSingleChild);
 }
 
@@ -381,7 +381,7 @@ void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> cont
     if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
         container->drawableType() == GsDrawableType::StdContainer &&
         !container->testFlags(GsContainer::kAsModifierSet)) {
-        holdOnlyChild(*container, *only);
+        holdOnlyChild(*container, only);
         return;
     }
     children = nullptr; // the container gives its children away only when nobody else holds it
@@ -421,6 +421,8 @@ void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
     }
     GsPtr<GsRegenPacket> finished;
     if (!pruneFinishedRegenPackets(packets(), finished)) {
+        std::ranges::copy_if(packets(), std::back_inserter(view.walk().packetsOfOthers),
+                             [&](const auto& packet) { return packet->view() != &view; });
         view.traits().keepChildInstance(this);
         return;
     }

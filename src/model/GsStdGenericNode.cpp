@@ -35,7 +35,7 @@ constexpr size_t kDeepestByPacket = 32;
 } // namespace
 
 GsPtr<GsStdGenericNode> GsStdGenericNode::create(ZxGiDrawable& drawable) {
-    GsPtr<GsStdGenericNode> node(new GsStdGenericNode(drawable, GsNodeFlag::kNeedsViewportDraw));
+    auto node = GsPtr<GsStdGenericNode>::first(new GsStdGenericNode(drawable, GsNodeFlag::kNeedsViewportDraw));
     node->takeObjectId(false);
     return node;
 }

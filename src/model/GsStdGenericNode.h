@@ -137,7 +137,7 @@ private:
     /// Brings the recorded geometry into the form in which it is kept.
     void finishChildren(GsViewState& view, GsPtr<GsContainer> container);
     /// Instead of the container that it was recorded for.
-    void holdOnlyChild(const GsContainer& container, GsDrawable& child);
+    void holdOnlyChild(const GsContainer& container, GsPtr<GsDrawable> child);
     GsViewportDrawContainer& viewportResultsForWrite();
     void queueNodeRegen(GsViewState& view, uint32_t kind);
     void consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope);

@@ -33,6 +33,9 @@ public:
     virtual void addBounds(GsBounds& bounds) const = 0;
     virtual GsBounds bounds() const { return {}; }
     virtual void addRef() noexcept { m_count.fetch_add(1); }
+    /// The first reference to a new object, which nobody else can count yet: an interlocked step takes longer than all
+    /// the rest.
+    void addFirstRef() noexcept { m_count.store(1, std::memory_order_relaxed); }
     /// The last holder's release destroys the object, or puts it back into its pool.
     virtual void release() noexcept;
     /// A step of the scene traversal that other modules can ask for.

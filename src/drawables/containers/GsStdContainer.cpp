@@ -33,9 +33,8 @@ bool touches(const GsBounds& inner, const GsBounds& outer) {
 } // namespace
 
 GsPtr<GsStdContainer> GsStdContainer::acquire() {
-    if (GsStdContainer* recycled = pool().take())
-        return recycled;
-    return new GsStdContainer();
+    GsStdContainer* recycled = pool().take();
+    return GsPtr<GsStdContainer>::first(recycled ? recycled : new GsStdContainer());
 }
 
 GsStdContainer::GsStdContainer() = default;

@@ -20,9 +20,9 @@ GsPool<GsPolyline, 32> thePool;
 GsPtr<GsPolyline> acquirePolyline(uint32_t drawFlags) {
     if (GsPolyline* polyline = thePool.take()) {
         polyline->drawFlags = drawFlags;
-        return polyline;
+        return GsPtr<GsPolyline>::first(polyline);
     }
-    return GsPtr<GsPolyline>(new GsPolyline(drawFlags));
+    return GsPtr<GsPolyline>::first(new GsPolyline(drawFlags));
 }
 
 GsPolyline::GsPolyline(uint32_t drawFlags) : GsGeometry(drawFlags) {}

@@ -37,8 +37,7 @@ GsTraitsStack::GsTraitsStack(GsViewState& view) : m_view(view) {
 GsTraitsStack::~GsTraitsStack() = default;
 
 void GsTraitsStack::push(const GsRendition& rendition) {
-    const GsRendition::MiscData& misc = rendition.misc();
-    m_records.push(top(), TraitsStateRecord::Saved{misc.valuePairA, misc.valuePairB, rendition.shader(), misc.version});
+    m_records.push(top(), rendition);
 }
 
 bool GsTraitsStack::pop(GsRendition& rendition) {

@@ -78,10 +78,11 @@ struct TraitsStateRecord : GsAttributeState {
 
     TraitsStateRecord() = default;
     /// One level up from another, with all its attributes.
-    TraitsStateRecord(const TraitsStateRecord& below, Saved rendition)
+    TraitsStateRecord(const TraitsStateRecord& below, const GsRendition& rendition)
         : GsAttributeState(below), currentDrawable(below.currentDrawable),
           currentDrawableMode(below.currentDrawableMode), attachAtOnce(below.attachAtOnce),
-          instanceMap(below.instanceMap), rendition(std::move(rendition)) {}
+          instanceMap(below.instanceMap), rendition{rendition.misc().valuePairA, rendition.misc().valuePairB,
+                                                    rendition.shader(), rendition.misc().version} {}
 
     GsDrawable* currentDrawable = nullptr;
     uint32_t currentDrawableMode = 2;
@@ -175,6 +176,10 @@ public:
     void copyVisualStyleToByBlock();
     /// An entity begins. What it records serves wherever it is drawn: it must not depend on the one around it.
     void startEntity(uint64_t stamp);
+    /// An entity begins. When nothing shows where it stands, none of its parts does.
+    void lockEntity() {
+        bundle().setCommon(&GsAttributeBundle::CommonAttributes::entityLocked, bundle().common().layerLocked);
+    }
     /// The entity has said what it is: its material is the one that single parts of it can fall back to.
     void keepEntityMaterial() { top().entityMaterial = bundle().common().material.value; }
     /// Sets the style unless the present one is locked.
