@@ -41,7 +41,8 @@ void ZxDbObjectTable::remove(ZxDbObjectId id) {
 bool ZxDbObjectId::isValid() const { return zxdbFindObject(*this) != nullptr; }
 
 bool ZxDbObjectId::isEffectivelyErased() const {
-    for (const ZxDbObject* object = zxdbFindObject(*this); object; object = zxdbFindObject(object->ownerId()))
+    for (const ZxDbObject* object = zxdbFindObject(*this); object;
+         object = object->ownerId().isNull() ? nullptr : zxdbFindObject(object->ownerId()))
         if (object->isErased())
             return true;
     return false;

@@ -221,11 +221,13 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
     const double oldThickness = traits.thickness();
     traits.setThickness(thickness);
 
-    // Steps that keep the chords within the deviation, each a flat piece of the ring.
+    // Steps that keep the chords within the deviation, each a flat piece of the ring. Those of large arcs are smaller:
+    // their parts are looked at from near without being cut again.
     const double deviation = ZxGeArc::steadyDeviation(draw.deviation(1, ecs * arc.center()));
     double step = 0.2;
     if (deviation > 0 && deviation < arc.radius())
-        step = std::clamp(2 * std::acos(1 - deviation / arc.radius()), 0.01, 0.4);
+        step = std::min(std::clamp(2 * std::acos(1 - deviation / arc.radius()), 0.01, 0.4),
+                        std::max(250 * deviation / arc.radius(), 0.004));
     const ZxGeVector3d x = (arc.startPoint() - arc.center()) * (1 / arc.radius());
     const ZxGeVector3d y = arc.normal().crossProduct(x);
     const ZxGeVector3d up = ecs * ZxGeVector3d(0, 0, thickness);

@@ -13,23 +13,21 @@ class GsPointerMap {
 public:
     /// Null when there is none.
     Value* find(const Key* key) const {
-        const uint64_t* entry = m_regions.empty() ? nullptr : search(key).entry;
-        return entry ? reinterpret_cast<Value*>(*entry & kAddress) : nullptr;
+        return m_regions.empty() ? nullptr : reinterpret_cast<Value*>(*search(key).entry & kAddress);
     }
     /// Adds or replaces; answers the former value, null when there was none.
     Value* set(const Key* key, Value* value) {
-        if (2 * (m_used + 1) > m_regions.size())
+        if (3 * (m_used + 1) > 2 * m_regions.size())
             grow();
         const uint64_t entry = offsetOf(key) << kAddressBits | reinterpret_cast<uintptr_t>(value);
         const Found found = search(key);
-        if (found.entry)
-            return reinterpret_cast<Value*>(std::exchange(*found.entry, entry) & kAddress);
+        if (const uint64_t former = std::exchange(*found.entry, entry))
+            return reinterpret_cast<Value*>(former & kAddress);
         Region& region = m_regions[found.place];
         if (region.isFree()) {
             region.number = regionOf(key);
             ++m_used;
         }
-        region.entries[region.count()] = entry;
         ++m_count;
         return nullptr;
     }
@@ -37,7 +35,7 @@ public:
         if (m_regions.empty())
             return;
         const Found found = search(key);
-        if (!found.entry)
+        if (!*found.entry)
             return;
         // The last entry of the region takes the free place: only its last record has room.
         size_t last = found.place;
@@ -73,7 +71,7 @@ private:
         }
     };
     struct Found {
-        uint64_t* entry; ///< null: there is none, and the place has room for it
+        uint64_t* entry; ///< 0: there is none, and this is where it belongs
         size_t place;
     };
 
@@ -92,15 +90,12 @@ private:
         for (;; place = next(place)) {
             auto& region = const_cast<Region&>(m_regions[place]);
             if (region.isFree())
-                return {nullptr, place};
+                return {region.entries, place};
             if (region.number != number)
                 continue;
-            for (uint64_t& entry : region.entries) {
-                if (!entry)
-                    return {nullptr, place};
-                if (entry >> kAddressBits == offset)
+            for (uint64_t& entry : region.entries)
+                if (!entry || entry >> kAddressBits == offset)
                     return {&entry, place};
-            }
         }
     }
     /// Those behind the place that had to give way to others move up.

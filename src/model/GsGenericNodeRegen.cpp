@@ -43,12 +43,13 @@ public:
         m_drawable = node.drawable();
         m_database = m_drawable->id().database();
         node.setFlag(GsNodeFlag::kRegenerating);
-        ZxGiDrawableEvent::instance()->beginRegen(m_drawable, 1);
+        m_events = ZxGiDrawableEvent::instance();
+        m_events->beginRegen(m_drawable, 1);
     }
     ~OpenScope() {
         if (!m_drawable)
             return;
-        ZxGiDrawableEvent::instance()->endRegen(m_drawable);
+        m_events->endRegen(m_drawable);
         if (m_opened)
             m_node.closeDrawable(m_model);
         m_node.setFlag(GsNodeFlag::kRegenerating, false);
@@ -62,6 +63,7 @@ private:
     GsStdGenericNode& m_node;
     GsSceneModel* m_model;
     ZxGiDrawable* m_drawable = nullptr;
+    ZxGiDrawableEvent* m_events = nullptr;
     ZxDbDatabase* m_database = nullptr; ///< the drawable's; null without one
     bool m_opened = false;
 };
@@ -120,15 +122,17 @@ bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& dra
 }
 
 bool GsStdGenericNode::regenerate(GsViewState& view) {
+    const GsPtr<GsNode> alive(this);
     regenerateNow(view);
     return true;
 }
 
 void GsStdGenericNode::regenerateNow(GsViewState& view) {
     const ViewWorldDrawPair* adapters = view.walk().adapters;
-    if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || GsGlobals::get().pollUserBreak(view.isDrawing()))
+    GsGlobals& globals = GsGlobals::get();
+    if (!adapters || hasFlag(GsNodeFlag::kRegenerating) || globals.pollUserBreak(view.isDrawing()))
         return;
-    const uint64_t breaks = GsGlobals::get().breaks();
+    const uint64_t breaks = globals.breaks();
     GsNodeDrawScope scope(*this, view, GsNodeDrawScope::kDescribesItself);
     const OpenScope open(*this, view.walk().model);
     ZxGiDrawable* drawable = open.drawable();
@@ -194,7 +198,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         computeBounds();
     else
         outdateBoundsOfParents();
-    if (GsGlobals::get().breaks() != breaks)
+    if (globals.breaks() != breaks)
         invalidateSelf(0); // what the user's break has left out comes with the next frame
 }
 
@@ -417,6 +421,8 @@ void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
     }
     GsPtr<GsRegenPacket> finished;
     if (!pruneFinishedRegenPackets(packets(), finished)) {
+        std::ranges::copy_if(packets(), std::back_inserter(view.walk().packetsOfOthers),
+                             [&](const auto& packet) { return packet->view() != &view; });
         view.traits().keepChildInstance(this);
         return;
     }

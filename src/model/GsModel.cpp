@@ -152,8 +152,10 @@ void GsModel::leaveNode(GsNode& node) {
 bool GsModel::isRoot(const GsNode& node) const { return m_roots.contains(const_cast<GsNode*>(&node)); }
 
 void GsModel::addNodeToCache(GsNode& node) {
-    if (m_cache.add(node) && node.drawableType() != GsDrawableType::ViewportNode &&
-        !node.isKindOf(GsDrawableType::AttributeNode))
+    if (!m_cache.add(node))
+        return;
+    const uint32_t type = node.drawableType();
+    if (type != GsDrawableType::ViewportNode && !GsDrawableType::isKindOf(type, GsDrawableType::AttributeNode))
         invalidateViews();
 }
 

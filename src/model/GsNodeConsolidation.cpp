@@ -50,9 +50,12 @@ bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
 bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool areFit) {
     constexpr uint32_t drawsMore =
         GsNodeFlag::kHasViewportDraw | GsNodeFlag::kRegenEveryDraw | GsNodeFlag::kUsesNesting;
-    if ((!areFit && !canConsolidate(node, view)) || !node.hasFlag(GsNodeFlag::kSingleChild) ||
-        node.hasFlag(drawsMore) || !node.children()->isKindOf(GsDrawableType::Geometry) ||
-        (!areFit && !canMergeLines(linesOf(node))) || hasOwnDashes(linesOf(node), view))
+    if (!node.hasFlag(GsNodeFlag::kSingleChild) || node.hasFlag(drawsMore))
+        return false;
+    if (!areFit && (!canConsolidate(node, view) || !node.children()->isKindOf(GsDrawableType::Geometry) ||
+                    !canMergeLines(linesOf(node))))
+        return false;
+    if (hasOwnDashes(linesOf(node), view))
         return false;
     if (!m_entities.empty()) {
         const GsStdGenericNode& first = *m_entities.front();
@@ -76,7 +79,7 @@ void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
         finish(view);
         return;
     }
-    if (m_entities.size() > 1)
+    if (m_entities.size() > 1 && node.hasInstances())
         node.releaseInstances();
     if (m_entities.size() == kMostEntities || m_points >= kMostPoints)
         finish(view);
@@ -84,7 +87,7 @@ void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
 
 void GsNodeConsolidation::drawGathered(GsViewState& view) {
     std::vector<GsMergedLines::Part> parts;
-    const auto entities = std::exchange(m_entities, {});
+    auto entities = std::exchange(m_entities, {});
     m_points = 0;
     parts.reserve(entities.size());
     for (const GsPtr<GsStdGenericNode>& entity : entities)
@@ -95,4 +98,7 @@ void GsNodeConsolidation::drawGathered(GsViewState& view) {
     auto& first = static_cast<GsStdGenericNode&>(*parts.front().entity);
     GsStdGenericNode::mergeLines(std::move(parts));
     first.drawInPlaceOf(view);
+    entities.clear();
+    if (m_entities.empty())
+        m_entities.swap(entities); // with room for the next ones
 }

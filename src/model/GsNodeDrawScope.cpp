@@ -33,7 +33,7 @@ void applyDimming(const GsNode& node, GsViewState& view) {
 } // namespace
 
 GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Beginning beginning)
-    : m_node(&node), m_view(view), m_formerMarkers(view.traits().saveMarkerOverrides()),
+    : m_node(node), m_view(view), m_formerMarkers(view.traits().saveMarkerOverrides()),
       m_formerRolloverOff(view.walk().rolloverOff), m_formerChildren(std::exchange(view.walk().children, &m_children)),
       m_formerSiblings(std::exchange(view.walk().siblings, m_formerChildren)),
       m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
@@ -45,6 +45,7 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Begi
     }
     pushTraitsState(view);
     view.setCurrentDrawable(&node);
+    view.traits().lockEntity();
     if (beginning == kIsDescribed)
         view.traits().startEntity(node.changeStamp());
     applyDimming(node, view);
@@ -57,8 +58,8 @@ GsNodeDrawScope::~GsNodeDrawScope() {
     if (m_entity)
         countEntity(-1);
     GsTraitsStack& traits = m_view.traits();
-    if (!traits.instanceAboveNew(*m_node))
-        if (GsNodeInstance* instance = traits.currentInstance(); instance && instance->node() == m_node.get())
+    if (!traits.instanceAboveNew(m_node))
+        if (GsNodeInstance* instance = traits.currentInstance(); instance && instance->node() == &m_node)
             instance->attachDeferredLeaves(nullptr);
     popTraitsState(m_view);
     traits.restoreMarkerOverrides(std::move(m_formerMarkers));
@@ -67,7 +68,7 @@ GsNodeDrawScope::~GsNodeDrawScope() {
         adapters->worldDraw->node = adapters->viewportDraw->node = m_formerNode;
     traits.popChildInstance();
     if (m_outermost)
-        m_node->endDrawing();
+        m_node.endDrawing();
 }
 
 void GsNodeDrawScope::enterEntity() {

@@ -13,8 +13,9 @@ class GsStdGenericNode;
 class GsViewState;
 
 /// A scene node's turn in a draw walk: steps down to the node's instance, opens a level of attributes, tells the draw
-/// adapters who is being drawn, and takes all of it back at the end. Until then the node lives and keeps its results,
-/// whatever entities do to it while they draw; an invalidation takes effect at the end. On the stack, main thread.
+/// adapters who is being drawn, and takes all of it back at the end. Until then the node keeps its results, whatever
+/// entities do to it while they draw; an invalidation takes effect at the end. Whoever draws keeps the node alive. On
+/// the stack, main thread.
 class GsNodeDrawScope {
 public:
     /// An entity that says what it is begins when its GsEntityTraits carry that out, others begin here.
@@ -29,7 +30,7 @@ public:
 private:
     void countEntity(int32_t step);
 
-    GsPtr<GsStdGenericNode> m_node;
+    GsStdGenericNode& m_node;
     GsViewState& m_view;
     GsNode* m_formerNode = nullptr; // of the adapters
     GsPtr<GsMarkerOverrideStack> m_formerMarkers;

@@ -259,6 +259,8 @@ void GsStdGenericNode::measureResults() {
 }
 
 void GsStdGenericNode::outdateBoundsOfParents() {
+    if (!hasInstances())
+        return;
     for (const GsNodeInstance* instance : instances()) {
         GsNode* parent = instance->parent() ? instance->parent()->node() : nullptr;
         if (parent && parent->isKindOf(GsDrawableType::StdGenericNode))
@@ -304,7 +306,8 @@ void GsStdGenericNode::setHasViewportDraw(bool on) {
 }
 
 void GsStdGenericNode::releaseResults() {
-    leaveMergedLines();
+    if (mergedLines())
+        leaveMergedLines();
     // Taken out first: what ends with them may come back here.
     const GsPtr<GsAttributeContainer> world = std::exchange(m_worldResults, nullptr);
     const GsPtr<GsDrawable> children = std::exchange(m_children, nullptr);
@@ -403,7 +406,8 @@ void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argume
 
 void GsStdGenericNode::draw(GsViewState& view) {
     const GsPtr<GsNode> alive(this);
-    mergeBrokenLines();
+    if (mergedLines())
+        mergeBrokenLines();
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
@@ -444,8 +448,10 @@ void GsStdGenericNode::draw(GsViewState& view) {
 
 void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
     const Spanlet::Config& config = *Spanlet::global()->config();
-    const bool isDeep = !isValid() && packets().empty() && view.traits().instances().size() > kDeepestByPacket;
-    if (((config.threading && config.packets) || config.gsPath) && !isDeep)
+    const auto isDeep = [&] {
+        return !isValid() && packets().empty() && view.traits().instances().size() > kDeepestByPacket;
+    };
+    if (((config.threading && config.packets) || config.gsPath) && !isDeep())
         regenerateByPacket(view);
     else if (isValid())
         drawResults(view);
@@ -499,21 +505,22 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
 }
 
 void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
-    const TraitsRecordScope traits(view.traits(), hasViewportDraw());
-    if (const GsPtr<GsMergedLines> lines(mergedLines()); lines) {
-        if (!hasOwnDashes(*lines, view)) {
-            lines->draw(view);
-            return;
-        }
+    GsPtr<GsMergedLines> lines(mergedLines());
+    if (lines && hasOwnDashes(*lines, view)) {
         for (const GsMergedLines::Part& part : lines->parts())
             if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
                 entity->m_mergedLines = nullptr;
                 entity->takeNewStamp();
             }
+        lines = nullptr;
     }
-    if (GsNodeConsolidation* siblings = view.walk().siblings; siblings && siblings->add(*this, view, areHeldBack))
+    if (GsNodeConsolidation* siblings = view.walk().siblings;
+        !lines && siblings && siblings->add(*this, view, areHeldBack))
         return;
-    if (GsContainer* container = childContainer())
+    const TraitsRecordScope traits(view.traits(), hasViewportDraw());
+    if (lines)
+        lines->draw(view);
+    else if (GsContainer* container = childContainer())
         container->drawChildren(view, this);
     else if (children())
         children()->draw(view);
@@ -555,6 +562,7 @@ void GsStdGenericNode::drawPath(GsViewState& view, const GsChangeRecord& step) {
     }
     if (hasFlag(GsNodeFlag::kInvisible))
         return;
+    const GsPtr<GsNode> alive(this);
     GsNodeDrawScope scope(*this, view);
     if (hasFlag(GsNodeFlag::kUsesNesting))
         applyTraitsState(view);

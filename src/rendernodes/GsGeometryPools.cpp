@@ -6,6 +6,7 @@
 #include "render/meshes/SimpleMesh.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/meshes/GsMeshConstruction.h"
+#include "rendernodes/meshes/GsRecordedLines.h"
 #include "scene/GsHighlightInstancePool.h"
 #include "scene/GsInstance.h"
 #include "scene/GsInstancePool.h"
@@ -16,6 +17,7 @@
 #include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -67,25 +69,26 @@ AutoPtr<GeometryNodeDouble> nodeLike(const GeometryNodeDouble& look, VYR::Device
 
 /// Draws instances that stand one behind the other.
 void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instances) {
-    std::vector<KV_Segment_Set> sets;
-    std::vector<VYR::Devices::SimpleMesh::Item> items;
-    std::vector<GsBounds> boxes;
+    const auto recorded = std::make_shared<GsRecordedLines>();
+    GsBounds bounds;
+    std::optional<VYR::Objects::double3> origin;
     std::vector<GsInstancePool::Entry> entries;
     uint32_t segment = 0;
     for (GsInstance* instance : instances) {
         const uint32_t first = segment;
         forAllLines(linesOf(*instance), [&](const GsGeometry& lines) {
-            sets.push_back(pointsOfLines(lines));
-            boxes.push_back(lines.bounds());
-            items.push_back({segment, {}, lines.hasSingleMarker()});
-            segment += segmentCountOf(lines);
+            const uint32_t count = segmentCountOf(lines);
+            recorded->add(pointsOfLines(lines), count, lines.hasSingleMarker());
+            lines.addBounds(bounds);
+            if (!origin)
+                origin = meshOrigin(pointsOfLines(lines));
+            segment += count;
             return true;
         });
         entries.push_back({instance, first, segment - first});
     }
-    const VYR::Objects::double3 origin = meshOrigin(sets.front());
-    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(std::move(sets), std::move(items), boxes);
-    const AutoPtr<GeometryNodeDouble> node = nodeLike(look, mesh.Get(), origin);
+    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(recorded, *origin, bounds);
+    const AutoPtr<GeometryNodeDouble> node = nodeLike(look, mesh.Get(), *origin);
     if (instances.size() == 1)
         instances.front()->standAlone(node.Get());
     else

@@ -21,7 +21,9 @@ public:
 
     void draw(GsViewState& view) override;
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
-    void addBounds(GsBounds& bounds) const override { bounds.add(this->bounds()); }
+    void addBounds(GsBounds& bounds) const override {
+        bounds.isEmpty() ? computeBounds(bounds) : bounds.add(this->bounds());
+    }
     GsBounds bounds() const override {
         GsBounds box;
         computeBounds(box);

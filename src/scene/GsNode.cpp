@@ -181,11 +181,12 @@ ZxDbObjectId GsNode::objectId() const {
 
 void GsNode::takeObjectId(bool keepPointer) {
     const ZxGiDrawable* held = drawable();
-    if (!held || !held->isPersistent() || held->id().isNull())
+    const ZxDbObjectId id = held && held->isPersistent() ? held->id() : ZxDbObjectId();
+    if (id.isNull())
         return;
     setFlag(GsNodeFlag::kHeldById);
     if (!keepPointer)
-        m_drawableWord = held->id().value();
+        m_drawableWord = id.value();
 }
 
 void GsNode::refreshDrawableId(const ZxGiDrawable& drawable) {

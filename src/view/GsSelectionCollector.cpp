@@ -167,7 +167,7 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         return true;
     }
     const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
-    if (mesh && !mesh->Items().empty() && m_geometry->hasSingleMarker())
+    if (mesh && mesh->HasItems() && m_geometry->hasSingleMarker())
         return true; // found as a whole
     std::vector<int32_t> segments;
     const bool isPart = m_geometry->segmentsForMarkers({marker}, segments);

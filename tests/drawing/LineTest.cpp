@@ -134,6 +134,29 @@ TEST_P(Lines, ringsWithWidthsOrRunningDashesAreRoundWhenSeenNearer) {
 INSTANTIATE_TEST_SUITE_P(Threading, Lines, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
 
+TEST_P(Lines, largeArcsWithWidthsOrRunningDashesStayRoundWhereOneLooksFromNear) {
+    constexpr double kRadius = 3000, kNear = 1.6;
+    auto* unbroken = db.addLinetype(L"LONG", {100000, -1});
+    for (const auto& [width, linetype, runsOn] :
+         {std::tuple(0.03, db.continuousLinetype(), false), std::tuple(0.0, unbroken->objectId(), true),
+          std::tuple(0.03, unbroken->objectId(), false), std::tuple(0.03, unbroken->objectId(), true)}) {
+        SCOPED_TRACE(testing::Message() << width << runsOn);
+        ZxDbPolyline* ring =
+            add({{{50 - 2 * kRadius, 50}, 1, width, width}, {{50, 50}, 1, width, width}}, linetype, runsOn);
+        ring->setClosed(true);
+        ring->changed();
+        lookAt({0, 0, 0});
+        draw();
+        for (double angle = -0.01; angle < 0.01; angle += 0.00111) {
+            const ZxGePoint3d place(50 - kRadius + kRadius * std::cos(angle), 50 + kRadius * std::sin(angle), 0);
+            view->setView(place + ZxGeVector3d(0, 0, 100), place, {0, 1, 0}, kNear, kNear, ZxGsView::kParallel);
+            draw();
+            EXPECT_TRUE(isDrawn(50, 50)) << angle;
+        }
+        db.erase(ring->objectId());
+    }
+}
+
 TEST_P(Lines, dashesRunOnThroughVerticesOrStartAnewAsThePolylineAsks) {
     const auto corner = [](double y) {
         return std::vector<ZxDbPolyline::Vertex>{{{10.5, y}}, {{35.5, y}}, {{90.5, y}}};

@@ -198,12 +198,11 @@ TEST_F(MeshBuilder, dumpNamesFieldsAndValues) {
 }
 
 TEST(RecordedLines, anyPartReadsAsTheWholeDoes) {
-    std::vector<KV_Segment_Set> sets;
+    const auto lines = std::make_shared<GsRecordedLines>();
     for (uint32_t set = 0; set < 3; ++set) {
         const std::vector<ZxGePoint3d> points = {{1e6 + set, 0, 0}, {1e6, 1.0 + set, 0}, {1e6, 0, 2.0 + set}};
-        sets.push_back(makePolylinePointSet(set + 1, points.data())); // the first is a point without lines
+        lines->add(makePolylinePointSet(set + 1, points.data()), set, false); // the first is a point without lines
     }
-    const auto lines = std::make_shared<const GsRecordedLines>(sets);
     ASSERT_EQ(lines->pointCount(), 6u);
     ASSERT_EQ(lines->segmentCount(), 3u);
     const AutoPtr<AVertexBuffer> vertices = BufferCache().Acquire(FormatCache().Acquire(kPosition).Get(), 6, lines);

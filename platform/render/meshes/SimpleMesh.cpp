@@ -255,7 +255,7 @@ public:
                 mPlanes.push_back(own);
             }
         }
-        const float* box = mesh.Items().empty() ? mesh.ModelBox() : nullptr;
+        const float* box = !mesh.HasItems() ? mesh.ModelBox() : nullptr;
         if (box && selection.Kind == 1)
             mAllInside = (Whole() || mesh.IsOneShape()) && Holds(box);
         else if (box)
@@ -400,10 +400,10 @@ public:
     // them inside. Whole items are reported once, by their first hit.
     template <class Test>
     bool Next(std::uint32_t type, std::uint32_t index, std::uint32_t facet, Test test) {
-        if (Stopped() || (Whole() && !mMesh.Items().empty() && !StepToItemOf(index)))
+        if (Stopped() || (Whole() && mMesh.HasItems() && !StepToItemOf(index)))
             return false;
         const bool decided = mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0;
-        if (Whole() && !mMesh.Items().empty() && mTested > 0 && decided)
+        if (Whole() && mMesh.HasItems() && mTested > 0 && decided)
             return true;
         if (!Whole() && mTested > 0 && mFirst.index != index && !ReportPieces())
             return false;
@@ -419,7 +419,7 @@ public:
         if (hit && mHitCount++ == 0)
             mFirst = {type, index, facet, place};
         // Whole items: the others must lie inside, too.
-        return !mAllInside && (!Whole() || !mMesh.Items().empty() || hit == (mSelection.Kind == 1));
+        return !mAllInside && (!Whole() || mMesh.HasItems() || hit == (mSelection.Kind == 1));
     }
     // After all primitives.
     void Judge() {
@@ -594,9 +594,14 @@ bool SimpleMesh::CollectFacets(ADrawContext& context, SelectionContext& selectio
     return picker.Reported();
 }
 
+const std::vector<SimpleMesh::Item>& SimpleMesh::NoItems() {
+    static const std::vector<Item> none;
+    return none;
+}
+
 bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                               ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
-    const bool byItems = !mItems.empty() && !mOriginals && PrimitiveType() == kLineList;
+    const bool byItems = mItems && !mOriginals && PrimitiveType() == kLineList;
     MeshReader mesh(mVertices, mIndices, !byItems);
     if (!region || !mesh || PrimitiveType() < kLineList)
         return false;
@@ -619,9 +624,10 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
         };
         if (!byItems)
             mesh.Segments(PrimitiveType(), segment);
-        for (std::size_t i = 0; i < mItems.size() && byItems && !picker.Stopped(); ++i)
-            if (const Item& item = mItems[i]; picker.WantsItem(item)) {
-                std::uint32_t end = i + 1 < mItems.size() ? mItems[i + 1].first : mesh.ElementCount() / 2;
+        const std::vector<Item>& items = byItems ? Items() : NoItems();
+        for (std::size_t i = 0; i < items.size() && !picker.Stopped(); ++i)
+            if (const Item& item = items[i]; picker.WantsItem(item)) {
+                std::uint32_t end = i + 1 < items.size() ? items[i + 1].first : mesh.ElementCount() / 2;
                 if (end <= item.first)
                     continue;
                 if (picker.WantsOne(item)) {

@@ -6,6 +6,12 @@
 #include "render/geometry/Matrix4.h"
 #include "render/objects/AAttachable.h"
 
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <utility>
+#include <vector>
+
 namespace VYR::Devices {
 
 class IRenderGeom : public ARefCounted, public NetObjectCountImpl<IRenderGeom> {
@@ -98,8 +104,10 @@ public:
         float box[6]; // minimum, maximum
         bool isOne;
     };
-    void Items(std::vector<Item> items) { mItems = std::move(items); }
-    const std::vector<Item>& Items() const { return mItems; }
+    // Made when somebody asks for them first; any thread.
+    void Items(std::function<std::vector<Item>()> make) { mItems = std::make_shared<ItemList>(std::move(make)); }
+    const std::vector<Item>& Items() const { return mItems ? mItems->Get() : NoItems(); }
+    bool HasItems() const { return mItems != nullptr; }
     // A curve: picks of the inside tell of it as a whole.
     void IsOneShape(bool one) { mOneShape = one; }
     bool IsOneShape() const { return mOneShape; }
@@ -129,7 +137,21 @@ private:
     AutoPtr<AVertexFormat> mRequired;
     AutoPtr<IRenderGeom> mPicked;
     std::shared_ptr<const std::vector<std::uint32_t>> mOriginals;
-    std::vector<Item> mItems;
+    class ItemList {
+    public:
+        explicit ItemList(std::function<std::vector<Item>()> make) : mMake(std::move(make)) {}
+        const std::vector<Item>& Get() {
+            std::call_once(mOnce, [this] { mItems = std::exchange(mMake, nullptr)(); });
+            return mItems;
+        }
+
+    private:
+        std::once_flag mOnce;
+        std::function<std::vector<Item>()> mMake;
+        std::vector<Item> mItems;
+    };
+    static const std::vector<Item>& NoItems();
+    std::shared_ptr<ItemList> mItems;
 };
 
 // Drawn in one go.

@@ -5,12 +5,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
 constexpr uint32_t kCurveDeviation = 1;
-/// Of a lasting arc's radius: chords of six degrees.
-constexpr double kLastingDeviation = 1.4e-3;
+/// A lasting arc's chords in a full turn: at least, at most, and by the radius in deviations of the view. An arc that
+/// is large already is the one whose parts are looked at from near; there are never many.
+constexpr double kFewestChords = 60, kMostChords = 1500, kChordsBySize = 0.025;
 
 struct Extent {
     explicit Extent(const ZxGeCurve3d& curve) {
@@ -41,7 +43,8 @@ void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxA
 
 void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points) {
     const Extent extent(arc);
-    sample(arc, extent,
-           std::min(draw.deviation(kCurveDeviation, extent.centre()), std::abs(arc.radius()) * kLastingDeviation),
-           points);
+    const double deviation = draw.deviation(kCurveDeviation, extent.centre()), radius = std::abs(arc.radius());
+    const double chords = std::clamp(kChordsBySize * radius / deviation, kFewestChords, kMostChords);
+    const double half = std::numbers::pi / chords;
+    sample(arc, extent, std::min(deviation, radius * half * half / 2), points);
 }

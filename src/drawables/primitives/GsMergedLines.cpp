@@ -71,9 +71,11 @@ const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
                                                             : static_cast<const GsLinestrip&>(lines).points();
 }
 
-uint32_t segmentCountOf(const GsGeometry& lines) {
+uint32_t segmentCountOf(const GsGeometry& lines) { return segmentCountOf(pointsOfLines(lines)); }
+
+uint32_t segmentCountOf(const KV_Segment_Set& points) {
     uint32_t count = 0;
-    forEachSegment(pointsOfLines(lines)->connectivity(), 1, [&](int32_t) { ++count; });
+    forEachSegment(points->connectivity(), 1, [&](int32_t) { ++count; });
     return count;
 }
 

@@ -58,6 +58,7 @@ private:
 /// The points of a polyline or a linestrip.
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
 uint32_t segmentCountOf(const GsGeometry& lines);
+uint32_t segmentCountOf(const KV_Segment_Set& points);
 /// Whether lines, a polyline or a linestrip, have nothing but points, so that one mesh can hold them with others.
 bool arePlainLines(const GsGeometry& lines);
 /// Whether lines are few and plain enough to be merged with those of other entities.

@@ -29,15 +29,15 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
         return false;
     GsPtr<GsNode> nested = findNodeForDrawable(drawable);
     if (nested) {
+        // A drawable that draws itself, also by way of others, ends there.
+        const auto draws = [&](const TraitsStateRecord& record) { return record.currentDrawable == nested.get(); };
+        if (!nested->isKindOf(GsDrawableType::StdNode) || std::ranges::any_of(drawnFor.traits().records(), draws))
+            return false;
         nested->refreshDrawableId(*drawable);
     } else {
         nested = GsStdGenericNode::create(*drawable);
         attachNodeToDrawable(nested.get(), drawable);
     }
-    // A drawable that draws itself, also by way of others, ends there.
-    const auto draws = [&](const TraitsStateRecord& record) { return record.currentDrawable == nested.get(); };
-    if (!nested->isKindOf(GsDrawableType::StdNode) || std::ranges::any_of(drawnFor.traits().records(), draws))
-        return false;
     nested->addModel(&model());
     model().addNodeToCache(*nested);
 
@@ -50,16 +50,19 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     m_batcher.flushPrimitiveBatch();
     // The nested entity uses the same traits and has fills of its own.
     GsNode* const former = currentNode();
-    const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
-    std::unique_ptr<GsOpenFill> fill = drawnFor.traits().exchangeOpenFill(nullptr);
+    QorSubEntityTraitsBase& ownTraits = traits();
+    const QorSubEntityTraitsBase::OwnValues values = ownTraits.ownValues();
+    GsTraitsStack& stack = drawnFor.traits();
+    std::unique_ptr<GsOpenFill> fill = stack.openFill() ? stack.exchangeOpenFill(nullptr) : nullptr;
     if (!m_draw.recordOnly) {
         const GsNode::LentDrawable lent(*nested, *drawable);
         nested->draw(drawnFor);
     } else if (isPart && !static_cast<GsStdGenericNode&>(*nested).recordForWalk(drawnFor) && target()) {
         target()->setFlags(GsContainer::kAsModifierSet);
     }
-    traits().setOwnValues(values);
-    drawnFor.traits().exchangeOpenFill(std::move(fill));
+    ownTraits.setOwnValues(values);
+    if (fill || stack.openFill())
+        stack.exchangeOpenFill(std::move(fill));
     if (GsContainer* container = target()) {
         if (!nested->needsViewportDraw())
             container->setFlags(GsContainer::kNeedsNoViewportDraw);

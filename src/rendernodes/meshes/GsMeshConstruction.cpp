@@ -267,8 +267,8 @@ MeshBox boxOf(const GsBounds& bounds, const double3& origin) {
     return box;
 }
 
-AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, std::vector<KV_Segment_Set> sets, const MeshBox& box) {
-    const auto lines = std::make_shared<const GsRecordedLines>(std::move(sets));
+AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedLines>& lines,
+                                const MeshBox& box) {
     const uint32_t points = lines->pointCount();
     const AutoPtr<AVertexBuffer> vertices =
         caches.Buffers()->Acquire(caches.Formats()->Acquire(kPosition).Get(), points, lines);
@@ -285,8 +285,11 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept) {
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager || !points || points->connectivity().empty())
         return nullptr;
-    if (areKept && hasOnlyPoints(points))
-        return newLineMesh(*cacheManager, {points}, boxOf(boundsOfPointSet(points), meshOrigin(points))).Get();
+    if (areKept && hasOnlyPoints(points)) {
+        const auto recorded = std::make_shared<GsRecordedLines>();
+        recorded->add(points, segmentCountOf(points), true);
+        return newLineMesh(*cacheManager, recorded, boxOf(boundsOfPointSet(points), meshOrigin(points))).Get();
+    }
     const KV_Segment_Set_Data& set = *points.get();
     const size_t vertices = size_t(set.point_count());
     GsEdgeMeshDescriptor d;
@@ -310,27 +313,12 @@ AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept) {
     return builder.finish(false);
 }
 
-AutoPtr<IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets, std::vector<SimpleMesh::Item> items,
-                                   std::span<const GsBounds> boxes) {
+AutoPtr<IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedLines> lines, const double3& origin,
+                                   const GsBounds& bounds) {
     DevCacheManager* const cacheManager = caches();
-    if (!cacheManager)
-        return nullptr;
-    const double3 origin = meshOrigin(sets.front());
-    MeshBox whole = boxOf(boxes.front(), origin);
-    for (size_t i = 0; i < sets.size(); ++i) {
-        const MeshBox box = boxOf(boxes[i], origin);
-        SimpleMesh::Item& item = items[i];
-        for (size_t low = 0, high = 3; low < 3; ++low, ++high) {
-            whole[low] = std::min(whole[low], box[low]);
-            whole[high] = std::max(whole[high], box[high]);
-            // A little wider, for it is rounded.
-            item.box[low] = box[low] - std::abs(box[low]) * 1e-6f;
-            item.box[high] = box[high] + std::abs(box[high]) * 1e-6f;
-        }
-    }
-    const AutoPtr<SimpleMesh> mesh = newLineMesh(*cacheManager, std::move(sets), whole);
+    const AutoPtr<SimpleMesh> mesh = cacheManager ? newLineMesh(*cacheManager, lines, boxOf(bounds, origin)) : nullptr;
     if (mesh)
-        mesh->Items(std::move(items));
+        mesh->Items([lines = std::move(lines)] { return lines->items(); });
     return mesh.Get();
 }
 
@@ -341,17 +329,14 @@ AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polylin
 
 AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
     return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
-        std::vector<KV_Segment_Set> sets;
-        std::vector<SimpleMesh::Item> items;
-        std::vector<GsBounds> boxes;
-        const size_t count = lines.parts().size();
-        sets.reserve(count), items.reserve(count), boxes.reserve(count);
+        const auto recorded = std::make_shared<GsRecordedLines>();
+        recorded->reserve(lines.parts().size());
+        GsBounds bounds;
         for (const GsMergedLines::Part& part : lines.parts()) {
-            sets.push_back(pointsOfLines(*part.lines));
-            boxes.push_back(part.entity ? part.entity->bounds() : part.lines->bounds());
-            items.push_back({uint32_t(part.firstSegment), {}, part.lines->hasSingleMarker()});
+            recorded->add(pointsOfLines(*part.lines), uint32_t(part.segmentCount), part.lines->hasSingleMarker());
+            part.entity ? part.entity->addBounds(bounds) : part.lines->addBounds(bounds);
         }
-        return buildLineMesh(std::move(sets), std::move(items), boxes);
+        return buildLineMesh(recorded, meshOrigin(pointsOfLines(*lines.parts().front().lines)), bounds);
     });
 }
 

@@ -5,13 +5,13 @@
 #include "render/objects/AutoPtr.h"
 
 #include <cstdint>
-#include <span>
-#include <vector>
+#include <memory>
 
 class GsAttributeContext;
 class GsLinestrip;
 class GsMergedLines;
 class GsPolyline;
+class GsRecordedLines;
 class GsRenderBuffer;
 class GsTristrip;
 class KV_Segment_Set;
@@ -37,10 +37,10 @@ buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance*
 
 /// A line list over a point set; not kept. Points that are kept anyway aren't copied.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept);
-/// One over several, each with its box and an item for picks, whose box is filled in here.
-VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::vector<KV_Segment_Set> sets,
-                                                               std::vector<VYR::Devices::SimpleMesh::Item> items,
-                                                               std::span<const GsBounds> boxes);
+/// One over several, each an item for picks. The origin is that of the first, the bounds hold them all.
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedLines> lines,
+                                                               const VYR::Objects::double3& origin,
+                                                               const GsBounds& bounds);
 
 /// What the vertices of a mesh are relative to: points in double precision to the first one.
 VYR::Objects::double3 meshOrigin(const KV_Segment_Set& points);

@@ -3,15 +3,32 @@
 #include "drawables/primitives/KvPointSets.h"
 
 #include <algorithm>
+#include <cmath>
 
-GsRecordedLines::GsRecordedLines(std::vector<KV_Segment_Set> sets) {
-    m_parts.reserve(sets.size());
-    for (KV_Segment_Set& set : sets) {
-        m_parts.push_back({std::move(set), m_pointCount, m_segmentCount});
-        const KV_Segment_Set& points = m_parts.back().points;
-        m_pointCount += uint32_t(points->point_count());
-        forEachSegment(points->connectivity(), 1, [&](int32_t) { ++m_segmentCount; });
+void GsRecordedLines::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole) {
+    m_parts.push_back({points, m_pointCount, m_segmentCount, isWhole});
+    m_pointCount += uint32_t(points->point_count());
+    m_segmentCount += segmentCount;
+}
+
+std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedLines::items() const {
+    const KV_Point_D origin = m_parts.front().points->double_points().front();
+    const double from[] = {origin.x, origin.y, origin.z};
+    std::vector<VYR::Devices::SimpleMesh::Item> items;
+    items.reserve(m_parts.size());
+    for (const Part& part : m_parts) {
+        const GsBounds bounds = boundsOfPointSet(part.points);
+        VYR::Devices::SimpleMesh::Item& item = items.emplace_back();
+        item.first = part.firstSegment;
+        item.isOne = part.isWhole;
+        for (size_t axis = 0; axis < 3; ++axis) {
+            const float low = float(bounds.min[axis] - from[axis]), high = float(bounds.max[axis] - from[axis]);
+            // A little wider, for it is rounded.
+            item.box[axis] = low - std::abs(low) * 1e-6f;
+            item.box[axis + 3] = high + std::abs(high) * 1e-6f;
+        }
     }
+    return items;
 }
 
 std::vector<GsRecordedLines::Part>::const_iterator GsRecordedLines::partAt(uint32_t Part::*first,

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "older/KV_Segment_Set.h"
-#include "render/device/DeviceBuffers.h"
+#include "render/meshes/SimpleMesh.h"
 
 #include <vector>
 
@@ -9,10 +9,14 @@
 /// relative to the first point. The sets hold nothing but double points and a list.
 class GsRecordedLines final : public VYR::Devices::ALineSource {
 public:
-    explicit GsRecordedLines(std::vector<KV_Segment_Set> sets);
+    void reserve(size_t sets) { m_parts.reserve(sets); }
+    /// Before anybody reads. All segments of one that is whole say the same to picks.
+    void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole);
 
     uint32_t pointCount() const noexcept { return m_pointCount; }
     uint32_t segmentCount() const noexcept { return m_segmentCount; }
+    /// The sets as items for picks.
+    std::vector<VYR::Devices::SimpleMesh::Item> items() const;
 
     void Points(uint32_t first, uint32_t count, float* xyz) const override;
     void Segments(uint32_t first, uint32_t count, uint16_t* points) const override;
@@ -23,6 +27,7 @@ private:
         KV_Segment_Set points;
         uint32_t firstPoint;
         uint32_t firstSegment;
+        bool isWhole;
     };
     /// Its part that holds a point or a segment.
     std::vector<Part>::const_iterator partAt(uint32_t Part::*first, uint32_t number) const;
