@@ -421,6 +421,8 @@ void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
     }
     GsPtr<GsRegenPacket> finished;
     if (!pruneFinishedRegenPackets(packets(), finished)) {
+        std::ranges::copy_if(packets(), std::back_inserter(view.walk().packetsOfOthers),
+                             [&](const auto& packet) { return packet->view() != &view; });
         view.traits().keepChildInstance(this);
         return;
     }

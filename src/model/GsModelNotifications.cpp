@@ -346,8 +346,7 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
     childNode->releaseInstances();
     if (mode == kSwap && anchorNode)
         anchorNode->releaseInstances();
-    if (childNode->isValid())
-        refreshViews(true);
+    refreshViews(true); // also for what has just been added: the views expect it at the end
     if (mode == kSwap && anchor)
         applyModification(*anchor, parentNode, 3);
 }

@@ -45,6 +45,7 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Begi
     }
     pushTraitsState(view);
     view.setCurrentDrawable(&node);
+    view.traits().lockEntity();
     if (beginning == kIsDescribed)
         view.traits().startEntity(node.changeStamp());
     applyDimming(node, view);

@@ -8,6 +8,7 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/APrimitiveNode.h"
 #include "render/scene/GeometryNode.h"
+#include "rendernodes/styles/GsClippingStyleGraph.h"
 #include "rendernodes/styles/GsRasterizerOverrides.h"
 #include "scene/state/GsTraitsStack.h"
 #include "worlds/GsIntersectEdgeProps.h"
@@ -26,21 +27,11 @@ bool syncPlainValue(AAttachable& node, const AAttachable& wanted, const UString*
     return true;
 }
 
-/// The clipping graph of a node's style; null when the node isn't clipped by one.
-StyleGraph* clippingGraph(StyleGraph* style) {
-    if (!style || style->Name() == StyleGraphs::ClippingGeometryGraph)
-        return style;
-    return dynamic_cast<StyleGraph*>(style->Part(StyleGraphs::ClippingGeometryGraph));
-}
-
 /// The same chain as that of a new node: a style with one result is cut after it, so that dashes stay where they are.
 AutoPtr<StyleGraph> joinedWithClipping(StyleGraph& clipping, StyleGraph& style) {
-    // Copies: the node may be drawn with its present style until the packet is applied.
-    const AutoPtr<StyleGraph> clip = clipping.Clone(), copy = style.Clone();
-    if (auto* fed = clip->Input(StyleFragment::InputCacheID))
-        fed->Source(nullptr); // by the former style
+    const AutoPtr<StyleGraph> copy = style.Clone();
     const bool cutsFirst = copy->Outputs()->Count() > 1;
-    StyleGraph &first = cutsFirst ? *clip : *copy, &last = cutsFirst ? *copy : *clip;
+    StyleGraph &first = cutsFirst ? clipping : *copy, &last = cutsFirst ? *copy : clipping;
     FragmentGraph::Connect(first.Output(StyleFragment::OutputCacheID), last.Input(StyleFragment::InputCacheID));
     AutoPtr<StyleGraph> all = new StyleGraph;
     for (int i = 0; i < last.Outputs()->Count(); ++i)
@@ -151,11 +142,10 @@ uint32_t GsNodeChangePacket::syncNodeFlags() const {
 
 uint32_t GsNodeChangePacket::syncStyle(ChangePacket& packet) const {
     StyleGraph* present = m_node->Style();
-    StyleGraph* clipping = clippingGraph(present);
-    if (present == style.Get() || (!style && clipping == present))
+    if (present == style.Get() || (!style && present->Name() == StyleGraphs::ClippingGeometryGraph))
         return 0;
-    if (clipping)
-        packet.NewStyleGraph(style ? joinedWithClipping(*clipping, *style).Get() : clipping);
+    if (const AutoPtr<StyleGraph> clipping = clippingOf(present))
+        packet.NewStyleGraph(style ? joinedWithClipping(*clipping, *style).Get() : clipping.Get());
     else
         packet.NewStyleGraph(style.Get());
     return StyleGraphChange;

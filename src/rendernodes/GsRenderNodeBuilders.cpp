@@ -94,7 +94,7 @@ void buildFillableCurve(GsInstance& instance, GsViewState& view, const GsGeometr
         configurePrimitiveNode(builder, *node, context, geometry);
     else
         applyLineStyleAttributes(builder, *node, context, kLineCurve | smoothing(kind));
-    finishNode(instance, context, *node, kPointDependencies);
+    finishNode(instance, context, *node, model.Fillable() ? faceDependencies(context) : +kPointDependencies);
 }
 
 template <typename Node, typename Model>

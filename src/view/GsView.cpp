@@ -154,6 +154,12 @@ void GsView::waitForJobs() {
     }
 }
 
+bool GsView::isWaitingForJobs() {
+    std::erase_if(m_walk.packetsOfOthers,
+                  [](const auto& packet) { return packet->state() >= GsRegenPacket::kAbandoned; });
+    return m_jobsInFlight > 0 || !m_walk.packetsOfOthers.empty();
+}
+
 void GsView::jobFinished(bool repaint) {
     const GsView* owner = ownerView() ? ownerView() : this;
     const GsDevice* device = owner->gsDevice();

@@ -80,6 +80,8 @@ public:
     bool hasRegenerated() const noexcept { return m_regenerated.any; }
     /// Whether regenerations have ended since the last question that an update must still wait for.
     bool takeProgress() noexcept { return std::exchange(m_regenerated.progress, false); }
+    /// Whether anything that the last walk met is still being regenerated.
+    bool isWaitingForJobs();
     /// A walk that only collects what the one before had queued.
     void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();

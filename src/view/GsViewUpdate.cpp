@@ -251,6 +251,7 @@ bool GsView::drawRenderTypes(std::array<ZxGsDCRect, kTypes> rects, ZxGsDCRect& d
         switch (type) {
         case ZxGsModel::kMain:
             m_walk.lastPacket = {};
+            m_walk.packetsOfOthers.clear();
             widen(m_updateRect, rects[type]);
             drawScene(type, rects[type], m_updateRect, aborted);
             widen(drawn, m_updateRect);
@@ -385,6 +386,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
             }
             m_transforms.markProjectionDirty();
             m_walk.lastPacket = {};
+            m_walk.packetsOfOthers.clear();
             ZxGsDCRect drawn;
             bool aborted = false;
             drawScene(ZxGsModel::kMain, rect, drawn, aborted);

@@ -6,6 +6,7 @@
 #include "host/OwnerDrawSelector.h"
 #include "host/ZxDbImageDefinition.h"
 #include "host/ZxDbRasterImage.h"
+#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiSymbol.h"
@@ -172,6 +173,29 @@ TEST_P(HighlightTest, followsEndlessLinesAcrossTheView) {
         draw();
         for (int column : {2, 50, 97})
             EXPECT_NE(pixel(column, 61), kBackground) << column;
+    }
+}
+
+TEST_P(HighlightTest, endsWhereItsEntityIsClipped) {
+    const auto clip = [](auto&, auto& geometry) {
+        ZxGiClipBoundary boundary;
+        boundary.points.append(ZxGePoint2d(0, 0));
+        boundary.points.append(ZxGePoint2d(50, 100));
+        geometry.pushClipBoundary(&boundary);
+    };
+    add({}, clip, script::line({10, 20.5, 0}, {90, 20.5, 0}), script::fill(kFillAlways),
+        script::circle({50, 60, 0}, 25), [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    draw();
+    const Part part = at(20, 20);
+    for (uint32_t style = 0; style < 6; ++style) {
+        highlight(part, style);
+        draw();
+        EXPECT_NE(pixel(20, 20) | pixel(24, 20), kBackground) << style; // one may lie between dashes
+        for (int x = 55; x < 95; ++x) {
+            EXPECT_EQ(pixel(x, 20), kBackground) << style;
+            EXPECT_EQ(pixel(x, 60), kBackground) << style;
+        }
+        highlights->unhighlightAll(view);
     }
 }
 
@@ -482,6 +506,10 @@ TEST_P(HighlightTest, picturesLightUpAtTheirBorder) {
         EXPECT_EQ(pixel(50, 50), grey);
         EXPECT_NE(pixel(20, 50), plain[50 * kSize + 20] & 0xFFFFFF);
         EXPECT_NE(pixel(50, 80), plain[20 * kSize + 50] & 0xFFFFFF);
+        view->excludeLayer(db.baseLayer());
+        draw();
+        EXPECT_EQ(pixel(20, 50), kBackground);
+        view->clearExcludedLayers();
         highlights->unhighlightAll(view);
         draw();
         EXPECT_EQ(frame(), plain);

@@ -308,6 +308,32 @@ TEST_P(Lifecycle, entitiesMoveInTheDrawingOrder) {
     space->close();
 }
 
+TEST_P(Lifecycle, newEntitiesMoveBeforeTheyAreDrawn) {
+    add({}, trueColor(kRed), rectangle(20, 20, 80, 80));
+    draw();
+    Entity* green = add({}, trueColor(kGreen), rectangle(10, 10, 90, 90));
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    model->reorderChild(green, nullptr, space, 0); // to the back
+    space->close();
+    draw();
+    EXPECT_EQ(pixel(50, 50), kRed);
+    EXPECT_EQ(pixel(15, 15), kGreen);
+}
+
+TEST_P(Lifecycle, windowsWaitForEachOthersWork) {
+    windows::Window otherWindow(kSize, kSize);
+    ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
+    ZxGsView* copy = view->clone(true, 2);
+    other->add(copy);
+    add({}, trueColor(kRed), rectangle(20, 20, 80, 80));
+    other->updateAsynchronously(nullptr);
+    draw();
+    EXPECT_EQ(pixel(50, 50), kRed);
+    kernel->deleteView(copy);
+    kernel->deleteDevice(other);
+}
+
 TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {
     Entity* viewport = add({}, trueColor(kRed), rectangle(30, 10, 40, 20));
     change(viewport, [](Entity& e) {

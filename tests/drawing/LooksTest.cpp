@@ -61,6 +61,23 @@ TEST_P(Looks, plainWireframesAreStylesToo) {
     EXPECT_EQ(pixel(25, 25), kGreen) << "the view's new style";
 }
 
+TEST_P(Looks, filledCurvesFollowTheStyle) {
+    add({}, trueColor(kGreen), script::fill(kFillAlways), [](auto&, auto& geometry) {
+        geometry.circle({25, 25, 0}, 15, {0, 0, 1});
+        geometry.ellipticalArc({75, 25, 0}, {0, 0, 1}, 15, 10, 0, 2 * std::numbers::pi, 0, kArcSector);
+        geometry.ellipticalArc({25, 75, 0}, {0, 0, 1}, 15, 10, 0, 4, 0, kArcSector);
+    });
+    draw();
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kFaceColors, Style::kOneColor);
+    style.setTrait(Style::kFaceColor, ZxCmColor(255, 0, 0));
+    view->setVisualStyle(style);
+    draw();
+    EXPECT_NE(pixel(25, 25), kGreen);
+    EXPECT_EQ(pixel(75, 25), pixel(25, 25));
+    EXPECT_EQ(pixel(25, 78), pixel(25, 25));
+}
+
 TEST_P(Looks, facesThatStandForFillsAndLinesKeepTheirColors) {
     ZxGiVisualStyle red(8);
     red.setTrait(Style::kFaceColors, Style::kOneColor);

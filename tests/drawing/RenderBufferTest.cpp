@@ -1,5 +1,6 @@
 #include "drawables/buffers/ZxGiRenderBuffer.h"
 #include "drawing/PickFixture.h"
+#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiPointCloud.h"
 #include "host/ZxGiRenderBufferDescription.h"
@@ -84,6 +85,41 @@ TEST_P(Buffers, areDrawnPickedAndErased) {
     draw();
     EXPECT_EQ(pixel(15, 15), kBackground);
     EXPECT_EQ(pixel(55, 15), kBlue);
+}
+
+TEST_P(Buffers, areClippedAlsoWhenTheyAreLit) {
+    auto* block = db.addBlock(L"Block");
+    db.addEntity(
+        [](ZxGiWorldDraw& draw) {
+            const float corners[] = {0, 0, 0, 40, 0, 0, 0, 40, 0};
+            return draw.geometry().renderBuffer({.kind = 3, .valuesPerVertex = 3, .values = corners, .valueCount = 9});
+        },
+        {}, block->objectId());
+    add({}, script::draw(block)); // whole: what is computed for its lights serves all inserts
+    add(
+        {}, script::pushTransform(ZxGeMatrix3d::translation({50, 50, 0})),
+        [](auto&, auto& geometry) {
+            ZxGiClipBoundary boundary;
+            boundary.points.append(ZxGePoint2d(0, 0));
+            boundary.points.append(ZxGePoint2d(10, 10));
+            geometry.pushClipBoundary(&boundary);
+        },
+        script::draw(block),
+        [](auto&, auto& geometry) {
+            geometry.popClipBoundary();
+            geometry.popModelTransform();
+        });
+    view->setVisualStyle(Style(Style::kRendered));
+    for (int frame = 0; frame < 2; ++frame) {
+        draw();
+        EXPECT_NE(pixel(15, 15), kBackground);
+        EXPECT_NE(pixel(55, 55), kBackground);
+        EXPECT_EQ(pixel(65, 65), kBackground);
+        model->invalidate(ZxGsModel::kHintViews);
+        view->setVisualStyle(Style(Style::kFlat));
+        draw();
+        view->setVisualStyle(Style(Style::kRendered));
+    }
 }
 
 TEST_P(Buffers, facesHaveTheColorsAndMarkersOfTheHost) {

@@ -134,6 +134,38 @@ TEST_P(TraitsOfEntities, neighboursThatSayTheSameAreAlike) {
     check(0xFFFF00);
 }
 
+TEST_P(TraitsOfEntities, partsMayLieOnOtherLayers) {
+    ZxDbLayerTableRecord* const own = db.addLayer(L"Own");
+    const ZxDbObjectId green = db.addLayer(L"Green", ZxCmEntityColor(0xC2000000 | kGreen))->objectId(),
+                       blue = db.addLayer(L"Blue", ZxCmEntityColor(0xC2000000 | kBlue))->objectId();
+    add(own->objectId(), script::layer(green), script::line({10, 20.5, 0}, {90, 20.5, 0}), script::layer(blue),
+        script::line({10, 40.5, 0}, {90, 40.5, 0}));
+    // Layers of faces that have no colours leave the entity its own, also when that is layer 0.
+    add({}, [=, base = db.baseLayer()](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+        const ZxGePoint3d points[] = {{10, 60, 0}, {50, 60, 0}, {10, 90, 0}, {50, 90, 0}};
+        const int32_t faces[] = {3, 0, 1, 2, 3, 1, 3, 2};
+        const ZxDbObjectId layers[] = {base, green};
+        ZxGiFaceData data;
+        data.setLayerIds(layers);
+        geometry.shell(4, points, 8, faces, nullptr, &data, nullptr, nullptr, false);
+    });
+    const auto expect = [&](uint32_t first, uint32_t second) {
+        draw();
+        EXPECT_EQ(pixel(50, 20), first);
+        EXPECT_EQ(pixel(50, 40), second);
+        EXPECT_EQ(pixel(15, 65), 0xFFFFFF);
+    };
+    expect(kGreen, kBlue);
+    view->excludeLayer(green);
+    expect(kBackground, kBlue);
+    view->excludeLayer(own->objectId());
+    expect(kBackground, kBackground);
+    view->clearExcludedLayers();
+    expect(kGreen, kBlue);
+    own->setFrozen(true);
+    expect(kBackground, kBackground);
+}
+
 TEST_P(TraitsOfEntities, overriddenMarkersEndWithTheirEntity) {
     const auto override = [](Traits& traits, auto&) { traits.pushMarkerOverride(true, 8); };
     Entity* first = add({}, trueColor(kRed), script::marker(3), override, DrawingFixture::rectangle(10, 10, 40, 90));

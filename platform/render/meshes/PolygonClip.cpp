@@ -223,7 +223,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     const AVertexFormat* format = vertices ? vertices->VertexFormat() : nullptr;
     const VertexField* position = format ? format->Field(0) : nullptr;
     const MeshReader reader(vertices, indices);
-    if (!reader || vertices->SubBufferCount() != 1 || !position || position->Type != 2)
+    // Further streams hold what a device had to compute for its effects, and will for the cut mesh.
+    if (!reader || !position || position->Type != 2)
         return geometry;
     Cutter cutter{*format, reader.Words(0), toPlane, {}};
     using Vertex = Cutter::Vertex;

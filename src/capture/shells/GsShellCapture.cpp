@@ -24,8 +24,16 @@ enum ContainerFlag : uint32_t { kHasFaces = 0x1, kHasFaceColors = 0x10 };
 ZxDbObjectId GsShellInfoProviderLegacy::layer() const { return m_traits.layerId(); }
 void GsShellInfoProviderLegacy::setLayer(ZxDbObjectId layer) { m_traits.setLayer(layer); }
 bool GsShellInfoProviderLegacy::layerFlag() const { return m_traits.layerState(); }
-bool GsShellInfoProviderLegacy::isRecording() const { return m_traits.recording; }
-void GsShellInfoProviderLegacy::setRecording(bool on) { m_traits.recording = on; }
+void GsShellInfoProviderLegacy::beginLayers() {
+    m_former.emplace(m_traits);
+    m_traits.recording = false;
+}
+/// The entity's own layer can't just be set again: layer 0 doesn't take the place of another one.
+void GsShellInfoProviderLegacy::endLayers() {
+    m_traits.recording = m_former->wasRecording;
+    m_traits.setOwnValues(m_former->values);
+    m_former.reset();
+}
 
 GsFaceLook GsGeometryCollector::faceLook(bool isMesh) const {
     const QorSubEntityTraitsBase& entity = traits();

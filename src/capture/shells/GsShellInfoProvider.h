@@ -1,8 +1,9 @@
 #pragma once
 
+#include "capture/QorSubEntityTraits.h"
 #include "host/ZxDbObjectId.h"
-
-class QorSubEntityTraitsBase;
+#include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
 
 /// What the conversion of a shell asks the traits of the entity that draws it: faces may lie on layers of their own,
 /// and "by layer" then means those. Lives on the stack for one conversion.
@@ -14,9 +15,9 @@ public:
     virtual void setLayer(ZxDbObjectId layer) = 0;
     /// Whether the layer gives its attributes to what lies on it.
     virtual bool layerFlag() const = 0;
-    /// Whether changes are recorded; off during a conversion.
-    virtual bool isRecording() const = 0;
-    virtual void setRecording(bool on) = 0;
+    /// In between, layers are looked at without being recorded. Then all is as it was.
+    virtual void beginLayers() = 0;
+    virtual void endLayers() = 0;
 };
 
 /// The one for entities that draw through a view's draw adapters.
@@ -26,30 +27,37 @@ public:
     ZxDbObjectId layer() const override;
     void setLayer(ZxDbObjectId layer) override;
     bool layerFlag() const override;
-    bool isRecording() const override;
-    void setRecording(bool on) override;
+    void beginLayers() override;
+    void endLayers() override;
 
 private:
+    /// Of the traits before any layer was looked at.
+    struct Former {
+        explicit Former(QorSubEntityTraitsBase& traits)
+            : values(traits.ownValues()), wasRecording(traits.recording), state(traits.view().traits()) {}
+        const QorSubEntityTraitsBase::OwnValues values;
+        const bool wasRecording;
+        const TraitsRecordScope state;
+    };
+
     QorSubEntityTraitsBase& m_traits;
+    std::optional<Former> m_former;
 };
 
-/// Layers of single faces or edges are looked at without being recorded, and the entity's own layer comes back at the end.
+/// Layers of single faces or edges are looked at without being recorded, and the entity's own layer comes back at the
+/// end.
 class LayerScope {
 public:
     LayerScope(GsShellInfoProviderBase* provider, const ZxDbObjectId* layers)
         : m_provider(provider && layers ? provider : nullptr), m_layers(layers) {
         if (!m_provider)
             return;
-        m_entry = m_current = m_provider->layer();
-        m_recording = m_provider->isRecording();
-        m_provider->setRecording(false);
+        m_current = m_provider->layer();
+        m_provider->beginLayers();
     }
     ~LayerScope() {
-        if (!m_provider)
-            return;
-        if (m_current != m_entry)
-            m_provider->setLayer(m_entry);
-        m_provider->setRecording(m_recording);
+        if (m_provider)
+            m_provider->endLayers();
     }
     LayerScope(const LayerScope&) = delete;
 
@@ -66,6 +74,5 @@ public:
 private:
     GsShellInfoProviderBase* m_provider;
     const ZxDbObjectId* m_layers;
-    ZxDbObjectId m_entry, m_current;
-    bool m_recording = false;
+    ZxDbObjectId m_current;
 };

@@ -202,8 +202,8 @@ void GsLayerNode::computeLayerState(GsViewState& view) {
         m_excludedSomewhere = model->layerIdSets().contains(m_layerId);
         m_excludedStamp = model->layerIdSets().stamp();
     }
-    const uint32_t former = bundle.common().layerState.value;
-    uint32_t state = former & ~kShownBits;
+    const GsStamped<uint32_t> former = bundle.common().layerState;
+    uint32_t state = former.value & ~kShownBits;
     if (wasLocked && !bundle.common().layerLocked)
         state &= ~uint32_t(Bundle::kHidden);
     switch (traits.top().currentDrawableMode) {
@@ -219,10 +219,9 @@ void GsLayerNode::computeLayerState(GsViewState& view) {
     default:
         return;
     }
-    bundle.setCommon(&Common::layerState, state, m_layerState.stamp);
-    // A layer that is shown again may have the same state as what is around it, and yet its content must follow.
-    if (m_layerState.stamp > bundle.common().layerState.stamp)
-        bundle.editCommon().layerState.stamp = m_layerState.stamp;
+    // What changes around it counts as well: a layer that is shown again may have the same state, and one that is hidden
+    // hides parts on other layers.
+    bundle.setCommon(&Common::layerState, state, std::max(m_layerState.stamp, former.stamp));
 }
 
 void GsLayerNode::rememberAsLayer(GsViewState& view) {

@@ -18,6 +18,7 @@
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/SpatialCells.h"
 #include "render/scene/TraversalState.h"
+#include "rendernodes/styles/GsClippingStyleGraph.h"
 
 #include <algorithm>
 
@@ -68,9 +69,9 @@ float widthOf(const GsNodeItems& lines) {
 
 GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pass> passes,
                                              AutoPtr<EffectInstance> areas, std::vector<int32_t> primitives,
-                                             uint8_t style, bool showsHidden)
+                                             uint8_t style, uint32_t hidingFlags)
     : m_source(source), m_passes(std::move(passes)), m_areas(std::move(areas)), m_primitives(std::move(primitives)),
-      m_style(style), m_showsHidden(showsHidden) {
+      m_style(style), m_hidingFlags(hidingFlags) {
     Locale(source->Locale());
     ASpatialCell::SetOrder(*this, ASpatialCell::Order(*source)); // what covers what stays as it is
 }
@@ -125,7 +126,7 @@ uint32_t GsHighlightRenderNode::ownColor(const ADrawContext& context, float shar
 }
 
 void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr& children) {
-    const bool isShown = (m_showsHidden || !(m_source->mFlags & NotDrawn)) && !isOnFilteredLayer(m_source.Get());
+    const bool isShown = !(m_source->mFlags & m_hidingFlags) && !isOnFilteredLayer(m_source.Get());
     if (isShown && isUpToDate(state))
         return;
     mAttributes->ClearAll();
@@ -147,11 +148,16 @@ void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& s
         own->EffectInst(effect);
         mAttributes->AddCache(state.DataID(), AttributeLODList::UnstylizedID, state.Level(), own.Get(), false);
     };
+    // Another style takes the place of the source's, which cuts it.
+    const AutoPtr<StyleGraph> clipping = clippingOf(m_source->Style());
+    const auto cut = [&](const Items& items) {
+        return clipping ? styledItems(items, *clipping, context, state) : items;
+    };
     if (m_areas) {
         const auto areas =
             std::stable_partition(plain.begin(), plain.end(), [](const auto& item) { return !isArea(*item); });
-        for (auto item = areas; item != plain.end(); ++item)
-            add(**item, m_areas.Get());
+        for (const auto& item : cut(Items(areas, plain.end())))
+            add(*item, m_areas.Get());
         plain.erase(areas, plain.end());
     }
     const Items drawn = m_source->Style() ? styledItems(plain, *m_source->Style(), context, state) : plain;
@@ -161,7 +167,7 @@ void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& s
             stroke->DeviceWidth(pass.width + (pass.ownWidth > 0 ? pass.ownWidth * widthOf(drawn) : 0));
             pass.style->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
         }
-        for (const auto& item : pass.style ? styledItems(plain, *pass.style, context, state) : drawn) {
+        for (const auto& item : pass.style ? cut(styledItems(plain, *pass.style, context, state)) : drawn) {
             const AutoPtr<EffectInstance> effect =
                 pass.effect ? pass.effect
                             : Sys::StyleEngine()->ColoredEffect(item->EffectInst(), ownColor(context, pass.ownColor));

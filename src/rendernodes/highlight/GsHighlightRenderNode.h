@@ -34,7 +34,7 @@ public:
     /// there is one for them. The style is that of the view's highlights, for what draws its own.
     GsHighlightRenderNode(VYR::Graphics::ARenderNode* source, std::vector<Pass> passes,
                           VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> areas, std::vector<int32_t> primitives,
-                          uint8_t style, bool showsHidden);
+                          uint8_t style, uint32_t hidingFlags);
     ~GsHighlightRenderNode() override;
 
     using GeometryNodeDouble::WorldBox;
@@ -79,7 +79,7 @@ private:
     const std::vector<int32_t> m_primitives; ///< ascending
     const uint8_t m_style;
     VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> m_shownGeometry;
-    const bool m_showsHidden; ///< also what the scene has for picks only
+    const uint32_t m_hidingFlags; ///< of the source: with any of them the highlight doesn't show either
 };
 
 /// The part of a mesh with just these primitives (ascending); shares the vertices. Null when there are none.

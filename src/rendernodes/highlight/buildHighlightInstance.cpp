@@ -133,11 +133,13 @@ GsEffect areaEffectFor(GsAttributeContext& context, bool flat) {
                                      : acquireHighlightEffect(context, false, true);
 }
 
-/// What is in the scene for picks and highlights only.
-bool isHiddenUntilHighlighted(const GsGeometry& geometry) {
+/// The flags of a node that hide its highlight. Some things are in the scene for picks and highlights only.
+uint32_t hidingFlagsFor(const GsGeometry& geometry) {
     const auto isMarker = [](uint32_t flags) { return flags == 2 || flags == 3; };
-    return (geometry.primitiveFlags & GsGeometry::kSelectionOnly) || isMarker(geometry.selectionWordB) ||
-           isMarker(geometry.selectionWordC);
+    if (isMarker(geometry.selectionWordB) || isMarker(geometry.selectionWordC))
+        return 0;
+    return geometry.primitiveFlags & GsGeometry::kSelectionOnly ? VYR::Graphics::NotSelectable
+                                                                : VYR::Graphics::NotDrawn;
 }
 
 /// False when none of the leaf is meant. Without any segments it is all of it.
@@ -190,12 +192,12 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
     const GsEffect areas = areaEffectFor(context, isFlat(geometry));
     const uint32_t worldType = worldFor(context.viewDrawMode(), geometry, context.deviceSettingFlag());
     const auto style = uint8_t(view.walk().highlightStyle);
-    const bool showsHidden = isHiddenUntilHighlighted(geometry);
+    const uint32_t hidingFlags = hidingFlagsFor(geometry);
     auto instance = std::make_unique<GsInstance>(nullptr, &owner, worldType, 0);
     instance->set(GsInstance::kNoBackPointer);
     if (part || own) {
         GsHighlightInstancePools::Key key{std::bit_cast<uintptr_t>(leaf.renderNode.Get()), worldType, style,
-                                          showsHidden, std::bit_cast<uintptr_t>(areas.Get())};
+                                          hidingFlags, std::bit_cast<uintptr_t>(areas.Get())};
         for (const GsHighlightRenderNode::Pass& pass : passes)
             key.insert(key.end(), {std::bit_cast<uintptr_t>(pass.effect.Get()),
                                    std::bit_cast<uintptr_t>(pass.style.Get()), std::bit_cast<uint32_t>(pass.ownColor),
@@ -203,14 +205,14 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
         view.highlightPools().add(key, *instance, std::move(segments),
                                   [=, source = leaf.renderNode](std::vector<int32_t> all) -> AutoPtr<ARenderNode> {
                                       return new GsHighlightRenderNode(source.Get(), passes, areas, std::move(all),
-                                                                       style, showsHidden);
+                                                                       style, hidingFlags);
                                   });
         instance->set(GsInstance::kHighlightPooled | GsInstance::kAttached);
         owner.appendLeaf(instance.release());
         return;
     }
     const auto make = [&](ARenderNode* source) -> AutoPtr<ARenderNode> {
-        return new GsHighlightRenderNode(source, passes, areas, segments, style, showsHidden);
+        return new GsHighlightRenderNode(source, passes, areas, segments, style, hidingFlags);
     };
     AutoPtr<ARenderNode> node;
     if (leaf.has(GsInstance::kPassMapped)) {

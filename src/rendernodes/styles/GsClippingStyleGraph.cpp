@@ -123,3 +123,14 @@ void applyClippingStyleGraph(ARenderNode& node, GsAttributeContext& context) {
     node.Style(style.Get());
     node.mFlags |= kNodeClipped;
 }
+
+AutoPtr<StyleGraph> clippingOf(StyleGraph* style) {
+    if (style && style->Name() != StyleGraphs::ClippingGeometryGraph)
+        style = dynamic_cast<StyleGraph*>(style->Part(StyleGraphs::ClippingGeometryGraph));
+    if (!style)
+        return nullptr;
+    AutoPtr<StyleGraph> clipping = style->Clone();
+    if (auto* fed = clipping->Input(StyleFragment::InputCacheID))
+        fed->Source(nullptr); // by the rest of the style
+    return clipping;
+}

@@ -176,6 +176,10 @@ public:
     void copyVisualStyleToByBlock();
     /// An entity begins. What it records serves wherever it is drawn: it must not depend on the one around it.
     void startEntity(uint64_t stamp);
+    /// An entity begins. When nothing shows where it stands, none of its parts does.
+    void lockEntity() {
+        bundle().setCommon(&GsAttributeBundle::CommonAttributes::entityLocked, bundle().common().layerLocked);
+    }
     /// The entity has said what it is: its material is the one that single parts of it can fall back to.
     void keepEntityMaterial() { top().entityMaterial = bundle().common().material.value; }
     /// Sets the style unless the present one is locked.

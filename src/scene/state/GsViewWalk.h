@@ -92,6 +92,8 @@ struct GsViewWalk {
     Regeneration regeneration;
     /// Queued last in this draw.
     GsPtr<GsRegenPacket> lastPacket;
+    /// Queued by other views: this one waits for them, too.
+    std::vector<GsPtr<GsRegenPacket>> packetsOfOthers;
     /// Later walk of one update: what is drawn anew with each update has had its turn.
     bool collecting = false;
     /// Where instances have lately entered the order of the scene, and what follows there: latest first. Several, as
