@@ -334,6 +334,28 @@ TEST_P(Lifecycle, windowsWaitForEachOthersWork) {
     kernel->deleteDevice(other);
 }
 
+/// A nearer view has curves and lines made anew for all. The others must not stand there half empty meanwhile.
+TEST_P(Lifecycle, windowsStayFullWhileAnotherOneGetsItsPicture) {
+    constexpr int kMany = 4500; // too many for one commit
+    add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) {
+        for (int i = 0; i < kMany; ++i) {
+            trueColor(i % 2 ? kRed : kGreen)(traits, geometry);
+            rectangle(i % 90, i / 50, i % 90 + 5, i / 50 + 5)(traits, geometry);
+        }
+    });
+    draw();
+    const std::vector<uint32_t> whole = frame();
+    windows::Window otherWindow(kSize, kSize);
+    ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
+    ZxGsView* near = view->clone(true, 2);
+    near->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 10, 10, ZxGsView::kParallel);
+    other->add(near);
+    other->update(nullptr, false);
+    EXPECT_EQ(frame(), whole);
+    kernel->deleteView(near);
+    kernel->deleteDevice(other);
+}
+
 TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {
     Entity* viewport = add({}, trueColor(kRed), rectangle(30, 10, 40, 20));
     change(viewport, [](Entity& e) {
