@@ -49,6 +49,6 @@ ZxGiDrawable* zxdbOpenDrawable(ZxDbObjectId id, uint8_t mode) {
 }
 
 void zxdbCloseDrawable(ZxGiDrawable* drawable) {
-    if (auto* object = dynamic_cast<ZxDbObject*>(drawable))
-        object->close();
+    if (drawable && drawable->isKindOf(ZxDbObject::desc()))
+        static_cast<ZxDbObject*>(drawable)->close();
 }

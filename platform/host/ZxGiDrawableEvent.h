@@ -13,9 +13,9 @@ public:
     void addReactor(ZxGiDrawableReactor* reactor);
     void removeReactor(ZxGiDrawableReactor* reactor);
 
-    /// Around every synchronous regeneration.
-    void beginRegen(ZxGiDrawable* drawable, int code) { ++regenDepth; }
-    void endRegen(ZxGiDrawable* drawable) { --regenDepth; }
+    /// Around every synchronous regeneration, on the main thread.
+    void beginRegen(ZxGiDrawable* drawable, int code) { regenDepth.store(regenDepth + 1, std::memory_order_relaxed); }
+    void endRegen(ZxGiDrawable* drawable) { regenDepth.store(regenDepth - 1, std::memory_order_relaxed); }
     std::atomic<int> regenDepth = 0; // begins less ends
 
     void modified(const ZxGiDrawable* drawable, ZxDbObjectId parent);

@@ -47,7 +47,12 @@ public:
 
 private:
     void addRef() const noexcept {
-        if (m_data)
+        if (!m_data)
+            return;
+        // Nobody else knows a record without handles, and interlocked steps are slow.
+        if (m_data->refCount.load(std::memory_order_relaxed) == 0)
+            m_data->refCount.store(1, std::memory_order_relaxed);
+        else
             m_data->refCount.fetch_add(1);
     }
     void drop() noexcept {

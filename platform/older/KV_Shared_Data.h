@@ -7,10 +7,13 @@
 extern std::atomic<uint64_t> PAVON;
 
 /// Base of every counted record. Its handles own it. Equal stamps always mean equal contents: a record takes a fresh
-/// one when it is built or copied.
+/// one when it is built or copied. 0: none.
 class KV_Shared_Data {
 public:
     KV_Shared_Data() : refCount(0), changeStamp(++PAVON) {}
+    /// For records that come in great numbers and are never compared: threads would wait for each other's stamps.
+    struct Unstamped {};
+    explicit KV_Shared_Data(Unstamped) : refCount(0), changeStamp(0) {}
     KV_Shared_Data(const KV_Shared_Data&) : KV_Shared_Data() {}
     KV_Shared_Data& operator=(const KV_Shared_Data&) = delete;
     virtual ~KV_Shared_Data() = default;

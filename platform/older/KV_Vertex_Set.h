@@ -61,7 +61,7 @@ public:
     KV_Vertex_Set_Data(int count, const KV_Point* points, bool copyPoints = true);
     /// Points and a connectivity list that the caller keeps alive.
     KV_Vertex_Set_Data(int count, const KV_Point_D* points, int length, const int32_t* list)
-        : m_double(count, points), m_connectivity(length, list) {}
+        : KV_Shared_Data(Unstamped()), m_double(count, points), m_connectivity(length, list) {}
     KV_Vertex_Set_Data(const KV_Vertex_Set_Data& other);
     KV_Shared_Data* copy() const override { return new KV_Vertex_Set_Data(*this); }
 

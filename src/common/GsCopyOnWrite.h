@@ -11,6 +11,16 @@ class GsCopyOnWrite {
 public:
     /// Shares the one default value of the type.
     GsCopyOnWrite() : m_part(defaultPart()) {}
+    GsCopyOnWrite(const GsCopyOnWrite&) = default;
+    GsCopyOnWrite(GsCopyOnWrite&&) = default;
+    /// Counting references takes long, and often both hold the same value.
+    GsCopyOnWrite& operator=(const GsCopyOnWrite& other) {
+        m_stamp = other.m_stamp;
+        if (!sharesWith(other))
+            m_part = other.m_part;
+        return *this;
+    }
+    GsCopyOnWrite& operator=(GsCopyOnWrite&&) = default;
 
     const T& operator*() const noexcept { return m_part->value; }
     const T* operator->() const noexcept { return &m_part->value; }

@@ -4,6 +4,7 @@
 
 namespace {
 constexpr int kBranches = 31;
+constexpr int kManyLoose = 8192;
 constexpr uint64_t kBasis = 0xcbf29ce484222325;
 constexpr uint64_t kPrime = 0x100000001b3;
 
@@ -76,10 +77,31 @@ void GsPointerSet::append(uint64_t key) {
         return;
     }
     Trie& all = *trie();
-    Node* node = new Node(all.last, key);
-    (all.last ? all.last->next : all.first) = node;
-    all.last = node;
-    insertNode(all.root, node);
+    all.add(new Node(all.last, key));
+}
+
+void GsPointerSet::Trie::add(Node* node) {
+    (last ? last->next : first) = node;
+    last = node;
+    ++count;
+    if (!firstLoose)
+        firstLoose = node;
+    if (++looseCount < kManyLoose)
+        return;
+    if (filling.valid())
+        filling.get();
+    filling = std::async([this, from = firstLoose] { insertNodes(root, from, kManyLoose); });
+    firstLoose = nullptr;
+    looseCount = 0;
+}
+
+void GsPointerSet::Trie::fill() {
+    if (filling.valid())
+        filling.get();
+    if (looseCount > 0)
+        insertNodes(root, firstLoose, looseCount);
+    firstLoose = nullptr;
+    looseCount = 0;
 }
 
 GsPointerSet::Iterator GsPointerSet::erase(Iterator position) {
@@ -89,6 +111,7 @@ GsPointerSet::Iterator GsPointerSet::erase(Iterator position) {
         return Iterator(m_slot.words() + index * (m_slot.count > 0));
     }
     Trie& all = *trie();
+    all.fill();
     Node* node = position.m_node;
     Hash hash(node->key);
     Slot* slot = &all.root;
@@ -103,6 +126,7 @@ GsPointerSet::Iterator GsPointerSet::erase(Iterator position) {
     Node* next = node->next;
     (node->previous ? node->previous->next : all.first) = next;
     (next ? next->previous : all.last) = node->previous;
+    --all.count;
     delete node;
     return Iterator(next);
 }
@@ -117,6 +141,7 @@ bool GsPointerSet::erase(uint64_t key) {
 
 void GsPointerSet::clear() {
     if (Trie* all = trie()) {
+        all->fill();
         for (Node* node = all->first; node;)
             delete std::exchange(node, node->next);
         releaseTable(all->root);
@@ -178,6 +203,12 @@ void GsPointerSet::insertNode(Slot& root, Node* node) {
         slot = table + hash.next();
     }
     slot->add(reinterpret_cast<uint64_t>(node));
+}
+
+void GsPointerSet::insertNodes(Slot& root, Node* first, int count) {
+    insertNode(root, first);
+    for (Node* node = first; --count > 0;)
+        insertNode(root, node = node->next);
 }
 
 void GsPointerSet::releaseTable(Slot& slot) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <future>
 #include <iterator>
 #include <utility>
 
@@ -65,12 +66,14 @@ public:
     Iterator end() const {
         return trie() ? Iterator(static_cast<Node*>(nullptr)) : Iterator(m_slot.words() + m_slot.count);
     }
-    size_t size() const { return trie() ? trie()->root.count : m_slot.count; }
+    size_t size() const { return trie() ? trie()->count : m_slot.count; }
     bool empty() const { return size() == 0; }
 
     Iterator find(uint64_t key) const {
-        if (trie())
-            return Iterator(findNode(trie()->root, key));
+        if (Trie* all = trie()) {
+            all->fill();
+            return Iterator(findNode(all->root, key));
+        }
         const uint64_t* keys = m_slot.words();
         return Iterator(std::find(keys, keys + m_slot.count, key));
     }
@@ -119,7 +122,15 @@ private:
     struct Trie {
         Node* first = nullptr;
         Node* last = nullptr;
+        size_t count = 0;
         Slot root;
+        Node* firstLoose = nullptr; ///< from here on the nodes aren't below the root yet
+        int looseCount = 0;
+        std::future<void> filling; ///< another thread brings many of them in, while the owner goes on appending
+
+        void add(Node* node);
+        /// All keys are below the root then: before anybody looks for one.
+        void fill();
     };
 
     static constexpr int32_t kTrie = -1; ///< capacity of the set's own slot while its data is a Trie
@@ -128,6 +139,7 @@ private:
     bool insertFurther(uint64_t key);
     static Node* findNode(const Slot& root, uint64_t key);
     static void insertNode(Slot& root, Node* node);
+    static void insertNodes(Slot& root, Node* first, int count);
     static void releaseTable(Slot& slot);
 
     Slot m_slot;

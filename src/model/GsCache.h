@@ -5,31 +5,43 @@
 #include "scene/GsNode.h"
 
 #include <cstdint>
-#include <unordered_map>
+#include <functional>
+#include <memory>
 #include <vector>
 
 class GsModel;
 
+/// The store behind a node cache. The base keeps nothing. Main thread.
+class GsCacheImp {
+public:
+    using Visitor = std::function<bool(GsNode*)>;
+
+    virtual ~GsCacheImp() = default;
+    /// Calls the visitor for the nodes in order until it answers false. The visitor takes no nodes out.
+    virtual void forEach(const Visitor&) {}
+    virtual bool add(GsNode&) { return false; }
+    /// For a node that the caller has just made.
+    virtual void append(GsNode&) {}
+    virtual bool remove(GsNode&) { return false; }
+    virtual bool contains(const GsNode&) const { return false; }
+    virtual int32_t count() const { return 0; }
+    virtual void clear() {}
+};
+
 /// Every scene node of a model, in the order of arrival, with one reference each; owned by the model. Main thread.
 class GsCache {
 public:
-    GsCache() = default;
+    GsCache();
     ~GsCache();
     GsCache(const GsCache&) = delete;
     GsCache& operator=(const GsCache&) = delete;
 
-    /// False when the node is there already.
-    bool add(GsNode& node);
-    bool remove(GsNode& node);
-    bool contains(const GsNode& node) const { return placeOf(node) != GsNode::kNotCached; }
-    int32_t count() const { return int32_t(m_count); }
-    /// Calls the function for the nodes in order. It may add nodes, but takes none out.
-    template <typename Function>
-    void forEach(const Function& function) const {
-        for (size_t place = 0; place < m_nodes.size(); ++place)
-            if (m_nodes[place])
-                function(m_nodes[place]);
-    }
+    bool add(GsNode& node) { return m_imp->add(node); }
+    void append(GsNode& node) { m_imp->append(node); }
+    bool remove(GsNode& node) { return m_imp->remove(node); }
+    bool contains(const GsNode& node) const { return m_imp->contains(node); }
+    int32_t count() const { return m_imp->count(); }
+    void forEach(const GsCacheImp::Visitor& visitor) { m_imp->forEach(visitor); }
 
     /// Passes a model hint to every node without any of the flags of the mask; answers how many changed.
     uint64_t invalidate(ZxGsModel::InvalidationHint hint, void* argument, uint32_t skippedFlags, bool flag);
@@ -43,12 +55,5 @@ public:
     GsBounds bounds();
 
 private:
-    uint32_t placeOf(const GsNode& node) const;
-    void setPlace(GsNode& node, uint32_t place);
-    void closeGaps();
-
-    std::vector<GsNode*> m_nodes; // null where one was taken out
-    size_t m_count = 0;
-    /// A node knows its place in one cache. Those that another model had before stand here.
-    std::unordered_map<const GsNode*, uint32_t> m_sharedPlaces;
+    std::unique_ptr<GsCacheImp> m_imp;
 };

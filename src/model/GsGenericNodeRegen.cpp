@@ -106,18 +106,18 @@ bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& dra
                                         const GsFormerEntity* former) {
     ZxGiDrawable& drawable = *open.drawable();
     ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
-    m_attributeFlags = callSetAttributes(drawable, traits);
+    genericImp().attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
     const bool repeats =
-        traits.repeatsNeighbour() && m_attributeFlags == former->attributeFlags && former->canServe(*this, draw.view);
+        traits.repeatsNeighbour() && genericImp().attributeFlags == former->attributeFlags && former->canServe(*this, draw.view);
     if (!repeats) {
         traits.finish();
         traits.buildLightsOfCurrentNode(drawable);
     }
     const GsOwnTraits& values = repeats ? former->values : traits.ownValues();
     draw.collector().startEntity(values);
-    m_selectionMarker = values.selectionMarker;
-    m_selectionGeom = values.selectionGeom;
+    genericImp().selectionMarker = values.selectionMarker;
+    genericImp().selectionGeom = values.selectionGeom;
     return repeats;
 }
 
@@ -152,13 +152,13 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
     const bool repeats = recordAttributes(open, worldDraw, traits, former);
     setEntityClass(entityClass);
-    if (!applyAttributeFlags(m_attributeFlags, view)) {
+    if (!applyAttributeFlags(genericImp().attributeFlags, view)) {
         setValid();
         return;
     }
     const GsAttributeState* known = nullptr;
     if (repeats) {
-        m_worldResults = former->attributes;
+        genericImp().worldResults = former->attributes;
         known = &former->state;
         static_cast<GsAttributeState&>(view.traits().top()) = *known;
     } else {
@@ -169,7 +169,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
             settleWorldResults(view);
             if (siblings && traits.calls().areAll) {
                 siblings->formerEntity = std::make_unique<GsFormerEntity>(view, traits.calls(), traits.ownValues(),
-                                                                          m_attributeFlags, worldResults());
+                                                                          genericImp().attributeFlags, worldResults());
                 known = &siblings->formerEntity->state;
             }
         } else {
@@ -203,7 +203,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
 }
 
 bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState& view) {
-    m_attributeFlags = attributeFlags;
+    genericImp().attributeFlags = attributeFlags;
     const auto has = [&](uint32_t bits) { return (attributeFlags & bits) != 0; };
     const GsModel* model = toGsModel(view.walk().model);
     const auto flagIf = [](uint32_t flag, bool on) { return on ? flag : 0u; };
@@ -243,7 +243,7 @@ void GsStdGenericNode::setEntityClass(const GsEntityClass& entityClass) {
 }
 
 void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results) {
-    const uint32_t attributeFlags = m_attributeFlags;
+    const uint32_t attributeFlags = genericImp().attributeFlags;
     const GsAttributeBundle::CommonAttributes& common = view.traits().bundle().common();
     if (hasFlag(GsNodeFlag::kExternalReference))
         results->addChild(GsPtr<GsDrawable>(new GsXRefAttribute).get());
@@ -261,7 +261,7 @@ void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeCo
             setNeedsViewportDraw(false);
         }
     const GsPtr<GsContainer> optimized = results->optimized(&view, 0, nullptr);
-    m_worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
+    genericImp().worldResults = shareAttributeContainer(static_cast<GsAttributeContainer*>(optimized.get()));
 }
 
 void GsStdGenericNode::drawWorldResults(GsViewState& view) {
@@ -311,10 +311,10 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
                                       bool& isHeldBack) {
     const ViewWorldDrawPair& adapters = *view.walk().adapters;
     QorWorldDraw& worldDraw = *adapters.worldDraw;
-    const uint32_t attributeFlags = m_attributeFlags;
+    const uint32_t attributeFlags = genericImp().attributeFlags;
     if ((attributeFlags & kViewIndependentViewportDraw) != 0) {
         const GsPtr<GsViewportDrawContainer> container(new GsViewportDrawContainer);
-        m_children = container;
+        genericImp().children = container;
         container->drawChildren(view, this);
         setHasViewportDraw(false);
         setFlag(GsNodeFlag::kBeenDrawn);
@@ -333,11 +333,11 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
     if ((attributeFlags & kRegenTypeDependent) != 0) {
         const GsPtr<GsRegenTypesContainer> types(new GsRegenTypesContainer);
         container = types;
-        m_children = container;
+        genericImp().children = container;
         complete = types->regenerate(view, *this, worldDraw);
     } else {
         container = GsStdContainer::acquire();
-        m_children = container;
+        genericImp().children = container;
         GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
         complete = callWorldDrawUnmeasured(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
@@ -368,13 +368,13 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
 void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsPtr<GsDrawable> child) {
     if (container.testFlags(GsContainer::kMadeForOneDraw))
         setRegenEveryDraw();
-    m_children = std::move(child);
+    genericImp().children = std::move(child);
     setFlag(GsNodeFlag::kSingleChild);
 }
 
 void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container) {
     const GsModel* model = toGsModel(view.walk().model);
-    GsPtr<GsDrawable>& children = m_children;
+    GsPtr<GsDrawable>& children = genericImp().children;
     if (model && !model->storedFlag())
         container->compactAttributes();
     GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
@@ -472,8 +472,8 @@ void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeD
 
     releaseResults();
     setEntityClass(stream.entityClass);
-    m_selectionMarker = stream.selectionMarker;
-    m_selectionGeom = stream.selectionGeom;
+    genericImp().selectionMarker = stream.selectionMarker;
+    genericImp().selectionGeom = stream.selectionGeom;
     setValid();
     if (!applyAttributeFlags(stream.attributeFlags, view))
         return;

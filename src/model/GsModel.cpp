@@ -151,9 +151,10 @@ void GsModel::leaveNode(GsNode& node) {
 
 bool GsModel::isRoot(const GsNode& node) const { return m_roots.contains(const_cast<GsNode*>(&node)); }
 
-void GsModel::addNodeToCache(GsNode& node) {
-    if (!m_cache.add(node))
+void GsModel::addNodeToCache(GsNode& node, bool isNew) {
+    if (!isNew && m_cache.contains(node))
         return;
+    m_cache.append(node);
     const uint32_t type = node.drawableType();
     if (type != GsDrawableType::ViewportNode && !GsDrawableType::isKindOf(type, GsDrawableType::AttributeNode))
         invalidateViews();

@@ -154,7 +154,7 @@ public:
     void postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsModelObserver&)>& create);
 
     GsCache& cache() { return m_cache; }
-    void addNodeToCache(GsNode& node) override;
+    void addNodeToCache(GsNode& node, bool isNew = false) override;
     /// Whether the node was added as a root and not erased since.
     bool isRoot(const GsNode& node) const;
 

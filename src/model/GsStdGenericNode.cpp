@@ -40,8 +40,11 @@ GsPtr<GsStdGenericNode> GsStdGenericNode::create(ZxGiDrawable& drawable) {
     return node;
 }
 
+GsStdGenericNodeImp::GsStdGenericNodeImp(uint64_t word, uint32_t flags) : GsStdNodeImp(word, flags) {}
+GsStdGenericNodeImp::~GsStdGenericNodeImp() = default;
+
 GsStdGenericNode::GsStdGenericNode(ZxGiDrawable& drawable, uint32_t flags)
-    : GsStdNode(reinterpret_cast<uint64_t>(&drawable), flags) {}
+    : GsStdNode(std::make_unique<GsStdGenericNodeImp>(reinterpret_cast<uint64_t>(&drawable), flags)) {}
 
 GsStdGenericNode::~GsStdGenericNode() {
     if (mergedLines())
@@ -58,16 +61,16 @@ GsNode& GsStdGenericNode::shownBy() {
 
 void GsStdGenericNode::mergeLines(std::vector<GsMergedLines::Part> parts) {
     if (parts.size() == 1) {
-        static_cast<GsStdGenericNode*>(parts.front().entity)->m_mergedLines = nullptr;
+        static_cast<GsStdGenericNode*>(parts.front().entity)->genericImp().mergedLines = nullptr;
         return;
     }
     const GsPtr<GsMergedLines> lines(new GsMergedLines(std::move(parts)));
     for (const GsMergedLines::Part& part : lines->parts())
-        static_cast<GsStdGenericNode*>(part.entity)->m_mergedLines = lines;
+        static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedLines = lines;
 }
 
 void GsStdGenericNode::leaveMergedLines(bool isChanging) {
-    const GsPtr<GsMergedLines> lines = std::exchange(m_mergedLines, nullptr);
+    const GsPtr<GsMergedLines> lines = std::exchange(genericImp().mergedLines, nullptr);
     if (!lines)
         return;
     // The others are merged when they are drawn, however many leave until then. Their first ones have to be told.
@@ -309,9 +312,9 @@ void GsStdGenericNode::releaseResults() {
     if (mergedLines())
         leaveMergedLines();
     // Taken out first: what ends with them may come back here.
-    const GsPtr<GsAttributeContainer> world = std::exchange(m_worldResults, nullptr);
-    const GsPtr<GsDrawable> children = std::exchange(m_children, nullptr);
-    const GsPtr<GsViewportDrawContainer> viewport = std::exchange(m_viewportResults, nullptr);
+    const GsPtr<GsAttributeContainer> world = std::exchange(genericImp().worldResults, nullptr);
+    const GsPtr<GsDrawable> children = std::exchange(genericImp().children, nullptr);
+    const GsPtr<GsViewportDrawContainer> viewport = std::exchange(genericImp().viewportResults, nullptr);
     setFlag(GsNodeFlag::kSingleChild, false);
     m_bounds.clear();
 }
@@ -348,7 +351,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
         leaveMergedLines();
         if (argument)
             *static_cast<bool*>(argument) = worldResults() != nullptr;
-        m_worldResults = nullptr;
+        genericImp().worldResults = nullptr;
         if (!hasFlag2(GsNodeFlag2::kKeepStamp))
             touch();
         return true;
@@ -509,7 +512,7 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     if (lines && hasOwnDashes(*lines, view)) {
         for (const GsMergedLines::Part& part : lines->parts())
             if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
-                entity->m_mergedLines = nullptr;
+                entity->genericImp().mergedLines = nullptr;
                 entity->takeNewStamp();
             }
         lines = nullptr;
@@ -547,10 +550,10 @@ void GsStdGenericNode::drawViewportResults(GsViewState& view) {
 }
 
 GsViewportDrawContainer& GsStdGenericNode::viewportResultsForWrite() {
-    GsPtr<GsViewportDrawContainer>& results = m_viewportResults;
+    GsPtr<GsViewportDrawContainer>& results = genericImp().viewportResults;
     if (!results) {
         results = new GsViewportDrawContainer;
-        results->drawFlags = m_attributeFlags;
+        results->drawFlags = genericImp().attributeFlags;
     }
     return *results;
 }

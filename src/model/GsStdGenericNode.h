@@ -49,14 +49,14 @@ public:
     void traverseResults(GsTraversalRequest& request, uint8_t inside) override;
     void traverseViewportResults(GsTraversalRequest& request) override;
 
-    GsAttributeContainer* worldResults() const final { return m_worldResults.get(); }
-    int64_t selectionMarker() const final { return m_selectionMarker; }
-    bool selectionGeom() const final { return m_selectionGeom; }
+    GsAttributeContainer* worldResults() const final { return genericImp().worldResults.get(); }
+    int64_t selectionMarker() const final { return genericImp().selectionMarker; }
+    bool selectionGeom() const final { return genericImp().selectionGeom; }
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
-    GsDrawable* children() const { return m_children.get(); }
+    GsDrawable* children() const { return genericImp().children.get(); }
     GsContainer* childContainer() const override;
     /// With what the children are drawn while one entity draws the lines of several; else null.
-    GsMergedLines* mergedLines() const { return m_mergedLines.get(); }
+    GsMergedLines* mergedLines() const { return genericImp().mergedLines.get(); }
     GsNode& shownBy() override;
     /// The entities become one to draw; a single one stays what it is.
     static void mergeLines(std::vector<GsMergedLines::Part> parts);
@@ -67,7 +67,7 @@ public:
     void drawInPlaceOf(GsViewState& view);
     /// Whether there is a node among the children that no other model has.
     bool holdsNodeOnlyOf(const GsModel& model) const;
-    GsViewportDrawContainer* viewportResults() const { return m_viewportResults.get(); }
+    GsViewportDrawContainer* viewportResults() const { return genericImp().viewportResults.get(); }
     void acceptViewportResults(GsVisitor& visitor);
 
     virtual void invalidateForViewHint(InvalidationHint hint, void* argument, GsModel* model);
@@ -107,6 +107,7 @@ private:
     static inline std::atomic<bool> s_someFollowViews{false};
     void setRegenEveryDraw();
     class OpenScope;
+    GsStdGenericNodeImp& genericImp() const noexcept { return static_cast<GsStdGenericNodeImp&>(imp()); }
 
     /// The drawable is gone, what it drew isn't.
     bool outlivesDrawable() const;
@@ -143,13 +144,5 @@ private:
     void consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope);
     void consumeViewportList(GsViewState& view, const GsRegenPacket& packet);
 
-    GsPtr<GsAttributeContainer> m_worldResults;
-    GsPtr<GsDrawable> m_children; // a container, or one drawable when flagged so
-    GsPtr<GsViewportDrawContainer> m_viewportResults;
-    GsPtr<GsMergedLines> m_mergedLines; // the children are drawn with those of other entities
-    uint32_t m_attributeFlags = 0;      // what the entity's setAttributes answered last
-    // What it said about picks there, which no attribute records.
-    bool m_selectionGeom = false;
-    int64_t m_selectionMarker = 0;
     GsBounds m_bounds; // of all results; up to date unless flagged
 };

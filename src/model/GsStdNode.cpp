@@ -21,17 +21,22 @@ constexpr uint32_t kLastingFlags = 0x9629855E;
 
 } // namespace
 
-GsStdNode::GsStdNode(uint64_t drawableWord, uint32_t flags) : GsNode(drawableWord, flags) {}
+GsStdNodeImp::GsStdNodeImp(uint64_t word, uint32_t flags) : GsNodeImp(word, flags) {}
+GsStdNodeImp::~GsStdNodeImp() = default;
 
-GsStdNode::GsStdNode(ZxDbObjectId id) : GsStdNode(id.value(), GsNodeFlag::kHeldById | GsNodeFlag::kNeedsViewportDraw) {}
+GsStdNode::GsStdNode(std::unique_ptr<GsStdNodeImp> imp) : GsNode(std::move(imp)) {}
+
+GsStdNode::GsStdNode(ZxDbObjectId id)
+    : GsStdNode(std::make_unique<GsStdNodeImp>(id.value(), GsNodeFlag::kHeldById | GsNodeFlag::kNeedsViewportDraw)) {}
 
 GsStdNode::GsStdNode(ZxGiDrawable* drawable)
-    : GsStdNode(reinterpret_cast<uint64_t>(drawable), GsNodeFlag::kNeedsViewportDraw) {}
+    : GsStdNode(std::make_unique<GsStdNodeImp>(reinterpret_cast<uint64_t>(drawable),
+                                               uint32_t(GsNodeFlag::kNeedsViewportDraw))) {}
 
 GsStdNode::~GsStdNode() { dropPackets(); }
 
 void GsStdNode::dropPackets() {
-    for (const GsPtr<GsRegenPacket>& packet : std::exchange(m_packets, {}))
+    for (const GsPtr<GsRegenPacket>& packet : std::exchange(stdImp().packets, {}))
         packet->cancel();
 }
 

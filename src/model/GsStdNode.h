@@ -1,8 +1,7 @@
 #pragma once
 
+#include "model/GsStdNodeImp.h"
 #include "scene/GsNode.h"
-
-class GsRegenPacket;
 
 /// Base of the nodes that draw something themselves: entities, highlights, lights and backgrounds. They have instances
 /// in views and may wait for regeneration packets. Main thread.
@@ -21,7 +20,7 @@ public:
     bool hasViewportDraw() const final { return hasFlag(GsNodeFlag::kHasViewportDraw); }
     bool isRoot() const final { return hasFlag(GsNodeFlag::kRoot); }
     void detach() override;
-    bool isAwaitingResults() const override { return !m_packets.empty(); }
+    bool isAwaitingResults() const override { return !stdImp().packets.empty(); }
 
     virtual void setHasViewportDraw(bool on) = 0;
     virtual void releaseResults() = 0;
@@ -34,7 +33,7 @@ public:
     void accept(GsVisitor& visitor) override;
 
     /// The regeneration packets that the node waits for, oldest first.
-    std::vector<GsPtr<GsRegenPacket>>& packets() noexcept { return m_packets; }
+    std::vector<GsPtr<GsRegenPacket>>& packets() noexcept { return stdImp().packets; }
     /// The node's turn in a draw walk is over; an invalidation that came meanwhile takes effect.
     void endDrawing();
     /// Forgets the packets; those that haven't run yet draw nothing any more.
@@ -45,8 +44,7 @@ protected:
     /// A node around the drawable itself, or around the id of a drawable that is opened when needed.
     explicit GsStdNode(ZxGiDrawable* drawable);
     explicit GsStdNode(ZxDbObjectId id);
-    GsStdNode(uint64_t drawableWord, uint32_t flags);
+    explicit GsStdNode(std::unique_ptr<GsStdNodeImp> imp);
 
-private:
-    std::vector<GsPtr<GsRegenPacket>> m_packets;
+    GsStdNodeImp& stdImp() const noexcept { return static_cast<GsStdNodeImp&>(imp()); }
 };

@@ -57,7 +57,7 @@ void forgetInWalk(GsNodeInstance& instance) {
 
 } // namespace
 
-GsNode::GsNode(ZxDbObjectId id) : GsNode(id.value(), GsNodeFlag::kHeldById) {}
+GsNode::GsNode(ZxDbObjectId id) : GsNode(std::make_unique<GsNodeImp>(id.value(), GsNodeFlag::kHeldById)) {}
 
 GsNode::~GsNode() {
     releaseInstances();
@@ -69,19 +69,19 @@ GsNode::~GsNode() {
 void GsNode::accept(GsVisitor& visitor) { visitor.visitNode(*this); }
 
 ZxGiDrawable* GsNode::drawable() const {
-    const bool isId = (m_flags & (GsNodeFlag::kHeldById | GsNodeFlag::kOpen)) == GsNodeFlag::kHeldById;
-    return isId ? nullptr : asDrawable(m_drawableWord);
+    const bool isId = (m_imp->flags & (GsNodeFlag::kHeldById | GsNodeFlag::kOpen)) == GsNodeFlag::kHeldById;
+    return isId ? nullptr : asDrawable(m_imp->drawableWord);
 }
 
 void GsNode::detachDrawable() { detach(); }
 
 void GsNode::letGoOfDrawable() {
     if (hasFlag(GsNodeFlag::kHeldById) && hasFlag(GsNodeFlag::kOpen) && !hasFlag2(GsNodeFlag2::kKeepOpen) &&
-        m_drawableWord) {
-        ZxGiDrawable* open = asDrawable(m_drawableWord);
+        m_imp->drawableWord) {
+        ZxGiDrawable* open = asDrawable(m_imp->drawableWord);
         openLeftovers()[this] = {open, open->id()};
     }
-    m_drawableWord = 0;
+    m_imp->drawableWord = 0;
 }
 
 void GsNode::detach() { letGoOfDrawable(); }
@@ -117,17 +117,17 @@ void GsNode::invalidateSelf(uint32_t) {
 
 bool GsNode::openDrawable(GsSceneModel* model, uint8_t mode) {
     if (hasFlag(GsNodeFlag::kOpen))
-        return m_drawableWord != 0;
+        return m_imp->drawableWord != 0;
     if (hasFlag(GsNodeFlag::kHeldById)) {
-        const ZxDbObjectId id(m_drawableWord);
+        const ZxDbObjectId id(m_imp->drawableWord);
         if (!id.isValid() || (mode == 0 && id.isEffectivelyErased()))
             return false;
         model = openingModel(model, id);
         ZxGiDrawable* drawable = model ? model->openObject(id, mode) : nullptr;
         if (!drawable)
             return false;
-        m_drawableWord = reinterpret_cast<uint64_t>(drawable);
-    } else if (!m_drawableWord) {
+        m_imp->drawableWord = reinterpret_cast<uint64_t>(drawable);
+    } else if (!m_imp->drawableWord) {
         return false;
     }
     setFlag(GsNodeFlag::kOpen);
@@ -140,9 +140,9 @@ void GsNode::closeDrawable(GsSceneModel* model) {
     setFlag(GsNodeFlag::kOpen, false);
     if (!hasFlag(GsNodeFlag::kHeldById))
         return;
-    ZxGiDrawable* drawable = asDrawable(m_drawableWord);
+    ZxGiDrawable* drawable = asDrawable(m_imp->drawableWord);
     if (drawable) {
-        m_drawableWord = drawable->id().value();
+        m_imp->drawableWord = drawable->id().value();
     } else if (const auto leftover = openLeftovers().find(this); leftover != openLeftovers().end()) {
         if (leftover->second.id.isValid())
             drawable = leftover->second.drawable;
@@ -156,9 +156,9 @@ void GsNode::closeDrawable(GsSceneModel* model) {
 
 GsNode::LentDrawable::LentDrawable(GsNode& node, ZxGiDrawable& drawable) : m_node(node) {
     if (node.isValid() || !node.hasFlag(GsNodeFlag::kHeldById) || node.hasFlag(GsNodeFlag::kOpen) ||
-        ZxDbObjectId(node.m_drawableWord).isEffectivelyErased())
+        ZxDbObjectId(node.m_imp->drawableWord).isEffectivelyErased())
         return;
-    m_formerWord = std::exchange(node.m_drawableWord, reinterpret_cast<uint64_t>(&drawable));
+    m_formerWord = std::exchange(node.m_imp->drawableWord, reinterpret_cast<uint64_t>(&drawable));
     node.setFlag(GsNodeFlag::kOpen);
     node.setFlag2(GsNodeFlag2::kKeepOpen);
 }
@@ -166,15 +166,15 @@ GsNode::LentDrawable::LentDrawable(GsNode& node, ZxGiDrawable& drawable) : m_nod
 GsNode::LentDrawable::~LentDrawable() {
     if (m_formerWord == 0)
         return;
-    if (m_node.m_drawableWord != 0) // else it has been let go of
-        m_node.m_drawableWord = m_formerWord;
+    if (m_node.m_imp->drawableWord != 0) // else it has been let go of
+        m_node.m_imp->drawableWord = m_formerWord;
     m_node.setFlag(GsNodeFlag::kOpen, false);
     m_node.setFlag2(GsNodeFlag2::kKeepOpen, false);
 }
 
 ZxDbObjectId GsNode::objectId() const {
     if (!hasFlag(GsNodeFlag::kOpen))
-        return ZxDbObjectId(hasFlag(GsNodeFlag::kHeldById) ? m_drawableWord : 0);
+        return ZxDbObjectId(hasFlag(GsNodeFlag::kHeldById) ? m_imp->drawableWord : 0);
     const ZxGiDrawable* open = drawable();
     return open ? open->id() : ZxDbObjectId();
 }
@@ -186,58 +186,58 @@ void GsNode::takeObjectId(bool keepPointer) {
         return;
     setFlag(GsNodeFlag::kHeldById);
     if (!keepPointer)
-        m_drawableWord = id.value();
+        m_imp->drawableWord = id.value();
 }
 
 void GsNode::refreshDrawableId(const ZxGiDrawable& drawable) {
     if (hasFlag(GsNodeFlag::kHeldById) && !hasFlag(GsNodeFlag::kOpen) && drawable.isPersistent() &&
         !drawable.id().isNull())
-        m_drawableWord = drawable.id().value();
+        m_imp->drawableWord = drawable.id().value();
 }
 
 void GsNode::addModel(GsSceneModel* model) {
     if (model)
-        m_models.insert(model);
+        m_imp->models.insert(model);
 }
 
-void GsNode::removeModel(GsSceneModel* model) { m_models.erase(model); }
+void GsNode::removeModel(GsSceneModel* model) { m_imp->models.erase(model); }
 
-bool GsNode::hasModel(const GsSceneModel* model) const { return m_models.contains(model); }
+bool GsNode::hasModel(const GsSceneModel* model) const { return m_imp->models.contains(model); }
 
-bool GsNode::belongsOnlyTo(const GsSceneModel* model) const { return hasModel(model) && m_models.size() == 1; }
+bool GsNode::belongsOnlyTo(const GsSceneModel* model) const { return hasModel(model) && m_imp->models.size() == 1; }
 
 void GsNode::collectModels(std::vector<GsSceneModel*>& models) const {
-    if (!m_models.empty())
-        models.assign(m_models.begin(), m_models.end());
+    if (!m_imp->models.empty())
+        models.assign(m_imp->models.begin(), m_imp->models.end());
 }
 
 void GsNode::invalidateModelViews() {
     if (!hasFlag(GsNodeFlag::kHeldById))
         return;
-    for (GsSceneModel* model : m_models)
+    for (GsSceneModel* model : m_imp->models)
         model->invalidateViews();
 }
 
 void GsNode::onErased() {
-    if (!m_models.empty())
+    if (!m_imp->models.empty())
         return;
     setFlag(GsNodeFlag::kErased);
     eraseRegistryNode(this);
     detachDrawable();
 }
 
-void GsNode::addInstance(GsNodeInstance* instance) { m_instances.insert(instance); }
+void GsNode::addInstance(GsNodeInstance* instance) { m_imp->instances.insert(instance); }
 
-void GsNode::removeInstance(GsNodeInstance* instance) { m_instances.erase(instance); }
+void GsNode::removeInstance(GsNodeInstance* instance) { m_imp->instances.erase(instance); }
 
 bool GsNode::hasInstance(const GsNodeInstance* instance) const {
-    return m_instances.contains(const_cast<GsNodeInstance*>(instance));
+    return m_imp->instances.contains(const_cast<GsNodeInstance*>(instance));
 }
 
 void GsNode::releaseInstances() {
-    while (!m_instances.empty()) {
-        GsNodeInstance* instance = *m_instances.begin();
-        m_instances.erase(instance);
+    while (!m_imp->instances.empty()) {
+        GsNodeInstance* instance = *m_imp->instances.begin();
+        m_imp->instances.erase(instance);
         forgetInWalk(*instance);
         instance->removeChildren();
         if (GsNodeInstance* parent = instance->parent())
@@ -246,14 +246,14 @@ void GsNode::releaseInstances() {
 }
 
 GsNodeInstance* GsNode::findInstance(const GsViewState& view) const {
-    for (GsNodeInstance* instance : m_instances)
+    for (GsNodeInstance* instance : m_imp->instances)
         if (instance->view() == &view)
             return instance;
     return nullptr;
 }
 
 GsNodeInstance* GsNode::findInstance(const GsNodeInstance& parent) const {
-    for (GsNodeInstance* instance : m_instances)
+    for (GsNodeInstance* instance : m_imp->instances)
         if (instance->parent() == &parent)
             return instance;
     return nullptr;
@@ -266,7 +266,7 @@ GsNodeInstance* GsNode::findInstanceForPath(const GsViewState& view, const std::
                 return false;
         return path.empty() || !instance || !instance->node();
     };
-    for (GsNodeInstance* instance : m_instances)
+    for (GsNodeInstance* instance : m_imp->instances)
         if (instance->view() == &view && fits(instance))
             return instance;
     return nullptr;

@@ -1,32 +1,29 @@
 #pragma once
 
-#include "common/GsChangeCounter.h"
-#include "common/GsPointerSet.h"
 #include "common/GsPtr.h"
 #include "host/ZxDbObjectId.h"
 #include "host/ZxGsNode.h"
 #include "scene/GsDrawable.h"
 #include "scene/GsNodeFlags.h"
+#include "scene/GsNodeImp.h"
 
 #include <cstdint>
 #include <memory>
 #include <vector>
 
-class GsCache;
 class GsChangeRecord;
 class GsHighlightDrawable;
 class GsSceneModel;
 class GsAttributeContainer;
 class GsContainer;
-class GsNodeInstance;
 class GsViewState;
 class ZxGeMatrix3d;
 class ZxGiDrawable;
 struct GsTraversalRequest;
 
 /// The scene node of one host drawable: the handle that the host keeps, and a drawable that sits in containers and is
-/// drawn, visited and counted. The model's cache, parents and containers hold references. Main thread, except for the
-/// counting.
+/// drawn, visited and counted. The model's cache, parents and containers hold references. All state sits in a record of
+/// the node's kind. Main thread, except for the counting.
 class GsNode : public ZxGsNode, public GsDrawable {
 public:
     /// How a view asks single nodes to let go of what it draws.
@@ -105,15 +102,15 @@ public:
     std::string className() const override { return "GsNode"; }
     void accept(GsVisitor& visitor) override;
 
-    uint32_t flags() const noexcept { return m_flags; }
-    uint32_t flags2() const noexcept { return m_flags2; }
-    bool hasFlag(uint32_t flag) const noexcept { return (m_flags & flag) != 0; }
-    bool hasFlag2(uint32_t flag) const noexcept { return (m_flags2 & flag) != 0; }
-    void setFlag(uint32_t flag, bool on = true) noexcept { m_flags = on ? m_flags | flag : m_flags & ~flag; }
-    void setFlag2(uint32_t flag, bool on = true) noexcept { m_flags2 = on ? m_flags2 | flag : m_flags2 & ~flag; }
+    uint32_t flags() const noexcept { return m_imp->flags; }
+    uint32_t flags2() const noexcept { return m_imp->flags2; }
+    bool hasFlag(uint32_t flag) const noexcept { return (m_imp->flags & flag) != 0; }
+    bool hasFlag2(uint32_t flag) const noexcept { return (m_imp->flags2 & flag) != 0; }
+    void setFlag(uint32_t flag, bool on = true) noexcept { m_imp->flags = on ? m_imp->flags | flag : m_imp->flags & ~flag; }
+    void setFlag2(uint32_t flag, bool on = true) noexcept { m_imp->flags2 = on ? m_imp->flags2 | flag : m_imp->flags2 & ~flag; }
     bool isValid() const noexcept { return hasFlag(GsNodeFlag::kValid); }
     /// When the node last changed, on the global change counter.
-    uint64_t changeStamp() const noexcept { return m_changeStamp; }
+    uint64_t changeStamp() const noexcept { return m_imp->changeStamp; }
 
     /// The object id: the stored one, or that of the open drawable.
     ZxDbObjectId objectId() const;
@@ -122,7 +119,7 @@ public:
     /// Brings a stored id up to date with the drawable's own.
     void refreshDrawableId(const ZxGiDrawable& drawable);
     /// The drawable's address or, while it is held by id and not open, the id. Names the drawable in callbacks.
-    uint64_t drawableWord() const noexcept { return m_drawableWord; }
+    uint64_t drawableWord() const noexcept { return m_imp->drawableWord; }
 
     void addModel(GsSceneModel* model);
     void removeModel(GsSceneModel* model);
@@ -147,8 +144,8 @@ public:
 
     /// The node whose instances show this one: the lines of several entities can be drawn by one of them.
     virtual GsNode& shownBy() { return *this; }
-    bool hasInstances() const noexcept { return !m_instances.empty(); }
-    bool hasOneInstance() const noexcept { return m_instances.size() == 1; }
+    bool hasInstances() const noexcept { return !m_imp->instances.empty(); }
+    bool hasOneInstance() const noexcept { return m_imp->instances.size() == 1; }
     /// The pointer may be that of an instance which is gone.
     bool hasInstance(const GsNodeInstance* instance) const;
 
@@ -159,29 +156,22 @@ public:
     bool fitTristrips(ZxGeMatrix3d& box) const;
 
 protected:
-    GsNode(uint64_t drawableWord, uint32_t flags) noexcept : m_drawableWord(drawableWord), m_flags(flags) {}
+    explicit GsNode(std::unique_ptr<GsNodeImp> imp) noexcept : m_imp(std::move(imp)) {}
 
     /// Tells a host that walks the scene about the node and what is in it, when the view shows it.
     void reportTo(GsTraversalRequest& request, uint8_t inside);
     virtual void traverseContent(GsTraversalRequest&, uint8_t) {}
 
-    const GsPointerSetOf<GsNodeInstance>& instances() const noexcept { return m_instances; }
-    void takeNewStamp() noexcept { m_changeStamp = GsChangeCounter::next(); }
+    GsNodeImp& imp() const noexcept { return *m_imp; }
+    const GsPointerSetOf<GsNodeInstance>& instances() const noexcept { return m_imp->instances; }
+    void takeNewStamp() noexcept { m_imp->changeStamp = GsChangeCounter::next(); }
 
 private:
-    friend class GsCache;
     friend void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node);
     friend void eraseRegistryNode(GsNode* node);
 
     void letGoOfDrawable();
 
-    uint64_t m_drawableWord; // a pointer, or an object id while held by id and not open
-    uint32_t m_flags;
-    uint32_t m_flags2 = 0;
-    static constexpr uint32_t kNotCached = ~0u;
-    uint32_t m_cachePlace = kNotCached; // in the cache of the first model
-    uint64_t m_changeStamp = GsChangeCounter::next();
-    GsPointerSetOf<GsSceneModel> m_models; // that show the node
-    GsPointerSetOf<GsNodeInstance> m_instances;
+    const std::unique_ptr<GsNodeImp> m_imp;
     const ZxGiDrawable* m_registeredFor = nullptr; // whose entry of the registry names this node
 };

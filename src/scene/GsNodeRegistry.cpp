@@ -40,7 +40,7 @@ void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node) {
         return;
     // A node that is passed on from one drawable to another draws the new one.
     if (node->m_registeredFor && node->m_registeredFor == node->drawable() && !node->hasFlag(GsNodeFlag::kHeldById))
-        node->m_drawableWord = reinterpret_cast<uint64_t>(drawable);
+        node->m_imp->drawableWord = reinterpret_cast<uint64_t>(drawable);
     eraseRegistryNode(node);
     if (GsNode* former = registry().set(drawable, node))
         former->m_registeredFor = nullptr;

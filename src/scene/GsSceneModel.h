@@ -21,7 +21,7 @@ public:
     /// Notifications about the drawable that the host raises meanwhile are ignored.
     virtual void closeObject(ZxGiDrawable* drawable) = 0;
 
-    virtual void addNodeToCache(GsNode& node) = 0;
+    virtual void addNodeToCache(GsNode& node, bool isNew = false) = 0;
     virtual GsLocaleStrategy* localeStrategy() = 0;
     /// Tells the views that the content changed, without saying what.
     virtual void invalidateViews() = 0;

@@ -27,7 +27,7 @@ TEST(GsCacheTest, KeepsTheOrderOfArrival) {
             ASSERT_EQ(caches[i].contains(*node), isThere);
             // Now many, now few.
             if (random() % 4 < (step / 1000 % 2 ? 1u : 3u)) {
-                EXPECT_EQ(caches[i].add(*node), !isThere);
+                caches[i].add(*node);
                 if (!isThere)
                     expected[i].push_back(node);
             } else {

@@ -41,6 +41,7 @@ constexpr double kSteepest = 20;
 // In pixels, too: planes with less between them are one.
 constexpr double kSamePlane = 0.01;
 constexpr int kMostLinePlanes = 64;
+constexpr std::uint32_t kMostUnseen = 64; // indices
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -238,6 +239,7 @@ bool GLDevice::Open() {
     for (int samples = 1; samples <= 8; samples *= 2)
         if (samples == 1 || samples <= most)
             mSampleCounts.push_back(samples);
+    mLineThreads.Open(Display(), mContext);
     const bool good = glGetError() == GL_NO_ERROR;
     Leave(); // whoever draws takes it
     return good;
@@ -250,6 +252,7 @@ GLDevice::~GLDevice() {
     }
     mColour = nullptr;
     mDepth = nullptr;
+    mLineThreads.Close();
     if (mContext) {
         if (threadContext.serial == mSerial)
             Leave();
@@ -259,6 +262,13 @@ GLDevice::~GLDevice() {
 }
 
 bool GLDevice::Enter() {
+    if (!TakeContext())
+        return false;
+    mLineThreads.Finish();
+    return true;
+}
+
+bool GLDevice::TakeContext() {
     if (threadContext.serial == mSerial)
         return true;
     eglBindAPI(EGL_OPENGL_API);
@@ -273,6 +283,7 @@ bool GLDevice::Enter() {
 void GLDevice::Leave() {
     if (threadContext.serial != mSerial)
         return;
+    mLineThreads.Finish();
     eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     threadContext.serial = 0;
 }
@@ -384,6 +395,8 @@ bool GLDevice::Upload(AVertexBuffer& buffer) {
     if (words == 0 || words > 0x3FFFFFFF)
         return false;
     const auto bytes = static_cast<std::uint32_t>(words * 4);
+    if (buffer.mSlice)
+        mLineThreads.Finish(); // they may still draw what it held
     if (!buffer.mSlice || buffer.mSlice->mLink != mLink || buffer.mSlice->mSize != bytes)
         buffer.mSlice = Allocate(bytes, std::max(1u, buffer.VertexSize()) * 4);
     if (!buffer.mSlice)
@@ -446,6 +459,8 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
     if (buffer.mCount == 0 || buffer.mCount > 0x3FFFFFFF)
         return false;
     const std::uint32_t bytes = buffer.mCount * (buffer.mShort ? 2 : 4);
+    if (buffer.mSlice)
+        mLineThreads.Finish();
     if (!buffer.mSlice || buffer.mSlice->mLink != mLink || buffer.mSlice->mSize != bytes)
         buffer.mSlice = Allocate(bytes, 4);
     if (!buffer.mSlice)
@@ -646,6 +661,7 @@ void GLDevice::Bind(ATarget* colour, ATarget* depth) {
 void GLDevice::Prepare() {
     if (mPrepared)
         return;
+    mLineThreads.Finish();
     mPrepared = true;
     std::optional<ASimpleTexture::Cleared> cleared[2];
     const auto attach = [&](ATarget* target, GLenum attachment, std::optional<ASimpleTexture::Cleared>& to) {
@@ -851,11 +867,13 @@ bool GLDevice::BeginQuery(GLuint name) {
     while (glGetError() != GL_NO_ERROR) {
     }
     glBeginQuery(GL_SAMPLES_PASSED, name);
+    mCounts = true;
     return glGetError() == GL_NO_ERROR; // another one is still open
 }
 void GLDevice::EndQuery() {
     if (Enter())
         glEndQuery(GL_SAMPLES_PASSED);
+    mCounts = false;
 }
 std::uint32_t GLDevice::QueryResult(GLuint name) {
     GLuint samples = 1;
@@ -891,27 +909,7 @@ GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
     if (program)
         return program.get();
     program = std::make_unique<Program>();
-    const GLuint name = glCreateProgram();
-    for (const GLenum stage : {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER}) {
-        const GLuint shader = glCreateShader(stage);
-        const std::string text = GLShaders::Source(key, stage == GL_FRAGMENT_SHADER);
-        const char* start = text.c_str();
-        glShaderSource(shader, 1, &start, nullptr);
-        glCompileShader(shader);
-        glAttachShader(name, shader);
-        glDeleteShader(shader);
-    }
-    glLinkProgram(name);
-    GLint good = 0;
-    glGetProgramiv(name, GL_LINK_STATUS, &good);
-    if (good) {
-        program->name = name;
-    } else {
-        char log[1024] = {};
-        glGetProgramInfoLog(name, sizeof log, nullptr, log);
-        Sys::Error((L"A shader was refused: " + std::wstring(log, log + std::strlen(log))).c_str());
-        glDeleteProgram(name);
-    }
+    program->name = GLShaders::Link(key);
     return program.get();
 }
 
@@ -981,6 +979,7 @@ void GLDevice::ForgetMarks() {
 }
 
 void GLDevice::ClearMarks() {
+    mLineThreads.Finish();
     if (mState->scissor)
         Switch(GL_SCISSOR_TEST, mState->scissor = false);
     const GLint nothing = 0;
@@ -1281,12 +1280,36 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
             continue;
         const std::uint32_t first = items[i].first * 2;
         const std::uint32_t end = i + 1 < items.size() ? items[i + 1].first * 2 : mesh.IndexBuffer()->IndexCount();
-        if (!mSeen.empty() && mSeen.back().first + mSeen.back().second == first)
-            mSeen.back().second += end - first;
+        // A few lines that nobody sees cost less than a further call.
+        if (!mSeen.empty() && first - (mSeen.back().first + mSeen.back().second) <= kMostUnseen)
+            mSeen.back().second = end - mSeen.back().first;
         else
             mSeen.emplace_back(first, end - first);
     }
     return true;
+}
+
+GLLineThreads::Look GLDevice::LineLook(std::uint64_t program, const SBox2& view) const {
+    const State& state = *mState;
+    GLLineThreads::Look look;
+    look.program = program;
+    const auto name = [](const ATarget* target) {
+        return !target ? 0 : target->mGL->mSamples ? target->mGL->mSamples : target->mGL->mName;
+    };
+    look.colour = name(mColour.Get());
+    look.depth = name(mDepth.Get());
+    look.viewport = {view.minX, view.minY, view.maxX - view.minX, view.maxY - view.minY};
+    look.isCut = state.scissor;
+    std::copy(state.scissorBox, state.scissorBox + 4, look.scissor.begin());
+    look.depthTest = state.depthTest;
+    look.depthWrite = state.depthWrite;
+    look.depthClamp = state.clamp;
+    look.depthFunction = state.depthFunction;
+    look.marks = state.stencil;
+    look.markFunction = state.stencilFunction;
+    look.markPass = state.stencilPass;
+    look.mark = state.stencilMark;
+    return look;
 }
 
 ADrawContext::Layer GLDevice::TakeLayer(const ADrawContext& context, const SimpleMesh& mesh) {
@@ -1306,7 +1329,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     AVertexBuffer* vertices = mesh.VertexBuffer();
     AIndexBuffer* indices = mesh.IndexBuffer();
     AVirtualDevice* device = context.VirtualDevice();
-    if (!mEffect || !mInstance || !vertices || (!mColour && !mDepth) || !Enter())
+    if (!mEffect || !mInstance || !vertices || (!mColour && !mDepth) || !TakeContext())
         return;
     Prepare();
     GLenum mode;
@@ -1431,21 +1454,26 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         FindCovered(plane, kSamePlane * pixelSlope, context.AreaLayer().Lines);
     // Lines on each other have the same depths only if each pixel takes its own from the plane.
     const bool isInPlane = lines && leans;
-    Program& program = *FindProgram(GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane));
+    const std::uint64_t programKey = GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane);
+    Program& program = *FindProgram(programKey);
     if (!program.name)
         return;
     if (state.program != program.name)
         glUseProgram(state.program = program.name);
+    const float4 pixels =
+        isInPlane ? PlaneOfPixels(mLinePlanes[static_cast<std::size_t>(255 - lines)].Place, view, context, lift)
+                  : float4();
     if (isInPlane)
-        program.Set(GLShaders::kPlane,
-                    PlaneOfPixels(mLinePlanes[static_cast<std::size_t>(255 - lines)].Place, view, context, lift));
+        program.Set(GLShaders::kPlane, pixels);
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
     if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
-    program.Set(GLShaders::kClip, ADevMatrix(toClip));
+    const ADevMatrix clip(toClip);
+    const float4 depths(values.ordered ? context.DrawOrderZ() : 0, static_cast<float>(nearer),
+                        std::max(values.pointSize, context.PointSize()), parallel ? 1.0f : 0.0f);
+    program.Set(GLShaders::kClip, clip);
     program.Set(GLShaders::kColour, values.colour);
-    program.Set(GLShaders::kDepth, {values.ordered ? context.DrawOrderZ() : 0, static_cast<float>(nearer),
-                                    std::max(values.pointSize, context.PointSize()), parallel ? 1.0f : 0.0f});
+    program.Set(GLShaders::kDepth, depths);
     if (isStroke)
         program.Set(GLShaders::kWindow, {static_cast<float>(width), static_cast<float>(height),
                                          static_cast<float>(slope.x), static_cast<float>(slope.y)});
@@ -1534,6 +1562,31 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         glBlendFuncSeparate(factors[0], factors[1], factors[2], factors[3]);
     }
 
+    // Thin lines in one colour may be drawn by other threads.
+    const auto isFlat = [](const ATarget* target) { return !target || target->mFace < 0; };
+    const bool isPlainLine = mode == GL_LINES && indices && !indices->mCleanFor && streams == 1 && input.fields == 1 &&
+                             input.strides[0] == 12 && !values.flags && !values.extraCount && !planeCount &&
+                             !state.blend && !state.smooth && state.colour && !mCounts && isFlat(mColour.Get()) &&
+                             isFlat(mDepth.Get());
+    const auto drawPart = [&](std::uint32_t first, std::uint32_t count) {
+        const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
+        const std::size_t start = indices->mSlice->mOffset + std::size_t(first) * (indices->mShort ? 2 : 4);
+        if (isPlainLine) {
+            GLLineThreads::Lines lines{LineLook(programKey, view), clip, values.colour, depths, pixels};
+            lines.vertices = attached.pages[0];
+            lines.indices = attached.indices;
+            lines.indexType = type;
+            lines.firstIndex = start;
+            lines.count = static_cast<GLsizei>(count & ~1u);
+            lines.baseVertex = baseVertex;
+            if (mLineThreads.Take(lines))
+                return;
+        }
+        glDrawElementsBaseVertex(mode, static_cast<GLsizei>(count), type, reinterpret_cast<const void*>(start),
+                                 baseVertex);
+    };
+    if (!isPlainLine)
+        mLineThreads.Finish();
     const auto draw = [&] {
         if (!indices) {
             glDrawArrays(mode, baseVertex, static_cast<GLsizei>(vertexCount));
@@ -1541,16 +1594,12 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         }
         if (const bool restart = indices->mCleanFor != 0; state.restart != restart)
             Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = restart);
-        const std::size_t offset = indices->mSlice->mOffset, size = indices->mShort ? 2 : 4;
-        const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
         if (!SeenItems(mesh, toClip, *device)) {
-            glDrawElementsBaseVertex(mode, static_cast<GLsizei>(indices->IndexCount()), type,
-                                     reinterpret_cast<const void*>(offset), baseVertex);
+            drawPart(0, indices->IndexCount());
             return;
         }
         for (const auto& [first, count] : mSeen)
-            glDrawElementsBaseVertex(mode, static_cast<GLsizei>(count), type,
-                                     reinterpret_cast<const void*>(offset + first * size), baseVertex);
+            drawPart(first, count);
     };
     if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
         Switch(GL_CULL_FACE, true);

@@ -7,6 +7,7 @@
 #include "render/device/AreaLayers.h"
 #include "render/device/DeviceStates.h"
 #include "render/meshes/SimpleMesh.h"
+#include "render/opengl/GLLineThreads.h"
 #include "render/opengl/GLShaders.h"
 
 #include <epoxy/gl.h>
@@ -74,7 +75,7 @@ public:
     ~GLDevice();
     const std::shared_ptr<GLLink>& Link() const { return mLink; }
 
-    // Makes the context current on this thread; false when another thread holds it.
+    // Makes the context current on this thread, with all that was drawn before; false when another thread holds it.
     bool Enter();
     void Leave();
 
@@ -139,6 +140,7 @@ private:
 
     GLDevice() = default;
     bool Open();
+    bool TakeContext();
     void Collect();
     std::shared_ptr<GLSlice> Allocate(std::uint32_t size, std::uint32_t alignment);
     // Room for contents that are made for the upload alone.
@@ -172,6 +174,8 @@ private:
     void Touched();
     // Where a mesh of several items isn't wholly in view: fills mSeen with those that are.
     bool SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device);
+    // What the context is set to, for thin lines in one colour.
+    GLLineThreads::Look LineLook(std::uint64_t program, const SBox2& view) const;
     // Marks in the stencil buffer. From 1 up: what is drawn at most once in each pixel. From 255 down: pixels that show
     // a thin line, by the plane in which it lies.
     void Stencil(GLenum function, int mark, GLenum pass);
@@ -212,9 +216,11 @@ private:
     GLuint mSamplers[5][5][2] = {};
     AutoPtr<ATarget> mColour, mDepth;
     bool mPrepared = false;
+    bool mCounts = false;       // a query is open
     std::vector<Spare> mSpares; // the newest last
     StockEffect* mEffect = nullptr;
     EffectInstance* mInstance = nullptr;
+    GLLineThreads mLineThreads;
 };
 
 } // namespace VYR::Devices

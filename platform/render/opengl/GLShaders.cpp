@@ -1,12 +1,16 @@
 #include "render/opengl/GLShaders.h"
 
 #include "render/device/ADrawContext.h"
+#include "render/device/Sys.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/StockEffect.h"
 #include "render/effects/StockEffects.h"
 #include "render/meshes/SimpleMesh.h"
 
+#include <epoxy/gl.h>
+
 #include <algorithm>
+#include <cstring>
 
 namespace VYR::Devices {
 
@@ -744,6 +748,8 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
            static_cast<std::uint64_t>(planes) << 28 | (fields & 0xFFF) << 16 | flags;
 }
 
+bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
+
 std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     const auto kind = static_cast<Kind>(key >> 32 & 0xFF);
     const auto flags = static_cast<std::uint32_t>(key & 0xFFFF);
@@ -781,13 +787,36 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     text += "#define SOLID_PAIR " + std::to_string(std::max(first, 0)) + "\n";
     if (fragment && (flags & 15 * kPattern))
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
-    if (key & kInPlane)
+    if (IsInPlane(key))
         define("IN_PLANE");
     if (fields & (kColourField | kOverrideField))
         define("PER_VERTEX");
     if ((flags & kAnyPicture) || kind == Kind::Gradient)
         define("USES_PAIR");
     return text + (fragment ? kFragmentText : kVertexText);
+}
+
+std::uint32_t GLShaders::Link(std::uint64_t key) {
+    const GLuint name = glCreateProgram();
+    for (const GLenum stage : {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER}) {
+        const GLuint shader = glCreateShader(stage);
+        const std::string text = Source(key, stage == GL_FRAGMENT_SHADER);
+        const char* start = text.c_str();
+        glShaderSource(shader, 1, &start, nullptr);
+        glCompileShader(shader);
+        glAttachShader(name, shader);
+        glDeleteShader(shader);
+    }
+    glLinkProgram(name);
+    GLint good = 0;
+    glGetProgramiv(name, GL_LINK_STATUS, &good);
+    if (good)
+        return name;
+    char log[1024] = {};
+    glGetProgramInfoLog(name, sizeof log, nullptr, log);
+    Sys::Error((L"A shader was refused: " + std::wstring(log, log + std::strlen(log))).c_str());
+    glDeleteProgram(name);
+    return 0;
 }
 
 void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effect, EffectInstance& instance,

@@ -91,7 +91,10 @@ public:
     // Fields: bit n for vertex attribute n.
     static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
                              bool isInPlane);
+    static bool IsInPlane(std::uint64_t key);
     static std::string Source(std::uint64_t key, bool fragment);
+    // The program's name in the current context; 0 when OpenGL refuses it.
+    static std::uint32_t Link(std::uint64_t key);
     static void Collect(Values& values, ADrawContext& context, StockEffect& effect, EffectInstance& instance,
                         const SimpleMesh& mesh, std::uint32_t fields);
 };

@@ -28,6 +28,7 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     if (siblings ? siblings->classOf(*drawable).isViewport : isViewportEntity(drawable))
         return false;
     GsPtr<GsNode> nested = findNodeForDrawable(drawable);
+    const bool isNew = !nested;
     if (nested) {
         // A drawable that draws itself, also by way of others, ends there.
         const auto draws = [&](const TraitsStateRecord& record) { return record.currentDrawable == nested.get(); };
@@ -39,7 +40,7 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
         attachNodeToDrawable(nested.get(), drawable);
     }
     nested->addModel(&model());
-    model().addNodeToCache(*nested);
+    model().addNodeToCache(*nested, isNew);
 
     const bool isPart = nested->isKindOf(GsDrawableType::StdGenericNode) && !nested->hasFlag(GsNodeFlag::kHeldById);
     if (isPart)

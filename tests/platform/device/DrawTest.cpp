@@ -4,6 +4,8 @@
 
 #include "windows/Window.h"
 
+#include <random>
+
 namespace {
 
 constexpr std::uint32_t kRed = 0xFF0000, kGreen = 0x00FF00, kBlue = 0x0000FF, kBlack = 0, kWhite = 0xFFFFFF;
@@ -28,6 +30,42 @@ TEST(Draw, LinesPointsAndFacesLandWhereTheyBelong) {
     for (const auto& [x, y, colour] : expected)
         EXPECT_EQ(canvas.At(x, y), colour) << x << ", " << y;
     EXPECT_TRUE(Sys::Log().empty());
+}
+
+TEST(Draw, LongListsOfLinesCoverEachOtherInTheirOrder) {
+    constexpr int kLines = 10000, kColours = 15; // enough for several threads
+    const auto picture = [&](float rise, bool counted) {
+        Canvas canvas;
+        const AutoPtr<ADeviceQuery> query = canvas.device->Caches()->Queries()->Acquire();
+        if (counted) // then one thread draws them all
+            EXPECT_TRUE(query->Begin(*canvas.context));
+        std::mt19937 random(1);
+        for (int i = 1; i <= kColours; ++i) {
+            VertexBufferBuilder vertices(0, canvas.device->Caches()->Formats()->Acquire(kPosition).Get());
+            IndexBufferBuilder indices;
+            for (std::uint32_t point = 0; point < 2 * kLines; ++point) {
+                const float x = float(4 * i) + float(random() % 200) / 10, y = float(random() % 640) / 10;
+                const float place[3] = {x, y, rise * y};
+                vertices.AddFloats(place, 3);
+                indices.Add(point);
+            }
+            const float box[6] = {0, 0, 0, 80, 64, rise * 64};
+            canvas.Draw(new SimpleMesh(kLineList, vertices.ToVertexBuffer(canvas.device).Get(),
+                                       indices.ToIndexBuffer(canvas.device, true).Get(), box),
+                        canvas.Solid({float(i) / kColours, float(i % 2), float(i % 3) / 2}));
+            if (i == kColours / 2) // what else is drawn keeps its turn, too
+                canvas.Draw(Square(canvas, 0, 0, 30, 30), canvas.Solid({1, 1, 1}));
+        }
+        if (counted)
+            query->End();
+        std::vector<std::uint32_t> pixels;
+        for (int y = 0; y < Canvas::kSize; ++y)
+            for (int x = 0; x < Canvas::kSize; ++x)
+                pixels.push_back(canvas.At(x, y));
+        return pixels;
+    };
+    for (const float rise : {0.0f, 0.25f}) // a plane that is seen at an angle, too
+        EXPECT_EQ(picture(rise, false), picture(rise, true)) << rise;
 }
 
 TEST(Draw, NearerFacesHideFartherOnesAndStatesChangeThat) {

@@ -1,0 +1,218 @@
+#include "render/opengl/GLLineThreads.h"
+
+#include "render/opengl/GLShaders.h"
+
+#include <epoxy/egl.h>
+
+#include <algorithm>
+#include <string_view>
+#include <unordered_map>
+
+namespace VYR::Devices {
+
+namespace {
+
+constexpr unsigned kMostThreads = 4;
+constexpr GLsizei kWorthwhile = 16384, kChunk = 65536; // indices
+
+// How many indices one thread may prepare before it flushes. OpenGL itself would flush, and out of turn, at 36
+// megabytes for the lines and for each of the picture's tiles that they cross.
+GLsizei MostIndices(const GLLineThreads::Look& look) {
+    constexpr float kBytes = 32 << 20, kLineBytes = 400, kTileBytes = 10, kTileEdge = 64;
+    const float tiles = (look.viewport[2] + look.viewport[3]) / kTileEdge + 1;
+    return std::min(kChunk, 2 * static_cast<GLsizei>(kBytes / (kLineBytes + tiles * kTileBytes)));
+}
+
+// What a thread's context is set to, with nothing left from one chunk to the next but programs.
+class LineContext {
+public:
+    LineContext() {
+        glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
+        glCreateFramebuffers(1, &mFramebuffer);
+        glBindFramebuffer(GL_FRAMEBUFFER, mFramebuffer);
+        glCreateVertexArrays(1, &mInput);
+        glBindVertexArray(mInput);
+        glVertexArrayAttribFormat(mInput, 0, 3, GL_FLOAT, GL_FALSE, 0);
+        glEnableVertexArrayAttrib(mInput, 0);
+    }
+
+    void Draw(const std::vector<GLLineThreads::Lines>& all) {
+        const GLLineThreads::Look* last = nullptr;
+        for (const GLLineThreads::Lines& lines : all) {
+            if (!last || *last != lines.look)
+                Apply(lines.look);
+            last = &lines.look;
+            glUniformMatrix4fv(GLShaders::kClip, 1, GL_FALSE, lines.clip.Data());
+            glUniform4f(GLShaders::kColour, lines.colourValue.x, lines.colourValue.y, lines.colourValue.z,
+                        lines.colourValue.w);
+            glUniform4f(GLShaders::kDepth, lines.depthValues.x, lines.depthValues.y, lines.depthValues.z,
+                        lines.depthValues.w);
+            if (GLShaders::IsInPlane(lines.look.program))
+                glUniform4f(GLShaders::kPlane, lines.plane.x, lines.plane.y, lines.plane.z, lines.plane.w);
+            glVertexArrayVertexBuffer(mInput, 0, lines.vertices, 0, 12);
+            glVertexArrayElementBuffer(mInput, lines.indices);
+            glDrawElementsBaseVertex(GL_LINES, lines.count, lines.indexType,
+                                     reinterpret_cast<const void*>(lines.firstIndex), lines.baseVertex);
+        }
+    }
+
+private:
+    void Apply(const GLLineThreads::Look& look) {
+        glNamedFramebufferTexture(mFramebuffer, GL_COLOR_ATTACHMENT0, look.colour, 0);
+        glNamedFramebufferTexture(mFramebuffer, GL_DEPTH_STENCIL_ATTACHMENT, look.depth, 0);
+        glNamedFramebufferDrawBuffer(mFramebuffer, look.colour ? GL_COLOR_ATTACHMENT0 : GL_NONE);
+        GLuint& program = mPrograms[look.program];
+        if (!program)
+            program = GLShaders::Link(look.program);
+        glUseProgram(program);
+        glViewportIndexedf(0, look.viewport[0], look.viewport[1], look.viewport[2], look.viewport[3]);
+        const auto& [left, top, right, bottom] = look.scissor;
+        Switch(GL_SCISSOR_TEST, look.isCut);
+        glScissor(left, top, std::max(0, right - left), std::max(0, bottom - top));
+        Switch(GL_DEPTH_TEST, look.depthTest);
+        Switch(GL_DEPTH_CLAMP, look.depthClamp);
+        glDepthMask(look.depthWrite);
+        glDepthFunc(look.depthFunction);
+        Switch(GL_STENCIL_TEST, look.marks);
+        glStencilFunc(look.markFunction, look.mark, 255);
+        glStencilOp(GL_KEEP, GL_KEEP, look.markPass);
+    }
+    static void Switch(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
+
+    GLuint mFramebuffer = 0, mInput = 0;
+    std::unordered_map<std::uint64_t, GLuint> mPrograms;
+};
+
+} // namespace
+
+void GLLineThreads::Open(void* display, void* context) {
+    const auto* name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    if (!name || std::string_view(name).find("llvmpipe") == std::string_view::npos)
+        return;
+    mDisplay = display;
+    mContext = context;
+}
+
+void GLLineThreads::Close() {
+    {
+        std::lock_guard lock(mMutex);
+        mEnds = true;
+    }
+    mWork.notify_all();
+    for (std::thread& thread : mThreads)
+        thread.join();
+    mThreads.clear();
+    mContext = nullptr;
+}
+
+void* GLLineThreads::MakeContext() const {
+    const EGLint attributes[] = {EGL_CONTEXT_MAJOR_VERSION, 4, EGL_CONTEXT_MINOR_VERSION, 5, EGL_NONE};
+    return eglCreateContext(mDisplay, EGL_NO_CONFIG_KHR, mContext, attributes);
+}
+
+bool GLLineThreads::Start() {
+    if (!mThreads.empty())
+        return true;
+    const unsigned count = std::min(kMostThreads, std::thread::hardware_concurrency() / 2);
+    void* const first = count > 1 ? MakeContext() : EGL_NO_CONTEXT; // one thread more gains nothing
+    if (first == EGL_NO_CONTEXT) {
+        mContext = nullptr;
+        return false;
+    }
+    mThreads.emplace_back([this, first] { Run(first); });
+    // The others make theirs themselves: that takes milliseconds. One that gets none leaves the work to the first.
+    while (mThreads.size() < count)
+        mThreads.emplace_back([this] {
+            eglBindAPI(EGL_OPENGL_API);
+            if (void* const own = MakeContext(); own != EGL_NO_CONTEXT)
+                Run(own);
+        });
+    return true;
+}
+
+bool GLLineThreads::Take(const Lines& lines) {
+    if (!mContext)
+        return false;
+    if (!mTakes) {
+        if (mDrawn < kWorthwhile) {
+            mDrawn += lines.count;
+            return false;
+        }
+        if (!Start())
+            return false;
+        glFlush(); // what the caller drew lies beneath
+        mTakes = true;
+    }
+    const GLsizei most = MostIndices(lines.look); // the same for all until Finish
+    const std::size_t size = lines.indexType == GL_UNSIGNED_SHORT ? 2 : 4;
+    for (GLsizei first = 0; first < lines.count;) {
+        Lines part = lines;
+        part.firstIndex += static_cast<std::size_t>(first) * size;
+        part.count = std::min(lines.count - first, most - mNext.count);
+        first += part.count;
+        mNext.count += part.count;
+        mNext.lines.push_back(part);
+        if (mNext.count == most)
+            Pass();
+    }
+    return true;
+}
+
+void GLLineThreads::Pass() {
+    const std::uint64_t number = mNext.number;
+    {
+        std::lock_guard lock(mMutex);
+        mChunks.push_back(std::move(mNext));
+    }
+    mWork.notify_one();
+    mNext = {number + 1, 0, {}};
+}
+
+void GLLineThreads::Finish() {
+    mDrawn = 0;
+    if (!mTakes)
+        return;
+    if (mNext.count > 0)
+        Pass();
+    std::unique_lock lock(mMutex);
+    mTurn.wait(lock, [this] { return mFlushed == mNext.number && mUnfinished == 0; });
+    mTakes = false;
+}
+
+void GLLineThreads::Run(void* context) {
+    eglBindAPI(EGL_OPENGL_API);
+    eglMakeCurrent(mDisplay, EGL_NO_SURFACE, EGL_NO_SURFACE, context);
+    LineContext gl;
+    std::unique_lock lock(mMutex);
+    for (bool isFinished = true;;) {
+        if (mChunks.empty() && !isFinished) {
+            lock.unlock();
+            glFinish();
+            lock.lock();
+            isFinished = true;
+            --mUnfinished;
+            mTurn.notify_all();
+        }
+        mWork.wait(lock, [this] { return mEnds || !mChunks.empty(); });
+        if (mChunks.empty())
+            break;
+        const Chunk chunk = std::move(mChunks.front());
+        mChunks.pop_front();
+        lock.unlock();
+        gl.Draw(chunk.lines);
+        lock.lock();
+        mTurn.wait(lock, [&] { return mFlushed == chunk.number; });
+        lock.unlock();
+        glFlush();
+        lock.lock();
+        ++mFlushed;
+        mUnfinished += isFinished ? 1 : 0;
+        isFinished = false;
+        mTurn.notify_all();
+    }
+    lock.unlock();
+    eglMakeCurrent(mDisplay, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    eglDestroyContext(mDisplay, context);
+}
+
+} // namespace VYR::Devices

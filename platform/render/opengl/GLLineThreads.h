@@ -1,0 +1,80 @@
+// Long lists of thin lines, drawn by several threads. OpenGL in software prepares lines one by one on the thread that
+// draws them and colours pixels only when it is flushed. Here each thread prepares some of them in a context of its
+// own, and all flush in the order in which the lines came: the picture is the same. Internal to the library, for the
+// thread that draws.
+#pragma once
+
+#include "render/geometry/Matrix4.h"
+
+#include <epoxy/gl.h>
+
+#include <array>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace VYR::Devices {
+
+class GLLineThreads {
+public:
+    struct Look {
+        std::uint64_t program = 0;    // key
+        GLuint colour = 0, depth = 0; // textures to draw to
+        std::array<float, 4> viewport{};
+        std::array<int, 4> scissor{}; // edges
+        bool isCut = false, depthTest = false, depthWrite = false, depthClamp = false;
+        GLenum depthFunction = GL_LESS;
+        bool marks = false; // in the stencil buffer
+        GLenum markFunction = GL_ALWAYS, markPass = GL_KEEP;
+        int mark = 0;
+        bool operator==(const Look&) const = default;
+    };
+    struct Lines {
+        Look look;
+        ADevMatrix clip;
+        float4 colourValue, depthValues, plane;
+        GLuint vertices = 0, indices = 0; // buffers; three floats a vertex
+        GLenum indexType = GL_UNSIGNED_SHORT;
+        std::size_t firstIndex = 0;
+        GLsizei count = 0; // of indices
+        GLint baseVertex = 0;
+    };
+
+    // For the current context, whose objects the threads use. Without this call nothing is ever taken.
+    void Open(void* display, void* context);
+    // Before the context goes.
+    void Close();
+    // False: the caller draws them. So it does with the first ones after each Finish, for which threads aren't worth
+    // it.
+    bool Take(const Lines& lines);
+    // Returns when all that was taken is drawn: before the caller draws anything else, reads, or changes what they use.
+    void Finish();
+
+private:
+    struct Chunk {
+        std::uint64_t number = 0;
+        GLsizei count = 0;
+        std::vector<Lines> lines;
+    };
+    void* MakeContext() const;
+    bool Start();
+    void Pass();
+    void Run(void* context);
+
+    void *mDisplay = nullptr, *mContext = nullptr;
+    GLsizei mDrawn = 0; // indices that the caller got back since the last Finish
+    bool mTakes = false;
+    Chunk mNext;
+    std::vector<std::thread> mThreads;
+
+    std::mutex mMutex; // of what follows
+    std::condition_variable mWork, mTurn;
+    std::deque<Chunk> mChunks;
+    std::uint64_t mFlushed = 0; // chunks
+    int mUnfinished = 0;        // threads whose lines may still be in the making
+    bool mEnds = false;
+};
+
+} // namespace VYR::Devices
