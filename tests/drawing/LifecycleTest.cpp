@@ -334,25 +334,28 @@ TEST_P(Lifecycle, windowsWaitForEachOthersWork) {
     kernel->deleteDevice(other);
 }
 
-/// A nearer view has curves and lines made anew for all. The others must not stand there half empty meanwhile.
-TEST_P(Lifecycle, windowsStayFullWhileAnotherOneGetsItsPicture) {
-    constexpr int kMany = 4500; // too many for one commit
+/// Another model of the drawing has all of it made anew. The first window must not stand there half empty meanwhile.
+TEST_P(Lifecycle, windowsStayFullWhileAnotherOneOpens) {
     add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) {
-        for (int i = 0; i < kMany; ++i) {
+        for (int i = 0; i < 8500; ++i) { // too many for one commit
             trueColor(i % 2 ? kRed : kGreen)(traits, geometry);
-            rectangle(i % 90, i / 50, i % 90 + 5, i / 50 + 5)(traits, geometry);
+            rectangle(i % 90, i / 100, i % 90 + 5, i / 100 + 5)(traits, geometry);
         }
     });
     draw();
     const std::vector<uint32_t> whole = frame();
     windows::Window otherWindow(kSize, kSize);
     ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
-    ZxGsView* near = view->clone(true, 2);
-    near->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 10, 10, ZxGsView::kParallel);
-    other->add(near);
+    ZxGsModel* otherModel = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsView* otherView = kernel->createView();
+    otherView->setViewport({0, 0, kSize - 1, kSize - 1});
+    otherView->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 50, 50, ZxGsView::kParallel);
+    other->add(otherView);
+    showModelSpace(db, otherView, otherModel);
     other->update(nullptr, false);
     EXPECT_EQ(frame(), whole);
-    kernel->deleteView(near);
+    kernel->deleteView(otherView);
+    kernel->deleteModel(otherModel);
     kernel->deleteDevice(other);
 }
 
