@@ -108,8 +108,8 @@ bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& dra
     ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
     genericImp().attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
-    const bool repeats =
-        traits.repeatsNeighbour() && genericImp().attributeFlags == former->attributeFlags && former->canServe(*this, draw.view);
+    const bool repeats = traits.repeatsNeighbour() && genericImp().attributeFlags == former->attributeFlags &&
+                         former->canServe(*this, draw.view);
     if (!repeats) {
         traits.finish();
         traits.buildLightsOfCurrentNode(drawable);

@@ -107,8 +107,12 @@ public:
     uint32_t flags2() const noexcept { return m_imp->flags2; }
     bool hasFlag(uint32_t flag) const noexcept { return (m_imp->flags & flag) != 0; }
     bool hasFlag2(uint32_t flag) const noexcept { return (m_imp->flags2 & flag) != 0; }
-    void setFlag(uint32_t flag, bool on = true) noexcept { m_imp->flags = on ? m_imp->flags | flag : m_imp->flags & ~flag; }
-    void setFlag2(uint32_t flag, bool on = true) noexcept { m_imp->flags2 = on ? m_imp->flags2 | flag : m_imp->flags2 & ~flag; }
+    void setFlag(uint32_t flag, bool on = true) noexcept {
+        m_imp->flags = on ? m_imp->flags | flag : m_imp->flags & ~flag;
+    }
+    void setFlag2(uint32_t flag, bool on = true) noexcept {
+        m_imp->flags2 = on ? m_imp->flags2 | flag : m_imp->flags2 & ~flag;
+    }
     bool isValid() const noexcept { return hasFlag(GsNodeFlag::kValid); }
     /// When the node last changed, on the global change counter.
     uint64_t changeStamp() const noexcept { return m_imp->changeStamp; }

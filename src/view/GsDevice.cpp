@@ -243,9 +243,7 @@ void GsDevice::drawComplete(const std::function<void()>& draw) {
     GsMainThread* thread = GsGlobals::get().mainThread;
     // What regenerated entities have recorded may hold others that come up only now. A view that draws nothing asks for
     // nothing new, and so keeps nobody waiting.
-    const auto isWaiting = [&] {
-        return std::ranges::any_of(m_views, &GsView::isWaitingForJobs);
-    };
+    const auto isWaiting = [&] { return std::ranges::any_of(m_views, &GsView::isWaitingForJobs); };
     while (thread && thread->finishRegenerations(isWaiting) &&
            std::ranges::count_if(m_views, &GsView::takeProgress) > 0 && GsGlobals::get().breaks() == breaks) {
         for (GsView* view : m_views)

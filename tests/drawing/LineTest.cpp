@@ -103,8 +103,7 @@ TEST_P(Lines, roundPolylinesStayRoundFromNear) {
     draw();
     // A hundred times nearer, half way between the quarters.
     const ZxGePoint3d place(50 + 40 * std::cos(1.1), 50 + 40 * std::sin(1.1), 0);
-    view->setView(place + ZxGeVector3d(0, 0, 100), place, {std::cos(1.1), std::sin(1.1), 0}, 1, 1,
-                  ZxGsView::kParallel);
+    view->setView(place + ZxGeVector3d(0, 0, 100), place, {std::cos(1.1), std::sin(1.1), 0}, 1, 1, ZxGsView::kParallel);
     draw();
     for (const int x : {5, 50, 95})
         EXPECT_TRUE(isDrawn(x, 50)) << x;

@@ -567,8 +567,10 @@ TEST_P(Looks, edgesHaveColoursOfTheirOwn) {
 }
 
 TEST_P(Looks, edgesByLayerHaveTheColoursOfTheirOwnLayers) {
-    ZxDbObjectId layers[4] = {db.addLayer(L"Green", ZxCmEntityColor(0xC2000000 | kGreen))->objectId(), {},
-                              db.addLayer(L"Blue", ZxCmEntityColor(0xC2000000 | kBlue))->objectId(), {}};
+    ZxDbObjectId layers[4] = {db.addLayer(L"Green", ZxCmEntityColor(0xC2000000 | kGreen))->objectId(),
+                              {},
+                              db.addLayer(L"Blue", ZxCmEntityColor(0xC2000000 | kBlue))->objectId(),
+                              {}};
     ZxGiVisualStyle style(2);
     style.setTrait(7, 2);
     view->setVisualStyle(style);

@@ -111,8 +111,8 @@ TEST_P(TraitsOfEntities, neighboursThatSayTheSameAreAlike) {
     for (const auto& example : cases) {
         at += 10;
         const auto line = script::line({at + 0.5, 10, 0}, {at + 0.5, 90, 0});
-        Entity* entity = example.drawnIn ? add(layer->objectId(), trueColor(example.drawnIn), line)
-                                         : add(layer->objectId(), line);
+        Entity* entity =
+            example.drawnIn ? add(layer->objectId(), trueColor(example.drawnIn), line) : add(layer->objectId(), line);
         entity->attributes = example.more;
     }
     const auto check = [&](uint32_t ofLayer) {

@@ -80,8 +80,8 @@ public:
         GsStamped<const GsPlotStyleAttributes*> plotStyle;
         GsStamped<const GsPlotStyleAttributes*> byBlockPlotStyle;
         GsStamped<uint64_t> auxPlotStyle;
-        uint32_t dimming = 0; ///< bits of Dimming
-        bool layerLocked = false; ///< what is drawn lies on a layer that is excluded or not shown
+        uint32_t dimming = 0;      ///< bits of Dimming
+        bool layerLocked = false;  ///< what is drawn lies on a layer that is excluded or not shown
         bool entityLocked = false; ///< the same of the entity that draws it, or of one around: its parts follow
         uint32_t regenType = 0;
 

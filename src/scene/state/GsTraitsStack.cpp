@@ -36,9 +36,7 @@ GsTraitsStack::GsTraitsStack(GsViewState& view) : m_view(view) {
 }
 GsTraitsStack::~GsTraitsStack() = default;
 
-void GsTraitsStack::push(const GsRendition& rendition) {
-    m_records.push(top(), rendition);
-}
+void GsTraitsStack::push(const GsRendition& rendition) { m_records.push(top(), rendition); }
 
 bool GsTraitsStack::pop(GsRendition& rendition) {
     if (m_records.size() < 2)
