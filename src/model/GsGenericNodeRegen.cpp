@@ -195,7 +195,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         if (container && container->testFlags(GsContainer::kMadeForOneDraw))
             setRegenEveryDraw();
     if (!isHeldBack || hasViewportDraw())
-        computeBounds();
+        computeBounds(true);
     else
         outdateBoundsOfParents();
     if (globals.breaks() != breaks)
