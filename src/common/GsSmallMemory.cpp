@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <memory>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -183,69 +184,104 @@ struct alignas(std::max_align_t) Block {
     Block* previous = nullptr; // among those with room
     Block* next = nullptr;
     void* released = nullptr; // each leads to the next one
+    size_t releasedCount = 0;
     size_t used = sizeof(Block);
-    size_t live = 0;
+    size_t live = 0; ///< places that hold objects or are some thread's
     Chunk* chunk = nullptr;
 
     bool hasRoom(size_t size) const { return released || used + size <= kBlockSize; }
-    bool hasRoomForTwo(size_t size) const { return used + 2 * size <= kBlockSize; }
+    void putBack(void* object) {
+        *static_cast<void**>(object) = std::exchange(released, object);
+        ++releasedCount;
+        --live;
+    }
+};
+Block* blockOf(void* object) {
+    return reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(object) & ~(kAlignment - 1));
+}
+
+/// Free places for objects of one size that a thread has to itself, so that it needs no lock. All are in one block:
+/// more would keep the memory of a large drawing from going back to the system.
+struct OwnPlaces {
+    Block* block = nullptr;
+    void* released = nullptr; // each leads to the next one
+    char* fresh = nullptr;    // never used, up to the end
+    char* end = nullptr;
+
+    bool isEmpty() const { return !released && fresh == end; }
     void* take(size_t size) {
-        ++live;
-        void* object = released;
-        if (object) {
-            released = *static_cast<void**>(object);
-            return object;
-        }
-        object = reinterpret_cast<char*>(this) + std::exchange(used, used + size);
+        if (released)
+            return std::exchange(released, *static_cast<void**>(released));
+        char* const object = std::exchange(fresh, fresh + size);
         // The next one of this size will be wanted soon, and comes from far away.
         for (size_t line = 0; line < size; line += 64)
-            __builtin_prefetch(static_cast<char*>(object) + size + line, 1);
+            __builtin_prefetch(fresh + line, 1);
         return object;
     }
+    void put(void* object) { *static_cast<void**>(object) = std::exchange(released, object); }
 };
 
 /// Objects of one size. Never destroyed: objects may go when the program ends.
-struct Pool {
-    ShortLock mutex;
-    RoomList<Block> withRoom;
-
-    void* take(size_t size) {
-        if (!mutex.try_lock())
-            return takeAfterOthers(size);
-        Block* block = withRoom.first;
-        if (!block || !block->hasRoomForTwo(size))
-            return takeWithLock(size);
-        void* object = block->take(size);
-        mutex.unlock();
-        return object;
+class Pool {
+public:
+    OwnPlaces take(size_t size) {
+        const std::lock_guard lock(m_mutex);
+        if (!m_withRoom.first)
+            addBlock();
+        Block* block = m_withRoom.first;
+        OwnPlaces places{block};
+        if (block->released) {
+            places.released = std::exchange(block->released, nullptr);
+            block->live += std::exchange(block->releasedCount, 0);
+        } else {
+            const size_t count = std::min(std::max<size_t>(kTakenAtOnce / size, 1), (kBlockSize - block->used) / size);
+            places.fresh = reinterpret_cast<char*>(block) + block->used;
+            places.end = places.fresh + count * size;
+            block->used += count * size;
+            block->live += count;
+        }
+        if (!block->hasRoom(size))
+            m_withRoom.unlink(block);
+        return places;
+    }
+    void release(void* object, size_t size) noexcept {
+        const std::lock_guard lock(m_mutex);
+        putBack(object, size);
+    }
+    void release(OwnPlaces places, size_t size) noexcept {
+        const std::lock_guard lock(m_mutex);
+        while (!places.isEmpty())
+            putBack(places.take(size), size);
     }
 
 private:
-    // Apart, so that the common way stays short.
-    [[gnu::noinline]] void* takeAfterOthers(size_t size) {
-        mutex.lock();
-        return takeWithLock(size);
-    }
-    [[gnu::noinline]] void* takeWithLock(size_t size) {
-        const std::lock_guard lock(mutex, std::adopt_lock);
-        if (!withRoom.first)
-            addBlock();
-        Block* block = withRoom.first;
-        void* object = block->take(size);
-        if (!block->hasRoom(size))
-            withRoom.unlink(block);
-        return object;
-    }
+    static constexpr size_t kTakenAtOnce = 4096;
+
     void addBlock() {
         const BlockStore::Piece piece = theStore.take();
         auto* block = new (piece.memory) Block;
         block->chunk = piece.chunk;
-        withRoom.link(block);
+        m_withRoom.link(block);
     }
+    void putBack(void* object, size_t size) noexcept {
+        Block* block = blockOf(object);
+        if (!block->hasRoom(size))
+            m_withRoom.link(block);
+        block->putBack(object);
+        // One block stays for what comes next.
+        if (block->live > 0 || (m_withRoom.first == block && !block->next))
+            return;
+        m_withRoom.unlink(block);
+        theStore.release({block, block->chunk});
+    }
+
+    ShortLock m_mutex;
+    RoomList<Block> m_withRoom;
 };
 
 constexpr size_t kFineSizes = kFinelyStepped / kStep;
-constinit Pool thePools[kFineSizes + (GsSmallMemory::kLargest - kFinelyStepped) / kLargeStep + 1];
+constexpr size_t kSizes = kFineSizes + (GsSmallMemory::kLargest - kFinelyStepped) / kLargeStep + 1;
+constinit Pool thePools[kSizes];
 
 struct Size {
     size_t pool, room;
@@ -259,13 +295,55 @@ Size sizeFor(size_t size) {
     return {kFineSizes + steps, kFinelyStepped + steps * kLargeStep};
 }
 
+size_t roomOf(size_t pool) {
+    return pool <= kFineSizes ? pool * kStep : kFinelyStepped + (pool - kFineSizes) * kLargeStep;
+}
+
+/// What a thread has of each size. It gives that back when it ends.
+class ThreadPlaces {
+public:
+    ~ThreadPlaces() {
+        for (size_t pool = 0; pool < kSizes; ++pool)
+            if (!m_places[pool].isEmpty())
+                thePools[pool].release(m_places[pool], roomOf(pool));
+    }
+    OwnPlaces& operator[](size_t pool) { return m_places[pool]; }
+
+private:
+    OwnPlaces m_places[kSizes];
+};
+
+/// Null before the thread's first object and after its end, when what it leaves behind may still let go of objects.
+/// Apart from its owner: a plain pointer is read without a call.
+constinit thread_local ThreadPlaces* thePlaces [[gnu::tls_model("initial-exec")]] = nullptr;
+
+struct ThreadPlacesOwner {
+    std::unique_ptr<ThreadPlaces> places = std::make_unique<ThreadPlaces>();
+    ThreadPlacesOwner() { thePlaces = places.get(); }
+    ~ThreadPlacesOwner() { thePlaces = nullptr; }
+};
+
+// Apart, so that the common way stays short.
+[[gnu::noinline]] void* takeFromPool(size_t pool, size_t room) {
+    static thread_local ThreadPlacesOwner owner;
+    OwnPlaces places = thePools[pool].take(room);
+    void* object = places.take(room);
+    if (thePlaces)
+        (*thePlaces)[pool] = places;
+    else
+        thePools[pool].release(places, room);
+    return object;
+}
+
 } // namespace
 
 void* GsSmallMemory::allocate(size_t size) {
     if (size > kLargest)
         return ::operator new(size);
-    const auto [number, room] = sizeFor(size);
-    return thePools[number].take(room);
+    const auto [pool, room] = sizeFor(size);
+    if (thePlaces && !(*thePlaces)[pool].isEmpty())
+        return (*thePlaces)[pool].take(room);
+    return takeFromPool(pool, room);
 }
 
 void GsSmallMemory::release(void* object, size_t size) noexcept {
@@ -275,16 +353,9 @@ void GsSmallMemory::release(void* object, size_t size) noexcept {
     }
     if (!object)
         return;
-    const auto [number, room] = sizeFor(size);
-    Pool& pool = thePools[number];
-    auto* block = reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(object) & ~(kAlignment - 1));
-    const std::lock_guard lock(pool.mutex);
-    if (!block->hasRoom(room))
-        pool.withRoom.link(block);
-    *static_cast<void**>(object) = std::exchange(block->released, object);
-    // One block stays for what comes next.
-    if (--block->live > 0 || (pool.withRoom.first == block && !block->next))
-        return;
-    pool.withRoom.unlink(block);
-    theStore.release({block, block->chunk});
+    const auto [pool, room] = sizeFor(size);
+    if (thePlaces && (*thePlaces)[pool].block == blockOf(object))
+        (*thePlaces)[pool].put(object);
+    else
+        thePools[pool].release(object, room);
 }

@@ -55,8 +55,7 @@ public:
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const { return genericImp().children.get(); }
     GsContainer* childContainer() const override;
-    /// With what the children are drawn while one entity draws the lines of several; else null.
-    GsMergedLines* mergedLines() const { return genericImp().mergedLines.get(); }
+    GsMergedLines* mergedLines() const final { return genericImp().mergedLines.get(); }
     GsNode& shownBy() override;
     /// The entities become one to draw; a single one stays what it is.
     static void mergeLines(std::vector<GsMergedLines::Part> parts);

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdint>
 #include <cstring>
 #include <mutex>
 #include <random>
+#include <set>
 #include <thread>
 #include <vector>
 
@@ -62,4 +64,17 @@ TEST(GsSmallMemoryTest, ObjectsKeepTheirContent) {
     for (const Object& object : shared)
         spoilt += !end(object);
     EXPECT_EQ(spoilt, 0);
+}
+
+/// A thread takes more places than it needs yet.
+TEST(GsSmallMemoryTest, ThreadsLeaveTheirPlacesToOthers) {
+    constexpr size_t size = 1000, blockSize = 65536;
+    std::set<uintptr_t> blocks;
+    for (int i = 0; i < 300; ++i)
+        std::thread([&] {
+            void* const object = GsSmallMemory::allocate(size);
+            blocks.insert(reinterpret_cast<uintptr_t>(object) / blockSize);
+            GsSmallMemory::release(object, size);
+        }).join();
+    EXPECT_LE(blocks.size(), 2u);
 }
