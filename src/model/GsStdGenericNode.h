@@ -55,8 +55,7 @@ public:
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const { return genericImp().children.get(); }
     GsContainer* childContainer() const override;
-    /// With what the children are drawn while one entity draws the lines of several; else null.
-    GsMergedLines* mergedLines() const { return genericImp().mergedLines.get(); }
+    GsMergedLines* mergedLines() const final { return genericImp().mergedLines.get(); }
     GsNode& shownBy() override;
     /// The entities become one to draw; a single one stays what it is.
     static void mergeLines(std::vector<GsMergedLines::Part> parts);
@@ -116,8 +115,9 @@ private:
     void mergeBrokenLines();
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
-    void computeBounds();
-    void measureResults();
+    /// Results that have just been recorded know their size.
+    void computeBounds(bool areJustRecorded = false);
+    void measureResults(bool areJustRecorded = false);
     /// The nodes that this one is part of have to measure anew.
     void outdateBoundsOfParents();
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.

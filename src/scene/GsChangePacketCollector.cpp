@@ -113,7 +113,9 @@ void GsChangePacketCollector::commit() {
 }
 
 void GsChangePacketCollector::commitIfFull() {
-    if (!m_queue || m_queue->entries().size() <= GsChangePacketQueue::kFull)
+    // Between its updates a view keeps what it shows: changes for another one may take all content away, which then
+    // comes back with its next update.
+    if (!m_queue || m_queue->entries().size() <= GsChangePacketQueue::kFull || !m_view.isDrawing())
         return;
     const bool redraw = m_autoRedraw && m_queue->isWorthRedraw();
     commit();

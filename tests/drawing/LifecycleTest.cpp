@@ -334,6 +334,31 @@ TEST_P(Lifecycle, windowsWaitForEachOthersWork) {
     kernel->deleteDevice(other);
 }
 
+/// Another model of the drawing has all of it made anew. The first window must not stand there half empty meanwhile.
+TEST_P(Lifecycle, windowsStayFullWhileAnotherOneOpens) {
+    add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) {
+        for (int i = 0; i < 8500; ++i) { // too many for one commit
+            trueColor(i % 2 ? kRed : kGreen)(traits, geometry);
+            rectangle(i % 90, i / 100, i % 90 + 5, i / 100 + 5)(traits, geometry);
+        }
+    });
+    draw();
+    const std::vector<uint32_t> whole = frame();
+    windows::Window otherWindow(kSize, kSize);
+    ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
+    ZxGsModel* otherModel = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsView* otherView = kernel->createView();
+    otherView->setViewport({0, 0, kSize - 1, kSize - 1});
+    otherView->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 50, 50, ZxGsView::kParallel);
+    other->add(otherView);
+    showModelSpace(db, otherView, otherModel);
+    other->update(nullptr, false);
+    EXPECT_EQ(frame(), whole);
+    kernel->deleteView(otherView);
+    kernel->deleteModel(otherModel);
+    kernel->deleteDevice(other);
+}
+
 TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {
     Entity* viewport = add({}, trueColor(kRed), rectangle(30, 10, 40, 20));
     change(viewport, [](Entity& e) {

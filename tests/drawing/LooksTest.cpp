@@ -78,6 +78,18 @@ TEST_P(Looks, filledCurvesFollowTheStyle) {
     EXPECT_EQ(pixel(25, 78), pixel(25, 25));
 }
 
+TEST_P(Looks, tiltedDiscsLieAsBeforeAfterAStyleWithLight) {
+    add({}, trueColor(kRed), rectangle(20, 20, 80, 80));
+    add({}, trueColor(kGreen), script::fill(kFillAlways), script::circle({50, 50, 0}, 25, {0, 0.6, 0.8}));
+    draw();
+    const std::vector<uint32_t> flat = frame();
+    view->setVisualStyle(Style(Style::kRendered));
+    draw();
+    view->setVisualStyle(Style(Style::kFlat));
+    draw();
+    EXPECT_EQ(frame(), flat);
+}
+
 TEST_P(Looks, facesThatStandForFillsAndLinesKeepTheirColors) {
     ZxGiVisualStyle red(8);
     red.setTrait(Style::kFaceColors, Style::kOneColor);

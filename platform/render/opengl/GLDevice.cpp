@@ -1415,7 +1415,9 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // Pictures of depths for shadows take everything as it lies; marks in one colour are compared with the frame.
     const bool isPictured = context.OverrideEffect() && !dynamic_cast<SolidEffectInstance*>(context.OverrideEffect());
     // Bodies in styles without light give way as a whole: what lies on their upright faces would end up behind them.
-    const bool hasNormals = input.fields >> 1 & 1;
+    // Normals in a stream of their own were computed for a style with light that showed the area before.
+    const AVertexFormat* own = vertices->SubBuffer(0)->VertexFormat();
+    const bool hasNormals = own && own->Field(1);
     const bool isUnlitBody = hasNormals && !context.OverrideEffect() && !AreaLayers::IsFlat(mesh.ModelBox());
     const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
     const SBox2 view = device->Viewport();

@@ -2,6 +2,7 @@
 
 #include "drawables/attributes/GsTransforms.h"
 #include "drawables/containers/GsStdContainer.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "scene/GsChangeRecord.h"
 #include "scene/GsGeometry.h"
 #include "scene/GsNode.h"
@@ -42,10 +43,28 @@ void GsChildArray::letGo() {
         items.swap(gone);
 }
 
+/// The last of the children that one has drawn with its own: entities whose lines are merged mostly stand together, and
+/// to ask each of very many takes longer than the picture.
+static size_t lastDrawnWith(const GsDrawableList& items, size_t first) {
+    const GsDrawable* child = items[first].get();
+    if (first + 1 == items.size() || !child || !child->isKindOf(GsDrawableType::StdGenericNode))
+        return first;
+    const GsMergedLines* lines = static_cast<const GsNode*>(child)->mergedLines();
+    if (!lines || lines->isBroken() || lines->parts().front().entity != child)
+        return first;
+    size_t last = first;
+    for (size_t i = 1; i < lines->parts().size() && last + 1 < items.size(); ++i, ++last)
+        if (const GsNode* entity = lines->parts()[i].entity; !entity || items[last + 1] != entity)
+            break;
+    return last;
+}
+
 void GsChildArray::draw(GsViewState& view) const {
-    for (const auto& child : items)
-        if (child)
-            child->draw(view);
+    for (size_t i = 0; i < items.size(); ++i)
+        if (items[i]) {
+            items[i]->draw(view);
+            i = lastDrawnWith(items, i);
+        }
 }
 
 void GsChildArray::traverse(GsTraversalRequest& request, uint8_t flags) const {

@@ -219,8 +219,8 @@ void GsLayerNode::computeLayerState(GsViewState& view) {
     default:
         return;
     }
-    // What changes around it counts as well: a layer that is shown again may have the same state, and one that is hidden
-    // hides parts on other layers.
+    // What changes around it counts as well: a layer that is shown again may have the same state, and one that is
+    // hidden hides parts on other layers.
     bundle.setCommon(&Common::layerState, state, std::max(m_layerState.stamp, former.stamp));
 }
 
