@@ -108,8 +108,8 @@ bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& dra
     ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
     genericImp().attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
-    const bool repeats = traits.repeatsNeighbour() && genericImp().attributeFlags == former->attributeFlags &&
-                         former->canServe(*this, draw.view);
+    const bool repeats =
+        traits.repeatsNeighbour() && genericImp().attributeFlags == former->attributeFlags && former->isUpToDate();
     if (!repeats) {
         traits.finish();
         traits.buildLightsOfCurrentNode(drawable);
@@ -141,14 +141,17 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     GsNodeConsolidation* siblings = view.walk().siblings;
     const GsEntityClass entityClass = siblings ? siblings->classOf(*drawable) : GsEntityClass::of(*drawable);
     zxdbSetCurrentRegenEntity(entityClass.isEntity ? static_cast<ZxDbEntity*>(drawable) : nullptr);
-    if (!(entityClass.flags & GsNodeFlag::kNotBlockDefinition))
+    const GsFormerEntity* former = scope.formerEntity();
+    if (!(entityClass.flags & GsNodeFlag::kNotBlockDefinition)) {
+        if (std::exchange(former, nullptr))
+            view.traits().beginUnlikeOthers();
         applyTraitsState(view);
+    }
 
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
     const ScopedWorkingDatabase database(open.database());
-    const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
     const bool repeats = recordAttributes(open, worldDraw, traits, former);
     setEntityClass(entityClass);
@@ -160,7 +163,6 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     if (repeats) {
         genericImp().worldResults = former->attributes;
         known = &former->state;
-        static_cast<GsAttributeState&>(view.traits().top()) = *known;
     } else {
         if (hasFlag(GsNodeFlag::kUsesNesting))
             applyTraitsState(view);
@@ -195,7 +197,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         if (container && container->testFlags(GsContainer::kMadeForOneDraw))
             setRegenEveryDraw();
     if (!isHeldBack || hasViewportDraw())
-        computeBounds();
+        computeBounds(true);
     else
         outdateBoundsOfParents();
     if (globals.breaks() != breaks)
@@ -328,17 +330,17 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         worldDraw.setRegenType(3);
     worldDraw.noViewportDraw = false;
     bool complete = false;
-    GsPtr<GsContainer> container;
+    GsContainer* container = nullptr; // held by the node, which keeps it as long as it draws
     GsPtr<GsDrawable> heldBack;
     if ((attributeFlags & kRegenTypeDependent) != 0) {
-        const GsPtr<GsRegenTypesContainer> types(new GsRegenTypesContainer);
-        container = types;
-        genericImp().children = container;
+        auto* types = new GsRegenTypesContainer;
+        genericImp().children = container = types;
         complete = types->regenerate(view, *this, worldDraw);
     } else {
-        container = GsStdContainer::acquire();
-        genericImp().children = container;
-        GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
+        GsPtr<GsStdContainer> recorded = GsStdContainer::acquire();
+        container = recorded.get();
+        genericImp().children = std::move(recorded);
+        GsContainer* former = worldDraw.setTraitsDrawable(container, true);
         complete = callWorldDrawUnmeasured(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackLines = canConsolidate(*this, view);
@@ -360,8 +362,8 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         return true;
     }
     if (isHeldBack)
-        container->addChild(heldBack.get());
-    finishChildren(view, std::move(container));
+        container->addChild(std::move(heldBack));
+    finishChildren(view, GsPtr<GsContainer>(container));
     return true;
 }
 

@@ -43,8 +43,13 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Begi
         m_formerNode = adapters->worldDraw->node;
         adapters->worldDraw->node = adapters->viewportDraw->node = &node;
     }
-    pushTraitsState(view);
+    if (const GsNodeConsolidation* siblings = view.walk().siblings; siblings && beginning == kDescribesItself)
+        if (const GsFormerEntity* former = siblings->formerEntity.get(); former && former->canServe(node, view))
+            m_formerEntity = former;
+    pushTraitsState(view, m_formerEntity ? &m_formerEntity->state : nullptr);
     view.setCurrentDrawable(&node);
+    if (m_formerEntity)
+        return;
     view.traits().lockEntity();
     if (beginning == kIsDescribed)
         view.traits().startEntity(node.changeStamp());
@@ -81,5 +86,7 @@ void GsNodeDrawScope::countEntity(int32_t step) {
         adapters->worldDraw->nesting += step;
         adapters->viewportDraw->nesting += step;
     }
-    m_view.walk().regeneration.nested += step;
+    // Only the walk writes it: there is no need to lock out others, which takes long.
+    std::atomic<int32_t>& nested = m_view.walk().regeneration.nested;
+    nested.store(nested.load(std::memory_order_relaxed) + step, std::memory_order_relaxed);
 }

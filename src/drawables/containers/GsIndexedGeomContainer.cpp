@@ -17,14 +17,19 @@ GsNode* genericNode(const GsDrawable* drawable) {
 } // namespace
 
 GsIndexedGeomContainer::GsIndexedGeomContainer(GsStdContainer& source) {
-    m_bounds = source.bounds();
+    m_bounds = source.recordedBounds();
     m_flags = source.flags();
     m_hasNodes = source.hasNodes();
     setInheritedFlag(source.inheritedFlag());
     m_children = source.takeChildren();
-    for (size_t i = 0; i < m_children.items.size(); ++i)
-        if (GsNode* node = genericNode(m_children.items[i].get()); node && node->containerIndex == GsNode::kNotPlaced)
+    const GsDrawableList& items = m_children.items;
+    for (size_t i = 0; i < items.size(); ++i) {
+        constexpr size_t ahead = 16; // the first of very many have left the cache
+        if (i + ahead < items.size())
+            __builtin_prefetch(items[i + ahead].get(), 1);
+        if (GsNode* node = genericNode(items[i].get()); node && node->containerIndex == GsNode::kNotPlaced)
             node->containerIndex = int32_t(i);
+    }
 }
 
 GsIndexedGeomContainer::~GsIndexedGeomContainer() = default;
@@ -57,12 +62,12 @@ void GsIndexedGeomContainer::removeHoles() {
     renumber(0);
 }
 
-void GsIndexedGeomContainer::addChild(GsDrawable* child) {
+void GsIndexedGeomContainer::addChild(GsPtr<GsDrawable> child) {
     removeHoles();
     noteNode(*child);
-    if (GsNode* node = genericNode(child); node && node->containerIndex == GsNode::kNotPlaced)
+    if (GsNode* node = genericNode(child.get()); node && node->containerIndex == GsNode::kNotPlaced)
         node->containerIndex = int32_t(m_children.items.size());
-    m_children.append(child);
+    m_children.append(std::move(child));
 }
 
 void GsIndexedGeomContainer::removeChild(GsDrawable* child) {

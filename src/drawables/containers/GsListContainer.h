@@ -12,7 +12,7 @@ public:
     void traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) override {
         m_children.traverse(request, flags);
     }
-    void addChild(GsDrawable* child) override { m_children.append(child); }
+    void addChild(GsPtr<GsDrawable> child) override { m_children.append(std::move(child)); }
     void removeChild(GsDrawable* child) override;
     void removeAllChildren() override { m_children.clear(); }
     bool isEmpty() const override { return m_children.items.empty(); }
@@ -36,6 +36,8 @@ public:
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     void addBounds(GsBounds& bounds) const override { bounds.add(this->bounds()); }
     GsBounds bounds() const override { return m_hasNodes ? boundsOfChildren() : m_bounds; }
+    /// The box as the children were when they were recorded. Saves the way through all of them while none has changed.
+    const GsBounds& recordedBounds() const noexcept { return m_bounds; }
     uint32_t drawableType() const noexcept override { return GsDrawableType::ContainerWithBounds; }
     std::string className() const override { return "GsContainerWithBounds"; }
     void accept(GsVisitor& visitor) override;
