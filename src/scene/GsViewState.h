@@ -91,6 +91,7 @@ public:
     struct DeviceSettings {
         GsStamped<bool> lineWeightDisplay;
         GsStamped<double> pixelLineWeightScale{1.0};
+        GsStamped<double> silhouetteScale{1.0};
         int32_t currentLineWeight = 25;
         bool paperSpaceLinetypeScale = false;
         bool modelSpaceLinetypeScale = false;

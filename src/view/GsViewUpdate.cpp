@@ -530,6 +530,8 @@ void GsView::syncDeviceSettings() {
         setInvalid(true);
         changed = true;
     }
+    if (m_device && m_device->silhouetteScale() != m_deviceSettings.silhouetteScale)
+        m_deviceSettings.silhouetteScale.set(m_device->silhouetteScale());
     if (m_contrast.source) {
         ZxGsDCRect rect;
         std::array<uint8_t, 3> rgb = {};
