@@ -230,6 +230,7 @@ GsRgb GsAttributeContext::silhouetteColor() const {
 
 int16_t GsAttributeContext::silhouetteWidth() const {
     const double scale = device() ? device()->silhouetteScale() : 0;
+    m_view.deviceSettings().silhouetteScale = scale;
     const double gap = haloGap();
     return int16_t(gap < 1 ? style().prop21Value * scale + 0.5 : 2 * gap * scale + 1.5);
 }

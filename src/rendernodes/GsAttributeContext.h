@@ -108,7 +108,7 @@ public:
     uint32_t edgeModel() const {
         return style().flags & GsVisualStyleProps::kIsolines ? 1 : style().flags & GsVisualStyleProps::kFacetEdges;
     }
-    bool hasSilhouettes() const { return visualStyleData().hasSilhouettes(); }
+    bool hasSilhouettes() const { return style().prop8Bit1 || haloGap() >= 1; }
     GsRgb silhouetteColor() const;
     /// In pixels.
     int16_t silhouetteWidth() const;

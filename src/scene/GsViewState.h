@@ -91,8 +91,8 @@ public:
     struct DeviceSettings {
         GsStamped<bool> lineWeightDisplay;
         GsStamped<double> pixelLineWeightScale{1.0};
-        GsStamped<double> silhouetteScale{1.0};
         int32_t currentLineWeight = 25;
+        double silhouetteScale = 0; ///< that silhouettes and halo gaps were drawn in; 0 while there are none
         bool paperSpaceLinetypeScale = false;
         bool modelSpaceLinetypeScale = false;
     };

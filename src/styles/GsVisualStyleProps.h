@@ -90,8 +90,6 @@ public:
     uint32_t incarnation() const noexcept { return m_data->incarnation; }
     /// Some edges are drawn in the view's own colour, black or white, or in that of its background.
     bool hasEdgesInViewColors() const noexcept;
-    /// Halo gaps are silhouettes in the background's colour.
-    bool hasSilhouettes() const noexcept { return misc().prop8Bit1 || misc().prop22Value >= 1; }
     bool sharesWith(const GsVisualStyleProps& other) const noexcept { return m_data.sharesWith(other.m_data); }
 
     void setFlags(uint32_t bits) { set(&MiscData::flags, misc().flags | bits); }

@@ -530,8 +530,12 @@ void GsView::syncDeviceSettings() {
         setInvalid(true);
         changed = true;
     }
-    if (m_device && m_device->silhouetteScale() != m_deviceSettings.silhouetteScale)
-        m_deviceSettings.silhouetteScale.set(m_device->silhouetteScale());
+    if (m_device && m_deviceSettings.silhouetteScale > 0 &&
+        m_deviceSettings.silhouetteScale != m_device->silhouetteScale()) {
+        m_deviceSettings.silhouetteScale = 0;
+        touchVisualStyle();
+        changed = true;
+    }
     if (m_contrast.source) {
         ZxGsDCRect rect;
         std::array<uint8_t, 3> rgb = {};

@@ -266,8 +266,6 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     test(kVisualStyle, uncommon.style().stamp, uncommon.extendedStyle().stamp, m_view.visualStyleStamp());
     if (uncommon.style().value.hasEdgesInViewColors())
         test(kVisualStyle, m_view.frameColors().backgroundStamp);
-    if (uncommon.style().value.hasSilhouettes())
-        test(kVisualStyle, m_view.deviceSettings().silhouetteScale.stamp);
     test(kView, m_view.parameters().stamp());
     if ((mask & kMaterial) && common.material.value) {
         const bool isNode = common.material.value->isKindOf(GsDrawableType::Node);
