@@ -60,7 +60,10 @@ void GsEntityTraits::stopRepeating() {
     if (!m_attributes) {
         m_attributes = GsAttributeContainer::acquire();
         const Scoped own(putsOffCalls, false);
-        view().traits().startEntity(view().traits().nodeStamp());
+        GsTraitsStack& traits = view().traits();
+        if (m_neighbour)
+            traits.beginUnlikeOthers();
+        traits.startEntity(traits.nodeStamp());
     }
     const GsEntityCalls::Call* const repeated = std::exchange(m_next, nullptr);
     m_end = nullptr;

@@ -31,7 +31,7 @@ private:
 /// carried out: what came of the neighbour's calls may serve again. For one entity, main thread.
 class GsEntityTraits final : public QorSubEntityTraitsBase {
 public:
-    /// The neighbour's calls may be null.
+    /// The neighbour's calls may be null. If not, what came of them is in force already.
     GsEntityTraits(GsViewState& view, const GsEntityCalls* neighbour);
     ZxRxClass* isA() const override;
 

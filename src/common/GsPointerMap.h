@@ -13,7 +13,10 @@ class GsPointerMap {
 public:
     /// Null when there is none.
     Value* find(const Key* key) const {
-        return m_regions.empty() ? nullptr : reinterpret_cast<Value*>(*search(key).entry & kAddress);
+        if (m_regions.empty())
+            return nullptr;
+        __builtin_prefetch(&m_regions[firstPlaceOf(regionOf(key) + 1)], 1); // will mostly be asked for next
+        return reinterpret_cast<Value*>(*search(key).entry & kAddress);
     }
     /// Adds or replaces; answers the former value, null when there was none.
     Value* set(const Key* key, Value* value) {

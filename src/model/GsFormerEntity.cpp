@@ -5,21 +5,17 @@
 #include "scene/GsAttributeNode.h"
 #include "scene/GsViewState.h"
 
-namespace {
-
-const GsAttributeState& stateAround(const GsViewState& view) { return view.traits().records().belowTop(); }
-
-} // namespace
-
 GsFormerEntity::GsFormerEntity(GsViewState& view, const GsEntityCalls& calls, const GsOwnTraits& values,
                                uint32_t attributeFlags, GsAttributeContainer* attributes)
     : calls(calls), values(values), attributeFlags(attributeFlags), attributes(attributes), state(view.traits().top()),
-      m_around(stateAround(view)), m_invalidations(GsAttributeNode::invalidations()) {}
+      m_around(view.traits().records().belowTop()), m_invalidations(GsAttributeNode::invalidations()) {}
+
+bool GsFormerEntity::isUpToDate() const { return m_invalidations == GsAttributeNode::invalidations(); }
 
 bool GsFormerEntity::canServe(const GsStdGenericNode& node, GsViewState& view) const {
     // The state bears the change stamps of the former entity. They would mislead what is shown already.
-    if (!view.traits().instanceAboveNew(node) || view.isDimming() ||
-        m_invalidations != GsAttributeNode::invalidations() || !stateAround(view).isUnchangedFrom(m_around))
+    if (!view.traits().instanceAboveNew(node) || view.isDimming() || !isUpToDate() ||
+        !view.traits().top().isUnchangedFrom(m_around))
         return false;
     const GsModel* model = toGsModel(view.walk().model);
     return !model || !model->hasVisualStyleOverrides() || !node.hasFlag(GsNodeFlag::kHeldById) ||

@@ -15,8 +15,10 @@ public:
     GsFormerEntity(GsViewState& view, const GsEntityCalls& calls, const GsOwnTraits& values, uint32_t attributeFlags,
                    GsAttributeContainer* attributes);
 
-    /// Whether what came of it serves for the node that is being drawn, should that say the same.
+    /// Whether what came of it serves for the node whose turn begins, should that say the same.
     bool canServe(const GsStdGenericNode& node, GsViewState& view) const;
+    /// Whether it still does when the node has spoken.
+    bool isUpToDate() const;
 
     const GsEntityCalls calls;
     const GsOwnTraits values;

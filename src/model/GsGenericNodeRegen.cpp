@@ -109,7 +109,7 @@ bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& dra
     genericImp().attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
     const bool repeats =
-        traits.repeatsNeighbour() && genericImp().attributeFlags == former->attributeFlags && former->canServe(*this, draw.view);
+        traits.repeatsNeighbour() && genericImp().attributeFlags == former->attributeFlags && former->isUpToDate();
     if (!repeats) {
         traits.finish();
         traits.buildLightsOfCurrentNode(drawable);
@@ -141,14 +141,17 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     GsNodeConsolidation* siblings = view.walk().siblings;
     const GsEntityClass entityClass = siblings ? siblings->classOf(*drawable) : GsEntityClass::of(*drawable);
     zxdbSetCurrentRegenEntity(entityClass.isEntity ? static_cast<ZxDbEntity*>(drawable) : nullptr);
-    if (!(entityClass.flags & GsNodeFlag::kNotBlockDefinition))
+    const GsFormerEntity* former = scope.formerEntity();
+    if (!(entityClass.flags & GsNodeFlag::kNotBlockDefinition)) {
+        if (std::exchange(former, nullptr))
+            view.traits().beginUnlikeOthers();
         applyTraitsState(view);
+    }
 
     joinModel(*this, view.walk().model);
     releaseResults();
     QorWorldDraw& worldDraw = *adapters->worldDraw;
     const ScopedWorkingDatabase database(open.database());
-    const GsFormerEntity* former = siblings ? siblings->formerEntity.get() : nullptr;
     GsEntityTraits traits(view, former ? &former->calls : nullptr);
     const bool repeats = recordAttributes(open, worldDraw, traits, former);
     setEntityClass(entityClass);
@@ -160,7 +163,6 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     if (repeats) {
         genericImp().worldResults = former->attributes;
         known = &former->state;
-        static_cast<GsAttributeState&>(view.traits().top()) = *known;
     } else {
         if (hasFlag(GsNodeFlag::kUsesNesting))
             applyTraitsState(view);
@@ -195,7 +197,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         if (container && container->testFlags(GsContainer::kMadeForOneDraw))
             setRegenEveryDraw();
     if (!isHeldBack || hasViewportDraw())
-        computeBounds();
+        computeBounds(true);
     else
         outdateBoundsOfParents();
     if (globals.breaks() != breaks)

@@ -43,8 +43,13 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Begi
         m_formerNode = adapters->worldDraw->node;
         adapters->worldDraw->node = adapters->viewportDraw->node = &node;
     }
-    pushTraitsState(view);
+    if (const GsNodeConsolidation* siblings = view.walk().siblings; siblings && beginning == kDescribesItself)
+        if (const GsFormerEntity* former = siblings->formerEntity.get(); former && former->canServe(node, view))
+            m_formerEntity = former;
+    pushTraitsState(view, m_formerEntity ? &m_formerEntity->state : nullptr);
     view.setCurrentDrawable(&node);
+    if (m_formerEntity)
+        return;
     view.traits().lockEntity();
     if (beginning == kIsDescribed)
         view.traits().startEntity(node.changeStamp());

@@ -18,12 +18,15 @@ class GsViewState;
 /// the stack, main thread.
 class GsNodeDrawScope {
 public:
-    /// An entity that says what it is begins when its GsEntityTraits carry that out, others begin here.
+    /// An entity that says what it is begins when its GsEntityTraits carry that out, others begin here. Until then it is
+    /// taken for a repetition of the former entity, if there is one that can serve.
     enum Beginning { kDescribesItself, kIsDescribed };
     GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Beginning beginning = kIsDescribed);
     ~GsNodeDrawScope();
     GsNodeDrawScope(const GsNodeDrawScope&) = delete;
 
+    /// The one whose attributes are in force before the node has said what it is; null without one.
+    const GsFormerEntity* formerEntity() const noexcept { return m_formerEntity; }
     /// The node is an entity: what it draws from here on is nested in it.
     void enterEntity();
 
@@ -32,6 +35,7 @@ private:
 
     GsStdGenericNode& m_node;
     GsViewState& m_view;
+    const GsFormerEntity* m_formerEntity = nullptr;
     GsNode* m_formerNode = nullptr; // of the adapters
     GsPtr<GsMarkerOverrideStack> m_formerMarkers;
     int32_t m_formerRolloverOff;

@@ -4,6 +4,7 @@
 #include "capture/QorWorldDraw.h"
 #include "common/MatrixStack.h"
 #include "drawables/containers/GsAttributeContainer.h"
+#include "drawables/containers/GsIndexedGeomContainer.h"
 #include "host/Spanlet.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGiDrawable.h"
@@ -245,17 +246,19 @@ void GsStdGenericNode::addTransformedBounds(GsBounds& bounds, MatrixStack& stack
     bounds.add(own);
 }
 
-void GsStdGenericNode::computeBounds() {
+void GsStdGenericNode::computeBounds(bool areJustRecorded) {
     const GsBounds former = m_bounds;
-    measureResults();
+    measureResults(areJustRecorded);
     if (!(m_bounds == former))
         outdateBoundsOfParents();
 }
 
-void GsStdGenericNode::measureResults() {
+void GsStdGenericNode::measureResults(bool areJustRecorded) {
     setFlag2(GsNodeFlag2::kBoundsStale, false);
     m_bounds.clear();
-    if (isValid() && children())
+    if (areJustRecorded && isValid() && isContainerOf(children(), GsDrawableType::IndexedGeomContainer))
+        m_bounds.add(static_cast<const GsIndexedGeomContainer*>(children())->recordedBounds());
+    else if (isValid() && children())
         children()->addBounds(m_bounds);
     if (isValid() && viewportResults())
         viewportResults()->addBounds(m_bounds);

@@ -115,8 +115,9 @@ private:
     void mergeBrokenLines();
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
-    void computeBounds();
-    void measureResults();
+    /// Results that have just been recorded know their size.
+    void computeBounds(bool areJustRecorded = false);
+    void measureResults(bool areJustRecorded = false);
     /// The nodes that this one is part of have to measure anew.
     void outdateBoundsOfParents();
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.

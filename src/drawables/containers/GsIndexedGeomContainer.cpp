@@ -17,14 +17,19 @@ GsNode* genericNode(const GsDrawable* drawable) {
 } // namespace
 
 GsIndexedGeomContainer::GsIndexedGeomContainer(GsStdContainer& source) {
-    m_bounds = source.bounds();
+    m_bounds = source.recordedBounds();
     m_flags = source.flags();
     m_hasNodes = source.hasNodes();
     setInheritedFlag(source.inheritedFlag());
     m_children = source.takeChildren();
-    for (size_t i = 0; i < m_children.items.size(); ++i)
-        if (GsNode* node = genericNode(m_children.items[i].get()); node && node->containerIndex == GsNode::kNotPlaced)
+    const GsDrawableList& items = m_children.items;
+    for (size_t i = 0; i < items.size(); ++i) {
+        constexpr size_t ahead = 16; // the first of very many have left the cache
+        if (i + ahead < items.size())
+            __builtin_prefetch(items[i + ahead].get(), 1);
+        if (GsNode* node = genericNode(items[i].get()); node && node->containerIndex == GsNode::kNotPlaced)
             node->containerIndex = int32_t(i);
+    }
 }
 
 GsIndexedGeomContainer::~GsIndexedGeomContainer() = default;

@@ -36,6 +36,8 @@ public:
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     void addBounds(GsBounds& bounds) const override { bounds.add(this->bounds()); }
     GsBounds bounds() const override { return m_hasNodes ? boundsOfChildren() : m_bounds; }
+    /// The box as the children were when they were recorded. Saves the way through all of them while none has changed.
+    const GsBounds& recordedBounds() const noexcept { return m_bounds; }
     uint32_t drawableType() const noexcept override { return GsDrawableType::ContainerWithBounds; }
     std::string className() const override { return "GsContainerWithBounds"; }
     void accept(GsVisitor& visitor) override;

@@ -3,7 +3,7 @@
 #include "scene/GsVisitor.h"
 
 GsOptimizedGeomContainer::GsOptimizedGeomContainer(GsStdContainer& source) {
-    m_bounds = source.bounds();
+    m_bounds = source.recordedBounds();
     m_flags = source.flags();
     m_hasNodes = source.hasNodes();
     setInheritedFlag(source.inheritedFlag());

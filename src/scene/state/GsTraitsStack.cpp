@@ -36,8 +36,20 @@ GsTraitsStack::GsTraitsStack(GsViewState& view) : m_view(view) {
 }
 GsTraitsStack::~GsTraitsStack() = default;
 
-void GsTraitsStack::push(const GsRendition& rendition) {
-    m_records.push(top(), rendition);
+void GsTraitsStack::push(const GsRendition& rendition, const GsAttributeState* attributes) {
+    const TraitsStateRecord& below = top();
+    TraitsStateRecord& record = m_records.push();
+    static_cast<GsAttributeState&>(record) = attributes ? *attributes : below;
+    record.currentDrawable = below.currentDrawable;
+    record.currentDrawableMode = below.currentDrawableMode;
+    record.attachAtOnce = below.attachAtOnce;
+    record.instanceMap = below.instanceMap;
+    const GsRendition::MiscData& misc = rendition.misc();
+    record.rendition.pairA = misc.valuePairA;
+    record.rendition.pairB = misc.valuePairB;
+    record.rendition.shader = rendition.shader();
+    record.rendition.version = misc.version;
+    record.rendition.ownsRendition = false;
 }
 
 bool GsTraitsStack::pop(GsRendition& rendition) {
@@ -336,7 +348,9 @@ GsRendition& renditionOf(GsViewState& view) {
 }
 } // namespace
 
-void pushTraitsState(GsViewState& view) { view.traits().push(renditionOf(view)); }
+void pushTraitsState(GsViewState& view, const GsAttributeState* attributes) {
+    view.traits().push(renditionOf(view), attributes);
+}
 
 void popTraitsState(GsViewState& view) {
     GsViewWalk& walk = view.walk();

@@ -76,14 +76,6 @@ struct TraitsStateRecord : GsAttributeState {
         bool ownsRendition = false; ///< the pop takes the view's rendition off as well
     };
 
-    TraitsStateRecord() = default;
-    /// One level up from another, with all its attributes.
-    TraitsStateRecord(const TraitsStateRecord& below, const GsRendition& rendition)
-        : GsAttributeState(below), currentDrawable(below.currentDrawable),
-          currentDrawableMode(below.currentDrawableMode), attachAtOnce(below.attachAtOnce),
-          instanceMap(below.instanceMap), rendition{rendition.misc().valuePairA, rendition.misc().valuePairB,
-                                                    rendition.shader(), rendition.misc().version} {}
-
     GsDrawable* currentDrawable = nullptr;
     uint32_t currentDrawableMode = 2;
     bool attachAtOnce = true; ///< off while the parts of a drawable are gathered in its own group
@@ -115,8 +107,8 @@ public:
     GsAttributeBundle& bundle() noexcept { return top().bundle; }
     const GsAttributeBundle& bundle() const noexcept { return top().bundle; }
     const GsLastingStack<TraitsStateRecord>& records() const noexcept { return m_records; }
-    /// Pushes a copy of the top record, which shares all its attributes.
-    void push(const GsRendition& rendition);
+    /// Pushes a copy of the top record, which shares all its attributes. Others can be given instead.
+    void push(const GsRendition& rendition, const GsAttributeState* attributes = nullptr);
     /// Takes the top record off and brings the rendition back to what it was at the push. Answers whether the record
     /// owned the rendition; false also for the bottom record, which stays.
     bool pop(GsRendition& rendition);
@@ -180,6 +172,11 @@ public:
     void lockEntity() {
         bundle().setCommon(&GsAttributeBundle::CommonAttributes::entityLocked, bundle().common().layerLocked);
     }
+    /// An entity isn't like the one whose attributes were given to it: it begins with those around it after all.
+    void beginUnlikeOthers() {
+        static_cast<GsAttributeState&>(top()) = m_records.belowTop();
+        lockEntity();
+    }
     /// The entity has said what it is: its material is the one that single parts of it can fall back to.
     void keepEntityMaterial() { top().entityMaterial = bundle().common().material.value; }
     /// Sets the style unless the present one is locked.
@@ -237,7 +234,7 @@ private:
 };
 
 /// The same for a view: the record on top of its stack and the rendition in force.
-void pushTraitsState(GsViewState& view);
+void pushTraitsState(GsViewState& view, const GsAttributeState* attributes = nullptr);
 void popTraitsState(GsViewState& view);
 void applyTraitsState(GsViewState& view);
 
