@@ -533,7 +533,8 @@ void GsView::syncDeviceSettings() {
     if (m_device && m_deviceSettings.silhouetteScale > 0 &&
         m_deviceSettings.silhouetteScale != m_device->silhouetteScale()) {
         m_deviceSettings.silhouetteScale = 0;
-        touchVisualStyle();
+        m_visualStyleStamp = GsChangeCounter::next();
+        setInvalid(true);
         changed = true;
     }
     if (m_contrast.source) {
