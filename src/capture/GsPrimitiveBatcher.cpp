@@ -68,11 +68,11 @@ void mergeGroups(const GsDrawableList& pending, Less less, CanMerge canMerge, Me
 
 } // namespace
 
-void GsPrimitiveBatcher::addDrawableToTarget(GsDrawable& drawable) {
+void GsPrimitiveBatcher::addDrawableToTarget(GsPtr<GsDrawable> drawable) {
     if (drawImmediately)
-        drawable.draw(m_view);
+        drawable->draw(m_view);
     if (target)
-        target->addChild(&drawable);
+        target->addChild(std::move(drawable));
 }
 
 GsDrawableList& GsPrimitiveBatcher::run(Kind kind) {
@@ -95,7 +95,7 @@ void GsPrimitiveBatcher::addAttribute(GsPtr<GsDrawable> drawable, const GsDrawab
     if (drawable == last)
         return;
     flushPrimitiveBatch();
-    addDrawableToTarget(*drawable);
+    addDrawableToTarget(drawable);
     last = drawable.get();
 }
 
@@ -133,7 +133,7 @@ void GsPrimitiveBatcher::addToOthers(GsPtr<GsDrawable> drawable) {
         break;
     default:
         flushPrimitiveBatch();
-        addDrawableToTarget(*drawable);
+        addDrawableToTarget(std::move(drawable));
     }
 }
 
@@ -209,7 +209,7 @@ void GsPrimitiveBatcher::joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool j
         return;
     }
     flushPrimitiveBatch();
-    addDrawableToTarget(*drawable);
+    addDrawableToTarget(std::move(drawable));
 }
 
 void GsPrimitiveBatcher::mergePending(bool isLast) {
@@ -257,5 +257,5 @@ void GsPrimitiveBatcher::emit(GsPtr<GsDrawable> drawable, bool isLast) {
         canMergeLines(static_cast<const GsGeometry&>(*drawable)))
         heldBack = std::move(drawable);
     else
-        addDrawableToTarget(*drawable);
+        addDrawableToTarget(std::move(drawable));
 }

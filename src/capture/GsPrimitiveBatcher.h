@@ -51,7 +51,7 @@ private:
     }
     void mergePending(bool isLast);
     void emit(GsPtr<GsDrawable> drawable, bool isLast);
-    void addDrawableToTarget(GsDrawable& drawable);
+    void addDrawableToTarget(GsPtr<GsDrawable> drawable);
     /// What has joined the run so far.
     GsDrawableList& run(Kind kind);
     void startPrimitiveBatch(Kind kind, GsPtr<GsDrawable> drawable);

@@ -13,10 +13,7 @@ class GsPointerMap {
 public:
     /// Null when there is none.
     Value* find(const Key* key) const {
-        if (m_regions.empty())
-            return nullptr;
-        __builtin_prefetch(&m_regions[firstPlaceOf(regionOf(key) + 1)], 1); // will mostly be asked for next
-        return reinterpret_cast<Value*>(*search(key).entry & kAddress);
+        return m_regions.empty() ? nullptr : reinterpret_cast<Value*>(*search(key).entry & kAddress);
     }
     /// Adds or replaces; answers the former value, null when there was none.
     Value* set(const Key* key, Value* value) {
@@ -82,10 +79,19 @@ private:
     static uint64_t offsetOf(const Key* key) {
         return (reinterpret_cast<uintptr_t>(key) & ((1 << kRegionBits) - 1)) >> 3;
     }
-    size_t next(size_t place) const { return (place + 1) & (m_regions.size() - 1); }
-    size_t distance(size_t from, size_t to) const { return (to - from) & (m_regions.size() - 1); }
+    // Neighbouring regions have neighbouring places, in one page of memory: to find a page takes longer than to read
+    // from it. Where such a run meets another, all of it gives way to the places behind.
+    static constexpr int kRunBits = 6;
+    static constexpr size_t kStep = (size_t(1) << kRunBits) + 1; ///< odd: leads through all places
+    static constexpr size_t kStepInverse = 0xFC0FC0FC0FC0FC1;
+    static_assert(kStep * kStepInverse == 1);
+
+    size_t next(size_t place) const { return (place + kStep) & (m_regions.size() - 1); }
+    /// In steps.
+    size_t distance(size_t from, size_t to) const { return (to - from) * kStepInverse & (m_regions.size() - 1); }
     size_t firstPlaceOf(uint64_t number) const {
-        return size_t(number * 0x9E3779B97F4A7C15 >> 20) & (m_regions.size() - 1);
+        const uint64_t run = (number >> kRunBits) * 0x9E3779B97F4A7C15 >> 20;
+        return size_t(run + number % (size_t(1) << kRunBits)) & (m_regions.size() - 1);
     }
     Found search(const Key* key) const {
         const uint64_t number = regionOf(key), offset = offsetOf(key);
@@ -117,7 +123,7 @@ private:
         while (start < former.size() && !former[start].isFree())
             ++start;
         for (size_t i = 0; i < former.size(); ++i) {
-            const Region& region = former[(start + i) & (former.size() - 1)];
+            const Region& region = former[(start + i * kStep) & (former.size() - 1)];
             if (region.isFree())
                 continue;
             size_t place = firstPlaceOf(region.number);

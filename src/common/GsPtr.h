@@ -36,7 +36,7 @@ public:
     }
     /// Holds an object that nobody has held yet.
     static GsPtr first(T* object) noexcept {
-        object->addFirstRef();
+        object->addEarlyRef();
         return adopt(object);
     }
     /// Gives up the reference without releasing it.

@@ -9,7 +9,7 @@ namespace {
 
 struct Table {
     std::mutex mutex;
-    std::unordered_map<const GsView*, std::atomic<uint64_t>> stamps; // which stay in their places
+    std::unordered_map<const GsView*, GsViewStampTable::Stamp> stamps; // which stay in their places
 };
 
 Table& table() {
@@ -20,7 +20,7 @@ Table& table() {
 } // namespace
 
 GsViewStampTable::Entry::Entry(const GsView* view)
-    : m_view(view), m_stamp([view]() -> std::atomic<uint64_t>& {
+    : m_view(view), m_stamp([view]() -> Stamp& {
           const std::lock_guard lock(table().mutex);
           return table().stamps[view];
       }()) {}
@@ -30,10 +30,13 @@ GsViewStampTable::Entry::~Entry() {
     table().stamps.erase(m_view);
 }
 
-void GsViewStampTable::Entry::touch() { m_stamp = GsChangeCounter::next(); }
-
 uint64_t GsViewStampTable::stampOf(const GsView* view) {
     const std::lock_guard lock(table().mutex);
     const auto found = table().stamps.find(view);
-    return found == table().stamps.end() ? 0 : found->second.load();
+    if (found == table().stamps.end())
+        return 0;
+    Stamp& stamp = found->second;
+    if (stamp.isDue.exchange(false))
+        stamp.value = GsChangeCounter::next();
+    return stamp.value;
 }

@@ -20,7 +20,7 @@ public:
     }
     void append(GsNode& node) override {
         m_nodes.append(&node);
-        node.addRef();
+        node.addEarlyRef();
     }
     bool remove(GsNode& node) override {
         if (!m_nodes.erase(&node))

@@ -20,7 +20,7 @@ public:
     /// Calls the visitor for the nodes in order until it answers false. The visitor takes no nodes out.
     virtual void forEach(const Visitor&) {}
     virtual bool add(GsNode&) { return false; }
-    /// For a node that the caller has just made.
+    /// For a node that the caller has just made: no other thread knows it.
     virtual void append(GsNode&) {}
     virtual bool remove(GsNode&) { return false; }
     virtual bool contains(const GsNode&) const { return false; }

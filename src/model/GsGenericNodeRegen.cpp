@@ -330,17 +330,17 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         worldDraw.setRegenType(3);
     worldDraw.noViewportDraw = false;
     bool complete = false;
-    GsPtr<GsContainer> container;
+    GsContainer* container = nullptr; // held by the node, which keeps it as long as it draws
     GsPtr<GsDrawable> heldBack;
     if ((attributeFlags & kRegenTypeDependent) != 0) {
-        const GsPtr<GsRegenTypesContainer> types(new GsRegenTypesContainer);
-        container = types;
-        genericImp().children = container;
+        auto* types = new GsRegenTypesContainer;
+        genericImp().children = container = types;
         complete = types->regenerate(view, *this, worldDraw);
     } else {
-        container = GsStdContainer::acquire();
-        genericImp().children = container;
-        GsContainer* former = worldDraw.setTraitsDrawable(container.get(), true);
+        GsPtr<GsStdContainer> recorded = GsStdContainer::acquire();
+        container = recorded.get();
+        genericImp().children = std::move(recorded);
+        GsContainer* former = worldDraw.setTraitsDrawable(container, true);
         complete = callWorldDrawUnmeasured(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackLines = canConsolidate(*this, view);
@@ -362,8 +362,8 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         return true;
     }
     if (isHeldBack)
-        container->addChild(heldBack.get());
-    finishChildren(view, std::move(container));
+        container->addChild(std::move(heldBack));
+    finishChildren(view, GsPtr<GsContainer>(container));
     return true;
 }
 

@@ -152,9 +152,12 @@ void GsModel::leaveNode(GsNode& node) {
 bool GsModel::isRoot(const GsNode& node) const { return m_roots.contains(const_cast<GsNode*>(&node)); }
 
 void GsModel::addNodeToCache(GsNode& node, bool isNew) {
-    if (!isNew && m_cache.contains(node))
+    if (isNew)
+        m_cache.append(node);
+    else if (m_cache.contains(node))
         return;
-    m_cache.append(node);
+    else
+        m_cache.add(node);
     const uint32_t type = node.drawableType();
     if (type != GsDrawableType::ViewportNode && !GsDrawableType::isKindOf(type, GsDrawableType::AttributeNode))
         invalidateViews();

@@ -86,5 +86,7 @@ void GsNodeDrawScope::countEntity(int32_t step) {
         adapters->worldDraw->nesting += step;
         adapters->viewportDraw->nesting += step;
     }
-    m_view.walk().regeneration.nested += step;
+    // Only the walk writes it: there is no need to lock out others, which takes long.
+    std::atomic<int32_t>& nested = m_view.walk().regeneration.nested;
+    nested.store(nested.load(std::memory_order_relaxed) + step, std::memory_order_relaxed);
 }

@@ -411,7 +411,6 @@ void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argume
 // Drawing
 
 void GsStdGenericNode::draw(GsViewState& view) {
-    const GsPtr<GsNode> alive(this);
     if (mergedLines())
         mergeBrokenLines();
     GsTraitsStack& traits = view.traits();
@@ -562,13 +561,13 @@ GsViewportDrawContainer& GsStdGenericNode::viewportResultsForWrite() {
 }
 
 void GsStdGenericNode::drawPath(GsViewState& view, const GsChangeRecord& step) {
+    const GsPtr<GsNode> alive(this);
     if (step.kind == GsChangeRecord::kDrawNode || !isValid()) {
         draw(view);
         return;
     }
     if (hasFlag(GsNodeFlag::kInvisible))
         return;
-    const GsPtr<GsNode> alive(this);
     GsNodeDrawScope scope(*this, view);
     if (hasFlag(GsNodeFlag::kUsesNesting))
         applyTraitsState(view);

@@ -38,7 +38,7 @@ public:
     /// The form in which the finished content is kept: this container or one that has taken over its children. The
     /// caller keeps the answer in place of this container.
     virtual GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) { return this; }
-    virtual void addChild(GsDrawable* child) {}
+    virtual void addChild(GsPtr<GsDrawable> child) {}
     virtual void removeChild(GsDrawable* child) {}
     virtual void removeAllChildren() {}
     virtual bool isEmpty() const { return true; }

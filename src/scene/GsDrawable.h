@@ -33,9 +33,11 @@ public:
     virtual void addBounds(GsBounds& bounds) const = 0;
     virtual GsBounds bounds() const { return {}; }
     virtual void addRef() noexcept { m_count.fetch_add(1); }
-    /// The first reference to a new object, which nobody else can count yet: an interlocked step takes longer than all
-    /// the rest.
-    void addFirstRef() noexcept { m_count.store(1, std::memory_order_relaxed); }
+    /// A reference to a new object, which no other thread can count yet: an interlocked step takes longer than all the
+    /// rest.
+    void addEarlyRef() noexcept {
+        m_count.store(m_count.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
+    }
     /// The last holder's release destroys the object, or puts it back into its pool.
     virtual void release() noexcept;
     /// A step of the scene traversal that other modules can ask for.

@@ -14,7 +14,7 @@ public:
     GsDrawableList items;
     bool hasHoles = false;
 
-    void append(GsDrawable* child) { items.emplace_back(child); }
+    void append(GsPtr<GsDrawable> child) { items.push_back(std::move(child)); }
     /// The place of the child's first occurrence, -1 when there is none.
     ptrdiff_t indexOf(const GsDrawable* child) const;
     void removeHoles();

@@ -62,12 +62,12 @@ void GsIndexedGeomContainer::removeHoles() {
     renumber(0);
 }
 
-void GsIndexedGeomContainer::addChild(GsDrawable* child) {
+void GsIndexedGeomContainer::addChild(GsPtr<GsDrawable> child) {
     removeHoles();
     noteNode(*child);
-    if (GsNode* node = genericNode(child); node && node->containerIndex == GsNode::kNotPlaced)
+    if (GsNode* node = genericNode(child.get()); node && node->containerIndex == GsNode::kNotPlaced)
         node->containerIndex = int32_t(m_children.items.size());
-    m_children.append(child);
+    m_children.append(std::move(child));
 }
 
 void GsIndexedGeomContainer::removeChild(GsDrawable* child) {

@@ -15,7 +15,7 @@ public:
     std::string className() const override { return "GsIndexedGeomContainer"; }
     void accept(GsVisitor& visitor) override;
 
-    void addChild(GsDrawable* child) override;
+    void addChild(GsPtr<GsDrawable> child) override;
     void removeChild(GsDrawable* child) override;
     bool containsChild(const GsDrawable* child) const override { return indexOf(child) >= 0; }
     bool moveChild(GsNode& node, GsNode* anchor, uint32_t mode) override;

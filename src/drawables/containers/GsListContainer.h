@@ -12,7 +12,7 @@ public:
     void traverseChildren(GsTraversalRequest& request, uint8_t flags, GsNode* node) override {
         m_children.traverse(request, flags);
     }
-    void addChild(GsDrawable* child) override { m_children.append(child); }
+    void addChild(GsPtr<GsDrawable> child) override { m_children.append(std::move(child)); }
     void removeChild(GsDrawable* child) override;
     void removeAllChildren() override { m_children.clear(); }
     bool isEmpty() const override { return m_children.items.empty(); }

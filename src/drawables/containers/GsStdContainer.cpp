@@ -62,10 +62,10 @@ void GsStdContainer::reset() {
     GsContainer::reset();
 }
 
-void GsStdContainer::addChild(GsDrawable* child) {
+void GsStdContainer::addChild(GsPtr<GsDrawable> child) {
     noteNode(*child);
     measure(*child, m_bounds, m_matrixStack);
-    m_children.append(child);
+    m_children.append(std::move(child));
 }
 
 void GsStdContainer::removeChild(GsDrawable* child) {

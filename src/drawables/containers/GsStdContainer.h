@@ -22,7 +22,7 @@ public:
 
     // The forms are chosen where they are made: beside GsTessellation.
     GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) override;
-    void addChild(GsDrawable* child) override;
+    void addChild(GsPtr<GsDrawable> child) override;
     void removeChild(GsDrawable* child) override;
     void removeAllChildren() override;
     void clearFlags(uint32_t bits) override { m_flags &= ~bits; }

@@ -67,7 +67,7 @@ bool GsGeometryCollector::draw(ZxGiDrawable* drawable) {
     if (GsContainer* container = target()) {
         if (!nested->needsViewportDraw())
             container->setFlags(GsContainer::kNeedsNoViewportDraw);
-        container->addChild(nested.get());
+        container->addChild(std::move(nested));
     }
     if (former)
         former->setFlag2(GsNodeFlag2::kNoPartialReuse);

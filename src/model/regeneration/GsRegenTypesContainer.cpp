@@ -82,7 +82,7 @@ GsBounds GsRegenTypesContainer::bounds() const {
     return box;
 }
 
-void GsRegenTypesContainer::addChild(GsDrawable* child) { GS_BOTH(addChild(child)); }
+void GsRegenTypesContainer::addChild(GsPtr<GsDrawable> child) { GS_BOTH(addChild(child)); }
 void GsRegenTypesContainer::removeChild(GsDrawable* child) { GS_BOTH(removeChild(child)); }
 void GsRegenTypesContainer::removeAllChildren() { GS_BOTH(removeAllChildren()); }
 void GsRegenTypesContainer::compactAttributes() { GS_BOTH(compactAttributes()); }

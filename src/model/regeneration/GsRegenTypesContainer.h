@@ -22,7 +22,7 @@ public:
 
     void drawChildren(GsViewState& view, GsNode* node) override;
     GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) override;
-    void addChild(GsDrawable* child) override;
+    void addChild(GsPtr<GsDrawable> child) override;
     void removeChild(GsDrawable* child) override;
     void removeAllChildren() override;
     bool isEmpty() const override;
