@@ -229,8 +229,8 @@ GsRgb GsAttributeContext::silhouetteColor() const {
 }
 
 int16_t GsAttributeContext::silhouetteWidth() const {
-    const double width = device() ? device()->width() : 0;
-    const double scale = (width > 1000 ? width * 0.001 : 1.0) * (width < 250 ? width * 0.004 : 1.0);
+    const double scale = device() ? device()->silhouetteScale() : 0;
+    m_view.deviceSettings().silhouetteScale = scale;
     const double gap = haloGap();
     return int16_t(gap < 1 ? style().prop21Value * scale + 0.5 : 2 * gap * scale + 1.5);
 }

@@ -16,6 +16,8 @@ public:
     uint32_t kind() const { return m_kind; }
     int32_t width() const { return m_maxX + 1; }
     int32_t height() const { return m_maxY + 1; }
+    /// Silhouettes and halo gaps are wider in large windows and narrower in small ones.
+    double silhouetteScale() const { return width() > 1000 ? width() * 0.001 : width() < 250 ? width() * 0.004 : 1.0; }
     /// Its counterpart on the draw thread.
     GsDrawDevice* drawDevice() const { return m_drawDevice; }
     /// 0xAARRGGBB, as all colours here except the host's.

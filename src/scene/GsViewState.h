@@ -92,6 +92,7 @@ public:
         GsStamped<bool> lineWeightDisplay;
         GsStamped<double> pixelLineWeightScale{1.0};
         int32_t currentLineWeight = 25;
+        double silhouetteScale = 0; ///< that silhouettes and halo gaps were drawn in; 0 while there are none
         bool paperSpaceLinetypeScale = false;
         bool modelSpaceLinetypeScale = false;
     };

@@ -530,6 +530,13 @@ void GsView::syncDeviceSettings() {
         setInvalid(true);
         changed = true;
     }
+    if (m_device && m_deviceSettings.silhouetteScale > 0 &&
+        m_deviceSettings.silhouetteScale != m_device->silhouetteScale()) {
+        m_deviceSettings.silhouetteScale = 0;
+        m_visualStyleStamp = GsChangeCounter::next();
+        setInvalid(true);
+        changed = true;
+    }
     if (m_contrast.source) {
         ZxGsDCRect rect;
         std::array<uint8_t, 3> rgb = {};

@@ -429,6 +429,35 @@ TEST_P(Scene, obscuredSilhouettesFollowTheCamera) {
     }
 }
 
+TEST_P(Scene, silhouettesAndGapsWidenWithTheWindow) {
+    ZxGiVisualStyle silhouettes(8), gaps(8);
+    silhouettes.setTrait(Style::kEdgeDisplay, Style::kSilhouettes);
+    silhouettes.setTrait(Style::kSilhouetteWidth, 12);
+    gaps.setTrait(Style::kEdges, Style::kFacetEdges);
+    gaps.setTrait(Style::kEdgeModifiers, Style::kLeavesGaps);
+    gaps.setTrait(Style::kHaloGap, 10);
+    add({}, trueColor(kRed), face(10, 10, 90, 90));
+    add({}, trueColor(kBlue), face(30, 30, 70, 70, 10));
+    for (const ZxGiVisualStyle& style : {silhouettes, gaps}) {
+        const auto pictureIn = [&](int width) {
+            window.resize(width, kSize);
+            device->onSize(width, kSize);
+            view->setViewport({0, 0, kSize - 1, kSize - 1});
+            draw();
+            return frame();
+        };
+        pictureIn(kSize);
+        view->setVisualStyle(style);
+        const std::vector<uint32_t> narrow = pictureIn(kSize), wide = pictureIn(3 * kSize);
+        view->setVisualStyle(ZxGiVisualStyle(8));
+        draw();
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_EQ(frame(), wide);
+        EXPECT_EQ(pictureIn(kSize), narrow);
+    }
+}
+
 TEST_P(Scene, edgesFollowClippingLayersAndTransparency) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

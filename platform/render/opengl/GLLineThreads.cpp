@@ -15,12 +15,26 @@ namespace {
 constexpr unsigned kMostThreads = 4;
 constexpr GLsizei kWorthwhile = 16384, kChunk = 65536; // indices
 
-// How many indices one thread may prepare before it flushes. OpenGL itself would flush, and out of turn, at 36
-// megabytes for the lines and for each of the picture's tiles that they cross.
-GLsizei MostIndices(const GLLineThreads::Look& look) {
-    constexpr float kBytes = 32 << 20, kLineBytes = 400, kTileBytes = 10, kTileEdge = 64;
-    const float tiles = (look.viewport[2] + look.viewport[3]) / kTileEdge + 1;
-    return std::min(kChunk, 2 * static_cast<GLsizei>(kBytes / (kLineBytes + tiles * kTileBytes)));
+// What a thread has OpenGL keep until it flushes, in bytes. At 36 megabytes OpenGL would flush by itself, and out of
+// turn.
+struct Memory {
+    static constexpr float kMost = 32 << 20;
+    float line, change; // for one line; for each change of colour or look, which takes all state along
+
+    explicit Memory(const GLLineThreads::Look& look) {
+        constexpr float kTile = 10, kTileEdge = 64; // for each of the picture's tiles that a line crosses
+        const float columns = look.viewport[2] / kTileEdge + 1, rows = look.viewport[3] / kTileEdge + 1;
+        line = 400 + (columns + rows) * kTile;
+        change = (64 << 10) + columns * rows * kTile;
+    }
+};
+
+bool IsChange(const GLLineThreads::Lines& from, const GLLineThreads::Lines& to) {
+    const auto differ = [](const float4& a, const float4& b) {
+        return a.x != b.x || a.y != b.y || a.z != b.z || a.w != b.w;
+    };
+    return from.look != to.look || differ(from.colourValue, to.colourValue) ||
+           differ(from.depthValues, to.depthValues) || differ(from.plane, to.plane);
 }
 
 // What a thread's context is set to, with nothing left from one chunk to the next but programs.
@@ -143,17 +157,24 @@ bool GLLineThreads::Take(const Lines& lines) {
         glFlush(); // what the caller drew lies beneath
         mTakes = true;
     }
-    const GLsizei most = MostIndices(lines.look); // the same for all until Finish
+    const Memory memory(lines.look);
     const std::size_t size = lines.indexType == GL_UNSIGNED_SHORT ? 2 : 4;
     for (GLsizei first = 0; first < lines.count;) {
+        const bool isChange = mNext.lines.empty() || IsChange(mNext.lines.back(), lines);
+        const float bytes = mNext.bytes + (isChange ? memory.change : 0);
+        const auto room =
+            std::min(kChunk - mNext.count, 2 * static_cast<GLsizei>((Memory::kMost - bytes) / memory.line));
+        if (room <= 0) {
+            Pass();
+            continue;
+        }
         Lines part = lines;
         part.firstIndex += static_cast<std::size_t>(first) * size;
-        part.count = std::min(lines.count - first, most - mNext.count);
+        part.count = std::min(lines.count - first, room);
         first += part.count;
         mNext.count += part.count;
+        mNext.bytes = bytes + static_cast<float>(part.count / 2) * memory.line;
         mNext.lines.push_back(part);
-        if (mNext.count == most)
-            Pass();
     }
     return true;
 }
@@ -165,7 +186,7 @@ void GLLineThreads::Pass() {
         mChunks.push_back(std::move(mNext));
     }
     mWork.notify_one();
-    mNext = {number + 1, 0, {}};
+    mNext = {number + 1, 0, 0, {}};
 }
 
 void GLLineThreads::Finish() {

@@ -55,7 +55,8 @@ public:
 private:
     struct Chunk {
         std::uint64_t number = 0;
-        GLsizei count = 0;
+        GLsizei count = 0; // of indices
+        float bytes = 0;   // that OpenGL keeps for them
         std::vector<Lines> lines;
     };
     void* MakeContext() const;

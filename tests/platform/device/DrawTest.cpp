@@ -32,19 +32,18 @@ TEST(Draw, LinesPointsAndFacesLandWhereTheyBelong) {
     EXPECT_TRUE(Sys::Log().empty());
 }
 
-TEST(Draw, LongListsOfLinesCoverEachOtherInTheirOrder) {
-    constexpr int kLines = 10000, kColours = 15; // enough for several threads
-    const auto picture = [&](float rise, bool counted) {
+TEST(Draw, ManyLinesCoverEachOtherInTheirOrder) { // enough for several threads
+    const auto picture = [&](int colours, int lines, float rise, bool counted) {
         Canvas canvas;
         const AutoPtr<ADeviceQuery> query = canvas.device->Caches()->Queries()->Acquire();
         if (counted) // then one thread draws them all
             EXPECT_TRUE(query->Begin(*canvas.context));
         std::mt19937 random(1);
-        for (int i = 1; i <= kColours; ++i) {
+        for (int i = 1; i <= colours; ++i) {
             VertexBufferBuilder vertices(0, canvas.device->Caches()->Formats()->Acquire(kPosition).Get());
             IndexBufferBuilder indices;
-            for (std::uint32_t point = 0; point < 2 * kLines; ++point) {
-                const float x = float(4 * i) + float(random() % 200) / 10, y = float(random() % 640) / 10;
+            for (std::uint32_t point = 0; point < 2 * std::uint32_t(lines); ++point) {
+                const float x = float(4 * (i % 16)) + float(random() % 200) / 10, y = float(random() % 640) / 10;
                 const float place[3] = {x, y, rise * y};
                 vertices.AddFloats(place, 3);
                 indices.Add(point);
@@ -52,8 +51,8 @@ TEST(Draw, LongListsOfLinesCoverEachOtherInTheirOrder) {
             const float box[6] = {0, 0, 0, 80, 64, rise * 64};
             canvas.Draw(new SimpleMesh(kLineList, vertices.ToVertexBuffer(canvas.device).Get(),
                                        indices.ToIndexBuffer(canvas.device, true).Get(), box),
-                        canvas.Solid({float(i) / kColours, float(i % 2), float(i % 3) / 2}));
-            if (i == kColours / 2) // what else is drawn keeps its turn, too
+                        canvas.Solid({float(i) / float(colours), float(i % 2), float(i % 3) / 2}));
+            if (i == colours / 2) // what else is drawn keeps its turn, too
                 canvas.Draw(Square(canvas, 0, 0, 30, 30), canvas.Solid({1, 1, 1}));
         }
         if (counted)
@@ -65,7 +64,9 @@ TEST(Draw, LongListsOfLinesCoverEachOtherInTheirOrder) {
         return pixels;
     };
     for (const float rise : {0.0f, 0.25f}) // a plane that is seen at an angle, too
-        EXPECT_EQ(picture(rise, false), picture(rise, true)) << rise;
+        for (const auto& [colours, lines] : {std::pair(15, 10000), std::pair(2000, 30)})
+            EXPECT_EQ(picture(colours, lines, rise, false), picture(colours, lines, rise, true))
+                << rise << ' ' << lines;
 }
 
 TEST(Draw, NearerFacesHideFartherOnesAndStatesChangeThat) {
