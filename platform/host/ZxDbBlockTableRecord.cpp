@@ -1,5 +1,7 @@
 #include "host/ZxDbBlockTableRecord.h"
 
+#include "host/ZxDbDrawn.h"
+#include "host/ZxDbEntity.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxDbObjectTable.h"
 #include "host/ZxGiWorldDraw.h"
@@ -8,8 +10,15 @@
 uint32_t ZxDbBlockTableRecord::setAttributes(ZxGiDrawableTraits*) { return kUsesNesting; }
 
 bool ZxDbBlockTableRecord::worldDraw(ZxGiWorldDraw* draw) {
+    // Entities lie far apart in memory: each is on its way while those before it draw.
+    const auto fetch = [this](size_t i) {
+        if (const ZxDbObject* entity = i < m_entities.size() ? zxdbFindObject(m_entities[i]) : nullptr)
+            for (size_t line = 0; line < sizeof(ZxDbDrawn<ZxDbEntity>); line += 64)
+                __builtin_prefetch(reinterpret_cast<const char*>(entity) + line);
+    };
     // By index: drawing may make the host add entities.
     for (size_t i = 0; i < m_entities.size() && !draw->regenAbort(); ++i) {
+        fetch(i + 4);
         ZxDbObject* entity = nullptr;
         if (zxdbOpenObject(entity, m_entities[i], ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
             continue;
