@@ -39,6 +39,12 @@ std::vector<GsRecordedLines::Part>::const_iterator GsRecordedLines::partAt(uint3
 void GsRecordedLines::Points(uint32_t first, uint32_t count, float* xyz) const {
     const KV_Point_D origin = m_parts.front().points->double_points().front();
     for (auto part = partAt(&Part::firstPoint, first); count > 0; ++part) {
+        // Short lines lie where their entities have left them: the next ones are on their way meanwhile.
+        if (m_parts.end() - part > 8) {
+            const auto* ahead = reinterpret_cast<const char*>(part[8].points.operator->());
+            for (size_t line = 0; line < sizeof(KV_Segment_Set_Data) + 64; line += 64)
+                __builtin_prefetch(ahead + line);
+        }
         const std::span<const KV_Point_D> all = part->points->double_points();
         const std::span<const KV_Point_D> wanted =
             all.subspan(first - part->firstPoint, std::min(size_t(count), all.size() - (first - part->firstPoint)));
