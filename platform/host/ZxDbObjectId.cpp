@@ -14,11 +14,6 @@ std::unordered_map<ZxDbObjectId, ZxDbObjectId>& redirections() {
 
 } // namespace
 
-ZxDbObjectTable& zxdbObjectTable() {
-    static auto* const table = new ZxDbObjectTable;
-    return *table;
-}
-
 ZxDbObjectId ZxDbObjectTable::add(ZxDbObject* object) {
     const uint64_t place = ++m_last / kPageSize;
     if (place >= m_pages.size())

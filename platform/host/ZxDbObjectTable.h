@@ -28,5 +28,8 @@ private:
     uint64_t m_last = 0xFF;
 };
 
-ZxDbObjectTable& zxdbObjectTable();
+inline ZxDbObjectTable& zxdbObjectTable() {
+    static auto* const table = new ZxDbObjectTable;
+    return *table;
+}
 inline ZxDbObject* zxdbFindObject(ZxDbObjectId id) { return zxdbObjectTable().find(id); }

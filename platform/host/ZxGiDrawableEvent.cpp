@@ -9,33 +9,35 @@ ZxGiDrawableEvent* ZxGiDrawableEvent::instance() {
     return event;
 }
 
-void ZxGiDrawableEvent::addReactor(ZxGiDrawableReactor* reactor) {
-    if (!reactor)
-        return;
+template <class F>
+void ZxGiDrawableEvent::change(F&& change) {
     std::lock_guard lock(m_mutex);
-    auto reactors = std::make_shared<std::vector<ZxGiDrawableReactor*>>(*m_reactors);
-    if (std::find(reactors->begin(), reactors->end(), reactor) == reactors->end())
-        reactors->push_back(reactor);
-    m_reactors = std::move(reactors);
+    const Reactors* former = m_reactors;
+    Reactors reactors = former ? *former : Reactors();
+    change(reactors);
+    if (former && reactors == *former)
+        return;
+    m_lists.push_back(std::make_unique<const Reactors>(std::move(reactors)));
+    m_reactors = m_lists.back().get();
+}
+
+void ZxGiDrawableEvent::addReactor(ZxGiDrawableReactor* reactor) {
+    change([&](Reactors& reactors) {
+        if (reactor && std::find(reactors.begin(), reactors.end(), reactor) == reactors.end())
+            reactors.push_back(reactor);
+    });
 }
 
 void ZxGiDrawableEvent::removeReactor(ZxGiDrawableReactor* reactor) {
-    std::lock_guard lock(m_mutex);
-    auto reactors = std::make_shared<std::vector<ZxGiDrawableReactor*>>(*m_reactors);
-    std::erase(*reactors, reactor);
-    m_reactors = std::move(reactors);
+    change([&](Reactors& reactors) { std::erase(reactors, reactor); });
 }
 
 /// Reactors may come and go while an event is told: it reaches those that were there at its begin.
 template <class F>
 void ZxGiDrawableEvent::tell(F&& call) {
-    std::shared_ptr<const std::vector<ZxGiDrawableReactor*>> reactors;
-    {
-        std::lock_guard lock(m_mutex);
-        reactors = m_reactors;
-    }
-    for (ZxGiDrawableReactor* reactor : *reactors)
-        call(*reactor);
+    if (const Reactors* reactors = m_reactors)
+        for (ZxGiDrawableReactor* reactor : *reactors)
+            call(*reactor);
 }
 
 void ZxGiDrawableEvent::modified(const ZxGiDrawable* drawable, ZxDbObjectId parent) {

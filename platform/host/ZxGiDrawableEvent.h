@@ -28,7 +28,13 @@ private:
     template <class F>
     void tell(F&& call);
 
-    std::mutex m_mutex;
-    std::shared_ptr<const std::vector<ZxGiDrawableReactor*>> m_reactors =
-        std::make_shared<std::vector<ZxGiDrawableReactor*>>();
+    using Reactors = std::vector<ZxGiDrawableReactor*>;
+    template <class F>
+    void change(F&& change);
+
+    std::mutex m_mutex; // of changes to the list
+    /// Every list there has been: events are told from the last one without a lock, and one may still be under way.
+    /// Reactors come and go seldom.
+    std::vector<std::unique_ptr<const Reactors>> m_lists;
+    std::atomic<const Reactors*> m_reactors = nullptr;
 };
