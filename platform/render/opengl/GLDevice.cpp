@@ -1549,8 +1549,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         Stencil(GL_NOTEQUAL, mCovered.back(), covered);
     else
         Stencil(GL_ALWAYS, 0, mLinePlanes.empty() ? GL_KEEP : GL_REPLACE);
+    // In powers of two: software OpenGL compiles code for every new value.
     const float most =
-        offset < 0 ? -kMostOffset * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width) : 0;
+        offset < 0 ? -std::exp2(std::ceil(std::log2(
+                         kMostOffset * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width))))
+                   : 0;
     ApplyStates(*device, offset, most, parallel);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
