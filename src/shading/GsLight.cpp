@@ -127,9 +127,10 @@ void GsLight::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
         light = new LightInstance(values);
     }
     light->AddRefCountedAttachment(GsLightInstanceAttach::key(), shadowSettings(*this, shinesAround).Get());
-    instance.setLightInstance(light.Get(), GsTraitsStack::kColor | GsTraitsStack::kLayerState |
+    instance.setLightInstance(light.Get(), GsTraitsStack::kResolvedColor | GsTraitsStack::kLayerState |
                                                GsTraitsStack::kBrightness | GsTraitsStack::kVisualStyle |
-                                               GsTraitsStack::kTransform | GsTraitsStack::kModel);
+                                               GsTraitsStack::kTransform | GsTraitsStack::kModel |
+                                               GsTraitsStack::kViewColors);
 }
 
 void GsDistantLight::accept(GsVisitor& visitor) { visitor.visitDistantLight(*this); }

@@ -315,7 +315,7 @@ void GsXRefAttribute::draw(GsViewState& view) {
         return;
     const double factor = Spanlet::global()->config()->fadeFactor;
     if (factor <= 1.0)
-        Walk(view).set(&Uncommon::referenceFade, factor);
+        Walk(view).set(&Common::referenceFade, factor);
 }
 
 void GsPlotAttribute::draw(GsViewState& view) {

@@ -107,6 +107,6 @@ void GsViewportNode::applyToView(GsViewState& view) {
     GsAttributeBundle& bundle = view.traits().bundle();
     if (style)
         bundle.setCommon(&GsAttributeBundle::CommonAttributes::visualStyleNode, style, changeStamp());
-    if (bundle.uncommon().viewportVisualStyle != style)
-        bundle.uncommonAttributesForWrite().viewportVisualStyle = style;
+    if (bundle.uncommon().viewportVisualStyle.get() != style)
+        bundle.uncommonAttributesForWrite().viewportVisualStyle = GsPtr<GsDrawable>(style);
 }

@@ -73,7 +73,7 @@ bool GsVisualStyleNode::regenerate(GsViewState& view) {
 }
 
 void GsVisualStyleNode::draw(GsViewState& view) {
-    GsDrawable* viewportStyle = view.traits().bundle().uncommon().viewportVisualStyle;
+    GsDrawable* viewportStyle = view.traits().bundle().uncommon().viewportVisualStyle.get();
     if (viewportStyle && viewportStyle != this && viewportStyle->drawableType() == GsDrawableType::VisualStyleNode)
         static_cast<GsVisualStyleNode*>(viewportStyle)->GsAttributeNode::draw(view);
     else
