@@ -308,11 +308,7 @@ std::wstring GsAttributeContext::layerName() const {
     return node ? node->name() : std::wstring();
 }
 
-bool GsAttributeContext::layerFlag8() const {
-    if (const GsLinetypeNode* node = linetypeNode())
-        return node->linetypeFlags() & GsLinetypeNode::kScaledToFit;
-    return linePattern() != 0;
-}
+bool GsAttributeContext::layerFlag8() const { return !linetypeNode() && linePattern() != 0; }
 
 GsLineWeightValue GsAttributeContext::lineWeight() const {
     return uncommon(kLineWeight).drawFlags & GsDrawFlagsAttribute::kNoLineWeight ? GsLineWeightValue{0, kPixelWeight}

@@ -96,8 +96,7 @@ void GsViewportNode::applyToView(GsViewState& view) {
     GsViewLighting& lighting = view.lightManager();
     if (lighting.setDefaultLightingOn(m_record.defaultLightingOn))
         view.invalidateAll();
-    if (m_record.ambientColor)
-        lighting.setAmbientColor(*m_record.ambientColor);
+    lighting.setAmbientColor(m_record.ambientColor ? &*m_record.ambientColor : nullptr);
     const bool brighter = lighting.setBrightness(m_record.brightness);
     if (lighting.setContrastFactor(contrastFactor(m_record.contrast)) || brighter)
         view.invalidateAll();

@@ -245,7 +245,9 @@ void GsTraitsStack::applyVisualStyle(const GsVisualStyleProps& style, uint64_t s
     Uncommon& uncommon = bundle().uncommonAttributesForWrite();
     if (uncommon.attributeStyle.value.misc().viewSwitch5)
         return;
-    updateVisualStyleSlot(uncommon.attributeStyle, style, std::max(stamp, nodeStamp()));
+    // Where the style around it has changed, content was drawn without this one, or in that of its model.
+    updateVisualStyleSlot(uncommon.attributeStyle, style,
+                          std::max({stamp, nodeStamp(), uncommon.attributeStyle.stamp}));
 }
 
 void GsTraitsStack::setCurrentLayer(ZxDbObjectId layer) {
