@@ -121,8 +121,8 @@ void GsDrawLighting::rebuildSceneScheme() {
     if (ownLights)
         m_sceneScheme->Light(0)->LightProperties().AmbientColor(
             hasCameraLights ? m_cameraScheme->Light(0)->LightProperties().AmbientColor() : float3(0.3f, 0.3f, 0.3f));
-    // Without lights of its own the scene keeps those that go with the camera.
-    for (int i = 0; !ownLights && hasCameraLights && i < m_cameraScheme->Count(); ++i)
+    // They also stand for what an image gives from all around.
+    for (int i = 0; m_environment && hasCameraLights && i < m_cameraScheme->Count(); ++i)
         m_sceneScheme->AddInstance(m_cameraScheme->Light(i));
     if (m_environment) {
         m_sceneScheme->AddInstance(m_environment.Get());

@@ -184,12 +184,9 @@ constexpr Script kCaptureBackground = {L"QUOR_CaptureBackgroundFragment",
                                        L"Call QUOR_SetupBackgroundCallback @backgroundColor localTarget\n"
                                        L"SetParameter @output @final\n"};
 
-constexpr Port kDirectInputs[] = {{L"dummy", kTarget},
-                                  {L"depthstencil", kTarget, Port::kAlias},
-                                  {L"contentDepth", kTarget},
-                                  {L"defaultRenderer", kRenderer},
-                                  {L"renderer", kRenderer},
-                                  {L"overrideStyleGraph", kCountedObject}};
+constexpr Port kDirectInputs[] = {{L"dummy", kTarget},        {L"depthstencil", kTarget, Port::kAlias},
+                                  {L"contentDepth", kTarget}, {L"defaultRenderer", kRenderer},
+                                  {L"renderer", kRenderer},   {L"overrideStyleGraph", kCountedObject}};
 constexpr Script kDrawDirectPane = {
     L"QUOR_DrawDirectPaneFragment_Imp",
     L"Full render pass of all world objects to given target",
