@@ -173,7 +173,8 @@ TEST_F(NodeAttributes, nodesAreStaleWhenWhatTheyWereMadeFromChanges) {
         {"fading", &common.layerFade.stamp, true, true},
         {"line weight", &common.lineWeight.stamp, true, false},
         {"material", &common.material.stamp, false, true},
-        {"shadows", &common.shadowMode.stamp, true, true} {"linetype", &traits().top().linetypeNode.stamp, true, false},
+        {"shadows", &common.shadowMode.stamp, true, true},
+        {"linetype", &traits().top().linetypeNode.stamp, true, false},
         {"scale of a continuous linetype", &common.linetypeScale.stamp, false, false},
     };
     line();
