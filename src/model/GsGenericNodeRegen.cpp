@@ -425,7 +425,7 @@ void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
     if (!pruneFinishedRegenPackets(packets(), finished)) {
         std::ranges::copy_if(packets(), std::back_inserter(view.walk().packetsOfOthers),
                              [&](const auto& packet) { return packet->view() != &view; });
-        view.traits().keepChildInstance(this);
+        view.traits().keepChildInstance(*this);
         return;
     }
     GsNodeDrawScope scope(*this, view);

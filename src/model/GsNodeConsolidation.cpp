@@ -31,7 +31,7 @@ const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<con
 bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
     const GsViewWalk& walk = view.walk();
     const TraitsStateRecord& traits = view.traits().top();
-    if (!walk.siblings || walk.applyingChanges || !walk.model || walk.model != view.mainModel() ||
+    if (!walk.siblings || !walk.model || walk.model != view.mainModel() ||
         walk.model->renderType() != GsSceneModel::kMain || traits.instanceMap || !traits.attachAtOnce ||
         !node.hasFlag(GsNodeFlag::kHeldById))
         return false;

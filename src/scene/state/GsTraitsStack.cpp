@@ -191,8 +191,9 @@ void GsTraitsStack::popChildInstance() {
     m_instances.pop_back();
 }
 
-void GsTraitsStack::keepChildInstance(GsDrawable* key) {
-    if (pushChildInstance(key))
+void GsTraitsStack::keepChildInstance(GsNode& node) {
+    const GsNodeInstance* above = currentInstance();
+    if (above && node.findInstance(*above) && pushChildInstance(&node))
         m_instances.pop_back();
 }
 
