@@ -491,17 +491,23 @@ int main(int argc, char** argv) {
         for (const Kind& kind : kinds) {
             if (wanted != "all" && wanted != kind.name)
                 continue;
-            const Drawing drawing(kind, count, false);
+            // Without what a few things take: mostly the making of shaders.
+            const auto run = [&](auto&& show, bool inOneColor) {
+                const Result few = show(Drawing(kind, 9, inOneColor));
+                Result all = show(Drawing(kind, count, inOneColor));
+                all.first.work = std::max(0.0, all.first.work - few.first.work);
+                return all;
+            };
+            const auto inPlace = [](const Drawing& drawing) { return runSystem(drawing, false); };
             std::printf("%d %s\n", count, kind.name);
-            const Result plain = runPlain(drawing);
+            const Result plain = run(runPlain, false);
             print("plain OpenGL", plain, {});
-            const Result mixed = runSystem(drawing, false);
+            const Result mixed = run(inPlace, false);
             print("system (plain)", mixed, plain);
             if (!isLeftOut("threads"))
-                print("threaded (system)", runSystem(drawing, true), mixed);
-            if (!isLeftOut("one")) {
-                const Result one = runSystem(Drawing(kind, count, true), false);
-                print("one colour (system)", one, mixed);
-            }
+                print("threaded (system)", run([](const Drawing& drawing) { return runSystem(drawing, true); }, false),
+                      mixed);
+            if (!isLeftOut("one"))
+                print("one colour (system)", run(inPlace, true), mixed);
         }
 }

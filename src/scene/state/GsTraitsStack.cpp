@@ -191,9 +191,8 @@ void GsTraitsStack::popChildInstance() {
     m_instances.pop_back();
 }
 
-void GsTraitsStack::keepChildInstance(GsNode& node) {
-    const GsNodeInstance* above = currentInstance();
-    if (above && node.findInstance(*above) && pushChildInstance(&node))
+void GsTraitsStack::keepChildInstance(GsDrawable* key) {
+    if (pushChildInstance(key))
         m_instances.pop_back();
 }
 

@@ -136,9 +136,8 @@ public:
     void leaveNewChildOut() { m_isNewChildLeftOut = true; }
     /// Steps up again; instances of children that weren't visited go.
     void popChildInstance();
-    /// Passes a child that can't be drawn yet: what it showed so far stays, in its place. One that has shown nothing gets
-    /// none: most are then drawn by others.
-    void keepChildInstance(GsNode& node);
+    /// Passes a child that can't be drawn yet: what it showed so far stays, in its place.
+    void keepChildInstance(GsDrawable* key);
     GsNodeInstance* currentInstance() { return instances().empty() ? nullptr : m_instances.back().instance; }
     std::vector<GsInstanceStackEntry>& instances() {
         if (m_newChild)
