@@ -17,6 +17,7 @@
 #include <epoxy/egl.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 namespace VYR::Devices {
@@ -536,7 +537,10 @@ std::shared_ptr<GLTexture> GLDevice::MakeTexture(const ASimpleTexture& texture) 
     }
     GLuint name = 0, samples = 0;
     glCreateTextures(cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &name);
-    glTextureStorage2D(name, 1, format.storage, texture.mWidth, texture.mHeight);
+    // Pictures on faces are also seen from afar.
+    const bool isPicture = texture.mSamples == 0 && !cube;
+    const int levels = isPicture ? std::bit_width(static_cast<unsigned>(std::max(texture.mWidth, texture.mHeight))) : 1;
+    glTextureStorage2D(name, levels, format.storage, texture.mWidth, texture.mHeight);
     glTextureParameteri(name, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
     if (format.grey) {
         const GLint swizzle[4] = {GL_RED, GL_RED, GL_RED, GL_ONE};
@@ -568,9 +572,11 @@ GLTexture* GLDevice::Upload(ASimpleTexture& texture) {
         texture.mGL = MakeTexture(texture);
     if (!texture.mGL)
         return nullptr;
-    if (!texture.mPixels.empty() && texture.mSamples == 0)
+    if (!texture.mPixels.empty() && texture.mSamples == 0) {
         glTextureSubImage2D(texture.mGL->mName, 0, 0, 0, texture.mWidth, texture.mHeight, format.channels, format.type,
                             texture.mPixels.data());
+        glGenerateTextureMipmap(texture.mGL->mName);
+    }
     texture.mUploaded = version;
     return texture.mGL.get();
 }
@@ -1061,7 +1067,7 @@ void GLDevice::BindTexture(int unit, TextureInstance* instance) {
         glCreateSamplers(1, &object);
         glSamplerParameteri(object, GL_TEXTURE_WRAP_S, modes[u]);
         glSamplerParameteri(object, GL_TEXTURE_WRAP_T, modes[v]);
-        glSamplerParameteri(object, GL_TEXTURE_MIN_FILTER, linear ? GL_LINEAR : GL_NEAREST);
+        glSamplerParameteri(object, GL_TEXTURE_MIN_FILTER, linear ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST);
         glSamplerParameteri(object, GL_TEXTURE_MAG_FILTER, linear ? GL_LINEAR : GL_NEAREST);
     }
     if (mState->samplers[unit] != object)
