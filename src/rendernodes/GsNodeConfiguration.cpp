@@ -21,6 +21,8 @@
 #include "worlds/GsIntersectEdgeProps.h"
 #include "worlds/GsLocaleStrategy.h"
 
+#include <utility>
+
 using namespace VYR::Graphics;
 using VYR::Objects::AAttachable;
 
@@ -99,6 +101,11 @@ void applyColorAttachments(AAttachable& target, GsAttributeContext& context, GsR
     if (context.isInteractiveRender())
         target.AddVoidAttachment(GsName::kExtraColorAndAlpha,
                                  toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
+}
+
+uint32_t lineColor(GsAttributeContext& context) {
+    return context.isEdgePrimitive() ? packColor(context.edgeColor(), context.opacity() * context.edgeStyleScale())
+                                     : packColor(context.entityColor(), context.opacity());
 }
 
 void applyLineColorAttachments(AAttachable& target, GsAttributeContext& context) {
