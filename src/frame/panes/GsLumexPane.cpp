@@ -88,7 +88,7 @@ void GsLumexPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& f
     if (std::exchange(m_layerStamp, layerFilterStamp()) != layerFilterStamp())
         fragment.GetScene()->Invalidate();
     fragment.Input(ALumexFragment::PARAM_WORLD)->AsWorld(world);
-    setLumexCameraAttributes(*context.camera, context.view->sceneStyle().current().exposure);
+    setLumexCameraAttributes(*context.camera, context.view->sceneStyle().current().tracedExposure);
     fragment.Input(ALumexFragment::PARAM_CAMERA)->AsCamera(context.camera.Get());
     if (std::exchange(m_settingsChanged, false)) {
         RenderSettings& settings = fragment.Settings();
