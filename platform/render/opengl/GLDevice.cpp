@@ -130,7 +130,7 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
-    bool shadowed = false;
+    std::uint32_t shadows = 0;
     GLShadowMaps shadowDepths, shadowMoments;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
@@ -1095,14 +1095,14 @@ void GLDevice::BindTiles(GLShaders::Values& values) {
     BindTexture(0, tiles.Texture());
 }
 
-bool GLDevice::BindLights(ADrawContext& context) {
+std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
     const int count = scheme ? std::min(scheme->Count(), GLShaders::kMaxLights) : 0;
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
     if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
-        return state.shadowed;
+        return state.shadows;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
@@ -1121,12 +1121,25 @@ bool GLDevice::BindLights(ADrawContext& context) {
             (isSharp(map) ? depths : moments).push_back(map);
     state.shadowDepths.Take(*this, depths);
     state.shadowMoments.Take(*this, moments);
-    state.shadowed = false;
+    const auto placeOf = [&](const BasicLightProperties& light) {
+        const TextureInstance* map = light.ShadowMap();
+        return !map || !map->TheTexture() ? nullptr
+               : isSharp(map)             ? state.shadowDepths.Find(map)
+                                          : state.shadowMoments.Find(map);
+    };
+    std::vector<LightInstance*> lights;
+    for (int i = 0; i < count; ++i)
+        lights.push_back(scheme->Light(i));
+    if (count > 0)
+        block.ambient = float4(lights[0]->LightProperties().AmbientColor(), 1);
+    const auto rest = std::stable_partition(lights.begin(), lights.end(), [&](LightInstance* light) {
+        return placeOf(light->LightProperties()) != nullptr;
+    });
+    block.shadowed = static_cast<int>(rest - lights.begin());
+    state.shadows = 0;
     for (int i = 0; i < count; ++i) {
-        LightInstance& instance = *scheme->Light(i);
+        LightInstance& instance = *lights[static_cast<std::size_t>(i)];
         BasicLightProperties& light = instance.LightProperties();
-        if (i == 0)
-            block.ambient = float4(light.AmbientColor(), 1);
         int kind = light.Kind();
         float2 cone(-2, -3); // cosines: everything lies within
         if (kind == kPhotometricLight) {
@@ -1149,13 +1162,12 @@ bool GLDevice::BindLights(ADrawContext& context) {
         out.attenuation = float4(light.Attenuation(), 0);
 
         TextureInstance* map = light.ShadowMap();
-        const GLShadowMaps::Place* place = !map || !map->TheTexture() ? nullptr
-                                           : isSharp(map)             ? state.shadowDepths.Find(map)
-                                                                      : state.shadowMoments.Find(map);
+        const GLShadowMaps::Place* place = placeOf(light);
         if (!place)
             continue;
-        state.shadowed = true;
         const bool cube = map->TheTexture()->Kind() == kTextureCube;
+        state.shadows |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) |
+                         (isSharp(map) ? GLShaders::kSharpMaps : GLShaders::kSoftMaps);
         const auto edge = static_cast<float>(map->TheTexture()->Width());
         GLShaders::Shadow& shadow = block.shadows[i];
         shadow.map = {static_cast<float>(place->layer), static_cast<float>(place->columns),
@@ -1180,8 +1192,8 @@ bool GLDevice::BindLights(ADrawContext& context) {
             shadow.depth = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
         }
     }
-    glNamedBufferSubData(mLights, 0, state.shadowed ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
-    return state.shadowed;
+    glNamedBufferSubData(mLights, 0, state.shadows ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
+    return state.shadows;
 }
 
 /// The plane in which all of the mesh lies, as it is seen: how the depth changes to the right and upwards, and the
@@ -1408,8 +1420,10 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     }
     GLShaders::Values values;
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
-    if ((values.flags & GLShaders::kLit) && BindLights(context) && context.ReceivesShadow()) {
-        values.flags |= GLShaders::kShadowed;
+    std::uint32_t shadows = values.flags & GLShaders::kLit ? BindLights(context) : 0;
+    if (!context.ReceivesShadow())
+        shadows = 0;
+    if (shadows) {
         BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
         BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
@@ -1460,7 +1474,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         FindCovered(plane, kSamePlane * pixelSlope, context.AreaLayer().Lines);
     // Lines on each other have the same depths only if each pixel takes its own from the plane.
     const bool isInPlane = lines && leans;
-    const std::uint64_t programKey = GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane);
+    const std::uint64_t programKey =
+        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, shadows);
     Program& program = *FindProgram(programKey);
     if (!program.name)
         return;
