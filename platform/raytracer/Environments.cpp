@@ -97,9 +97,8 @@ float3 SunAndSkyEnvironment::seenAlong(const float3& direction) const {
     constexpr float kDegree = std::numbers::pi_v<float> / 180;
     const float around = azimuth * kDegree, up = (90 - altitude) * kDegree;
     const float3 toSun(-std::sin(around) * std::cos(up), std::cos(around) * std::cos(up), -std::sin(up));
-    const Graphics::SkyLook look{Color(groundColor), horizonHeight,    horizonBlur,  haze,
-                                 saturation,         multiplier,       Color(nightColor),
-                                 toSun,              yIsUp,            sunDiskIntensity,
+    const Graphics::SkyLook look{Color(groundColor), horizonHeight,     horizonBlur, haze,  saturation,
+                                 multiplier,         Color(nightColor), toSun,       yIsUp, sunDiskIntensity,
                                  sunDiskScale,       glowIntensity};
     return look.Along(direction);
 }

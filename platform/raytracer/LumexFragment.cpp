@@ -116,9 +116,8 @@ void LumexProgressiveFragment::Trace() {
     if (Input(PARAM_ALPHA_CHANNEL)->AsInt() != 0)
         shot.background = nullptr;
     if (const auto* film = Attributes::cameraAttributes(*camera))
-        shot.exposure =
-            Devices::LightUtil::Exposed(film->values[2], film->values[5], film->values[0],
-                                        Devices::LightUtil::ConvertKelvinToRGB(film->whitePoint, 1));
+        shot.exposure = Devices::LightUtil::Exposed(film->values[2], film->values[5], film->values[0],
+                                                    Devices::LightUtil::ConvertKelvinToRGB(film->whitePoint, 1));
     shot.lightWeight = settings.accuracy == 0;
     shot.threads = m_device->MaxRenderThreads();
 

@@ -76,9 +76,9 @@ std::vector<Lamp> Lamps(const Devices::GraphicScheme* scheme, const double3& bas
         const float factor = instance.mUnitFactor * scheme->mBrightness;
         const Attributes::LightAttributes* own = Attributes::lightAttributes(instance);
         lamps.push_back({float3(light.Position() - base), Objects::Normalize(light.Direction()), light.Color() * factor,
-                         light.SpecularColor() * factor, light.Attenuation(), light.Nearest(), light.Range() > 0 ? light.Range() : 1e19f,
-                         cone.x, std::min(cone.y, cone.x - 1e-4f), own ? own->value : 0, kind == Devices::kDistantLight,
-                         !own || own->value > 0});
+                         light.SpecularColor() * factor, light.Attenuation(), light.Nearest(),
+                         light.Range() > 0 ? light.Range() : 1e19f, cone.x, std::min(cone.y, cone.x - 1e-4f),
+                         own ? own->value : 0, kind == Devices::kDistantLight, !own || own->value > 0});
     }
     std::erase_if(lamps, [](const Lamp& lamp) { return Greatest(lamp.color) <= 0 && Greatest(lamp.specular) <= 0; });
     return lamps;

@@ -161,13 +161,13 @@ void WmfPage::addPolygon(const WmfProjection& projection, std::vector<double3> c
     if (area < 0)
         std::ranges::reverse(left);
     for (size_t i = 0; i < left.size(); ++i)
-        if (const Point &a = left[i], &b = left[(i + 1) % left.size()]; !isSame(a, b))
+        if (const Point& a = left[i], &b = left[(i + 1) % left.size()]; !isSame(a, b))
             m_sides.emplace_back(a, b);
 }
 
 void WmfPage::fillPolygons() {
-    // Where two areas meet, each has the line between them in its own direction. What is left are closed outlines, which
-    // wind around a place as often as it is covered.
+    // Where two areas meet, each has the line between them in its own direction. What is left are closed outlines,
+    // which wind around a place as often as it is covered.
     using Place = std::pair<int, int>;
     const auto place = [](const Point& p) { return Place(p.x, p.y); };
     std::map<std::pair<Place, Place>, int> often;

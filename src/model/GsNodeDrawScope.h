@@ -18,8 +18,8 @@ class GsViewState;
 /// the stack, main thread.
 class GsNodeDrawScope {
 public:
-    /// An entity that says what it is begins when its GsEntityTraits carry that out, others begin here. Until then it is
-    /// taken for a repetition of the former entity, if there is one that can serve.
+    /// An entity that says what it is begins when its GsEntityTraits carry that out, others begin here. Until then it
+    /// is taken for a repetition of the former entity, if there is one that can serve.
     enum Beginning { kDescribesItself, kIsDescribed };
     GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Beginning beginning = kIsDescribed);
     ~GsNodeDrawScope();

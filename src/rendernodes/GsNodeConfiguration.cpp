@@ -92,7 +92,8 @@ void applyColorAttachments(AAttachable& target, GsAttributeContext& context, con
         target.AddVoidAttachment(GsName::kSpecificColor, intptr_t(2));
     target.AddVoidAttachment(GsName::kObjectColor, toAttachment(packColor(color, alpha)));
     if (context.isInteractiveRender())
-        target.AddVoidAttachment(GsName::kExtraColorAndAlpha, toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
+        target.AddVoidAttachment(GsName::kExtraColorAndAlpha,
+                                 toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
 }
 
 void applyLineColorAttachments(AAttachable& target, GsAttributeContext& context) {

@@ -288,18 +288,18 @@ TEST(Backgrounds, skyShowsItsSunAndGetsDarkWithoutIt) {
     const auto show = [&](ZxGeVector3d way, double disk) {
         parameters.sunDirection = way;
         parameters.sunDiskScale = disk;
-        picture.view->setBackground(
-            picture
-                .background<ZxGiSkyBackgroundTraits>(kSkyBackground, [&](auto& sky) { sky.setSkyParameters(parameters); })
-                ->objectId());
+        picture.view->setBackground(picture
+                                        .background<ZxGiSkyBackgroundTraits>(
+                                            kSkyBackground, [&](auto& sky) { sky.setSkyParameters(parameters); })
+                                        ->objectId());
         picture.draw();
     };
-    show({0, -100, -30}, 5);
-    EXPECT_EQ(picture.at(0, 0) >> 16, 255u);
+    show({0, -100, -30}, 10);
+    EXPECT_EQ(picture.at(3, 0) >> 16, 255u);
     EXPECT_LT(picture.at(40, 0) >> 16, 220u);
-    const auto small = picture.at(3, 0);
     show({0, -100, -30}, 1);
-    EXPECT_LT(picture.at(3, 0) >> 16, small >> 16);
+    EXPECT_EQ(picture.at(0, 0) >> 16, 255u);
+    EXPECT_LT(picture.at(3, 0) >> 16, 240u);
     show({0, -100, 60}, 5);
     EXPECT_EQ(picture.at(0, 0), 60u);
 }

@@ -227,7 +227,8 @@ class LightUtil {
 public:
     // White near 6500; any thread.
     static float3 ConvertKelvinToRGB(float kelvin, float intensity);
-    // What a camera makes of light, given the colour that is to look white: 1 at 1/16 of a second, 100 ISO, f/8 and 6500.
+    // What a camera makes of light, given the colour that is to look white: 1 at 1/16 of a second, 100 ISO, f/8 and
+    // 6500.
     static float3 Exposed(float shutter, float iso, float fNumber, const float3& white);
 };
 

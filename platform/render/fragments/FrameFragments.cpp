@@ -478,7 +478,7 @@ public:
         };
         {
             ScreenPainter painter(*interpreter->DrawContext(), false);
-            constexpr int kColumns = 16, kRows = 96;
+            constexpr int kColumns = 32, kRows = 96;
             std::vector<float2> places;
             std::vector<float4> colors;
             for (int j = 0; j < kRows; ++j)
@@ -521,7 +521,7 @@ private:
             const float3 way =
                 sky.ToSun * std::cos(away) + (right * std::cos(turn) + up * std::sin(turn)) * std::sin(away);
             const double3 seen = toView.TransformVector(double3(way));
-            if (seen.z < 0.05)
+            if (seen.z < 0.05 || sky.Clear(way) < 1) // the rest is fine enough at the horizon
                 return Point{};
             const double x = (seen.x * lens.m[0][0] / seen.z + lens.m[2][0]) / lens.m[2][3],
                          y = (seen.y * lens.m[1][1] / seen.z + lens.m[2][1]) / lens.m[2][3];
