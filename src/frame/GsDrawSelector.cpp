@@ -58,7 +58,8 @@ void forEachItem(ARenderNode& node, Function function) {
         if (const auto* lines = dynamic_cast<GeometryNode*>(part))
             if (const auto* mesh = dynamic_cast<VYR::Devices::SimpleMesh*>(lines->RenderGeometry())) {
                 for (const auto& item : mesh->Items())
-                    function(item.first);
+                    if (item.box[0] <= item.box[3]) // else it isn't shown
+                        function(item.first);
                 return;
             }
     function(0);

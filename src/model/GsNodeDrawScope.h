@@ -12,6 +12,9 @@ class GsNode;
 class GsStdGenericNode;
 class GsViewState;
 
+/// Content is dimmed as a whole, unless the host leaves it out.
+void applyDimming(const GsNode& node, GsViewState& view);
+
 /// A scene node's turn in a draw walk: steps down to the node's instance, opens a level of attributes, tells the draw
 /// adapters who is being drawn, and takes all of it back at the end. Until then the node keeps its results, whatever
 /// entities do to it while they draw; an invalidation takes effect at the end. Whoever draws keeps the node alive. On

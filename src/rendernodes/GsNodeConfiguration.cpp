@@ -22,6 +22,8 @@
 #include "worlds/GsIntersectEdgeProps.h"
 #include "worlds/GsLocaleStrategy.h"
 
+#include <utility>
+
 using namespace VYR::Graphics;
 using VYR::Objects::AAttachable;
 
@@ -96,11 +98,20 @@ void applyColorAttachments(AAttachable& target, GsAttributeContext& context, con
                                  toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
 }
 
-void applyLineColorAttachments(AAttachable& target, GsAttributeContext& context) {
+static std::pair<GsRgb, float> lineColorAndOpacity(GsAttributeContext& context) {
     if (context.isEdgePrimitive())
-        applyColorAttachments(target, context, context.edgeColor(), context.opacity() * context.edgeStyleScale());
-    else
-        applyColorAttachments(target, context, context.entityColor(), context.opacity());
+        return {context.edgeColor(), context.opacity() * context.edgeStyleScale()};
+    return {context.entityColor(), context.opacity()};
+}
+
+uint32_t lineColor(GsAttributeContext& context) {
+    const auto [color, opacity] = lineColorAndOpacity(context);
+    return packColor(color, opacity);
+}
+
+void applyLineColorAttachments(AAttachable& target, GsAttributeContext& context) {
+    const auto [color, opacity] = lineColorAndOpacity(context);
+    applyColorAttachments(target, context, color, opacity);
 }
 
 void applyRasterizerStateOverride(GsNodeBuilderContext& builder, AAttachable& target, GsAttributeContext& context,
