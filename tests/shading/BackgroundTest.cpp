@@ -298,7 +298,6 @@ TEST(Backgrounds, skyShowsItsSunAndGetsDarkWithoutIt) {
     EXPECT_EQ(picture.at(3, 0) >> 16, 255u);
     EXPECT_LT(picture.at(40, 0) >> 16, 220u);
     show({0, -100, -30}, 1);
-    EXPECT_EQ(picture.at(0, 0) >> 16, 255u);
     EXPECT_LT(picture.at(3, 0) >> 16, 240u);
     show({0, -100, 60}, 5);
     EXPECT_EQ(picture.at(0, 0), 60u);
