@@ -673,6 +673,10 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         m_drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) {
             data.occludedEdgeStyle = hiddenEdges.Get();
             data.shadowMode = areFullShadowsRegistered() ? GsDrawSceneStyle::kAllShadows : GsDrawSceneStyle::kNoShadows;
+            data.toneMapping = false;
+            data.exposure = data.tracedExposure = {};
+            if (m_viewport.viewportNode)
+                m_viewport.viewportNode->applySceneStyle(data);
         });
     }
     syncDrawCamera(rect);

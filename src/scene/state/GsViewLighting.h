@@ -20,7 +20,7 @@ struct GsLightFilter {
     VYR::Objects::float3 color;
     int attenuationType = 0; ///< 0 constant, 1 linear, 2 inverse square
     bool useLimits = false;
-    float limitEnd = 0;
+    float limitStart = 0, limitEnd = 0;
 };
 
 /// The lights that go with the camera. Directions of travel in the view's space, y down.
