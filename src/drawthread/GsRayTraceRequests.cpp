@@ -57,15 +57,24 @@ void GsDrawThread::setInteractiveRenderSettings(GsDrawView* view, const RenderSe
     });
 }
 
-void GsDrawThread::setLightWeightRenderSettings(GsDrawView* view, float frameRate, bool on) {
+void GsDrawThread::setLightWeightRenderSettings(GsDrawView* view, bool on) {
     post("setLightWeightRenderSettings", [=] {
         if (!view->panes())
             return;
         RenderSettingData settings = view->progressiveRender().settings;
         if (on)
             settings.quality.lightAndMaterialAccuracy = 0;
-        view->panes()->rayTracePane()->setFrameRate(frameRate);
         view->panes()->rayTracePane()->setRenderSettings(settings);
+    });
+}
+
+void GsDrawThread::setDesiredFrameRate(GsDrawDevice* device, float rate) {
+    post("setDesiredFrameRate", [=] {
+        if (!owns(device))
+            return;
+        for (GsDrawView* view : device->views())
+            if (view->panes())
+                view->panes()->rayTracePane()->setFrameRate(rate);
     });
 }
 

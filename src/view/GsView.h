@@ -123,9 +123,10 @@ public:
     /// Values that the host keeps with the view; they mean nothing here.
     struct HostMarks {
         bool mark = false;
-        uint8_t value = 0;
         bool flag = false;
     } hostMarks;
+    /// Whether the view's own background is left out, until it gets another visual style.
+    void setBackgroundOff(bool off);
     void setDimming(bool on);
     /// Red, green, blue; kept for the host.
     void setLightColor(const std::array<uint8_t, 3>& color);
@@ -410,6 +411,7 @@ private:
     ZxDbObjectId m_visualStyleId{};
     GsPtr<GsVisualStyleNode> m_visualStyleNode;
     ZxDbObjectId m_backgroundId{};
+    bool m_backgroundOff = false;
     GsPtr<GsBackgroundNode> m_backgroundNode;
     std::set<ZxDbObjectId> m_excludedLayers;
     std::map<ZxDbObjectId, uint64_t> m_layerStamps;

@@ -22,6 +22,7 @@
 #include "worlds/GsLocaleStrategy.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -47,6 +48,7 @@ void GsView::resetVisualStyle() {
     touchVisualStyle();
     m_visualStyleId = {};
     m_visualStyleNode = {};
+    setBackgroundOff(false);
 }
 
 uint64_t GsView::touchVisualStyle() {
@@ -109,6 +111,13 @@ void GsView::setBackground(ZxDbObjectId id) {
     setInvalid(true);
 }
 
+void GsView::setBackgroundOff(bool off) {
+    if (std::exchange(m_backgroundOff, off) == off)
+        return;
+    invalidateAll();
+    setInvalid(true);
+}
+
 ZxDbObjectId GsView::background() const { return m_backgroundId; }
 
 bool GsView::hasValidBackgroundId() const { return m_backgroundId.isValid() && !m_backgroundId.isEffectivelyErased(); }
@@ -117,7 +126,7 @@ bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m
 
 /// The id may come before the view's model, and its object may be erased and brought back.
 GsBackgroundNode* GsView::ownBackgroundNode() {
-    if ((m_renderer && m_renderer->backgroundDisabled) || !hasValidBackgroundId())
+    if (m_backgroundOff || (m_renderer && m_renderer->backgroundDisabled) || !hasValidBackgroundId())
         return nullptr;
     if (mainModel() && (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased)))
         m_backgroundNode = getOrCreateBackgroundNode(*mainModel(), m_backgroundId);
@@ -298,7 +307,7 @@ void GsView::beginInteractivity(double) {
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, true); });
     if (m_interactiveRender)
         post(m_drawView,
-             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, true); });
+             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, true); });
     invalidateAll();
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
     m_interactivityStamp = m_drawnParameters.stamp();
@@ -314,7 +323,7 @@ void GsView::endInteractivity() {
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, false); });
     if (m_interactiveRender)
         post(m_drawView,
-             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, false); });
+             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, false); });
     invalidateAll();
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
     if (m_drawnParameters.stamp() != m_interactivityStamp)
