@@ -181,8 +181,6 @@ void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
 
 void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    if (primitiveFlags & kOutline)
-        view.traits().top().linetypeNode.value = nullptr;
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
     buildLines(instance, view, *this, staleMask, Switches::kLinestrip, createLinestripNode);

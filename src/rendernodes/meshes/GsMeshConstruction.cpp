@@ -394,6 +394,15 @@ AutoPtr<SimpleMesh> makeShellMesh(const FaceMeshForm& form, GsTristrip& shell) {
     AutoPtr<SimpleMesh> mesh = strips
                                    ? buildSegmentSetMesh(form, *strips)
                                    : buildVertexSetMesh(form, *points.get(), shell.tristripFlags & GsTristrip::kBands);
+    if (mesh && !strips && !(shell.tristripFlags & GsTristrip::kWithoutEdges)) {
+        const int32_t trianglesOfFace = shell.tristripFlags & GsTristrip::kCells ? 2 : 1;
+        VYR::Graphics::MeshPolygons::Attach(*mesh, [points, trianglesOfFace] {
+            std::vector<uint32_t> faces;
+            forEachSegment(points->connectivity(), 2,
+                           [&](int32_t segment) { faces.push_back(uint32_t(segment / trianglesOfFace)); });
+            return faces;
+        });
+    }
     if (mesh && !shell.edgeLooks().empty()) {
         const double3 origin = meshOrigin(points);
         const auto at = [&](int32_t point) {
