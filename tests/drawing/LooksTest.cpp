@@ -519,6 +519,9 @@ TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
     add(
         {}, trueColor(kGreen), [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); }, heavy,
         script::line({60, 55, 20}, {80, 55, 20}), [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    // Edges between faces of one plane go with the first degree.
+    style.setTrait(Style::kCreaseAngle, 1.0);
+    view->setVisualStyle(style);
     // A corner of the boundary lies on a corner of the faces.
     add(
         {}, trueColor(kRed), [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); },
