@@ -80,6 +80,7 @@ GsHighlightRenderNode::~GsHighlightRenderNode() = default;
 
 GsHighlightRenderNode::Shown GsHighlightRenderNode::shownNow(const ADrawContext& context, TraversalState& state) const {
     Shown shown;
+    shown.level = state.Level();
     if (const GsNodeItems items = plainItemsOf(*m_source, state); !items.empty())
         shown.geometry = items.front()->RenderGeometry();
     const uint64_t view = StyleGraph::ViewStamp(context);
@@ -130,7 +131,9 @@ uint32_t GsHighlightRenderNode::ownColor(const ADrawContext& context, float shar
 
 void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr& children) {
     const bool isShown = !(m_source->mFlags & m_hidingFlags) && !isOnFilteredLayer(m_source.Get());
-    if (isShown && (mFlags & Realized) && !m_source->HasLODs() && m_shown == shownNow(context, state))
+    if (isShown && m_source->HasLODs())
+        m_source->RealizeNode(context, state, children); // it may be another one at this size
+    if (isShown && (mFlags & Realized) && m_shown == shownNow(context, state))
         return;
     mAttributes->ClearAll();
     ClearFlag(Realized);

@@ -71,10 +71,12 @@ private:
     struct Shown {
         /// Curves and endless lines are made anew when the view has changed much.
         VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> geometry;
+        int level = 0;                ///< of detail
         uint32_t color = 0;           ///< of the source, when a pass wants it
         std::vector<uint64_t> stamps; ///< of the styles: some hold for one view only
         bool operator==(const Shown& other) const {
-            return geometry.Get() == other.geometry.Get() && color == other.color && stamps == other.stamps;
+            return geometry.Get() == other.geometry.Get() && level == other.level && color == other.color &&
+                   stamps == other.stamps;
         }
     };
     Shown shownNow(const VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) const;
