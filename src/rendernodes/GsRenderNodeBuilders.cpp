@@ -103,6 +103,7 @@ void buildSolid(GsInstance& instance, GsViewState& view, const GsGeometry& solid
     GsAttributeContext context(view);
     const AutoPtr<Node> node = newStyledNode<Node>(context, model);
     configureSolidNode(nodeBuilderContext(view), *node, context, solid);
+    node->IsFaceted(context.isFaceted());
     finishNode(instance, context, *node, kSolidDependencies | faceDependencies(context));
     instance.dependencyMask =
         (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);

@@ -17,12 +17,24 @@ namespace {
 /// A vertex: place on the line, direction of the line there, and how far to go across and along it in pixels.
 std::atomic<float> widest = 0;
 
+AVertexFormat* StrokeFormat() {
+    static const AutoPtr<Devices::VertexFormat> format = [] {
+        AutoPtr<Devices::VertexFormat> made = new Devices::VertexFormat;
+        made->AddField({2, 0, 0, 0});
+        made->AddField({3, kStrokeUsage, 3, 0});
+        made->AddField({0, kStrokeAlongUsage, 7, 0});
+        return made;
+    }();
+    return format.Get();
+}
+
 class Strokes {
 public:
     static constexpr std::uint32_t kWords = 8; ///< of a vertex
 
     Strokes(float half, std::optional<float> beside, std::uint32_t vertices)
-        : mHalf(half), mRight(beside.value_or(-half)), mIsWhole(!beside), mVertices(vertices * kWords, Format()) {}
+        : mHalf(half), mRight(beside.value_or(-half)), mIsWhole(!beside), mVertices(vertices * kWords, StrokeFormat()) {
+    }
 
     void Corner(const float3& place, const float3& direction, float across, float along) {
         const float words[kWords] = {place.x, place.y, place.z, direction.x, direction.y, direction.z, across, along};
@@ -78,17 +90,6 @@ public:
     VertexBufferBuilder& Vertices() { return mVertices; }
 
 private:
-    static AVertexFormat* Format() {
-        static const AutoPtr<Devices::VertexFormat> format = [] {
-            AutoPtr<Devices::VertexFormat> made = new Devices::VertexFormat;
-            made->AddField({2, 0, 0, 0});
-            made->AddField({3, kStrokeUsage, 3, 0});
-            made->AddField({0, kStrokeAlongUsage, 7, 0});
-            return made;
-        }();
-        return format.Get();
-    }
-
     float mHalf, mRight;
     bool mIsWhole;
     VertexBufferBuilder mVertices;
@@ -171,6 +172,47 @@ AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice* device, const LineBuffer& lin
         return nullptr;
     AutoPtr<AVertexBuffer> vertices = strokes.Vertices().ToVertexBuffer(device);
     return vertices ? new SimpleMesh(kTriangleList, vertices.Get(), nullptr, box) : nullptr;
+}
+
+AutoPtr<SimpleMesh> MakeTexturedStrokes(AVirtualDevice* device, const LineBuffer& lines, double width,
+                                        double pictureLength, const std::function<double(const double3&)>& pixels) {
+    static const AutoPtr<Devices::VertexFormat> format = [] {
+        AutoPtr<Devices::VertexFormat> made = new Devices::VertexFormat;
+        for (const Devices::VertexField& field : StrokeFormat()->Fields())
+            made->AddField(field);
+        made->AddField({1, 2, Strokes::kWords, 0});
+        return made;
+    }();
+    VertexBufferBuilder vertices(0, format.Get());
+    const auto half = static_cast<float>(width / 2);
+    float box[6] = {};
+    for (int c = 0; c <= lines.CurrentContour(); ++c) {
+        double along = 0; // in pictures
+        for (std::size_t i = 1; i < lines.Contour(c).size(); ++i) {
+            const double3 &from = lines.Contour(c)[i - 1], &to = lines.Contour(c)[i];
+            const double next = along + pixels(to - from) / (width * pictureLength);
+            const float3 a(from), b(to), way = Normalize(b - a);
+            const auto corner = [&](const float3& p, double place, float side) {
+                for (int axis = 0; axis < 3; ++axis) {
+                    const bool first = vertices.VertexCount() == 0;
+                    box[axis] = first ? p[axis] : std::min(box[axis], p[axis]);
+                    box[axis + 3] = first ? p[axis] : std::max(box[axis + 3], p[axis]);
+                }
+                const float words[] = {
+                    p.x, p.y, p.z, way.x, way.y, way.z, half * side, 0, static_cast<float>(place), (1 - side) / 2};
+                vertices.AddFloats(words, Strokes::kWords + 2);
+            };
+            corner(a, along, -1);
+            corner(b, next, -1);
+            corner(b, next, 1);
+            corner(a, along, -1);
+            corner(b, next, 1);
+            corner(a, along, 1);
+            along = next;
+        }
+    }
+    const AutoPtr<AVertexBuffer> made = vertices.VertexCount() ? vertices.ToVertexBuffer(device) : nullptr;
+    return made ? new SimpleMesh(kTriangleList, made.Get(), nullptr, box) : nullptr;
 }
 
 AutoPtr<SimpleMesh> LinesOfStrokes(const SimpleMesh& mesh, double& width) {

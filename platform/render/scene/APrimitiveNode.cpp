@@ -270,6 +270,8 @@ AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid
         return nullptr;
     MeshMaker maker;
     solid->Triangulate(maker.Points, maker.Normals, maker.Indices, mSmoothFor);
+    if (mIsFaceted)
+        maker.Facet();
     origin = maker.ChooseOrigin();
     return maker.Make(context.VirtualDevice(), kTriangleList, origin);
 }
