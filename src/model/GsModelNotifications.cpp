@@ -115,10 +115,17 @@ ZxGsDCRect projectBoundsToView(GsViewState& view, const GsBounds& bounds) {
     return intersection(rect, whole);
 }
 
+/// A copy: they come and go while they are asked.
+static std::vector<ZxGsModelReactor*> withThoseOfAllModels(std::vector<ZxGsModelReactor*> reactors) {
+    const std::vector<ZxGsModelReactor*>& others = GsGlobals::get().modelReactors;
+    reactors.insert(reactors.end(), others.begin(), others.end());
+    return reactors;
+}
+
 bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId),
                             ZxGiDrawable* drawable, ZxDbObjectId parent) {
     bool agreed = true;
-    for (ZxGsModelReactor* reactor : std::vector(m_reactors))
+    for (ZxGsModelReactor* reactor : withThoseOfAllModels(m_reactors))
         agreed = (reactor->*ask)(this, drawable, parent) && agreed;
     return agreed;
 }
@@ -126,7 +133,7 @@ bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawab
 bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*),
                             ZxGiDrawable* drawable, ZxGiDrawable* parent) {
     bool agreed = true;
-    for (ZxGsModelReactor* reactor : std::vector(m_reactors))
+    for (ZxGsModelReactor* reactor : withThoseOfAllModels(m_reactors))
         agreed = (reactor->*ask)(this, drawable, parent) && agreed;
     return agreed;
 }
