@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/GsBusyScope.h"
+#include "common/GsDoor.h"
 #include "common/GsViewStampTable.h"
 #include "host/ZxQorIntView.h"
 #include "model/GsModelObserver.h"
@@ -45,7 +45,7 @@ struct ZxQorSelectionRequest;
 
 /// A view of the host: a camera, a rectangle of a device and the models shown in it. Made by the kernel, by a device or
 /// by clone, ended by the kernel's deleteView, not counted. Main thread; what other threads may touch says so.
-class GsView final : public ZxQorIntView, public GsModelObserver {
+class GsView final : public ZxQorIntView, public GsModelObserver, public GsHostMade {
 public:
     explicit GsView(const ZxGsClientViewInfo* info = nullptr);
     ~GsView() override;
@@ -65,7 +65,6 @@ public:
     GsViewportSnapshot& snapshot() noexcept override { return *m_snapshot; }
     void setRenderer(std::unique_ptr<GsRenderer> renderer);
     void setDrawView(GsDrawView* drawView) noexcept { m_drawView = drawView; }
-    GsBusyScope::Birth birth;
     const std::vector<std::unique_ptr<GsViewEntry>>& entries(uint32_t renderType) const {
         return m_entries[renderType];
     }
@@ -337,6 +336,7 @@ private:
     void syncDeviceSettings();
     void beginFrame();
     void showLayerChange();
+    void redrawWithStyle();
     GsBackgroundNode* ownBackgroundNode();
     void showLateChanges();
     void startHostPhotometry();

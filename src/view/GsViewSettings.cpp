@@ -52,14 +52,14 @@ void GsView::resetVisualStyle() {
 }
 
 uint64_t GsView::touchVisualStyle() {
-    // What a walk under way still draws doesn't show the change yet.
-    if (m_drawing)
-        GsBusyScope::afterwards([this] {
-            m_visualStyleStamp = GsChangeCounter::next();
-            invalidateAll();
-            setInvalid(true);
-        });
+    waits(*this, &GsView::redrawWithStyle); // a walk under way doesn't show the change yet
     return m_visualStyleStamp = GsChangeCounter::next();
+}
+
+void GsView::redrawWithStyle() {
+    m_visualStyleStamp = GsChangeCounter::next();
+    invalidateAll();
+    setInvalid(true);
 }
 
 void GsView::setVisualStyle(const ZxGiVisualStyle& style) {
@@ -299,7 +299,7 @@ void GsView::startFade() {
 // Interactivity
 
 void GsView::beginInteractivity(double) {
-    const GsBusyScope busy;
+    const GsDoor door;
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
     if (const GsViewportNode* node = m_viewport.viewportNode; node && !node->isValid())
         update();
@@ -317,7 +317,7 @@ void GsView::beginInteractivity(double) {
 void GsView::endInteractivity() {
     if (!m_interactive || m_drawing)
         return;
-    const GsBusyScope busy;
+    const GsDoor door;
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
     m_interactive = false;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, false); });
@@ -392,7 +392,7 @@ void GsView::setModelChangeNoted(bool noted) { m_modelChangeNoted = noted; }
 
 double GsView::viewportSetting() const {
     const ZxGsHostViewport* viewport = m_viewport.clientInfo.hostViewport;
-    return viewport ? viewport->setting() : m_settingFallback;
+    return viewport ? double(GsDoor::callHost([=] { return viewport->setting(); }, 0)) : m_settingFallback;
 }
 
 void GsView::setViewportSettingFallback(double value) {
