@@ -239,19 +239,22 @@ private:
         const TracedMesh& mesh = *item.mesh;
         const TracedLook& look = m_scene.Looks()[std::size_t(item.look)];
         out.distance = hit.ray.tfar;
-        out.point = from + way * hit.ray.tfar;
         const std::uint32_t* corners = &mesh.corners[std::size_t(hit.hit.primID) * 3];
-        const float3 first = mesh.positions[corners[0]];
-        out.gap = 2e-6f * std::max({Objects::Length(out.point),
-                                    Objects::Length(item.place.TransformVector(mesh.positions[corners[1]] - first)),
-                                    Objects::Length(item.place.TransformVector(mesh.positions[corners[2]] - first))});
-        for (const float4& plane : item.planes)
-            if (plane.x * out.point.x + plane.y * out.point.y + plane.z * out.point.z + plane.w < 0)
-                return false;
         const float u = hit.hit.u, v = hit.hit.v, w = 1 - u - v;
         const auto between = [&](const auto& values) {
             return values[corners[0]] * w + values[corners[1]] * u + values[corners[2]] * v;
         };
+        // Of the face, not of the ray: that may come from far away.
+        const auto turned = [&](const float3& way) { return item.place.TransformVector(way); };
+        const float3 first = mesh.positions[corners[0]], own = turned(between(mesh.positions));
+        const float3 moved(item.place.m[3][0], item.place.m[3][1], item.place.m[3][2]);
+        out.point = own + moved;
+        out.gap = 2e-6f * std::max({Objects::Length(own), Objects::Length(moved),
+                                    Objects::Length(turned(mesh.positions[corners[1]] - first)),
+                                    Objects::Length(turned(mesh.positions[corners[2]] - first))});
+        for (const float4& plane : item.planes)
+            if (plane.x * out.point.x + plane.y * out.point.y + plane.z * out.point.z + plane.w < 0)
+                return false;
         out.side = Objects::Normalize(item.turn.TransformVector(float3(hit.hit.Ng_x, hit.hit.Ng_y, hit.hit.Ng_z)));
         if (Objects::Dot(out.side, way) > 0)
             out.side = -out.side;
