@@ -271,6 +271,7 @@ TEST_P(Scene, screenEffectsComeAndGo) {
     ZxGiVisualStyle sketched = style;
     sketched.setTrait(Style::kSketches, true);
     sketched.setTrait(Style::kSketchColor, ZxCmColor(0, 0, 255));
+    sketched.setTrait(Style::kSketchPattern, 1); // lines
     view->setVisualStyle(sketched);
     draw();
     EXPECT_GT(count(kBlue, 20, 20, 79, 59), 300);
@@ -1420,6 +1421,7 @@ TEST_P(Scene, spotLightIsMovedRecolouredAndErased) {
     draw();
     const uint32_t byDefault = pixel(30, 30);
     EXPECT_GT(green(byDefault), 60);
+    constexpr int kUnlit = 38;
     double x = 30;
     ZxCmColor color(255, 255, 255);
     auto made = std::make_unique<ZxDbDrawn<ZxDbLight>>();
@@ -1438,25 +1440,25 @@ TEST_P(Scene, spotLightIsMovedRecolouredAndErased) {
     };
     auto* lamp = db.addEntity(std::move(made));
     draw();
-    EXPECT_GT(green(pixel(30, 30)), green(byDefault) + 40);
-    EXPECT_NEAR(green(pixel(70, 30)), green(byDefault), 3);
+    EXPECT_GT(green(pixel(30, 30)), kUnlit + 100);
+    EXPECT_NEAR(green(pixel(70, 30)), kUnlit, 3);
     x = 70;
     lamp->changed();
     draw();
-    EXPECT_NEAR(green(pixel(30, 30)), green(byDefault), 3);
-    EXPECT_GT(green(pixel(70, 30)), green(byDefault) + 40);
+    EXPECT_NEAR(green(pixel(30, 30)), kUnlit, 3);
+    EXPECT_GT(green(pixel(70, 30)), kUnlit + 100);
     color = ZxCmColor(255, 0, 0);
     lamp->changed();
     draw();
-    EXPECT_GT(red(pixel(70, 30)), green(byDefault) + 40);
-    EXPECT_NEAR(green(pixel(70, 30)), green(byDefault), 3);
+    EXPECT_GT(red(pixel(70, 30)), kUnlit + 100);
+    EXPECT_NEAR(green(pixel(70, 30)), kUnlit, 3);
     view->setLightingFlag(true);
     draw();
     EXPECT_EQ(pixel(30, 30), byDefault);
     EXPECT_EQ(pixel(70, 30), byDefault);
     view->setLightingFlag(false);
     draw();
-    EXPECT_NEAR(green(pixel(30, 30)), green(byDefault), 3);
+    EXPECT_NEAR(green(pixel(30, 30)), kUnlit, 3);
     db.erase(lamp->objectId());
     draw();
     EXPECT_EQ(pixel(30, 30), byDefault);
