@@ -619,7 +619,9 @@ void main() {
     outColour = vec4(mix(tone, uExtra[2].rgb, shine), colour.a);
 #elif defined(ZEBRA)
     vec3 normal = Normal();
-    float place = normal.x * cos(uExtra[2].x) + normal.y * sin(uExtra[2].x);
+    // 0: rings about the line of sight; 2: what a striped room would mirror; else straight across.
+    vec3 seen = uExtra[2].z == 2.0 ? reflect(Sight(), normal) : normal;
+    float place = uExtra[2].z == 0.0 ? length(normal.xy) : dot(seen.xy, vec2(cos(uExtra[2].x), sin(uExtra[2].x)));
     outColour = fract(place * max(uExtra[2].y, 1.0)) < 0.5 ? uExtra[0] : uExtra[1];
 #elif defined(DEPTH_MAP)
     float place = uExtra[1].x == 2.0 ? length(vEye) : vEye.z;
@@ -904,7 +906,7 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.flags |= kNeedsView;
         values.extra[0] = With(instance.Parameter(3)->AsFloat3(), 1);
         values.extra[1] = With(instance.Parameter(4)->AsFloat3(), 1);
-        values.extra[2] = {Number(instance, 1), Number(instance, 2), 0, 0};
+        values.extra[2] = {Number(instance, 1), Number(instance, 2), Number(instance, 0), 0};
         values.extraCount = 3;
         break;
     case Kind::DepthMap: {
