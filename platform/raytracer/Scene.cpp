@@ -11,6 +11,7 @@
 #include "raytracer/LumexToolkit.h"
 #include "raytracer/ShaderInterface.h"
 #include "render/device/ADrawContext.h"
+#include "render/device/ARenderCamera.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/RenderItem.h"
 #include "render/effects/StockEffects.h"
@@ -50,6 +51,7 @@ Scene::~Scene() { Clear(); }
 void Scene::Clear() {
     m_items.clear();
     m_looks.clear();
+    m_looksByColor.clear();
     m_meshes.clear();
     m_textures.clear();
     Release();
@@ -208,11 +210,18 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
         look.color = {1, 1, 1, std::min(look.gradient->From.w, look.gradient->To.w)};
         look.lit = false;
     }
-    const auto found = std::find(m_looks.rbegin(), m_looks.rend(), look);
-    if (found != m_looks.rend())
-        return int(m_looks.rend() - found) - 1;
+    // Most looks differ by their colours.
+    std::size_t hash = 0;
+    for (const float part : {look.color.x, look.color.y, look.color.z, look.color.w, look.specular.x, look.gloss})
+        hash = hash * 31 + std::hash<float>()(part);
+    const auto [first, last] = m_looksByColor.equal_range(hash);
+    for (auto known = first; known != last; ++known)
+        if (m_looks[std::size_t(known->second)] == look)
+            return known->second;
+    const int number = int(m_looks.size());
+    m_looksByColor.emplace(hash, number);
     m_looks.push_back(std::move(look));
-    return int(m_looks.size()) - 1;
+    return number;
 }
 
 void Scene::Take(Devices::ADrawContext& context, Graphics::TraversalState& state) {
@@ -314,11 +323,18 @@ bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawCont
     m_embree = embree;
     m_items.clear();
     m_looks.clear();
+    m_looksByColor.clear();
     m_textures.clear();
     Release();
     const Objects::SBox3 box = world ? world->WorldBox(0) : Objects::SBox3();
-    m_base = box.IsEmpty() || !box.IsBounded() ? double3() : (box.mMin + box.mMax) * 0.5;
-    m_size = 1;
+    // Near what the camera looks at, numbers are small: one thing far away makes nothing coarse.
+    m_base = double3();
+    if (const auto* eye = dynamic_cast<const Devices::ARenderCamera*>(camera); eye && !box.IsEmpty()) {
+        const Matrix4<double> place = eye->WorldMatrix();
+        const double distance = double(eye->TargetDistance());
+        for (int i = 0; i < 3; ++i)
+            m_base[i] = std::clamp(place.m[3][i] + double(eye->Direction()[i]) * distance, box.mMin[i], box.mMax[i]);
+    }
 
     Graphics::Pipeline pipeline;
     if (manager) {
@@ -335,14 +351,6 @@ bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawCont
     std::erase_if(m_meshes, [](const auto& entry) { return entry.second.use_count() == 1; });
 
     Place();
-    if (!m_items.empty()) {
-        RTCBounds bounds;
-        rtcGetSceneBounds(m_top, &bounds);
-        for (float at :
-             {bounds.lower_x, bounds.lower_y, bounds.lower_z, bounds.upper_x, bounds.upper_y, bounds.upper_z})
-            if (std::isfinite(at))
-                m_size = std::max(m_size == 1 ? 0 : m_size, std::abs(at));
-    }
     m_seen = std::move(seen);
     return true;
 }

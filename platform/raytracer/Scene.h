@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "raytracer/ShaderValues.h"
@@ -99,8 +100,6 @@ public:
     const std::vector<TracedItem>& Items() const { return m_items; }
     const std::vector<TracedLook>& Looks() const { return m_looks; }
     const double3& Base() const { return m_base; }
-    /// Greatest extent, from which distances that don't count are taken.
-    float Size() const { return m_size; }
 
 private:
     class Collector;
@@ -123,8 +122,8 @@ private:
     std::map<const void*, lxi::TextureRef> m_textures;
     std::vector<TracedItem> m_items;
     std::vector<TracedLook> m_looks;
+    std::unordered_multimap<std::size_t, int> m_looksByColor;
     double3 m_base;
-    float m_size = 1;
 };
 
 } // namespace VYR::Lumex
