@@ -29,7 +29,8 @@ void APrimitiveNode::StyleID(std::uint8_t id) {
 SBox3 APrimitiveNode::ModelBox() const { return {}; }
 AutoPtr<IRenderGeom> APrimitiveNode::Sample(ADrawContext&, TraversalState&, double3&) { return nullptr; }
 bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
-    constexpr double plain = 576, most = 1e9; // pixels; infinite beside the eye
+    constexpr double most = 1e9; // pixels; infinite beside the eye
+    const double plain = SmallestSize();
     const bool isThere = (mFlags & Realized) != 0;
     double pixels = 0;
     if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
