@@ -130,7 +130,7 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
-    std::uint32_t shadows = 0;
+    std::uint32_t lighting = 0;
     GLShadowMaps shadowDepths, shadowMoments;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
@@ -1102,7 +1102,7 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
     if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
-        return state.shadows;
+        return state.lighting;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
@@ -1136,7 +1136,9 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
         return placeOf(light->LightProperties()) != nullptr;
     });
     block.shadowed = static_cast<int>(rest - lights.begin());
-    state.shadows = 0;
+    state.lighting = (count > GLShaders::kMostCounted ? 0 : static_cast<std::uint32_t>(count)) * GLShaders::kOneLight;
+    if (block.shadowed == 1)
+        state.lighting |= GLShaders::kOneShadowed;
     for (int i = 0; i < count; ++i) {
         LightInstance& instance = *lights[static_cast<std::size_t>(i)];
         BasicLightProperties& light = instance.LightProperties();
@@ -1167,8 +1169,8 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
         if (!place)
             continue;
         const bool cube = map->TheTexture()->Kind() == kTextureCube;
-        state.shadows |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) |
-                         (isSharp(map) ? GLShaders::kSharpMaps : GLShaders::kSoftMaps);
+        state.lighting |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) |
+                          (isSharp(map) ? GLShaders::kSharpMaps : GLShaders::kSoftMaps);
         const auto edge = static_cast<float>(map->TheTexture()->Width());
         GLShaders::Shadow& shadow = block.shadows[i];
         shadow.map = {static_cast<float>(place->layer), static_cast<float>(place->columns),
@@ -1193,8 +1195,8 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
             shadow.depth = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
         }
     }
-    glNamedBufferSubData(mLights, 0, state.shadows ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
-    return state.shadows;
+    glNamedBufferSubData(mLights, 0, block.shadowed ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
+    return state.lighting;
 }
 
 /// The plane in which all of the mesh lies, as it is seen: how the depth changes to the right and upwards, and the
@@ -1421,10 +1423,10 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     }
     GLShaders::Values values;
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
-    std::uint32_t shadows = values.flags & GLShaders::kLit ? BindLights(context) : 0;
+    std::uint32_t lighting = values.flags & GLShaders::kLit ? BindLights(context) : 0;
     if (!context.ReceivesShadow())
-        shadows = 0;
-    if (shadows) {
+        lighting &= ~GLShaders::kShadows;
+    if (lighting & GLShaders::kShadows) {
         BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
         BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
@@ -1476,7 +1478,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // Lines on each other have the same depths only if each pixel takes its own from the plane.
     const bool isInPlane = lines && leans;
     const std::uint64_t programKey =
-        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, shadows);
+        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting);
     Program& program = *FindProgram(programKey);
     if (!program.name)
         return;

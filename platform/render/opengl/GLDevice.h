@@ -155,7 +155,7 @@ private:
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);
     void BindTiles(GLShaders::Values& values);
-    // Answers which shadow maps they have: GLShaders::Shadows.
+    // Answers what programs are to be made for: GLShaders::Lighting.
     std::uint32_t BindLights(ADrawContext& context);
     // Null on failure.
     std::shared_ptr<GLTexture> MakeTexture(const ASimpleTexture& texture);

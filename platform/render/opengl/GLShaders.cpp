@@ -577,19 +577,18 @@ void main() {
     vec3 glow = uExtra[3].x * colour.rgb;
     colour.rgb *= 1.0 - clamp(uExtra[3].x, 0.0, 1.0);
     vec3 result = uExtra[2].rgb + glow + ambient.rgb * uExtra[1].rgb * colour.rgb;
-    int first = 0;
 #ifdef SHADOWED
-    for (; first < shadowed; ++first)
-        result += Thrown(first, true, normal, seen, colour.rgb, shine);
+    for (int i = 0; i < SHADOWED_LIGHTS; ++i)
+        result += Thrown(i, true, normal, seen, colour.rgb, shine);
 #endif
-    for (; first < count; ++first)
-        result += Thrown(first, false, normal, seen, colour.rgb, shine);
+    for (int i = SHADOWED_LIGHTS; i < LIGHTS; ++i)
+        result += Thrown(i, false, normal, seen, colour.rgb, shine);
     outColour = vec4(result, colour.a);
 #elif defined(SHADOWS_ONLY)
     float dark = 0.0;
 #ifdef SHADOWED
     vec3 normal = Normal();
-    for (int i = 0; i < shadowed; ++i) {
+    for (int i = 0; i < SHADOWED_LIGHTS; ++i) {
         float left = Reach(i, normal);
         dark += left > 0.03 ? 0.0 : 1.0 - left;
     }
@@ -693,7 +692,7 @@ constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrd
                         kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256, kMapPairField = 512;
 // Of a program's key.
 constexpr std::uint64_t kInPlane = 1ull << 40;
-constexpr int kShadowBits = 41;
+constexpr int kLightingBits = 41;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -743,7 +742,7 @@ float Number(EffectInstance& instance, int index) {
 } // namespace
 
 std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
-                             bool isInPlane, std::uint32_t shadows) {
+                             bool isInPlane, std::uint32_t lighting) {
     // Fields that the look doesn't read make no program of their own.
     if (!(flags & kNeedsView))
         fields &= ~kNormalField;
@@ -756,7 +755,7 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
         fields &= ~kColourField;
     if (!(flags & kVertexOrder))
         fields &= ~kOrderField;
-    return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(shadows) << kShadowBits |
+    return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(lighting) << kLightingBits |
            static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
            (fields & 0xFFF) << 16 | flags;
 }
@@ -802,7 +801,15 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
     if (IsInPlane(key))
         define("IN_PLANE");
-    if (const auto shadows = static_cast<std::uint32_t>(key >> kShadowBits)) {
+    const auto lighting = static_cast<std::uint32_t>(key >> kLightingBits);
+    const std::uint32_t shadows = lighting & kShadows, lights = lighting / kOneLight;
+    text += "#define LIGHTS " + (lights ? std::to_string(lights) : "count") + "\n";
+    text += std::string("#define SHADOWED_LIGHTS ") +
+            (!shadows                 ? "0"
+             : shadows & kOneShadowed ? "1"
+                                      : "shadowed") +
+            "\n";
+    if (shadows) {
         define("SHADOWED");
         for (auto [shadow, name] : {Define{kFlatMaps, "FLAT_MAPS"}, Define{kCubeMaps, "CUBE_MAPS"},
                                     Define{kSharpMaps, "SHARP_MAPS"}, Define{kSoftMaps, "SOFT_MAPS"}})

@@ -51,8 +51,18 @@ public:
         kAnyPicture = kTextured | kSpecularMap | kOpacityMap | kReliefMap
     };
 
-    // What the shadow maps of a scheme are: of sun or lamps, depths or moments that were blurred.
-    enum Shadows : std::uint32_t { kFlatMaps = 1, kCubeMaps = 2, kSharpMaps = 4, kSoftMaps = 8 };
+    // What a program is made for: the shadow maps of a scheme, of sun or lamps, depths or moments that were blurred,
+    // and how many lights it has. What is read at a place that the program names takes software OpenGL half the time.
+    enum Lighting : std::uint32_t {
+        kFlatMaps = 1,
+        kCubeMaps = 2,
+        kSharpMaps = 4,
+        kSoftMaps = 8,
+        kOneShadowed = 16, // else any number
+        kShadows = 31,
+        kOneLight = 32 // times their number, 0 for more than the most
+    };
+    static constexpr int kMostCounted = 3;
 
     struct Values {
         std::uint32_t flags = 0;
@@ -93,7 +103,7 @@ public:
 
     // Fields: bit n for vertex attribute n.
     static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
-                             bool isInPlane, std::uint32_t shadows);
+                             bool isInPlane, std::uint32_t lighting);
     static bool IsInPlane(std::uint64_t key);
     static std::string Source(std::uint64_t key, bool fragment);
     // The program's name in the current context; 0 when OpenGL refuses it.
