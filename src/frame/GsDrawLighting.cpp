@@ -167,7 +167,8 @@ void GsDrawLighting::dropShadowMaps(const std::vector<LightInstance*>& except) {
 }
 
 void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, IWorld* world,
-                                      const ARenderCamera& camera, uint32_t shadowMode, bool worldChanged) {
+                                      const ARenderCamera& camera, uint32_t shadowMode, bool worldChanged,
+                                      bool isMoving) {
     // The scheme is made on this thread: nobody changes it meanwhile.
     const std::vector<LightInstance*> casting = shadowCastingLights(shadowMode);
     if (casting.empty()) {
@@ -186,6 +187,14 @@ void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpre
         source.planes.assign(planes, planes + cut->ActivePlanes(planes));
     }
     source.box = computeSeenBox(*world, camera, NonSpatial | (isGround ? NoShadowCast : NoShadowReceived));
+    // While the view moves, maps hold what it showed before, too: few steps then need new ones.
+    if (isMoving && !source.box.IsEmpty() && !m_shadowSource.box.IsEmpty()) {
+        SBox3 both = source.box;
+        both.IncludeBox(m_shadowSource.box);
+        constexpr double kCoarsest = 2;
+        if (Length(both.mMax - both.mMin) <= kCoarsest * Length(source.box.mMax - source.box.mMin))
+            source.box = both;
+    }
     if (!worldChanged && source == m_shadowSource)
         return;
     m_shadowSource = source;

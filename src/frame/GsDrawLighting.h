@@ -41,7 +41,8 @@ public:
     bool hasShadowMaps() const { return !m_shadowed.empty(); }
     /// Before the scene is drawn. Maps are drawn anew only when lights, scene or what is seen of it have changed.
     void updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Objects::IWorld* world,
-                          const VYR::Devices::ARenderCamera& camera, uint32_t shadowMode, bool worldChanged);
+                          const VYR::Devices::ARenderCamera& camera, uint32_t shadowMode, bool worldChanged,
+                          bool isMoving);
 
 private:
     using Scheme = VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>;

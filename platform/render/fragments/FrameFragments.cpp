@@ -731,13 +731,15 @@ public:
         const auto like = [&] {
             return interpreter->TemporaryTarget(map->Width(), map->Height(), map->Format(), map->MultisampleType());
         };
-        ATarget *first = soft ? like() : map, *second = soft ? like() : nullptr;
-        if (!first || (soft && !second))
+        // Depths are drawn with their squares: only the curves of exponential maps take a pass of their own.
+        const bool curved = soft && this->Input(7)->AsBool();
+        ATarget *blurred = soft ? like() : nullptr, *curves = curved ? like() : nullptr;
+        if ((soft && !blurred) || (curved && !curves))
             return false;
         ADrawContext& context = *interpreter->DrawContext();
         AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
         AutoPtr<EffectInstance> oldEffect = context.OverrideEffect();
-        interpreter->BindColor(first);
+        interpreter->BindColor(map);
         interpreter->BindDepth(interpreter->TemporaryTarget(map->Width(), map->Height(), interpreter->DepthFormat(),
                                                             map->MultisampleType()));
         device->Clear(kClearColor | kClearDepth, {1, 1, 1, 1}, 1, 0);
@@ -764,7 +766,7 @@ public:
         if (soft) {
             setter.DepthEnable(false);
             setter.Commit();
-            Blur(*interpreter, first, second, map);
+            Blur(*interpreter, map, curves, blurred);
         }
         setter.Restore();
         device->SetTargets(1, oldColor.Get(), oldDepth.Get());
@@ -773,11 +775,10 @@ public:
     }
 
 private:
-    /// From the depths in the first target.
-    void Blur(ScriptInterpreter& interpreter, ATarget* first, ATarget* second, ATarget* map) {
+    void Blur(ScriptInterpreter& interpreter, ATarget* map, ATarget* curves, ATarget* blurred) {
         std::vector<ShaderMacro> macros{
             {Intern(L"BLUR_AMOUNT"), std::to_wstring(std::clamp(this->Input(6)->AsInt(), 0, 32))}};
-        if (this->Input(7)->AsBool())
+        if (curves)
             macros.push_back({Intern(L"EVSM"), L""});
         ADrawContext& context = *interpreter.DrawContext();
         EffectCache& effects = *context.VirtualDevice()->Caches()->Effects();
@@ -791,9 +792,10 @@ private:
             interpreter.BindColor(to);
             DrawManager().DrawFullScreen(context, instance.Get());
         };
-        pass(L"SoftShadows_ShadowMap", nullptr, first, second);
-        pass(L"Blur", L"BlurHoriz", second, first);
-        pass(L"Blur", L"BlurVert", first, map);
+        if (curves)
+            pass(L"SoftShadows_ShadowMap", nullptr, map, curves);
+        pass(L"Blur", L"BlurHoriz", curves ? curves : map, blurred);
+        pass(L"Blur", L"BlurVert", blurred, map);
     }
 
     AutoPtr<ScriptPipeRenderer> mRenderer;
