@@ -6,7 +6,6 @@
 #include "capture/QorWorldDraw.h"
 #include "common/GsGlobals.h"
 #include "common/GsHostQueries.h"
-#include "drawables/attributes/GsFlags.h"
 #include "drawables/attributes/GsPartialVisualStyle.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/containers/GsStdContainer.h"
@@ -164,8 +163,11 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         genericImp().worldResults = former->attributes;
         known = &former->state;
     } else {
-        if (hasFlag(GsNodeFlag::kUsesNesting))
+        if (hasFlag(GsNodeFlag::kUsesNesting)) {
+            // By block is what stands around it, not what it has just said it is.
+            scope.beginAgain();
             applyTraitsState(view);
+        }
         finishWorldResults(view, traits.attributes());
         if (!hasFlag(GsNodeFlag::kUsesNesting) && areInForce(*worldResults())) {
             settleWorldResults(view);
@@ -245,18 +247,12 @@ void GsStdGenericNode::setEntityClass(const GsEntityClass& entityClass) {
 }
 
 void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results) {
-    const uint32_t attributeFlags = genericImp().attributeFlags;
-    const GsAttributeBundle::CommonAttributes& common = view.traits().bundle().common();
     if (hasFlag(GsNodeFlag::kExternalReference))
         results->addChild(GsPtr<GsDrawable>(new GsXRefAttribute).get());
     const GsModel* model = toGsModel(view.walk().model);
     if (model && hasFlag(GsNodeFlag::kHeldById))
         if (GsPartialVisualStyle* style = model->objectVisualStyleOverride(objectId()))
             results->addChild(style);
-    // The content of what is invisible as a whole is recorded all the same, but hidden.
-    if ((attributeFlags & kInvisible) != 0)
-        results->addChild(
-            GsPtr<GsDrawable>(new GsFlags((common.layerState.value & ~GsAttributeBundle::kShown) | 0x8)).get());
     for (size_t i = 0; i < results->childCount(); ++i)
         if (const GsDrawable* child = results->childAt(i); child && child->isKindOf(GsDrawableType::Light)) {
             setFlag(GsNodeFlag::kViewportDrawSuppressed);
@@ -281,8 +277,10 @@ void GsStdGenericNode::settleWorldResults(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     const Common& common = traits.bundle().common();
     const GsNode* layer = common.layer.value;
-    // What isn't plotted is recorded all the same when it is first drawn for a plot.
-    const bool notShown = (layer && layer->hasFlag(GsLayerNode::kNotShown)) || isLeftOutOfPlot(view);
+    // What isn't plotted is recorded all the same when it is first drawn for a plot, and so is the content of what is
+    // invisible as a whole.
+    const bool notShown = (layer && layer->hasFlag(GsLayerNode::kNotShown)) || isLeftOutOfPlot(view) ||
+                          (genericImp().attributeFlags & kInvisible) != 0;
     if (!notShown && !view.isLayerExcluded(ZxDbObjectId(common.layerId)))
         return;
     const uint32_t state = (common.layerState.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 |

@@ -56,6 +56,12 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Begi
     applyDimming(node, view);
 }
 
+void GsNodeDrawScope::beginAgain() {
+    m_view.traits().beginUnlikeOthers();
+    m_view.traits().startEntity(m_node.changeStamp());
+    applyDimming(m_node, m_view);
+}
+
 GsNodeDrawScope::~GsNodeDrawScope() {
     m_children.finish(m_view);
     m_view.walk().children = m_formerChildren;
