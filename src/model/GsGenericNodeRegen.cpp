@@ -2,6 +2,7 @@
 
 #include "capture/GsEntityTraits.h"
 #include "capture/GsGeometryCollector.h"
+#include "capture/GsPrimitiveBatcher.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "common/GsGlobals.h"
@@ -97,6 +98,28 @@ bool areInForce(const GsContainer& attributes) {
             return false;
         }
     return true;
+}
+
+/// Jobs without a view record piece by piece: only here the pieces are merged as those of other entities are while they
+/// draw.
+void addRecorded(GsViewState& view, const GsDrawableList& recorded, GsContainer& container) {
+    if (!Spanlet::global()->config()->gsPath) {
+        for (const GsPtr<GsDrawable>& drawable : recorded)
+            container.addChild(drawable.get());
+        return;
+    }
+    const TraitsRecordScope traits(view.traits());
+    GsPrimitiveBatcher batcher(view);
+    batcher.target = &container;
+    batcher.drawImmediately = false;
+    for (const GsPtr<GsDrawable>& drawable : recorded) {
+        batcher.addDrawableBatched(drawable);
+        // Dashed lines that run on stay apart.
+        if (const uint32_t type = drawable->drawableType();
+            type == GsDrawableType::LinetypeNode || type == GsDrawableType::LayerNode)
+            drawable->draw(view);
+    }
+    batcher.finish();
 }
 
 } // namespace
@@ -487,8 +510,7 @@ void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeD
     if (hasFlag(GsNodeFlag::kEntity))
         scope.enterEntity();
     GsPtr<GsContainer> container = GsStdContainer::acquire();
-    for (const GsPtr<GsDrawable>& drawable : stream.lists[GsRegenStream::kWorld].items)
-        container->addChild(drawable.get());
+    addRecorded(view, stream.lists[GsRegenStream::kWorld].items, *container);
     finishChildren(view, std::move(container));
     setHasViewportDraw(stream.hasViewportDraw);
     drawWorldChildren(view);
@@ -515,8 +537,7 @@ void GsStdGenericNode::consumeViewportList(GsViewState& view, const GsRegenPacke
         else
             made = results->regenerateForViewport(*asking, this, false);
         if (made)
-            for (const GsPtr<GsDrawable>& drawable : packet.stream().lists[GsRegenStream::kViewport].items)
-                made->addChild(drawable.get());
+            addRecorded(view, packet.stream().lists[GsRegenStream::kViewport].items, *made);
         results->setViewStamp(*asking, this, packet.stream().viewStamp);
     }
     const GsPtr<GsContainer> own(results->findViewportResult(view, this));

@@ -208,6 +208,8 @@ void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& insta
     bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::drawPass, 2);
     bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::passSwitch, true);
     buildLines(instance, view, *chosen, staleMask, Switches::kLinestrip, createLinestripNode);
+    if (!m_colors.empty())
+        instance.dependencyMask |= GsTraitsStack::kPartColors;
 }
 
 void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {

@@ -42,14 +42,9 @@ void GsTristrip::resolveColors(GsViewState& view) {
     }
     if (edgesChange)
         m_meshes.releaseAll();
-    if (!m_points || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
+    // What the style does to them is a matter of their meshes.
+    if (!m_points || !m_colors || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
         return;
-    const GsAttributeContext context(view);
-    const float fade = context.faceOpacity();
-    if (!m_colors && (fade <= 0 || fade >= 1))
-        return;
-    if (!m_colors)
-        m_colors = std::make_unique<ChangingColors>();
     const auto resolve = [&](OwnColors& own, std::span<const KV_RGB32> present) {
         if (own.recorded.empty())
             own.recorded.assign(present.begin(), present.end());
@@ -62,7 +57,6 @@ void GsTristrip::resolveColors(GsViewState& view) {
                     colors[i] = KV_RGB32::from_word(resolveColor(view, own.specs[i]));
                     colors[i].alpha = alpha;
                 }
-        fadeColors(colors, fade, context.backgroundColor());
         return colors;
     };
     const std::vector<KV_RGB32> vertices = resolve(m_colors->vertices, m_points->vertex_colors());
@@ -88,19 +82,19 @@ void GsRenderBuffer::resolveColors(GsViewState& view) {
 }
 
 void GsLinestripFacetEdges::applyColors(GsViewState& view) {
-    if (!m_colorsPending)
+    if (m_colors.empty())
         return;
-    m_colorsPending = false;
-    GsAttributeContext context(view);
-    for (KV_Segment_Set* set : {&m_points, &m_filter.allEdges()}) {
-        if (!*set || (m_colors.empty() && (*set)->segment_colors().empty()))
-            continue;
-        KV_Segment_Set_Data& data = set->writable();
-        if (!m_colors.empty()) {
-            data.set_segment_colors(int(m_colors.size()));
-            for (size_t i = 0; i < m_colors.size(); ++i)
-                data.segment_colors()[i] = KV_RGB32::from_word(resolveColor(view, m_colors[i]));
-        }
-        fadeColors(data.segment_colors(), context.faceOpacity(), context.backgroundColor());
-    }
+    std::vector<KV_RGB32> colors;
+    colors.reserve(m_colors.size());
+    for (const GsColorValue& color : m_colors)
+        colors.push_back(KV_RGB32::from_word(resolveColor(view, color)));
+    const GsAttributeContext context(view);
+    fadeColors(colors, context.faceOpacity(), context.backgroundColor());
+    if (std::ranges::equal(colors, m_points->segment_colors()))
+        return;
+    for (KV_Segment_Set* set : {&m_points, &m_filter.allEdges()})
+        if (*set)
+            set->writable().set_segment_colors(int(colors.size()), colors.data());
+    renderGeometryCache().releaseAll();
+    m_edges = m_singleEdges = nullptr;
 }

@@ -148,6 +148,10 @@ void GsDrawableTraits::setLinePattern(uint32_t code) {
 
 Quor::ErrorStatus GsDrawableTraits::setSelectionFlags(uint32_t flags) {
     m_own.selectionFlags = flags;
+    if (flags < 2)
+        record(*GsAttributeCache::get().selectionFlags[flags]);
+    else
+        m_context.record(GsPtr<GsDrawable>(new GsSelectionFlagsAttribute(flags)));
     return Quor::ErrorStatus::eOk;
 }
 

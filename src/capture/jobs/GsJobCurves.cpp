@@ -177,7 +177,12 @@ double GsCommonGeometry::computeDeviation(uint32_t kind, const ZxGePoint3d& poin
 
 double GsCommonGeometry::deviation(uint32_t kind, const ZxGePoint3d& point) {
     double* const known = kind < m_deviations.size() ? &m_deviations[kind] : nullptr;
-    if (known && *known >= 0)
+    bool isPerspective = false; // there it is another one at each point
+    {
+        const std::lock_guard lock(m_context.view.mutex);
+        isPerspective = m_context.view.parameters.camera.isPerspective();
+    }
+    if (known && *known >= 0 && !isPerspective)
         return *known;
     const double result = std::max(computeDeviation(kind, point), kSmallest);
     if (known)

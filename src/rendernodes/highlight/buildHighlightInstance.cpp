@@ -157,6 +157,25 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
     return !geometry.segmentsForMarkers(*markers, segments) || !segments.empty();
 }
 
+/// The same of lines that several entities share. Each has its own markers.
+bool chooseSegments(const GsInstance& leaf, const GsMergedLines& lines, const GsMarkerList* markers,
+                    std::vector<int32_t>& segments) {
+    if (!markers || markers->empty())
+        return chooseSegments(leaf, static_cast<const GsGeometry&>(lines), markers, segments);
+    for (const GsMergedLines::Part& part : lines.parts()) {
+        std::vector<int32_t> own;
+        if (!part.entity || !chooseSegments(leaf, *part.lines, markers, own))
+            continue;
+        if (own.empty()) {
+            own.resize(size_t(part.segmentCount));
+            std::iota(own.begin(), own.end(), 0);
+        }
+        for (const int32_t segment : own)
+            segments.push_back(part.firstSegment + segment);
+    }
+    return !segments.empty();
+}
+
 } // namespace
 
 void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState& view, const GsMarkerList* markers,
@@ -167,10 +186,12 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
         return;
     const auto& geometry = static_cast<const GsGeometry&>(*leaf.producer);
     std::vector<int32_t> segments;
-    const GsMergedLines::Part* part = geometry.drawableType() == GsDrawableType::MergedLines && entity
-                                          ? static_cast<const GsMergedLines&>(geometry).partOf(*entity)
-                                          : nullptr;
-    if (!chooseSegments(leaf, part ? *part->lines : geometry, markers, segments))
+    const auto* merged =
+        geometry.drawableType() == GsDrawableType::MergedLines ? static_cast<const GsMergedLines*>(&geometry) : nullptr;
+    const GsMergedLines::Part* part = merged && entity ? merged->partOf(*entity) : nullptr;
+    const bool isMeant = merged && !part ? chooseSegments(leaf, *merged, markers, segments)
+                                         : chooseSegments(leaf, part ? *part->lines : geometry, markers, segments);
+    if (!isMeant)
         return;
     // Of a node that others share, only what the leaf or the entity has of it.
     const GsInstancePool* pool = GsInstancePool::of(leaf.renderNode.Get());

@@ -274,7 +274,7 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
         test(kColor, m_view.frameColors().backgroundStamp);
     if (mask & kPartColors)
         test(kColor, common.byLayerColor.stamp, common.byBlockColor.stamp, m_view.frameColors().backgroundStamp);
-    test(kLayerState, common.layerState.stamp);
+    test(kLayerState, common.layerState.stamp, common.selectionFlags.stamp);
     test(kVisualStyle, uncommon.style().stamp, uncommon.extendedStyle().stamp, m_view.visualStyleStamp());
     if (uncommon.style().value.hasEdgesInViewColors())
         test(kVisualStyle, m_view.frameColors().backgroundStamp);
