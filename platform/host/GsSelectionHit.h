@@ -1,4 +1,5 @@
-/// Where something was hit. The point is in device pixels from the viewport's origin.
+/// Where something was hit, in device pixels from the viewport's lower left corner, while requests count from the upper
+/// one. The smaller z, the nearer.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxGePoint3d.h"

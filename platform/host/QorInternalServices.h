@@ -80,11 +80,13 @@ public:
     /// These go to the object, those of the bridge also to its own when there is none.
     virtual int32_t forwardInteger(ZxGsGraphicsObject*, int32_t) = 0;
     virtual int32_t forwardDouble(ZxGsGraphicsObject*, double) = 0;
+    /// Off at first: all lines are then one pixel wide, whatever their weight.
     virtual void setLineWeightDisplay(ZxGsDevice*, bool) = 0;
+    /// On: weights have a fixed width in pixels; only those can be scaled.
     virtual void setPixelLineWeights(ZxGsDevice*, bool) = 0;
     virtual void setLineWeightScale(ZxGsDevice*, double) = 0;
     virtual void setLineWeightMode(ZxGsDevice*, int32_t) = 0;
-    /// Draws a raster-image entity.
+    /// Draws a raster-image entity; its world draw calls this, for such an entity draws nothing by itself.
     virtual int32_t drawImage(ZxGiCommonDraw*, ZxDbRasterImage*) = 0;
     virtual uint64_t swapContextValue(ZxGsView*, uint64_t) = 0;
     virtual void setContextValue(ZxGsView*, uint64_t) = 0;

@@ -10,7 +10,8 @@ struct ZxGiClipBoundary {
     ZxGeVector3d normal{0, 0, 1};
     ZxGePoint3d point;
     ZxArray<ZxGePoint2d> points;
-    /// Points reach the world by inverseBlockTransform * toClipSpace.inverse().
+    /// Points reach the world by inverseBlockTransform * toClipSpace.inverse(). Left alone, both say that the points
+    /// are in the coordinates in which the entity draws, on the plane z = 0.
     ZxGeMatrix3d toClipSpace, inverseBlockTransform;
     bool clipFront = false, clipBack = false;
     double frontDistance = 0, backDistance = 0;

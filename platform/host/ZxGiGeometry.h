@@ -70,7 +70,7 @@ class ZxGiGeometry : public ZxRxObject {
     virtual void popClipBoundary() = 0;
     /// World coordinates.
     virtual bool worldLine(const ZxGePoint3d points[2]) = 0;
-    /// Last two may be null.
+    /// Points of one pixel; these are how clouds of points are drawn. Last two may be null.
     virtual bool polypoint(uint32_t n, const ZxGePoint3d*, const ZxGeVector3d* normals, const int64_t* markers) = 0;
     virtual bool gdiDrawable(ZxGiGdiDrawable*, const ZxGePoint3d& position, const ZxGeVector3d& u,
                              const ZxGeVector3d& v) = 0;

@@ -6,6 +6,7 @@
 
 class ZxGiMaterialTraits : public ZxGiNonEntityTraits {
     ZXRX_CLASS(ZxGiMaterialTraits)
+    /// What isn't set shines in white, like plastic. For a matt surface set a black specular colour, with method 1.
     virtual void setAmbient(const ZxGiMaterialColor&) = 0;
     virtual void setDiffuse(const ZxGiMaterialColor&, const ZxGiMaterialMap&) = 0;
     virtual void setSpecular(const ZxGiMaterialColor&, const ZxGiMaterialMap&, double gloss) = 0;

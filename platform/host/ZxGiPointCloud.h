@@ -1,4 +1,4 @@
-/// A point cloud; only copied and destroyed, never read.
+/// A point cloud; only copied and destroyed, never read: ZxGiGeometry::polypoint is what draws points.
 #pragma once
 #include "host/ZxGiParameter.h"
 

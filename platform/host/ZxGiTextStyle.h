@@ -1,4 +1,6 @@
-/// How a text looks: its font, size and slant. A style without a typeface takes a shape font from its file.
+/// How a text looks: its font, size and slant. A style without a typeface takes a shape font from its file. The size is
+/// the height of capitals in the drawing's units; width and tracking are factors, of which 1 changes nothing; the third
+/// line strikes the text out.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxRxObject.h"

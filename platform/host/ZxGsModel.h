@@ -67,6 +67,8 @@ public:
     virtual uint8_t highlightFlag() const = 0;
     virtual void setSectionEnabled(uint8_t) = 0;
     virtual uint8_t isSectionEnabled() const = 0;
+    /// Sections are kept and cut nothing. What cuts is a clip boundary around what an entity draws
+    /// (ZxGiGeometry::pushClipBoundary) or a view's front and back planes.
     virtual bool setSectionWithLimits(const ZxArray<ZxGePoint3d>&, const ZxGeVector3d& normal, double front,
                                       double back) = 0;
     virtual bool setSection(const ZxArray<ZxGePoint3d>&, const ZxGeVector3d& normal) = 0;

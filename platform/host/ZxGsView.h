@@ -35,6 +35,8 @@ public:
     virtual bool isPerspective() const = 0;
     virtual double fieldWidth() const = 0;
     virtual double fieldHeight() const = 0;
+    /// What lies before the front plane or behind the back plane isn't drawn. Distances count from the target towards
+    /// the eye; planes behind the target have negative ones.
     virtual void setFrontClipOn(bool) = 0;
     virtual bool isFrontClipOn() const = 0;
     virtual void setFrontClipDistance(double) = 0;
@@ -103,6 +105,7 @@ public:
     virtual ZxDbObjectId visualStyleId() const = 0;
     virtual void setBackground(ZxDbObjectId) = 0;
     virtual ZxDbObjectId background() const = 0;
+    /// Whether the view has lights of its own, which stand beside the eye.
     virtual void setLightingFlag(bool) = 0;
     /// Pixels for one unit.
     virtual void viewDependentTransform(const ZxGePoint3d&, ZxGePoint2d& scale) = 0;
@@ -113,6 +116,8 @@ public:
     /// New image or null.
     virtual std::unique_ptr<Imvo::Image> captureImage(const ZxGsDCPoint& offset, const ZxGsDCRect&, bool rowOrder,
                                                       GS::ImageOrientation, bool fromRayTracer) = 0;
+    /// Follows rays of light in the window. 1: the ray tracer has no memory; else 0, also when another device has the
+    /// ray tracer: isInteractiveRenderRunning tells.
     virtual int32_t beginInteractiveRender(ZxGsRenderProgressMonitor*) = 0;
     virtual void endInteractiveRender() = 0;
     virtual bool isInteractiveRenderRunning() const = 0;
