@@ -114,10 +114,12 @@ void addRecorded(GsViewState& view, const GsDrawableList& recorded, GsContainer&
     batcher.drawImmediately = false;
     for (const GsPtr<GsDrawable>& drawable : recorded) {
         batcher.addDrawableBatched(drawable);
-        // Dashed lines that run on stay apart.
-        if (const uint32_t type = drawable->drawableType();
-            type == GsDrawableType::LinetypeNode || type == GsDrawableType::LayerNode)
-            drawable->draw(view);
+        const uint32_t type = drawable->drawableType();
+        if (type == GsDrawableType::LinetypeNode || type == GsDrawableType::LayerNode)
+            drawable->draw(view); // dashed lines that run on stay apart
+        if (!drawable->isKindOf(GsDrawableType::Geometry) && type != GsDrawableType::ColorAttribute &&
+            type != GsDrawableType::MaterialNode)
+            batcher.forgetAttributes();
     }
     batcher.finish();
 }
