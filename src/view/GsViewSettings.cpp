@@ -301,7 +301,6 @@ void GsView::beginInteractivity(double) {
              [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, true); });
     invalidateAll();
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
-    m_interactivityStamp = m_drawnParameters.stamp();
     update();
 }
 
@@ -317,10 +316,9 @@ void GsView::endInteractivity() {
              [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, false); });
     invalidateAll();
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
-    if (m_drawnParameters.stamp() != m_interactivityStamp)
-        for (const auto& entry : m_entries[ZxGsModel::kMain])
-            if (entry->model == mainModel())
-                entry->root->root()->readdInteractionHidden();
+    for (const auto& entry : m_entries[ZxGsModel::kMain])
+        if (entry->model == mainModel())
+            entry->root->root()->readdInteractionHidden();
     update();
 }
 
