@@ -32,10 +32,8 @@ void GsDrawThread::solidEffectSetTexture(SolidEffectInstance& effect, TextureIns
     if (!thread)
         effect.Texture(texture);
     else
-        thread->post("solidEffectSetTexture",
-                     [effect = AutoPtr<SolidEffectInstance>(&effect), texture = AutoPtr<TextureInstance>(texture)] {
-                         effect->Texture(texture.Get());
-                     });
+        // The mesh that is made next asks whether there is one.
+        thread->send("solidEffectSetTexture", [&] { effect.Texture(texture); });
 }
 
 const AVertexFormat* GsDrawThread::getRequiredVertexFormat(EffectInstance& effect) {

@@ -49,7 +49,7 @@ GsDrawCamera::GsDrawCamera() : m_stamp(GsChangeCounter::next()) {
 
 GsDrawCamera::GsDrawCamera(const GsDrawCamera& other)
     : m_geometry(other.m_geometry), m_viewport(other.m_viewport), m_offsets(other.m_offsets),
-      m_sceneBox(other.m_sceneBox), m_stamp(other.m_stamp) {}
+      m_sceneBox(other.m_sceneBox), m_spare(other.m_spare), m_stamp(other.m_stamp) {}
 
 void GsDrawCamera::changed() {
     m_renderCamera = nullptr;
@@ -66,19 +66,40 @@ void GsDrawCamera::update(const GsDrawCameraGeometry& geometry, const GsDrawCame
     changed();
 }
 
-void GsDrawCamera::setSceneBox(const SBox3& box) {
-    if (isSamePlace(box.mMin, m_sceneBox.mMin) && isSamePlace(box.mMax, m_sceneBox.mMax))
-        return;
-    m_sceneBox = box;
-    changed();
+void GsDrawCamera::setSceneBox(const SBox3& box, const SBox3& previews) {
+    if (!isSamePlace(box.mMin, m_sceneBox.mMin) || !isSamePlace(box.mMax, m_sceneBox.mMax)) {
+        m_sceneBox = box;
+        changed();
+    }
+    Depths spare{0, 0};
+    if (!m_geometry.perspective && !previews.IsEmpty() && previews.IsBounded()) {
+        const Matrix4<double> view = viewMatrix();
+        GsDrawCameraViewport field = m_viewport;
+        field.fitToPixels();
+        const auto [near, far] = sceneDepths(view, field);
+        SBox3 seen = previews;
+        seen.TransformAndRebox(view);
+        const auto step = [least = (far - near) / 16](double beyond) {
+            return beyond > 0 ? std::exp2(std::ceil(std::log2(std::max(beyond, least)))) : 0;
+        };
+        spare = {step(near - seen.mMin.z), step(seen.mMax.z - far)};
+    }
+    if (spare != m_spare) {
+        m_spare = spare;
+        changed();
+    }
+}
+
+Matrix4<double> GsDrawCamera::viewMatrix() const {
+    const double3 eye = toVec(m_geometry.eye);
+    return Matrix4<double>::ComputeViewMatrix<double>(eye, toVec(m_geometry.target) - eye, toVec(m_geometry.up));
 }
 
 VYR::Devices::ARenderCamera* GsDrawCamera::renderCamera() {
     if (m_renderCamera)
         return m_renderCamera.Get();
-    const double3 eye = toVec(m_geometry.eye), direction = toVec(m_geometry.target) - eye;
-    const double distance = Length(direction);
-    const auto view = Matrix4<double>::ComputeViewMatrix<double>(eye, direction, toVec(m_geometry.up));
+    const double distance = Length(toVec(m_geometry.target) - toVec(m_geometry.eye));
+    const Matrix4<double> view = viewMatrix();
 
     GsDrawCameraViewport field = m_viewport;
     field.fitToPixels();
@@ -107,7 +128,17 @@ VYR::Devices::ARenderCamera* GsDrawCamera::renderCamera() {
 }
 
 Matrix4<double> GsDrawCamera::parallelProjection(const Matrix4<double>& view, const GsDrawCameraViewport& field) const {
-    double near = 0.01, far = 1000;
+    auto [near, far] = sceneDepths(view, field);
+    near -= m_spare.near;
+    far += m_spare.far;
+    // What lies on the very limits must survive the rounding.
+    const double spare = 1e-5 * (far - near);
+    return Matrix4<double>::ComputeOrthoProjection<double>(field.fieldWidth, field.fieldHeight, near - spare,
+                                                           far + spare, m_geometry.rightHanded);
+}
+
+GsDrawCamera::Depths GsDrawCamera::sceneDepths(const Matrix4<double>& view, const GsDrawCameraViewport& field) const {
+    auto [near, far] = Depths();
     if (m_sceneBox.IsBounded()) {
         SBox3 box = m_sceneBox;
         box.TransformAndRebox(view);
@@ -119,12 +150,7 @@ Matrix4<double> GsDrawCamera::parallelProjection(const Matrix4<double>& view, co
         }
     }
     extendOrthoDepthRange(view, field, near, far);
-    // What lies on the very limits must survive the rounding.
-    const double spare = 1e-5 * (far - near);
-    near -= spare;
-    far += spare;
-    return Matrix4<double>::ComputeOrthoProjection<double>(field.fieldWidth, field.fieldHeight, near, far,
-                                                           m_geometry.rightHanded);
+    return {near, far};
 }
 
 /// The world's XY plane, on which people draw, stays visible over the whole field. All in the space of the view.

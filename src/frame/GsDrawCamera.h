@@ -45,8 +45,9 @@ public:
     /// The offsets move the picture, in parts of half its size.
     void update(const GsDrawCameraGeometry& geometry, const GsDrawCameraViewport& viewport,
                 std::array<float, 2> offsets = {});
-    /// What a parallel camera has to see between its near and its far plane.
-    void setSceneBox(const VYR::Objects::SBox3& box);
+    /// What a parallel camera has to see between its near and its far plane. Previews that leave the scene widen that
+    /// in steps, for each makes everything else draw again.
+    void setSceneBox(const VYR::Objects::SBox3& box, const VYR::Objects::SBox3& previews = {});
     const VYR::Objects::SBox3& sceneBox() const { return m_sceneBox; }
 
     /// Owned by this camera, until its next change.
@@ -57,7 +58,13 @@ public:
     const GsDrawCameraViewport& viewport() const { return m_viewport; }
 
 private:
+    struct Depths {
+        double near = 0.01, far = 1000;
+        bool operator==(const Depths&) const = default;
+    };
     void changed();
+    VYR::Objects::Matrix4<double> viewMatrix() const;
+    Depths sceneDepths(const VYR::Objects::Matrix4<double>& view, const GsDrawCameraViewport& field) const;
     VYR::Objects::Matrix4<double> parallelProjection(const VYR::Objects::Matrix4<double>& view,
                                                      const GsDrawCameraViewport& field) const;
     void extendOrthoDepthRange(const VYR::Objects::Matrix4<double>& view, const GsDrawCameraViewport& field,
@@ -67,6 +74,7 @@ private:
     GsDrawCameraViewport m_viewport;
     std::array<float, 2> m_offsets{};
     VYR::Objects::SBox3 m_sceneBox;
+    Depths m_spare{0, 0}; ///< before and behind the scene, for previews
     uint64_t m_stamp;
     VYR::Objects::AutoPtr<VYR::Devices::ARenderCamera> m_renderCamera;
 };

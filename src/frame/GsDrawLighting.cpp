@@ -20,6 +20,7 @@
 
 using namespace VYR::Devices;
 using namespace VYR::Objects;
+using namespace VYR::Graphics;
 
 void GsDrawLighting::addLight(uint32_t renderType, const GsInstanceProducer* source, LightInstance* light) {
     const std::lock_guard lock(m_mutex);
@@ -120,8 +121,8 @@ void GsDrawLighting::rebuildSceneScheme() {
     if (ownLights)
         m_sceneScheme->Light(0)->LightProperties().AmbientColor(
             hasCameraLights ? m_cameraScheme->Light(0)->LightProperties().AmbientColor() : float3(0.3f, 0.3f, 0.3f));
-    // They fill in what those of the scene leave dark.
-    for (int i = 0; hasCameraLights && i < m_cameraScheme->Count(); ++i)
+    // They also stand for what an image gives from all around.
+    for (int i = 0; m_environment && hasCameraLights && i < m_cameraScheme->Count(); ++i)
         m_sceneScheme->AddInstance(m_cameraScheme->Light(i));
     if (m_environment) {
         m_sceneScheme->AddInstance(m_environment.Get());
@@ -165,8 +166,8 @@ void GsDrawLighting::dropShadowMaps(const std::vector<LightInstance*>& except) {
     });
 }
 
-void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, IWorld* world, uint32_t shadowMode,
-                                      bool worldChanged) {
+void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, IWorld* world,
+                                      const ARenderCamera& camera, uint32_t shadowMode, bool worldChanged) {
     // The scheme is made on this thread: nobody changes it meanwhile.
     const std::vector<LightInstance*> casting = shadowCastingLights(shadowMode);
     if (casting.empty()) {
@@ -176,22 +177,22 @@ void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpre
     }
     ADrawContext& context = *interpreter.DrawContext();
     AVirtualDevice& device = *context.VirtualDevice();
-    ShadowSource source{world, stamp(), layerFilterStamp(), device.Caches()->Serial(), {}};
+    constexpr uint32_t kWithPlace = 0x10000000;
+    // The ground receives what falls on it beside the scene.
+    const bool isGround = shadowMode == GsDrawSceneStyle::kGroundShadow;
+    ShadowSource source{world, stamp(), layerFilterStamp(), device.Caches()->Serial(), {}, {}};
     if (const APlaneSetBase* cut = context.ClippingPlanes()) {
         double4 planes[8];
         source.planes.assign(planes, planes + cut->ActivePlanes(planes));
     }
+    source.box = computeSeenBox(*world, camera, NonSpatial | (isGround ? NoShadowCast : NoShadowReceived));
     if (!worldChanged && source == m_shadowSource)
         return;
     m_shadowSource = source;
-
-    using VYR::Utilities::ViewHelper;
-    constexpr uint32_t kWithPlace = 0x10000000;
-    const GsShadowScene scene{world, ViewHelper::GetWorldBox(0.0, VYR::Graphics::NoShadowCast | kWithPlace, world),
-                              context.ClippingPlanes()};
-    if (scene.box.IsEmpty() ||
-        ViewHelper::GetWorldBox(0.0, VYR::Graphics::NoShadowReceived | kWithPlace, world).IsEmpty())
+    if (source.box.IsEmpty() ||
+        VYR::Utilities::ViewHelper::GetWorldBox(0.0, NoShadowCast | kWithPlace, world).IsEmpty())
         return dropShadowMaps({});
+    const GsShadowScene scene{world, source.box, context.ClippingPlanes()};
     dropShadowMaps(casting);
     for (LightInstance* light : casting)
         updateShadowMap(device, interpreter, scene, *light);

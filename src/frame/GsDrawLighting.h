@@ -2,6 +2,7 @@
 
 #include "render/Forward.h"
 #include "render/effects/Lights.h"
+#include "render/geometry/SBox.h"
 #include "render/objects/AutoPtr.h"
 
 #include <array>
@@ -38,9 +39,9 @@ public:
     VYR::Devices::GraphicScheme* graphicSchemeForPane(uint32_t paneKind) const;
     /// Whether a light has a shadow map.
     bool hasShadowMaps() const { return !m_shadowed.empty(); }
-    /// Before the scene is drawn. Maps are drawn anew only when lights or scene have changed.
+    /// Before the scene is drawn. Maps are drawn anew only when lights, scene or what is seen of it have changed.
     void updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Objects::IWorld* world,
-                          uint32_t shadowMode, bool worldChanged);
+                          const VYR::Devices::ARenderCamera& camera, uint32_t shadowMode, bool worldChanged);
 
 private:
     using Scheme = VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>;
@@ -71,6 +72,7 @@ private:
         const VYR::Objects::IWorld* world = nullptr;
         uint64_t lights = 0, layers = 0, deviceContent = 0;
         std::vector<VYR::Objects::double4> planes;
+        VYR::Objects::SBox3 box;
         bool operator==(const ShadowSource&) const = default;
     } m_shadowSource;
 };

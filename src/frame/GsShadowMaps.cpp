@@ -14,6 +14,8 @@
 #include "render/device/TextureInstance.h"
 #include "render/fragments/AFragment.h"
 #include "render/fragments/ScriptInterpreter.h"
+#include "render/scene/ARenderNode.h"
+#include "render/scene/IWorld.h"
 #include "render/scene/TraversalState.h"
 #include "render/scene/ViewHelper.h"
 #include "render/traversal/Pipeline.h"
@@ -22,10 +24,12 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <span>
 #include <utility>
 
 using namespace VYR::Devices;
 using namespace VYR::Objects;
+using namespace VYR::Graphics;
 
 namespace {
 
@@ -160,11 +164,96 @@ AutoPtr<ShadowMapShadower> makeShadower(const UString* fragmentName, GsShadowKin
     return new ShadowMapShadower(fragment.Get());
 }
 
+/// Calls the function with the box of each node that has none of the flags.
+template <class F>
+void forEachBox(IWorldIterator* nodes, uint32_t withoutFlags, const F& function) {
+    while (ARenderNode* node = nodes ? nodes->Next() : nullptr) {
+        if (node->IsCell())
+            forEachBox(node->GetIterator(Traversal).get(), withoutFlags, function);
+        else if (!(node->mFlags & withoutFlags))
+            if (const SBox3 box = node->WorldBox(); !box.IsEmpty() && box.IsBounded())
+                function(box);
+    }
+}
+
+/// What of the box lies within all the sides. Each side is a plane whose positive half counts.
+SBox3 clipBox(const SBox3& box, std::span<const double4> sides) {
+    SBox3 left;
+    std::vector<double3> face, cut;
+    for (int axis = 0; axis < 3; ++axis)
+        for (const int end : {0, 1}) {
+            const int u = 1 << (axis + 1) % 3, v = 1 << (axis + 2) % 3, first = end << axis;
+            face = {box[first], box[first | u], box[first | u | v], box[first | v]};
+            for (const double4& side : sides) {
+                cut.clear();
+                for (size_t i = 0; i < face.size(); ++i) {
+                    const double3 &from = face[i], &to = face[(i + 1) % face.size()];
+                    const double a = Dot(side, double4(from, 1)), b = Dot(side, double4(to, 1));
+                    if (a >= 0)
+                        cut.push_back(from);
+                    if ((a < 0) != (b < 0))
+                        cut.push_back(from + (to - from) * (a / (a - b)));
+                }
+                face.swap(cut);
+            }
+            for (const double3& point : face)
+                left.IncludePoint(point);
+        }
+    return left;
+}
+
 double3 placeOf(const BasicLightProperties& light) {
     return light.Locale() ? light.Locale()->TransformPoint(light.Position()) : light.Position();
 }
 
 } // namespace
+
+SBox3 computeSeenBox(IWorld& world, const ARenderCamera& camera, uint32_t withoutFlags) {
+    const Matrix4<double> toView = camera.ViewMatrix() * camera.ProjectionMatrix();
+    const auto column = [&](int c) { return double4(toView.m[0][c], toView.m[1][c], toView.m[2][c], toView.m[3][c]); };
+    const double4 x = column(0), y = column(1), w = column(3);
+    // Parallel views have no front.
+    const bool isParallel = camera.ProjectionMatrix().m[2][3] == 0;
+    const std::array<double4, 5> all{w + x, w - x, w + y, w - y, column(2)};
+    const std::span<const double4> sides(all.data(), isParallel ? 4 : 5);
+    // Smaller things don't show; one of them far away would take all the map.
+    constexpr double kSmallest = 0.0005;
+    const double scale = std::max(Length(double3(x.x, x.y, x.z)), Length(double3(y.x, y.y, y.z)));
+    SBox3 box;
+    forEachBox(world.GetIterator(AllNodes).get(), withoutFlags, [&](const SBox3& own) {
+        const double3 middle = (own.mMin + own.mMax) * 0.5, half = own.mMax - middle;
+        const auto reach = [&](const double4& side) {
+            return Dot(side, double4(middle, 1)) + std::abs(side.x) * half.x + std::abs(side.y) * half.y +
+                   std::abs(side.z) * half.z;
+        };
+        if (Length(half) * scale >= kSmallest * Dot(w, double4(middle, 1)) &&
+            std::ranges::all_of(sides, [&](const double4& side) { return reach(side) >= 0; }))
+            box.IncludeBox(own);
+    });
+    if (box.IsEmpty())
+        return box;
+    SBox3 seen = clipBox(box, sides);
+    if (!isParallel) {
+        const Matrix4<double> back = toView.Inverse();
+        for (const double2& corner : {double2(-1, -1), double2(1, -1), double2(-1, 1), double2(1, 1)}) {
+            const double3 front = back.TransformPoint({corner.x, corner.y, 0});
+            bool isInside = true;
+            for (int axis = 0; axis < 3; ++axis)
+                isInside = isInside && front[axis] > box.mMin[axis] && front[axis] < box.mMax[axis];
+            if (isInside)
+                seen.IncludePoint(front);
+        }
+    }
+    if (seen.IsEmpty())
+        return seen;
+    const double3 size = seen.mMax - seen.mMin;
+    const double step = std::exp2(std::floor(std::log2(std::max({size.x, size.y, size.z, 1e-9})))) / 4;
+    for (int axis = 0; axis < 3; ++axis) {
+        seen.mMin[axis] = std::max(box.mMin[axis], std::floor(seen.mMin[axis] / step) * step);
+        seen.mMax[axis] = std::min(box.mMax[axis], std::ceil(seen.mMax[axis] / step) * step);
+    }
+    return seen;
+}
 
 int lightingModeKind(const LightInstance& light) {
     return light.LightingMode() ? light.LightingMode()->Kind() : kOtherMode;
@@ -285,7 +374,7 @@ bool buildShadowMapDrawContext(AVirtualDevice& device, ARefCounted* map, const G
     return true;
 }
 
-bool computeLightViewProjection(ARenderCamera& camera, const BasicLightProperties& light, const SBox3& box,
+bool computeLightViewProjection(ARenderCamera& camera, const BasicLightProperties& light, const GsShadowScene& scene,
                                 int lightingMode) {
     using Matrix = Matrix4<double>;
     const double3 direction(light.Direction());
@@ -293,12 +382,24 @@ bool computeLightViewProjection(ARenderCamera& camera, const BasicLightPropertie
     for (const double3& axis : {double3(1, 0, 0), double3(0, 1, 0), double3(0, 0, 1)})
         if (const double3 across = Cross(direction, axis); Length(across) > Length(up))
             up = across;
-    camera.ViewMatrix(Matrix::ComputeViewMatrix<double>(placeOf(light), direction, up));
+    const bool isDistant = light.Kind() == kDistantLight;
+    // What shines from everywhere looks from the middle, where numbers are small.
+    const double3 place = isDistant ? (scene.box.mMin + scene.box.mMax) * 0.5 : placeOf(light);
+    camera.ViewMatrix(Matrix::ComputeViewMatrix<double>(place, direction, up));
     camera.ProjectionMatrix(Matrix());
-    SBox3 seen = box;
+    SBox3 seen = scene.box;
     seen.TransformAndRebox(camera.ViewMatrix());
     const bool isPhotometricSpot = light.Kind() == kPhotometricLight && lightingMode == kSpotMode;
-    if (light.Kind() == kDistantLight) {
+    if (isDistant) {
+        // What stands between the light and what is seen.
+        const SBox3 ground = seen;
+        forEachBox(scene.world ? scene.world->GetIterator(AllNodes).get() : nullptr, NoShadowCast | NonSpatial,
+                   [&](SBox3 box) {
+                       box.TransformAndRebox(camera.ViewMatrix());
+                       if (box.mMin.x <= ground.mMax.x && box.mMax.x >= ground.mMin.x && box.mMin.y <= ground.mMax.y &&
+                           box.mMax.y >= ground.mMin.y)
+                           seen.mMin.z = std::min(seen.mMin.z, box.mMin.z);
+                   });
         VYR::Utilities::ViewHelper::FitToBox(&camera, seen);
     } else if (light.Kind() == kSpotLight || isPhotometricSpot) {
         // Photometric lights know the cosine of half the angle. A flat picture holds less than half of what lies
@@ -309,8 +410,7 @@ bool computeLightViewProjection(ARenderCamera& camera, const BasicLightPropertie
         const double far = seen.mMax.z;
         if (!(far > 0) || !(angle > 0))
             return false;
-        camera.ProjectionMatrix(
-            Matrix::ComputeFOVProjection<double>(std::min(angle, kWidest), 1, std::max(far * 0.01, seen.mMin.z), far));
+        camera.ProjectionMatrix(Matrix::ComputeFOVProjection<double>(std::min(angle, kWidest), 1, far * 0.01, far));
     }
     return true;
 }
@@ -320,7 +420,7 @@ bool updateShadowMapParameters(AVirtualDevice& device, ATarget& map, VYR::Graphi
                                GsShadowKind kind, float constantBias, uint32_t softness) {
     BasicLightProperties& properties = light.LightProperties();
     const int mode = properties.Kind() == kPhotometricLight ? lightingModeKind(light) : kSpotMode;
-    if (!computeLightViewProjection(camera, properties, scene.box, mode))
+    if (!computeLightViewProjection(camera, properties, scene, mode))
         return false;
     const bool isSoft = kind != GsShadowKind::Sharp;
     const AutoPtr<AFragment> fragment =

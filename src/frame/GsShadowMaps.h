@@ -15,9 +15,13 @@ enum class GsShadowKind : uint32_t { Sharp = 0, Soft = 1, SoftExponential = 2 };
 /// What all maps of a view are drawn from.
 struct GsShadowScene {
     VYR::Objects::IWorld* world = nullptr;
-    VYR::Objects::SBox3 box;                       ///< of what casts shadows
+    VYR::Objects::SBox3 box;                       ///< of what is seen and may be in the shadow
     VYR::Objects::APlaneSetBase* planes = nullptr; ///< cut the scene
 };
+
+/// The part of the world that the camera sees, without what has one of the flags. Small moves of the camera keep it.
+VYR::Objects::SBox3 computeSeenBox(VYR::Objects::IWorld& world, const VYR::Devices::ARenderCamera& camera,
+                                   uint32_t withoutFlags);
 
 /// How a photometric light spreads; 3 for other lights.
 int lightingModeKind(const VYR::Devices::LightInstance& light);
@@ -40,6 +44,6 @@ float computeOmniShadowRange(const VYR::Devices::BasicLightProperties& light, co
                              std::array<bool, 6>& faces);
 VYR::Objects::AutoPtr<VYR::Devices::ARenderCamera>
 computeShadowCamera(int face, const VYR::Devices::BasicLightProperties& light, float far, bool upright);
-/// False when the light sees nothing of the box.
+/// False when the light sees nothing of the scene's box.
 bool computeLightViewProjection(VYR::Devices::ARenderCamera& camera, const VYR::Devices::BasicLightProperties& light,
-                                const VYR::Objects::SBox3& box, int lightingMode);
+                                const GsShadowScene& scene, int lightingMode);

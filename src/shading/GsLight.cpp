@@ -38,7 +38,8 @@ AutoPtr<GsLightInstanceAttach> shadowSettings(const GsLight& light, bool shinesA
     settings->enabled = light.isOn;
     settings->isSun = light.isSunLight();
     settings->castsShadows = light.shadows.shadowsOn;
-    settings->shadowMapSize = light.shadowMapSize();
+    constexpr uint32_t kMostPixels = 4096;
+    settings->shadowMapSize = std::clamp<uint32_t>(light.shadows.mapSize, light.shadowMapSize(), kMostPixels);
     settings->shadowType = light.isSunLight() ? 2 : type == 0 || shinesAround ? 0 : type == 2 ? 1 : 2;
     settings->isAreaSampled = type == 2;
     settings->softness = light.shadows.softness;

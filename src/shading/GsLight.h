@@ -34,7 +34,7 @@ public:
     /// The light as the older library describes photometric ones; body: GsPhotometricLights.cpp. A sun lights the sky
     /// only where that is shown.
     virtual KV_Filter photometricLight(GsViewState& view, bool isSkyShown) const = 0;
-    /// Pixels along an edge of the light's shadow map.
+    /// Pixels along an edge of the light's shadow map, unless the host asks for more.
     virtual uint32_t shadowMapSize() const { return 512; }
 
     bool isOn = true;

@@ -20,6 +20,9 @@ auto spotOver(double x, double y) {
     };
 }
 
+// The grey face from above: what no light of the scene reaches, and in the lights that go with the camera.
+constexpr int kUnlit = 38, kByDefault = 125;
+
 } // namespace
 
 TEST(Lights, defaultLightsShadeWhatHasNoOthers) {
@@ -49,13 +52,12 @@ TEST_P(SceneLights, spotLightMakesItsConeAndFollowsChanges) {
     std::array<double, 2> place{25, 20};
     auto* moved = picture.light<ZxGiSpotLightTraits>(
         kSpotLight, [&](ZxGiSpotLightTraits& light) { spotOver(place[0], place[1])(light); }, lamps->objectId());
-    const auto isLit = [&](int x, int y) { return picture.green(x, y) > 200; };
-    constexpr int kAround = 125; // grey in the lights that go with the camera
+    const auto isLit = [&](int x, int y) { return picture.green(x, y) > 150; };
 
     picture.draw();
     EXPECT_TRUE(isLit(-25, 0));
     EXPECT_TRUE(isLit(25, 20));
-    EXPECT_NEAR(picture.green(0, 0), kAround, 3);
+    EXPECT_NEAR(picture.green(0, 0), kUnlit, 3);
     EXPECT_FALSE(isLit(25, -20));
 
     place = {25, -20};
@@ -81,7 +83,7 @@ TEST_P(SceneLights, spotLightMakesItsConeAndFollowsChanges) {
     picture.view->setLightingFlag(true);
     picture.draw();
     EXPECT_EQ(picture.at(-25, 0), picture.at(0, 0));
-    EXPECT_NEAR(picture.green(0, 0), kAround, 3);
+    EXPECT_NEAR(picture.green(0, 0), kByDefault, 3);
 }
 
 INSTANTIATE_TEST_SUITE_P(InlineAndThreaded, SceneLights, testing::Bool());
@@ -103,10 +105,10 @@ TEST(Lights, distantAndPointLightsShineWithTheirColours) {
         light.setAttenuation(fall);
     });
     picture.draw();
-    EXPECT_NEAR(int(picture.at(-30, 0) >> 16), 125 + 64, 3);
-    EXPECT_NEAR(picture.green(-30, 0), 125, 3);
-    EXPECT_GT(picture.green(20, 0), 240);
-    EXPECT_NEAR(picture.green(40, 0), 125, 3);
+    EXPECT_NEAR(int(picture.at(-30, 0) >> 16), kUnlit + 64, 3);
+    EXPECT_NEAR(picture.green(-30, 0), kUnlit, 3);
+    EXPECT_GT(picture.green(20, 0), 150);
+    EXPECT_NEAR(picture.green(40, 0), kUnlit, 3);
     picture.db.erase(lamp->objectId());
 }
 
@@ -138,15 +140,15 @@ TEST(Lights, viewportBringsItsSunItsLightingAndItsBackground) {
 
     picture.draw();
     EXPECT_EQ(picture.at(40, 40), 0x102030u);
-    EXPECT_NEAR(picture.green(0, 0), 125 + 64, 3);
+    EXPECT_NEAR(picture.green(0, 0), kUnlit + 64, 3);
     picture.view->invalidate();
     picture.draw();
-    EXPECT_NEAR(picture.green(0, 0), 125 + 64, 3);
+    EXPECT_NEAR(picture.green(0, 0), kUnlit + 64, 3);
 
     direction = {0, 0, 1};
     sunObject->changed();
     picture.draw();
-    EXPECT_NEAR(picture.green(0, 0), 125, 3);
+    EXPECT_NEAR(picture.green(0, 0), kUnlit, 3);
 
     // Brightness changes all lights, contrast what there is without them.
     picture.light<ZxGiDistantLightTraits>(kDistantLight, [](ZxGiDistantLightTraits& light) {
@@ -154,21 +156,21 @@ TEST(Lights, viewportBringsItsSunItsLightingAndItsBackground) {
         light.setIntensity(0.25);
     });
     picture.draw();
-    EXPECT_NEAR(picture.green(0, 0), 125 + 32, 3);
+    EXPECT_NEAR(picture.green(0, 0), kUnlit + 32, 3);
     brightness = -5;
     viewportObject->changed();
     picture.draw();
-    EXPECT_NEAR(picture.green(0, 0), (125 + 32 - 38) / 2 + 38, 3);
+    EXPECT_NEAR(picture.green(0, 0), 16 + kUnlit, 3);
     contrast = 10;
     viewportObject->changed();
     picture.draw();
-    EXPECT_NEAR(picture.green(0, 0), (125 + 32 - 38) / 2, 3);
+    EXPECT_NEAR(picture.green(0, 0), 16, 3);
     brightness = contrast = 0;
 
     defaultLights = true;
     viewportObject->changed();
     picture.draw();
-    EXPECT_NEAR(picture.green(0, 0), 125, 3);
+    EXPECT_NEAR(picture.green(0, 0), kByDefault, 3);
 }
 
 TEST(Lights, blocksBringTheirLightsUnlessTheModelLeavesThemOut) {
@@ -184,13 +186,13 @@ TEST(Lights, blocksBringTheirLightsUnlessTheModelLeavesThemOut) {
     });
     picture.light<ZxGiSpotLightTraits>(kSpotLight, spotOver(-25, 0));
     picture.draw();
-    EXPECT_GT(picture.green(25, 0), 200);
-    EXPECT_GT(picture.green(-25, 0), 200);
-    EXPECT_LT(picture.green(0, 0), 130);
+    EXPECT_GT(picture.green(25, 0), 150);
+    EXPECT_GT(picture.green(-25, 0), 150);
+    EXPECT_LT(picture.green(0, 0), 50);
     picture.model->setRegenSwitch(0);
     picture.draw();
-    EXPECT_LT(picture.green(25, 0), 130);
-    EXPECT_GT(picture.green(-25, 0), 200);
+    EXPECT_LT(picture.green(25, 0), 50);
+    EXPECT_GT(picture.green(-25, 0), 150);
 }
 
 TEST(Lights, photometricLightsWeakenWithTheSquareOfTheDistance) {

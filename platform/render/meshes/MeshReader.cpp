@@ -44,7 +44,7 @@ void MeshReader::Read(std::uint32_t from, std::uint32_t to) {
     if (!mPoints || (mWords && !mSegments))
         return;
     mFirstVertex = first;
-    mOwnWords.resize(std::size_t(end - first) * 3);
+    mOwnWords.resize(std::size_t(end - first) * mStride);
     mPoints->Points(first, end - first, reinterpret_cast<float*>(mOwnWords.data()));
     mWords = mOwnWords.data();
 }

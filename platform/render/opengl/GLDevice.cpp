@@ -17,6 +17,7 @@
 #include <epoxy/egl.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 namespace VYR::Devices {
@@ -129,7 +130,7 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
-    bool shadowed = false;
+    std::uint32_t shadows = 0;
     GLShadowMaps shadowDepths, shadowMoments;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
@@ -391,7 +392,7 @@ bool GLDevice::Upload(AVertexBuffer& buffer) {
     if (buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink)
         return true;
     const ALineSource* const source = buffer.Source();
-    const std::size_t words = source ? std::size_t(buffer.mVertexCount) * 3 : buffer.mData.size();
+    const std::size_t words = source ? std::size_t(buffer.mVertexCount) * buffer.VertexSize() : buffer.mData.size();
     if (words == 0 || words > 0x3FFFFFFF)
         return false;
     const auto bytes = static_cast<std::uint32_t>(words * 4);
@@ -536,7 +537,10 @@ std::shared_ptr<GLTexture> GLDevice::MakeTexture(const ASimpleTexture& texture) 
     }
     GLuint name = 0, samples = 0;
     glCreateTextures(cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &name);
-    glTextureStorage2D(name, 1, format.storage, texture.mWidth, texture.mHeight);
+    // Pictures on faces are also seen from afar.
+    const bool isPicture = texture.mSamples == 0 && !cube;
+    const int levels = isPicture ? std::bit_width(static_cast<unsigned>(std::max(texture.mWidth, texture.mHeight))) : 1;
+    glTextureStorage2D(name, levels, format.storage, texture.mWidth, texture.mHeight);
     glTextureParameteri(name, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
     if (format.grey) {
         const GLint swizzle[4] = {GL_RED, GL_RED, GL_RED, GL_ONE};
@@ -568,9 +572,11 @@ GLTexture* GLDevice::Upload(ASimpleTexture& texture) {
         texture.mGL = MakeTexture(texture);
     if (!texture.mGL)
         return nullptr;
-    if (!texture.mPixels.empty() && texture.mSamples == 0)
+    if (!texture.mPixels.empty() && texture.mSamples == 0) {
         glTextureSubImage2D(texture.mGL->mName, 0, 0, 0, texture.mWidth, texture.mHeight, format.channels, format.type,
                             texture.mPixels.data());
+        glGenerateTextureMipmap(texture.mGL->mName);
+    }
     texture.mUploaded = version;
     return texture.mGL.get();
 }
@@ -1061,7 +1067,7 @@ void GLDevice::BindTexture(int unit, TextureInstance* instance) {
         glCreateSamplers(1, &object);
         glSamplerParameteri(object, GL_TEXTURE_WRAP_S, modes[u]);
         glSamplerParameteri(object, GL_TEXTURE_WRAP_T, modes[v]);
-        glSamplerParameteri(object, GL_TEXTURE_MIN_FILTER, linear ? GL_LINEAR : GL_NEAREST);
+        glSamplerParameteri(object, GL_TEXTURE_MIN_FILTER, linear ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST);
         glSamplerParameteri(object, GL_TEXTURE_MAG_FILTER, linear ? GL_LINEAR : GL_NEAREST);
     }
     if (mState->samplers[unit] != object)
@@ -1089,14 +1095,14 @@ void GLDevice::BindTiles(GLShaders::Values& values) {
     BindTexture(0, tiles.Texture());
 }
 
-bool GLDevice::BindLights(ADrawContext& context) {
+std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
     const int count = scheme ? std::min(scheme->Count(), GLShaders::kMaxLights) : 0;
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
     if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
-        return state.shadowed;
+        return state.shadows;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
@@ -1115,12 +1121,25 @@ bool GLDevice::BindLights(ADrawContext& context) {
             (isSharp(map) ? depths : moments).push_back(map);
     state.shadowDepths.Take(*this, depths);
     state.shadowMoments.Take(*this, moments);
-    state.shadowed = false;
+    const auto placeOf = [&](const BasicLightProperties& light) {
+        const TextureInstance* map = light.ShadowMap();
+        return !map || !map->TheTexture() ? nullptr
+               : isSharp(map)             ? state.shadowDepths.Find(map)
+                                          : state.shadowMoments.Find(map);
+    };
+    std::vector<LightInstance*> lights;
+    for (int i = 0; i < count; ++i)
+        lights.push_back(scheme->Light(i));
+    if (count > 0)
+        block.ambient = float4(lights[0]->LightProperties().AmbientColor(), 1);
+    const auto rest = std::stable_partition(lights.begin(), lights.end(), [&](LightInstance* light) {
+        return placeOf(light->LightProperties()) != nullptr;
+    });
+    block.shadowed = static_cast<int>(rest - lights.begin());
+    state.shadows = 0;
     for (int i = 0; i < count; ++i) {
-        LightInstance& instance = *scheme->Light(i);
+        LightInstance& instance = *lights[static_cast<std::size_t>(i)];
         BasicLightProperties& light = instance.LightProperties();
-        if (i == 0)
-            block.ambient = float4(light.AmbientColor(), 1);
         int kind = light.Kind();
         float2 cone(-2, -3); // cosines: everything lies within
         if (kind == kPhotometricLight) {
@@ -1143,13 +1162,12 @@ bool GLDevice::BindLights(ADrawContext& context) {
         out.attenuation = float4(light.Attenuation(), 0);
 
         TextureInstance* map = light.ShadowMap();
-        const GLShadowMaps::Place* place = !map || !map->TheTexture() ? nullptr
-                                           : isSharp(map)             ? state.shadowDepths.Find(map)
-                                                                      : state.shadowMoments.Find(map);
+        const GLShadowMaps::Place* place = placeOf(light);
         if (!place)
             continue;
-        state.shadowed = true;
         const bool cube = map->TheTexture()->Kind() == kTextureCube;
+        state.shadows |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) |
+                         (isSharp(map) ? GLShaders::kSharpMaps : GLShaders::kSoftMaps);
         const auto edge = static_cast<float>(map->TheTexture()->Width());
         GLShaders::Shadow& shadow = block.shadows[i];
         shadow.map = {static_cast<float>(place->layer), static_cast<float>(place->columns),
@@ -1174,8 +1192,8 @@ bool GLDevice::BindLights(ADrawContext& context) {
             shadow.depth = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
         }
     }
-    glNamedBufferSubData(mLights, 0, state.shadowed ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
-    return state.shadowed;
+    glNamedBufferSubData(mLights, 0, state.shadows ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
+    return state.shadows;
 }
 
 /// The plane in which all of the mesh lies, as it is seen: how the depth changes to the right and upwards, and the
@@ -1276,7 +1294,7 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
         return false;
     mSeen.clear();
     for (std::size_t i = 0; i < items.size(); ++i) {
-        if (sides.Find(items[i].box) == ItemSides::kOutside)
+        if (items[i].box[0] > items[i].box[3] || sides.Find(items[i].box) == ItemSides::kOutside)
             continue;
         const std::uint32_t first = items[i].first * 2;
         const std::uint32_t end = i + 1 < items.size() ? items[i + 1].first * 2 : mesh.IndexBuffer()->IndexCount();
@@ -1402,8 +1420,10 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     }
     GLShaders::Values values;
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
-    if ((values.flags & GLShaders::kLit) && BindLights(context) && context.ReceivesShadow()) {
-        values.flags |= GLShaders::kShadowed;
+    std::uint32_t shadows = values.flags & GLShaders::kLit ? BindLights(context) : 0;
+    if (!context.ReceivesShadow())
+        shadows = 0;
+    if (shadows) {
         BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
         BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
@@ -1454,7 +1474,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         FindCovered(plane, kSamePlane * pixelSlope, context.AreaLayer().Lines);
     // Lines on each other have the same depths only if each pixel takes its own from the plane.
     const bool isInPlane = lines && leans;
-    const std::uint64_t programKey = GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane);
+    const std::uint64_t programKey =
+        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, shadows);
     Program& program = *FindProgram(programKey);
     if (!program.name)
         return;
@@ -1565,18 +1586,20 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         glBlendFuncSeparate(factors[0], factors[1], factors[2], factors[3]);
     }
 
-    // Thin lines in one colour may be drawn by other threads.
+    // Plain thin lines may be drawn by other threads.
     const auto isFlat = [](const ATarget* target) { return !target || target->mFace < 0; };
-    const bool isPlainLine = mode == GL_LINES && indices && !indices->mCleanFor && streams == 1 && input.fields == 1 &&
-                             input.strides[0] == 12 && !values.flags && !values.extraCount && !planeCount &&
-                             !state.blend && !state.smooth && state.colour && !mCounts && isFlat(mColour.Get()) &&
-                             isFlat(mDepth.Get());
+    const bool areColoured = values.flags == GLShaders::kVertexColour && GLLineThreads::AreColoured(own);
+    const bool isPlainLine = mode == GL_LINES && indices && !indices->mCleanFor && streams == 1 &&
+                             (areColoured || (input.fields == 1 && input.strides[0] == 12 && !values.flags)) &&
+                             !values.extraCount && !planeCount && !state.blend && !state.smooth && state.colour &&
+                             !mCounts && isFlat(mColour.Get()) && isFlat(mDepth.Get());
     const auto drawPart = [&](std::uint32_t first, std::uint32_t count) {
         const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
         const std::size_t start = indices->mSlice->mOffset + std::size_t(first) * (indices->mShort ? 2 : 4);
         if (isPlainLine) {
             GLLineThreads::Lines lines{LineLook(programKey, view), clip, values.colour, depths, pixels};
             lines.vertices = attached.pages[0];
+            lines.areColoured = areColoured;
             lines.indices = attached.indices;
             lines.indexType = type;
             lines.firstIndex = start;

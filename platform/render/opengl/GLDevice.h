@@ -155,8 +155,8 @@ private:
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);
     void BindTiles(GLShaders::Values& values);
-    // Answers whether any of them has a shadow map.
-    bool BindLights(ADrawContext& context);
+    // Answers which shadow maps they have: GLShaders::Shadows.
+    std::uint32_t BindLights(ADrawContext& context);
     // Null on failure.
     std::shared_ptr<GLTexture> MakeTexture(const ASimpleTexture& texture);
     // Whether copies of the target may share its pixels.

@@ -232,7 +232,7 @@ struct Shadow {
 };
 layout(std140, binding = 0) uniform Lights {
     vec4 ambient;
-    int count;
+    int count, shadowed; // those with a shadow map come first
     Light lights[160];
     Shadow shadows[160];
 };
@@ -240,19 +240,19 @@ layout(std140, binding = 0) uniform Lights {
 layout(binding = 1) uniform sampler2DArray uShadowDepths;
 layout(binding = 2) uniform sampler2DArray uShadowMoments;
 
-// The corner and the layer of a face's cell.
-ivec3 Cell(vec4 map, int face, int whole) {
-    int columns = int(map.y), cell = int(map.z) + face;
-    return ivec3(ivec2(cell % columns, cell / columns % columns) * (whole / columns), int(map.x) + cell / (columns * columns));
+// The corner and the layer of a face's cell. Whole numbers would take software OpenGL longer to divide.
+vec3 Cell(vec4 map, float face, float whole) {
+    float columns = map.y, row = floor((map.z + face + 0.5) / columns), layer = floor((row + 0.5) / columns);
+    return vec3(vec2(map.z + face - row * columns, row - layer * columns) * (whole / columns), map.x + layer);
 }
-float DepthAt(vec4 map, int face, ivec2 texel) {
-    ivec3 cell = Cell(map, face, textureSize(uShadowDepths, 0).x);
-    return texelFetch(uShadowDepths, cell + ivec3(clamp(texel, ivec2(0), ivec2(map.w) - 1), 0), 0).r;
+float DepthAt(vec4 map, vec3 at) {
+    vec3 cell = Cell(map, at.z, textureSize(uShadowDepths, 0).x);
+    return texelFetch(uShadowDepths, ivec3(cell.xy + clamp(at.xy * map.w, vec2(0.0), vec2(map.w - 1.0)), cell.z), 0).r;
 }
-vec4 MomentsAt(vec4 map, int face, vec2 at) {
-    int whole = textureSize(uShadowMoments, 0).x;
-    ivec3 cell = Cell(map, face, whole);
-    return textureLod(uShadowMoments, vec3((vec2(cell.xy) + clamp(at * map.w, 0.5, map.w - 0.5)) / whole, cell.z), 0.0);
+vec4 MomentsAt(vec4 map, vec3 at) {
+    float whole = textureSize(uShadowMoments, 0).x;
+    vec3 cell = Cell(map, at.z, whole);
+    return textureLod(uShadowMoments, vec3((cell.xy + clamp(at.xy * map.w, 0.5, map.w - 0.5)) / whole, cell.z), 0.0);
 }
 // Where a direction meets the cube's faces, and which of them.
 vec3 CubePlace(vec3 way) {
@@ -287,43 +287,45 @@ float Blurred(vec4 map, float depth, bool exponential) {
 
 // The part of a light that reaches the point.
 float Reach(int number, vec3 normal) {
-    vec4 shadow = lights[number].shadow;
-    if (shadow.x == 0.0)
-        return 1.0;
-    vec4 map = shadows[number].map;
+    vec4 shadow = lights[number].shadow, map = shadows[number].map;
+    // The program holds only what the maps of the scheme ask for: software OpenGL runs every branch.
+    bool isCube = CUBE_MAPS && (!FLAT_MAPS || shadow.x < 0.0), isSoft = SOFT_MAPS && (!SHARP_MAPS || shadow.w != 0.0);
     vec4 place = shadows[number].place * vec4(vEye, 1.0);
     // A pixel of the map covers a piece of the face that it shows, which must not darken itself.
-    float pixel = lights[number].attenuation.w * (shadow.x < 0.0 ? length(place.xyz) : place.w);
+    float pixel = lights[number].attenuation.w * (isCube ? length(place.xyz) : place.w);
     vec4 point = vec4(vEye + normal * (2.0 * pixel), 1.0);
     place = shadows[number].place * point;
-    float away = shadow.x < 0.0 ? length(place.xyz) : dot(shadows[number].depth, point);
+    float away = isCube ? length(place.xyz) : dot(shadows[number].depth, point);
     float depth = min((away - shadow.y) / max(shadow.z - shadow.y, 1e-20) - 0.0005, 1.0);
     float sum = 0.0;
-    if (shadow.x < 0.0) {
-        if (shadow.w != 0.0) {
-            vec3 at = CubePlace(place.xyz);
-            return Blurred(MomentsAt(map, int(at.z), at.xy), depth, shadow.w == 2.0);
-        }
+    if (isCube) {
+        if (isSoft)
+            return Blurred(MomentsAt(map, CubePlace(place.xyz)), depth, shadow.w == 2.0);
         vec3 right = normalize(cross(place.xyz, abs(place.z) < 0.7 * away ? vec3(0.0, 0.0, 1.0) : vec3(1.0, 0.0, 0.0)));
         vec3 up = cross(place.xyz, right) / away;
         for (int y = -1; y <= 1; ++y)
             for (int x = -1; x <= 1; ++x) {
-                vec3 at = CubePlace(place.xyz + (right * x + up * y) * (0.7 * pixel));
-                sum += step(depth, DepthAt(map, int(at.z), ivec2(at.xy * map.w)));
+                sum += step(depth, DepthAt(map, CubePlace(place.xyz + (right * x + up * y) * (0.7 * pixel))));
             }
         return sum / 9.0;
     }
     vec2 at = vec2(0.5, -0.5) * place.xy / place.w + 0.5;
     if (place.w <= 0.0 || at != clamp(at, 0.0, 1.0))
         return 1.0;
-    if (shadow.w != 0.0)
-        return Blurred(MomentsAt(map, 0, at), depth, shadow.w == 2.0);
+    if (isSoft)
+        return Blurred(MomentsAt(map, vec3(at, 0.0)), depth, shadow.w == 2.0);
     // An area of three by three pixels, wherever it lies among them.
-    vec2 corner = at * map.w - 1.5, part = fract(corner);
-    for (int y = 0; y <= 3; ++y)
-        for (int x = 0; x <= 3; ++x) {
-            float covered = (x == 0 ? 1.0 - part.x : x == 3 ? part.x : 1.0) * (y == 0 ? 1.0 - part.y : y == 3 ? part.y : 1.0);
-            sum += covered * step(depth, DepthAt(map, 0, ivec2(floor(corner)) + ivec2(x, y)));
+    vec2 corner = clamp(at * map.w - 1.5, vec2(0.0), vec2(map.w - 4.0)), part = fract(corner);
+    float whole = textureSize(uShadowDepths, 0).x;
+    vec3 cell = Cell(map, 0.0, whole);
+    vec2 first = cell.xy + floor(corner) + 1.0;
+    for (int y = 0; y <= 2; y += 2)
+        for (int x = 0; x <= 2; x += 2) {
+            // Four at once: upper left, upper right, lower right, lower left.
+            vec4 lit = step(depth, textureGather(uShadowDepths, vec3((first + vec2(x, y)) / whole, cell.z)));
+            vec2 across = x == 0 ? vec2(1.0 - part.x, 1.0) : vec2(1.0, part.x);
+            vec2 down = y == 0 ? vec2(1.0 - part.y, 1.0) : vec2(1.0, part.y);
+            sum += dot(lit, vec4(across, across.yx) * down.yyxx);
         }
     return sum / 9.0;
 }
@@ -401,6 +403,35 @@ vec3 Relieved(vec3 normal) {
     float below = (Height(at + vec2(0.0, texel.y)) - Height(at - vec2(0.0, texel.y))) / (2.0 * texel.y);
     return normalize(normal - uExtra[3].y * (across * along + below * down));
 #endif
+}
+#endif
+
+#ifdef MATERIAL
+// What a face throws back of a light.
+vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec3 shine) {
+    Light light = lights[number];
+    vec3 towards = -light.direction.xyz;
+    float strength = 1.0;
+    if (light.position.w != 0.0) {
+        towards = light.position.xyz - vEye;
+        float distance = length(towards);
+        towards /= max(distance, 1e-20);
+        strength = distance > light.specular.w ? 0.0 : 1.0;
+        float fall = light.attenuation.x + distance * (light.attenuation.y + distance * light.attenuation.z);
+        strength /= max(fall, 1e-20);
+        strength *= smoothstep(light.colour.w, light.direction.w, dot(-towards, light.direction.xyz));
+    }
+    float facing = dot(normal, towards);
+    if (facing <= 0.0 || strength <= 0.0)
+        return vec3(0.0);
+#ifdef SHADOWED
+    if (hasShadow)
+        strength *= Reach(number, normal);
+#endif
+    vec3 result = strength * facing * light.colour.rgb * colour;
+    if (uExtra[0].a > 0.0)
+        result += strength * light.specular.rgb * shine * pow(max(dot(normal, normalize(towards + seen)), 0.0), uExtra[0].a);
+    return result;
 }
 #endif
 
@@ -552,36 +583,19 @@ void main() {
     vec3 glow = uExtra[3].x * colour.rgb;
     colour.rgb *= 1.0 - clamp(uExtra[3].x, 0.0, 1.0);
     vec3 result = uExtra[2].rgb + glow + ambient.rgb * uExtra[1].rgb * colour.rgb;
-    for (int i = 0; i < count; ++i) {
-        Light light = lights[i];
-        vec3 towards = -light.direction.xyz;
-        float strength = 1.0;
-        if (light.position.w != 0.0) {
-            towards = light.position.xyz - vEye;
-            float distance = length(towards);
-            towards /= max(distance, 1e-20);
-            strength = distance > light.specular.w ? 0.0 : 1.0;
-            float fall = light.attenuation.x + distance * (light.attenuation.y + distance * light.attenuation.z);
-            strength /= max(fall, 1e-20);
-            strength *= smoothstep(light.colour.w, light.direction.w, dot(-towards, light.direction.xyz));
-        }
-        float facing = dot(normal, towards);
-        if (facing <= 0.0 || strength <= 0.0)
-            continue;
+    int first = 0;
 #ifdef SHADOWED
-        strength *= Reach(i, normal);
+    for (; first < shadowed; ++first)
+        result += Thrown(first, true, normal, seen, colour.rgb, shine);
 #endif
-        result += strength * facing * light.colour.rgb * colour.rgb;
-        if (uExtra[0].a > 0.0)
-            result += strength * light.specular.rgb * shine *
-                      pow(max(dot(normal, normalize(towards + seen)), 0.0), uExtra[0].a);
-    }
+    for (; first < count; ++first)
+        result += Thrown(first, false, normal, seen, colour.rgb, shine);
     outColour = vec4(result, colour.a);
 #elif defined(SHADOWS_ONLY)
     float dark = 0.0;
 #ifdef SHADOWED
     vec3 normal = Normal();
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < shadowed; ++i) {
         float left = Reach(i, normal);
         dark += left > 0.03 ? 0.0 : 1.0 - left;
     }
@@ -681,7 +695,9 @@ constexpr const char* kKindNames[] = {"SOLID",     "MATERIAL", "GRADIENT", "GOOC
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256, kMapPairField = 512;
-constexpr std::uint64_t kInPlane = 1ull << 40; // of a program's key
+// Of a program's key.
+constexpr std::uint64_t kInPlane = 1ull << 40;
+constexpr int kShadowBits = 41;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -731,7 +747,7 @@ float Number(EffectInstance& instance, int index) {
 } // namespace
 
 std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
-                             bool isInPlane) {
+                             bool isInPlane, std::uint32_t shadows) {
     // Fields that the look doesn't read make no program of their own.
     if (!(flags & kNeedsView))
         fields &= ~kNormalField;
@@ -744,8 +760,9 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
         fields &= ~kColourField;
     if (!(flags & kVertexOrder))
         fields &= ~kOrderField;
-    return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(effect.LookKind()) << 32 |
-           static_cast<std::uint64_t>(planes) << 28 | (fields & 0xFFF) << 16 | flags;
+    return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(shadows) << kShadowBits |
+           static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
+           (fields & 0xFFF) << 16 | flags;
 }
 
 bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
@@ -762,8 +779,8 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     for (auto [flag, name] :
          {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
           Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
-          Define{kNeedsView, "NEEDS_VIEW"}, Define{kShadowed, "SHADOWED"}, Define{kSpecularMap, "SPECULAR_MAP"},
-          Define{kOpacityMap, "OPACITY_MAP"}, Define{kReliefMap, "RELIEF_MAP"}})
+          Define{kNeedsView, "NEEDS_VIEW"}, Define{kSpecularMap, "SPECULAR_MAP"}, Define{kOpacityMap, "OPACITY_MAP"},
+          Define{kReliefMap, "RELIEF_MAP"}})
         if (flags & flag)
             define(name);
     for (auto [field, name] :
@@ -789,6 +806,12 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
     if (IsInPlane(key))
         define("IN_PLANE");
+    if (const auto shadows = static_cast<std::uint32_t>(key >> kShadowBits)) {
+        define("SHADOWED");
+        for (auto [shadow, name] : {Define{kFlatMaps, "FLAT_MAPS"}, Define{kCubeMaps, "CUBE_MAPS"},
+                                    Define{kSharpMaps, "SHARP_MAPS"}, Define{kSoftMaps, "SOFT_MAPS"}})
+            text += std::string("#define ") + name + (shadows & shadow ? " true\n" : " false\n");
+    }
     if (fields & (kColourField | kOverrideField))
         define("PER_VERTEX");
     if ((flags & kAnyPicture) || kind == Kind::Gradient)

@@ -44,13 +44,15 @@ public:
         kNeedsView = 32,
         kVertexOrder = 64, // the draw-order depth of the vertices counts
         kLit = 128,
-        kShadowed = 256,
         kSpecularMap = 512, // in the order of their units
         kOpacityMap = 1024,
         kReliefMap = 2048,
         kPattern = 4096, // of the texture; the next three flags are those of the maps
         kAnyPicture = kTextured | kSpecularMap | kOpacityMap | kReliefMap
     };
+
+    // What the shadow maps of a scheme are: of sun or lamps, depths or moments that were blurred.
+    enum Shadows : std::uint32_t { kFlatMaps = 1, kCubeMaps = 2, kSharpMaps = 4, kSoftMaps = 8 };
 
     struct Values {
         std::uint32_t flags = 0;
@@ -73,7 +75,7 @@ public:
         float4 colour;      // w: cosine at the falloff
         float4 specular;    // w: range
         float4 attenuation; // w: size of a pixel of the shadow map at the distance 1
-        float4 shadow;      // 1, -1 for a cube map or 0 without one; range, how the map is read
+        float4 shadow;      // 1, or -1 for a cube map; range, how the map is read
     };
     struct Shadow {
         ADevMatrix place; // eye space to the map's clip space, or to the world around the light
@@ -83,14 +85,15 @@ public:
     struct LightBlock {
         float4 ambient;
         int count = 0;
-        int unused[3] = {};
+        int shadowed = 0; // the first ones
+        int unused[2] = {};
         Light lights[kMaxLights];
         Shadow shadows[kMaxLights];
     };
 
     // Fields: bit n for vertex attribute n.
     static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
-                             bool isInPlane);
+                             bool isInPlane, std::uint32_t shadows);
     static bool IsInPlane(std::uint64_t key);
     static std::string Source(std::uint64_t key, bool fragment);
     // The program's name in the current context; 0 when OpenGL refuses it.

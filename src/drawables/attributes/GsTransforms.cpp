@@ -144,9 +144,12 @@ void GsPushOrientationTransform::draw(GsViewState& view) {
 bool GsPushOrientationTransform::updateForView(GsViewState& view) {
     ZxGeMatrix3d matrix;
     if (m_mode == kFacingEye || m_mode == kScreenAxes) {
-        const ZxGeVector3d up = view.host().upVector().normal();
         const ZxGeVector3d toEye = (view.host().position() - view.host().target()).normal();
-        const ZxGeVector3d right = up.crossProduct(toEye).normal();
+        ZxGeVector3d right = view.host().upVector().normal().crossProduct(toEye);
+        if (right.length() < 1e-6) // seen along the up vector, the camera takes another one
+            right = (std::abs(toEye.y) < 0.9 ? ZxGeVector3d(0, 1, 0) : ZxGeVector3d(1, 0, 0)).crossProduct(toEye);
+        right = right.normal();
+        const ZxGeVector3d up = toEye.crossProduct(right);
         matrix.setCoordSystem({0, 0, 0}, right, up, m_mode == kFacingEye ? toEye : ZxGeVector3d{0, 0, 1});
     }
     m_matrix = toKvMatrix(matrix);

@@ -108,6 +108,16 @@ constexpr Port kPictureAndRenderer[] = {{L"output", kTarget}, {L"rendererOut", k
     L"Clear 1.0,1.0,1.0,1.0 1.0 0\n"                                                                                   \
     L"EndIf\n"                                                                                                         \
     L"EndIf\n"
+// Over the scene, but bodies hide their own far sides.
+#define USE_OWN_DEPTH                                                                                                  \
+    L"SetDepthStencil @contentDepth\n"                                                                                 \
+    L"Clear \"\" 1.0 0\n"                                                                                              \
+    L"Declare contentState stateSetter\n"                                                                              \
+    L"SetStateCommand SetStateParameter contentState SetBlendEnable false\n"                                           \
+    L"SetStateCommand SetStateParameter contentState DepthEnable true\n"                                               \
+    L"SetStateCommand SetStateParameter contentState DepthWriteEnable true\n"                                          \
+    L"SetStateCommand SetStateParameter contentState DepthFunction LessEqual\n"                                        \
+    L"SetStateCommand CommitNewState contentState\n"
 #define HAND_ON                                                                                                        \
     L"SetParameter @output localSceneTarg\n"                                                                           \
     L"SetParameter @rendererOut localRenderer\n"                                                                       \
@@ -174,11 +184,9 @@ constexpr Script kCaptureBackground = {L"QUOR_CaptureBackgroundFragment",
                                        L"Call QUOR_SetupBackgroundCallback @backgroundColor localTarget\n"
                                        L"SetParameter @output @final\n"};
 
-constexpr Port kDirectInputs[] = {{L"dummy", kTarget},
-                                  {L"depthstencil", kTarget, Port::kAlias},
-                                  {L"defaultRenderer", kRenderer},
-                                  {L"renderer", kRenderer},
-                                  {L"overrideStyleGraph", kCountedObject}};
+constexpr Port kDirectInputs[] = {{L"dummy", kTarget},        {L"depthstencil", kTarget, Port::kAlias},
+                                  {L"contentDepth", kTarget}, {L"defaultRenderer", kRenderer},
+                                  {L"renderer", kRenderer},   {L"overrideStyleGraph", kCountedObject}};
 constexpr Script kDrawDirectPane = {
     L"QUOR_DrawDirectPaneFragment_Imp",
     L"Full render pass of all world objects to given target",
@@ -189,20 +197,16 @@ constexpr Script kDrawDirectPane = {
                     L"SetRenderParameter localRenderer StyleGraph @overrideStyleGraph\n"
                     L"Declare transpList TraversalStateList\n"
                     L"SetRenderParameter localRenderer TransparencyList "
-                    L"transpList\n" IMPOSTERS L"Declare localStateSetter_transp stateSetter\n"
-                    L"SetStateCommand SetStateParameter localStateSetter_transp SetBlendEnable false\n"
-                    L"SetStateCommand SetRenderState localStateSetter_transp ZOff\n"
-                    L"SetStateCommand CommitNewState localStateSetter_transp\n" BIND_TARGETS
-                        CLEAR_OWN_TARGET L"SetCamera @camera\n"
+                    L"transpList\n" IMPOSTERS BIND_TARGETS CLEAR_OWN_TARGET USE_OWN_DEPTH L"SetCamera @camera\n"
                     L"Render @world\n"
-                    L"SetStateCommand RestorePreviousState localStateSetter_transp\n"
                     L"Declare localStateSetter_transp2 stateSetter\n"
                     L"SetStateCommand SetRenderState localStateSetter_transp2 BlendMultOver\n"
-                    L"SetStateCommand SetRenderState localStateSetter_transp2 ZOff\n"
+                    L"SetStateCommand SetStateParameter localStateSetter_transp2 DepthWriteEnable false\n"
                     L"SetStateCommand SetStateParameter localStateSetter_transp2 CullMode ECullNone\n"
                     L"SetStateCommand CommitNewState localStateSetter_transp2\n"
                     L"Render transpList\n"
-                    L"SetStateCommand RestorePreviousState localStateSetter_transp2\n" HAND_ON};
+                    L"SetStateCommand RestorePreviousState localStateSetter_transp2\n"
+                    L"SetStateCommand RestorePreviousState contentState\n" HAND_ON};
 
 constexpr Port kMaskInputs[] = {{L"world", kWorld},
                                 {L"camera", kCamera},
@@ -294,7 +298,7 @@ constexpr Script kStylizedEdges = {L"QUOR_StylizedEdges",
                                    L"EndIf\n"
                                    L"SetStateCommand RestorePreviousState occludedStateSetter\n" HAND_ON};
 
-constexpr Port kSymbolInputs[] = {{L"cullingObj", kBool}, {L"depthstencil", kTarget}};
+constexpr Port kSymbolInputs[] = {{L"cullingObj", kBool}, {L"depthstencil", kTarget}, {L"contentDepth", kTarget}};
 // First only the depth of what hides symbols, then the symbols.
 constexpr Script kSymbolPane = {
     L"QUOR_SymbolPaneFragment",
@@ -312,13 +316,9 @@ constexpr Script kSymbolPane = {
     L"SetRenderer ScriptPipeRenderer RealizeBoxAgent,SwapAgent,GsGroupNodeOcclusionAgent,DrawAgent\n"
     L"Render @world\n"
     L"SetStateCommand RestorePreviousState depthEnableState\n"
-    L"EndIf\n"
-    L"Declare depthDisableState stateSetter\n"
-    L"SetStateCommand SetRenderState depthDisableState ZOff\n"
-    L"SetStateCommand CommitNewState depthDisableState\n"
-    L"SetRenderer ScriptPipeRenderer @drawAgents\n"
+    L"EndIf\n" USE_OWN_DEPTH L"SetRenderer ScriptPipeRenderer @drawAgents\n"
     L"Render @world\n"
-    L"SetStateCommand RestorePreviousState depthDisableState\n"};
+    L"SetStateCommand RestorePreviousState contentState\n"};
 
 constexpr Port kDepthInputs[] = {{L"depthstencil", kTarget, Port::kAlias},
                                  {L"defaultRenderer", kRenderer},

@@ -4,12 +4,18 @@
 #include "frame/GsFrameOptions.h"
 #include "frame/fragments/FragmentParameters.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
+#include "render/device/ASimpleTexture.h"
 #include "render/fragments/AFragment.h"
 
 using VYR::Objects::UString;
 
-void GsDirectPane::prepareDraw(GsPaneContext&) { m_depthState.apply(*m_device, noZTestDepthStencilState(*m_device)); }
-void GsDirectPane::finishDraw(GsPaneContext&) { m_depthState.restore(*m_device); }
+void GsOverPane::prepareDraw(GsPaneContext& context) {
+    static const UString* const contentDepth = VYR::Objects::Intern(L"contentDepth");
+    m_contentDepth = VYR::Tessaro::acquireLike(*m_device, *context.paneDepth);
+    if (Fragment())
+        setFragmentParameterTarget(*Fragment(), contentDepth, m_contentDepth.Get());
+}
+void GsOverPane::finishDraw(GsPaneContext&) { VYR::Tessaro::giveBack(m_contentDepth); }
 
 bool GsDirectPane::updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
                                          const GsDrawSceneStyle& scene) {
@@ -27,9 +33,6 @@ bool GsSymbolsPane::updateFragmentWrapper(const GsVisualStyleProps& props, const
                 scene);
     return true;
 }
-
-void GsContrastPane::prepareDraw(GsPaneContext&) { m_depthState.apply(*m_device, noZTestDepthStencilState(*m_device)); }
-void GsContrastPane::finishDraw(GsPaneContext&) { m_depthState.restore(*m_device); }
 
 bool GsContrastPane::updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
                                            const GsDrawSceneStyle& scene) {

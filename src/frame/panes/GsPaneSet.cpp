@@ -252,9 +252,10 @@ void GsPaneSet::draw(GsDrawView& view, float fade) {
             graphicsPane->invalidateWithStamp();
     }
 
-    SBox3 box;
+    SBox3 box, previews;
     mainPane()->WorldBox(box);
-    view.camera().setSceneBox(box);
+    m_panes[kSprite]->WorldBox(previews); // drawn within the scene's depth, unlike the others
+    view.camera().setSceneBox(box, previews);
     ARenderCamera* camera = view.camera().renderCamera();
     for (const PaneId id : {kMain, kRayTrace})
         if (m_panes[id]->IsEnabled())
