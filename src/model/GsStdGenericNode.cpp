@@ -291,7 +291,7 @@ void GsStdGenericNode::detachDrawable() {
     if (hasFlag2(GsNodeFlag2::kPart) && !hasFlag(GsNodeFlag::kErased))
         GsNode::detach();
     else
-        detach();
+        GsNode::detachDrawable();
 }
 
 void GsStdGenericNode::invalidateSelf(uint32_t mode) {

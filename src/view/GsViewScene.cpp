@@ -265,7 +265,7 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
 
 void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
     if (ZxGsHostViewport* host = m_viewport.clientInfo.hostViewport)
-        host->passBegin(0x10100005);
+        GsDoor::callHost([=] { host->passBegin(0x10100005); });
     refreshViewport();
 
     GsRendition rendition = m_renderer->device().shadingState.rendition;

@@ -3,6 +3,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsSolids.h"
+#include "common/GsDoor.h"
 #include "drawables/containers/GsStdContainer.h"
 #include "drawables/primitives/GsSymbol.h"
 #include "host/ZxGiSymbol.h"
@@ -88,7 +89,7 @@ bool GsGeometryCollector::symbol(ZxGiSymbol& symbol) {
         const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
         GsContainer* const former = setTraitsDrawable(content.get(), false);
         traits().setOwnValues(values); // its parts begin with what holds for the symbol
-        isWhole = symbol.draw(draw());
+        isWhole = GsDoor::callHost([&] { return symbol.draw(draw()); }, false);
         restoreTraitsDrawable(former);
         traits().setOwnValues(values);
     }
