@@ -348,7 +348,7 @@ bool GsCommonGeometry::shell(uint32_t count, const ZxGePoint3d* points, uint32_t
         return false;
     if (EdgesOnLayers::isNeeded(shell))
         return leaveToView();
-    drawInRuns(shell, traits(), [&](const KvShellSource& run) {
+    drawInRuns(shell, traits(), traits().values().material, [&](const KvShellSource& run) {
         m_context.record(GsPtr<GsDrawable>(new GsShellProxy(run, autoNormals, faceLook(false))));
     });
     if (const GsPtr<GsLinestripFacetEdges> edges = makeOwnEdges(shell, traits().drawFlags()))

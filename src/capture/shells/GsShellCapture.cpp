@@ -62,7 +62,7 @@ bool GsGeometryCollector::shell(uint32_t count, const ZxGePoint3d* points, uint3
     if (!checkShell(shell) || !beginPrimitive())
         return false;
     const EdgesOnLayers edges(shell, traits());
-    drawInRuns(shell, traits(), [&](const KvShellSource& run) {
+    drawInRuns(shell, traits(), traits().ownValues().material, [&](const KvShellSource& run) {
         if (target() || isShown())
             drawFaces(run, autoNormals);
     });

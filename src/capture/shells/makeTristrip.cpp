@@ -202,7 +202,7 @@ bool checkMesh(const KvMeshSource& mesh) {
            areFinite(mesh.points, size_t(mesh.rows) * mesh.columns);
 }
 
-void drawInRuns(const KvShellSource& shell, ZxGiSubEntityTraits& traits,
+void drawInRuns(const KvShellSource& shell, ZxGiSubEntityTraits& traits, ZxDbObjectId ownMaterial,
                 const std::function<void(const KvShellSource&)>& draw) {
     const RunKey key(shell.faceData);
     if (!key.isGiven()) {
@@ -214,10 +214,10 @@ void drawInRuns(const KvShellSource& shell, ZxGiSubEntityTraits& traits,
     for (uint32_t at = 0; at < shell.faceListSize && areAlike; at = nextFace(shell, at), ++face)
         areAlike = key.areEqual(0, face);
 
-    const ZxDbObjectId formerMaterial = traits.materialId(), formerLayer = traits.layerId();
+    const ZxDbObjectId formerLayer = traits.layerId();
     const ZxGiMapper* current = traits.mapper();
     const ZxGiMapper formerMapper = current ? *current : ZxGiMapper::kIdentity;
-    ZxDbObjectId material = formerMaterial, layer = formerLayer;
+    ZxDbObjectId material = ownMaterial, layer = formerLayer;
     ZxGiMapper mapper = formerMapper;
     bool mapperChanged = false;
     // A face without a layer or a material has that of the shell.
@@ -226,7 +226,7 @@ void drawInRuns(const KvShellSource& shell, ZxGiSubEntityTraits& traits,
         if (newLayer != layer)
             traits.setLayer(layer = newLayer);
         const ZxDbObjectId newMaterial =
-            key.materials && !key.materials[face].isNull() ? key.materials[face] : formerMaterial;
+            key.materials && !key.materials[face].isNull() ? key.materials[face] : ownMaterial;
         if (newMaterial != material)
             traits.setMaterial(material = newMaterial);
         if (key.mappers && (!current || !(key.mappers[face] == mapper))) {
@@ -254,8 +254,8 @@ void drawInRuns(const KvShellSource& shell, ZxGiSubEntityTraits& traits,
     }
     if (layer != formerLayer)
         traits.setLayer(formerLayer);
-    if (material != formerMaterial)
-        traits.setMaterial(formerMaterial);
+    if (material != ownMaterial)
+        traits.setMaterial(ownMaterial);
     if (mapperChanged && !(mapper == formerMapper))
         traits.setMapper(&formerMapper);
 }

@@ -34,6 +34,7 @@ bool checkShell(KvShellSource& shell);
 bool checkMesh(const KvMeshSource& mesh);
 
 /// Draws a shell in runs of faces that share material, mapper and layer, each with the entity's traits set to them; the
-/// former ones come back.
-void drawInRuns(const KvShellSource& shell, ZxGiSubEntityTraits& traits,
+/// former ones come back. The entity's own material is null unless it has set one: what it has from its layer or its
+/// block isn't for good.
+void drawInRuns(const KvShellSource& shell, ZxGiSubEntityTraits& traits, ZxDbObjectId ownMaterial,
                 const std::function<void(const KvShellSource&)>& draw);
