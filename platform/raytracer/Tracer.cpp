@@ -54,7 +54,7 @@ private:
 /// A light as the tracer uses it, around the scene's base.
 struct Lamp {
     float3 position, direction, color, specular, attenuation;
-    float range, coneInner, coneOuter, size;
+    float nearest, range, coneInner, coneOuter, size;
     bool distant, shadows;
 };
 
@@ -76,9 +76,9 @@ std::vector<Lamp> Lamps(const Devices::GraphicScheme* scheme, const double3& bas
         const float factor = instance.mUnitFactor * scheme->mBrightness;
         const Attributes::LightAttributes* own = Attributes::lightAttributes(instance);
         lamps.push_back({float3(light.Position() - base), Objects::Normalize(light.Direction()), light.Color() * factor,
-                         light.SpecularColor() * factor, light.Attenuation(), light.Range() > 0 ? light.Range() : 1e19f,
-                         cone.x, std::min(cone.y, cone.x - 1e-4f), own ? own->value : 0, kind == Devices::kDistantLight,
-                         !own || own->value > 0});
+                         light.SpecularColor() * factor, light.Attenuation(), light.Nearest(),
+                         light.Range() > 0 ? light.Range() : 1e19f, cone.x, std::min(cone.y, cone.x - 1e-4f),
+                         own ? own->value : 0, kind == Devices::kDistantLight, !own || own->value > 0});
     }
     std::erase_if(lamps, [](const Lamp& lamp) { return Greatest(lamp.color) <= 0 && Greatest(lamp.specular) <= 0; });
     return lamps;
@@ -430,7 +430,7 @@ private:
             }
             if (!lamp.distant) {
                 distance = Objects::Length(towards);
-                if (distance > lamp.range || distance <= 0)
+                if (distance > lamp.range || distance < lamp.nearest || distance <= 0)
                     continue;
                 towards = towards * (1 / distance);
                 const float3& fall = lamp.attenuation;
@@ -505,10 +505,10 @@ private:
                 if (m_shot.background)
                     behind = {m_shot.background->seenAt(across, down), 1};
                 else if (m_shot.surroundings && m_shot.surroundings->visible2D)
-                    behind = {m_shot.surroundings->seenAlong(way), 1};
+                    behind = {Times(m_shot.surroundings->seenAlong(way), m_shot.exposure), 1};
                 return {sum + float3(behind.x, behind.y, behind.z) * rest, 1 - rest + behind.w * rest};
             }
-            sum = sum + Scattered(at, way, dice) * (rest * at.opacity);
+            sum = sum + Times(Scattered(at, way, dice), m_shot.exposure) * (rest * at.opacity);
             rest *= 1 - at.opacity;
             nearest = Beyond(at.distance);
         }

@@ -5,8 +5,6 @@
 #include "drawables/primitives/GsTristrip.h"
 #include "render/meshes/SimpleMesh.h"
 #include "rendernodes/GsAttributeContext.h"
-#include "scene/GsViewState.h"
-#include "scene/state/GsColorResolution.h"
 
 #include <algorithm>
 #include <array>
@@ -30,13 +28,11 @@ void fadeColors(std::span<KV_RGB32> colors, float factor, const std::array<float
 
 } // namespace
 
-void GsTristrip::resolveColors(GsViewState& view) {
+void GsTristrip::resolveColors(GsAttributeContext& context) {
     bool edgesChange = false;
     if (!m_edgeLooks.empty()) {
-        const GsAttributeContext context(view);
         for (EdgeLook& look : m_edgeLooks) {
-            const uint32_t color =
-                context.showsOwnEdgeColor(look.color) ? resolveColor(view, look.color) | 0xFF000000 : 0;
+            const uint32_t color = context.showsOwnEdgeColor(look.color) ? context.resolve(look.color) | 0xFF000000 : 0;
             edgesChange |= std::exchange(look.resolved, color) != color;
         }
     }
@@ -54,7 +50,7 @@ void GsTristrip::resolveColors(GsViewState& view) {
                 // Colours of the palette wait for a view, too, when the strip was made without one.
                 if (own.specs[i].follows() || own.specs[i].kind == GsColorValue::kIndexed) {
                     const uint8_t alpha = colors[i].alpha; // tells invisible faces
-                    colors[i] = KV_RGB32::from_word(resolveColor(view, own.specs[i]));
+                    colors[i] = KV_RGB32::from_word(context.resolve(own.specs[i]));
                     colors[i].alpha = alpha;
                 }
         return colors;
@@ -70,26 +66,26 @@ void GsTristrip::resolveColors(GsViewState& view) {
     m_meshes.releaseAll();
 }
 
-void GsRenderBuffer::resolveColors(GsViewState& view) {
+void GsRenderBuffer::resolveColors(GsAttributeContext& context) {
     bool change = false;
     for (size_t i = 0; i < m_colorKinds.size(); ++i)
         if (m_colorKinds[i].follows()) {
-            const uint32_t color = resolveColor(view, m_colorKinds[i]);
+            const uint32_t color = context.resolve(m_colorKinds[i]);
             change |= std::exchange(m_vertexColors[i], color) != color;
         }
     if (change)
         m_meshes.releaseAll();
 }
 
-void GsLinestripFacetEdges::applyColors(GsViewState& view) {
+void GsLinestripFacetEdges::applyColors(GsAttributeContext& context) {
     if (m_colors.empty())
         return;
     std::vector<KV_RGB32> colors;
     colors.reserve(m_colors.size());
     for (const GsColorValue& color : m_colors)
-        colors.push_back(KV_RGB32::from_word(resolveColor(view, color)));
-    const GsAttributeContext context(view);
-    fadeColors(colors, context.faceOpacity(), context.backgroundColor());
+        colors.push_back(KV_RGB32::from_word(context.resolve(color)));
+    if (const float fade = context.faceOpacity(); fade < 1)
+        fadeColors(colors, fade, context.backgroundColor());
     if (std::ranges::equal(colors, m_points->segment_colors()))
         return;
     for (KV_Segment_Set* set : {&m_points, &m_filter.allEdges()})

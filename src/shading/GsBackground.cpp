@@ -157,12 +157,13 @@ GsBackgroundLook GsBackgroundGroundPlane::look(GsViewState& view) const {
         out = {row(0) / weight, row(1) / weight};
         return std::abs(weight) > 1e-12;
     };
-    // The bands are placed by the origin or, once that lies behind the eye, by a point of the ground before it.
+    // The bands are placed by the origin or, once the eye comes near it, by a point of the ground before the eye.
     ZxGePoint3d near;
-    const ZxGePoint3d eye = camera.target.value + back * distance;
-    if (camera.isPerspective() && (near - eye).dotProduct(back) >= 0) {
-        const double reach = 4 * std::abs(eye.z) / std::max(back.x * back.x + back.y * back.y, 1e-6);
-        near = {eye.x - back.x * reach, eye.y - back.y * reach, 0};
+    if (const double level = std::hypot(back.x, back.y); camera.isPerspective() && level > 1e-3) {
+        const ZxGePoint3d eye = camera.target.value + back * distance;
+        const double x = -back.x / level, y = -back.y / level;
+        const double reach = std::max(-(eye.x * x + eye.y * y), 4 * std::abs(eye.z) / level);
+        near = {eye.x + x * reach, eye.y + y * reach, 0};
     }
     std::array<double, 2> q0, q1, q2;
     if (!project({1e16, 0, 0}, q1) || !project({0, 1e16, 0}, q2) || !project(near, q0))

@@ -88,7 +88,7 @@ bool GsView::visualStyle(ZxGiVisualStyle& style) const {
 }
 
 void GsView::setVisualStyleId(ZxDbObjectId id) {
-    if (id == m_visualStyleId)
+    if (id == m_visualStyleId && !m_hasOwnStyle)
         return;
     resetVisualStyle();
     m_visualStyleId = id;

@@ -28,6 +28,8 @@ void setLumexLightAttributes(VYR::Devices::GraphicScheme& scheme) {
             Attributes::SetLightAttributes(light, {});
         else if (settings->isSun)
             Attributes::SetLightAttributes(light, {kSunRadius});
+        else if (settings->radius > 0)
+            Attributes::SetLightAttributes(light, {settings->radius});
         else if (settings->softness > 0 && (settings->isAreaSampled || settings->shadowType != 0))
             Attributes::SetLightAttributes(light, {kSoftness * float(settings->softness)});
     }
@@ -37,7 +39,8 @@ void setLumexCameraAttributes(VYR::Devices::ARenderCamera& camera, const GsDrawS
     const Attributes::CameraAttributes attributes{2,
                                                   {e.fNumber, e.focalLength, e.cameraShutter, e.crushBlacks,
                                                    e.burnHighlights, e.filmIso, e.saturation, e.vignetting, e.factor,
-                                                   e.gamma}};
+                                                   e.gamma},
+                                                  e.whitePoint};
     Attributes::SetCameraAttributes(&camera, attributes);
 }
 
