@@ -16,6 +16,7 @@ public:
 
     struct Data {
         GsBackgroundLook background = GsBackgroundLooks::Solid();
+        GsBackgroundLooks::Surroundings surroundings;
         std::array<float, 4> backgroundColor = {0, 0, 0, 1};
 
         bool reflection = false; ///< the ground mirrors the scene

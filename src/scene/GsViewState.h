@@ -176,6 +176,7 @@ protected:
     std::array<StyleIds, GsViewInvalidation::kRenderTypes> m_styleIds;
     uint64_t m_contextValue = 0;
     uint64_t m_updateStamp = 0;
+    uint64_t m_interactivityStamp = 0;
     uint64_t m_visualStyleStamp = 0;
     bool m_drawing = false;
     bool m_viewChanged = false;

@@ -44,6 +44,16 @@ void showLook(GsViewState& view, const GsBackgroundLook& look, uint32_t color) {
             look, {float(part(color, 16)) / 255, float(part(color, 8)) / 255, float(part(color, 0)) / 255, 1.0f});
 }
 
+/// What a background lights the scene with, drawn and traced.
+void shineWith(GsViewState& view, VYR::Devices::LightInstance* light,
+               const GsBackgroundLooks::Surroundings& surroundings) {
+    GsDrawView* drawView = view.drawView();
+    if (!drawView)
+        return;
+    drawView->lighting().setEnvironmentLight(light);
+    drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) { data.surroundings = surroundings; });
+}
+
 } // namespace
 
 GsPtr<GsBackground> GsBackground::create(uint32_t drawableType) {
@@ -71,16 +81,14 @@ uint32_t GsBackground::backgroundColor(const GsViewState& view) const {
 
 void GsBackground::draw(GsViewState& view) {
     show(view);
-    if (GsDrawView* drawView = view.drawView())
-        drawView->lighting().setEnvironmentLight(light());
+    shineWith(view, light(), surroundings());
 }
 
 void GsBackground::show(GsViewState& view) { showLook(view, look(view), backgroundColor(view)); }
 
 void GsBackgroundSolid::drawColor(GsViewState& view, uint32_t color) {
     showLook(view, GsBackgroundLooks::Solid(), color);
-    if (GsDrawView* drawView = view.drawView())
-        drawView->lighting().setEnvironmentLight(nullptr);
+    shineWith(view, nullptr, {});
 }
 
 uint32_t GsBackgroundGradient::backgroundColor(const GsViewState&) const {

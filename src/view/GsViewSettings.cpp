@@ -310,6 +310,7 @@ void GsView::beginInteractivity(double) {
              [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, true); });
     invalidateAll();
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
+    m_interactivityStamp = m_drawnParameters.stamp();
     update();
 }
 
@@ -325,6 +326,11 @@ void GsView::endInteractivity() {
              [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, false); });
     invalidateAll();
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
+    if (m_drawnParameters.stamp() != m_interactivityStamp) {
+        m_parameters.mirrorMode.stamp = GsChangeCounter::next(); // what was drawn coarsely is drawn once more
+        m_parameters.updateMatrices(false);
+        m_parameters.updateStamp();
+    }
     for (const auto& entry : m_entries[ZxGsModel::kMain])
         if (entry->model == mainModel())
             entry->root->root()->readdInteractionHidden();

@@ -3,6 +3,7 @@
 #include "capture/geometry/GsFigureState.h"
 #include "capture/shells/buildKvShellData.h"
 #include "common/GsPtr.h"
+#include "host/ZxDbObjectId.h"
 
 #include <functional>
 #include <vector>
