@@ -187,7 +187,8 @@ bool GsCommonGeometry::polylineWithNormal(uint32_t count, const ZxGePoint3d* poi
                                           int64_t marker) {
     CapturedPolyline line{count, points, normal, marker};
     line.isCurve = curvePieceKind == kCurve;
-    line.endToEnd = composite ? plinegen : count > 2 || curvePieceKind == kGlyph;
+    line.isLetter = curvePieceKind == kGlyph;
+    line.endToEnd = !line.isLetter && (composite ? plinegen : count > 2);
     return drawPolyline(line);
 }
 
