@@ -15,8 +15,6 @@ public:
     // Puts an area with that box (minimum, maximum) on top and answers how many layers lie below. Areas that face the
     // viewer squarely have equal depths and need no layer: 0.
     int Add(const float box[6], const Matrix4<double>& toClip);
-    // Whether what has the box lies in a plane of the plan.
-    static bool IsFlat(const float* box);
 
 private:
     static constexpr int kCells = 128; // across the picture
