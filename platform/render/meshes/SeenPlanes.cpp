@@ -12,7 +12,7 @@ namespace {
 
 // In pixels: how far flat things lie before bodies. A line at the foot of a wall shows half a pixel of its width beyond
 // it, where the wall would cover it.
-constexpr double kBeforeBodies = 1.5;
+constexpr double kBeforeBodies = 0.75;
 // Of the whole depth, or of the distance from the eye.
 constexpr double kSame = 1.0 / (1 << 23);
 // What rounding to single precision makes of a coordinate.

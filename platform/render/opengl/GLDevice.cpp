@@ -1306,8 +1306,9 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     const Matrix4<double> world = context.ExactWorldMatrix(), toClip = world * context.ExactViewProjection();
     const SBox2 view = device->Viewport();
 
-    // Place. What is flat takes its depth from its plane; bodies stay where they are, and other lines come before them.
-    // Pictures of depths take everything as it lies.
+    // Place. What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie
+    // in the planes of two faces and other lines in none: they come before both. Pictures of depths take everything as
+    // it lies.
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
     const bool isStroke = input.fields >> 6 & 1;
     const bool faces = (mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP) && !isStroke;
@@ -1325,7 +1326,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         for (int row = 0; row < 4; ++row)
             placed.m[row][2] = row == 3 ? pixels.z : 0;
     else if (isPlaced && !isFlat && !isBody)
-        placed.m[3][2] -= planesSeen->Lift();
+        placed.m[3][2] -= 2 * planesSeen->Lift();
     // The pieces of a wide line overlap at its corners and ends.
     const bool isOnce = isStroke && mDepth && device->CurrentBlend().Enable &&
                         (values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity));
