@@ -29,18 +29,9 @@ public:
         glViewport(0, 0, width, height);
         glEnable(GL_DEPTH_TEST);
         glDepthFunc(GL_LEQUAL);
-        const char* texts[] = {"#version 450\nlayout(location = 0) in vec3 p; layout(location = 0) uniform vec4 place;"
-                               "void main() { gl_Position = vec4(p.xy * place.xy + place.zw, p.z, 1); }",
-                               "#version 450\nout vec4 colour; void main() { colour = vec4(1); }"};
-        const GLuint program = glCreateProgram();
-        for (int i = 0; i < 2; ++i) {
-            const GLuint shader = glCreateShader(i ? GL_FRAGMENT_SHADER : GL_VERTEX_SHADER);
-            glShaderSource(shader, 1, &texts[i], nullptr);
-            glCompileShader(shader);
-            glAttachShader(program, shader);
-        }
-        glLinkProgram(program);
-        glUseProgram(program);
+        use("#version 450\nlayout(location = 0) in vec3 p; layout(location = 0) uniform vec4 place;"
+            "void main() { gl_Position = vec4(p.xy * place.xy + place.zw, p.z, 1); }",
+            "#version 450\nout vec4 colour; void main() { colour = vec4(1); }");
         place(1, 1, 0, 0);
     }
     ~PlainPicture() {
@@ -52,6 +43,12 @@ public:
     PlainPicture& operator=(const PlainPicture&) = delete;
 
     bool isThere() const { return m_context != EGL_NO_CONTEXT; }
+    /// Vertices have colours from now on, and a whole matrix places them.
+    void useColors() {
+        use("#version 450\nlayout(location = 0) in vec3 p; layout(location = 1) in vec4 c; out vec4 own;"
+            "layout(location = 0) uniform mat4 place; void main() { own = c; gl_Position = place * vec4(p, 1); }",
+            "#version 450\nin vec4 own; out vec4 colour; void main() { colour = own; }");
+    }
 
     /// Three floats a vertex.
     void setVertices(const std::vector<float>& vertices) {
@@ -65,6 +62,21 @@ public:
         glBindVertexArray(input);
         m_input = input;
     }
+    /// Three floats and a colour, red in the last byte but one.
+    void setColoredVertices(const void* vertices, size_t count) {
+        GLuint buffer;
+        glCreateBuffers(1, &buffer);
+        glNamedBufferData(buffer, GLsizeiptr(count * 16), vertices, GL_STATIC_DRAW);
+        glCreateVertexArrays(1, &m_input);
+        glVertexArrayVertexBuffer(m_input, 0, buffer, 0, 16);
+        glVertexArrayAttribFormat(m_input, 0, 3, GL_FLOAT, GL_FALSE, 0);
+        glVertexArrayAttribFormat(m_input, 1, GL_BGRA, GL_UNSIGNED_BYTE, GL_TRUE, 12);
+        for (const GLuint field : {0u, 1u}) {
+            glVertexArrayAttribBinding(m_input, field, 0);
+            glEnableVertexArrayAttrib(m_input, field);
+        }
+        glBindVertexArray(m_input);
+    }
     void setIndices(const std::vector<uint32_t>& indices) {
         GLuint buffer;
         glCreateBuffers(1, &buffer);
@@ -74,6 +86,8 @@ public:
 
     /// Where the next pictures show the vertices: scaled, then shifted, in clip space.
     void place(float scaleX, float scaleY, float x, float y) { glUniform4f(0, scaleX, scaleY, x, y); }
+
+    void place(const float* matrix) { glUniformMatrix4fv(0, 1, GL_FALSE, matrix); }
 
     /// Clears, lets `lines` draw, and reads the picture for a window.
     template <class Lines>
@@ -85,6 +99,18 @@ public:
     }
 
 private:
+    void use(const char* vertexShader, const char* fragmentShader) {
+        const GLuint program = glCreateProgram();
+        for (int i = 0; i < 2; ++i) {
+            const GLuint shader = glCreateShader(i ? GL_FRAGMENT_SHADER : GL_VERTEX_SHADER);
+            glShaderSource(shader, 1, i ? &fragmentShader : &vertexShader, nullptr);
+            glCompileShader(shader);
+            glAttachShader(program, shader);
+        }
+        glLinkProgram(program);
+        glUseProgram(program);
+    }
+
     int m_width, m_height;
     std::vector<uint32_t> m_pixels;
     EGLDisplay m_display;

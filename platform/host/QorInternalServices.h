@@ -117,6 +117,7 @@ public:
     virtual int32_t bridgeCall(int32_t) = 0;
     virtual int32_t bridgeCall2() = 0;
     virtual void setModelSwitch(ZxGsModel*, uint8_t) = 0;
+    /// Other than 0: the view leaves its own background out until it gets another visual style.
     virtual void setContextSwitch(ZxGsView*, uint8_t) = 0;
     virtual bool drawPolylinePoints(ZxGiGeometry*, uint32_t n, const ZxGePoint3d*) = 0;
     /// Answers the length of the reply.

@@ -88,30 +88,6 @@ RTCSceneFlags SceneFlags(bool isFlat) {
                   : RTC_SCENE_FLAG_ROBUST;
 }
 
-/// A field of every vertex as up to four floats; empty when the mesh lacks it.
-std::vector<float4> Field(Devices::AVertexBuffer* vertices, std::uint32_t usage) {
-    for (int i = 0; vertices && i < vertices->SubBufferCount(); ++i) {
-        Devices::AVertexBuffer* stream = vertices->SubBuffer(i);
-        const Devices::AVertexFormat* format = stream->VertexFormat();
-        const Devices::VertexField* field = format ? format->Field(usage) : nullptr;
-        const auto* words = field ? static_cast<const std::uint32_t*>(stream->MapRead()) : nullptr;
-        if (!words || field->Type > 4)
-            continue;
-        std::vector<float4> values(stream->VertexCount(), float4(0, 0, 0, 1));
-        for (std::size_t v = 0; v < values.size(); ++v) {
-            const std::uint32_t* from = words + v * format->VertexSize() + field->Offset;
-            if (field->Type == 4)
-                values[v] =
-                    float4(float(*from >> 16 & 255), float(*from >> 8 & 255), float(*from & 255), float(*from >> 24)) *
-                    (1 / 255.0f);
-            else
-                std::memcpy(&values[v], from, (field->Type + 1) * sizeof(float));
-        }
-        return values;
-    }
-    return {};
-}
-
 } // namespace
 
 std::shared_ptr<TracedMesh> Scene::MeshOf(Devices::IConsolidateableGeom& geometry) {
@@ -135,13 +111,14 @@ std::shared_ptr<TracedMesh> Scene::MeshOf(Devices::IConsolidateableGeom& geometr
                          });
     }
     if (!mesh->corners.empty()) {
-        const std::vector<float4> normals = Field(geometry.VertexBuffer(), 1);
-        mesh->colors = Field(geometry.VertexBuffer(), 7);
+        const std::vector<float4> normals = Devices::ReadVertexField(geometry.VertexBuffer(), 1);
+        mesh->colors = Devices::ReadVertexField(geometry.VertexBuffer(), 7);
         if (normals.size() == mesh->positions.size())
             for (const float4& n : normals)
                 mesh->normals.emplace_back(n.x, n.y, n.z);
         for (std::uint32_t map = 0; map < std::size(mesh->pairs); ++map) {
-            const std::vector<float4> pairs = Field(geometry.VertexBuffer(), map ? 0x202 + 0x100 * map : 2);
+            const std::vector<float4> pairs =
+                Devices::ReadVertexField(geometry.VertexBuffer(), map ? 0x202 + 0x100 * map : 2);
             if (pairs.size() == mesh->positions.size())
                 for (const float4& pair : pairs)
                     mesh->pairs[map].emplace_back(pair.x, pair.y, pair.z);

@@ -8,7 +8,7 @@
 #include <utility>
 
 GsEntityTraits::GsEntityTraits(GsViewState& view, const GsEntityCalls* neighbour)
-    : QorSubEntityTraitsBase(view), m_neighbour(neighbour) {
+    : QorSubEntityTraitsBase(view), m_neighbour(neighbour), m_beganLikeNeighbour(neighbour) {
     if (neighbour) {
         m_next = neighbour->begin();
         m_end = neighbour->end();
@@ -28,11 +28,12 @@ void GsEntityTraits::setLineTypeScale(double scale) {
 
 void GsEntityTraits::takeOther(GsEntityCalls::Call call) {
     stopRepeating();
-    if (m_calls.isFull())
+    if (!m_attributes && m_calls.isFull())
         endPuttingOff();
+    if (m_attributes)
+        carryOut(call);
     else
         m_calls.add(call);
-    carryOut(call);
 }
 
 void GsEntityTraits::carryOut(GsEntityCalls::Call call) {
@@ -56,32 +57,36 @@ void GsEntityTraits::carryOut(GsEntityCalls::Call call) {
     }
 }
 
-void GsEntityTraits::stopRepeating() {
-    if (!m_attributes) {
-        m_attributes = GsAttributeContainer::acquire();
-        const Scoped own(putsOffCalls, false);
-        GsTraitsStack& traits = view().traits();
-        if (m_neighbour)
-            traits.beginUnlikeOthers();
-        traits.startEntity(traits.nodeStamp());
-    }
+void GsEntityTraits::stopRepeating() noexcept {
     const GsEntityCalls::Call* const repeated = std::exchange(m_next, nullptr);
     m_end = nullptr;
     if (const GsEntityCalls* neighbour = std::exchange(m_neighbour, nullptr))
-        for (const GsEntityCalls::Call* call = neighbour->begin(); call != repeated; ++call) {
+        for (const GsEntityCalls::Call* call = neighbour->begin(); call != repeated; ++call)
             m_calls.add(*call);
-            carryOut(*call);
-        }
+}
+
+void GsEntityTraits::carryOutAll() {
+    stopRepeating();
+    if (m_attributes)
+        return;
+    m_attributes = GsAttributeContainer::acquire();
+    const Scoped own(putsOffCalls, false);
+    GsTraitsStack& traits = view().traits();
+    if (m_beganLikeNeighbour)
+        traits.beginUnlikeOthers();
+    traits.startEntity(traits.nodeStamp());
+    for (const GsEntityCalls::Call& call : m_calls)
+        carryOut(call);
 }
 
 void GsEntityTraits::endPuttingOff() {
     m_calls.areAll = false;
     putsOffCalls = false;
-    stopRepeating();
+    carryOutAll();
 }
 
 void GsEntityTraits::finish() {
     putsOffCalls = false;
-    stopRepeating();
+    carryOutAll();
     describesEntity = false;
 }

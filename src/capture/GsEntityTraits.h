@@ -3,6 +3,7 @@
 #include "capture/QorSubEntityTraits.h"
 #include "drawables/containers/GsAttributeContainer.h"
 
+#include <algorithm>
 #include <array>
 
 /// The calls by which most entities say what they are.
@@ -20,6 +21,14 @@ public:
     const Call* begin() const noexcept { return m_calls.data(); }
     const Call* end() const noexcept { return begin() + m_count; }
 
+    bool operator==(const GsEntityCalls& other) const { return std::ranges::equal(*this, other); }
+    size_t hash() const noexcept {
+        uint64_t hash = m_count;
+        for (const Call& call : *this)
+            hash = (hash ^ call.value ^ uint64_t(call.kind) << 56) * 0x9E3779B97F4A7C15u;
+        return size_t(hash >> 16);
+    }
+
     bool areAll = true; ///< the entity has asked and set nothing else
 
 private:
@@ -27,8 +36,8 @@ private:
     size_t m_count = 0;
 };
 
-/// Traits for a whole entity, which says what it is. As long as it repeats what its neighbour has said, nothing is
-/// carried out: what came of the neighbour's calls may serve again. For one entity, main thread.
+/// Traits for a whole entity, which says what it is. Nothing is carried out until it has said all: what came of the
+/// same calls of another entity may serve again. For one entity, main thread.
 class GsEntityTraits final : public QorSubEntityTraitsBase {
 public:
     /// The neighbour's calls may be null. If not, what came of them is in force already.
@@ -50,8 +59,11 @@ public:
     bool repeatsNeighbour() const noexcept { return m_neighbour && m_next == m_end; }
     /// The entity has said all: what still waits is carried out.
     void finish();
-    /// What was carried out.
-    const GsEntityCalls& calls() const noexcept { return m_calls; }
+    /// All calls, once they aren't those of the neighbour.
+    const GsEntityCalls& calls() noexcept {
+        stopRepeating();
+        return m_calls;
+    }
     /// What the calls were recorded into.
     const GsPtr<GsAttributeContainer>& attributes() const noexcept { return m_attributes; }
 
@@ -65,14 +77,16 @@ private:
     /// Out of the way of the many calls that repeat.
     [[gnu::noinline]] void takeOther(GsEntityCalls::Call call);
     void carryOut(GsEntityCalls::Call call);
-    /// Carries out what was only counted so far.
-    void stopRepeating();
+    /// Writes down what was only counted so far.
+    void stopRepeating() noexcept;
+    void carryOutAll();
     void endPuttingOff() override;
 
     const GsEntityCalls* m_neighbour; ///< null once the entity differs
+    const bool m_beganLikeNeighbour;
     /// Those of the neighbour's calls that the entity may still repeat.
     const GsEntityCalls::Call* m_next = nullptr;
     const GsEntityCalls::Call* m_end = nullptr;
-    GsEntityCalls m_calls; ///< carried out
-    GsPtr<GsAttributeContainer> m_attributes;
+    GsEntityCalls m_calls;
+    GsPtr<GsAttributeContainer> m_attributes; ///< none until calls are carried out
 };

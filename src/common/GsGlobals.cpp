@@ -1,10 +1,9 @@
 #include "common/GsGlobals.h"
 
+#include "common/GsDoor.h"
 #include "common/GsSlot.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGsKernelReactor.h"
-
-#include <algorithm>
 
 namespace {
 /// Makes the shared state while the library is loaded, so that its thread is known as the main thread. The state itself
@@ -26,32 +25,26 @@ GsGlobals& GsGlobals::make() {
 }
 
 void GsGlobals::notifyFrameCallbacks(ZxGsView* view, uint8_t flag) {
-    const auto callbacks = frameCallbacks; // one of them may remove itself
+    const auto callbacks = frameCallbacks; // one of them may remove others
     for (GsFrameCallback callback : callbacks)
-        callback(view, flag);
+        if (frameCallbacks.contains(callback))
+            GsDoor::callHost([&] { callback(view, flag); });
 }
 
 void GsGlobals::tellKernelReactors(void (ZxGsKernelReactor::*tell)(ZxGsView*, bool), ZxGsView* view, bool flag) {
-    for (ZxGsKernelReactor* reactor : std::vector(kernelReactors)) {
-        if (std::ranges::count(kernelReactors, reactor) == 0)
-            continue; // one before has taken it out
-        try {
-            (reactor->*tell)(view, flag);
-        } catch (...) { // theirs to know
-        }
-    }
+    GsDoor::tellAll(kernelReactors, [&](ZxGsKernelReactor& reactor) { (reactor.*tell)(view, flag); });
 }
 
 void GsGlobals::askForUserBreak() {
     ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
-    m_userBreak = services && services->userBreak(true) == 1;
+    m_userBreak = services && GsDoor::callHost([=] { return services->userBreak(true); }, 0) == 1;
 }
 
 bool GsGlobals::recheckUserBreak() {
     if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices()) {
         const uint32_t state = services->stateWord;
         services->stateWord = state | 0x10;
-        m_userBreak = services->userBreak(true) == 1;
+        m_userBreak = GsDoor::callHost([=] { return services->userBreak(true); }, 0) == 1;
         services->stateWord = state;
     }
     return m_userBreak;

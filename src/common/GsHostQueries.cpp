@@ -1,5 +1,6 @@
 #include "common/GsHostQueries.h"
 
+#include "common/GsDoor.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbDictionary.h"
@@ -22,11 +23,7 @@ bool isOfClass(const ZxGiDrawable* object, const ZxRxClass* type) { return objec
 } // namespace
 
 uint32_t callSetAttributes(ZxGiDrawable& object, ZxGiDrawableTraits& traits) {
-    try {
-        return object.setAttributes(&traits);
-    } catch (...) {
-        return 0;
-    }
+    return GsDoor::callHost([&] { return object.setAttributes(&traits); }, 0);
 }
 
 bool isBlockReference(const ZxGiDrawable* object) { return isOfClass(object, ZxDbBlockReference::desc()); }

@@ -1,6 +1,7 @@
 #include "diagnostics/GsDebugCommand.h"
 
 #include "common/GsDiagnosticSwitches.h"
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "common/GsPerfCounters.h"
 #include "diagnostics/GsCounterReports.h"
@@ -198,7 +199,7 @@ void multisample(Command& command) {
     if (std::ranges::count(levels, level)) {
         command.thread->setMSAA(command.drawDevice(), level);
         if (ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks)
-            host->multisampleChanged();
+            GsDoor::callHost([=] { host->multisampleChanged(); });
         return;
     }
     command.reply = L"Hardware does not support level " + std::to_wstring(level) + L". Pick one of";

@@ -154,9 +154,6 @@ void GsDrawThread::setLogicalPalette(GsDrawDevice* device, const GsColorPalette&
     const GsPtr<GsColorPalette> copy(new GsColorPalette(palette));
     post("setLogicalPalette", [=] { device->setLogicalPalette(*copy); });
 }
-void GsDrawThread::setDesiredFrameRate(GsDrawDevice*, float) {
-    // Only the ray tracer has one.
-}
 void GsDrawThread::setFontKerningDisplay(GsDrawDevice*, bool on) {
     post("setFontKerningDisplay", [=] { VYR::Text::TextGlobalSetting::Misc[0] = on ? 1 : 0; });
 }

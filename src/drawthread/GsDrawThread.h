@@ -160,7 +160,7 @@ public:
     void resumeInteractiveRender(GsDrawDevice* device);
     void checkRenderingProgress(GsDrawDevice* device);
     /// Quick pictures while the user drags.
-    void setLightWeightRenderSettings(GsDrawView* view, float frameRate, bool on);
+    void setLightWeightRenderSettings(GsDrawView* view, bool on);
     /// Sent. Sets `failed` when the ray tracer ran out of memory before.
     void customizedLumexDeviceSetup(bool& failed);
     /// A step is done; called by the ray tracer.

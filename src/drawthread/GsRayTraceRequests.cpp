@@ -1,6 +1,7 @@
 // What the draw thread is asked for by ray-traced rendering. Requests of a device that doesn't own the ray tracer have
 // no effect.
 
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawDevice.h"
@@ -57,15 +58,24 @@ void GsDrawThread::setInteractiveRenderSettings(GsDrawView* view, const RenderSe
     });
 }
 
-void GsDrawThread::setLightWeightRenderSettings(GsDrawView* view, float frameRate, bool on) {
+void GsDrawThread::setLightWeightRenderSettings(GsDrawView* view, bool on) {
     post("setLightWeightRenderSettings", [=] {
         if (!view->panes())
             return;
         RenderSettingData settings = view->progressiveRender().settings;
         if (on)
             settings.quality.lightAndMaterialAccuracy = 0;
-        view->panes()->rayTracePane()->setFrameRate(frameRate);
         view->panes()->rayTracePane()->setRenderSettings(settings);
+    });
+}
+
+void GsDrawThread::setDesiredFrameRate(GsDrawDevice* device, float rate) {
+    post("setDesiredFrameRate", [=] {
+        if (!owns(device))
+            return;
+        for (GsDrawView* view : device->views())
+            if (view->panes())
+                view->panes()->rayTracePane()->setFrameRate(rate);
     });
 }
 
@@ -147,42 +157,53 @@ void GsDrawThread::renderSingleShot(GsDrawView* view, const std::array<int32_t, 
 }
 
 bool GsDrawThread::tellStep(ZxGsRenderProgressMonitor& monitor, const LumexRenderedResult& step) {
-    const bool goesOn = monitor.shouldContinue();
-    return monitor.progress(step.phase, step.progress * 100, step.level, step.pass, float(step.elapsed),
-                            step.levelPercent) ||
-           !goesOn;
+    // One that throws wants no more.
+    return GsDoor::callHost(
+        [&] {
+            const bool goesOn = monitor.shouldContinue();
+            return monitor.progress(step.phase, step.progress * 100, step.level, step.pass, float(step.elapsed),
+                                    step.levelPercent) ||
+                   !goesOn;
+        },
+        true);
 }
 
 namespace {
+void tellStatus(ZxGsRenderProgressMonitor& monitor, int32_t status) {
+    GsDoor::callHost([&] { monitor.status(status); });
+}
+
 /// What becomes of the steps of a picture: a thread of its own, so that the render never waits for the host.
 void renderToImageConsumer(GsTsLumexQueue& queue, Imvo::Image& image, ZxGsRenderProgressMonitor& monitor) {
-    monitor.status(ZxGsRenderProgressMonitor::kStarted);
+    tellStatus(monitor, ZxGsRenderProgressMonitor::kStarted);
     while (const std::shared_ptr<LumexRenderedResult> result = queue.waitAndPop()) {
         if (GsDrawThread::tellStep(monitor, *result))
             queue.requestStop();
         const bool stop = queue.isStopRequested();
         if (result->failed) {
-            monitor.status(result->outOfMemory ? ZxGsRenderProgressMonitor::kNoMemory
-                                               : ZxGsRenderProgressMonitor::kFailed);
+            tellStatus(monitor,
+                       result->outOfMemory ? ZxGsRenderProgressMonitor::kNoMemory : ZxGsRenderProgressMonitor::kFailed);
             return;
         }
         if (result->block) {
             copyPixelsToImage(image, result->block->pixels.data(), result->width, result->height,
                               monitor.pixelOrientation() != GS::kAsIs);
             if (image.pixelData())
-                monitor.pixelsReady(0, 0, image.width(), image.height(), image.pixelData());
+                GsDoor::callHost([&] { monitor.pixelsReady(0, 0, image.width(), image.height(), image.pixelData()); });
             queue.releaseBlock(result->block);
         }
         if (stop) {
             queue.waitFinished();
-            monitor.status(ZxGsRenderProgressMonitor::kStopped);
+            tellStatus(monitor, ZxGsRenderProgressMonitor::kStopped);
         }
         if (stop || result->isFinal) {
-            monitor.statistics({float(result->elapsed), 0, 0, result->statistics[0], result->statistics[1]});
+            GsDoor::callHost([&] {
+                monitor.statistics({float(result->elapsed), 0, 0, result->statistics[0], result->statistics[1]});
+            });
             return;
         }
     }
-    monitor.status(ZxGsRenderProgressMonitor::kStopped); // before its first step
+    tellStatus(monitor, ZxGsRenderProgressMonitor::kStopped); // before its first step
 }
 } // namespace
 
@@ -195,7 +216,7 @@ void GsDrawThread::renderToImage(GsDrawView* view, const std::array<int32_t, 4>&
         view->progressiveRender().run(*view, picture, queue);
         consumer.join();
         GsLumexDevice::release(view->device());
-        monitor.status(ZxGsRenderProgressMonitor::kFinished);
+        tellStatus(monitor, ZxGsRenderProgressMonitor::kFinished);
     });
 }
 

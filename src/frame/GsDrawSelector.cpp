@@ -58,7 +58,8 @@ void forEachItem(ARenderNode& node, Function function) {
         if (const auto* lines = dynamic_cast<GeometryNode*>(part))
             if (const auto* mesh = dynamic_cast<VYR::Devices::SimpleMesh*>(lines->RenderGeometry())) {
                 for (const auto& item : mesh->Items())
-                    function(item.first);
+                    if (item.box[0] <= item.box[3]) // else it isn't shown
+                        function(item.first);
                 return;
             }
     function(0);
@@ -141,17 +142,16 @@ void GsDrawSelector::setDrawOrder(VYR::Tessaro::BaseDrawOrderWorld* world) {
 }
 
 void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data,
-                            GsTsSelectionDeque& results, ARenderCamera* camera, IWorld* world,
-                            GsDrawDevice* device) {
+                            GsTsSelectionDeque& results, ARenderCamera* camera, IWorld* world, GsDrawDevice* device) {
     m_context.Reset();
     ARegion* region = prepareRegion(data, *camera);
     if (data.subWorld)
         world = data.subWorld.Get();
     const bool firstPass = request.worldKind == 1, wholeObjects = !firstPass && request.singleHit;
 
-    if (auto* selection = InterfaceOf<GsSelectionWorld>(world);
-        wholeObjects && selection && !m_stage->DrawContext()->ClippingPlanes() &&
-        containsWorld(*region, *camera, *world)) {
+    if (auto* selection = InterfaceOf<GsSelectionWorld>(world); wholeObjects && selection &&
+                                                                !m_stage->DrawContext()->ClippingPlanes() &&
+                                                                containsWorld(*region, *camera, *world)) {
         ListOfNodes nodes;
         selection->appendNodes(nodes);
         for (int i = 0; i < nodes.Count(); ++i)

@@ -5,6 +5,7 @@
 #include "render/device/Caches.h"
 #include "render/device/Sys.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace VYR::Tessaro {
@@ -51,6 +52,20 @@ bool triesCompiledFiles(AVirtualDevice& device) {
 }
 
 const UString* const kBackground = Intern(L"BackgroundAttachment");
+
+float bright(float value, float exponent) {
+    if (exponent == 1)
+        return value;
+    return exponent == 0 ? 1 : exponent < 0 ? 0 : std::clamp(std::pow(std::abs(value), exponent), 0.0f, 1.0f);
+}
+float contrasted(float value, float exponent) {
+    if (exponent == 1)
+        return value;
+    if (exponent <= 0)
+        return exponent < 0 ? 0.5f : value < 0.5f ? 0 : 1;
+    const float away = 0.5f * std::pow(2 * std::abs(value - 0.5f), exponent);
+    return std::clamp(value < 0.5f ? 0.5f - away : 0.5f + away, 0.0f, 1.0f);
+}
 
 } // namespace
 
@@ -175,6 +190,15 @@ float imageAdjustExponent(float value) {
     if (value < 1e-6f)
         return -1;
     return value >= 100 ? 0 : std::log(0.5f) / std::log((100 - value) / 100);
+}
+
+float3 RasterImageAdjustment::of(const float3& color) const {
+    float3 changed;
+    for (int i = 0; i < 3; ++i) {
+        changed[i] = contrasted(bright(color[i], brightness), contrast);
+        changed[i] += (background[i] - changed[i]) * std::clamp(fade, 0.0f, 1.0f);
+    }
+    return changed;
 }
 
 void registerBackgroundShaderParameters() {

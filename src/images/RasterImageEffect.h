@@ -87,6 +87,14 @@ private:
 /// The shader's exponent for the host's brightness or contrast: 1 changes nothing.
 float imageAdjustExponent(float value);
 
+/// What the shader does to the colours of a picture, for those who show it without a device.
+struct RasterImageAdjustment {
+    float brightness = 1, contrast = 1; ///< exponents
+    float fade = 0;                     ///< up to 1: nothing but the background is left
+    Objects::float3 background;
+    Objects::float3 of(const Objects::float3& color) const;
+};
+
 /// Tells every effect about the picture behind what is drawn.
 void registerBackgroundShaderParameters();
 

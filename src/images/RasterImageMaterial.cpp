@@ -13,29 +13,12 @@ using lxi::Vec3f;
 
 const Objects::UString* const kShaderName = Objects::Intern(L"RasterImageMaterial");
 
-template <typename Change>
-Vec3f eachPart(const Vec3f& color, Change change) {
-    return {change(color.x), change(color.y), change(color.z)};
-}
 Vec3f mix(const Vec3f& a, const Vec3f& b, float t) {
     return {a.x + (b.x - a.x) * t, a.y + (b.y - a.y) * t, a.z + (b.z - a.z) * t};
 }
 Vec3f toShown(const Vec3f& linear) {
-    return eachPart(linear, [](float value) { return std::pow(std::max(value, 0.0f), 1 / 2.2f); });
-}
-
-float bright(float value, float exponent) {
-    if (exponent == 1)
-        return value;
-    return exponent == 0 ? 1 : exponent < 0 ? 0 : std::clamp(std::pow(std::abs(value), exponent), 0.0f, 1.0f);
-}
-float contrasted(float value, float exponent) {
-    if (exponent == 1)
-        return value;
-    if (exponent <= 0)
-        return exponent < 0 ? 0.5f : value < 0.5f ? 0 : 1;
-    const float away = 0.5f * std::pow(2 * std::abs(value - 0.5f), exponent);
-    return std::clamp(value < 0.5f ? 0.5f - away : 0.5f + away, 0.0f, 1.0f);
+    const auto shown = [](float value) { return std::pow(std::max(value, 0.0f), 1 / 2.2f); };
+    return {shown(linear.x), shown(linear.y), shown(linear.z)};
 }
 
 bool isCutAway(const lxi::Uniforms& uniforms, const lxi::ShadePoint& point) {
@@ -70,11 +53,13 @@ lxi::ShadeResult shade(const lxi::Uniforms& uniforms, const lxi::ShadePoint& poi
         if (uniforms.getBool("use_diffuse_map_alpha"))
             opacity *= read.w;
     }
-    const float brightness = uniforms.getFloat("brightness"), contrast = uniforms.getFloat("contrast");
-    color = eachPart(color, [&](float part) { return contrasted(bright(part, brightness), contrast); });
-    color =
-        mix(color, toShown(uniforms.getVec3f("background_color")), std::clamp(uniforms.getFloat("fade"), 0.0f, 1.0f));
-    result.diffuse = LumexShaderInterface::AShader::linearizeColor(color);
+    const Vec3f background = toShown(uniforms.getVec3f("background_color"));
+    const RasterImageAdjustment adjustment{uniforms.getFloat("brightness"),
+                                           uniforms.getFloat("contrast"),
+                                           uniforms.getFloat("fade"),
+                                           {background.x, background.y, background.z}};
+    const Objects::float3 adjusted = adjustment.of({color.x, color.y, color.z});
+    result.diffuse = LumexShaderInterface::AShader::linearizeColor({adjusted.x, adjusted.y, adjusted.z});
     result.transparency = 1 - std::clamp(opacity, 0.0f, 1.0f);
     return result;
 }

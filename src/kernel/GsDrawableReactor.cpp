@@ -1,5 +1,6 @@
 #include "kernel/GsDrawableReactor.h"
 
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxGiDrawable.h"
@@ -38,6 +39,7 @@ void GsDrawableReactor::erased(const ZxGiDrawable* drawable, ZxDbObjectId parent
 }
 
 void GsDrawableReactor::destroyed(const ZxGiDrawable* drawable) {
+    GsHandle::end(drawable);
     if (GsNode* node = findNodeForDrawable(drawable)) {
         std::vector<GsSceneModel*> models;
         node->collectModels(models);
@@ -62,10 +64,13 @@ void GsDrawableReactor::added(const ZxGiDrawable* drawable, ZxDbObjectId parent,
 
 bool notifyModelsOfDrawable(ZxGiDrawable* drawable, ZxGiDrawable* parent, bool modified) {
     const GsNode* node = drawable ? findNodeForDrawable(drawable) : nullptr;
-    std::vector<GsSceneModel*> models;
+    std::vector<GsSceneModel*> listed;
     if (node)
-        node->collectModels(models);
-    for (GsSceneModel* model : models)
+        node->collectModels(listed);
+    std::vector<GsPtr<GsModel>> models; // who hears of it may delete some
+    for (GsSceneModel* model : listed)
+        models.emplace_back(toGsModel(model));
+    for (const GsPtr<GsModel>& model : models)
         if (modified)
             model->notifyModifiedAll(drawable, parent);
         else

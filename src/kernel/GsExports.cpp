@@ -1,5 +1,6 @@
 #include "kernel/GsExports.h"
 
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "host/ZxArray.h"
@@ -118,6 +119,7 @@ void GsTraverseTraverse(ZxGsView* view, void* user, GsTraverseEnter enter, GsTra
                         ZxGsModel* model) {
     if (!view || !enter || !leave || !model)
         return;
+    const GsDoor door;
     GsTraversalRequest request;
     request.view = static_cast<GsView*>(view);
     request.userValue = user;

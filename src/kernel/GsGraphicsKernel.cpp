@@ -54,9 +54,11 @@ GsGraphicsKernel& GsGraphicsKernel::acquire() {
 }
 
 GsGraphicsKernel::~GsGraphicsKernel() {
+    const GsDoor door;
+    GsHandle::end(this);
     m_beingDestroyed = true;
-    for (ZxGsKernelReactor* reactor : GsGlobals::get().kernelReactors)
-        reactor->kernelToBeDestroyed(this);
+    GsDoor::tellAll(GsGlobals::get().kernelReactors,
+                    [this](ZxGsKernelReactor& reactor) { reactor.kernelToBeDestroyed(this); });
     GsGlobals::get().kernelReactors.clear();
     shutdownGraphicsKernel();
 }
@@ -86,10 +88,9 @@ void GsGraphicsKernel::deleteModel(ZxGsModel* model) {
         return;
     for (auto& bindings : m_modelsByKey)
         std::erase_if(bindings, [=](const auto& binding) { return binding.second == model; });
-    if ((*listed)->birth.isInUse()) {
-        GsBusyScope::afterwards([this, model] { deleteModel(model); });
+    if ((*listed)->waits(*this, &GsGraphicsKernel::deleteModel, model))
         return;
-    }
+    const GsDoor door;
     const GsPtr<GsModel> last = *listed; // its end may reach back to the kernel
     m_models.erase(listed);
 }
@@ -113,30 +114,21 @@ ZxGsModel* GsGraphicsKernel::modelForKey(const void* key, int32_t kind) const {
 // Views
 
 ZxQorIntView* GsGraphicsKernel::createInternalView(const ZxGsClientViewInfo* info) {
+    const GsDoor door;
     auto* view = new GsView(info);
-    for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
-        reactor->viewWasCreated(view);
+    GsDoor::tellAll(GsGlobals::get().kernelReactors, [=](ZxGsKernelReactor& reactor) { reactor.viewWasCreated(view); });
     return view;
 }
 
 void GsGraphicsKernel::deleteView(ZxGsView* hostView) {
     assertMainThread();
     auto* view = static_cast<GsView*>(hostView);
-    if (!view || std::ranges::count(m_endingViews, view) > 0)
+    if (!view || view->waits(*this, &GsGraphicsKernel::deleteView, hostView))
         return;
-    m_endingViews.push_back(view);
-    if (view->birth.isInUse())
-        GsBusyScope::afterwards([this, view] { endView(view); });
-    else
-        endView(view);
-}
-
-void GsGraphicsKernel::endView(GsView* view) {
-    if (!m_beingDestroyed) {
-        const GsBusyScope busy;
-        for (ZxGsKernelReactor* reactor : std::vector(GsGlobals::get().kernelReactors))
-            reactor->viewToBeDestroyed(view);
-    }
+    const GsDoor door;
+    if (!m_beingDestroyed)
+        GsDoor::tellAll(GsGlobals::get().kernelReactors,
+                        [=](ZxGsKernelReactor& reactor) { reactor.viewToBeDestroyed(view); });
     if (view->gsDevice())
         view->gsDevice()->erase(view);
     GsDrawView* drawView = view->drawView();
@@ -146,7 +138,6 @@ void GsGraphicsKernel::endView(GsView* view) {
     delete view;
     if (drawView && thread)
         thread->eraseDrawView(drawView);
-    std::erase(m_endingViews, view);
 }
 
 // Devices
@@ -172,10 +163,9 @@ void GsGraphicsKernel::deleteDevice(ZxGsDevice* hostDevice) {
     std::vector<GsDevice*>& devices = GsGlobals::get().devices;
     if (std::ranges::count(devices, device) == 0)
         return;
-    if (device->birth.isInUse()) {
-        GsBusyScope::afterwards([this, device] { deleteDevice(device); });
+    if (device->waits(*this, &GsGraphicsKernel::deleteDevice, hostDevice))
         return;
-    }
+    const GsDoor door;
     std::erase(devices, device);
     delete device;
 }

@@ -58,10 +58,8 @@ public:
 private:
     GsGraphicsKernel() = default;
     bool isListed(const ZxGsModel* model) const;
-    void endView(GsView* view);
 
     bool m_beingDestroyed = false;
-    std::vector<const GsView*> m_endingViews; ///< deleted, but perhaps still in use
     std::array<std::unordered_map<const void*, GsModel*>, 7> m_modelsByKey;
     std::vector<GsPtr<GsModel>> m_models;
 };

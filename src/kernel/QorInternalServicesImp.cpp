@@ -254,7 +254,7 @@ void QorInternalServicesImp::markContext(ZxGsView* view) {
 
 void QorInternalServicesImp::setContextSwitch(ZxGsView* view, uint8_t value) {
     if (view)
-        own(view)->hostMarks.value = value;
+        own(view)->setBackgroundOff(value != 0);
 }
 
 bool QorInternalServicesImp::setContextFlagFromZero(ZxGsView* view, int32_t value) {

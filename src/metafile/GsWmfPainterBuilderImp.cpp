@@ -10,7 +10,8 @@ void GsWmfPainterBuilderImp::prepare(const WmfPaintParameters& parameters) {
     auto* view = dynamic_cast<GsViewState*>(parameters.view);
     if (!view || !view->drawView())
         return;
-    m_output.emplace(WmfOutput{m_parameters, *view, *view->drawView()});
+    m_output.emplace(
+        WmfOutput{m_parameters, *view, *view->drawView(), {double(parameters.width), double(parameters.height)}});
 }
 
 ZxWmfPainter* GsWmfPainterBuilderImp::createPainter(ZxGsNode* node) {

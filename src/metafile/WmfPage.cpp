@@ -45,9 +45,13 @@ WmfProjection WmfProjection::within(std::span<const double4> planes) const {
     return part;
 }
 
-ZxGePoint2d WmfProjection::projectPoint(const double3& point) const {
+WmfFaces::Place WmfProjection::place(const double3& point) const {
     const double4 p = m_matrix.Transform({point.x, point.y, point.z, 1});
-    return {p.x / p.w, p.y / p.w};
+    return {p.x / p.w, p.y / p.w, p.z / p.w};
+}
+ZxGePoint2d WmfProjection::projectPoint(const double3& point) const {
+    const WmfFaces::Place p = place(point);
+    return {p.x, p.y};
 }
 
 bool WmfProjection::shows(const double3& point) const {
@@ -86,8 +90,8 @@ std::vector<double3> WmfProjection::cut(std::vector<double3> polygon) const {
     return polygon;
 }
 
-WmfPage::WmfPage(windows::DeviceContext& context, double width, double height)
-    : m_context(context), m_width(width), m_height(height), m_border({0, 0}, {width, height}) {}
+WmfPage::WmfPage(windows::DeviceContext& context, double width, double height, const WmfFaces* faces)
+    : m_context(context), m_width(width), m_height(height), m_border({0, 0}, {width, height}), m_faces(faces) {}
 
 std::optional<std::pair<WmfPage::Point, WmfPage::Point>> WmfPage::clipSegmentToDevice(const ZxGePoint2d& a,
                                                                                       const ZxGePoint2d& b) const {
@@ -125,12 +129,43 @@ void WmfPage::flushBatch() {
 
 void WmfPage::paintClippedPolyline(const WmfProjection& projection, std::span<const double3> points) {
     for (size_t i = 1; i < points.size(); ++i)
-        if (double3 a = points[i - 1], b = points[i]; projection.cut(a, b))
-            addSegmentToBatch(projection.projectPoint(a), projection.projectPoint(b));
+        addSegment(projection, points[i - 1], points[i]);
     flushBatch();
 }
 
-std::vector<WmfPage::Point> WmfPage::clipPolygonToDevice(const std::vector<ZxGePoint2d>& polygon) const {
+void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 to) {
+    if (!projection.cut(from, to))
+        return;
+    const WmfFaces::Place a = projection.place(from), b = projection.place(to);
+    if (!m_faces) {
+        addSegmentToBatch({a.x, a.y}, {b.x, b.y});
+        return;
+    }
+    const auto at = [&](double part) { return ZxGePoint2d(a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part); };
+    for (const auto& [start, end] : m_faces->seenOf(a, b))
+        addSegmentToBatch(at(start), at(end));
+}
+
+bool WmfPage::shows(const WmfProjection& projection, const double3& point) const {
+    return projection.shows(point) && !(m_faces && m_faces->hides(projection.place(point)));
+}
+
+WmfPage::Seen WmfPage::seenOf(const WmfProjection& projection, std::vector<double3> corners, uint32_t colour) const {
+    WmfFaces::Polygon polygon = projection.cut(std::move(corners));
+    std::ranges::transform(polygon, polygon.begin(), [&](const double3& corner) { return projection.place(corner); });
+    const WmfFaces::Seen found = m_faces ? m_faces->seenOf(std::move(polygon), colour) : WmfFaces::Seen{{polygon}};
+    Seen seen{{}, found.isCovered};
+    for (const WmfFaces::Polygon& part : found.polygons)
+        std::ranges::transform(part, std::back_inserter(seen.polygons.emplace_back()),
+                               [](const WmfFaces::Place& p) { return ZxGePoint2d(p.x, p.y); });
+    return seen;
+}
+
+bool WmfPage::showsAll(const WmfProjection& projection, const std::vector<double3>& corners) const {
+    return projection.showsAll(corners) && (!m_faces || seenOf(projection, corners).polygons.size() == 1);
+}
+
+std::vector<WmfPage::Point> WmfPage::clipPolygonToDevice(const Polygon& polygon) const {
     std::vector<Point> corners;
     if (std::ranges::all_of(polygon, fits)) {
         std::ranges::transform(polygon, std::back_inserter(corners), truncated);
@@ -144,30 +179,31 @@ std::vector<WmfPage::Point> WmfPage::clipPolygonToDevice(const std::vector<ZxGeP
     return corners;
 }
 
-void WmfPage::addPolygon(const WmfProjection& projection, std::vector<double3> corners) {
-    std::vector<ZxGePoint2d> onPage;
-    for (const double3& corner : projection.cut(std::move(corners)))
-        onPage.push_back(projection.projectPoint(corner));
-    if (onPage.size() < 3)
+void WmfPage::addPolygon(const Polygon& polygon, bool isPiece) {
+    if (polygon.size() < 3)
         return;
-    std::vector<Point> left = clipPolygonToDevice(onPage);
+    std::vector<Point> left = clipPolygonToDevice(polygon);
     double area = 0;
     for (size_t i = 0; i < left.size(); ++i) {
         const Point &a = left[i], &b = left[(i + 1) % left.size()];
         area += double(a.x) * b.y - double(b.x) * a.y;
     }
-    if (area == 0)
+    if (area == 0) {
+        const auto place = [](const Point& p) { return std::pair(p.x, p.y); };
+        if (const auto [first, last] = std::ranges::minmax_element(left, {}, place); isPiece && first != last)
+            m_thinPieces.push_back({*first, *last});
         return;
+    }
     if (area < 0)
         std::ranges::reverse(left);
     for (size_t i = 0; i < left.size(); ++i)
-        if (const Point &a = left[i], &b = left[(i + 1) % left.size()]; !isSame(a, b))
+        if (const Point& a = left[i], &b = left[(i + 1) % left.size()]; !isSame(a, b))
             m_sides.emplace_back(a, b);
 }
 
 void WmfPage::fillPolygons() {
-    // Where two areas meet, each has the line between them in its own direction. What is left are closed outlines, which
-    // wind around a place as often as it is covered.
+    // Where two areas meet, each has the line between them in its own direction. What is left are closed outlines,
+    // which wind around a place as often as it is covered.
     using Place = std::pair<int, int>;
     const auto place = [](const Point& p) { return Place(p.x, p.y); };
     std::map<std::pair<Place, Place>, int> often;
@@ -191,9 +227,11 @@ void WmfPage::fillPolygons() {
         } while (at != start);
         counts.push_back(int(corners.size() - first));
     }
-    if (counts.empty())
-        return;
-    const windows::SavedState saved(m_context);
-    m_context.state.fillsOverlaps = true;
-    m_context.PolyPolygon(corners.data(), counts.data(), int(counts.size()));
+    if (!counts.empty()) {
+        const windows::SavedState saved(m_context);
+        m_context.state.fillsOverlaps = true;
+        m_context.PolyPolygon(corners.data(), counts.data(), int(counts.size()));
+    }
+    for (const std::array<Point, 2>& piece : std::exchange(m_thinPieces, {}))
+        m_context.Polyline(piece.data(), 2);
 }

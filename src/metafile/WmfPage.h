@@ -1,9 +1,11 @@
 #pragma once
 
 #include "host/ZxGeClipBoundary2d.h"
+#include "metafile/WmfFaces.h"
 #include "render/geometry/Matrix4.h"
 #include "windows/DeviceContext.h"
 
+#include <array>
 #include <optional>
 #include <span>
 #include <utility>
@@ -25,6 +27,7 @@ public:
     const VYR::Objects::Matrix4<double>& matrix() const { return m_matrix; }
     /// To pixels of the page.
     ZxGePoint2d projectPoint(const Point& point) const;
+    WmfFaces::Place place(const Point& point) const;
     bool shows(const Point& point) const;
     /// Whether nothing that lies between the points is cut.
     bool showsAll(std::span<const Point> points) const;
@@ -38,13 +41,15 @@ private:
     std::vector<VYR::Objects::double4> m_planes; ///< in the geometry's own space
 };
 
-/// The device context that a metafile is painted into, and the page that everything is cut to. Lines that go on from
-/// one to the next become polylines of limited length, drawn when the last of them is known.
+/// The device context that a metafile is painted into, and the page that everything is cut to; what lies behind faces
+/// is left out. Lines that go on from one to the next become polylines of limited length, drawn when the last of them
+/// is known.
 class WmfPage {
 public:
     using Point = windows::Point;
+    using Point3 = WmfProjection::Point;
 
-    WmfPage(windows::DeviceContext& context, double width, double height);
+    WmfPage(windows::DeviceContext& context, double width, double height, const WmfFaces* faces = nullptr);
     ~WmfPage() { flushBatch(); }
     WmfPage(const WmfPage&) = delete;
 
@@ -52,22 +57,37 @@ public:
     double width() const { return m_width; }
     double height() const { return m_height; }
 
-    void addSegmentToBatch(const ZxGePoint2d& from, const ZxGePoint2d& to);
+    void addSegment(const WmfProjection& projection, Point3 from, Point3 to);
     void flushBatch();
-    void paintClippedPolyline(const WmfProjection& projection, std::span<const WmfProjection::Point> points);
+    void paintClippedPolyline(const WmfProjection& projection, std::span<const Point3> points);
+    bool shows(const WmfProjection& projection, const Point3& point) const;
+
+    using Polygon = std::vector<ZxGePoint2d>;
+    /// What is seen of a convex polygon; not yet cut to the page.
+    struct Seen {
+        std::vector<Polygon> polygons;
+        bool isCovered = false; ///< in part, by areas of its own colour
+    };
+    Seen seenOf(const WmfProjection& projection, std::vector<Point3> corners,
+                uint32_t colour = WmfFaces::kUnpainted) const;
+    bool showsAll(const WmfProjection& projection, const std::vector<Point3>& corners) const;
 
     /// Areas are collected, too, and filled together: without the lines between neighbours, which show as hairlines in
     /// programs that smooth edges.
-    void addPolygon(const WmfProjection& projection, std::vector<WmfProjection::Point> corners);
+    /// Pieces of an area leave no gaps, however thin they are.
+    void addPolygon(const Polygon& polygon, bool isPiece);
     void fillPolygons();
 
 private:
+    void addSegmentToBatch(const ZxGePoint2d& from, const ZxGePoint2d& to);
     std::optional<std::pair<Point, Point>> clipSegmentToDevice(const ZxGePoint2d& a, const ZxGePoint2d& b) const;
-    std::vector<Point> clipPolygonToDevice(const std::vector<ZxGePoint2d>& polygon) const;
+    std::vector<Point> clipPolygonToDevice(const Polygon& polygon) const;
 
     windows::DeviceContext& m_context;
     const double m_width, m_height;
     const ZxGeClipBoundary2d m_border;
+    const WmfFaces* const m_faces;
     std::vector<Point> m_batch;
-    std::vector<std::pair<Point, Point>> m_sides; ///< of areas that all run the same way round
+    std::vector<std::pair<Point, Point>> m_sides;   ///< of areas that all run the same way round
+    std::vector<std::array<Point, 2>> m_thinPieces; ///< less than a pixel wide
 };

@@ -1,6 +1,8 @@
 #include "metafile/ZxWmfNodes.h"
 
+#include "images/RasterImageEffect.h"
 #include "images/RasterImageNode.h"
+#include "ownerdraw/GsGdiRenderNode.h"
 #include "render/device/IImage.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
@@ -18,17 +20,18 @@ namespace {
 
 constexpr VYR::Devices::EFormat kRedFirst = 46;
 
+/// Lower left, lower right, upper right, upper left.
+using Corners = std::array<double3, 4>;
+
 /// Where an upright picture lies on the page.
 struct ImageDeviceRect {
     double left = 0, top = 0, right = 0, bottom = 0; ///< of the picture: left may lie right of right
     bool rotated = false;                            ///< by a quarter: its rows run down the page
     bool isUpright = false;
 
-    ImageDeviceRect(const VYR::Objects::BoundedPlane<double>& plane, const WmfProjection& projection) {
-        const ZxGePoint2d a = projection.projectPoint(plane.Evaluate(plane.mULow, plane.mVLow));
-        const ZxGePoint2d b = projection.projectPoint(plane.Evaluate(plane.mULow, plane.mVHigh));
-        const ZxGePoint2d c = projection.projectPoint(plane.Evaluate(plane.mUHigh, plane.mVLow));
-        const ZxGePoint2d d = projection.projectPoint(plane.Evaluate(plane.mUHigh, plane.mVHigh));
+    ImageDeviceRect(const Corners& corners, const WmfProjection& projection) {
+        const ZxGePoint2d a = projection.projectPoint(corners[0]), b = projection.projectPoint(corners[3]);
+        const ZxGePoint2d c = projection.projectPoint(corners[1]), d = projection.projectPoint(corners[2]);
         const auto isNear = [](double p, double q) { return std::abs(p - q) < 5; };
         rotated = !isNear(a.x, b.x);
         isUpright = rotated ? isNear(a.y, b.y) && isNear(a.x, c.x) && isNear(d.y, c.y) && isNear(d.x, b.x)
@@ -58,7 +61,7 @@ struct Run {
 };
 
 /// The runs of each row that triangles leave of the picture.
-std::vector<std::vector<Run>> visibleRuns(const std::vector<std::vector<ZxGePoint2d>>& polygons, int top, int bottom,
+std::vector<std::vector<Run>> visibleRuns(const std::vector<WmfPage::Polygon>& polygons, int top, int bottom,
                                           double width) {
     std::vector<std::vector<Run>> rows(size_t(std::max(bottom - top, 0)));
     for (int y = top; y < bottom; ++y) {
@@ -143,9 +146,8 @@ private:
 
 } // namespace
 
-/// Turned or cut at any boundary, the picture is painted in bands of the page's own pixels.
-template <typename PixelAt>
-static void paintCut(PixelAt pixelAt, const std::vector<std::vector<ZxGePoint2d>>& polygons, WmfPage& page) {
+void paintPixels(const std::function<const uint8_t*(int, int)>& pixelAt, const std::vector<WmfPage::Polygon>& polygons,
+                 WmfPage& page) {
     double low = page.height(), high = 0;
     for (const auto& polygon : polygons)
         for (const ZxGePoint2d& p : polygon) {
@@ -179,59 +181,35 @@ static void paintCut(PixelAt pixelAt, const std::vector<std::vector<ZxGePoint2d>
     }
 }
 
-void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
-    const auto* model = static_cast<ImageNode2<double>&>(node.node).Model();
-    const auto* plane = model ? model->SurfaceModel() : nullptr;
-    if (!plane)
-        return;
-    const WmfProjection projection = node.projectionOfModel();
-    const std::array corners{plane->Evaluate(plane->mULow, plane->mVLow), plane->Evaluate(plane->mUHigh, plane->mVLow),
-                             plane->Evaluate(plane->mUHigh, plane->mVHigh),
-                             plane->Evaluate(plane->mULow, plane->mVHigh)};
-    const ImageDeviceRect place(*plane, projection);
-    const Pixels pixels = imagePixels(node.node);
-    if (pixels.bytes.empty())
-        return;
+/// As far as the polygons reach.
+static void paintPicture(const WmfPicture& pixels, const Corners& corners, const std::vector<WmfPage::Polygon>& seen,
+                         const WmfProjection& projection, WmfPage& page) {
     const auto pixel = [&](int x, int y) {
         const int row = pixels.topDown ? y : pixels.height - 1 - y;
         return &pixels.bytes[(size_t(row) * size_t(pixels.width) + size_t(x)) * 4];
     };
-
-    // Its items know a boundary that the picture itself has.
-    std::vector<std::vector<ZxGePoint2d>> polygons;
     double area = 0;
-    for (const auto& item : node.items()) {
-        auto* mesh = VYR::Objects::InterfaceOf<VYR::Devices::SimpleMesh>(item->RenderGeometry());
-        if (!mesh)
-            continue;
-        const WmfProjection ofItem = node.projectionOfItems(item.Get());
-        const VYR::Devices::MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
-        reader.Triangles(mesh->PrimitiveType(), [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
-            std::vector<ZxGePoint2d>& polygon = polygons.emplace_back();
-            for (const double3& p :
-                 ofItem.cut({double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))}))
-                polygon.push_back(ofItem.projectPoint(p));
-            double part = 0;
-            for (size_t i = 0; i < polygon.size(); ++i) {
-                const ZxGePoint2d &p = polygon[i], &q = polygon[(i + 1) % polygon.size()];
-                part += (p.x * q.y - q.x * p.y) / 2;
-            }
-            area += std::abs(part);
-            return true;
-        });
+    for (const WmfPage::Polygon& polygon : seen) {
+        double part = 0;
+        for (size_t i = 0; i < polygon.size(); ++i) {
+            const ZxGePoint2d &p = polygon[i], &q = polygon[(i + 1) % polygon.size()];
+            part += (p.x * q.y - q.x * p.y) / 2;
+        }
+        area += std::abs(part);
     }
     const ZxGeVector2d across = projection.projectPoint(corners[1]) - projection.projectPoint(corners[0]);
     const ZxGeVector2d upwards = projection.projectPoint(corners[3]) - projection.projectPoint(corners[0]);
     const double whole = std::abs(across.x * upwards.y - across.y * upwards.x);
+    const ImageDeviceRect place(corners, projection);
     if (!place.isUpright || area < whole * 0.9999) {
         const PictureFinder find(corners[0], corners[1], corners[3], projection);
         const auto step = [](double share, int count) { return std::clamp(int(share * count), 0, count - 1); };
-        paintCut(
+        paintPixels(
             [&](int x, int y) {
                 const ZxGePoint2d at = find(x + 0.5, y + 0.5);
                 return pixel(step(at.x, pixels.width), step(1 - at.y, pixels.height));
             },
-            polygons, page);
+            seen, page);
         return;
     }
     ImageDib dib(place.rotated ? pixels.height : pixels.width, place.rotated ? pixels.width : pixels.height);
@@ -243,20 +221,71 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     paintWhole(dib, place, page);
 }
 
-ZxWmfImage2Node::Pixels ZxWmfImage2Node::imagePixels(VYR::Graphics::ARenderNode& node) const {
+void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
+    const auto* model = static_cast<ImageNode2<double>&>(node.node).Model();
+    const auto* plane = model ? model->SurfaceModel() : nullptr;
+    if (!plane)
+        return;
+    const WmfPicture pixels = imagePixels(node.node);
+    if (pixels.bytes.empty())
+        return;
+    // Its items know a boundary that the picture itself has.
+    std::vector<WmfPage::Polygon> seen;
+    for (const auto& item : node.items()) {
+        auto* mesh = VYR::Objects::InterfaceOf<VYR::Devices::SimpleMesh>(item->RenderGeometry());
+        if (!mesh)
+            continue;
+        const WmfProjection ofItem = node.projectionOfItems(item.Get());
+        const VYR::Devices::MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
+        reader.Triangles(mesh->PrimitiveType(), [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
+            std::ranges::move(page.seenOf(ofItem, {double3(reader.Position(a)), double3(reader.Position(b)),
+                                                   double3(reader.Position(c))})
+                                  .polygons,
+                              std::back_inserter(seen));
+            return true;
+        });
+    }
+    const Corners corners{plane->Evaluate(plane->mULow, plane->mVLow), plane->Evaluate(plane->mUHigh, plane->mVLow),
+                          plane->Evaluate(plane->mUHigh, plane->mVHigh), plane->Evaluate(plane->mULow, plane->mVHigh)};
+    paintPicture(pixels, corners, seen, node.projectionOfModel(), page);
+}
+
+void ZxWmfGdiNode::paint(const WmfNode& node, WmfPage& page) {
+    const auto* geometry =
+        VYR::Objects::InterfaceOf<GsGdiGeometry>(static_cast<GsGdiRenderNode&>(node.node).RenderGeometry());
+    if (!geometry || !geometry->picture().image)
+        return;
+    const GsGdiPicture& picture = geometry->picture();
+    const auto at = [&](const ZxGeVector3d& way) {
+        const ZxGePoint3d place = picture.anchor + way;
+        return double3(place.x, place.y, place.z);
+    };
+    const ZxGeVector3d &u = picture.u, &v = picture.v;
+    const Corners corners =
+        picture.isTurned ? Corners{at({}), at(v), at(v - u), at(-u)} : Corners{at({}), at(u), at(u + v), at(v)};
+    WmfPicture pixels{{}, picture.image->width(), picture.image->height()};
+    for (int y = 0; y < pixels.height; ++y)
+        for (const uint8_t *from = picture.image->row(y), *end = from + pixels.width * 4; from < end; from += 4)
+            pixels.bytes.insert(pixels.bytes.end(), {from[2], from[1], from[0], from[3]});
+    const WmfProjection projection({}, node.worldToPage, node.planes);
+    const std::vector<double3> outline(corners.begin(), corners.end());
+    paintPicture(pixels, corners, page.seenOf(projection, outline).polygons, projection, page);
+}
+
+WmfPicture ZxWmfImage2Node::imagePixels(VYR::Graphics::ARenderNode& node) const {
     const auto* look = static_cast<ImageNode2<double>&>(node).Model()->Attribute();
     if (!look || !look->Pixels() || (look->Format() != 0 && look->Format() != kRedFirst))
         return {};
-    Pixels pixels{{}, look->Width(), look->Height()};
+    WmfPicture pixels{{}, look->Width(), look->Height()};
     const auto* from = static_cast<const uint8_t*>(look->Pixels());
     for (int y = 0; y < pixels.height; ++y, from += look->RowBytes())
         pixels.bytes.insert(pixels.bytes.end(), from, from + size_t(pixels.width) * 4);
     return pixels;
 }
 
-ZxWmfImage2Node::Pixels ZxWmfRasterImageNode::imagePixels(VYR::Graphics::ARenderNode& node) const {
+WmfPicture ZxWmfRasterImageNode::imagePixels(VYR::Graphics::ARenderNode& node) const {
     VYR::Devices::IImage& source = static_cast<VYR::Tessaro::RasterImageNode<double>&>(node).pixels();
-    Pixels pixels{{}, source.Width(), source.Height()};
+    WmfPicture pixels{{}, source.Width(), source.Height()};
     VYR::Devices::ImageDescription description;
     const int offset[] = {0, 0}, size[] = {pixels.width, pixels.height};
     const auto memory = source.GetData(description, offset, size, size, kRedFirst);
@@ -266,5 +295,19 @@ ZxWmfImage2Node::Pixels ZxWmfRasterImageNode::imagePixels(VYR::Graphics::ARender
     const int rowBytes = description.RowPitch ? description.RowPitch : pixels.width * 4;
     for (int y = 0; y < pixels.height; ++y, from += rowBytes)
         pixels.bytes.insert(pixels.bytes.end(), from, from + size_t(pixels.width) * 4);
+
+    const auto& look = *static_cast<ImageNode2<double>&>(node).Model()->Attribute();
+    const VYR::Tessaro::RasterImageAdjustment adjustment{VYR::Tessaro::imageAdjustExponent(look.Brightness()),
+                                                         VYR::Tessaro::imageAdjustExponent(look.Contrast()),
+                                                         look.Fade() / 100,
+                                                         {1, 1, 1}}; // paper
+    if (adjustment.brightness != 1 || adjustment.contrast != 1 || adjustment.fade != 0)
+        for (size_t i = 0; i < pixels.bytes.size(); i += 4) {
+            uint8_t* pixel = &pixels.bytes[i];
+            const VYR::Objects::float3 shown =
+                adjustment.of(VYR::Objects::float3(pixel[0], pixel[1], pixel[2]) * (1 / 255.0f));
+            for (int part = 0; part < 3; ++part)
+                pixel[part] = uint8_t(std::clamp(shown[part], 0.0f, 1.0f) * 255 + 0.5f);
+        }
     return pixels;
 }

@@ -20,7 +20,9 @@
 #include "rendernodes/highlight/GsHighlightRenderNode.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
 
 using namespace VYR::Graphics;
 using VYR::Devices::MeshReader;
@@ -75,7 +77,8 @@ uint32_t WmfNode::onPaper(uint32_t wanted) const {
 
 namespace {
 
-uint32_t toGdi(const float3& color) {
+template <typename Color>
+uint32_t toGdi(const Color& color) {
     const uint32_t argb = packColor({color.x, color.y, color.z}, 0);
     return (argb & 0xFF) << 16 | (argb & 0xFF00) | argb >> 16;
 }
@@ -83,18 +86,25 @@ uint32_t toGdi(const float3& color) {
 /// One colour over another. Device contexts have no gradients that all programs know.
 struct Coat {
     uint32_t colour = 0;
-    std::vector<double4> planes; ///< in the item's own space; it is painted above them
+    std::vector<double4> planes;    ///< in the item's own space; it is painted above them
+    bool takesVertexColors = false; ///< where there are any
 };
 std::vector<Coat> coatsOf(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh) {
     if (const auto* gradient = dynamic_cast<const GradientEffectInstance*>(item.EffectInst())) {
         std::vector<Coat> coats;
         for (auto& [color, planes] : gradient->Bands(mesh.ModelBox()))
-            coats.push_back({node.onPaper(toGdi({color.x, color.y, color.z})), std::move(planes)});
+            coats.push_back({node.onPaper(toGdi(color)), std::move(planes)});
         return coats;
     }
-    const auto* effect = dynamic_cast<const SolidEffectInstance*>(item.EffectInst());
     // That of the node, unless the item has one of its own.
-    return {{effect && effect->ColorSource() == 0 ? node.onPaper(toGdi(effect->Color())) : node.colour, {}}};
+    const auto coat = [&](int source, const float3& own) {
+        return Coat{source == 0 ? node.onPaper(toGdi(own)) : node.colour, {}, source == 2};
+    };
+    if (const auto* effect = dynamic_cast<const SolidEffectInstance*>(item.EffectInst()))
+        return {coat(effect->ColorSource(), effect->Color())};
+    if (const auto* effect = dynamic_cast<const VYR::Devices::BasicMaterialEffectInstance*>(item.EffectInst()))
+        return {coat(effect->DiffuseColorSource(), effect->DiffuseColor())};
+    return {{node.colour, {}}};
 }
 
 int penWidth(double pixels, const WmfNode& node) {
@@ -109,11 +119,17 @@ int thinPenWidth(const WmfNode& node) {
     return stroke ? penWidth(std::min(stroke->LineWeight(), 1.0), node) : 0;
 }
 
-void paintMeshLines(const MeshReader& mesh, int type, const WmfProjection& projection, WmfPage& page) {
+/// In the order of their segments, with the colours that their vertices have.
+void paintMeshLines(const MeshReader& mesh, int type, const WmfProjection& projection, std::span<const float4> colors,
+                    const WmfNode& node, WmfPage& page) {
+    windows::DeviceContext::State& state = page.context().state;
     mesh.Segments(type, [&](uint32_t, uint32_t first, uint32_t second) {
-        double3 a(mesh.Position(first)), b(mesh.Position(second));
-        if (projection.cut(a, b))
-            page.addSegmentToBatch(projection.projectPoint(a), projection.projectPoint(b));
+        if (!colors.empty())
+            if (const uint32_t own = node.onPaper(toGdi(colors[first])); own != state.penColor) {
+                page.flushBatch();
+                state.penColor = own;
+            }
+        page.addSegment(projection, double3(mesh.Position(first)), double3(mesh.Position(second)));
         return true;
     });
     page.flushBatch();
@@ -126,49 +142,159 @@ void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, Wm
         if (vertex >= mesh.VertexCount())
             continue;
         const double3 place(mesh.Position(vertex));
-        if (!projection.shows(place))
+        if (!page.shows(projection, place))
             continue;
         const ZxGePoint2d p = projection.projectPoint(place);
         page.context().SetPixel(int(p.x), int(p.y), page.context().state.penColor);
     }
 }
 
-void paintMeshTriangles(const MeshReader& mesh, int type, const WmfProjection& projection, WmfPage& page) {
+/// Areas whose colour runs from corner to corner, as pixels.
+class Blends {
+public:
+    explicit Blends(const WmfPage& page) : m_width(int(page.width())), m_height(int(page.height())) {}
+    void add(std::vector<WmfPage::Polygon> seen, const WmfFaces::Place corners[3], const float4 colors[3]) {
+        const auto &a = corners[0], &b = corners[1], &c = corners[2];
+        const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+        if (area == 0)
+            return;
+        if (m_pixels.empty())
+            m_pixels.resize(size_t(m_width) * size_t(m_height) * 3);
+        for (WmfPage::Polygon& polygon : seen) {
+            const auto [left, right] = std::ranges::minmax(polygon, {}, &ZxGePoint2d::x);
+            const auto [top, bottom] = std::ranges::minmax(polygon, {}, &ZxGePoint2d::y);
+            const auto within = [](double at, int size) { return int(std::clamp(at, 0.0, double(size))); };
+            for (int y = within(top.y, m_height); y < within(bottom.y + 1, m_height); ++y)
+                for (int x = within(left.x, m_width); x < within(right.x + 1, m_width); ++x) {
+                    const double px = x + 0.5 - a.x, py = y + 0.5 - a.y;
+                    const double second = (px * (c.y - a.y) - (c.x - a.x) * py) / area;
+                    const double third = ((b.x - a.x) * py - px * (b.y - a.y)) / area;
+                    if (second < 0 || third < 0 || second + third > 1)
+                        continue;
+                    const float4 color =
+                        colors[0] * float(1 - second - third) + colors[1] * float(second) + colors[2] * float(third);
+                    for (int i = 0; i < 3; ++i)
+                        pixel(x, y)[i] = uint8_t(std::clamp(color[i], 0.0f, 1.0f) * 255 + 0.5f);
+                }
+            m_polygons.push_back(std::move(polygon));
+        }
+    }
+    void paint(WmfPage& page) {
+        if (!m_polygons.empty())
+            paintPixels([&](int x, int y) { return pixel(x, y); }, m_polygons, page);
+    }
+
+private:
+    uint8_t* pixel(int x, int y) { return &m_pixels[(size_t(y) * size_t(m_width) + size_t(x)) * 3]; }
+    const int m_width, m_height;
+    std::vector<uint8_t> m_pixels;
+    std::vector<WmfPage::Polygon> m_polygons;
+};
+
+void paintMeshTriangles(const MeshReader& mesh, int type, const WmfProjection& projection,
+                        std::span<const float4> colors, const WmfNode& node, WmfPage& page) {
+    windows::DeviceContext::State& state = page.context().state;
+    struct Area {
+        WmfPage::Polygon polygon;
+        bool isPiece;
+    };
+    std::map<uint32_t, std::vector<Area>> areas; // by colour: what is seen doesn't overlap
+    Blends blends(page);
+    const uint32_t usual = state.brushColor;
     mesh.Triangles(type, [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
-        page.addPolygon(projection, {double3(mesh.Position(a)), double3(mesh.Position(b)), double3(mesh.Position(c))});
+        const std::vector<double3> corners{double3(mesh.Position(a)), double3(mesh.Position(b)),
+                                           double3(mesh.Position(c))};
+        uint32_t colour = usual;
+        if (!colors.empty()) {
+            const float4 own[] = {colors[a], colors[b], colors[c]};
+            colour = node.onPaper(toGdi(own[0]));
+            if (toGdi(own[0]) != toGdi(own[1]) || toGdi(own[0]) != toGdi(own[2])) {
+                const WmfFaces::Place places[] = {projection.place(corners[0]), projection.place(corners[1]),
+                                                  projection.place(corners[2])};
+                blends.add(page.seenOf(projection, corners).polygons, places, own);
+                return true;
+            }
+        }
+        WmfPage::Seen seen = page.seenOf(projection, corners, colour);
+        // Not all programs fill what two areas of one outline cover.
+        for (WmfPage::Polygon& polygon : seen.polygons) {
+            const bool isPiece = seen.polygons.size() > 1;
+            if (seen.isCovered) {
+                state.penColor = state.brushColor = colour;
+                page.addPolygon(polygon, isPiece);
+                page.fillPolygons();
+            } else {
+                areas[colour].push_back({std::move(polygon), isPiece});
+            }
+        }
         return true;
     });
-    page.fillPolygons();
+    for (const auto& [colour, polygons] : areas) {
+        state.penColor = state.brushColor = colour;
+        for (const auto& [polygon, isPiece] : polygons)
+            page.addPolygon(polygon, isPiece);
+        page.fillPolygons();
+    }
+    blends.paint(page);
 }
 
-/// Lit surfaces would be flat patches over each other: only what a plan has counts as an area.
-bool isFlatArea(const WmfNode& node, const VYR::Devices::RenderItem& item) {
-    return InterfaceOf<GsHatchRenderNode>(&node.node) || dynamic_cast<const SolidEffectInstance*>(item.EffectInst());
+/// Those of every vertex, when the item shows them.
+std::vector<float4> vertexColorsOf(const Coat& coat, const SimpleMesh& mesh) {
+    constexpr uint32_t kColor = 7;
+    return coat.takesVertexColors ? VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kColor) : std::vector<float4>();
+}
+
+/// Whether all of it lies in one plane with the page, like a plan.
+bool isOnPage(const MeshReader& mesh, int type, const WmfProjection& projection) {
+    double nearest = 1e300, farthest = -1e300;
+    mesh.Triangles(type, [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
+        for (const uint32_t corner : {a, b, c}) {
+            const double depth = projection.place(double3(mesh.Position(corner))).z;
+            nearest = std::min(nearest, depth);
+            farthest = std::max(farthest, depth);
+        }
+        return farthest - nearest < 1e-9;
+    });
+    return farthest - nearest < 1e-9;
 }
 
 } // namespace
 
 static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh,
-                      const WmfProjection& projection, WmfPage& page) {
+                      const Coat& coat, WmfPage& page) {
     windows::DeviceContext::State& state = page.context().state;
+    const WmfProjection projection = node.projectionOfItems(&item).within(coat.planes);
+    const int type = mesh.PrimitiveType();
     double width = 0;
-    if (const AutoPtr<SimpleMesh> lines = LinesOfStrokes(mesh, width)) {
-        state.penWidth = penWidth(width, node);
-        paintMeshLines({lines->VertexBuffer(), nullptr}, kLineList, projection, page);
-        return;
+    if (type > kLineStrip) {
+        if (const AutoPtr<SimpleMesh> lines = LinesOfStrokes(mesh, width)) {
+            if (node.part == WmfNode::kBodies)
+                return;
+            state.penWidth = penWidth(width, node);
+            paintMeshLines({lines->VertexBuffer(), nullptr}, kLineList, projection, {}, node, page);
+            return;
+        }
     }
     const MeshReader reader(mesh.VertexBuffer(), mesh.IndexBuffer());
-    const int type = mesh.PrimitiveType();
     if (!reader)
         return;
-    if (type == kPointList) {
-        paintMeshPoints(reader, projection, page);
-    } else if (type == kLineList || type == kLineStrip) {
-        state.penWidth = thinPenWidth(node);
-        paintMeshLines(reader, type, projection, page);
-    } else if (isFlatArea(node, item)) {
+    if (type > kLineStrip) {
+        // Lit surfaces would be flat patches: only what a plan has counts as an area.
+        const bool isHatch = InterfaceOf<GsHatchRenderNode>(&node.node) != nullptr;
+        const bool isArea = isHatch || isOnPage(reader, type, projection);
+        const bool isLit = !isHatch && !dynamic_cast<const SolidEffectInstance*>(item.EffectInst());
+        if (node.part == (isArea ? WmfNode::kBodies : WmfNode::kRest) || (isLit && !isArea) ||
+            (node.facesAreBackground && !isHatch))
+            return;
         state.penWidth = 0;
-        paintMeshTriangles(reader, type, projection, page);
+        paintMeshTriangles(reader, type, projection, vertexColorsOf(coat, mesh), node, page);
+    } else if (node.part != WmfNode::kBodies) {
+        if (type == kPointList) {
+            paintMeshPoints(reader, projection, page);
+        } else {
+            state.penWidth = thinPenWidth(node);
+            paintMeshLines(reader, type, projection, vertexColorsOf(coat, mesh), node, page);
+        }
     }
 }
 
@@ -178,11 +304,36 @@ void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page) {
         if (!mesh || item->RenderHidden())
             continue;
         const windows::SavedState saved(page.context());
-        const WmfProjection projection = node.projectionOfItems(item.Get());
         for (const Coat& coat : coatsOf(node, *item, *mesh)) {
             page.context().state.penColor = page.context().state.brushColor = coat.colour;
-            paintItem(node, *item, *mesh, projection.within(coat.planes), page);
+            paintItem(node, *item, *mesh, coat, page);
         }
+    }
+}
+
+void addFaces(const WmfNode& node, WmfFaces& faces) {
+    for (const auto& item : node.items()) {
+        const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
+        double width = 0;
+        if (!mesh || mesh->PrimitiveType() <= kLineStrip || LinesOfStrokes(*mesh, width) ||
+            (!item->RenderHidden() && item->EffectInst() &&
+             item->EffectInst()->IsTransparent(node.drawContext, node.state.Level())))
+            continue;
+        const std::vector<Coat> coats = coatsOf(node, *item, *mesh);
+        const bool isPainted = !item->RenderHidden() && !node.facesAreBackground && coats.size() == 1 &&
+                               !coats[0].takesVertexColors &&
+                               dynamic_cast<const SolidEffectInstance*>(item->EffectInst());
+        const uint32_t colour = isPainted ? coats[0].colour : WmfFaces::kUnpainted;
+        const WmfProjection projection = node.projectionOfItems(item.Get());
+        const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
+        reader.Triangles(mesh->PrimitiveType(), [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
+            const std::vector<double3> corners =
+                projection.cut({double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))});
+            for (size_t i = 2; i < corners.size(); ++i)
+                faces.add(projection.place(corners[0]), projection.place(corners[i - 1]), projection.place(corners[i]),
+                          colour);
+            return true;
+        });
     }
 }
 
@@ -203,12 +354,12 @@ void ZxWmfEllipseBaseNode::paint(const WmfNode& node, WmfPage& page) {
         return;
     }
     VYR::Objects::ListOfPoints3D<double> points;
-    if (curve && curve->Tessellate(points))
+    if (node.part != WmfNode::kBodies && curve && curve->Tessellate(points))
         page.paintClippedPolyline(node.projectionOfModel(), points);
 }
 
 static void paintPoint(const WmfProjection& projection, const double3& point, WmfPage& page) {
-    if (!projection.shows(point))
+    if (!page.shows(projection, point))
         return;
     const ZxGePoint2d p = projection.projectPoint(point);
     page.context().SetPixel(int(p.x + 0.5), int(p.y + 0.5), page.context().state.penColor);
@@ -304,6 +455,12 @@ const struct {
     {L"GsRenderNode", make<ZxWmfGeometryNode>},
     {L"GeometryNodeDouble", make<ZxWmfGeometryNode>},
     {L"GsHatchRenderNode", make<ZxWmfHatchNode>},
+    {L"GsGdiRenderNode", make<ZxWmfGdiNode>},
+    {L"BoxNode<double>", make<ZxWmfGeometryNode>},
+    {L"SphereNode<double>", make<ZxWmfGeometryNode>},
+    {L"CylinderNode<double>", make<ZxWmfGeometryNode>},
+    {L"ConeNode<double>", make<ZxWmfGeometryNode>},
+    {L"TorusNode<double>", make<ZxWmfGeometryNode>},
 };
 
 } // namespace

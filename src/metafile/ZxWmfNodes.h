@@ -5,6 +5,7 @@
 #include "rendernodes/GsNodeItems.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 struct WmfPaintParameters;
@@ -19,6 +20,9 @@ struct WmfNode {
     const WmfPaintParameters& parameters;
     const std::vector<int32_t>& segments; ///< ascending; of its lines, when only these are painted
     uint32_t colour = 0;                  ///< 0x00BBGGRR
+    bool facesAreBackground = false;      ///< they show the view's background, and only hide
+    /// Faces that don't lie in the page come before all else: only what is seen of them is painted.
+    enum Part { kAll, kBodies, kRest } part = kAll;
 
     /// For what is stored relative to the node's origin: its items.
     WmfProjection projectionOfItems(const VYR::Devices::RenderItem* item = nullptr) const;
@@ -38,6 +42,8 @@ public:
     virtual void paint(const WmfNode& node, WmfPage& page) = 0;
     /// Also paints nodes with a style; others then leave that to their items.
     virtual bool knowsStyles() const { return false; }
+    /// Paints the parts of a node one by one.
+    virtual bool hasFaces() const { return false; }
 };
 
 #define WMF_NODE(Name)                                                                                                 \
@@ -48,15 +54,23 @@ public:
 
 // Models.
 WMF_NODE(ZxWmfPolyLinNode);
-WMF_NODE(ZxWmfEllipseBaseNode); ///< every curve
 WMF_NODE(ZxWmfPointNode);
 WMF_NODE(ZxWmfPointArrayNode);
 WMF_NODE(ZxWmfRayNode);
 WMF_NODE(ZxWmfXLineNode);
-// Meshes.
-WMF_NODE(ZxWmfGeometryNode);
 WMF_NODE(ZxWmfHatchNode);
+WMF_NODE(ZxWmfGdiNode); ///< upright content of hosts that paint; other such content is a picture
 #undef WMF_NODE
+
+#define WMF_NODE_WITH_FACES(Name)                                                                                      \
+    class Name : public ZxWmfCommonNode {                                                                              \
+    public:                                                                                                            \
+        void paint(const WmfNode& node, WmfPage& page) override;                                                       \
+        bool hasFaces() const override { return true; }                                                                \
+    }
+WMF_NODE_WITH_FACES(ZxWmfGeometryNode);    ///< meshes and solids
+WMF_NODE_WITH_FACES(ZxWmfEllipseBaseNode); ///< every curve; some are filled
+#undef WMF_NODE_WITH_FACES
 
 /// In a font when the text lies flat on the page, else as areas or strokes.
 class ZxWmfTextNode final : public ZxWmfCommonNode {
@@ -69,6 +83,13 @@ private:
     void paintTextOutlines(const WmfNode& node, WmfPage& page) const;
 };
 
+/// Four bytes a pixel, red first.
+struct WmfPicture {
+    std::vector<uint8_t> bytes;
+    int width = 0, height = 0;
+    bool topDown = true;
+};
+
 /// A picture that lies upright on the page, or turned by quarters.
 class ZxWmfImage2Node : public ZxWmfCommonNode {
 public:
@@ -76,19 +97,13 @@ public:
     bool knowsStyles() const override { return true; }
 
 protected:
-    /// Four bytes a pixel, red first.
-    struct Pixels {
-        std::vector<uint8_t> bytes;
-        int width = 0, height = 0;
-        bool topDown = true;
-    };
-    virtual Pixels imagePixels(VYR::Graphics::ARenderNode& node) const;
+    virtual WmfPicture imagePixels(VYR::Graphics::ARenderNode& node) const;
 };
 
 /// The same for pictures of any size.
 class ZxWmfRasterImageNode final : public ZxWmfImage2Node {
 protected:
-    Pixels imagePixels(VYR::Graphics::ARenderNode& node) const override;
+    WmfPicture imagePixels(VYR::Graphics::ARenderNode& node) const override;
 };
 
 /// The painter for nodes of that class; null when they don't show in metafiles.
@@ -96,3 +111,9 @@ std::unique_ptr<ZxWmfCommonNode> makeNodePainter(const VYR::Graphics::ARenderNod
 
 /// What a node draws, item by item: points, lines in their widths, and areas that aren't lit.
 void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page);
+/// The node's faces that nothing is seen through.
+void addFaces(const WmfNode& node, WmfFaces& faces);
+
+/// What has no colour of its own for each area: bands of the page's own pixels (red, green, blue) within the polygons.
+void paintPixels(const std::function<const uint8_t*(int x, int y)>& pixelAt,
+                 const std::vector<WmfPage::Polygon>& polygons, WmfPage& page);

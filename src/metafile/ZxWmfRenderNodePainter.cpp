@@ -20,6 +20,8 @@
 #include "scene/GsInstancePool.h"
 #include "scene/GsNode.h"
 #include "scene/GsNodeInstance.h"
+#include "worlds/GsObjectManager.h"
+#include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,8 +37,8 @@ namespace {
 /// One run of a painter over render nodes. They see the surroundings of a frame of their view.
 class Painting {
 public:
-    Painting(windows::DeviceContext& device, const WmfOutput& output)
-        : m_output(output), m_page(device, output.parameters.width, output.parameters.height),
+    Painting(windows::DeviceContext& device, WmfOutput& output)
+        : m_output(output), m_page(device, output.parameters.width, output.parameters.height, &output.faces),
           m_context(new ADrawContext(GsGlobals::get().virtualDevice)) {
         m_pane.view = &output.drawView;
         m_pane.device = output.drawView.device();
@@ -55,38 +57,65 @@ public:
         VYR::Devices::Sys::StyleEngine()->SetPixelSize(camera.HorizontalExtent() / pixels);
         if (output.drawView.curves().Count() > 0)
             device.state.clip = outlinesOf(output.drawView, width / pixels);
+        if (!std::exchange(output.facesAreFound, true))
+            findFaces();
     }
 
-    void paint(ARenderNode& node, const TraversalState::Inherited* above, const std::vector<int32_t>& segments) {
+    void paint(ARenderNode& node, const std::vector<int32_t>& segments, WmfNode::Part part) {
+        forEachNode(node, nullptr, segments, [&](WmfNode& painted, ZxWmfCommonNode& painter) {
+            if (part == WmfNode::kBodies && !painter.hasFaces())
+                return;
+            painted.part = painter.hasFaces() ? part : WmfNode::kAll;
+            const windows::SavedState saved(m_page.context());
+            m_page.context().state.penWidth = 0;
+            m_page.context().state.penColor = m_page.context().state.brushColor = painted.colour;
+            if (painted.node.Style() && !painter.knowsStyles())
+                paintItems(painted, painted.items(), m_page);
+            else
+                painter.paint(painted, m_page);
+        });
+    }
+
+private:
+    /// Calls f(node, painter) for all that show below a node.
+    template <typename F>
+    void forEachNode(ARenderNode& node, const TraversalState::Inherited* above, const std::vector<int32_t>& segments,
+                     const F& f) {
         if ((node.mFlags & NotDrawn) || isOnFilteredLayer(&node))
             return;
         const AutoPtr<TraversalState> outside = new TraversalState, state = new TraversalState;
         state->Begin(&node, *outside, above);
         state->Context(m_context.Get());
-        if (InterfaceOf<BaseGroupNode>(&node)) {
+        if (const IteratorPtr children = node.GetIterator(AllNodes)) { // a group, or a cell of a world
             TraversalState::Inherited inherited;
             state->ForChildren(inherited);
-            const IteratorPtr children = node.GetIterator(AllNodes);
-            while (ARenderNode* child = children ? children->Next() : nullptr)
-                paint(*child, &inherited, segments);
+            while (ARenderNode* child = children->Next())
+                forEachNode(*child, &inherited, segments, f);
             return;
         }
         const std::unique_ptr<ZxWmfCommonNode> painter = makeNodePainter(node);
         if (!painter)
             return;
         const std::vector<double4> planes = planesOf(node, *state);
-        WmfNode painted{node, *m_context, *state, m_worldToPage, planes, m_output.parameters, segments};
-        painted.colour = painted.onPaper(toGdi(colorOfNode(node, &m_pane)));
-        const windows::SavedState saved(m_page.context());
-        m_page.context().state.penWidth = 0;
-        m_page.context().state.penColor = m_page.context().state.brushColor = painted.colour;
-        if (node.Style() && !painter->knowsStyles())
-            paintItems(painted, painted.items(), m_page);
-        else
-            painter->paint(painted, m_page);
+        const float4 color = colorOfNode(node, &m_pane);
+        m_context->ExtraColorAndAlpha(color);
+        WmfNode found{node, *m_context, *state, m_worldToPage, planes, m_output.parameters, segments};
+        found.colour = found.onPaper(toGdi(color));
+        found.facesAreBackground = hasBackgroundColor(node);
+        f(found, *painter);
     }
-
-private:
+    void findFaces() {
+        const GsObjectManager* manager = m_output.drawView.objectManager(GsWorldType::Main);
+        VYR::Objects::IWorld* world = manager ? manager->world() : nullptr;
+        const IteratorPtr nodes = world ? world->GetIterator(AllNodes) : nullptr;
+        const std::vector<int32_t> all;
+        while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
+            forEachNode(*node, nullptr, all, [&](const WmfNode& found, const ZxWmfCommonNode& painter) {
+                if (painter.hasFaces())
+                    addFaces(found, m_output.faces);
+            });
+        m_output.faces.sortIntoCells();
+    }
     static std::shared_ptr<const windows::DeviceContext::Outlines> outlinesOf(const GsDrawView& view, double scale) {
         auto outlines = std::make_shared<windows::DeviceContext::Outlines>();
         for (int i = 0; i < view.curves().Count(); ++i) {
@@ -102,7 +131,7 @@ private:
         const auto byte = [](float part) { return uint32_t(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };
         return byte(color.z) << 16 | byte(color.y) << 8 | byte(color.x);
     }
-    static std::vector<double4> planesOf(const ARenderNode& node, const TraversalState& state) {
+    std::vector<double4> planesOf(const ARenderNode& node, const TraversalState& state) const {
         std::vector<double4> all;
         const auto add = [&](const APlaneSetBase* set) {
             double4 planes[8];
@@ -113,10 +142,11 @@ private:
             for (const AutoPtr<APlaneSetBase>& planes : *parents)
                 add(planes.Get());
         add(node.ClippingPlanes());
+        add(m_output.drawView.clippingPlanes());
         return all;
     }
 
-    const WmfOutput& m_output;
+    WmfOutput& m_output;
     Matrix4<double> m_worldToPage;
     WmfPage m_page;
     const AutoPtr<ADrawContext> m_context;
@@ -134,13 +164,11 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
     Painting painting(*context, m_output);
     // Lines of several entities are drawn as one; alone, an entity shows its own. Those that share a node follow one
     // another.
-    ARenderNode* node = nullptr;
-    std::vector<int32_t> segments;
-    const auto paintNode = [&] {
-        if (node)
-            painting.paint(*node, nullptr, segments);
-        segments.clear();
+    struct Painted {
+        ARenderNode* node;
+        std::vector<int32_t> segments;
     };
+    std::vector<Painted> all;
     instance->forEachLeafOfSubtree([&](const GsInstance* leaf) {
         if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode ||
             leaf->has(GsInstance::kOwnedByParent))
@@ -151,17 +179,20 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         const GsMergedLines::Part* part = lines ? lines->partOf(m_node) : nullptr;
         if (!part && &shown != &m_node)
             return;
-        if (node != leaf->renderNode.Get())
-            paintNode();
-        node = leaf->renderNode.Get();
+        ARenderNode* const node = leaf->renderNode.Get();
+        if (all.empty() || all.back().node != node)
+            all.push_back({node, {}});
         const GsInstancePool* pool = GsInstancePool::of(node);
         const GsInstancePool::Entry* own = pool ? &pool->entries()[leaf->poolSlot] : nullptr;
         if (!part && !own)
             return;
+        std::vector<int32_t>& segments = all.back().segments;
         const size_t before = segments.size();
         segments.resize(before + (part ? size_t(part->segmentCount) : own->segmentCount));
         std::iota(segments.begin() + ptrdiff_t(before), segments.end(),
                   (part ? part->firstSegment : 0) + int32_t(own ? own->firstSegment : 0));
     });
-    paintNode();
+    for (const WmfNode::Part part : {WmfNode::kBodies, WmfNode::kRest})
+        for (const Painted& painted : all)
+            painting.paint(*painted.node, painted.segments, part);
 }

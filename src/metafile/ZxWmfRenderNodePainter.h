@@ -1,27 +1,31 @@
 #pragma once
 
 #include "host/ZxWmfPainter.h"
+#include "metafile/WmfFaces.h"
 
 class GsDrawView;
 class GsNode;
 class GsViewState;
 struct WmfPaintParameters;
 
-/// What the painters of one output share. Written on the main thread before they paint.
+/// What the painters of one output share. Written on the main thread before they paint; the first one finds the faces
+/// that hide what others paint.
 struct WmfOutput {
     const WmfPaintParameters& parameters;
     GsViewState& view;
     GsDrawView& drawView;
+    WmfFaces faces;
+    bool facesAreFound = false;
 };
 
 /// Paints a scene node and all below it, as the view shows them, in the order of the scene. Made and destroyed on the
 /// main thread, paints on the draw thread while the main thread waits.
 class ZxWmfRenderNodePainter final : public ZxWmfPainter {
 public:
-    ZxWmfRenderNodePainter(GsNode& node, const WmfOutput& output) : m_node(node), m_output(output) {}
+    ZxWmfRenderNodePainter(GsNode& node, WmfOutput& output) : m_node(node), m_output(output) {}
     void paint(HDC context) override;
 
 private:
     GsNode& m_node;
-    const WmfOutput& m_output;
+    WmfOutput& m_output;
 };

@@ -72,12 +72,12 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     const PageAxes axes(projection);
     float width = 0, height = 0;
     text.Extent(width, height);
-    const double3 corners[] = {
+    const std::vector<double3> corners{
         {0, -double(height), 0}, {width, -double(height), 0}, {width, height, 0}, {0, height, 0}};
     const auto face = VYR::Text::FontFace::Find(style);
     if (node.parameters.textAsGeometry || node.node.Style() || !(depth < 1e-6) || !axes.isUpright() ||
-        !projection.showsAll(corners) || !face || style.WidthFactor != 1 || style.Tracking != 1 || style.Oblique != 0 ||
-        style.IsVertical() || (text.TextFlags() & ATextNode::GlyphsPlaced))
+        !page.showsAll(projection, corners) || !face || style.WidthFactor != 1 || style.Tracking != 1 ||
+        style.Oblique != 0 || style.IsVertical() || (text.TextFlags() & ATextNode::GlyphsPlaced))
         return false;
 
     windows::DeviceContext& context = page.context();

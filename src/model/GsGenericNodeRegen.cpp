@@ -24,6 +24,7 @@
 #include "model/regeneration/GsRegenThread.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
 #include "model/regeneration/GsViewportDrawContainer.h"
+#include "scene/GsNodeInstance.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 
@@ -102,23 +103,29 @@ bool areInForce(const GsContainer& attributes) {
 
 } // namespace
 
-bool GsStdGenericNode::recordAttributes(const OpenScope& open, QorWorldDraw& draw, GsEntityTraits& traits,
-                                        const GsFormerEntity* former) {
+const GsFormerEntity* GsStdGenericNode::recordAttributes(const OpenScope& open, GsViewState& view,
+                                                         GsEntityTraits& traits, const GsFormerEntity* neighbour) {
     ZxGiDrawable& drawable = *open.drawable();
+    QorWorldDraw& draw = *view.walk().adapters->worldDraw;
     ZxGiDrawableTraits* formerTraits = std::exchange(draw.traits, &traits);
     genericImp().attributeFlags = callSetAttributes(drawable, traits);
     draw.traits = formerTraits;
-    const bool repeats =
-        traits.repeatsNeighbour() && genericImp().attributeFlags == former->attributeFlags && former->isUpToDate();
-    if (!repeats) {
+    const GsFormerEntity* former = nullptr;
+    if (neighbour && neighbour->isUpToDate())
+        former = traits.repeatsNeighbour() ? neighbour : view.walk().siblings->formerEntities.find(traits.calls());
+    if (former && (genericImp().attributeFlags != former->attributeFlags || traits.attributes()))
+        former = nullptr;
+    if (!former) {
         traits.finish();
         traits.buildLightsOfCurrentNode(drawable);
+    } else if (former != neighbour) {
+        static_cast<GsAttributeState&>(view.traits().top()) = former->state;
     }
-    const GsOwnTraits& values = repeats ? former->values : traits.ownValues();
+    const GsOwnTraits& values = former ? former->values : traits.ownValues();
     draw.collector().startEntity(values);
     genericImp().selectionMarker = values.selectionMarker;
     genericImp().selectionGeom = values.selectionGeom;
-    return repeats;
+    return former;
 }
 
 bool GsStdGenericNode::regenerate(GsViewState& view) {
@@ -141,26 +148,25 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     GsNodeConsolidation* siblings = view.walk().siblings;
     const GsEntityClass entityClass = siblings ? siblings->classOf(*drawable) : GsEntityClass::of(*drawable);
     zxdbSetCurrentRegenEntity(entityClass.isEntity ? static_cast<ZxDbEntity*>(drawable) : nullptr);
-    const GsFormerEntity* former = scope.formerEntity();
+    const GsFormerEntity* neighbour = scope.formerEntity();
     if (!(entityClass.flags & GsNodeFlag::kNotBlockDefinition)) {
-        if (std::exchange(former, nullptr))
+        if (std::exchange(neighbour, nullptr))
             view.traits().beginUnlikeOthers();
         applyTraitsState(view);
     }
 
     joinModel(*this, view.walk().model);
     releaseResults();
-    QorWorldDraw& worldDraw = *adapters->worldDraw;
     const ScopedWorkingDatabase database(open.database());
-    GsEntityTraits traits(view, former ? &former->calls : nullptr);
-    const bool repeats = recordAttributes(open, worldDraw, traits, former);
+    GsEntityTraits traits(view, neighbour ? &neighbour->calls : nullptr);
+    const GsFormerEntity* former = recordAttributes(open, view, traits, neighbour);
     setEntityClass(entityClass);
     if (!applyAttributeFlags(genericImp().attributeFlags, view)) {
         setValid();
         return;
     }
     const GsAttributeState* known = nullptr;
-    if (repeats) {
+    if (former) {
         genericImp().worldResults = former->attributes;
         known = &former->state;
     } else {
@@ -169,11 +175,11 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         finishWorldResults(view, traits.attributes());
         if (!hasFlag(GsNodeFlag::kUsesNesting) && areInForce(*worldResults())) {
             settleWorldResults(view);
-            if (siblings && traits.calls().areAll) {
-                siblings->formerEntity = std::make_unique<GsFormerEntity>(view, traits.calls(), traits.ownValues(),
-                                                                          genericImp().attributeFlags, worldResults());
-                known = &siblings->formerEntity->state;
-            }
+            if (siblings && traits.calls().areAll)
+                known = &siblings->formerEntities
+                             .add(std::make_unique<GsFormerEntity>(view, traits.calls(), traits.ownValues(),
+                                                                   genericImp().attributeFlags, worldResults()))
+                             .state;
         } else {
             drawWorldResults(view);
         }
@@ -305,7 +311,7 @@ void GsStdGenericNode::rebuildWorldResults(GsViewState& view) {
         return;
     const ScopedWorkingDatabase database(open.database());
     GsEntityTraits traits(view, nullptr);
-    recordAttributes(open, *adapters->worldDraw, traits, nullptr);
+    recordAttributes(open, view, traits, nullptr);
     finishWorldResults(view, traits.attributes());
 }
 
@@ -425,7 +431,10 @@ void GsStdGenericNode::regenerateByPacket(GsViewState& view) {
     if (!pruneFinishedRegenPackets(packets(), finished)) {
         std::ranges::copy_if(packets(), std::back_inserter(view.walk().packetsOfOthers),
                              [&](const auto& packet) { return packet->view() != &view; });
-        view.traits().keepChildInstance(this);
+        // Of a block's entities most will be drawn by others: those that show nothing yet need no place.
+        const GsNodeInstance* above = view.traits().currentInstance();
+        if (!above || !isBlock(above->node()) || findInstance(*above))
+            view.traits().keepChildInstance(this);
         return;
     }
     GsNodeDrawScope scope(*this, view);

@@ -45,6 +45,7 @@ GsModel::GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open,
 }
 
 GsModel::~GsModel() {
+    GsHandle::end(this);
     if (GsHighlightThread* thread = GsGlobals::get().highlightThread)
         thread->synchronize(); // what waits there holds nodes
     for (const auto& entry : m_views)
@@ -87,6 +88,9 @@ ZxGsGraphicsKernel* GsModel::graphicsKernel() const { return GsGlobals::get().ke
 bool GsModel::addRoot(ZxGiDrawable* drawable) {
     if (!drawable)
         return false;
+    if (waits(*this, &GsModel::addRoot, drawable))
+        return true;
+    const GsDoor door;
     GsNode* node = findNodeForDrawable(drawable);
     GsPtr<GsNode> made;
     if (!node || !node->isKindOf(GsDrawableType::StdNode)) {
@@ -109,15 +113,23 @@ bool GsModel::addRoot(ZxGiDrawable* drawable) {
 }
 
 bool GsModel::eraseRoot(ZxGiDrawable* drawable) {
-    const GsPtr<GsNode> node = findNodeForDrawable(drawable);
-    const auto root = m_roots.find(node.get());
-    if (!node || root == m_roots.end())
+    if (waits(*this, &GsModel::eraseRoot, drawable))
+        return true;
+    const GsDoor door;
+    GsNode* node = findNodeForDrawable(drawable);
+    return node && eraseRootNode(*node);
+}
+
+bool GsModel::eraseRootNode(GsNode& node) {
+    const GsPtr<GsNode> alive(&node);
+    const auto root = m_roots.find(&node);
+    if (root == m_roots.end())
         return false;
-    node->release();
+    node.release();
     if (--root->second > 0)
         return true;
     m_roots.erase(root);
-    dropRoot(*node);
+    dropRoot(node);
     return true;
 }
 
@@ -167,7 +179,7 @@ void GsModel::closeObject(ZxGiDrawable* drawable) {
     if (!m_close || !drawable)
         return;
     const ZxGiDrawable* outer = std::exchange(m_closing, drawable);
-    m_close(drawable);
+    GsDoor::callHost([&] { m_close(drawable); });
     m_closing = outer;
 }
 
@@ -282,12 +294,12 @@ void GsModel::removeModelReactor(ZxGsModelReactor* reactor) {
 
 void GsModel::stampChange(uint64_t GsModel::*stamp) {
     this->*stamp = GsChangeCounter::next();
-    // What a walk under way still draws doesn't show the change yet.
-    if (GsBusyScope::isOpen())
-        GsBusyScope::afterwards([held = GsPtr<GsModel>(this), stamp] {
-            (*held).*stamp = GsChangeCounter::next();
-            held->refreshViews(held->m_renderType != kSprite);
-        });
+    waits(*this, &GsModel::stampAgain, stamp); // a walk under way doesn't show the change yet
+}
+
+void GsModel::stampAgain(uint64_t GsModel::*stamp) {
+    this->*stamp = GsChangeCounter::next();
+    refreshViews(m_renderType != kSprite);
 }
 
 void GsModel::setTransform(const ZxGeMatrix3d& matrix) {
@@ -482,6 +494,8 @@ GsPartialVisualStyle* GsModel::objectVisualStyleOverride(ZxDbObjectId id) const 
 bool GsModel::setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiVisualStyle& b, ZxGiDrawable* object) {
     if (!object || object->id().isNull())
         return false;
+    if (waits(*this, &GsModel::setObjectVisualStyleOverride, a, b, object))
+        return true;
     GsPtr<GsPartialVisualStyle> style(new GsPartialVisualStyle);
     const double value = b.trait(ZxGiVisualStyle::kColorStrength).asDouble();
     if (std::abs(a.trait(ZxGiVisualStyle::kColorStrength).asDouble() - value) > 1e-9) {
@@ -499,6 +513,8 @@ bool GsModel::setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiV
 }
 
 bool GsModel::removeObjectVisualStyleOverride(ZxGiDrawable* object) {
+    if (object && waits(*this, &GsModel::removeObjectVisualStyleOverride, object))
+        return true;
     if (!object || m_objectStyles.erase(object->id()) == 0)
         return false;
     changeObjectStyle(*object);
@@ -516,7 +532,7 @@ void GsModel::changeObjectStyle(const ZxGiDrawable& object) {
 // Invalidation
 
 void GsModel::invalidateNodes(InvalidationHint hint, bool flag) {
-    if (m_cache.invalidate(hint, nullptr, 0, flag) == 0)
+    if (waits(*this, &GsModel::invalidateNodes, hint, flag) || m_cache.invalidate(hint, nullptr, 0, flag) == 0)
         return;
     refreshViews(true);
     for (const auto& [root, count] : m_roots)
@@ -534,11 +550,8 @@ void GsModel::redrawInOtherModels(const GsNode& node) const {
 }
 
 void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {
-    // An entity that wants everything drawn anew whenever it draws would never let the update under way end.
-    if (const GsMainThread* thread = GsGlobals::get().mainThread; thread && thread->isRecording()) {
-        GsBusyScope::afterwards([held = GsPtr<GsModel>(this), hint, flag] { held->invalidateImpl(hint, flag); });
+    if (waits(*this, &GsModel::invalidateImpl, hint, flag))
         return;
-    }
     if (hint == kHintAll) {
         m_fullRegenerationPending = true;
     } else if (hint == kHintAllOrNone) {

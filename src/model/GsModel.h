@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/GsBusyScope.h"
+#include "common/GsDoor.h"
 #include "common/GsPtr.h"
 #include "common/GsRefCounted.h"
 #include "host/ZxGeMatrix3d.h"
@@ -50,10 +50,8 @@ struct ViewWorldDrawPair {
 /// A collection of host drawables that views show together. It owns their scene nodes through its cache, hears of every
 /// change from the host, and tells its nodes and views what to draw again. Made by the kernel, counted. Main thread;
 /// the bodies of the highlight operations may also run on the highlight thread.
-class GsModel : public GsSceneModel, public GsRefCounted {
+class GsModel : public GsSceneModel, public GsRefCounted, public GsHostMade {
 public:
-    GsBusyScope::Birth birth;
-
     GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open, ZxGsCloseDrawable close);
     ~GsModel() override;
 
@@ -155,6 +153,8 @@ public:
 
     GsCache& cache() { return m_cache; }
     void addNodeToCache(GsNode& node, bool isNew = false) override;
+    /// As eraseRoot, also when the drawable has gone.
+    bool eraseRootNode(GsNode& node);
     /// Whether the node was added as a root and not erased since.
     bool isRoot(const GsNode& node) const;
 
@@ -202,6 +202,7 @@ private:
                        ZxDbObjectId parent);
     bool reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*), ZxGiDrawable* drawable,
                        ZxGiDrawable* parent);
+    bool isWithoutChange(const ZxGiDrawable* drawable) const;
     /// Whether an added drawable still needs a node.
     bool isNewDrawable(ZxGiDrawable* drawable);
     void modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags);
@@ -218,6 +219,7 @@ private:
     /// Passes a hint to all nodes and, when any of them changed, has the views draw again.
     void invalidateNodes(InvalidationHint hint, bool flag);
     void stampChange(uint64_t GsModel::*stamp);
+    void stampAgain(uint64_t GsModel::*stamp);
     void changeObjectStyle(const ZxGiDrawable& object);
 
     // Highlighting (highlight/GsModelHighlight.cpp).

@@ -118,22 +118,25 @@ ZxGsDCRect projectBoundsToView(GsViewState& view, const GsBounds& bounds) {
 bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId),
                             ZxGiDrawable* drawable, ZxDbObjectId parent) {
     bool agreed = true;
-    for (ZxGsModelReactor* reactor : std::vector(m_reactors))
-        agreed = (reactor->*ask)(this, drawable, parent) && agreed;
+    GsDoor::tellAll(m_reactors,
+                    [&](ZxGsModelReactor& reactor) { agreed = (reactor.*ask)(this, drawable, parent) && agreed; });
     return agreed;
 }
 
 bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*),
                             ZxGiDrawable* drawable, ZxGiDrawable* parent) {
     bool agreed = true;
-    for (ZxGsModelReactor* reactor : std::vector(m_reactors))
-        agreed = (reactor->*ask)(this, drawable, parent) && agreed;
+    GsDoor::tellAll(m_reactors,
+                    [&](ZxGsModelReactor& reactor) { agreed = (reactor.*ask)(this, drawable, parent) && agreed; });
     return agreed;
 }
 
 // Added
 
 void GsModel::notifyAddedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
+    if (waits(*this, &GsModel::notifyAddedById, drawable, parent))
+        return;
+    const GsDoor door;
     if (reactorsAgree(&ZxGsModelReactor::added, drawable, parent) && isNewDrawable(drawable))
         if (GsNode* node = findNodeForObject(*this, parent))
             addChildNode(*drawable, *node);
@@ -141,6 +144,9 @@ void GsModel::notifyAddedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
 
 void GsModel::notifyAdded(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
     assertMainThread();
+    if (waits(*this, &GsModel::notifyAdded, drawable, parent))
+        return;
+    const GsDoor door;
     if (reactorsAgree(&ZxGsModelReactor::added, drawable, parent) && isNewDrawable(drawable))
         if (GsNode* node = findNodeForDrawable(parent))
             addChildNode(*drawable, *node);
@@ -246,19 +252,29 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
 
 // Modified
 
+/// What a drawable reports while it draws, or is closed again, is what is being drawn.
+bool GsModel::isWithoutChange(const ZxGiDrawable* drawable) const {
+    if (!drawable || drawable == m_closing || m_modifying)
+        return true;
+    const GsNode* node = findNodeForDrawable(drawable);
+    return node && node->hasFlag(GsNodeFlag::kRegenerating);
+}
+
 void GsModel::notifyModifiedById(ZxGiDrawable* drawable, ZxDbObjectId parent, uint32_t changeFlags) {
-    if (!drawable || drawable == m_closing || m_modifying ||
-        !reactorsAgree(&ZxGsModelReactor::modified, drawable, parent))
+    if (isWithoutChange(drawable) || waits(*this, &GsModel::notifyModifiedById, drawable, parent, changeFlags))
         return;
-    applyModification(*drawable, findNodeForObject(*this, parent), changeFlags);
+    const GsDoor door;
+    if (reactorsAgree(&ZxGsModelReactor::modified, drawable, parent))
+        applyModification(*drawable, findNodeForObject(*this, parent), changeFlags);
 }
 
 void GsModel::notifyModified(ZxGiDrawable* drawable, ZxGiDrawable* parent, uint32_t changeFlags) {
     assertMainThread();
-    if (!drawable || drawable == m_closing || m_modifying ||
-        !reactorsAgree(&ZxGsModelReactor::modified, drawable, parent))
+    if (isWithoutChange(drawable) || waits(*this, &GsModel::notifyModified, drawable, parent, changeFlags))
         return;
-    applyModification(*drawable, findNodeForDrawable(parent), changeFlags);
+    const GsDoor door;
+    if (reactorsAgree(&ZxGsModelReactor::modified, drawable, parent))
+        applyModification(*drawable, findNodeForDrawable(parent), changeFlags);
 }
 
 void GsModel::notifyModifiedByIdAll(ZxGiDrawable* drawable, ZxDbObjectId parent) {
@@ -293,8 +309,6 @@ void GsModel::applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t
 }
 
 void GsModel::modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags) {
-    if (node.hasFlag(GsNodeFlag::kRegenerating))
-        return;
     // A root that applies its traits to all its content shows the change by itself.
     const auto invalidateAlone = [&] {
         if (node.hasFlag(GsNodeFlag::kUsesNesting) && isRoot(node))
@@ -332,8 +346,9 @@ void GsModel::modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, u
 
 void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) {
     constexpr uint32_t kSwap = 2;
-    if (!child || !parent || child == anchor)
+    if (!child || !parent || child == anchor || waits(*this, &GsModel::reorderChild, child, anchor, parent, mode))
         return;
+    const GsDoor door;
     GsNode* childNode = findNodeForDrawable(child);
     GsNode* anchorNode = findNodeForDrawable(anchor);
     GsNode* parentNode = findNodeForDrawable(parent);
@@ -354,6 +369,9 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
 // Erased
 
 void GsModel::notifyErasedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
+    if (waits(*this, &GsModel::notifyErasedById, drawable, parent))
+        return;
+    const GsDoor door;
     if (!reactorsAgree(&ZxGsModelReactor::erased, drawable, parent) || !drawable || drawable == m_closing)
         return;
     if (const GsPtr<GsNode> node = findNodeForDrawable(drawable)) {
@@ -365,6 +383,9 @@ void GsModel::notifyErasedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
 
 void GsModel::notifyErased(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
     assertMainThread();
+    if (waits(*this, &GsModel::notifyErased, drawable, parent))
+        return;
+    const GsDoor door;
     if (!reactorsAgree(&ZxGsModelReactor::erased, drawable, parent) || !drawable || drawable == m_closing)
         return;
     if (const GsPtr<GsNode> node = findNodeForDrawable(drawable))
@@ -388,7 +409,7 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
                 if (zxdbOpenObject(entity, id, ZxDbOpenMode::kForNotify) != Quor::ErrorStatus::eOk)
                     continue;
                 notifyErased(entity, &drawable);
-                entity->close();
+                GsDoor::callHost([=] { entity->close(); });
             }
         }
         node.removeModel(this);

@@ -18,7 +18,7 @@ constexpr size_t kMostEntities = 256;
 constexpr size_t kMostPoints = 16384;
 
 /// What the state of a node says of its looks, without what changes in the course of a walk.
-std::pair<uint32_t, uint32_t> looks(const GsNode& node) {
+std::pair<uint32_t, uint32_t> looksOf(const GsNode& node) {
     constexpr uint32_t passing = GsNodeFlag::kValid | GsNodeFlag::kOpen | GsNodeFlag::kRegenerating;
     constexpr uint32_t passing2 = GsNodeFlag2::kDrawing | GsNodeFlag2::kBoundsStale | GsNodeFlag2::kKeepOpen;
     return {node.flags() & ~passing, node.flags2() & ~passing2};
@@ -28,10 +28,14 @@ const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<con
 
 } // namespace
 
+bool isBlock(const GsNode* node) {
+    return node && node->isKindOf(GsDrawableType::StdGenericNode) && !node->hasFlag(GsNodeFlag::kNotBlockDefinition);
+}
+
 bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
     const GsViewWalk& walk = view.walk();
     const TraitsStateRecord& traits = view.traits().top();
-    if (!walk.siblings || walk.applyingChanges || !walk.model || walk.model != view.mainModel() ||
+    if (!walk.siblings || !walk.model || walk.model != view.mainModel() ||
         walk.model->renderType() != GsSceneModel::kMain || traits.instanceMap || !traits.attachAtOnce ||
         !node.hasFlag(GsNodeFlag::kHeldById))
         return false;
@@ -42,25 +46,26 @@ bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
             return false;
         above = instance->parent();
     }
-    const GsNode* parent = above ? above->node() : nullptr;
-    return parent && parent->isKindOf(GsDrawableType::StdGenericNode) &&
-           !parent->hasFlag(GsNodeFlag::kNotBlockDefinition);
+    return above && isBlock(above->node());
 }
 
 bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool areFit) {
     constexpr uint32_t drawsMore =
         GsNodeFlag::kHasViewportDraw | GsNodeFlag::kRegenEveryDraw | GsNodeFlag::kUsesNesting;
-    if (!node.hasFlag(GsNodeFlag::kSingleChild) || node.hasFlag(drawsMore))
+    if (m_isDrawing || !node.hasFlag(GsNodeFlag::kSingleChild) || node.hasFlag(drawsMore))
         return false;
     if (!areFit && (!canConsolidate(node, view) || !node.children()->isKindOf(GsDrawableType::Geometry) ||
                     !canMergeLines(linesOf(node))))
         return false;
     if (hasOwnDashes(linesOf(node), view))
         return false;
-    if (!m_entities.empty()) {
+    if (m_entities.empty()) {
+        m_kind = kindOf(node, view);
+    } else {
         const GsStdGenericNode& first = *m_entities.front();
-        if (!first.isValid() || !first.children() || first.worldResults() != node.worldResults() ||
-            looks(first) != looks(node) || !fitTogether(linesOf(first), linesOf(node), node.boundsOfResults()))
+        if (!first.isValid() || !first.children() || looksOf(first) != looksOf(node) ||
+            !fitTogether(linesOf(first), linesOf(node), node.boundsOfResults()) ||
+            (m_entities.back()->worldResults() != node.worldResults() && kindOf(node, view) != m_kind))
             return false;
     }
     m_entities.emplace_back(&node);
@@ -70,6 +75,11 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         static_cast<GsStdGenericNode*>(above->node())->outdateBounds();
     }
     return true;
+}
+
+uint32_t GsNodeConsolidation::kindOf(const GsStdGenericNode& node, GsViewState& view) {
+    const GsLineLooks::Look* known = looks.find(node.worldResults(), view);
+    return known ? known->kind : looks.add(node.worldResults(), view).kind;
 }
 
 void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
@@ -97,7 +107,9 @@ void GsNodeConsolidation::drawGathered(GsViewState& view) {
         return;
     auto& first = static_cast<GsStdGenericNode&>(*parts.front().entity);
     GsStdGenericNode::mergeLines(std::move(parts));
+    m_isDrawing = true;
     first.drawInPlaceOf(view);
+    m_isDrawing = false;
     entities.clear();
     if (m_entities.empty())
         m_entities.swap(entities); // with room for the next ones

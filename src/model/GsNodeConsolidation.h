@@ -2,9 +2,9 @@
 
 #include "common/GsPtr.h"
 #include "model/GsFormerEntity.h"
+#include "model/GsLineLooks.h"
 #include "scene/GsEntityClass.h"
 
-#include <memory>
 #include <optional>
 #include <vector>
 
@@ -12,8 +12,8 @@ class GsStdGenericNode;
 class GsViewState;
 
 /// Drawings hold many small entities that are just a line, and a render node for each costs more than the line. While a
-/// block is walked for the first time this gathers those that follow one another and look alike; the first of them then
-/// draws all as merged lines. Member of the block's turn in the walk, main thread.
+/// block is walked for the first time this gathers those that follow one another and look alike but for their colours;
+/// the first of them then draws all as merged lines. Member of the block's turn in the walk, main thread.
 class GsNodeConsolidation {
 public:
     /// Takes an entity whose lines are recorded and not drawn yet. False: it has to draw them itself. Fit
@@ -33,15 +33,22 @@ public:
         return GsEntityClass::of(drawable, *m_entityClasses);
     }
 
-    std::unique_ptr<const GsFormerEntity> formerEntity;
+    GsFormerEntities formerEntities;
+    GsLineLooks looks;
 
 private:
     void drawGathered(GsViewState& view);
+    /// Of an entity that is being drawn.
+    uint32_t kindOf(const GsStdGenericNode& node, GsViewState& view);
 
     std::optional<GsEntityClass::Recent> m_entityClasses; ///< none while nothing has been drawn in the node
     std::vector<GsPtr<GsStdGenericNode>> m_entities;
     size_t m_points = 0;
+    uint32_t m_kind = 0;      ///< of the lines gathered
+    bool m_isDrawing = false; ///< them
 };
 
+/// Whether the node has entities and nothing else. The node may be null.
+bool isBlock(const GsNode* node);
 /// Whether lines of the entity that is being drawn can be gathered at all.
 bool canConsolidate(const GsStdGenericNode& node, GsViewState& view);

@@ -12,8 +12,6 @@
 
 #include <utility>
 
-namespace {
-/// Content is dimmed as a whole, unless the host leaves it out.
 void applyDimming(const GsNode& node, GsViewState& view) {
     if (!view.isDimming() || view.currentStyleRecord().misc().prop25Mode == 0)
         return;
@@ -30,7 +28,6 @@ void applyDimming(const GsNode& node, GsViewState& view) {
     if (isDimmed)
         applyDimmingMaterial(bundle); // also on content without a material
 }
-} // namespace
 
 GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Beginning beginning)
     : m_node(node), m_view(view), m_formerMarkers(view.traits().saveMarkerOverrides()),
@@ -44,7 +41,7 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Begi
         adapters->worldDraw->node = adapters->viewportDraw->node = &node;
     }
     if (const GsNodeConsolidation* siblings = view.walk().siblings; siblings && beginning == kDescribesItself)
-        if (const GsFormerEntity* former = siblings->formerEntity.get(); former && former->canServe(node, view))
+        if (const GsFormerEntity* former = siblings->formerEntities.latest(); former && former->canServe(node, view))
             m_formerEntity = former;
     pushTraitsState(view, m_formerEntity ? &m_formerEntity->state : nullptr);
     view.setCurrentDrawable(&node);

@@ -12,14 +12,17 @@ class GsNode;
 class GsStdGenericNode;
 class GsViewState;
 
+/// Content is dimmed as a whole, unless the host leaves it out.
+void applyDimming(const GsNode& node, GsViewState& view);
+
 /// A scene node's turn in a draw walk: steps down to the node's instance, opens a level of attributes, tells the draw
 /// adapters who is being drawn, and takes all of it back at the end. Until then the node keeps its results, whatever
 /// entities do to it while they draw; an invalidation takes effect at the end. Whoever draws keeps the node alive. On
 /// the stack, main thread.
 class GsNodeDrawScope {
 public:
-    /// An entity that says what it is begins when its GsEntityTraits carry that out, others begin here. Until then it is
-    /// taken for a repetition of the former entity, if there is one that can serve.
+    /// An entity that says what it is begins when its GsEntityTraits carry that out, others begin here. Until then it
+    /// is taken for a repetition of the former entity, if there is one that can serve.
     enum Beginning { kDescribesItself, kIsDescribed };
     GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Beginning beginning = kIsDescribed);
     ~GsNodeDrawScope();

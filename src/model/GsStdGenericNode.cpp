@@ -133,7 +133,6 @@ void GsStdGenericNode::drawInPlaceOf(GsViewState& view) {
         GsNodeDrawScope scope(*this, view);
         if (hasFlag(GsNodeFlag::kEntity))
             scope.enterEntity();
-        view.walk().siblings = nullptr; // it has had its chance
         replayResults(view);
     }
     instances.back() = place;
@@ -292,7 +291,7 @@ void GsStdGenericNode::detachDrawable() {
     if (hasFlag2(GsNodeFlag2::kPart) && !hasFlag(GsNodeFlag::kErased))
         GsNode::detach();
     else
-        detach();
+        GsNode::detachDrawable();
 }
 
 void GsStdGenericNode::invalidateSelf(uint32_t mode) {
@@ -511,7 +510,7 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
 
 void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     GsPtr<GsMergedLines> lines(mergedLines());
-    if (lines && hasOwnDashes(*lines, view)) {
+    if (lines && (hasOwnDashes(*lines, view) || !findLooks(*lines, view))) {
         for (const GsMergedLines::Part& part : lines->parts())
             if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
                 entity->genericImp().mergedLines = nullptr;
@@ -529,6 +528,41 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
         container->drawChildren(view, this);
     else if (children())
         children()->draw(view);
+}
+
+bool GsStdGenericNode::findLooks(GsMergedLines& lines, GsViewState& view) {
+    if (!lines.haveManyLooks())
+        return true;
+    GsLineLooks own; // a change that is drawn alone has no neighbours
+    GsLineLooks& known = view.walk().siblings ? view.walk().siblings->looks : own;
+    GsTraitsStack& traits = view.traits();
+    const GsLineLooks::Look *first = nullptr, *shown = nullptr;
+    std::vector<GsMergedLines::Look> looks;
+    looks.reserve(lines.attributes().size());
+    for (const GsPtr<GsAttributeContainer>& attributes : lines.attributes()) {
+        const GsLineLooks::Look* look = known.find(attributes.get(), view);
+        if (!look) {
+            traits.beginUnlikeOthers();
+            traits.startEntity(changeStamp());
+            applyDimming(*this, view);
+            attributes->drawChildren(view, this);
+            settleWorldResults(view);
+            look = &known.add(attributes.get(), view);
+        }
+        first = first ? first : look;
+        if (look->kind != first->kind)
+            break;
+        shown = shown || !look->look.isShown ? shown : look;
+        looks.push_back(look->look);
+    }
+    // One that is hidden can't stand for the others.
+    static_cast<GsAttributeState&>(traits.top()) = (shown ? shown : first)->state;
+    if (looks.size() < lines.attributes().size()) {
+        view.walk().mustRepeat = true; // other places had these lines
+        return false;
+    }
+    lines.setLooks(std::move(looks));
+    return true;
 }
 
 void GsStdGenericNode::drawViewportResults(GsViewState& view) {

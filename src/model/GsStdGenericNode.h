@@ -113,6 +113,8 @@ private:
     /// Lines that are held back have been found fit to be gathered.
     void drawWorldChildren(GsViewState& view, bool areHeldBack = false);
     void mergeBrokenLines();
+    /// Tells merged lines how they look here. False when one mesh can't show them all any more.
+    bool findLooks(GsMergedLines& lines, GsViewState& view);
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
     /// Results that have just been recorded know their size.
@@ -123,10 +125,10 @@ private:
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
     bool applyAttributeFlags(uint32_t attributeFlags, GsViewState& view);
     void setEntityClass(const GsEntityClass& entityClass);
-    /// Records what the drawable says about itself. Answers whether it repeats the former entity: then there is nothing
-    /// new to record.
-    bool recordAttributes(const OpenScope& open, QorWorldDraw& draw, GsEntityTraits& traits,
-                          const GsFormerEntity* former);
+    /// Records what the drawable says about itself. Answers the former entity that has said the same, whose attributes
+    /// then are in force: there is nothing new to record. The neighbour's are from the beginning; it may be null.
+    const GsFormerEntity* recordAttributes(const OpenScope& open, GsViewState& view, GsEntityTraits& traits,
+                                           const GsFormerEntity* neighbour);
     void rebuildWorldResults(GsViewState& view);
     void drawWorldResults(GsViewState& view);
     /// What follows from the attributes once they are in force.

@@ -1,6 +1,6 @@
 #include "model/GsStdNode.h"
 
-#include "common/GsBusyScope.h"
+#include "common/GsDoor.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGsModel.h"
@@ -70,7 +70,7 @@ void GsStdNode::endDrawing() {
     if (!hasFlag2(GsNodeFlag2::kInvalidateLater))
         return;
     // What has been drawn stays for the running frame.
-    GsBusyScope::afterwards([node = GsPtr<GsStdNode>(this)] {
+    GsDoor::afterwards([node = GsPtr<GsStdNode>(this)] {
         if (!node->hasFlag2(GsNodeFlag2::kInvalidateLater))
             return;
         node->setFlag2(GsNodeFlag2::kInvalidateLater, false);

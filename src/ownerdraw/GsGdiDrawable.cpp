@@ -1,5 +1,6 @@
 #include "ownerdraw/GsGdiDrawable.h"
 
+#include "common/GsDoor.h"
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGeTol.h"
 #include "scene/GsViewState.h"
@@ -225,9 +226,13 @@ KV_Shared_Image GsGdiDrawable::paint(const Part& part, const Size& size) const {
     context.FillRect(0, 0, size.width, size.height, windows::windowColor());
     const float sx = float(size.width) / float(part.width()), sy = float(size.height) / float(part.height());
     const auto scaled = [](int32_t value, float scale) { return rounded(double(float(value) * scale)); };
-    if (!m_content.paint(&context, -scaled(part.left, sx), -scaled(part.top, sy), scaled(m_content.width(), sx),
-                         scaled(m_content.height(), sy)) ||
-        !context.readable())
+    const bool isPainted = GsDoor::callHost(
+        [&] {
+            return m_content.paint(&context, -scaled(part.left, sx), -scaled(part.top, sy),
+                                   scaled(m_content.width(), sx), scaled(m_content.height(), sy));
+        },
+        false);
+    if (!isPainted || !context.readable())
         return {};
     std::vector<uint32_t> pixels = context.pixels();
     for (uint32_t& pixel : pixels)

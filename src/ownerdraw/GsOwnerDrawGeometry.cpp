@@ -1,5 +1,6 @@
 #include "ownerdraw/GsOwnerDrawGeometry.h"
 
+#include "common/GsDoor.h"
 #include "common/GsMatrixHelpers.h"
 #include "common/GsRenderMatrices.h"
 #include "frame/GsDrawView.h"
@@ -103,17 +104,20 @@ void GsOwnerDrawGeometry::Draw(ADrawContext& context) {
     if (m_highlight.on && owner->supportsHighlight()) {
         Gs2dOwnerDrawSzbContext& drawing = Gs2dOwnerDrawSzbContext::instance();
         if (const GsOwnerDrawScope scope(drawing, target, m_bounds, context, node); scope) {
-            for (const uint64_t marker : m_highlight.markers)
-                owner->drawHighlighted(drawing, m_highlight.style, marker);
+            const auto highlight = [&](uint64_t marker) {
+                GsDoor::callHost([&] { owner->drawHighlighted(drawing, m_highlight.style, marker); });
+            };
+            std::ranges::for_each(m_highlight.markers, highlight);
             if (m_highlight.markers.empty())
-                owner->drawHighlighted(drawing, m_highlight.style, 0);
+                highlight(0);
         }
     } else if (owner->drawsToImage()) {
         Gs2dOwnerDrawNullContext& nowhere = Gs2dOwnerDrawNullContext::instance();
         if (const GsOwnerDrawScope scope(nowhere, target, m_bounds, context, node); scope) {
             int32_t position[2] = {0, 0};
             bool isWanted = true;
-            KV_Shared_Image picture = owner->drawToImage(nowhere, position, isWanted);
+            KV_Shared_Image picture;
+            GsDoor::callHost([&] { picture = owner->drawToImage(nowhere, position, isWanted); });
             if (isWanted) {
                 target.clipPicture(picture, position[0], position[1]);
                 drawRasterAsScreenQuad(context, picture, position[0], position[1]);
@@ -122,7 +126,7 @@ void GsOwnerDrawGeometry::Draw(ADrawContext& context) {
     } else {
         Gs2dOwnerDrawSzbContext& drawing = Gs2dOwnerDrawSzbContext::instance();
         if (const GsOwnerDrawScope scope(drawing, target, m_bounds, context, node); scope)
-            owner->draw(drawing);
+            GsDoor::callHost([&] { owner->draw(drawing); });
     }
 }
 

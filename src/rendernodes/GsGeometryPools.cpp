@@ -126,7 +126,8 @@ Rows rowsOf(std::vector<GsInstance*>& instances) {
 } // namespace
 
 bool canPool(const GsInstance& instance, GsViewState& view, const GsGeometry& lines) {
-    if (!diagnosticSwitches.linePools)
+    if (!diagnosticSwitches.linePools || (lines.drawableType() == GsDrawableType::MergedLines &&
+                                          static_cast<const GsMergedLines&>(lines).haveManyLooks()))
         return false;
     constexpr uint32_t kStandsApart = GsInstance::kPassMapped | GsInstance::kInteractionHidden |
                                       GsInstance::kTransientSelectable | GsInstance::kNoBackPointer |

@@ -81,8 +81,9 @@ AutoPtr<TextureInstance> pictureForTracing(AVirtualDevice& device, IImage& pixel
     return new TextureInstance(texture.Get(), device.Caches()->SamplerStates()->Acquire(1, kClamp).Get());
 }
 
-/// Draw thread.
-void showInRayTracer(RasterImageNode<double>& node, RasterImageEffectInstance& effect, IImage& pixels) {
+/// Faded pictures show the background. Draw thread.
+void showInRayTracer(RasterImageNode<double>& node, RasterImageEffectInstance& effect, IImage& pixels,
+                     const GsRgb& background) {
     using namespace VYR::Lumex;
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
     if (!LumexToolkit::Device() || !device)
@@ -100,7 +101,7 @@ void showInRayTracer(RasterImageNode<double>& node, RasterImageEffectInstance& e
     auto material = std::make_unique<VYR::Tessaro::RasterImageMaterialShaderInterface>();
     material->texture.linkTexture(bitmap.Get());
     material->color.value = toVector(look.BaseColor());
-    material->backgroundColor.value = toVector(look.BackgroundColor());
+    material->backgroundColor.value = {background[0], background[1], background[2]};
     material->brightness.value = look.Brightness();
     material->contrast.value = look.Contrast();
     material->fade.value = look.Fade();
@@ -192,7 +193,8 @@ void GsRasterImage::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     node->EffectInst(effect.Get());
     configureImageNode(*node, context);
     if (GsDrawThread* drawThread = GsGlobals::get().drawThread; effect && drawThread && context.isInteractiveRender())
-        drawThread->send("showInRayTracer", [&] { showInRayTracer(*node, *effect, *picture.pixels); });
+        drawThread->send("showInRayTracer",
+                         [&] { showInRayTracer(*node, *effect, *picture.pixels, context.backgroundColor()); });
 
     // Bitonal pictures are drawn in the entity's colour on that of the background.
     const uint32_t dependencies = kRasterDependencies | (isBitonal() ? +GsTraitsStack::kPartColors : 0u);

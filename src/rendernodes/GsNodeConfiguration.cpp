@@ -22,6 +22,8 @@
 #include "worlds/GsIntersectEdgeProps.h"
 #include "worlds/GsLocaleStrategy.h"
 
+#include <utility>
+
 using namespace VYR::Graphics;
 using VYR::Objects::AAttachable;
 
@@ -92,14 +94,24 @@ void applyColorAttachments(AAttachable& target, GsAttributeContext& context, con
         target.AddVoidAttachment(GsName::kSpecificColor, intptr_t(2));
     target.AddVoidAttachment(GsName::kObjectColor, toAttachment(packColor(color, alpha)));
     if (context.isInteractiveRender())
-        target.AddVoidAttachment(GsName::kExtraColorAndAlpha, toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
+        target.AddVoidAttachment(GsName::kExtraColorAndAlpha,
+                                 toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
+}
+
+static std::pair<GsRgb, float> lineColorAndOpacity(GsAttributeContext& context) {
+    if (context.isEdgePrimitive())
+        return {context.edgeColor(), context.opacity() * context.edgeStyleScale()};
+    return {context.entityColor(), context.opacity()};
+}
+
+uint32_t lineColor(GsAttributeContext& context) {
+    const auto [color, opacity] = lineColorAndOpacity(context);
+    return packColor(color, opacity);
 }
 
 void applyLineColorAttachments(AAttachable& target, GsAttributeContext& context) {
-    if (context.isEdgePrimitive())
-        applyColorAttachments(target, context, context.edgeColor(), context.opacity() * context.edgeStyleScale());
-    else
-        applyColorAttachments(target, context, context.entityColor(), context.opacity());
+    const auto [color, opacity] = lineColorAndOpacity(context);
+    applyColorAttachments(target, context, color, opacity);
 }
 
 void applyRasterizerStateOverride(GsNodeBuilderContext& builder, AAttachable& target, GsAttributeContext& context,

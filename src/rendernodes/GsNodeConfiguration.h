@@ -35,7 +35,8 @@ uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence);
 
 void applyColorAttachments(VYR::Objects::AAttachable& target, GsAttributeContext& context, const GsRgb& color,
                            float alpha);
-/// The colour of an entity's line, or of an edge.
+/// The colour of an entity's line, or of an edge, as a word with its opacity.
+uint32_t lineColor(GsAttributeContext& context);
 void applyLineColorAttachments(VYR::Objects::AAttachable& target, GsAttributeContext& context);
 /// Also the face colour, unless it is skipped.
 void applyRasterizerStateOverride(GsNodeBuilderContext& builder, VYR::Objects::AAttachable& target,

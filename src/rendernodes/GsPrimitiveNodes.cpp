@@ -178,12 +178,14 @@ AutoPtr<GeometryNodeDouble> createLinestripNode(GsNodeBuilderContext& builder, G
                           getLinestripMesh(effect.Get(), linestrip).Get());
 }
 
-uint32_t vertexColorsOf(GsAttributeContext&, const GsMergedLines&) { return kNoVertexColors; }
+uint32_t vertexColorsOf(GsAttributeContext&, const GsMergedLines& lines) {
+    return !lines.areColored() ? kNoVertexColors : lines.haveOpacity() ? kVertexColorsAndAlpha : kVertexColors;
+}
 
 AutoPtr<GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                   uint32_t lineOptions, GsMergedLines& lines) {
     const AutoPtr<EffectInstance> effect =
-        acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset());
+        acquireLineEffect(builder, context, lineOptions, vertexColorsOf(context, lines), context.colorIsUnset());
     return createLineNode(builder, context, lineOptions, pointsOfLines(*lines.parts().front().lines), effect.Get(),
                           getMergedLinesMesh(effect.Get(), lines).Get());
 }

@@ -190,6 +190,12 @@ void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
 
 void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
+    instance.looks = m_looksKey;
+    // Neither the colour nor the switch of one entity's layer is that of all. The state ends with the build.
+    if (haveManyLooks())
+        view.traits().setCurrentLayer({});
+    if (m_areColored)
+        view.traits().bundle().editCommon().color.value = GsColorValue::none();
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
     buildLines(instance, view, *this, staleMask, Switches::kPolyline, createMergedLinesNode);

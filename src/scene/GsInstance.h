@@ -97,6 +97,7 @@ public:
     uint32_t poolSlot = 0;                                            ///< place in the pool
     uint64_t clipSignature = 0;                                       ///< of the clip set that the node was built in
     double sceneOrder = 0; ///< grows along the scene; 0 until the instance has a node in the main world
+    uint32_t looks = 0;    ///< which ones the node shows of what can have several
 
 private:
     void dropBackPointer();

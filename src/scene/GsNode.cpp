@@ -1,5 +1,6 @@
 #include "scene/GsNode.h"
 
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "common/GsHostQueries.h"
 #include "host/ZxDbExtents.h"
@@ -73,7 +74,13 @@ ZxGiDrawable* GsNode::drawable() const {
     return isId ? nullptr : asDrawable(m_imp->drawableWord);
 }
 
-void GsNode::detachDrawable() { detach(); }
+void GsNode::detachDrawable() {
+    letGoOfDrawable();
+    if (GsDoor::isInCallback()) // what it has drawn may be what is being drawn
+        GsDoor::afterwards([gone = GsPtr<GsNode>(this)] { gone->detach(); });
+    else
+        detach();
+}
 
 void GsNode::letGoOfDrawable() {
     if (hasFlag(GsNodeFlag::kHeldById) && hasFlag(GsNodeFlag::kOpen) && !hasFlag2(GsNodeFlag2::kKeepOpen) &&
@@ -297,9 +304,9 @@ void GsNode::reportTo(GsTraversalRequest& request, uint8_t inside) {
         extents.transformBy(request.transforms.back());
     const uint64_t word = drawableWord();
     ++request.depth;
-    request.enter(request.userValue, word, extents, flags);
+    GsDoor::callHost([&] { request.enter(request.userValue, word, extents, flags); });
     traverseContent(request, inside);
-    request.leave(request.userValue, word);
+    GsDoor::callHost([&] { request.leave(request.userValue, word); });
     --request.depth;
     popTraitsState(view);
 }

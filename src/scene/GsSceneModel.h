@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsDoor.h"
 #include "host/ZxDbObjectId.h"
 #include "host/ZxGsModelCallbacks.h"
 #include "host/ZxQorIntModel.h"
@@ -17,7 +18,9 @@ class GsSceneModel : public ZxQorIntModel {
 public:
     ZxDbDatabase* database() const { return m_database; }
     bool canOpenDrawables() const { return m_open != nullptr && m_close != nullptr; }
-    ZxGiDrawable* openObject(ZxDbObjectId id, uint8_t mode) const { return m_open ? m_open(id, mode) : nullptr; }
+    ZxGiDrawable* openObject(ZxDbObjectId id, uint8_t mode) const {
+        return m_open ? GsDoor::callHost([&] { return m_open(id, mode); }, nullptr) : nullptr;
+    }
     /// Notifications about the drawable that the host raises meanwhile are ignored.
     virtual void closeObject(ZxGiDrawable* drawable) = 0;
 

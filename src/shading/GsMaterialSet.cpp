@@ -1,5 +1,6 @@
 #include "shading/GsMaterialSet.h"
 
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 
 #include <algorithm>
@@ -11,7 +12,7 @@ namespace {
 bool askHost(uint64_t objectId, std::wstring& path) {
     const GsTextureCallback make = GsGlobals::get().servicesValue;
     uint8_t unused = 0;
-    return make && make(objectId, 0, path, unused);
+    return make && GsDoor::callHost([&] { return make(objectId, 0, path, unused); }, false);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "shading/findMapFile.h"
 
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "common/GsHostQueries.h"
 #include "host/ZxDbFunctions.h"
@@ -53,7 +54,9 @@ std::wstring askHost(int32_t (ZxGsHostCallbacks::*question)(const wchar_t*, wcha
     constexpr int32_t kFound = 5100;
     wchar_t buffer[1024] = {};
     ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks;
-    const bool found = host && (host->*question)(name, buffer, int32_t(std::size(buffer))) == kFound;
+    const bool found =
+        host &&
+        GsDoor::callHost([&] { return (host->*question)(name, buffer, int32_t(std::size(buffer))); }, 0) == kFound;
     buffer[std::size(buffer) - 1] = 0;
     return found ? buffer : L"";
 }

@@ -71,6 +71,7 @@ GsDevice::GsDevice(HWND window, uint32_t kind)
 }
 
 GsDevice::~GsDevice() {
+    GsHandle::end(this);
     for (GsView* view : m_views)
         if (view->drawView())
             view->drawView()->abandonPictures(); // all that follows waits for the draw thread
@@ -113,10 +114,9 @@ void GsDevice::unlink(GsView& view) {
 
 bool GsDevice::add(ZxGsView* hostView) {
     auto* view = static_cast<GsView*>(hostView);
-    if (birth.isInUse()) {
-        GsBusyScope::afterwards([=, this] { add(hostView); });
+    if (waits(*this, &GsDevice::add, hostView))
         return true;
-    }
+    const GsDoor door;
     if (view->gsDevice())
         view->gsDevice()->erase(view); // a view is shown in one place only
     if (m_views.empty())
@@ -137,10 +137,9 @@ bool GsDevice::add(ZxGsView* hostView) {
 }
 
 bool GsDevice::erase(ZxGsView* hostView) {
-    if (birth.isInUse()) {
-        GsBusyScope::afterwards([=, this] { erase(hostView); });
+    if (waits(*this, &GsDevice::erase, hostView))
         return true;
-    }
+    const GsDoor door;
     auto* view = static_cast<GsView*>(hostView);
     if (std::ranges::find(m_views, view) != m_views.end())
         unlink(*view);
@@ -148,10 +147,9 @@ bool GsDevice::erase(ZxGsView* hostView) {
 }
 
 void GsDevice::eraseAll() {
-    if (birth.isInUse()) {
-        GsBusyScope::afterwards([this] { eraseAll(); });
+    if (waits(*this, &GsDevice::eraseAll))
         return;
-    }
+    const GsDoor door;
     while (!m_views.empty()) {
         GsView& view = *m_views.front();
         unlink(view);
@@ -223,7 +221,7 @@ bool GsDevice::isValid() const {
 
 void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
     assertMainThread();
-    const GsBusyScope busy;
+    const GsDoor door;
     if (m_views.empty() || m_kind == kOffscreen || m_updateSuspended)
         return;
     if (asynchronous)
@@ -281,10 +279,9 @@ void GsDevice::onSize(int32_t width, int32_t height) {
     // A minimised window has no size, and shows nothing until it has one again.
     if ((width == oldWidth && height == oldHeight) || width < 1 || height < 1)
         return;
-    if (birth.isInUse()) {
-        GsBusyScope::afterwards([=, this] { onSize(width, height); });
+    if (waits(*this, &GsDevice::onSize, width, height))
         return;
-    }
+    const GsDoor door;
     m_maxX = width - 1;
     m_maxY = height - 1;
     const float sx = float(width) / float(std::max(oldWidth, 1)), sy = float(height) / float(std::max(oldHeight, 1));
@@ -303,7 +300,7 @@ void GsDevice::onSize(int32_t width, int32_t height) {
 std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect& rect, uint32_t format,
                                                    uint64_t argument) {
     assertMainThread();
-    const GsBusyScope busy;
+    const GsDoor door;
     GsDrawThread* thread = drawThread();
     if (!thread)
         return nullptr;
@@ -331,8 +328,10 @@ std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, co
     KV_Renderer_Data* overlay = frameBufferRenderer.object();
     if (renderInto2DFrameBuffer && overlay && overlay->frame_buffer_callback && image->pixelData()) {
         KV_Rendition rendition(frameBufferRenderer);
-        overlay->frame_buffer_callback(overlay->frame_buffer_context, rendition, {0, double(image->height()), 0},
-                                       image->pixelData());
+        GsDoor::callHost([&] {
+            overlay->frame_buffer_callback(overlay->frame_buffer_context, rendition, {0, double(image->height()), 0},
+                                           image->pixelData());
+        });
     }
     return image;
 }
@@ -367,11 +366,13 @@ void GsDevice::checkRenderingProgress() {
 }
 
 int32_t GsDevice::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
+    const GsDoor door;
     m_monitor = monitor;
     return std::ranges::any_of(m_views, [=](GsView* view) { return view->beginInteractiveRender(monitor) == 1; });
 }
 
 void GsDevice::endInteractiveRender() {
+    const GsDoor door;
     for (GsView* view : m_views)
         view->endInteractiveRender();
     m_monitor = nullptr;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/GsBusyScope.h"
+#include "common/GsDoor.h"
 #include "host/ZxQorIntDevice.h"
 #include "older/KV_Renderer.h"
 #include "scene/GsDeviceState.h"
@@ -17,14 +17,12 @@ class GsView;
 
 /// A window or an off-screen surface with the views shown on it, its colours and its line weights. Made and deleted by
 /// the kernel; its counterpart on the draw thread is the GsDrawDevice. Main thread.
-class GsDevice final : public ZxQorIntDevice, public GsDeviceState {
+class GsDevice final : public ZxQorIntDevice, public GsDeviceState, public GsHostMade {
 public:
     /// Without a window a screen device makes a hidden one.
     GsDevice(HWND window, uint32_t kind);
     ~GsDevice() override;
     GsDevice(const GsDevice&) = delete;
-
-    GsBusyScope::Birth birth;
 
     ZxGsGraphicsKernel* graphicsKernel() const override;
     void invalidateRect(const ZxGsDCRect& rect, ZxGsModel::RenderType renderType) override;

@@ -1,5 +1,6 @@
 // What the ray tracer reports reaches the host's progress monitor here, on the main thread.
 
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "frame/raytracing/GsLumexDevice.h"
 #include "host/ZxGsRenderProgressMonitor.h"
@@ -44,7 +45,7 @@ public:
             thread->send("ray tracer without memory", [=] {
                 const GsDevice* device = deviceOf(drawDevice);
                 if (ZxGsRenderProgressMonitor* monitor = device ? device->progressMonitor() : nullptr)
-                    monitor->status(status + 4);
+                    GsDoor::callHost([=] { monitor->status(status + 4); });
             });
     }
 
@@ -55,7 +56,7 @@ private:
             thread->post(name, [=] {
                 const GsDevice* device = deviceOf(drawDevice);
                 if (ZxGsRenderProgressMonitor* monitor = device ? device->progressMonitor() : nullptr)
-                    function(*monitor);
+                    GsDoor::callHost([&] { function(*monitor); });
             });
     }
 } reports;

@@ -1,6 +1,7 @@
 #include "view/GsRenderer.h"
 
 #include "common/GsChangeCounter.h"
+#include "common/GsDoor.h"
 #include "common/GsDriverModules.h"
 #include "common/GsGlobals.h"
 #include "host/Spanlet.h"
@@ -54,8 +55,10 @@ GsRenderer::GsRenderer(const ZxGsDCRect& view, const ZxGsDCRect& device, uint32_
 void GsRenderer::begin() {
     displayState = {};
     if (ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks)
-        host->displayState(displayState.plot, displayState.quarterTurns, displayState.plotPreview, displayState.flag4,
-                           displayState.flag5);
+        GsDoor::callHost([&] {
+            host->displayState(displayState.plot, displayState.quarterTurns, displayState.plotPreview,
+                               displayState.flag4, displayState.flag5);
+        });
     isRunning = true;
 }
 

@@ -47,6 +47,7 @@ GsView::GsView(const ZxGsClientViewInfo* info)
 }
 
 GsView::~GsView() {
+    GsHandle::end(this);
     waitForJobs();
     for (GsView* copy : std::vector(m_copies))
         copy->standAlone();
@@ -185,13 +186,14 @@ void GsView::redrawThroughBridge() {
 bool GsView::add(ZxGiDrawable* drawable, ZxGsModel* hostModel) {
     assertMainThread();
     auto* model = static_cast<GsModel*>(hostModel);
-    if (!drawable || !model || uint32_t(model->renderType()) >= GsViewInvalidation::kRenderTypes ||
-        !model->addRoot(drawable))
+    if (!drawable || !model || uint32_t(model->renderType()) >= GsViewInvalidation::kRenderTypes)
         return false;
-    if (birth.isInUse())
-        GsBusyScope::afterwards([this, drawable, held = GsPtr<GsModel>(model)] { addEntry(drawable, *held); });
-    else
-        addEntry(drawable, *model);
+    if (waits(*this, &GsView::add, drawable, hostModel))
+        return true;
+    const GsDoor door;
+    if (!model->addRoot(drawable))
+        return false;
+    addEntry(drawable, *model);
     return true;
 }
 
@@ -228,6 +230,8 @@ void GsView::addEntry(ZxGiDrawable* drawable, GsModel& added) {
 
 bool GsView::erase(ZxGiDrawable* drawable) {
     assertMainThread();
+    if (waits(*this, &GsView::erase, drawable))
+        return true;
     for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)
         if (eraseFromRenderType(drawable, ZxGsModel::RenderType(type)))
             return true;
@@ -242,7 +246,8 @@ void GsView::removeEntry(uint32_t renderType, size_t index) {
     entry->root.reset();
     model->detachSpriteView(*this);
     model->detachView(*this);
-    model->eraseRoot(entry->drawable);
+    if (entry->node)
+        model->eraseRootNode(*entry->node);
     const bool stillShown =
         std::any_of(entries.begin(), entries.end(), [&](const auto& other) { return other->model == model; });
     if (!stillShown) {
@@ -258,15 +263,14 @@ void GsView::removeEntry(uint32_t renderType, size_t index) {
 bool GsView::eraseFromRenderType(ZxGiDrawable* drawable, ZxGsModel::RenderType renderType) {
     if (uint32_t(renderType) >= GsViewInvalidation::kRenderTypes)
         return false;
+    if (waits(*this, &GsView::eraseFromRenderType, drawable, renderType))
+        return true;
+    const GsDoor door;
     const auto& entries = m_entries[renderType];
-    const auto found =
-        std::find_if(entries.begin(), entries.end(), [&](const auto& entry) { return entry->drawable == drawable; });
+    const auto found = std::find_if(entries.begin(), entries.end(),
+                                    [&](const auto& entry) { return entry->drawable.get() == drawable; });
     if (found == entries.end())
         return false;
-    if (birth.isInUse()) {
-        GsBusyScope::afterwards([=, this] { eraseFromRenderType(drawable, renderType); });
-        return true;
-    }
     const GsPtr<GsModel> model = (*found)->model;
     removeEntry(renderType, size_t(found - entries.begin()));
     invalidateRenderType(renderType, 0);
@@ -277,11 +281,10 @@ bool GsView::eraseFromRenderType(ZxGiDrawable* drawable, ZxGsModel::RenderType r
 bool GsView::eraseModel(ZxGsModel* hostModel) {
     if (!hostModel)
         return false;
-    const GsPtr<GsModel> model(static_cast<GsModel*>(hostModel));
-    if (birth.isInUse()) {
-        GsBusyScope::afterwards([this, model] { eraseModel(model.get()); });
+    if (waits(*this, &GsView::eraseModel, hostModel))
         return true;
-    }
+    const GsDoor door;
+    const GsPtr<GsModel> model(static_cast<GsModel*>(hostModel));
     const uint32_t type = model->renderType();
     if (type < GsViewInvalidation::kRenderTypes)
         for (size_t i = m_entries[type].size(); i-- > 0;)
@@ -319,10 +322,9 @@ void GsView::detachModels() {
 }
 
 void GsView::eraseAll() {
-    if (birth.isInUse()) {
-        GsBusyScope::afterwards([this] { eraseAll(); });
+    if (waits(*this, &GsView::eraseAll))
         return;
-    }
+    const GsDoor door;
     waitForJobs();
     invalidateViewportDependentCaches();
     detachModels();
@@ -334,7 +336,7 @@ void GsView::eraseAll() {
 ZxGsModel* GsView::modelOf(ZxGiDrawable* drawable) {
     for (const auto& entries : m_entries)
         for (const auto& entry : entries)
-            if (entry->drawable == drawable)
+            if (entry->drawable.get() == drawable)
                 return entry->model.get();
     return nullptr;
 }
@@ -362,7 +364,7 @@ GsNodeInstance* GsView::makeImmediateRootRecord() {
 
 void GsView::update(bool asynchronous) {
     assertMainThread();
-    const GsBusyScope busy;
+    const GsDoor door;
     if (m_device)
         m_device->update(nullptr, asynchronous);
     for (size_t type = 0; type < m_entries.size(); ++type)
@@ -379,12 +381,13 @@ void GsView::update(bool asynchronous) {
 void GsView::update() { update(false); }
 
 void GsView::updateIfPending() {
+    const GsDoor door;
     if (m_pendingUpdate)
         updateOnDevice(nullptr);
 }
 
 ZxGsView* GsView::clone(bool copyState, uint32_t modelMode) {
-    const GsBusyScope busy;
+    const GsDoor door;
     const bool interactive = m_interactive;
     if (interactive)
         endInteractivity();
@@ -550,6 +553,8 @@ void GsView::invalidateCachesWithReason(ZxGsModel::InvalidationHint hint, ZxGsVi
 
 void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* source, bool skipFirstTwo,
                                    uint32_t skippedFlags) {
+    if (waits(*this, &GsView::invalidateModelCaches, hint, source, skipFirstTwo, skippedFlags))
+        return;
     GsViewState* changedView = static_cast<GsView*>(source);
     for (size_t type = skipFirstTwo ? 2 : 0; type < m_entries.size(); ++type)
         for (const auto& entry : m_entries[type]) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/GsBusyScope.h"
+#include "common/GsDoor.h"
 #include "common/GsViewStampTable.h"
 #include "host/ZxQorIntView.h"
 #include "model/GsModelObserver.h"
@@ -45,7 +45,7 @@ struct ZxQorSelectionRequest;
 
 /// A view of the host: a camera, a rectangle of a device and the models shown in it. Made by the kernel, by a device or
 /// by clone, ended by the kernel's deleteView, not counted. Main thread; what other threads may touch says so.
-class GsView final : public ZxQorIntView, public GsModelObserver {
+class GsView final : public ZxQorIntView, public GsModelObserver, public GsHostMade {
 public:
     explicit GsView(const ZxGsClientViewInfo* info = nullptr);
     ~GsView() override;
@@ -65,7 +65,6 @@ public:
     GsViewportSnapshot& snapshot() noexcept override { return *m_snapshot; }
     void setRenderer(std::unique_ptr<GsRenderer> renderer);
     void setDrawView(GsDrawView* drawView) noexcept { m_drawView = drawView; }
-    GsBusyScope::Birth birth;
     const std::vector<std::unique_ptr<GsViewEntry>>& entries(uint32_t renderType) const {
         return m_entries[renderType];
     }
@@ -123,9 +122,10 @@ public:
     /// Values that the host keeps with the view; they mean nothing here.
     struct HostMarks {
         bool mark = false;
-        uint8_t value = 0;
         bool flag = false;
     } hostMarks;
+    /// Whether the view's own background is left out, until it gets another visual style.
+    void setBackgroundOff(bool off);
     void setDimming(bool on);
     /// Red, green, blue; kept for the host.
     void setLightColor(const std::array<uint8_t, 3>& color);
@@ -336,6 +336,7 @@ private:
     void syncDeviceSettings();
     void beginFrame();
     void showLayerChange();
+    void redrawWithStyle();
     GsBackgroundNode* ownBackgroundNode();
     void showLateChanges();
     void startHostPhotometry();
@@ -410,6 +411,7 @@ private:
     ZxDbObjectId m_visualStyleId{};
     GsPtr<GsVisualStyleNode> m_visualStyleNode;
     ZxDbObjectId m_backgroundId{};
+    bool m_backgroundOff = false;
     GsPtr<GsBackgroundNode> m_backgroundNode;
     std::set<ZxDbObjectId> m_excludedLayers;
     std::map<ZxDbObjectId, uint64_t> m_layerStamps;

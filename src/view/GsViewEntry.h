@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsDoor.h"
 #include "common/GsPtr.h"
 #include "host/ZxDbObjectId.h"
 
@@ -17,7 +18,7 @@ struct GsViewEntry {
     GsViewEntry();
     ~GsViewEntry();
 
-    ZxGiDrawable* drawable = nullptr;
+    GsHandleTo<ZxGiDrawable> drawable;
     ZxDbObjectId drawableId{}; ///< null unless the drawable is persistent
     GsPtr<GsModel> model;
     GsPtr<GsNode> node;                     ///< stays when the host takes the drawable out of the model first

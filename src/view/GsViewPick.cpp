@@ -51,11 +51,7 @@ IWorld* worldOfPath(const GsView& view, const ZxArray<ZxGsDrawableLink>& path) {
 
 /// Whether the host has enough; one that throws gets no more.
 bool callHost(const ZxQorSelectionRequest& request, GsSelectionData& selection, GsSelectionHit& hit) {
-    try {
-        return request.hit(request.context, &selection, &hit);
-    } catch (...) {
-        return true;
-    }
+    return GsDoor::callHost([&] { return request.hit(request.context, &selection, &hit); }, true);
 }
 
 } // namespace
@@ -64,7 +60,7 @@ bool GsView::select(ZxQorSelectionRequest& request) {
     assertMainThread();
     if (m_drawing || m_interactive)
         return false;
-    const GsBusyScope busy;
+    const GsDoor door;
     m_cancelCheck = request.cancel;
 
     GsSelectionRendererData data;
@@ -113,7 +109,7 @@ void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRende
 
     GsTsSelectionDeque results;
     GsSelectionCollector collector(*this, request);
-    const auto isCancelled = [&] { return m_cancelCheck && m_cancelCheck(); };
+    const auto isCancelled = [&] { return m_cancelCheck && GsDoor::callHost(m_cancelCheck, true); };
     bool done = false;
     const auto report = [&](const GsSelectionResult& result) {
         const VYR::Devices::IIntersection* hit = result.intersection.Get();

@@ -1,8 +1,8 @@
 // Ray-traced views, in the window and as pictures, and pictures of what the window shows.
 
 #include "capture/objects/GsRenderObjectTraits.h"
-#include "common/GsBusyScope.h"
 #include "common/GsGlobals.h"
+#include "common/GsHostQueries.h"
 #include "common/assertMainThread.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawView.h"
@@ -95,7 +95,7 @@ bool GsView::renderToImage(Imvo::Image* image, ZxGiDrawable* drawable, ZxGsRende
     auto* hostSettings = dynamic_cast<ZxDbLumexRenderSettings*>(drawable);
     if (!image || !image->dataModel() || image->dataModel()->bitsPerPixel() != 32 || !hostSettings)
         return false;
-    const GsBusyScope busy; // the monitor may delete what is rendered
+    const GsDoor door;
     GsGlobals& globals = GsGlobals::get();
     PerfLog_WriteText("-------Begin of GsView::renderToImage--------");
     globals.notifyFrameCallbacks(this, true);
@@ -144,7 +144,7 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
 
     GsLumexRenderSettings settings;
     LumexRenderSettingsTraits traits(settings);
-    hostSettings.setAttributes(&traits);
+    callSetAttributes(hostSettings, traits);
     thread->setRenderSettings(m_drawView, renderGoals(settings, isDrawable()));
     if (monitor && monitor->isAsynchronous()) {
         thread->renderToImage(m_drawView, pixelsOfPart(part), image, *monitor);
@@ -157,21 +157,23 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
     }
     // The monitor is the host's: it hears everything on the host's thread, which waits here and serves its queue.
     bool stopped = false;
-    monitor->status(ZxGsRenderProgressMonitor::kStarted);
+    const auto tell = [=](int32_t status) { GsDoor::callHost([=] { monitor->status(status); }); };
+    tell(ZxGsRenderProgressMonitor::kStarted);
     thread->renderSingleShot(m_drawView, pixelsOfPart(part), queue, [&](const LumexRenderedResult& step) {
         return GsGlobals::get().mainThread.load()->send(
             "ray-traced step", [&] { return stopped = GsDrawThread::tellStep(*monitor, step); });
     });
     const bool done = takePicture(image, queue, monitor->pixelOrientation() != GS::kAsIs);
     if (stopped || !done)
-        monitor->status(stopped ? ZxGsRenderProgressMonitor::kStopped : ZxGsRenderProgressMonitor::kFailed);
-    monitor->status(ZxGsRenderProgressMonitor::kFinished);
+        tell(stopped ? ZxGsRenderProgressMonitor::kStopped : ZxGsRenderProgressMonitor::kFailed);
+    tell(ZxGsRenderProgressMonitor::kFinished);
     return done;
 }
 
 // In the window
 
 int32_t GsView::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
+    const GsDoor door;
     GsDrawThread* thread = drawThread();
     if (!thread || !m_device || !m_drawView)
         return 0;
@@ -194,6 +196,7 @@ int32_t GsView::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
 void GsView::endInteractiveRender() {
     if (!m_interactiveRender)
         return;
+    const GsDoor door;
     GsDrawThread* thread = drawThread();
     if (thread && m_drawView)
         thread->endInteractiveRender(m_drawView);
@@ -224,6 +227,7 @@ void GsView::updateLumexWorld() {
 
 std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, const ZxGsDCRect& rect, bool rowOrder,
                                                   GS::ImageOrientation orientation, bool fromRayTracer) {
+    const GsDoor door;
     GsDrawThread* thread = drawThread();
     if (!isVisible() || !m_renderer || m_renderer->rectangle().left > m_renderer->rectangle().right || !thread ||
         !m_device || !m_device->drawDevice() || !m_drawView)

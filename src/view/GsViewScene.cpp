@@ -221,10 +221,7 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         if (change->parent && change->parent->isKindOf(GsDrawableType::StdNode))
             parent = change->parent->findInstance(*this);
         if (parent)
-            // What waits for its results has its place already.
-            before = change->detail == GsChangeRecord::kAdded && !change->node->findInstance(*parent)
-                         ? parent->lastChildItem()
-                         : parent->childBefore(*change->node);
+            before = parent->childBefore(*change->node);
         m_traits->beginInstanceStack(parent, change->parent, before);
         setCurrentDrawable(change->parent);
 
@@ -268,7 +265,7 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
 
 void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
     if (ZxGsHostViewport* host = m_viewport.clientInfo.hostViewport)
-        host->passBegin(0x10100005);
+        GsDoor::callHost([=] { host->passBegin(0x10100005); });
     refreshViewport();
 
     GsRendition rendition = m_renderer->device().shadingState.rendition;

@@ -22,6 +22,7 @@
 #include "worlds/GsLocaleStrategy.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -47,17 +48,18 @@ void GsView::resetVisualStyle() {
     touchVisualStyle();
     m_visualStyleId = {};
     m_visualStyleNode = {};
+    setBackgroundOff(false);
 }
 
 uint64_t GsView::touchVisualStyle() {
-    // What a walk under way still draws doesn't show the change yet.
-    if (m_drawing)
-        GsBusyScope::afterwards([this] {
-            m_visualStyleStamp = GsChangeCounter::next();
-            invalidateAll();
-            setInvalid(true);
-        });
+    waits(*this, &GsView::redrawWithStyle); // a walk under way doesn't show the change yet
     return m_visualStyleStamp = GsChangeCounter::next();
+}
+
+void GsView::redrawWithStyle() {
+    m_visualStyleStamp = GsChangeCounter::next();
+    invalidateAll();
+    setInvalid(true);
 }
 
 void GsView::setVisualStyle(const ZxGiVisualStyle& style) {
@@ -109,6 +111,13 @@ void GsView::setBackground(ZxDbObjectId id) {
     setInvalid(true);
 }
 
+void GsView::setBackgroundOff(bool off) {
+    if (std::exchange(m_backgroundOff, off) == off)
+        return;
+    invalidateAll();
+    setInvalid(true);
+}
+
 ZxDbObjectId GsView::background() const { return m_backgroundId; }
 
 bool GsView::hasValidBackgroundId() const { return m_backgroundId.isValid() && !m_backgroundId.isEffectivelyErased(); }
@@ -117,7 +126,7 @@ bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m
 
 /// The id may come before the view's model, and its object may be erased and brought back.
 GsBackgroundNode* GsView::ownBackgroundNode() {
-    if ((m_renderer && m_renderer->backgroundDisabled) || !hasValidBackgroundId())
+    if (m_backgroundOff || (m_renderer && m_renderer->backgroundDisabled) || !hasValidBackgroundId())
         return nullptr;
     if (mainModel() && (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased)))
         m_backgroundNode = getOrCreateBackgroundNode(*mainModel(), m_backgroundId);
@@ -290,7 +299,7 @@ void GsView::startFade() {
 // Interactivity
 
 void GsView::beginInteractivity(double) {
-    const GsBusyScope busy;
+    const GsDoor door;
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
     if (const GsViewportNode* node = m_viewport.viewportNode; node && !node->isValid())
         update();
@@ -298,7 +307,7 @@ void GsView::beginInteractivity(double) {
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, true); });
     if (m_interactiveRender)
         post(m_drawView,
-             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, true); });
+             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, true); });
     invalidateAll();
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, true);
     m_interactivityStamp = m_drawnParameters.stamp();
@@ -308,13 +317,13 @@ void GsView::beginInteractivity(double) {
 void GsView::endInteractivity() {
     if (!m_interactive || m_drawing)
         return;
-    const GsBusyScope busy;
+    const GsDoor door;
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, false);
     m_interactive = false;
     post(m_drawView, [](GsDrawThread& thread, GsDrawView* view) { thread.setInteractive(view, false); });
     if (m_interactiveRender)
         post(m_drawView,
-             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, 0, false); });
+             [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, false); });
     invalidateAll();
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
     if (m_drawnParameters.stamp() != m_interactivityStamp)
@@ -379,7 +388,7 @@ void GsView::setModelChangeNoted(bool noted) { m_modelChangeNoted = noted; }
 
 double GsView::viewportSetting() const {
     const ZxGsHostViewport* viewport = m_viewport.clientInfo.hostViewport;
-    return viewport ? viewport->setting() : m_settingFallback;
+    return viewport ? double(GsDoor::callHost([=] { return viewport->setting(); }, 0)) : m_settingFallback;
 }
 
 void GsView::setViewportSettingFallback(double value) {

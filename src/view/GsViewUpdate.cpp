@@ -445,12 +445,12 @@ bool GsView::beginHostAccess(ZxDbDocument*& document, bool& opened) {
         const bool mustLock = document->state(1) == 2;
         if (GsGlobals::get().onMainThread()) {
             if (mustLock) {
-                if (m_documentAccess->lock(document, 32) != 0)
+                if (GsDoor::callHost([&] { return m_documentAccess->lock(document, 32); }, 1) != 0)
                     return false;
                 opened = true;
             }
             if (m_documentAccess->wantsExtraLock()) {
-                m_documentAccess->takeExtraLock();
+                GsDoor::callHost([&] { m_documentAccess->takeExtraLock(); });
                 m_extraLockTaken = true;
             }
         } else if (mustLock) {
@@ -465,9 +465,9 @@ bool GsView::beginHostAccess(ZxDbDocument*& document, bool& opened) {
 void GsView::endHostAccess(ZxDbDocument* document, bool opened) {
     if (GsGlobals::get().onMainThread() && m_documentAccess) {
         if (std::exchange(m_extraLockTaken, false))
-            m_documentAccess->releaseExtraLock();
+            GsDoor::callHost([&] { m_documentAccess->releaseExtraLock(); });
         if (opened)
-            m_documentAccess->unlock(document);
+            GsDoor::callHost([&] { m_documentAccess->unlock(document); });
     }
     if (m_frameDatabase != m_savedDatabase)
         if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices())
@@ -540,7 +540,7 @@ void GsView::syncDeviceSettings() {
     if (m_contrast.source) {
         ZxGsDCRect rect;
         std::array<uint8_t, 3> rgb = {};
-        m_contrast.source->region(rect, rgb.data());
+        GsDoor::callHost([&] { m_contrast.source->region(rect, rgb.data()); });
         if (rect.left < rect.right && rect.bottom < rect.top &&
             (!isSame(rect, m_contrast.rect) || rgb != m_contrast.rgb)) {
             m_contrast.rect = rect;
@@ -564,7 +564,8 @@ bool GsView::isDrawable() const {
     }
     GsDisplayState state;
     if (ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks)
-        host->displayState(state.plot, state.quarterTurns, state.plotPreview, state.flag4, state.flag5);
+        GsDoor::callHost(
+            [&] { host->displayState(state.plot, state.quarterTurns, state.plotPreview, state.flag4, state.flag5); });
     return state.plot || state.plotPreview;
 }
 
@@ -723,7 +724,7 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
     for (uint32_t type = 0; type < kTypes; ++type)
         for (const auto& entry : m_entries[type])
             if (modelMode == 2 || (modelMode == 1 && type == ZxGsModel::kMain && entry->model == mainModel()))
-                copy->add(entry->drawable, entry->model.get());
+                copy->add(entry->drawable.get(), entry->model.get());
     if (modelMode == 2)
         copy->m_mainModel = mainModel();
     return copy;

@@ -192,6 +192,95 @@ TEST_P(MergedLines, letHiddenOnesComeBackToTheirPlace) {
     }
 }
 
+TEST_P(MergedLines, inManyColorsLookAfterAnyEditAsInAFreshView) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    std::vector<ZxDbLayerTableRecord*> layers;
+    for (const uint32_t color : {kRed, kGreen, kBlue})
+        layers.push_back(
+            db.addLayer((L"Layer " + std::to_wstring(color)).c_str(), ZxCmEntityColor(0xC2000000 | color)));
+    const ZxCmEntityColor byLayer(0xC0000000), byBlock(0xC1000000), white(0xC3000007), yellow(0xC3000002);
+    auto* block = db.addBlock(L"Fence");
+    const auto addLine = [&](auto step, int number, ZxCmEntityColor color, ZxDbObjectId owner) {
+        auto line = std::make_unique<Entity>();
+        line->world = {step};
+        line->setColor(color);
+        return db.addEntity(std::move(line), layers[size_t(number) % 3]->objectId(), owner);
+    };
+    // Upright ones that lie by turns above and below those across.
+    for (int i = 0; i < kLines; ++i) {
+        lines.push_back(addLine(upright(place(i)), i, i % 2 ? byLayer : i % 4 ? white : yellow, {}));
+        addLine(script::line({10.3, 20.5 + 5 * i, 0}, {89.7, 20.5 + 5 * i, 0}), i + 1, byLayer, {});
+        const double x = 3 + i;
+        addLine(script::line({x + 0.5, 0.5, 0}, {x + 0.5, 7.5, 0}), i, i % 2 ? byLayer : byBlock, block->objectId());
+    }
+    std::vector<Entity*> inserts;
+    for (const double x : {0, 20, 40}) {
+        inserts.push_back(add({}, script::pushTransform(ZxGeMatrix3d::translation({x, 0, 0})), script::draw(block),
+                              script::popTransform()));
+        inserts.back()->setColor(x == 20 ? white : yellow);
+    }
+    draw();
+    constexpr uint32_t expected[] = {0xFFFF00, kGreen, kWhite, kRed, 0xFFFF00, kBlue, kWhite, kGreen, 0xFFFF00};
+    for (int i = 0; i < kLines; ++i) {
+        EXPECT_EQ(pixel(place(i), 12), expected[i]) << i;
+        EXPECT_TRUE(isMerged(i)) << i;
+    }
+
+    const auto picked = [&] {
+        std::vector<std::vector<ZxDbObjectId>> found;
+        for (int i = 0; i < kLines; ++i)
+            found.push_back(entities(point(place(i), 20 + 5 * i, true)));
+        found.push_back(entities(rectangle(kWindow, 1, 1, 99, 99)));
+        std::ranges::sort(found.back());
+        return found;
+    };
+    const auto modify = [&](size_t layer, auto what) {
+        return [=, this] { db.modify<ZxDbLayerTableRecord>(layers[layer]->objectId(), what); };
+    };
+    const struct {
+        const char* name;
+        std::function<void()> edit;
+    } cases[] = {
+        {"nothing", [] {}},
+        {"colour of one", [&] { db.modify<Entity>(lines[4]->objectId(), [&](auto& e) { e.setColor(white); }); }},
+        {"colour of a layer", modify(1, [](auto& e) { e.values.color = ZxCmEntityColor(0xC2FF00FF); })},
+        {"layer off", modify(0, [](auto& e) { e.setOff(true); })},
+        {"second layer off", modify(1, [](auto& e) { e.setOff(true); })},
+        {"colour of a layer beside them", modify(2, [](auto& e) { e.values.color = ZxCmEntityColor(0xC200FFFF); })},
+        {"all layers off", modify(2, [](auto& e) { e.setOff(true); })},
+        {"second layer on", modify(1, [](auto& e) { e.setOff(false); })},
+        {"layers on",
+         [&] { modify(0, [](auto& e) { e.setOff(false); })(), modify(2, [](auto& e) { e.setOff(false); })(); }},
+        {"layer excluded", [&] { view->excludeLayer(layers[0]->objectId()); }},
+        {"layer included", [&] { view->includeLayer(layers[0]->objectId()); }},
+        {"insert in another colour",
+         [&] { db.modify<Entity>(inserts[2]->objectId(), [&](auto& e) { e.setColor(white); }); }},
+        {"erased", [&] { db.erase(lines[2]->objectId()); }},
+        {"back", [&] { db.erase(lines[2]->objectId(), false); }},
+        {"background", [&] { device->setBackgroundColor(0xFF404040); }},
+        {"layer with a weight", modify(1, [](auto& e) { e.values.lineWeight = 100; })},
+        {"without it", modify(1, [](auto& e) { e.values.lineWeight = 0; })},
+        {"see-through layer", modify(2, [](auto& e) { e.values.transparency = ZxCmTransparency(0x02000080); })},
+    };
+    int differences = 0;
+    for (const auto& [name, edit] : cases) {
+        edit();
+        draw();
+        const auto edited = frame();
+        const auto found = picked();
+        model->invalidate(ZxGsModel::kHintAll);
+        draw();
+        const std::vector<uint32_t> fresh = frame();
+        for (size_t i = 0; i < fresh.size() && differences < 10; ++i)
+            if (fresh[i] != edited[i]) {
+                ++differences;
+                ADD_FAILURE() << name << ": " << std::hex << edited[i] << " in place of " << fresh[i] << std::dec
+                              << " at " << i % kSize << ", " << kSize - 1 - i / kSize;
+            }
+        EXPECT_EQ(picked(), found) << name;
+    }
+}
+
 TEST_P(MergedLines, ofOneEntityCanBePacked) {
     // The host asks for it with a flag for drawing.
     Entity* entity = add({}, [](ZxGiSubEntityTraits& traits, auto& geometry) {

@@ -5,6 +5,7 @@
 #include "host/QorInternalServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiGradientFill.h"
 #include "host/ZxGiHatchPattern.h"
 #include "host/ZxGiImageBGRA32.h"
@@ -126,6 +127,36 @@ TEST_P(MetafileTest, showsWhatTheWindowShows) {
     paint(page(kSize, kSize), &paper);
     EXPECT_LT(missing(frame(), paper.pixels(), 1), 12);
     EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
+}
+
+TEST_P(MetafileTest, elevationsHaveWhatIsSeen) {
+    // A cube before a line, and colours of faces and corners.
+    add({}, trueColor(0x808000), [](auto&, auto& geometry) {
+        geometry.box({10, 10, 10}, {40, 0, 0}, {0, 40, 0}, {0, 0, 40});
+    });
+    add({}, trueColor(kRed), script::line({0, 30, 0}, {99, 30, 0}));
+    add({}, [](auto&, auto& geometry) {
+        const ZxGePoint3d corners[] = {{60, 50, 0}, {75, 50, 0}, {90, 50, 0}, {60, 90, 0}, {75, 90, 0}, {90, 90, 0}};
+        const int32_t faces[] = {4, 0, 1, 4, 3, 4, 1, 2, 5, 4};
+        const ZxCmEntityColor colors[] = {ZxCmEntityColor(0xC200FF00), ZxCmEntityColor(0xC20000FF)};
+        ZxGiFaceData data;
+        data.setTrueColors(colors);
+        geometry.shell(6, corners, 10, faces, nullptr, &data, nullptr, nullptr, false);
+    });
+    ZxGiVisualStyle style(ZxGiVisualStyle::kRendered);
+    style.setTrait(ZxGiVisualStyle::kFaces, ZxGiVisualStyle::kUnlitFaces);
+    const auto same = [&] {
+        view->setVisualStyle(style);
+        draw();
+        windows::MemoryDeviceContext paper(kSize, kSize);
+        paint(page(kSize, kSize), &paper);
+        EXPECT_LT(missing(frame(), paper.pixels(), 1), 12);
+        EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
+    };
+    same();
+    style.setTrait(ZxGiVisualStyle::kFaceColors, ZxGiVisualStyle::kBackgroundColor);
+    style.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
+    same();
 }
 
 TEST_P(MetafileTest, gradientsRunAsInTheWindow) {

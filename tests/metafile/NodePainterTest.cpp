@@ -24,6 +24,7 @@ struct Page {
     WmfPaintParameters parameters;
     Matrix4<double> worldToPage;
     std::vector<double4> planes;
+    WmfFaces faces{1000, 600};
     static constexpr uint32_t kColour = 0x00112233;
 
     Page() {
@@ -35,11 +36,12 @@ struct Page {
         windows::RecordingDeviceContext context;
         context.state.penColor = context.state.brushColor = kColour;
         {
-            WmfPage page(context, parameters.width, parameters.height);
+            WmfPage page(context, parameters.width, parameters.height, &faces);
             const AutoPtr<ADrawContext> drawContext = new ADrawContext(nullptr);
             const AutoPtr<TraversalState> state = new TraversalState(node, {});
             const std::vector<int32_t> all;
-            const WmfNode painted{*node, *drawContext, *state, worldToPage, planes, parameters, all, kColour};
+            const WmfNode painted{*node,      *drawContext, *state,  worldToPage, planes,
+                                  parameters, all,          kColour, false,       WmfNode::kAll};
             const auto painter = makeNodePainter(*node);
             EXPECT_TRUE(painter);
             if (painter)
@@ -84,6 +86,36 @@ TEST(NodePainter, planesCut) {
     const Calls calls = page.paint(polyline({{0, 50, 0}, {200, 50, 0}, {200, 80, 0}}));
     ASSERT_EQ(calls.size(), 1u);
     EXPECT_THAT(pointsOf(calls[0]), ElementsAre(std::pair(100, 50), std::pair(200, 50), std::pair(200, 80)));
+}
+
+TEST(NodePainter, facesHideWhatIsBehindThem) {
+    Page page; // two triangles that make a square, 5 away, rising towards the right
+    page.faces.add({100, 0, 5}, {200, 0, 4}, {200, 100, 4}, WmfFaces::kUnpainted);
+    page.faces.add({100, 0, 5}, {200, 100, 4}, {100, 100, 5}, WmfFaces::kUnpainted);
+    page.faces.sortIntoCells();
+    const auto line = [&](double3 from, double3 to) {
+        std::vector<std::pair<int, int>> ends;
+        for (const auto& call : page.paint(polyline({from, to})))
+            for (const auto& end : pointsOf(call))
+                ends.push_back(end);
+        return ends;
+    };
+    using Ends = std::vector<std::pair<int, int>>;
+    EXPECT_EQ(line({0, 50, 9}, {300, 50, 9}), (Ends{{0, 50}, {99, 50}, {200, 50}, {300, 50}})) << "behind";
+    EXPECT_EQ(line({0, 50, 1}, {300, 50, 1}), (Ends{{0, 50}, {300, 50}})) << "before";
+    EXPECT_EQ(line({100, 50, 5}, {200, 50, 4}), (Ends{{100, 50}, {200, 50}})) << "on it";
+    EXPECT_EQ(line({100, 0, 5}, {200, 0, 4}), (Ends{{100, 0}, {200, 0}})) << "its edge";
+    EXPECT_EQ(line({110, 20, 9}, {190, 80, 9}), Ends{});
+    EXPECT_EQ(page.paint(new PointNode<double>(new VYR::Objects::Point<double>({150, 50, 9}))).size(), 0u);
+
+    const WmfFaces::Polygon area{{0, 40, 9}, {300, 40, 9}, {300, 60, 9}, {0, 60, 9}};
+    double left = 0;
+    for (const WmfFaces::Polygon& part : page.faces.seenOf(area, WmfFaces::kUnpainted).polygons)
+        for (size_t i = 0; i < part.size(); ++i) {
+            const WmfFaces::Place &a = part[i], &b = part[(i + 1) % part.size()];
+            left += (a.x * b.y - b.x * a.y) / 2;
+        }
+    EXPECT_NEAR(std::abs(left), 4000, 5);
 }
 
 TEST(NodePainter, linesWithoutEndReachTheBorder) {

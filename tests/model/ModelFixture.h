@@ -36,6 +36,7 @@ struct ModelScene {
 
     /// One walk over the scene.
     void walkOnce() {
+        const GsDoor door; // as the view that walks
         GsView& shown = *view;
         GsViewWalk& walk = shown.walk();
         GsViewEntry& entry = *shown.entries(ZxGsModel::kMain).front();

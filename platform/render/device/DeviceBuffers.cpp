@@ -41,7 +41,7 @@ void AVertexBuffer::Keep() {
     std::lock_guard lock(keeping);
     if (mIsKept)
         return;
-    mData.resize(std::size_t(mVertexCount) * 3);
+    mData.resize(std::size_t(mVertexCount) * VertexSize());
     mSource->Points(0, mVertexCount, reinterpret_cast<float*>(mData.data()));
     mIsKept = true;
 }

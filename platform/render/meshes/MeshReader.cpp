@@ -44,7 +44,7 @@ void MeshReader::Read(std::uint32_t from, std::uint32_t to) {
     if (!mPoints || (mWords && !mSegments))
         return;
     mFirstVertex = first;
-    mOwnWords.resize(std::size_t(end - first) * 3);
+    mOwnWords.resize(std::size_t(end - first) * mStride);
     mPoints->Points(first, end - first, reinterpret_cast<float*>(mOwnWords.data()));
     mWords = mOwnWords.data();
 }
@@ -53,6 +53,29 @@ float3 MeshReader::Position(std::uint32_t vertex) const {
     float xyz[3];
     std::memcpy(xyz, Words(vertex) + mOffset, sizeof xyz);
     return {xyz[0], xyz[1], xyz[2]};
+}
+
+std::vector<float4> ReadVertexField(AVertexBuffer* vertices, std::uint32_t usage) {
+    for (int i = 0; vertices && i < vertices->SubBufferCount(); ++i) {
+        AVertexBuffer* stream = vertices->SubBuffer(i);
+        const AVertexFormat* format = stream->VertexFormat();
+        const VertexField* field = format ? format->Field(usage) : nullptr;
+        const auto* words = field ? static_cast<const std::uint32_t*>(stream->MapRead()) : nullptr;
+        if (!words || field->Type > 4)
+            continue;
+        std::vector<float4> values(stream->VertexCount(), float4(0, 0, 0, 1));
+        for (std::size_t v = 0; v < values.size(); ++v) {
+            const std::uint32_t* from = words + v * format->VertexSize() + field->Offset;
+            if (field->Type == 4)
+                values[v] =
+                    float4(float(*from >> 16 & 255), float(*from >> 8 & 255), float(*from & 255), float(*from >> 24)) *
+                    (1 / 255.0f);
+            else
+                std::memcpy(&values[v], from, (field->Type + 1) * sizeof(float));
+        }
+        return values;
+    }
+    return {};
 }
 
 } // namespace VYR::Devices

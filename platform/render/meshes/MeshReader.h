@@ -69,4 +69,7 @@ private:
     std::uint32_t mFirstVertex = 0, mFirstElement = 0;
 };
 
+/// A field of every vertex as up to four floats; empty when the mesh lacks it.
+std::vector<float4> ReadVertexField(AVertexBuffer* vertices, std::uint32_t usage);
+
 } // namespace VYR::Devices

@@ -638,7 +638,7 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
             mesh.Segments(PrimitiveType(), segment);
         const std::vector<Item>& items = byItems ? Items() : NoItems();
         for (std::size_t i = 0; i < items.size() && !picker.Stopped(); ++i)
-            if (const Item& item = items[i]; picker.WantsItem(item)) {
+            if (const Item& item = items[i]; item.box[0] <= item.box[3] && picker.WantsItem(item)) {
                 std::uint32_t end = i + 1 < items.size() ? items[i + 1].first : mesh.ElementCount() / 2;
                 if (end <= item.first)
                     continue;

@@ -396,7 +396,7 @@ bool GLDevice::Upload(AVertexBuffer& buffer) {
     if (buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink)
         return true;
     const ALineSource* const source = buffer.Source();
-    const std::size_t words = source ? std::size_t(buffer.mVertexCount) * 3 : buffer.mData.size();
+    const std::size_t words = source ? std::size_t(buffer.mVertexCount) * buffer.VertexSize() : buffer.mData.size();
     if (words == 0 || words > 0x3FFFFFFF)
         return false;
     const auto bytes = static_cast<std::uint32_t>(words * 4);
@@ -1186,7 +1186,7 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
         return false;
     mSeen.clear();
     for (std::size_t i = 0; i < items.size(); ++i) {
-        if (sides.Find(items[i].box) == ItemSides::kOutside)
+        if (items[i].box[0] > items[i].box[3] || sides.Find(items[i].box) == ItemSides::kOutside)
             continue;
         const std::uint32_t first = items[i].first * 2;
         const std::uint32_t end = i + 1 < items.size() ? items[i + 1].first * 2 : mesh.IndexBuffer()->IndexCount();
@@ -1413,18 +1413,21 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         glBlendFuncSeparate(factors[0], factors[1], factors[2], factors[3]);
     }
 
-    // Thin lines in one colour may be drawn by other threads.
+    // Plain thin lines may be drawn by other threads.
     const auto isPicture = [](const ATarget* target) { return !target || target->mFace < 0; };
-    const bool isPlainLine = mode == GL_LINES && indices && !indices->mCleanFor && streams == 1 && input.fields == 1 &&
-                             input.strides[0] == 12 && !values.flags && !values.extraCount && !planeCount &&
-                             !state.blend && !state.smooth && state.colour && !mCounts && isPicture(mColour.Get()) &&
-                             isPicture(mDepth.Get());
+    const bool areColoured =
+        values.flags == GLShaders::kVertexColour && GLLineThreads::AreColoured(vertices->SubBuffer(0)->VertexFormat());
+    const bool isPlainLine = mode == GL_LINES && indices && !indices->mCleanFor && streams == 1 &&
+                             (areColoured || (input.fields == 1 && input.strides[0] == 12 && !values.flags)) &&
+                             !values.extraCount && !planeCount && !state.blend && !state.smooth && state.colour &&
+                             !mCounts && isPicture(mColour.Get()) && isPicture(mDepth.Get());
     const auto drawPart = [&](std::uint32_t first, std::uint32_t count) {
         const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
         const std::size_t start = indices->mSlice->mOffset + std::size_t(first) * (indices->mShort ? 2 : 4);
         if (isPlainLine) {
             GLLineThreads::Lines lines{LineLook(programKey, view), clip, values.colour, depths, pixels};
             lines.vertices = attached.pages[0];
+            lines.areColoured = areColoured;
             lines.indices = attached.indices;
             lines.indexType = type;
             lines.firstIndex = start;

@@ -44,10 +44,15 @@ public:
         glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
         glCreateFramebuffers(1, &mFramebuffer);
         glBindFramebuffer(GL_FRAMEBUFFER, mFramebuffer);
-        glCreateVertexArrays(1, &mInput);
-        glBindVertexArray(mInput);
-        glVertexArrayAttribFormat(mInput, 0, 3, GL_FLOAT, GL_FALSE, 0);
-        glEnableVertexArrayAttrib(mInput, 0);
+        glCreateVertexArrays(2, mInputs);
+        for (const GLuint input : mInputs) {
+            glVertexArrayAttribFormat(input, 0, 3, GL_FLOAT, GL_FALSE, 0);
+            glEnableVertexArrayAttrib(input, 0);
+        }
+        constexpr GLuint colour = 3;
+        glVertexArrayAttribFormat(mInputs[1], colour, GL_BGRA, GL_UNSIGNED_BYTE, GL_TRUE, 12);
+        glVertexArrayAttribBinding(mInputs[1], colour, 0);
+        glEnableVertexArrayAttrib(mInputs[1], colour);
     }
 
     void Draw(const std::vector<GLLineThreads::Lines>& all) {
@@ -63,8 +68,10 @@ public:
                         lines.depthValues.w);
             if (GLShaders::IsInPlane(lines.look.program))
                 glUniform4f(GLShaders::kPlane, lines.plane.x, lines.plane.y, lines.plane.z, lines.plane.w);
-            glVertexArrayVertexBuffer(mInput, 0, lines.vertices, 0, 12);
-            glVertexArrayElementBuffer(mInput, lines.indices);
+            const GLuint input = mInputs[lines.areColoured];
+            glBindVertexArray(input);
+            glVertexArrayVertexBuffer(input, 0, lines.vertices, 0, lines.areColoured ? 16 : 12);
+            glVertexArrayElementBuffer(input, lines.indices);
             glDrawElementsBaseVertex(GL_LINES, lines.count, lines.indexType,
                                      reinterpret_cast<const void*>(lines.firstIndex), lines.baseVertex);
         }
@@ -96,11 +103,17 @@ private:
     }
     static void Switch(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 
-    GLuint mFramebuffer = 0, mInput = 0;
+    GLuint mFramebuffer = 0, mInputs[2] = {}; // the second with colours
     std::unordered_map<std::uint64_t, GLuint> mPrograms;
 };
 
 } // namespace
+
+bool GLLineThreads::AreColoured(const AVertexFormat* format) {
+    const VertexField* colour = format ? format->Field(7) : nullptr;
+    return colour && colour->Type == 4 && colour->Offset == 3 && format->Fields().size() == 2 &&
+           format->VertexSize() == 4;
+}
 
 void GLLineThreads::Open(void* display, void* context) {
     const auto* name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));

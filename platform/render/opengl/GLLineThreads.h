@@ -4,6 +4,7 @@
 // thread that draws.
 #pragma once
 
+#include "render/device/VertexFormat.h"
 #include "render/geometry/Matrix4.h"
 
 #include <epoxy/gl.h>
@@ -32,12 +33,16 @@ public:
         Look look;
         ADevMatrix clip;
         float4 colourValue, depthValues, plane;
-        GLuint vertices = 0, indices = 0; // buffers; three floats a vertex
+        GLuint vertices = 0, indices = 0; // buffers; three floats a vertex, and perhaps a colour
+        bool areColoured = false;
         GLenum indexType = GL_UNSIGNED_SHORT;
         std::size_t firstIndex = 0;
         GLsizei count = 0; // of indices
         GLint baseVertex = 0;
     };
+
+    // Whether vertices are a position and a colour, and no more.
+    static bool AreColoured(const AVertexFormat* format);
 
     // For the current context, whose objects the threads use. Without this call nothing is ever taken.
     void Open(void* display, void* context);

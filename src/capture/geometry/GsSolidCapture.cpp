@@ -3,6 +3,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsSolids.h"
+#include "common/GsDoor.h"
 #include "drawables/containers/GsStdContainer.h"
 #include "drawables/primitives/GsSymbol.h"
 #include "host/ZxGiSymbol.h"
@@ -87,7 +88,7 @@ bool GsGeometryCollector::symbol(ZxGiSymbol& symbol) {
         const TraitsRecordScope scope(view().traits());
         const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
         GsContainer* const former = setTraitsDrawable(content.get(), false);
-        isWhole = symbol.draw(draw());
+        isWhole = GsDoor::callHost([&] { return symbol.draw(draw()); }, false);
         restoreTraitsDrawable(former);
         traits().setOwnValues(values);
     }

@@ -4,6 +4,7 @@
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
+#include "scene/GsInstance.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
@@ -11,6 +12,7 @@
 #include <algorithm>
 #include <cmath>
 #include <tuple>
+#include <unordered_map>
 
 GsMergedLines::GsMergedLines(std::vector<Part> parts)
     : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
@@ -20,7 +22,20 @@ GsMergedLines::GsMergedLines(std::vector<Part> parts)
     selectionWordB = first.selectionWordB;
     selectionWordC = first.selectionWordC;
     int32_t segment = 0;
+    std::unordered_map<const GsAttributeContainer*, uint32_t> known;
+    const GsAttributeContainer* last = nullptr;
     for (Part& part : m_parts) {
+        // Neighbours mostly say the same.
+        GsAttributeContainer* const attributes = part.entity->worldResults();
+        if (m_attributes.empty() || attributes != last) {
+            const auto [place, isNew] = known.try_emplace(attributes, uint32_t(m_attributes.size()));
+            if (isNew)
+                m_attributes.emplace_back(attributes);
+            part.attributes = place->second;
+        } else {
+            part.attributes = (&part)[-1].attributes;
+        }
+        last = attributes;
         part.firstSegment = segment;
         part.segmentCount = int32_t(segmentCountOf(*part.lines));
         segment += part.segmentCount;
@@ -28,6 +43,34 @@ GsMergedLines::GsMergedLines(std::vector<Part> parts)
 }
 
 GsMergedLines::~GsMergedLines() = default;
+
+void GsMergedLines::draw(GsViewState& view) {
+    const GsNodeInstance* owner = haveManyLooks() ? view.traits().currentInstance() : nullptr;
+    if (GsInstance* instance = owner ? findInstance(owner) : nullptr; instance && instance->looks != m_looksKey)
+        instance->markStale(false);
+    drawInPlace(view);
+}
+
+void GsMergedLines::setLooks(std::vector<Look> looks) {
+    if (looks == m_looks)
+        return;
+    m_looks = std::move(looks);
+    const auto shown = std::ranges::find(m_looks, true, &Look::isShown);
+    m_areColored =
+        std::ranges::any_of(m_looks, [&](const Look& look) { return look.isShown && look.color != shown->color; });
+    const bool isWhole = !m_areColored && std::ranges::all_of(m_looks, &Look::isShown);
+    uint64_t key = m_looks.size();
+    for (const Look& look : m_looks) {
+        key = (key ^ (uint64_t(look.color) << 1 | uint64_t(look.isShown))) * 0x9FB21C651E98DF25u;
+        key ^= key >> 32;
+    }
+    m_looksKey = uint32_t(key) | 1;
+    m_meshKey = isWhole ? 0 : key;
+}
+
+bool GsMergedLines::haveOpacity() const {
+    return std::ranges::any_of(m_looks, [](const Look& look) { return look.isShown && look.color >> 24 != 255; });
+}
 
 const GsMergedLines::Part* GsMergedLines::partAt(int32_t segment) const {
     const auto next = std::ranges::upper_bound(m_parts, segment, {}, &Part::firstSegment);

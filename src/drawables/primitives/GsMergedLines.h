@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/primitives/GsResourceCache.h"
 #include "scene/GsGeometry.h"
 #include "scene/GsNode.h"
@@ -8,8 +9,9 @@
 
 class KV_Segment_Set;
 
-/// The lines of several entities that look alike and follow one another, drawn as one. Each entity keeps what it drew,
-/// so that it can go its own way again at any time; the first one draws the whole. Main thread.
+/// The lines of several entities that follow one another and look alike but for their colours, drawn as one. Each
+/// entity keeps what it drew, so that it can go its own way again at any time; the first one draws the whole. Main
+/// thread.
 class GsMergedLines final : public GsGeometry {
 public:
     struct Part {
@@ -17,13 +19,20 @@ public:
         GsNode* entity;          ///< null once the entity is gone
         int32_t firstSegment = 0;
         int32_t segmentCount = 0;
+        uint32_t attributes = 0; ///< what the entity says about itself: a place in the list
+    };
+    /// Of an entity's lines in the place that is being drawn.
+    struct Look {
+        uint32_t color = 0; ///< 0xAARRGGBB
+        bool isShown = true;
+        bool operator==(const Look&) const = default;
     };
 
     /// Every part has lines and an entity; the rest is filled in.
     explicit GsMergedLines(std::vector<Part> parts);
     ~GsMergedLines() override;
 
-    void draw(GsViewState& view) override { drawInPlace(view); }
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::MergedLines; }
     std::string className() const override { return "GsMergedLines"; }
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
@@ -35,6 +44,17 @@ public:
     /// The part that a segment belongs to; null for a number beyond the last.
     const Part* partAt(int32_t segment) const;
     const Part* partOf(const GsNode& entity) const;
+    /// What the entities say about themselves, each once.
+    const std::vector<GsPtr<GsAttributeContainer>>& attributes() const noexcept { return m_attributes; }
+    bool haveManyLooks() const noexcept { return m_attributes.size() > 1; }
+    /// For the next draw: one for each of the attributes. Places that look different have meshes of their own.
+    void setLooks(std::vector<Look> looks);
+    Look lookOf(const Part& part) const { return m_looks.empty() ? Look() : m_looks[part.attributes]; }
+    /// In other colours than that of the first one.
+    bool areColored() const noexcept { return m_areColored; }
+    bool haveOpacity() const;
+    /// Differs for meshes that differ.
+    uint64_t meshKey() const noexcept { return m_meshKey; }
     /// The entity leaves; answers its place among the parts.
     size_t forget(const GsNode& entity);
     /// From when an entity leaves until the others are drawn next, which merges them anew.
@@ -49,6 +69,11 @@ public:
 
 private:
     std::vector<Part> m_parts;
+    std::vector<GsPtr<GsAttributeContainer>> m_attributes;
+    std::vector<Look> m_looks; ///< none while all have the same attributes
+    bool m_areColored = false;
+    uint64_t m_meshKey = 0;
+    uint32_t m_looksKey = 0;  ///< also tells meshes in one colour apart
     size_t m_nextToLeave = 0; ///< the part behind the last one that has left
     GsPtr<GsNode> m_parent;
     bool m_isBroken = false;

@@ -19,17 +19,23 @@ float4 unpackColor(uint32_t argb) {
 
 namespace {
 
+enum Specific : uint32_t { kOfLayer = 0, kBackground = 1, kForeground = 2 };
+uint32_t specificKindOf(VYR::Graphics::ARenderNode& node, const GsBucketKey* key) {
+    const auto kind = uint32_t(node.VoidAttachment(GsName::kSpecificColor));
+    return kind == 0 && key ? key->specificColor : kind;
+}
+
 float4 specificColor(uint32_t kind, ARefCounted* layerColor, const GsPaneContext* pane) {
     if (!pane || !pane->view)
-        return kind == 0 ? float4(1, 1, 1, 1) : float4(0, 0, 0, 1);
+        return kind == kOfLayer ? float4(1, 1, 1, 1) : float4(0, 0, 0, 1);
     const GsDrawView& view = *pane->view;
-    if (kind == 1) {
+    if (kind == kBackground) {
         const auto background = view.frameColors().background;
         return {background[0], background[1], background[2], 1};
     }
-    if (kind == 2)
+    if (kind == kForeground)
         return unpackColor(view.foregroundColor());
-    if (const auto* context = kind == 0 ? InterfaceOf<GsLayerColorContext>(layerColor) : nullptr) {
+    if (const auto* context = kind == kOfLayer ? InterfaceOf<GsLayerColorContext>(layerColor) : nullptr) {
         const auto rgb =
             context->computeColor(&view, view.foregroundColor(), pane->device ? &pane->device->palette() : nullptr);
         return {rgb[0], rgb[1], rgb[2], 1};
@@ -38,6 +44,10 @@ float4 specificColor(uint32_t kind, ARefCounted* layerColor, const GsPaneContext
 }
 
 } // namespace
+
+bool hasBackgroundColor(VYR::Graphics::ARenderNode& node) {
+    return specificKindOf(node, InterfaceOf<GsBucketKey>(&node)) == kBackground;
+}
 
 float4 colorOfNode(VYR::Graphics::ARenderNode& node, const GsPaneContext* pane) {
     const auto* key = InterfaceOf<GsBucketKey>(&node);
@@ -48,13 +58,11 @@ float4 colorOfNode(VYR::Graphics::ARenderNode& node, const GsPaneContext* pane) 
                               node.HasAttachment(GsName::kObjectColor)};
     if (!object.present && key)
         object = key->objectColor;
-    uint32_t kind = uint32_t(node.VoidAttachment(GsName::kSpecificColor));
-    if (kind == 0 && key)
-        kind = key->specificColor;
+    const uint32_t kind = specificKindOf(node, key);
     float4 color(0, 0, 0, 1);
     if (object.present)
         color = unpackColor(object.value);
-    if (kind != 0 || layerColor) {
+    if (kind != kOfLayer || layerColor) {
         const float alpha = color.w;
         color = specificColor(kind, layerColor, pane);
         color.w = alpha;

@@ -79,6 +79,15 @@ void GsLumexPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& f
     if (level < m_lastLevel || level < 0.1f)
         m_timer.restart();
     m_lastLevel = level;
+    if (std::exchange(m_settingsChanged, false)) {
+        RenderSettings& settings = fragment.Settings();
+        const RenderSettingData::Quality& quality = m_settings.quality;
+        settings.Filter({quality.filterType, quality.filterWidth, quality.filterHeight});
+        settings.LightAndMaterialAccuracy(quality.lightAndMaterialAccuracy);
+        settings.Precision(quality.precision);
+        settings.desiredFrameRate(m_frameRate);
+        settings.Apply();
+    }
     // Being drawn again alone only refines the picture: whatever changes it has a newer stamp.
     if (!std::exchange(m_restartNeeded, false) && m_tracedStamp == stamp())
         return;
@@ -90,15 +99,6 @@ void GsLumexPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& f
     fragment.Input(ALumexFragment::PARAM_WORLD)->AsWorld(world);
     setLumexCameraAttributes(*context.camera, context.view->sceneStyle().current().exposure);
     fragment.Input(ALumexFragment::PARAM_CAMERA)->AsCamera(context.camera.Get());
-    if (std::exchange(m_settingsChanged, false)) {
-        RenderSettings& settings = fragment.Settings();
-        const RenderSettingData::Quality& quality = m_settings.quality;
-        settings.Filter({quality.filterType, quality.filterWidth, quality.filterHeight});
-        settings.LightAndMaterialAccuracy(quality.lightAndMaterialAccuracy);
-        settings.Precision(quality.precision);
-        settings.desiredFrameRate(m_frameRate);
-        settings.Apply();
-    }
     m_context->ClippingPlanes(interpreter.DrawContext()->ClippingPlanes());
     if (GraphicScheme* lights = context.view->lighting().graphicSchemeForPane(1)) {
         setLumexLightAttributes(*lights);

@@ -13,10 +13,10 @@ void GsLayerModifiedAction::process() {
     const uint32_t changes = current && m_previous ? compareLayerSnapshots(*current, *m_previous) : 0;
     if (changes == kLayerFlag0)
         m_view.host().updateLumexWorld();
-    else if (changes & kLayerLinetypeKind)
+    if (changes & kLayerLinetypeKind)
         m_model.invalidate(GsModel::kHintAll);
     else if (changes)
-        m_layer->touch();
+        m_layer->touch(); // also when it goes on or off: lines of many layers share a mesh
 }
 
 void GsLayerAddedAction::process() {

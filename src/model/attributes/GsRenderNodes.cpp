@@ -2,6 +2,7 @@
 
 #include "capture/objects/GsRenderObjectTraits.h"
 #include "common/GsGlobals.h"
+#include "common/GsHostQueries.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawView.h"
 #include "host/ZxGiDrawable.h"
@@ -40,7 +41,7 @@ bool GsRenderEnvironmentNode::regenerate(GsViewState& view) {
     if (!object)
         return false;
     RenderEnvironmentTraits traits(*m_environment);
-    object->setAttributes(&traits);
+    callSetAttributes(*object.get(), traits);
     setValid();
     return true;
 }
@@ -57,7 +58,7 @@ bool GsRenderSettingsNode::regenerate(GsViewState& view) {
     if (!object)
         return false;
     LumexRenderSettingsTraits traits(*m_settings);
-    object->setAttributes(&traits);
+    callSetAttributes(*object.get(), traits);
     GsDrawThread* drawThread = GsGlobals::get().drawThread;
     if (drawThread && view.drawView() && view.host().isInteractiveRenderRunning())
         drawThread->setInteractiveRenderSettings(view.drawView(), m_settings->data);

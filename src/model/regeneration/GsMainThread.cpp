@@ -1,6 +1,6 @@
 #include "model/regeneration/GsMainThread.h"
 
-#include "common/GsBusyScope.h"
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbFunctions.h"
@@ -29,7 +29,7 @@ void GsMainThread::runRequests(uint32_t milliseconds) {
     const GsGlobals& globals = GsGlobals::get();
     if (!globals.onMainThread())
         return;
-    const GsBusyScope busy;
+    const GsDoor door;
     const int64_t start = windows::milliseconds();
     while (globals.mainThread && globals.mainThread.load()->serveOne() &&
            windows::milliseconds() - start < int64_t(milliseconds)) {
@@ -105,7 +105,7 @@ void GsMainThread::drawEntity(GsRegenPacket& packet) {
             packet.model()->refreshViews(true);
     }
     if (opened)
-        opened->close();
+        GsDoor::callHost([=] { opened->close(); });
     node->setFlag(GsNodeFlag::kRegenerating, false);
     GsRegenThread* regenThread = GsGlobals::get().regenThread;
     if (!draws) {

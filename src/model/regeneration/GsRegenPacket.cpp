@@ -1,6 +1,7 @@
 #include "model/regeneration/GsRegenPacket.h"
 
 #include "common/GsClipSet.h"
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbDatabase.h"
@@ -121,23 +122,14 @@ void markBoundsStale(const ZxGiDrawable& drawable) {
         node->setFlag2(GsNodeFlag2::kBoundsStale);
 }
 
-template <typename Answer, typename Call>
-Answer askHost(Answer otherwise, Call&& call) {
-    try {
-        return call();
-    } catch (...) {
-        return otherwise;
-    }
-}
-
 } // namespace
 
 uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, ZxGiViewportDraw& draw) {
-    return askHost(0u, [&] { return drawable.viewportDrawLogicalFlags(&draw); });
+    return GsDoor::callHost([&] { return drawable.viewportDrawLogicalFlags(&draw); }, 0);
 }
 
 bool callWorldDrawUnmeasured(ZxGiDrawable& drawable, ZxGiWorldDraw& draw) {
-    return askHost(true, [&] { return drawable.worldDraw(&draw); });
+    return GsDoor::callHost([&] { return drawable.worldDraw(&draw); }, true);
 }
 
 bool callWorldDraw(ZxGiDrawable& drawable, ZxGiWorldDraw& draw) {
@@ -147,7 +139,7 @@ bool callWorldDraw(ZxGiDrawable& drawable, ZxGiWorldDraw& draw) {
 }
 
 void callViewportDraw(ZxGiDrawable& drawable, ZxGiViewportDraw& draw) {
-    askHost(0, [&] { return drawable.viewportDraw(&draw), 0; });
+    GsDoor::callHost([&] { drawable.viewportDraw(&draw); });
     markBoundsStale(drawable);
 }
 

@@ -270,8 +270,9 @@ MeshBox boxOf(const GsBounds& bounds, const double3& origin) {
 AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedLines>& lines,
                                 const MeshBox& box) {
     const uint32_t points = lines->pointCount();
+    const uint32_t format = lines->areColored() ? kPosition | kColorWord : +kPosition;
     const AutoPtr<AVertexBuffer> vertices =
-        caches.Buffers()->Acquire(caches.Formats()->Acquire(kPosition).Get(), points, lines);
+        caches.Buffers()->Acquire(caches.Formats()->Acquire(format).Get(), points, lines);
     const AutoPtr<AIndexBuffer> indices =
         caches.Buffers()->Acquire(lines->segmentCount() * 2, points <= 0x10000, lines);
     if (!vertices || !indices)
@@ -328,12 +329,15 @@ AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polylin
 }
 
 AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
-    return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
-        const auto recorded = std::make_shared<GsRecordedLines>();
+    return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect) ^ lines.meshKey(), [&] {
+        const auto recorded = std::make_shared<GsRecordedLines>(lines.areColored());
         recorded->reserve(lines.parts().size());
         GsBounds bounds;
         for (const GsMergedLines::Part& part : lines.parts()) {
-            recorded->add(pointsOfLines(*part.lines), uint32_t(part.segmentCount), part.lines->hasSingleMarker());
+            const GsMergedLines::Look look = lines.lookOf(part);
+            recorded->add(pointsOfLines(*part.lines), uint32_t(part.segmentCount), part.lines->hasSingleMarker(), look);
+            if (!look.isShown)
+                continue;
             part.entity ? part.entity->addBounds(bounds) : part.lines->addBounds(bounds);
         }
         return buildLineMesh(recorded, meshOrigin(pointsOfLines(*lines.parts().front().lines)), bounds);

@@ -4,9 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
-void GsRecordedLines::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole) {
-    m_parts.push_back({points, m_pointCount, m_segmentCount, isWhole});
+void GsRecordedLines::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedLines::Look look) {
+    m_parts.push_back({points, m_pointCount, m_segmentCount, look.color, isWhole, look.isShown});
     m_pointCount += uint32_t(points->point_count());
     m_segmentCount += segmentCount;
 }
@@ -21,6 +22,11 @@ std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedLines::items() const {
         VYR::Devices::SimpleMesh::Item& item = items.emplace_back();
         item.first = part.firstSegment;
         item.isOne = part.isWhole;
+        if (!part.isShown) {
+            std::ranges::fill(item.box, 0.0f);
+            item.box[0] = 1;
+            continue;
+        }
         for (size_t axis = 0; axis < 3; ++axis) {
             const float low = float(bounds.min[axis] - from[axis]), high = float(bounds.max[axis] - from[axis]);
             // A little wider, for it is rounded.
@@ -36,7 +42,7 @@ std::vector<GsRecordedLines::Part>::const_iterator GsRecordedLines::partAt(uint3
     return std::prev(std::ranges::upper_bound(m_parts, number, {}, first));
 }
 
-void GsRecordedLines::Points(uint32_t first, uint32_t count, float* xyz) const {
+void GsRecordedLines::Points(uint32_t first, uint32_t count, float* words) const {
     const KV_Point_D origin = m_parts.front().points->double_points().front();
     for (auto part = partAt(&Part::firstPoint, first); count > 0; ++part) {
         // Short lines lie where their entities have left them: the next ones are on their way meanwhile.
@@ -49,9 +55,11 @@ void GsRecordedLines::Points(uint32_t first, uint32_t count, float* xyz) const {
         const std::span<const KV_Point_D> wanted =
             all.subspan(first - part->firstPoint, std::min(size_t(count), all.size() - (first - part->firstPoint)));
         for (const KV_Point_D& p : wanted) {
-            *xyz++ = float(p.x - origin.x);
-            *xyz++ = float(p.y - origin.y);
-            *xyz++ = float(p.z - origin.z);
+            *words++ = float(p.x - origin.x);
+            *words++ = float(p.y - origin.y);
+            *words++ = float(p.z - origin.z);
+            if (m_areColored)
+                std::memcpy(words++, &part->color, sizeof part->color);
         }
         first += uint32_t(wanted.size());
         count -= uint32_t(wanted.size());
@@ -63,6 +71,11 @@ void GsRecordedLines::writeSegments(uint32_t first, uint32_t count, Index* point
     const uint32_t end = first + count;
     for (auto part = partAt(&Part::firstSegment, first); part != m_parts.end() && part->firstSegment < end; ++part) {
         uint32_t segment = part->firstSegment;
+        if (!part->isShown) {
+            const uint32_t next = part + 1 == m_parts.end() ? m_segmentCount : part[1].firstSegment;
+            points = std::fill_n(points, 2 * (std::min(next, end) - std::max(segment, first)), Index(~0u));
+            continue;
+        }
         forEachLine(part->points->connectivity(), [&](int32_t from, int32_t to) {
             if (const uint32_t own = segment++; own < first || own >= end)
                 return;

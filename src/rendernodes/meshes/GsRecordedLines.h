@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawables/primitives/GsMergedLines.h"
 #include "older/KV_Segment_Set.h"
 #include "render/meshes/SimpleMesh.h"
 
@@ -9,16 +10,19 @@
 /// relative to the first point. The sets hold nothing but double points and a list.
 class GsRecordedLines final : public VYR::Devices::ALineSource {
 public:
+    explicit GsRecordedLines(bool areColored = false) : m_areColored(areColored) {}
+
     void reserve(size_t sets) { m_parts.reserve(sets); }
     /// Before anybody reads. All segments of one that is whole say the same to picks.
-    void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole);
+    void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedLines::Look look = {});
+    bool areColored() const noexcept { return m_areColored; }
 
     uint32_t pointCount() const noexcept { return m_pointCount; }
     uint32_t segmentCount() const noexcept { return m_segmentCount; }
     /// The sets as items for picks.
     std::vector<VYR::Devices::SimpleMesh::Item> items() const;
 
-    void Points(uint32_t first, uint32_t count, float* xyz) const override;
+    void Points(uint32_t first, uint32_t count, float* words) const override;
     void Segments(uint32_t first, uint32_t count, uint16_t* points) const override;
     void Segments(uint32_t first, uint32_t count, uint32_t* points) const override;
 
@@ -27,7 +31,8 @@ private:
         KV_Segment_Set points;
         uint32_t firstPoint;
         uint32_t firstSegment;
-        bool isWhole;
+        uint32_t color;
+        bool isWhole, isShown;
     };
     /// Its part that holds a point or a segment.
     std::vector<Part>::const_iterator partAt(uint32_t Part::*first, uint32_t number) const;
@@ -35,5 +40,6 @@ private:
     void writeSegments(uint32_t first, uint32_t count, Index* points) const;
 
     std::vector<Part> m_parts;
+    const bool m_areColored;
     uint32_t m_pointCount = 0, m_segmentCount = 0;
 };

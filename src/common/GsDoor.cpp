@@ -1,0 +1,134 @@
+#include "common/GsDoor.h"
+
+#include "common/GsGlobals.h"
+
+#include <algorithm>
+#include <deque>
+#include <unordered_map>
+
+namespace {
+
+struct Waiting {
+    int32_t level; ///< of callbacks under way at which it may happen
+    std::function<void()> action;
+};
+
+struct State {
+    int32_t doors = 0;
+    int32_t callbacks = 0;
+    bool inside = false;  ///< the system's code runs, not the host's
+    uint64_t session = 0; ///< how many outermost calls there have been
+    std::deque<Waiting> waiting;
+};
+
+/// Main thread. Never destroyed: the host may end its last objects while the process ends.
+State& state() {
+    static State& state = *new State();
+    return state;
+}
+
+auto& handles() {
+    static auto& records = *new std::unordered_map<const void*, void*>;
+    return records;
+}
+
+} // namespace
+
+GsDoor::GsDoor() : m_onMainThread(GsGlobals::get().onMainThread()) {
+    if (!m_onMainThread)
+        return;
+    State& now = state();
+    if (now.doors++ == 0 && now.callbacks == 0)
+        ++now.session;
+    m_former = std::exchange(now.inside, true);
+    if (!m_former)
+        catchUp();
+}
+
+GsDoor::~GsDoor() {
+    if (!m_onMainThread)
+        return;
+    if (!m_former)
+        catchUp();
+    --state().doors;
+    state().inside = m_former;
+}
+
+/// What happens now may call the host, which asks for more.
+void GsDoor::catchUp() {
+    State& now = state();
+    for (;;) {
+        const auto next =
+            std::ranges::find_if(now.waiting, [&](const Waiting& waiting) { return waiting.level >= now.callbacks; });
+        if (next == now.waiting.end())
+            return;
+        const std::function<void()> action = std::move(next->action);
+        now.waiting.erase(next);
+        action();
+    }
+}
+
+GsDoor::Outside::Outside() : m_onMainThread(GsGlobals::get().onMainThread()) {
+    if (!m_onMainThread)
+        return;
+    if (state().callbacks++ == 0 && state().doors == 0)
+        ++state().session;
+    m_former = std::exchange(state().inside, false);
+}
+
+GsDoor::Outside::~Outside() {
+    if (!m_onMainThread)
+        return;
+    --state().callbacks;
+    state().inside = m_former;
+}
+
+bool GsDoor::isInCallback() { return GsGlobals::get().onMainThread() && state().callbacks > 0 && !state().inside; }
+
+void GsDoor::afterwards(std::function<void()> action) {
+    if (GsGlobals::get().onMainThread() && (state().doors > 0 || state().callbacks > 0))
+        wait(0, std::move(action));
+    else
+        action();
+}
+
+void GsDoor::wait(int32_t level, std::function<void()> action) {
+    state().waiting.push_back({level, std::move(action)});
+}
+
+GsHandle::GsHandle(const void* object) {
+    if (!object)
+        return;
+    void*& record = handles()[object];
+    if (!record)
+        record = new Record{object, 0};
+    m_record = static_cast<Record*>(record);
+    ++m_record->count;
+}
+
+GsHandle::GsHandle(const GsHandle& other) : m_record(other.m_record) {
+    if (m_record)
+        ++m_record->count;
+}
+
+GsHandle::~GsHandle() {
+    if (!m_record || --m_record->count > 0)
+        return;
+    if (m_record->object)
+        handles().erase(m_record->object);
+    delete m_record;
+}
+
+void GsHandle::end(const void* object) {
+    if (const auto found = handles().find(object); found != handles().end()) {
+        static_cast<Record*>(found->second)->object = nullptr;
+        handles().erase(found);
+    }
+}
+
+GsHostMade::GsHostMade() : m_session(state().session), m_level(state().callbacks) {}
+
+bool GsHostMade::isInUse() const {
+    const State& now = state();
+    return GsDoor::isInCallback() && now.callbacks > (m_session == now.session ? m_level : 0);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "render/geometry/Vec.h"
+
+#include <array>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+/// The faces of a view as they lie on the page. They hide what is behind them, but nothing that lies on them or that
+/// they share an edge with. Draw thread.
+class WmfFaces {
+public:
+    /// Pixels of the page, and a depth that grows away from the eye.
+    using Place = VYR::Objects::double3;
+    using Polygon = std::vector<Place>;
+
+    WmfFaces(double width, double height) : m_width(width), m_height(height) {}
+    static constexpr uint32_t kUnpainted = 0xFFFFFFFF;
+    /// With the colour that the face has on the page.
+    void add(const Place& a, const Place& b, const Place& c, uint32_t colour);
+    /// After the last face, before the first question.
+    void sortIntoCells();
+
+    /// What is seen of a line: parts of the way from 0 to 1.
+    std::vector<std::pair<double, double>> seenOf(const Place& from, const Place& to) const;
+    /// What is seen of a convex polygon, in as many convex ones as it takes.
+    struct Seen {
+        std::vector<Polygon> polygons;
+        bool isCovered = false; ///< in part, by faces of its own colour: it needn't be cut at those
+    };
+    Seen seenOf(Polygon polygon, uint32_t colour) const;
+    bool hides(const Place& place) const;
+
+private:
+    /// Above 0 on one side of a line, or below a plane.
+    struct Side {
+        double x, y, z, w;
+        double operator()(const Place& p) const { return x * p.x + y * p.y + z * p.z + w; }
+    };
+    struct Face {
+        std::array<Side, 4> sides; ///< what is above 0 for all of them is hidden
+        double nearest, left, top, right, bottom;
+        uint32_t colour;
+    };
+    /// Whether anything was hidden.
+    static bool cutAway(const Face& face, std::vector<Polygon>& polygons);
+    struct Cells {
+        int left, top, right, bottom; ///< all included; none when right is less than left
+    };
+    Cells cellsOf(double left, double top, double right, double bottom) const;
+    /// Calls f(face) once for each that may hide a part of that.
+    template <typename F>
+    void forEachBefore(const Place* places, size_t count, F f) const;
+
+    const double m_width, m_height;
+    std::vector<Face> m_faces;
+    double m_nearest = 1e300, m_farthest = -1e300;
+    int m_across = 0;
+    std::vector<std::vector<uint32_t>> m_cells;
+    mutable std::vector<uint32_t> m_asked; ///< the last question that each face was looked at for
+    mutable uint32_t m_question = 0;
+};

@@ -1,0 +1,103 @@
+#include "model/GsLineLooks.h"
+
+#include "model/attributes/GsLayerNode.h"
+#include "render/lines/StyleGraph.h"
+#include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsNodeBuilderContext.h"
+#include "rendernodes/GsNodeConfiguration.h"
+#include "scene/GsViewState.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Layers that are off hide what has their number; a mesh of several entities has none.
+bool isShown(const GsAttributeBundle& bundle) {
+    const GsNode* layer = bundle.common().layer.value;
+    return (bundle.common().layerState & GsAttributeBundle::kShown) &&
+           !(layer && layer->hasFlag(GsLayerNode::kFiltered));
+}
+
+/// What a mesh can show in many colours, and hide in part.
+bool isCarriedByVertices(const GsDrawable& attribute) {
+    const uint32_t type = attribute.drawableType();
+    return type == GsDrawableType::ColorAttribute || type == GsDrawableType::Transparency ||
+           type == GsDrawableType::LayerNode;
+}
+
+/// Whether entities say the same about the rest: what they take from elsewhere may differ in the next place.
+bool isRestEqual(const GsAttributeContainer* a, const GsAttributeContainer* b) {
+    const auto next = [](const GsAttributeContainer* attributes, size_t& i) -> const GsDrawable* {
+        while (attributes && i < attributes->childCount())
+            if (const GsDrawable* child = attributes->childAt(i++); child && !isCarriedByVertices(*child))
+                return child;
+        return nullptr;
+    };
+    for (size_t i = 0, j = 0;;) {
+        const GsDrawable *first = next(a, i), *second = next(b, j);
+        if (!first || !second)
+            return first == second;
+        if (!first->isEqual(second))
+            return false;
+    }
+}
+
+template <typename Part>
+bool isSame(const Part& a, const Part& b) {
+    return &a == &b || a == b;
+}
+
+bool isRestEqual(const GsAttributeState& a, const GsAttributeState& b) {
+    GsAttributeBundle::CommonAttributes common = a.bundle.common();
+    const GsAttributeBundle::CommonAttributes& other = b.bundle.common();
+    common.color = other.color;
+    common.colorByLayer = other.colorByLayer;
+    common.colorMethod = other.colorMethod;
+    common.transparency = other.transparency;
+    common.byLayerColor = other.byLayerColor;
+    common.byLayerTransparency = other.byLayerTransparency;
+    common.byLayerLineWeight = other.byLayerLineWeight;
+    common.layer = other.layer;
+    common.layerId = other.layerId;
+    common.layerState = other.layerState;
+    common.layerLocked = other.layerLocked;
+    common.entityLocked = other.entityLocked;
+    return a.linetypeNode == b.linetypeNode && a.linetypeGeneration == b.linetypeGeneration &&
+           a.closedLoop == b.closedLoop && common == other && isSame(a.bundle.lessCommon(), b.bundle.lessCommon()) &&
+           isSame(a.bundle.uncommon(), b.bundle.uncommon());
+}
+
+} // namespace
+
+const GsLineLooks::Look* GsLineLooks::find(const GsAttributeContainer* attributes, GsViewState& view) {
+    const GsAttributeState& around = view.traits().records().belowTop();
+    if (!m_around || !around.isUnchangedFrom(*m_around)) {
+        m_looks.clear();
+        m_kinds.clear();
+        m_around = around;
+    }
+    const auto found = m_looks.find(attributes);
+    return found == m_looks.end() ? nullptr : &found->second;
+}
+
+const GsLineLooks::Look& GsLineLooks::add(GsAttributeContainer* attributes, GsViewState& view) {
+    GsAttributeContext context(view);
+    Look& look = m_looks[attributes];
+    look.attributes = attributes;
+    look.look = {lineColor(context), isShown(view.traits().bundle())};
+    look.state = view.traits().top();
+    look.isPlain = !selectNodeLineStyleGraph(nodeBuilderContext(view), context, 0);
+    look.kind = kindOf(look);
+    return look;
+}
+
+uint32_t GsLineLooks::kindOf(const Look& look) {
+    const auto known = std::ranges::find_if(m_kinds, [&](const Look* kind) {
+        return kind->isPlain == look.isPlain && (look.isPlain || kind->look == look.look) &&
+               isRestEqual(kind->attributes.get(), look.attributes.get()) && isRestEqual(kind->state, look.state);
+    });
+    const auto kind = uint32_t(known - m_kinds.begin());
+    if (known == m_kinds.end())
+        m_kinds.push_back(&look);
+    return kind;
+}
