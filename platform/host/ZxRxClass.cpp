@@ -86,6 +86,7 @@ constexpr ClassRow hostClasses[] = {
     {L"ZxGiMaterialTraits", L"ZxGiNonEntityTraits"},
     {L"ZxGiIntMaterialTraits", L"ZxGiMaterialTraits"},
     {L"ZxGiRenderEnvironmentTraits", L"ZxGiNonEntityTraits"},
+    {L"ZxGiSceneStyleTraits", L"ZxGiNonEntityTraits"},
     {L"ZxGiSkyBackgroundTraits", L"ZxGiNonEntityTraits"},
     {L"ZxGiSolidBackgroundTraits", L"ZxGiNonEntityTraits"},
     {L"ZxGiViewportTraits", L"ZxGiNonEntityTraits"},

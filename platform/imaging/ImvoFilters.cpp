@@ -13,7 +13,7 @@ using namespace Imvo;
 
 PromoteDataModel::PromoteDataModel(std::unique_ptr<RowProviderInterface> input,
                                    std::shared_ptr<const DataModel> model) {
-    if (!input || !input->dataModel() || !model || !PixelCodec::knows(*input->dataModel()) ||
+    if (!input || !input->dataModel() || !model || !PixelCodec::reads(*input->dataModel()) ||
         !PixelCodec::knows(*model))
         return;
     m_row.resize(size_t(input->bytesPerRow()));
@@ -161,7 +161,7 @@ private:
 std::unique_ptr<RowProviderInterface> newResampleFilter(const Image& image, Size source, int x, int y, int, bool, bool,
                                                         Size target) {
     ++filtersMade;
-    if (!image.isValid() || !PixelCodec::knows(*image.dataModel()) || x < 0 || y < 0 || source.width <= 0 ||
+    if (!image.isValid() || !PixelCodec::reads(*image.dataModel()) || x < 0 || y < 0 || source.width <= 0 ||
         source.height <= 0 || source.width > image.width() - x || source.height > image.height() - y ||
         target.width <= 0 || target.height <= 0)
         return nullptr;

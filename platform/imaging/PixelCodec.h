@@ -2,9 +2,11 @@
 
 #include "imaging/DataModel.h"
 
-/// Rows of the models that the library converts itself (8-bit RGB, palette, grey, bitonal), to and from colour words.
+/// Rows as colour words: of all models, and back to those that the library writes (8-bit RGB, palette, grey, bitonal).
 namespace Imvo::PixelCodec {
 bool knows(const DataModel& model);
+/// Also the deeper ones.
+bool reads(const DataModel& model);
 /// The bytes of a pixel mean the same in both.
 bool sameLayout(const DataModel& a, const DataModel& b);
 void decode(const DataModel& model, const uint8_t* row, int width, uint32_t* colors);

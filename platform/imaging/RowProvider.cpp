@@ -23,7 +23,7 @@ bool ImageFilter::connectInput(std::unique_ptr<RowProviderInterface> source, std
     if (!source || !source->dataModel())
         return false;
     if (wanted && !PixelCodec::sameLayout(*source->dataModel(), *wanted)) {
-        if (!PixelCodec::knows(*source->dataModel()) || !PixelCodec::knows(*wanted))
+        if (!PixelCodec::reads(*source->dataModel()) || !PixelCodec::knows(*wanted))
             return false;
         source = std::make_unique<ImvoFilters::PromoteDataModel>(std::move(source), std::move(wanted));
     }

@@ -58,7 +58,7 @@ void halveWithAlpha(const uint8_t* upper, const uint8_t* lower, int width, uint8
 std::shared_ptr<const DataModel> averagedModel(const std::shared_ptr<const DataModel>& model) {
     if (model->type() == 4)
         return std::make_shared<RgbGrayModel>(uint8_t(model->colors()[0] >> 24));
-    return model->type() == 2 ? std::make_shared<RgbModel>(1, 2) : model;
+    return model->type() == 2 || !PixelCodec::knows(*model) ? std::make_shared<RgbModel>(1, 2) : model;
 }
 
 Image halvePicture(const Image& image, bool isInk) {
@@ -73,7 +73,7 @@ Image halvePicture(const Image& image, bool isInk) {
             uint8_t* out = half.pixelData() + int64_t(y) * half.bytesPerRow();
             if (from.type() == 4) {
                 halveBits(upper, lower, width, out);
-            } else if (from.type() == 2) {
+            } else if (from.type() == 2 || !PixelCodec::knows(from)) {
                 for (auto& [table, source] : {std::pair(&colors[0], upper), std::pair(&colors[1], lower)}) {
                     table->resize(size_t(width));
                     PixelCodec::decode(from, source, width, table->data());

@@ -37,10 +37,11 @@ public:
         /// have softer shadows; 0: no shadows.
         float value = 0;
     };
-    /// Stored only.
+    /// Of them aperture, shutter, film speed and white point count.
     struct CameraAttributes {
         int kind = 2; ///< photographic
         float values[10] = {};
+        float whitePoint = 6500; ///< kelvin
     };
     static void SetLightAttributes(Devices::LightInstance* light, const LightAttributes& attributes);
     /// Null when none were set.

@@ -93,8 +93,14 @@ float3 BackgroundImage::seenAt(float x, float y) const {
 }
 
 float3 SunAndSkyEnvironment::seenAlong(const float3& direction) const {
-    const Graphics::SkyLook look{Color(groundColor), horizonHeight, horizonBlur, haze, saturation, multiplier};
-    return look.Along(yIsUp ? direction.y : direction.z);
+    // The angles are those of the way that the sun's light travels.
+    constexpr float kDegree = std::numbers::pi_v<float> / 180;
+    const float around = azimuth * kDegree, up = (90 - altitude) * kDegree;
+    const float3 toSun(-std::sin(around) * std::cos(up), std::cos(around) * std::cos(up), -std::sin(up));
+    const Graphics::SkyLook look{Color(groundColor), horizonHeight,     horizonBlur, haze,  saturation,
+                                 multiplier,         Color(nightColor), toSun,       yIsUp, sunDiskIntensity,
+                                 sunDiskScale,       glowIntensity};
+    return look.Along(direction);
 }
 
 } // namespace VYR::LumexShaderInterface

@@ -81,7 +81,7 @@ private:
     lxi::TextureRef m_image;
 };
 
-/// Angles in degrees. The sun itself isn't shown.
+/// Angles in degrees.
 class SunAndSkyEnvironment : public AEnvironment {
 public:
     bool altitudeAzimuth = true;

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "raytracer/Attributes.h"
 #include "raytracer/RenderDevice.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/ARenderCamera.h"
@@ -114,6 +115,9 @@ void LumexProgressiveFragment::Trace() {
     shot.backgroundColor = Input(PARAM_BACKGROUND_COLOR)->AsFloat4();
     if (Input(PARAM_ALPHA_CHANNEL)->AsInt() != 0)
         shot.background = nullptr;
+    if (const auto* film = Attributes::cameraAttributes(*camera))
+        shot.exposure = Devices::LightUtil::Exposed(film->values[2], film->values[5], film->values[0],
+                                                    Devices::LightUtil::ConvertKelvinToRGB(film->whitePoint, 1));
     shot.lightWeight = settings.accuracy == 0;
     shot.threads = m_device->MaxRenderThreads();
 

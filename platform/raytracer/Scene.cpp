@@ -11,6 +11,7 @@
 #include "raytracer/LumexToolkit.h"
 #include "raytracer/ShaderInterface.h"
 #include "render/device/ADrawContext.h"
+#include "render/device/ARenderCamera.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/RenderItem.h"
 #include "render/effects/StockEffects.h"
@@ -317,8 +318,14 @@ bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawCont
     m_textures.clear();
     Release();
     const Objects::SBox3 box = world ? world->WorldBox(0) : Objects::SBox3();
-    m_base = box.IsEmpty() || !box.IsBounded() ? double3() : (box.mMin + box.mMax) * 0.5;
-    m_size = 1;
+    // Near what the camera looks at, numbers are small: one thing far away makes nothing coarse.
+    m_base = double3();
+    if (const auto* eye = dynamic_cast<const Devices::ARenderCamera*>(camera); eye && !box.IsEmpty()) {
+        const Matrix4<double> place = eye->WorldMatrix();
+        const double distance = double(eye->TargetDistance());
+        for (int i = 0; i < 3; ++i)
+            m_base[i] = std::clamp(place.m[3][i] + double(eye->Direction()[i]) * distance, box.mMin[i], box.mMax[i]);
+    }
 
     Graphics::Pipeline pipeline;
     if (manager) {
@@ -335,14 +342,6 @@ bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawCont
     std::erase_if(m_meshes, [](const auto& entry) { return entry.second.use_count() == 1; });
 
     Place();
-    if (!m_items.empty()) {
-        RTCBounds bounds;
-        rtcGetSceneBounds(m_top, &bounds);
-        for (float at :
-             {bounds.lower_x, bounds.lower_y, bounds.lower_z, bounds.upper_x, bounds.upper_y, bounds.upper_z})
-            if (std::isfinite(at))
-                m_size = std::max(m_size == 1 ? 0 : m_size, std::abs(at));
-    }
     m_seen = std::move(seen);
     return true;
 }

@@ -99,8 +99,6 @@ public:
     const std::vector<TracedItem>& Items() const { return m_items; }
     const std::vector<TracedLook>& Looks() const { return m_looks; }
     const double3& Base() const { return m_base; }
-    /// Greatest extent, from which distances that don't count are taken.
-    float Size() const { return m_size; }
 
 private:
     class Collector;
@@ -124,7 +122,6 @@ private:
     std::vector<TracedItem> m_items;
     std::vector<TracedLook> m_looks;
     double3 m_base;
-    float m_size = 1;
 };
 
 } // namespace VYR::Lumex

@@ -54,7 +54,7 @@ private:
 /// A light as the tracer uses it, around the scene's base.
 struct Lamp {
     float3 position, direction, color, specular, attenuation;
-    float range, coneInner, coneOuter, size;
+    float nearest, range, coneInner, coneOuter, size;
     bool distant, shadows;
 };
 
@@ -76,9 +76,9 @@ std::vector<Lamp> Lamps(const Devices::GraphicScheme* scheme, const double3& bas
         const float factor = instance.mUnitFactor * scheme->mBrightness;
         const Attributes::LightAttributes* own = Attributes::lightAttributes(instance);
         lamps.push_back({float3(light.Position() - base), Objects::Normalize(light.Direction()), light.Color() * factor,
-                         light.SpecularColor() * factor, light.Attenuation(), light.Range() > 0 ? light.Range() : 1e19f,
-                         cone.x, std::min(cone.y, cone.x - 1e-4f), own ? own->value : 0, kind == Devices::kDistantLight,
-                         !own || own->value > 0});
+                         light.SpecularColor() * factor, light.Attenuation(), light.Nearest(),
+                         light.Range() > 0 ? light.Range() : 1e19f, cone.x, std::min(cone.y, cone.x - 1e-4f),
+                         own ? own->value : 0, kind == Devices::kDistantLight, !own || own->value > 0});
     }
     std::erase_if(lamps, [](const Lamp& lamp) { return Greatest(lamp.color) <= 0 && Greatest(lamp.specular) <= 0; });
     return lamps;
@@ -97,6 +97,7 @@ void Frame(const float3& normal, float3& right, float3& up) {
 struct Meeting {
     float3 point, normal, side; ///< shading normal and that of the face, both towards the eye
     float distance = 0;
+    float gap = 0; ///< that rounding may make between places that are one
     float3 color, ambient, emissive, specular;
     float opacity = 1, gloss = 0;
     bool lit = true, shadowed = true;
@@ -106,7 +107,7 @@ class Paths {
 public:
     Paths(const Scene& scene, const Shot& shot)
         : m_scene(scene), m_shot(shot), m_lamps(Lamps(shot.lights, scene.Base())),
-          m_toWorld((shot.view * shot.projection).Inverse()), m_gap(scene.Size() * 2e-6f) {
+          m_toWorld((shot.view * shot.projection).Inverse()) {
         if (shot.lights && shot.lights->Count() > 0)
             m_ambient = shot.lights->Light(0)->LightProperties().AmbientColor();
         m_perspective = shot.projection.m[2][3] != 0;
@@ -156,7 +157,7 @@ private:
                     Cover(from, way, hit.hit.instID[0], out);
                 return true;
             }
-            nearest = Beyond(hit.ray.tfar);
+            nearest = Beyond(out);
         }
         return false;
     }
@@ -190,7 +191,7 @@ private:
             place->ray = *reinterpret_cast<const RTCRay*>(found->ray);
             place->hit = hit;
         };
-        const float reach = 8 * (Beyond(face.distance) - face.distance); // more than rounding makes of it
+        const float reach = 8 * (Beyond(face) - face.distance); // more than rounding makes of it
         RTCRayHit ray{};
         ray.ray = {from.x,
                    from.y,
@@ -230,7 +231,7 @@ private:
         face.distance = farthest;
     }
 
-    float Beyond(float distance) const { return distance + std::max(m_gap, distance * 1e-6f); }
+    static float Beyond(const Meeting& at) { return at.distance + std::max(at.gap, at.distance * 1e-6f); }
 
     /// False when nothing is there: cut away or wholly clear.
     bool Describe(const float3& from, const float3& way, const RTCRayHit& hit, Meeting& out) const {
@@ -238,15 +239,22 @@ private:
         const TracedMesh& mesh = *item.mesh;
         const TracedLook& look = m_scene.Looks()[std::size_t(item.look)];
         out.distance = hit.ray.tfar;
-        out.point = from + way * hit.ray.tfar;
-        for (const float4& plane : item.planes)
-            if (plane.x * out.point.x + plane.y * out.point.y + plane.z * out.point.z + plane.w < 0)
-                return false;
         const std::uint32_t* corners = &mesh.corners[std::size_t(hit.hit.primID) * 3];
         const float u = hit.hit.u, v = hit.hit.v, w = 1 - u - v;
         const auto between = [&](const auto& values) {
             return values[corners[0]] * w + values[corners[1]] * u + values[corners[2]] * v;
         };
+        // Of the face, not of the ray: that may come from far away.
+        const auto turned = [&](const float3& way) { return item.place.TransformVector(way); };
+        const float3 first = mesh.positions[corners[0]], own = turned(between(mesh.positions));
+        const float3 moved(item.place.m[3][0], item.place.m[3][1], item.place.m[3][2]);
+        out.point = own + moved;
+        out.gap = 2e-6f * std::max({Objects::Length(own), Objects::Length(moved),
+                                    Objects::Length(turned(mesh.positions[corners[1]] - first)),
+                                    Objects::Length(turned(mesh.positions[corners[2]] - first))});
+        for (const float4& plane : item.planes)
+            if (plane.x * out.point.x + plane.y * out.point.y + plane.z * out.point.z + plane.w < 0)
+                return false;
         out.side = Objects::Normalize(item.turn.TransformVector(float3(hit.hit.Ng_x, hit.hit.Ng_y, hit.hit.Ng_z)));
         if (Objects::Dot(out.side, way) > 0)
             out.side = -out.side;
@@ -406,14 +414,14 @@ private:
             if (!Meet(m_scene.Sheer(), from, way, nearest, distance, between))
                 return rest;
             rest *= 1 - between.opacity;
-            nearest = Beyond(between.distance);
+            nearest = Beyond(between);
         }
         return rest > 0.01f ? rest : 0;
     }
 
     float3 Lit(const Meeting& at, const float3& way, Dice& dice) const {
         float3 sum;
-        const float3 from = at.point + at.side * m_gap;
+        const float3 from = at.point + at.side * at.gap;
         for (const Lamp& lamp : m_lamps) {
             float3 towards = -lamp.direction;
             float distance = kFar, strength = 1;
@@ -430,7 +438,7 @@ private:
             }
             if (!lamp.distant) {
                 distance = Objects::Length(towards);
-                if (distance > lamp.range || distance <= 0)
+                if (distance > lamp.range || distance < lamp.nearest || distance <= 0)
                     continue;
                 towards = towards * (1 / distance);
                 const float3& fall = lamp.attenuation;
@@ -476,7 +484,7 @@ private:
                                      at.normal * std::sqrt(1 - height));
             if (Objects::Dot(way, at.side) <= 0)
                 return sum;
-            float3 from = at.point + at.side * m_gap;
+            float3 from = at.point + at.side * at.gap;
             Meeting next;
             for (int layer = 0;; ++layer) {
                 if (layer == kMostLayers)
@@ -487,7 +495,7 @@ private:
                                       : Times(before * (1 / survive), m_ambient));
                 if (next.opacity >= 1 || dice.Next() < next.opacity)
                     break;
-                from = next.point - next.side * m_gap;
+                from = next.point - next.side * next.gap;
             }
             if (m_shot.lightWeight)
                 return sum + Times(weight, next.emissive);
@@ -505,12 +513,12 @@ private:
                 if (m_shot.background)
                     behind = {m_shot.background->seenAt(across, down), 1};
                 else if (m_shot.surroundings && m_shot.surroundings->visible2D)
-                    behind = {m_shot.surroundings->seenAlong(way), 1};
+                    behind = {Times(m_shot.surroundings->seenAlong(way), m_shot.exposure), 1};
                 return {sum + float3(behind.x, behind.y, behind.z) * rest, 1 - rest + behind.w * rest};
             }
-            sum = sum + Scattered(at, way, dice) * (rest * at.opacity);
+            sum = sum + Times(Scattered(at, way, dice), m_shot.exposure) * (rest * at.opacity);
             rest *= 1 - at.opacity;
-            nearest = Beyond(at.distance);
+            nearest = Beyond(at);
         }
         return {sum, 1};
     }
@@ -520,7 +528,6 @@ private:
     const Shot& m_shot;
     const std::vector<Lamp> m_lamps;
     const Matrix4<double> m_toWorld;
-    const float m_gap;
     float3 m_ambient;
     bool m_perspective;
 };

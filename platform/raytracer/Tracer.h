@@ -24,6 +24,7 @@ struct Shot {
     ARefCountedEnvironment* background = nullptr; ///< behind the scene, or null
     const LumexShaderInterface::AEnvironment* surroundings = nullptr;
     float4 backgroundColor;
+    float3 exposure{1, 1, 1}; ///< of all but flat backgrounds
     bool lightWeight = false;
     int threads = 0;
 };

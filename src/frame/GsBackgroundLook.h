@@ -52,6 +52,14 @@ struct Sky {
     bool illumination = false; ///< lights a ray-traced scene
     bool operator==(const Sky&) const = default;
 };
+
+/// A picture all around the scene that lights it where rays are followed; beside any of the others.
+struct Surroundings {
+    std::wstring file;   ///< empty: none
+    double rotation = 0; ///< degrees about the vertical
+    bool isSeen = false;
+    bool operator==(const Surroundings&) const = default;
+};
 } // namespace GsBackgroundLooks
 
 /// Empty: the view has no background of its own.

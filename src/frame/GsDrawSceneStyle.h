@@ -16,6 +16,7 @@ public:
 
     struct Data {
         GsBackgroundLook background = GsBackgroundLooks::Solid();
+        GsBackgroundLooks::Surroundings surroundings;
         std::array<float, 4> backgroundColor = {0, 0, 0, 1};
 
         bool reflection = false; ///< the ground mirrors the scene
@@ -34,13 +35,13 @@ public:
             float crushBlacks = 0;
             float burnHighlights = 0;
             float filmIso = 100;
-            float cameraShutter = 100;
+            float cameraShutter = 16;
             float fNumber = 8;
             float focalLength = 50;
             float aperture = 0;
             float vignetting = 0;
             bool operator==(const Exposure&) const = default;
-        } exposure;
+        } exposure, tracedExposure; ///< of the drawn picture, while it maps tones, and of ray-traced ones
 
         /// How hidden edges look; null without.
         VYR::Objects::AutoPtr<VYR::Objects::ARefCounted> occludedEdgeStyle;

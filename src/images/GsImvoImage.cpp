@@ -122,6 +122,8 @@ std::unique_ptr<VYR::Objects::IMemoryWrapper<void>> GsImvoImage::GetData(ImageDe
 
     Pixels pixels;
     const auto model = rows->dataModel();
+    if (!m_image.dataModel()->colorModel())
+        format = 46; // of deeper pictures the library makes nothing else
     if (isEightBit(format)) {
         pixels = eightBitPixels(std::move(rows), format);
     } else if (format == 25) {

@@ -1,6 +1,9 @@
+#include "capture/text/itemizeTextScripts.h"
 #include "host/GsWmfPainterBuilder.h"
 #include "metafile/ZxWmfNodes.h"
+#include "render/device/GeometryCodes.h"
 #include "render/geometry/Curve.h"
+#include "render/meshes/MeshMaker.h"
 #include "render/scene/TraversalState.h"
 #include "render/text/FontFace.h"
 #include "render/text/SingleTextNode.h"
@@ -8,6 +11,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 using VYR::Objects::double3;
 using VYR::Objects::ListOfCurves;
@@ -62,6 +66,16 @@ void ZxWmfTextNode::paint(const WmfNode& node, WmfPage& page) {
         paintTextOutlines(node, page);
 }
 
+/// Programs that read the file order its texts themselves. Nothing when they'd come to another order than the text has.
+static std::optional<std::wstring> asWritten(const std::wstring& shown) {
+    std::wstring written = shown;
+    if (!itemizeTextScripts(written))
+        return written;
+    std::wstring again = written;
+    itemizeTextScripts(again);
+    return again == shown ? std::optional(written) : std::nullopt;
+}
+
 /// False when a font can't show what the window does.
 bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const {
     auto& text = static_cast<ATextNode&>(node.node);
@@ -75,9 +89,10 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     const std::vector<double3> corners{
         {0, -double(height), 0}, {width, -double(height), 0}, {width, height, 0}, {0, height, 0}};
     const auto face = VYR::Text::FontFace::Find(style);
+    const std::optional<std::wstring> written = asWritten(text.TextData());
     if (node.parameters.textAsGeometry || node.node.Style() || !(depth < 1e-6) || !axes.isUpright() ||
         !page.showsAll(projection, corners) || !face || style.WidthFactor != 1 || style.Tracking != 1 ||
-        style.Oblique != 0 || style.IsVertical() || (text.TextFlags() & ATextNode::GlyphsPlaced))
+        style.Oblique != 0 || style.IsVertical() || (text.TextFlags() & ATextNode::GlyphsPlaced) || !written)
         return false;
 
     windows::DeviceContext& context = page.context();
@@ -102,7 +117,7 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     constexpr int kBaselineLeft = 24, kClipped = 4;
     context.state.opaqueText = false;
     context.state.textAlign = kBaselineLeft;
-    context.ExtTextOutW(int(axes.origin.x), int(axes.origin.y), kClipped, text.TextData());
+    context.ExtTextOutW(int(axes.origin.x), int(axes.origin.y), kClipped, *written);
     return true;
 }
 
@@ -113,8 +128,8 @@ void ZxWmfTextNode::paintTextOutlines(const WmfNode& node, WmfPage& page) const 
         return;
     }
     const auto glyphs = static_cast<ATextNode&>(node.node).Outlines();
-    const WmfProjection projection = node.projectionOfItems();
-    const auto stroke = [&](const auto& self, const VYR::Objects::Curve<float>* curve) -> void {
+    VYR::Graphics::MeshMaker lines;
+    const auto add = [&](const auto& self, const VYR::Objects::Curve<float>* curve) -> void {
         if (const auto* list = dynamic_cast<const ListOfCurves<float>*>(curve)) {
             for (int i = 0; i < list->Count(); ++i)
                 self(self, (*list)[i]);
@@ -122,7 +137,18 @@ void ZxWmfTextNode::paintTextOutlines(const WmfNode& node, WmfPage& page) const 
         }
         VYR::Objects::ListOfPoints3D<float> points;
         if (curve && curve->Tessellate(points))
-            page.paintClippedPolyline(projection, std::vector<double3>(points.begin(), points.end()));
+            for (size_t i = 1; i < points.size(); ++i)
+                lines.Points.insert(lines.Points.end(), {double3(points[i - 1]), double3(points[i])});
     };
-    stroke(stroke, glyphs.Get());
+    add(add, glyphs.Get());
+    if (lines.Points.empty())
+        return;
+    const VYR::Objects::AutoPtr<VYR::Devices::RenderItem> item = new VYR::Devices::RenderItem;
+    item->RenderGeometry(lines.Make(nullptr, VYR::Devices::kLineList, double3()).Get());
+    GsNodeItems items{item};
+    if (VYR::Graphics::StyleGraph* style = node.node.Style()) // cuts them at boundaries
+        items = styledItems(items, *style, node.drawContext, node.state);
+    WmfNode outlined = node;
+    outlined.colour = page.context().state.penColor;
+    paintItems(outlined, items, page);
 }

@@ -339,7 +339,7 @@ void GsModel::setVisualStyle(const ZxGiVisualStyle& style) {
 }
 
 void GsModel::setVisualStyleId(ZxDbObjectId id) {
-    if (id == m_visualStyleId)
+    if (id == m_visualStyleId && !m_hasVisualStyle)
         return;
     clearVisualStyle();
     if (id.isNull())

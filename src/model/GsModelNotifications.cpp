@@ -118,16 +118,18 @@ ZxGsDCRect projectBoundsToView(GsViewState& view, const GsBounds& bounds) {
 bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId),
                             ZxGiDrawable* drawable, ZxDbObjectId parent) {
     bool agreed = true;
-    GsDoor::tellAll(m_reactors,
-                    [&](ZxGsModelReactor& reactor) { agreed = (reactor.*ask)(this, drawable, parent) && agreed; });
+    for (auto* reactors : {&m_reactors, &GsGlobals::get().modelReactors}) // its own and those of all models
+        GsDoor::tellAll(*reactors,
+                        [&](ZxGsModelReactor& reactor) { agreed = (reactor.*ask)(this, drawable, parent) && agreed; });
     return agreed;
 }
 
 bool GsModel::reactorsAgree(bool (ZxGsModelReactor::*ask)(ZxGsModel*, ZxGiDrawable*, ZxGiDrawable*),
                             ZxGiDrawable* drawable, ZxGiDrawable* parent) {
     bool agreed = true;
-    GsDoor::tellAll(m_reactors,
-                    [&](ZxGsModelReactor& reactor) { agreed = (reactor.*ask)(this, drawable, parent) && agreed; });
+    for (auto* reactors : {&m_reactors, &GsGlobals::get().modelReactors}) // its own and those of all models
+        GsDoor::tellAll(*reactors,
+                        [&](ZxGsModelReactor& reactor) { agreed = (reactor.*ask)(this, drawable, parent) && agreed; });
     return agreed;
 }
 

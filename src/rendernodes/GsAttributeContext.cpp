@@ -21,6 +21,8 @@
 
 namespace {
 
+using Common = GsAttributeBundle::CommonAttributes;
+
 constexpr uint32_t kPixelWeight = 1;
 
 const ZxGiLineAttributes* lineAttributesOf(const GsPlotStyleAttributes* style) {
@@ -30,20 +32,44 @@ const ZxGiLineAttributes* lineAttributesOf(const GsPlotStyleAttributes* style) {
 } // namespace
 
 GsAttributeContext::GsAttributeContext(GsViewState& view)
-    : m_view(view), m_rendition(view.walk().renditions.empty() ? GsRendition() : view.walk().renditions.back()) {
-    const auto* found = showsMaterials() ? static_cast<const GsMaterial*>(material()) : nullptr;
-    if (found && !found->isPlain())
-        m_material = found;
-}
+    : m_view(view), m_rendition(view.walk().renditions.empty() ? GsRendition() : view.walk().renditions.back()) {}
 
 const GsAttributeBundle& GsAttributeContext::bundle() const { return m_view.traits().bundle(); }
 const GsDeviceState* GsAttributeContext::device() const { return m_view.deviceState(); }
 
 // Colours
 
-GsRgb GsAttributeContext::resolve(const GsColorValue& color) const { return unpackRgb(resolveColor(m_view, color)); }
+uint32_t GsAttributeContext::resolve(const GsColorValue& color) const {
+    constexpr uint8_t kViewColor = 7;
+    const Common& attributes = bundle().common();
+    GsColorValue shown = color;
+    if (color.kind == GsColorValue::kNone) {
+        noteRead(kColor);
+        shown = attributes.color;
+    } else if (color.kind == GsColorValue::kByBlock) {
+        noteRead(kResolvedColor);
+        shown = attributes.byBlockColor;
+    }
+    const bool isFollowed = m_isFollowed && color.kind != GsColorValue::kByBlock;
+    if (shown.kind == GsColorValue::kByLayer) {
+        if (!isFollowed)
+            noteRead(kResolvedColor);
+        shown = attributes.byLayerColor;
+    }
+    if (!isFollowed && shown.kind == GsColorValue::kIndexed && shown.index() == kViewColor)
+        noteRead(kViewColors);
+    return resolveColor(m_view, color);
+}
+
+GsRgb GsAttributeContext::followed(GsRgb (GsAttributeContext::*color)()) {
+    m_isFollowed = true;
+    const GsRgb answer = (this->*color)();
+    m_isFollowed = false;
+    return answer;
+}
 
 GsRgb GsAttributeContext::backgroundColor() const {
+    noteRead(kViewColors);
     const GsViewRectangle::Color& color = m_view.frameColors().background;
     return unpackRgb(uint32_t(color.red) << 16 | uint32_t(color.green) << 8 | color.blue);
 }
@@ -56,7 +82,7 @@ void GsAttributeContext::note(const GsColorValue& first, uint32_t mode, const Gs
 
 GsRgb GsAttributeContext::faded(GsRgb color) {
     m_mix.fade = faceOpacity();
-    m_mix.background = backgroundColor();
+    m_mix.background = m_mix.fade < 1 ? backgroundColor() : GsRgb{};
     blendColor(m_mix.fade, m_mix.background, color);
     return color;
 }
@@ -70,27 +96,32 @@ bool GsAttributeContext::overrideColor(GsRgb& color) {
     if (!style().prop51Set)
         return false;
     const GsColorValue& own = style().prop51Color;
-    note(own.kind == GsColorValue::kNone ? common().color.value : own);
-    color = resolve(own);
+    note(own.kind == GsColorValue::kNone ? common(kColor).color.value : own);
+    color = rgb(own);
     return true;
 }
 
 /// The drawable's colour before styles fade or tint it.
 GsRgb GsAttributeContext::ownColor() {
-    const GsColorValue& color = common().color;
-    note(common().colorByLayer ? GsColorValue::byLayer() : color);
-    return resolve(color);
+    const Common& attributes = common(kColor);
+    if (attributes.colorByLayer && !m_isFollowed)
+        noteRead(kResolvedColor);
+    note(attributes.colorByLayer ? GsColorValue::byLayer() : attributes.color.value);
+    return rgb(attributes.color);
 }
 
 /// Faces have the material's colour where it has one, and else some of their own.
 GsRgb GsAttributeContext::surfaceColor() {
     const GsRgb own = ownColor();
-    if (!m_material || m_areas == kLetters)
+    const GsMaterial* material = m_areas == kLetters ? nullptr : ownMaterial();
+    if (!material)
         return own;
-    const KV_Color on = m_material->colorOn(GsMaterial::kDiffuse, {own[0], own[1], own[2]});
+    const KV_Color on = material->colorOn(GsMaterial::kDiffuse, {own[0], own[1], own[2]});
     const GsRgb color{on.red, on.green, on.blue};
     if (color == own)
         return own;
+    if (common(kColor).colorByLayer)
+        noteRead(kResolvedColor); // mixed with the material's, it doesn't follow
     const uint32_t argb = packColor(color, 1.0f);
     note(GsColorValue::trueColor(uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb)));
     return color;
@@ -111,45 +142,38 @@ GsRgb GsAttributeContext::edgeColor() {
     if (own.kind == GsColorValue::kNone)
         return faded(ownColor());
     note(own);
-    return faded(resolve(own));
+    return faded(rgb(own));
 }
 
 GsRgb GsAttributeContext::faceColor() {
     GsRgb color;
     if (overrideColor(color))
         return color;
-    color = surfaceColor();
     const GsColorValue& mono = style().prop6Color;
-    switch (const uint32_t mode = style().prop2Mode) {
-    case 2: {
-        if (!facesTakeBackgroundColor())
-            break;
+    const uint32_t mode = style().prop2Mode;
+    if (facesTakeBackgroundColor()) {
         color = backgroundColor();
         const uint32_t argb = packColor(color, 1.0f);
         note(GsColorValue::trueColor(uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb)));
-        break;
-    }
-    case GsColorMix::kMono:
-        note(m_mix.first, mode, mono);
-        color = resolve(mono);
-        break;
-    case GsColorMix::kTint:
-        note(m_mix.first, mode, mono);
-        color = cachedTintedColor(color, resolve(mono));
-        break;
-    case GsColorMix::kDesaturate:
-        note(m_mix.first, mode);
-        color = cachedDesaturatedColor(color);
-        break;
-    default:
-        break;
+    } else if (mode == GsColorMix::kMono) {
+        note({}, mode, mono);
+        color = rgb(mono);
+    } else {
+        color = surfaceColor();
+        if (mode == GsColorMix::kTint) {
+            note(m_mix.first, mode, mono);
+            color = cachedTintedColor(color, rgb(mono));
+        } else if (mode == GsColorMix::kDesaturate) {
+            note(m_mix.first, mode);
+            color = cachedDesaturatedColor(color);
+        }
     }
     return faded(color);
 }
 
 bool GsAttributeContext::facesShareColor() const {
     return plotStyleOverridesColor() || style().prop51Set || style().prop2Mode == GsColorMix::kMono ||
-           facesTakeBackgroundColor() || (m_material && m_material->hasOwnColor(GsMaterial::kDiffuse));
+           facesTakeBackgroundColor() || (ownMaterial() && ownMaterial()->hasOwnColor(GsMaterial::kDiffuse));
 }
 
 bool GsAttributeContext::showsOwnEdgeColor(const GsColorValue& color) const {
@@ -162,7 +186,7 @@ GsAttributeContext::ColorChange GsAttributeContext::colorChange() const {
     if (const uint32_t mode = style().prop2Mode; mode == GsColorMix::kTint || mode == GsColorMix::kDesaturate)
         change.mode = mode;
     if (change.mode == GsColorMix::kTint)
-        change.tint = resolve(style().prop6Color);
+        change.tint = rgb(style().prop6Color);
     change.fade = faceOpacity();
     if (change.fade < 1.0f)
         change.background = backgroundColor();
@@ -183,7 +207,7 @@ GsRgb GsAttributeContext::plotStyleColor() {
     if (const GsPlotStyleAttributes* style = plotStyle())
         convertEntityColor(color, style->color);
     note(color);
-    return resolve(color);
+    return rgb(color);
 }
 
 bool GsAttributeContext::isColorByLayer() const {
@@ -201,12 +225,12 @@ uint32_t GsAttributeContext::overrideColorIndex() const {
 float GsAttributeContext::opacity() const {
     if (isHighlighted())
         return 1.0f;
-    const float own = float(common().transparency.value.alpha()) / 255.0f;
+    const float own = float(common(kColor).transparency.value.alpha()) / 255.0f;
     return style().prop52Set ? own * float(1.0 - style().prop52Value) : own;
 }
 
 float GsAttributeContext::faceOpacity() const {
-    return float(std::clamp(style().prop26Value * uncommon().layerFade * uncommon().referenceFade, 0.0, 1.0));
+    return float(std::clamp(style().prop26Value * common(kFading).layerFade * common(kFading).referenceFade, 0.0, 1.0));
 }
 
 float GsAttributeContext::shadedOpacity() {
@@ -214,18 +238,18 @@ float GsAttributeContext::shadedOpacity() {
     const bool opaqueFaces =
         m_areas == kLetters || (model && model->renderType() == ZxGsModel::kContrast && model->orderValue() == 3);
     const float result = opacity() * (opaqueFaces ? 1.0f : style().prop4Factor);
-    return showsMaterials() ? result * lighting().opacity : result;
+    return showsMaterials() ? result * surfaceOpacity() : result;
 }
 
 // Edges and silhouettes
 
 std::wstring GsAttributeContext::extendedStyleName() const {
-    const auto& text = uncommon().extendedStyle().value.globalEffect().prop54Text;
+    const auto& text = uncommon(kVisualStyle).extendedStyle().value.globalEffect().prop54Text;
     return text ? *text : std::wstring();
 }
 
 GsRgb GsAttributeContext::silhouetteColor() const {
-    return haloGap() < 1 ? resolve(style().prop15Color) : backgroundColor();
+    return haloGap() < 1 ? rgb(style().prop15Color) : backgroundColor();
 }
 
 int16_t GsAttributeContext::silhouetteWidth() const {
@@ -238,12 +262,13 @@ int16_t GsAttributeContext::silhouetteWidth() const {
 // Lines
 
 const GsLinetypeNode* GsAttributeContext::linetypeNode() const {
+    noteRead(kLinetype);
     const GsNode* node = m_view.traits().top().linetypeNode;
     return node && node->isKindOf(GsDrawableType::LinetypeNode) ? static_cast<const GsLinetypeNode*>(node) : nullptr;
 }
 
 float GsAttributeContext::linetypeScale() const {
-    float scale = common().linetypeScale;
+    float scale = common(kLinetypeScale).linetypeScale;
     const GsSceneModel* model = m_view.walk().model;
     if (!model)
         return scale;
@@ -267,8 +292,14 @@ bool GsAttributeContext::layerLinetypeFlag() const {
     return !node || node->linetypeFlags() & GsLinetypeNode::kContinuous;
 }
 
-bool GsAttributeContext::bundleFlagA() const { return m_view.traits().top().linetypeGeneration; }
-bool GsAttributeContext::bundleFlagB() const { return m_view.traits().top().closedLoop; }
+bool GsAttributeContext::bundleFlagA() const {
+    noteRead(kLinetype);
+    return m_view.traits().top().linetypeGeneration;
+}
+bool GsAttributeContext::bundleFlagB() const {
+    noteRead(kLinetype);
+    return m_view.traits().top().closedLoop;
+}
 bool GsAttributeContext::paperSpaceLinetypeScaling() const { return m_view.deviceSettings().paperSpaceLinetypeScale; }
 bool GsAttributeContext::modelSpaceLinetypeScaling() const { return m_view.deviceSettings().modelSpaceLinetypeScale; }
 
@@ -277,15 +308,11 @@ std::wstring GsAttributeContext::layerName() const {
     return node ? node->name() : std::wstring();
 }
 
-bool GsAttributeContext::layerFlag8() const {
-    if (const GsLinetypeNode* node = linetypeNode())
-        return node->linetypeFlags() & GsLinetypeNode::kScaledToFit;
-    return uncommon().linePattern.value != 0;
-}
+bool GsAttributeContext::layerFlag8() const { return !linetypeNode() && linePattern() != 0; }
 
 GsLineWeightValue GsAttributeContext::lineWeight() const {
-    return uncommon().drawFlags & GsDrawFlagsAttribute::kNoLineWeight ? GsLineWeightValue{0, kPixelWeight}
-                                                                      : common().lineWeight.value;
+    return uncommon(kLineWeight).drawFlags & GsDrawFlagsAttribute::kNoLineWeight ? GsLineWeightValue{0, kPixelWeight}
+                                                                                 : common(kLineWeight).lineWeight.value;
 }
 
 bool GsAttributeContext::hasLineWeight() const {
@@ -310,7 +337,7 @@ float GsAttributeContext::lineWeightPixels() const {
 // Plot style
 
 const GsPlotStyleAttributes* GsAttributeContext::plotStyle() const {
-    return m_view.plotStyles() ? common().plotStyle.value : nullptr;
+    return m_view.plotStyles() ? common(kColor).plotStyle.value : nullptr;
 }
 bool GsAttributeContext::plotStyleOverridesColor() const {
     const GsPlotStyleAttributes* style = plotStyle();
@@ -343,7 +370,7 @@ GsRgb GsAttributeContext::deviceColor() const {
 
 bool GsAttributeContext::isLayerFlag1Active() const {
     const GsViewWalk& walk = m_view.walk();
-    return common().layerState & GsAttributeBundle::kShown && !walk.isRolloverOff();
+    return common(kLayerState).layerState & GsAttributeBundle::kShown && !walk.isRolloverOff();
 }
 
 const GsClipSet* GsAttributeContext::clipSet() const {
@@ -353,7 +380,7 @@ const GsClipSet* GsAttributeContext::clipSet() const {
 
 uint32_t GsAttributeContext::rasterizerMode() const {
     const GsClipSet* clip = clipSet();
-    const uint32_t mode = uncommon().rasterizerMode;
+    const uint32_t mode = uncommon(kSurface).rasterizerMode;
     const bool bothSides = viewTransformMask() == 4 || viewTransformMask() == 8 ||
                            (clip && clip->enabled && !clip->entities.empty()) || mode == 3;
     return bothSides ? 1 : mode;
@@ -367,7 +394,10 @@ double GsAttributeContext::modelScale() const {
     return model ? model->regenScale() : 1.0;
 }
 bool GsAttributeContext::isInteractiveRender() const { return m_view.host().isInteractiveRenderRunning(); }
-bool GsAttributeContext::fontKerningDisplay() const { return !device() || device()->fontKerning(); }
+bool GsAttributeContext::fontKerningDisplay() const {
+    noteRead(kDeviceSettings);
+    return !device() || device()->fontKerning();
+}
 
 GsNode* GsAttributeContext::currentNode() const {
     GsDrawable* drawable = m_view.traits().top().currentDrawable;

@@ -22,25 +22,30 @@ class IAssetInstance;
 
 /// What applies to the drawable that is being turned into a render node: the attribute state of the view's walk, its
 /// visual style, shader, view and device, in the words of the node builders. A builder makes one on its stack and asks;
-/// nothing is changed by it. Main thread.
+/// nothing is changed by it. What was asked for is what the node depends on. Main thread.
 class GsAttributeContext {
 public:
-    /// The attribute groups that the nodes of lines and of faces depend on.
-    enum Dependencies : uint32_t {
-        kLineDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kVisualStyle | GsTraitsStack::kLineWeight,
-        kFaceDependencies = +kLineDependencies | GsTraitsStack::kMaterial
-    };
-
     explicit GsAttributeContext(GsViewState& view);
     GsAttributeContext(const GsAttributeContext&) = delete;
 
+    /// The attribute groups (GsTraitsStack::AttributeGroup) that were read so far. When one of them changes, whatever
+    /// was made from the answers is stale.
+    uint32_t reads() const { return m_reads; }
+    /// Notes what a builder reads without the context.
+    void noteRead(uint32_t groups) const { m_reads |= groups; }
+
     GsViewState& drawContext() const { return m_view; }
-    const GsVisualStyleProps& visualStyleData() const { return uncommon().style().value; }
+    const GsVisualStyleProps& visualStyleData() const { return uncommon(kVisualStyle).style().value; }
 
     // Colours. Asking for one also notes how it comes about, for the three questions after them.
     GsRgb entityColor();
     GsRgb edgeColor();
     GsRgb faceColor();
+    /// One of these for a node that follows the layer's colour and the view's by itself (applyColorAttachments): their
+    /// changes don't make it stale.
+    GsRgb followed(GsRgb (GsAttributeContext::*color)());
+    /// 0xAARRGGBB
+    uint32_t resolve(const GsColorValue& color) const;
     /// Styles change the colours that faces and vertices have of their own like that of the entity: all show the face
     /// colour, or each is changed for itself.
     bool facesShareColor() const;
@@ -64,7 +69,8 @@ public:
 
     /// Areas that no edges surround would vanish in styles that give faces the background's colour, so they keep
     /// theirs. Letters are never seen through, either, unless the entity is.
-    enum Areas { kFaces, kWithoutEdges, kLetters };
+    /// Materials mean nothing to lines.
+    enum Areas { kFaces, kWithoutEdges, kLetters, kLines };
     void setAreas(Areas areas) { m_areas = areas; }
     bool facesTakeBackgroundColor() const { return style().prop2Mode == 2 && m_areas == kFaces; }
 
@@ -73,7 +79,7 @@ public:
     bool edgeColorIsUnset() const {
         return !style().prop14Bit8On || style().prop15SecondColor.kind == GsColorValue::kNone;
     }
-    bool entityColorIsUnset() const { return common().color.value.kind == GsColorValue::kNone; }
+    bool entityColorIsUnset() const { return common(kColor).color.value.kind == GsColorValue::kNone; }
     GsRgb backgroundColor() const;
 
     // Transparency
@@ -86,7 +92,7 @@ public:
 
     // Edges and silhouettes
     /// 0 for what isn't an edge.
-    uint32_t edgePrimitiveKind() const { return lessCommon().drawPass; }
+    uint32_t edgePrimitiveKind() const { return bundle().lessCommon().drawPass; }
     bool isEdgePrimitive() const { return edgePrimitiveKind() == 1 || edgePrimitiveKind() == 2; }
     float edgeStyleScale() const { return style().prop16Factor; }
     bool hasEdgeModifiers() const {
@@ -98,10 +104,10 @@ public:
     float edgeModifierValue() const { return int16_t(style().prop18Value); }
     bool edgeModifier8() const { return style().facetEdgeStyle & GsVisualStyleProps::kEdgeBit8; }
     std::wstring extendedStyleName() const;
-    float texturedStrokeWidth() const { return uncommon().extendedStyle().value.globalEffect().factor; }
+    float texturedStrokeWidth() const { return uncommon(kVisualStyle).extendedStyle().value.globalEffect().factor; }
     bool edgeModifier4() const { return style().facetEdgeStyle & GsVisualStyleProps::kWiggle; }
     uint32_t edgeModifierAmountB() const { return style().wiggleAmount; }
-    GsRgb hiddenEdgeColor() const { return resolve(style().prop10Color); }
+    GsRgb hiddenEdgeColor() const { return rgb(style().prop10Color); }
     bool hasHiddenEdgeColor() const { return style().prop10Color.kind > GsColorValue::kByLayer; }
     bool showsHiddenEdges() const { return style().prop8Bit4On && edgeModel() != 0; }
     /// 0 none, 1 isolines, 2 facet edges.
@@ -115,7 +121,7 @@ public:
     int32_t haloGap() const { return int32_t(style().prop22Value); }
     bool showsIntersectionEdges() const { return style().prop8Bit8On; }
     bool intersectionColorIsUnset() const { return style().prop9Color.kind == GsColorValue::kNone; }
-    GsRgb intersectionEdgeColor() const { return resolve(style().prop9Color); }
+    GsRgb intersectionEdgeColor() const { return rgb(style().prop9Color); }
     uint32_t intersectionEdgeLinePattern() const { return style().prop12Pattern; }
 
     // Lines
@@ -123,7 +129,7 @@ public:
     /// The linetype in force has no dashes.
     bool layerLinetypeFlag() const;
     /// The linetype is drawn by styles, not as single dashes.
-    bool elaborateLinetype() const { return common().elaborateLinetype; }
+    bool elaborateLinetype() const { return common(kLinetype).elaborateLinetype; }
     bool bundleFlagA() const; ///< dashes run on over the corners
     bool bundleFlagB() const; ///< a closed loop
     bool paperSpaceLinetypeScaling() const;
@@ -135,13 +141,12 @@ public:
     bool layerFlag8() const;
     bool hasLinePattern() const { return !edgeLinetypeName().empty(); }
     /// Of the pattern that the entity or its plot style gives lines in place of a linetype; 0 is continuous.
-    uint32_t linePattern() const { return uncommon().linePattern; }
-    std::wstring edgeLinetypeName() const { return linePatternOf(uncommon().linePattern).name; }
+    uint32_t linePattern() const { return uncommon(kLinetype).linePattern; }
+    std::wstring edgeLinetypeName() const { return linePatternOf(uncommon(kLinetype).linePattern).name; }
     float lineWeightPixels() const;
     /// The companion 1 says that the weight is in pixels.
     GsLineWeightValue lineWeight() const;
     bool hasLineWeight() const;
-    float thickness() const { return float(common().thickness.value); }
 
     // Plot style
     bool hasPlotStyle() const { return plotStyle() != nullptr; }
@@ -156,13 +161,12 @@ public:
     bool isRealisticShading() const { return style().prop0Model == 1; }
     bool isGoochShading() const { return style().prop0Model == 2; }
     bool isZebraShading() const { return style().prop0Model == 3; }
-    uint32_t lightSwitch() const { return uncommon().lightSwitch; }
+    uint32_t lightSwitch() const { return uncommon(kLights).lightSwitch; }
     uint32_t rasterizerMode() const;
-    /// Colours of the lit surface and how it shines.
+    /// Colours of the lit surface and how it shines. Where they are the face's colour, that counts as followed.
     struct Lighting {
         GsRgb ambient = {}, diffuse = {}, specular = {}, emissive = {};
         float shininess = 1.0f;
-        float opacity = 0.0f;
     };
     Lighting lighting();
     GsRgb ambientColor() { return lighting().ambient; }
@@ -170,17 +174,20 @@ public:
     uint32_t zebraMode() const;
     float zebraParameterA() const { return style().prop60Value; }
     float zebraParameterB() const { return style().prop59Value; }
-    GsRgb zebraColorA() const { return resolve(style().prop61Color); }
-    GsRgb zebraColorB() const { return resolve(style().prop62Color); }
+    GsRgb zebraColorA() const { return rgb(style().prop61Color); }
+    GsRgb zebraColorB() const { return rgb(style().prop62Color); }
 
     // Materials
     bool showsMaterials() const { return style().prop25Mode != 0; }
     bool showsTextures() const { return showsTextures(style()); }
     static bool showsTextures(const GsVisualStyleProps::MiscData& style) { return style.prop25Mode > 1; }
     /// Of the material in force, or of the view.
-    const KV_Shader& shader() const { return m_material ? m_material->record() : m_rendition.shader(); }
+    const KV_Shader& shader() const {
+        noteRead(kMaterial);
+        return ownMaterial() ? ownMaterial()->record() : m_rendition.shader();
+    }
     /// Null for surfaces that look as if there were no material.
-    const GsMaterial* ownMaterial() const { return m_material; }
+    const GsMaterial* ownMaterial() const;
     /// How the entity wants pictures to lie, whatever the material says; null when it doesn't care.
     const GsMapper* entityMapper() const;
     veltrane::platform::assets::IAssetInstance* materialAsset() const;
@@ -198,11 +205,14 @@ public:
     const VYR::Objects::Matrix4<double>& worldMatrix();
     VYR::Objects::AutoPtr<VYR::Objects::SharedMatrix> sharedWorldMatrix();
     /// How the transform depends on the view: 1 plain, 2, 4, 8, 16 for the kinds of positions.
-    uint32_t viewTransformMask() const { return lessCommon().transformMode; }
+    uint32_t viewTransformMask() const {
+        noteRead(kTransform);
+        return bundle().lessCommon().transformMode;
+    }
     const GsClipSet* clipSet() const;
 
     // Highlighting
-    bool isHighlighted() const { return uncommon().highlighted; }
+    bool isHighlighted() const { return bundle().uncommon().highlighted; }
     /// The highlight style of the view, 0 to 6.
     uint32_t viewDrawMode() const;
     /// Highlights follow the device's settings.
@@ -217,14 +227,14 @@ public:
     bool deviceSettingFlag() const;
 
     // Selection, layers, shadows
-    uint32_t selectionFlags() const { return common().selectionFlags; }
-    uint32_t selectionFlags2() const { return common().selectionMarker; }
-    uint32_t selectionFlags3() const { return common().selectionMarkerExtra; }
-    uint32_t shadowFlags() const { return common().shadowMode; }
-    uint64_t layerId() const { return common().layerId; }
+    uint32_t selectionFlags() const { return bundle().common().selectionFlags; }
+    uint32_t selectionFlags2() const { return bundle().common().selectionMarker; }
+    uint32_t selectionFlags3() const { return bundle().common().selectionMarkerExtra; }
+    uint32_t shadowFlags() const { return common(kSurface).shadowMode; }
+    uint64_t layerId() const { return bundle().common().layerId; }
     /// Shown: neither its layer nor a switched-off rollover hides it.
     bool isLayerFlag1Active() const;
-    bool isLayerFlag10Clear() const { return !(common().layerState & GsAttributeBundle::kHidden); }
+    bool isLayerFlag10Clear() const { return !(common(kLayerState).layerState & GsAttributeBundle::kHidden); }
 
     // View, device and node
     /// The output is no off-screen picture.
@@ -245,25 +255,37 @@ public:
     bool isWireSolid() const { return !showsFaces() && (nodeHasFlag200() || nodeHasFlag100()); }
 
 private:
-    using Common = GsAttributeBundle::CommonAttributes;
+    using enum GsTraitsStack::AttributeGroup;
+
+    // The state in force. Each field is read as part of the group that GsTraitsStack compares it with; the primitive's
+    // own words have none.
     const GsAttributeBundle& bundle() const;
-    const Common& common() const { return bundle().common(); }
-    const GsAttributeBundle::LessCommonAttributes& lessCommon() const { return bundle().lessCommon(); }
-    const GsAttributeBundle::UncommonAttributes& uncommon() const { return bundle().uncommon(); }
+    const GsAttributeBundle::CommonAttributes& common(GsTraitsStack::AttributeGroup group) const {
+        noteRead(group);
+        return bundle().common();
+    }
+    const GsAttributeBundle::UncommonAttributes& uncommon(GsTraitsStack::AttributeGroup group) const {
+        noteRead(group);
+        return bundle().uncommon();
+    }
     const GsVisualStyleProps::MiscData& style() const { return visualStyleData().misc(); }
-    GsRgb resolve(const GsColorValue& color) const;
+    GsRgb rgb(const GsColorValue& color) const { return unpackRgb(resolve(color)); }
     bool overrideColor(GsRgb& color);
     GsRgb ownColor();
     GsRgb surfaceColor();
     void note(const GsColorValue& first, uint32_t mode = GsColorMix::kFirst, const GsColorValue& second = {});
     GsRgb faded(GsRgb color);
     float colorAlpha() const;
+    float surfaceOpacity() const;
     const GsPlotStyleAttributes* plotStyle() const;
     const GsDeviceState* device() const;
 
     GsViewState& m_view;
     const GsRendition m_rendition; ///< in force when the context was made
-    const GsMaterial* m_material = nullptr;
+    mutable const GsMaterial* m_material = nullptr;
+    mutable bool m_knowsMaterial = false;
+    mutable uint32_t m_reads = 0;
+    bool m_isFollowed = false; ///< the colour being asked for follows layer and view
     GsColorMix m_mix;
     Areas m_areas = kFaces;
     VYR::Objects::Matrix4<double> m_worldMatrix;

@@ -25,15 +25,39 @@ GsRgb quantized(const KV_Color& color) {
 
 } // namespace
 
+const GsMaterial* GsAttributeContext::ownMaterial() const {
+    if (m_knowsMaterial)
+        return m_material;
+    m_knowsMaterial = true;
+    const auto* found = showsMaterials() ? static_cast<const GsMaterial*>(material()) : nullptr;
+    return m_material = found && !found->isPlain() ? found : nullptr;
+}
+
 float GsAttributeContext::colorAlpha() const {
-    GsColorValue color = common().color;
+    const GsAttributeBundle::CommonAttributes& attributes = common(kColor);
+    GsColorValue color = attributes.color;
     if (color.kind == GsColorValue::kByBlock)
-        color = common().byBlockColor;
+        color = attributes.byBlockColor;
     if (color.kind == GsColorValue::kByLayer)
-        color = common().byLayerColor;
+        color = attributes.byLayerColor;
     if (color.kind == GsColorValue::kIndexed)
         return float(colorIndexToRgba(m_view, color.index()) >> 24) / 255.0f;
     return color.kind == GsColorValue::kTrueColor ? float(color.alpha()) / 255.0f : 1.0f;
+}
+
+/// What the material says of it, or the colour.
+float GsAttributeContext::surfaceOpacity() const {
+    switch (shader().kind()) {
+    case kColorShader:
+    case kLitColor:
+        return colorAlpha();
+    case kPlainMaterial:
+        return shader()->opacity;
+    case kFullMaterial:
+        return shader()->extended ? colorAlpha() : shader()->opacity;
+    default:
+        return 0.0f;
+    }
 }
 
 GsAttributeContext::Lighting GsAttributeContext::lighting() {
@@ -42,41 +66,33 @@ GsAttributeContext::Lighting GsAttributeContext::lighting() {
     const GsRgb highlightColor = highlight > 0 ? GsRgb{1, 1, 1} : GsRgb{};
 
     Lighting result;
-    GsRgb face = faceColor();
+    GsRgb face = followed(&GsAttributeContext::faceColor);
     const bool faceColorHolds = style().prop2Mode >= 3 && style().prop2Mode <= 5;
     const int kind = shader().kind();
     float shine = kind != 0 ? shader()->shininess : 0.0f;
     switch (kind) {
     case kColorShader:
-        result = {face, quantized(shader()->diffuse), quantized(shader()->diffuse), {}, 1.0f, colorAlpha()};
+        result = {face, quantized(shader()->diffuse), quantized(shader()->diffuse), {}, 1.0f};
         break;
     case kPlainMaterial:
         if (!faceColorHolds)
             face = quantized(shader()->ambient);
-        result = {face, quantized(shader()->diffuse), quantized(shader()->specular), {}, 1.0f, shader()->opacity};
+        result = {face, quantized(shader()->diffuse), quantized(shader()->specular), {}, 1.0f};
         break;
     case kLitColor:
-        result = {quantized(shader()->ambient),
-                  quantized(shader()->diffuse),
-                  quantized(shader()->diffuse),
-                  {},
-                  1.0f,
-                  colorAlpha()};
+        result = {quantized(shader()->ambient), quantized(shader()->diffuse), quantized(shader()->diffuse), {}, 1.0f};
         break;
     case kFullMaterial:
         if (shader()->extended) {
-            result = {face, face, {}, {}, 1.0f, colorAlpha()};
+            result = {face, face, {}, {}, 1.0f};
             shine = 0;
         } else {
             const auto colorOf = [&](GsMaterial::ColorChannel channel, const KV_Color& recorded) {
-                return quantized(m_material ? m_material->colorOn(channel, {face[0], face[1], face[2]}) : recorded);
+                return quantized(ownMaterial() ? ownMaterial()->colorOn(channel, {face[0], face[1], face[2]})
+                                               : recorded);
             };
-            result = {colorOf(GsMaterial::kAmbient, shader()->ambient),
-                      face,
-                      colorOf(GsMaterial::kSpecular, shader()->specular),
-                      quantized(shader()->emissive),
-                      1.0f,
-                      shader()->opacity};
+            result = {colorOf(GsMaterial::kAmbient, shader()->ambient), face,
+                      colorOf(GsMaterial::kSpecular, shader()->specular), quantized(shader()->emissive), 1.0f};
         }
         break;
     default:
@@ -85,7 +101,7 @@ GsAttributeContext::Lighting GsAttributeContext::lighting() {
     }
     if (faceColorHolds && kind == kLitColor)
         result.ambient = result.diffuse = result.specular = face;
-    if (basic && !(m_material && m_material->shinesByItself())) {
+    if (basic && !(ownMaterial() && ownMaterial()->shinesByItself())) {
         shine = style().prop5Power;
         result.specular = highlightColor;
         if (kind == kColorShader || kind == kPlainMaterial)
@@ -114,6 +130,8 @@ uint32_t GsAttributeContext::zebraMode() const {
 }
 
 float GsAttributeContext::materialOpacity() const {
+    if (m_areas == kLines)
+        return 1.0f;
     const int kind = shader().kind();
     return showsMaterials() && (kind == kPlainMaterial || kind == kFullMaterial) ? shader()->opacity : 1.0f;
 }
@@ -124,7 +142,7 @@ veltrane::platform::assets::IAssetInstance* GsAttributeContext::materialAsset() 
     return shader()->extended.asset();
 }
 
-GsDrawable* GsAttributeContext::material() const { return materialOf(common().material); }
+GsDrawable* GsAttributeContext::material() const { return materialOf(common(kMaterial).material); }
 
 bool GsAttributeContext::usesBasicShading() const {
     if (!showsMaterials() || shader().kind() != kFullMaterial)
@@ -134,15 +152,15 @@ bool GsAttributeContext::usesBasicShading() const {
 
 const GsMapper* GsAttributeContext::entityMapper() const {
     // What holds for "no mapper" is one, too.
-    const auto* mapper = static_cast<const GsMapper*>(uncommon().mapper);
+    const auto* mapper = static_cast<const GsMapper*>(uncommon(kMaterial).mapper);
     return mapper && !(mapper->toHostMapper() == ZxGiMapper::kIdentity) ? mapper : nullptr;
 }
 
 KV_Texture GsAttributeContext::surfaceTexture() const {
-    if (!showsTextures() || !m_material)
+    if (!showsTextures() || !ownMaterial())
         return {};
     const GsNode* node = currentNode();
-    return m_material->surfaceTexture(m_view.materialSet(), node ? node->objectId().value() : 0);
+    return ownMaterial()->surfaceTexture(m_view.materialSet(), node ? node->objectId().value() : 0);
 }
 
 KV_Shared_Image GsAttributeContext::shaderImage() const {
@@ -164,6 +182,7 @@ bool GsAttributeContext::needsTextureCoordinates(VYR::Devices::EffectInstance* e
 // Place
 
 const VYR::Objects::Matrix4<double>& GsAttributeContext::worldMatrix() {
+    noteRead(kTransform);
     const KV_Matrix& matrix = m_view.transforms().refreshStackProduct(m_view.parameters());
     if (!matrix || matrix->flags() == 0) {
         m_worldMatrix = {};

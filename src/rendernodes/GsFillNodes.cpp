@@ -42,10 +42,13 @@ FillLook lookOf(GsNodeBuilderContext& builder, GsAttributeContext& context, cons
     }
     applyRasterizerStateOverride(builder, attachments, context, false);
     const auto& gradient = static_cast<const GsGradientFillData&>(fill).gradient();
-    if (gradient)
-        return {acquireGradientEffect(*gradient, context.faceOpacity(), context.usesDrawOrderZ(),
-                                      context.backgroundColor(), context.facesTakeBackgroundColor(), context.opacity()),
+    if (gradient) {
+        const bool isBackground = context.facesTakeBackgroundColor();
+        const GsRgb background = isBackground || context.faceOpacity() < 1 ? context.backgroundColor() : GsRgb{};
+        return {acquireGradientEffect(*gradient, context.faceOpacity(), context.usesDrawOrderZ(), background,
+                                      isBackground, context.opacity()),
                 nullptr};
+    }
     return {acquireTexturedSolidEffect(context, kNoVertexColors), nullptr};
 }
 
@@ -63,9 +66,9 @@ AutoPtr<GsHatchRenderNode> createHatchNode(GsNodeBuilderContext& builder, GsAttr
 }
 
 GsPtr<GsHatchNodeChangePacket> makeHatchChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                     GsHatchRenderNode* node, ARenderNode* owner, uint32_t mask) {
+                                                     GsHatchRenderNode* node, ARenderNode* owner, bool isMoved) {
     const GsPtr<GsHatchNodeChangePacket> packet(
-        new GsHatchNodeChangePacket(node, owner, mask, localeStrategyOf(context)));
+        new GsHatchNodeChangePacket(node, owner, isMoved, localeStrategyOf(context)));
     const FillLook look = lookOf(builder, context, node->fill(), packet->attachments);
     packet->effect = look.effect;
     packet->style = look.style;
@@ -82,9 +85,11 @@ void GsFill::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t s
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kWithoutEdges);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
-    const auto makePacket = [&](GsHatchRenderNode* node, ARenderNode* owner, uint32_t mask) {
-        return makeHatchChangePacket(builder, context, node, owner, mask);
+    const auto makePacket = [&](GsHatchRenderNode* node, ARenderNode* owner, bool isMoved) {
+        return makeHatchChangePacket(builder, context, node, owner, isMoved);
     };
-    if (!updateInPlace<GsHatchRenderNode>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(createHatchNode(builder, context, m_fill).Get(), GsAttributeContext::kFaceDependencies);
+    if (!updateInPlace<GsHatchRenderNode>(instance, context, staleMask, makePacket)) {
+        const auto node = createHatchNode(builder, context, m_fill);
+        instance.setRenderNode(node.Get(), context.reads());
+    }
 }

@@ -45,7 +45,7 @@ const GsGeometry& firstLinesOf(const GsInstance& instance) {
 }
 
 void add(GsGeometryPool& pool, GsInstance& instance, const GsGeometry& lines) {
-    instance.waitForPool(uint32_t(pool.instances.size()), GsAttributeContext::kLineDependencies);
+    instance.waitForPool(uint32_t(pool.instances.size()), pool.reads);
     pool.instances.push_back(&instance);
     forAllLines(lines, [&](const GsGeometry& part) {
         pool.pointCount += size_t(pointsOfLines(part)->point_count());
@@ -154,11 +154,13 @@ bool joinPool(GsInstance& instance, GsViewState& view, const GsGeometry& lines) 
     return true;
 }
 
-bool startPool(GsInstance& instance, GsViewState& view, const GsGeometry& lines, GeometryNodeDouble* node) {
+bool startPool(GsInstance& instance, const GsAttributeContext& context, const GsGeometry& lines,
+               GeometryNodeDouble* node) {
     if (!node || !node->RenderGeometry() || node->StyleID() != 0)
         return false; // styles of single objects are counted by the object
+    GsViewState& view = context.drawContext();
     view.geometryPools().waiting.push_back(
-        {GsCachedAttributeContext(view), node, instance.resolvedOwner()->parent(), {}, 0});
+        {GsCachedAttributeContext(view), node, instance.resolvedOwner()->parent(), context.reads(), {}, 0});
     add(view.geometryPools().waiting.back(), instance, lines);
     return true;
 }

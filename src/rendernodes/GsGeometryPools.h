@@ -2,6 +2,7 @@
 
 #include "render/Forward.h"
 
+class GsAttributeContext;
 class GsGeometry;
 class GsInstance;
 class GsViewState;
@@ -15,7 +16,7 @@ bool canPool(const GsInstance& instance, GsViewState& view, const GsGeometry& li
 /// Leaves the instance to the end of the walk, together with the one before it. False when they don't fit.
 bool joinPool(GsInstance& instance, GsViewState& view, const GsGeometry& lines);
 /// The same with the render node that it gets unless others follow. False: it has to take it now.
-bool startPool(GsInstance& instance, GsViewState& view, const GsGeometry& lines,
+bool startPool(GsInstance& instance, const GsAttributeContext& context, const GsGeometry& lines,
                VYR::Graphics::GeometryNodeDouble* node);
 /// At the end of a walk: gives everything that waits a render node, and pools anew where instances have left or come in
 /// between.

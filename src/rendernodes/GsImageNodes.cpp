@@ -36,15 +36,10 @@ using VYR::Tessaro::RasterResolution;
 
 namespace {
 
-/// Attribute groups (GsTraitsStack::AttributeGroup). A ray-traced picture has a style of its own.
-constexpr uint32_t kRasterDependencies =
-    GsTraitsStack::kOfPrimitives | GsTraitsStack::kLineWeight | GsTraitsStack::kVisualStyle;
-constexpr uint32_t kImageDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kMaterial;
-
 void configureImageNode(ImageNode2<double>& node, GsAttributeContext& context) {
     node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
     node.mFlags |= computeRenderFlags(context, true) | kNodeOwnDrawing;
-    applyColorAttachments(node, context, context.faceColor(), context.shadedOpacity());
+    applyColorAttachments(node, context, &GsAttributeContext::faceColor, context.shadedOpacity());
     applyRasterizerStateOverride(nodeBuilderContext(context.drawContext()), node, context, true);
     applyClippingStyleGraph(node, context);
     setLayerIdAttachment(node, context.layerId());
@@ -172,13 +167,16 @@ AutoPtr<ImageNode2<double>> createImageNode(GsAttributeContext& context, Image<d
 void GsImageDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
-    instance.setRenderNode(createImageNode(context, image()).Get(), kImageDependencies);
+    const auto node = createImageNode(context, image());
+    instance.setRenderNode(node.Get(), context.reads());
 }
 
 void GsRasterImage::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
-    const Picture& picture = pictureIn(toBytes(context.faceColor()), toBytes(context.backgroundColor()));
+    // Bitonal pictures are drawn in the entity's colour on that of the background.
+    const Picture& picture =
+        isBitonal() ? pictureIn(toBytes(context.faceColor()), toBytes(context.backgroundColor())) : pictureIn({}, {});
     const bool plots = isPlotting(view);
     if (!picture.image || (plots && !isPlotted(isAligned(context, *picture.image->SurfaceModel()))))
         return;
@@ -196,14 +194,12 @@ void GsRasterImage::buildRenderNode(GsViewState& view, GsInstance& instance, uin
         drawThread->send("showInRayTracer",
                          [&] { showInRayTracer(*node, *effect, *picture.pixels, context.backgroundColor()); });
 
-    // Bitonal pictures are drawn in the entity's colour on that of the background.
-    const uint32_t dependencies = kRasterDependencies | (isBitonal() ? +GsTraitsStack::kPartColors : 0u);
     if (!plots || !outline() || !variables.plotsFrames()) {
-        instance.setRenderNode(node.Get(), dependencies);
+        instance.setRenderNode(node.Get(), context.reads());
         return;
     }
     const AutoPtr<GroupNode> framed = new GroupNode;
     framed->AddChild(node.Get());
     framed->AddChild(createPolylineNode(nodeBuilderContext(view), context, 0, *outline()).Get());
-    instance.setRenderNode(framed.Get(), dependencies | GsAttributeContext::kLineDependencies);
+    instance.setRenderNode(framed.Get(), context.reads());
 }

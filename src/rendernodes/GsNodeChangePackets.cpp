@@ -51,8 +51,8 @@ AutoPtr<IChangePacket> withFlags(ChangePacket* packet, uint32_t flags) {
 
 } // namespace
 
-GsNodeChangePacket::GsNodeChangePacket(ARenderNode* node, ARenderNode* owner, uint32_t mask, ALocaleStrategy* strategy)
-    : m_mask(mask), m_node(node), m_owner(owner), m_strategy(strategy) {}
+GsNodeChangePacket::GsNodeChangePacket(ARenderNode* node, ARenderNode* owner, bool isMoved, ALocaleStrategy* strategy)
+    : m_isMoved(isMoved), m_node(node), m_owner(owner), m_strategy(strategy) {}
 GsNodeChangePacket::~GsNodeChangePacket() = default;
 
 uint32_t GsNodeChangePacket::syncColors() {
@@ -118,7 +118,7 @@ uint32_t GsNodeChangePacket::syncLayer() {
 }
 
 uint32_t GsNodeChangePacket::syncMatrix(ChangePacket& packet) const {
-    if (!(m_mask & GsTraitsStack::kTransform))
+    if (!m_isMoved)
         return 0;
     packet.NewDoubleMatrix(matrix, m_strategy);
     return Matrix;
@@ -153,42 +153,34 @@ uint32_t GsNodeChangePacket::syncStyle(ChangePacket& packet) const {
 
 uint32_t GsNodeChangePacket::syncFaces(GsItemChangePacket& packet, GeometryNode& target) {
     uint32_t flags = syncMatrix(packet) | syncStyle(packet);
-    if (m_mask & GsTraitsStack::kAppearance) {
-        if (target.EffectInst() != effect.Get()) {
-            packet.NewEffectInstance(effect.Get());
-            flags |= EffectOrStyleId;
-        }
-        flags |= syncNodeFlags();
+    if (target.EffectInst() != effect.Get()) {
+        packet.NewEffectInstance(effect.Get());
+        flags |= EffectOrStyleId;
     }
-    if (m_mask & 0x15)
-        flags |= syncColors() | syncRasterizerState() | syncIntersectionEdges();
-    if ((m_mask & GsTraitsStack::kVisualStyle) && styleId >= 0 && styleId != target.StyleID()) {
+    flags |= syncNodeFlags() | syncColors() | syncRasterizerState() | syncIntersectionEdges();
+    if (styleId >= 0 && styleId != target.StyleID()) {
         packet.styleId = uint8_t(styleId);
         flags |= EffectOrStyleId;
     }
     return flags | syncLayer();
 }
 
-GsLineNodeChangePacket::GsLineNodeChangePacket(GeometryNode* node, ARenderNode* owner, uint32_t mask,
+GsLineNodeChangePacket::GsLineNodeChangePacket(GeometryNode* node, ARenderNode* owner, bool isMoved,
                                                ALocaleStrategy* strategy)
-    : GsNodeChangePacket(node, owner, mask, strategy) {}
+    : GsNodeChangePacket(node, owner, isMoved, strategy) {}
 
 AutoPtr<IChangePacket> GsLineNodeChangePacket::makeRenderPacket() {
     auto* target = static_cast<GeometryNode*>(node());
-    if (!target || !m_mask)
+    if (!target)
         return nullptr;
     const AutoPtr<GsItemChangePacket> packet = new GsItemChangePacket(target);
     uint32_t flags = syncMatrix(*packet);
-    if ((m_mask & 0x7) && target->EffectInst() != effect.Get()) {
+    if (target->EffectInst() != effect.Get()) {
         packet->NewEffectInstance(effect.Get());
         flags |= EffectOrStyleId;
     }
-    flags |= syncStyle(*packet);
-    if (m_mask & 0x5)
-        flags |= syncColors();
-    if (m_mask & 0x6)
-        flags |= syncNodeFlags();
-    if ((m_mask & GsTraitsStack::kVisualStyle) && styleId >= 0 && styleId != target->StyleID()) {
+    flags |= syncStyle(*packet) | syncColors() | syncNodeFlags();
+    if (styleId >= 0 && styleId != target->StyleID()) {
         packet->styleId = uint8_t(styleId);
         flags |= EffectOrStyleId;
     }
@@ -196,14 +188,14 @@ AutoPtr<IChangePacket> GsLineNodeChangePacket::makeRenderPacket() {
     return withFlags(packet.Get(), flags);
 }
 
-GsTristripNodeChangePacket::GsTristripNodeChangePacket(GeometryNode* node, ARenderNode* owner, uint32_t mask,
+GsTristripNodeChangePacket::GsTristripNodeChangePacket(GeometryNode* node, ARenderNode* owner, bool isMoved,
                                                        ALocaleStrategy* strategy)
-    : GsNodeChangePacket(node, owner, mask, strategy) {}
+    : GsNodeChangePacket(node, owner, isMoved, strategy) {}
 GsTristripNodeChangePacket::~GsTristripNodeChangePacket() = default;
 
 AutoPtr<IChangePacket> GsTristripNodeChangePacket::makeRenderPacket() {
     auto* target = static_cast<GeometryNode*>(node());
-    if (!target || !m_mask)
+    if (!target)
         return nullptr;
     const AutoPtr<GsItemChangePacket> packet = new GsItemChangePacket(target);
     uint32_t flags = 0;
@@ -214,42 +206,35 @@ AutoPtr<IChangePacket> GsTristripNodeChangePacket::makeRenderPacket() {
     return withFlags(packet.Get(), flags | syncFaces(*packet, *target));
 }
 
-GsHatchNodeChangePacket::GsHatchNodeChangePacket(GeometryNode* node, ARenderNode* owner, uint32_t mask,
+GsHatchNodeChangePacket::GsHatchNodeChangePacket(GeometryNode* node, ARenderNode* owner, bool isMoved,
                                                  ALocaleStrategy* strategy)
-    : GsNodeChangePacket(node, owner, mask, strategy) {}
+    : GsNodeChangePacket(node, owner, isMoved, strategy) {}
 
 AutoPtr<IChangePacket> GsHatchNodeChangePacket::makeRenderPacket() {
     auto* target = static_cast<GeometryNode*>(node());
-    if (!target || !m_mask)
+    if (!target)
         return nullptr;
     const AutoPtr<GsItemChangePacket> packet = new GsItemChangePacket(target);
     return withFlags(packet.Get(), syncFaces(*packet, *target));
 }
 
-GsCurveNodeChangePacket::GsCurveNodeChangePacket(ALineNode<double>* node, ARenderNode* owner, uint32_t mask,
-                                                 bool filled, ALocaleStrategy* strategy)
-    : GsNodeChangePacket(node, owner, mask, strategy), m_filled(filled) {}
+GsCurveNodeChangePacket::GsCurveNodeChangePacket(ALineNode<double>* node, ARenderNode* owner, bool isMoved, bool filled,
+                                                 ALocaleStrategy* strategy)
+    : GsNodeChangePacket(node, owner, isMoved, strategy), m_filled(filled) {}
 
 AutoPtr<IChangePacket> GsCurveNodeChangePacket::makeRenderPacket() {
     auto* target = static_cast<ALineNode<double>*>(node());
-    if (!target || !m_mask)
+    if (!target)
         return nullptr;
     const AutoPtr<GsCurveChangePacket> packet = new GsCurveChangePacket(target);
     uint32_t flags = syncMatrix(*packet);
-    if (m_mask & GsTraitsStack::kAppearance) {
-        if (target->EffectInst() != effect.Get()) {
-            packet->NewEffect(effect.Get());
-            flags |= EffectOrStyleId;
-        }
-        flags |= syncNodeFlags();
+    if (target->EffectInst() != effect.Get()) {
+        packet->NewEffect(effect.Get());
+        flags |= EffectOrStyleId;
     }
-    if (m_mask & 0x5)
-        flags |= syncColors() | syncIntersectionEdges();
-    if (!m_filled)
-        flags |= syncStyle(*packet);
-    else if (m_mask & GsTraitsStack::kAppearance)
-        flags |= syncColors() | syncRasterizerState();
-    if ((m_mask & GsTraitsStack::kVisualStyle) && styleId >= 0 && styleId != target->StyleID()) {
+    flags |= syncNodeFlags() | syncColors() | syncIntersectionEdges();
+    flags |= m_filled ? syncRasterizerState() : syncStyle(*packet);
+    if (styleId >= 0 && styleId != target->StyleID()) {
         packet->styleId = uint8_t(styleId);
         flags |= EffectOrStyleId;
     }
@@ -257,9 +242,9 @@ AutoPtr<IChangePacket> GsCurveNodeChangePacket::makeRenderPacket() {
     return withFlags(packet.Get(), flags);
 }
 
-GsTextNodeChangePacket::GsTextNodeChangePacket(VYR::Text::SingleTextNode* node, ARenderNode* owner, uint32_t mask,
+GsTextNodeChangePacket::GsTextNodeChangePacket(VYR::Text::SingleTextNode* node, ARenderNode* owner, bool isMoved,
                                                ALocaleStrategy* strategy)
-    : GsNodeChangePacket(node, owner, mask, strategy) {}
+    : GsNodeChangePacket(node, owner, isMoved, strategy) {}
 
 AutoPtr<IChangePacket> GsTextNodeChangePacket::makeRenderPacket() {
     auto* target = static_cast<VYR::Text::SingleTextNode*>(node());
@@ -267,23 +252,21 @@ AutoPtr<IChangePacket> GsTextNodeChangePacket::makeRenderPacket() {
         return nullptr;
     const AutoPtr<VYR::Text::TextChangePacket> packet = target->NewChangePacket();
     uint32_t flags = syncMatrix(*packet);
-    if (m_mask & GsTraitsStack::kAppearance) {
-        if (!(target->DefaultTextStyle().Color == textColor)) {
-            packet->NewTextColor(textColor);
-            flags |= ChildrenAdded; // for texts: a new colour
-        }
-        if (target->RefCountedAttachment(VYR::Text::strTextEffectInstance) != effect.Get()) {
-            packet->NewTextEffectInstance(effect.Get());
-            packet->NewEffectCallback(effect ? effectResolver : nullptr);
-            flags |= EffectOrStyleId;
-        }
-        flags |= syncNodeFlags() | syncColors() | syncRasterizerState();
+    if (!(target->DefaultTextStyle().Color == textColor)) {
+        packet->NewTextColor(textColor);
+        flags |= ChildrenAdded; // for texts: a new colour
     }
-    if ((m_mask & GsTraitsStack::kDrawOrder) && target->UseDrawOrderZ() != usesDrawOrderZ) {
+    if (target->RefCountedAttachment(VYR::Text::strTextEffectInstance) != effect.Get()) {
+        packet->NewTextEffectInstance(effect.Get());
+        packet->NewEffectCallback(effect ? effectResolver : nullptr);
+        flags |= EffectOrStyleId;
+    }
+    flags |= syncNodeFlags() | syncColors() | syncRasterizerState();
+    if (target->UseDrawOrderZ() != usesDrawOrderZ) {
         packet->NewDrawOrderZ(usesDrawOrderZ);
         flags |= ChildrenRemoved; // for texts: depth by draw order
     }
-    if (m_mask & GsTraitsStack::kDeviceSettings) {
+    if (bool(target->TextFlags() & VYR::Text::ATextNode::Kerning) != fontKerning) {
         packet->NewFontKerning(fontKerning);
         flags |= KerningChange;
     }

@@ -20,12 +20,10 @@ public:
     uint32_t nodeFlags = 0;
     int32_t styleId = -1; ///< -1: as it is
 
-    /// What has changed since the node was built (GsTraitsStack::AttributeGroup).
-    uint32_t mask() const noexcept { return m_mask; }
-
 protected:
-    /// The owner is the render node of the drawable; it carries the layer as well. May be null.
-    GsNodeChangePacket(VYR::Graphics::ARenderNode* node, VYR::Graphics::ARenderNode* owner, uint32_t mask,
+    /// The owner is the render node of the drawable; it carries the layer as well. May be null. Without a move the
+    /// matrix stays as it is.
+    GsNodeChangePacket(VYR::Graphics::ARenderNode* node, VYR::Graphics::ARenderNode* owner, bool isMoved,
                        VYR::Objects::ALocaleStrategy* strategy);
 
     VYR::Graphics::ARenderNode* node() const { return m_node.Get(); }
@@ -42,9 +40,8 @@ protected:
     uint32_t syncFaces(GsItemChangePacket& packet, VYR::Graphics::GeometryNode& target);
     uint32_t attachmentFlag() const { return nodeFlags & 1 ? 0x10 : 0x20; }
 
-    const uint32_t m_mask;
-
 private:
+    const bool m_isMoved;
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_node;
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_owner;
     VYR::Objects::ALocaleStrategy* m_strategy; ///< lives as long as the model
@@ -52,7 +49,7 @@ private:
 
 class GsLineNodeChangePacket final : public GsNodeChangePacket {
 public:
-    GsLineNodeChangePacket(VYR::Graphics::GeometryNode* node, VYR::Graphics::ARenderNode* owner, uint32_t mask,
+    GsLineNodeChangePacket(VYR::Graphics::GeometryNode* node, VYR::Graphics::ARenderNode* owner, bool isMoved,
                            VYR::Objects::ALocaleStrategy* strategy);
     VYR::Objects::AutoPtr<VYR::Graphics::IChangePacket> makeRenderPacket() override;
     Kind kind() const noexcept override { return kLineNode; }
@@ -60,7 +57,7 @@ public:
 
 class GsTristripNodeChangePacket final : public GsNodeChangePacket {
 public:
-    GsTristripNodeChangePacket(VYR::Graphics::GeometryNode* node, VYR::Graphics::ARenderNode* owner, uint32_t mask,
+    GsTristripNodeChangePacket(VYR::Graphics::GeometryNode* node, VYR::Graphics::ARenderNode* owner, bool isMoved,
                                VYR::Objects::ALocaleStrategy* strategy);
     ~GsTristripNodeChangePacket() override;
     VYR::Objects::AutoPtr<VYR::Graphics::IChangePacket> makeRenderPacket() override;
@@ -71,7 +68,7 @@ public:
 
 class GsHatchNodeChangePacket final : public GsNodeChangePacket {
 public:
-    GsHatchNodeChangePacket(VYR::Graphics::GeometryNode* node, VYR::Graphics::ARenderNode* owner, uint32_t mask,
+    GsHatchNodeChangePacket(VYR::Graphics::GeometryNode* node, VYR::Graphics::ARenderNode* owner, bool isMoved,
                             VYR::Objects::ALocaleStrategy* strategy);
     VYR::Objects::AutoPtr<VYR::Graphics::IChangePacket> makeRenderPacket() override;
     Kind kind() const noexcept override { return kHatchNode; }
@@ -80,7 +77,7 @@ public:
 class GsCurveNodeChangePacket final : public GsNodeChangePacket {
 public:
     /// A filled curve is drawn as a face: it has a rasterizer state and no style graph.
-    GsCurveNodeChangePacket(VYR::Graphics::ALineNode<double>* node, VYR::Graphics::ARenderNode* owner, uint32_t mask,
+    GsCurveNodeChangePacket(VYR::Graphics::ALineNode<double>* node, VYR::Graphics::ARenderNode* owner, bool isMoved,
                             bool filled, VYR::Objects::ALocaleStrategy* strategy);
     VYR::Objects::AutoPtr<VYR::Graphics::IChangePacket> makeRenderPacket() override;
     Kind kind() const noexcept override { return kCurveNode; }
@@ -91,7 +88,7 @@ private:
 
 class GsTextNodeChangePacket final : public GsNodeChangePacket {
 public:
-    GsTextNodeChangePacket(VYR::Text::SingleTextNode* node, VYR::Graphics::ARenderNode* owner, uint32_t mask,
+    GsTextNodeChangePacket(VYR::Text::SingleTextNode* node, VYR::Graphics::ARenderNode* owner, bool isMoved,
                            VYR::Objects::ALocaleStrategy* strategy);
     VYR::Objects::AutoPtr<VYR::Graphics::IChangePacket> makeRenderPacket() override;
     Kind kind() const noexcept override { return kTextNode; }

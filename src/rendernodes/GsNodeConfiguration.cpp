@@ -17,7 +17,6 @@
 #include "scene/GsNodeFlags.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
-#include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
 #include "worlds/GsIntersectEdgeProps.h"
 #include "worlds/GsLocaleStrategy.h"
@@ -76,10 +75,14 @@ uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence) {
 /// For the colour that the attribute context was asked for last. Null unless that comes from the layer, or is mixed
 /// from the view's own colour.
 static VYR::Objects::AutoPtr<GsLayerColorContext> layerColorContextFor(GsAttributeContext& context) {
-    // Colour 7 follows the view; by itself it needs no context, faded or as a tint it does.
+    // Colour 7 follows the view; by itself it needs no context, faded or with a tint it does.
     const GsColorMix& mix = context.overrideState();
-    const bool mixesViewColor =
-        context.overrideColorIndex() == 7 && (mix.mode == GsColorMix::kTint || (mix.fade > 0 && mix.fade < 1));
+    const auto isViewColor = [](const GsColorValue& color) {
+        return color.kind == GsColorValue::kIndexed && color.index() == 7;
+    };
+    const bool isMixed = mix.mode == GsColorMix::kTint || mix.mode == GsColorMix::kDesaturate;
+    const bool mixesViewColor = (isMixed || (mix.fade > 0 && mix.fade < 1)) &&
+                                ((mix.mode != GsColorMix::kMono && isViewColor(mix.first)) || isViewColor(mix.second));
     if (!context.isColorByLayer() && !mixesViewColor)
         return nullptr;
     GsViewState& view = context.drawContext();
@@ -87,7 +90,9 @@ static VYR::Objects::AutoPtr<GsLayerColorContext> layerColorContextFor(GsAttribu
                                         view.drawView());
 }
 
-void applyColorAttachments(AAttachable& target, GsAttributeContext& context, const GsRgb& color, float alpha) {
+void applyColorAttachments(AAttachable& target, GsAttributeContext& context, GsRgb (GsAttributeContext::*which)(),
+                           float alpha) {
+    const GsRgb color = context.followed(which);
     if (const auto layerColor = layerColorContextFor(context))
         target.AddRefCountedAttachment(GsName::kLayerColor, layerColor.Get());
     else if (context.overrideColorIndex() == 7)
@@ -98,28 +103,23 @@ void applyColorAttachments(AAttachable& target, GsAttributeContext& context, con
                                  toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
 }
 
-static std::pair<GsRgb, float> lineColorAndOpacity(GsAttributeContext& context) {
-    if (context.isEdgePrimitive())
-        return {context.edgeColor(), context.opacity() * context.edgeStyleScale()};
-    return {context.entityColor(), context.opacity()};
-}
-
 uint32_t lineColor(GsAttributeContext& context) {
-    const auto [color, opacity] = lineColorAndOpacity(context);
-    return packColor(color, opacity);
+    return context.isEdgePrimitive() ? packColor(context.edgeColor(), context.opacity() * context.edgeStyleScale())
+                                     : packColor(context.entityColor(), context.opacity());
 }
 
 void applyLineColorAttachments(AAttachable& target, GsAttributeContext& context) {
-    const auto [color, opacity] = lineColorAndOpacity(context);
-    applyColorAttachments(target, context, color, opacity);
+    if (context.isEdgePrimitive())
+        applyColorAttachments(target, context, &GsAttributeContext::edgeColor,
+                              context.opacity() * context.edgeStyleScale());
+    else
+        applyColorAttachments(target, context, &GsAttributeContext::entityColor, context.opacity());
 }
 
 void applyRasterizerStateOverride(GsNodeBuilderContext& builder, AAttachable& target, GsAttributeContext& context,
                                   bool skipColors) {
-    if (!skipColors) {
-        const float opacity = context.shadedOpacity();
-        applyColorAttachments(target, context, context.faceColor(), opacity);
-    }
+    if (!skipColors)
+        applyColorAttachments(target, context, &GsAttributeContext::faceColor, context.shadedOpacity());
     target.AddRefCountedAttachment(
         GsName::kRasterizerStateOverride,
         builder.rasterizerOverrides.overrideFor(
@@ -143,7 +143,7 @@ void applyOccludedEdgeColor(AAttachable& target, GsAttributeContext& context) {
         target.RemoveAttachment(GsName::occludedEdgeColor);
         return;
     }
-    const uint32_t color = resolveColor(context.drawContext(), context.visualStyleData().misc().prop10Color);
+    const uint32_t color = context.resolve(context.visualStyleData().misc().prop10Color);
     target.SetVoidAttachment(GsName::occludedEdgeColor, toAttachment(color));
 }
 

@@ -33,8 +33,9 @@ enum GsLineOption : uint32_t {
 
 uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence);
 
-void applyColorAttachments(VYR::Objects::AAttachable& target, GsAttributeContext& context, const GsRgb& color,
-                           float alpha);
+/// One of the context's colours. From then on it follows the layer and the view by itself.
+void applyColorAttachments(VYR::Objects::AAttachable& target, GsAttributeContext& context,
+                           GsRgb (GsAttributeContext::*color)(), float alpha);
 /// The colour of an entity's line, or of an edge, as a word with its opacity.
 uint32_t lineColor(GsAttributeContext& context);
 void applyLineColorAttachments(VYR::Objects::AAttachable& target, GsAttributeContext& context);

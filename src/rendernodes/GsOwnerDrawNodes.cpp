@@ -28,10 +28,6 @@ using namespace VYR::Graphics;
 
 namespace {
 
-/// Attribute groups (GsTraitsStack::AttributeGroup).
-constexpr uint32_t kGdiDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kLineWeight | GsTraitsStack::kView;
-constexpr uint32_t kOwnerDrawDependencies = kGdiDependencies | GsTraitsStack::kMaterial;
-
 /// Such geometry draws itself, effects and all.
 AutoPtr<VYR::Devices::RenderItem> itemOf(VYR::Devices::SimpleMesh& geometry, VYR::Devices::EffectInstance* effect) {
     const AutoPtr<VYR::Devices::RenderItem> item = new VYR::Devices::RenderItem;
@@ -80,6 +76,7 @@ void Gs2dOwnerDraw::buildRenderNode(GsViewState& view, GsInstance& instance, uin
         return;
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
+    context.noteRead(GsTraitsStack::kView | GsTraitsStack::kTransform);
     GsBounds box = m_bounds;
     box.transformBy(&view.transforms().refreshStackProduct(view.parameters()));
     const AutoPtr<GsOwnerDrawGeometry> geometry = new GsOwnerDrawGeometry(box, *view.drawView(), m_content);
@@ -91,10 +88,10 @@ void Gs2dOwnerDraw::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     constexpr uint32_t kBoxEveryFrame = 0x4000, kSingle = 0x200;
     node->WorldMatrix(context.sharedWorldMatrix().Get(), true);
     node->mFlags |= kBoxEveryFrame | kSingle | kNodeOwnDrawing | computeRenderFlags(context, true);
-    applyColorAttachments(*node, context, context.faceColor(), context.shadedOpacity());
+    applyColorAttachments(*node, context, &GsAttributeContext::faceColor, context.shadedOpacity());
     applyRasterizerStateOverride(nodeBuilderContext(view), *node, context, true);
     setLayerIdAttachment(*node, context.layerId());
-    instance.setRenderNode(node.Get(), kOwnerDrawDependencies);
+    instance.setRenderNode(node.Get(), context.reads());
 }
 
 /// As a picture in its plane, where the screen can't take it upright and whole.
@@ -117,6 +114,7 @@ void GsGdiDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     if (!entry || !entry->image)
         return;
     GsAttributeContext context(view);
+    context.noteRead(GsTraitsStack::kView | GsTraitsStack::kTransform); // where it stands on the screen
     const GsDisplayState& output = view.renderPass().displayState;
     const bool isTurned = output.isPlotting() && (output.quarterTurns == 1 || output.quarterTurns == 3);
     const GsClipSet* clip = context.clipSet();
@@ -137,5 +135,5 @@ void GsGdiDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uin
         node = upright.Get();
     }
     node->mFlags |= kNodeUnselectable;
-    instance.setRenderNode(node.Get(), kGdiDependencies);
+    instance.setRenderNode(node.Get(), context.reads());
 }

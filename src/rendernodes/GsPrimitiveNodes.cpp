@@ -114,13 +114,10 @@ AutoPtr<Node> createCurveNode(GsNodeBuilderContext& builder, GsAttributeContext&
 } // namespace
 
 void fillChangePacket(GsNodeChangePacket& packet, GsAttributeContext& context, const ARenderNode* node) {
-    if (packet.mask() & GsTraitsStack::kTransform)
-        packet.matrix = context.worldMatrix();
-    if (packet.mask() & GsTraitsStack::kAppearance)
-        packet.nodeFlags = computeRenderFlags(context, true);
-    if (packet.mask() & GsTraitsStack::kVisualStyle)
-        if (const auto id = computeNodeStyleId(context.drawContext(), const_cast<ARenderNode*>(node)))
-            packet.styleId = *id;
+    packet.matrix = context.worldMatrix();
+    packet.nodeFlags = computeRenderFlags(context, true);
+    if (const auto id = computeNodeStyleId(context, const_cast<ARenderNode*>(node)))
+        packet.styleId = *id;
     setLayerIdAttachment(packet.attachments, context.layerId());
 }
 
@@ -192,14 +189,12 @@ AutoPtr<GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder,
 
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                    uint32_t lineOptions, GeometryNode* node, ARenderNode* owner,
-                                                   uint32_t vertexColors, uint32_t mask) {
+                                                   uint32_t vertexColors, bool isMoved) {
     const GsPtr<GsLineNodeChangePacket> packet(
-        new GsLineNodeChangePacket(node, owner, mask, localeStrategyOf(context)));
-    if (mask & GsTraitsStack::kAppearance) {
-        packet->effect = acquireLineEffect(builder, context, lineOptions, vertexColors, context.colorIsUnset());
-        applyLineColorAttachments(packet->attachments, context);
-        applyOccludedEdgeColor(packet->attachments, context);
-    }
+        new GsLineNodeChangePacket(node, owner, isMoved, localeStrategyOf(context)));
+    packet->effect = acquireLineEffect(builder, context, lineOptions, vertexColors, context.colorIsUnset());
+    applyLineColorAttachments(packet->attachments, context);
+    applyOccludedEdgeColor(packet->attachments, context);
     packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
     fillChangePacket(*packet, context, node);
     return packet;
@@ -223,16 +218,14 @@ AutoPtr<GeometryNodeDouble> createTristripNode(GsNodeBuilderContext& builder, Gs
 
 GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                            GeometryNode* node, ARenderNode* owner, GsTristrip& shell,
-                                                           uint32_t mask) {
+                                                           bool isMoved) {
     const GsPtr<GsTristripNodeChangePacket> packet(
-        new GsTristripNodeChangePacket(node, owner, mask, localeStrategyOf(context)));
+        new GsTristripNodeChangePacket(node, owner, isMoved, localeStrategyOf(context)));
     const AutoPtr<EffectInstance> effect = selectShellEffect(builder, context, shell);
     packet->mesh = buildShellMesh(context, effect.Get(), shell);
     packet->style = selectEdgeStyleGraph(builder, context, shell);
-    if (mask & GsTraitsStack::kAppearance) {
-        packet->effect = effect;
-        applyFaceAttachments(builder, packet->attachments, context, packet->style);
-    }
+    packet->effect = effect;
+    applyFaceAttachments(builder, packet->attachments, context, packet->style);
     fillChangePacket(*packet, context, node);
     return packet;
 }
@@ -257,7 +250,7 @@ AutoPtr<GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder
     if (areFaces)
         applyRasterizerStateOverride(builder, *node, context, context.isWireSolid());
     else
-        applyColorAttachments(*node, context, context.entityColor(), context.opacity());
+        applyColorAttachments(*node, context, &GsAttributeContext::entityColor, context.opacity());
     node->mFlags |= computeRenderFlags(context, true) | (contents.instances > 1 ? +kNodeOwnDrawing : 0u);
     setNodeStyleId(*node, context);
     applyClippingStyleGraph(*node, context);
@@ -270,7 +263,7 @@ void configurePointArrayNode(APrimitiveNode& node, GsAttributeContext& context) 
     node.EffectInst(acquireVertexColorSolidEffect(context, 0, kNoVertexColors, context.usesDrawOrderZ()).Get());
     node.mFlags |= computeRenderFlags(context, true);
     applyClippingStyleGraph(node, context);
-    applyColorAttachments(node, context, context.entityColor(), context.opacity());
+    applyColorAttachments(node, context, &GsAttributeContext::entityColor, context.opacity());
     setLayerIdAttachment(node, context.layerId());
 }
 
@@ -308,22 +301,19 @@ AutoPtr<CircleArcNode<double>> createCircularArcNode(GsNodeBuilderContext& build
 
 GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                      uint32_t lineOptions, ALineNode<double>* node, ARenderNode* owner,
-                                                     bool filled, uint32_t mask) {
+                                                     bool filled, bool isMoved) {
     const GsPtr<GsCurveNodeChangePacket> packet(
-        new GsCurveNodeChangePacket(node, owner, mask, filled, localeStrategyOf(context)));
-    if (mask & GsTraitsStack::kAppearance) {
-        applyIntersectionEdgeProperties(packet->attachments, context);
-        applyOccludedEdgeColor(packet->attachments, context);
-        if (filled) {
-            packet->effect = acquireSurfaceEffect(builder, context, kNoVertexColors);
-            applyRasterizerStateOverride(builder, packet->attachments, context, false);
-        } else {
-            packet->effect = acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset());
-            applyLineColorAttachments(packet->attachments, context);
-        }
-    }
-    if (!filled)
+        new GsCurveNodeChangePacket(node, owner, isMoved, filled, localeStrategyOf(context)));
+    applyIntersectionEdgeProperties(packet->attachments, context);
+    applyOccludedEdgeColor(packet->attachments, context);
+    if (filled) {
+        packet->effect = acquireSurfaceEffect(builder, context, kNoVertexColors);
+        applyRasterizerStateOverride(builder, packet->attachments, context, false);
+    } else {
+        packet->effect = acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset());
+        applyLineColorAttachments(packet->attachments, context);
         packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
+    }
     fillChangePacket(*packet, context, node);
     return packet;
 }

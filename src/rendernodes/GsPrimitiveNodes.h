@@ -56,14 +56,14 @@ VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createMergedLinesNode(G
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                    uint32_t lineOptions, VYR::Graphics::GeometryNode* node,
                                                    VYR::Graphics::ARenderNode* owner, uint32_t vertexColors,
-                                                   uint32_t mask);
+                                                   bool isMoved);
 
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>
 createTristripNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsTristrip& shell);
 GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                            VYR::Graphics::GeometryNode* node,
                                                            VYR::Graphics::ARenderNode* owner, GsTristrip& shell,
-                                                           uint32_t mask);
+                                                           bool isMoved);
 
 /// Null when there is nothing to draw.
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder,
@@ -89,7 +89,7 @@ createCircularArcNode(GsNodeBuilderContext& builder, GsAttributeContext& context
                       VYR::Objects::CircleArc<double>& model, const GsGeometry& geometry);
 GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                      uint32_t lineOptions, VYR::Graphics::ALineNode<double>* node,
-                                                     VYR::Graphics::ARenderNode* owner, bool filled, uint32_t mask);
+                                                     VYR::Graphics::ARenderNode* owner, bool filled, bool isMoved);
 
 /// A picture on a plane.
 VYR::Objects::AutoPtr<VYR::Graphics::ImageNode2<double>> createImageNode(GsAttributeContext& context,

@@ -42,18 +42,6 @@ using namespace VYR::Graphics;
 
 namespace {
 
-/// Attribute groups (GsTraitsStack::AttributeGroup) by what is drawn.
-enum Dependencies : uint32_t {
-    kLineDependencies = GsAttributeContext::kLineDependencies,
-    kPointDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kLineWeight,
-    kFaceDependencies = GsTraitsStack::kOfPrimitives | GsTraitsStack::kVisualStyle | GsTraitsStack::kMaterial,
-    kSolidDependencies = GsAttributeContext::kFaceDependencies,
-};
-
-uint32_t faceDependencies(GsAttributeContext& context) {
-    return kFaceDependencies | (usesAdvancedGoochMaterial(context) ? +GsTraitsStack::kLights : 0u);
-}
-
 template <typename Node, typename Model>
 AutoPtr<Node> newStyledNode(GsAttributeContext& context, Model& model) {
     AutoPtr<Node> node = new Node(&model);
@@ -61,10 +49,10 @@ AutoPtr<Node> newStyledNode(GsAttributeContext& context, Model& model) {
     return node;
 }
 
-void finishNode(GsInstance& instance, GsAttributeContext& context, ARenderNode& node, uint32_t dependencies) {
+void finishNode(GsInstance& instance, GsAttributeContext& context, ARenderNode& node) {
     node.mFlags |= computeRenderFlags(context, true);
     applyClippingStyleGraph(node, context);
-    instance.setRenderNode(&node, dependencies);
+    instance.setRenderNode(&node, context.reads());
 }
 
 using Switches = GsDiagnosticSwitches;
@@ -74,9 +62,10 @@ uint32_t smoothing(Switches::LineKind kind) { return diagnosticSwitches.smoothLi
 template <typename Node, typename Model>
 void buildPoints(GsInstance& instance, GsViewState& view, Model& model) {
     GsAttributeContext context(view);
+    context.setAreas(GsAttributeContext::kLines);
     const AutoPtr<Node> node = new Node(&model);
     configurePointArrayNode(*node, context);
-    instance.setRenderNode(node.Get(), kPointDependencies);
+    instance.setRenderNode(node.Get(), context.reads());
 }
 
 /// Ellipses: filled, or as a line.
@@ -85,7 +74,7 @@ void buildFillableCurve(GsInstance& instance, GsViewState& view, const GsGeometr
                         Switches::LineKind kind) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
-    context.setAreas(GsAttributeContext::kWithoutEdges);
+    context.setAreas(model.Fillable() ? GsAttributeContext::kWithoutEdges : GsAttributeContext::kLines);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const AutoPtr<Node> node = newStyledNode<Node>(context, model);
     applyIntersectionEdgeProperties(*node, context);
@@ -94,7 +83,7 @@ void buildFillableCurve(GsInstance& instance, GsViewState& view, const GsGeometr
         configurePrimitiveNode(builder, *node, context, geometry);
     else
         applyLineStyleAttributes(builder, *node, context, kLineCurve | smoothing(kind));
-    finishNode(instance, context, *node, model.Fillable() ? faceDependencies(context) : +kPointDependencies);
+    finishNode(instance, context, *node);
 }
 
 template <typename Node, typename Model>
@@ -103,49 +92,48 @@ void buildSolid(GsInstance& instance, GsViewState& view, const GsGeometry& solid
     GsAttributeContext context(view);
     const AutoPtr<Node> node = newStyledNode<Node>(context, model);
     configureSolidNode(nodeBuilderContext(view), *node, context, solid);
-    finishNode(instance, context, *node, kSolidDependencies | faceDependencies(context));
-    instance.dependencyMask =
-        (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
+    finishNode(instance, context, *node);
 }
 
 /// Circles and arcs.
 template <typename Node, typename Model, typename Create>
 void buildRoundCurve(GsInstance& instance, GsViewState& view, const GsGeometry& geometry, Model& model,
-                     uint32_t staleMask, uint32_t filledDependencies, Switches::LineKind kind, Create create) {
+                     uint32_t staleMask, Switches::LineKind kind, Create create) {
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
-    context.setAreas(GsAttributeContext::kWithoutEdges);
+    context.setAreas(model.Fillable() ? GsAttributeContext::kWithoutEdges : GsAttributeContext::kLines);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
     const uint32_t options = kLineCurve | smoothing(kind);
-    const auto makePacket = [&](ALineNode<double>* node, ARenderNode* owner, uint32_t mask) {
-        return makeCurveChangePacket(builder, context, options | kLineUpdate, node, owner, model.Fillable(), mask);
+    const auto makePacket = [&](ALineNode<double>* node, ARenderNode* owner, bool isMoved) {
+        return makeCurveChangePacket(builder, context, options | kLineUpdate, node, owner, model.Fillable(), isMoved);
     };
     // Pictures may lie otherwise than before.
     const bool isTextured = model.Fillable() && context.ownMaterial() && context.ownMaterial()->firstMapper();
-    if (isTextured || !updateInPlace<Node>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(create(builder, context, options, model, geometry).Get(),
-                               model.Fillable() && filledDependencies ? filledDependencies | faceDependencies(context)
-                                                                      : +kLineDependencies);
+    if (isTextured || !updateInPlace<Node>(instance, context, staleMask, makePacket)) {
+        const auto node = create(builder, context, options, model, geometry);
+        instance.setRenderNode(node.Get(), context.reads());
+    }
 }
 
 template <typename Primitive, typename Create>
-void buildLines(GsInstance& instance, GsViewState& view, Primitive& primitive, uint32_t staleMask,
+void buildLines(GsInstance& instance, GsAttributeContext& context, Primitive& primitive, uint32_t staleMask,
                 Switches::LineKind kind, Create create) {
     const uint32_t options = smoothing(kind);
-    GsAttributeContext context(view);
+    GsViewState& view = context.drawContext();
+    context.setAreas(GsAttributeContext::kLines);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
-    const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
+    const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, bool isMoved) {
         return makeLineChangePacket(builder, context, options | kLineUpdate, node, owner,
-                                    vertexColorsOf(context, primitive), mask);
+                                    vertexColorsOf(context, primitive), isMoved);
     };
-    if (updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
+    if (updateInPlace<GeometryNode>(instance, context, staleMask, makePacket))
         return;
     const bool isPooled = canPool(instance, view, primitive);
     if (isPooled && joinPool(instance, view, primitive))
         return;
     const auto node = create(builder, context, options, primitive);
-    if (!isPooled || !startPool(instance, view, primitive, node.Get()))
-        instance.setRenderNode(node.Get(), kLineDependencies);
+    if (!isPooled || !startPool(instance, context, primitive, node.Get()))
+        instance.setRenderNode(node.Get(), context.reads());
 }
 
 /// Lines and areas that the host hands over as faces keep their own colours, whatever the style makes of faces. The
@@ -176,7 +164,8 @@ void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
     const GsLineBuildGuard guard(view, *this, instance);
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
-    buildLines(instance, view, *this, staleMask, Switches::kPolyline, createPolylineNode);
+    GsAttributeContext context(view);
+    buildLines(instance, context, *this, staleMask, Switches::kPolyline, createPolylineNode);
 }
 
 void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
@@ -185,7 +174,8 @@ void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
         view.traits().top().linetypeNode.value = nullptr;
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
-    buildLines(instance, view, *this, staleMask, Switches::kLinestrip, createLinestripNode);
+    GsAttributeContext context(view);
+    buildLines(instance, context, *this, staleMask, Switches::kLinestrip, createLinestripNode);
 }
 
 void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
@@ -198,12 +188,15 @@ void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uin
         view.traits().bundle().editCommon().color.value = GsColorValue::none();
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
-    buildLines(instance, view, *this, staleMask, Switches::kPolyline, createMergedLinesNode);
+    GsAttributeContext context(view);
+    buildLines(instance, context, *this, staleMask, Switches::kPolyline, createMergedLinesNode);
 }
 
 void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsSelectionWordGuard words(view, *this);
-    applyColors(view);
+    GsAttributeContext context(view);
+    applyColors(context);
+    context.noteRead(GsTraitsStack::kVisualStyle);
     GsLinestrip* chosen = chooseEdges(view);
     m_drawn = chosen == this ? nullptr : chosen;
     if (!chosen)
@@ -213,40 +206,34 @@ void GsLinestripFacetEdges::buildRenderNode(GsViewState& view, GsInstance& insta
     GsAttributeBundle& bundle = view.traits().bundle();
     bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::drawPass, 2);
     bundle.setLessCommon(&GsAttributeBundle::LessCommonAttributes::passSwitch, true);
-    buildLines(instance, view, *chosen, staleMask, Switches::kLinestrip, createLinestripNode);
+    buildLines(instance, context, *chosen, staleMask, Switches::kLinestrip, createLinestripNode);
 }
 
 void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsSelectionWordGuard words(view, *this);
     if (drawFlags & (GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill))
         showPlainly(view, drawFlags);
-    resolveColors(view);
     GsAttributeContext context(view);
+    resolveColors(context);
     if (tristripFlags & kWithoutEdges)
         context.setAreas(tristripFlags & kLetters ? GsAttributeContext::kLetters : GsAttributeContext::kWithoutEdges);
     GsNodeBuilderContext& builder = nodeBuilderContext(view);
-    const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, uint32_t mask) {
-        return makeTristripChangePacket(builder, context, node, owner, *this, mask);
+    const auto makePacket = [&](GeometryNode* node, ARenderNode* owner, bool isMoved) {
+        return makeTristripChangePacket(builder, context, node, owner, *this, isMoved);
     };
-    if (!updateInPlace<GeometryNode>(instance, view, staleMask, makePacket))
-        instance.setRenderNode(createTristripNode(builder, context, *this).Get(), faceDependencies(context));
-    instance.dependencyMask =
-        (instance.dependencyMask & ~GsEdgeStyleGraphs::kVaryingDependencies) | GsEdgeStyleGraphs::dependencies(context);
-    if (tristripFlags & (kFollowingColors | kEdgeLooks))
-        instance.dependencyMask |= GsTraitsStack::kPartColors;
+    if (!updateInPlace<GeometryNode>(instance, context, staleMask, makePacket)) {
+        const auto node = createTristripNode(builder, context, *this);
+        instance.setRenderNode(node.Get(), context.reads());
+    }
 }
 
 void GsRenderBuffer::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
-    resolveColors(view);
     GsAttributeContext context(view);
+    resolveColors(context);
     if (const auto node =
             createRenderBufferNode(nodeBuilderContext(view), context, smoothing(Switches::kRenderBuffer), *this))
-        instance.setRenderNode(node.Get(), contents().primitiveType < VYR::Objects::kTriangleList
-                                               ? +kPointDependencies
-                                               : faceDependencies(context));
-    if (!m_colorKinds.empty())
-        instance.dependencyMask |= GsTraitsStack::kPartColors;
+        instance.setRenderNode(node.Get(), context.reads());
 }
 
 void GsPoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
@@ -263,13 +250,13 @@ void GsPolypoint::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
 
 void GsCircle::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    buildRoundCurve<CircleNode<double>>(instance, view, *this, *m_curve, staleMask, kFaceDependencies,
-                                        Switches::kCircle, createCircleNode);
+    buildRoundCurve<CircleNode<double>>(instance, view, *this, *m_curve, staleMask, Switches::kCircle,
+                                        createCircleNode);
 }
 
 void GsCircularArc::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    buildRoundCurve<CircleArcNode<double>>(instance, view, *this, *m_curve, staleMask, 0, Switches::kCircularArc,
+    buildRoundCurve<CircleArcNode<double>>(instance, view, *this, *m_curve, staleMask, Switches::kCircularArc,
                                            createCircularArcNode);
 }
 
@@ -286,17 +273,19 @@ void GsEllipticalArc::buildRenderNode(GsViewState& view, GsInstance& instance, u
 void GsXLine::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
+    context.setAreas(GsAttributeContext::kLines);
     const AutoPtr<XLineNode<double>> node = new XLineNode<double>(m_line.Get());
     applyLineStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kXline));
-    finishNode(instance, context, *node, kPointDependencies);
+    finishNode(instance, context, *node);
 }
 
 void GsRay::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const GsSelectionWordGuard words(view, *this);
     GsAttributeContext context(view);
+    context.setAreas(GsAttributeContext::kLines);
     const auto node = newStyledNode<RayNode<double>>(context, *m_line);
     applyLineStyleAttributes(nodeBuilderContext(view), *node, context, smoothing(Switches::kRay));
-    finishNode(instance, context, *node, kPointDependencies);
+    finishNode(instance, context, *node);
 }
 
 void GsTorus::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
@@ -319,9 +308,10 @@ void GsSpline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t
     const GsSelectionWordGuard words(view, *this);
     const GsLinetypeGenerationGuard generation(view, true);
     GsAttributeContext context(view);
+    context.setAreas(GsAttributeContext::kLines);
     const auto node = newStyledNode<NurbsCurveNode<double>>(context, *m_shape);
     applyLineStyleAttributes(nodeBuilderContext(view), *node, context, kLineCurve | smoothing(Switches::kSpline));
-    finishNode(instance, context, *node, kSolidDependencies);
+    finishNode(instance, context, *node);
 }
 
 void GsSymbol::buildRenderNode(GsViewState&, GsInstance& instance, uint32_t) {

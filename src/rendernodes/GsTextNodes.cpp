@@ -22,13 +22,11 @@ using VYR::Text::SingleTextNode;
 
 namespace {
 
-constexpr uint32_t kDependencies =
-    uint32_t(GsAttributeContext::kFaceDependencies) | uint32_t(GsTraitsStack::kDeviceSettings);
 /// Texts lie on paper: they neither throw shadows nor catch any.
 constexpr uint32_t kTextFlags = kNodeNoShadow1 | kNodeNoShadow2;
 
 VYR::Objects::float4 textColor(GsAttributeContext& context) {
-    const GsRgb color = context.faceColor();
+    const GsRgb color = context.followed(&GsAttributeContext::faceColor); // what the attachments say goes first
     return {color[0], color[1], color[2], 1};
 }
 
@@ -71,9 +69,9 @@ AutoPtr<SingleTextNode> createTextNode(GsNodeBuilderContext& builder, GsAttribut
 }
 
 GsPtr<GsTextNodeChangePacket> makeTextChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                   SingleTextNode* node, ARenderNode* owner, uint32_t mask) {
+                                                   SingleTextNode* node, ARenderNode* owner, bool isMoved) {
     const GsPtr<GsTextNodeChangePacket> packet(
-        new GsTextNodeChangePacket(node, owner, mask, localeStrategyOf(context)));
+        new GsTextNodeChangePacket(node, owner, isMoved, localeStrategyOf(context)));
     packet->textColor = textColor(context);
     packet->effect = textEffect(builder, context);
     packet->effectResolver = takeTextEffectInstance;
@@ -95,11 +93,13 @@ void GsTextDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, ui
         GsAttributeContext context(view);
         context.setAreas(GsAttributeContext::kLetters);
         GsNodeBuilderContext& builder = nodeBuilderContext(view);
-        const auto makePacket = [&](SingleTextNode* node, ARenderNode* owner, uint32_t mask) {
-            return makeTextChangePacket(builder, context, node, owner, mask);
+        const auto makePacket = [&](SingleTextNode* node, ARenderNode* owner, bool isMoved) {
+            return makeTextChangePacket(builder, context, node, owner, isMoved);
         };
-        if (!updateInPlace<SingleTextNode>(instance, view, staleMask, makePacket))
-            instance.setRenderNode(createTextNode(builder, context, *this).Get(), kDependencies);
+        if (!updateInPlace<SingleTextNode>(instance, context, staleMask, makePacket)) {
+            const auto node = createTextNode(builder, context, *this);
+            instance.setRenderNode(node.Get(), context.reads());
+        }
     }
     view.popTransform();
 }

@@ -5,8 +5,6 @@
 #include "drawables/primitives/GsTristrip.h"
 #include "render/meshes/SimpleMesh.h"
 #include "rendernodes/GsAttributeContext.h"
-#include "scene/GsViewState.h"
-#include "scene/state/GsColorResolution.h"
 
 #include <algorithm>
 #include <array>
@@ -30,13 +28,11 @@ void fadeColors(std::span<KV_RGB32> colors, float factor, const std::array<float
 
 } // namespace
 
-void GsTristrip::resolveColors(GsViewState& view) {
+void GsTristrip::resolveColors(GsAttributeContext& context) {
     bool edgesChange = false;
     if (!m_edgeLooks.empty()) {
-        const GsAttributeContext context(view);
         for (EdgeLook& look : m_edgeLooks) {
-            const uint32_t color =
-                context.showsOwnEdgeColor(look.color) ? resolveColor(view, look.color) | 0xFF000000 : 0;
+            const uint32_t color = context.showsOwnEdgeColor(look.color) ? context.resolve(look.color) | 0xFF000000 : 0;
             edgesChange |= std::exchange(look.resolved, color) != color;
         }
     }
@@ -44,7 +40,6 @@ void GsTristrip::resolveColors(GsViewState& view) {
         m_meshes.releaseAll();
     if (!m_points || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
         return;
-    const GsAttributeContext context(view);
     const float fade = context.faceOpacity();
     if (!m_colors && (fade <= 0 || fade >= 1))
         return;
@@ -59,10 +54,11 @@ void GsTristrip::resolveColors(GsViewState& view) {
                 // Colours of the palette wait for a view, too, when the strip was made without one.
                 if (own.specs[i].follows() || own.specs[i].kind == GsColorValue::kIndexed) {
                     const uint8_t alpha = colors[i].alpha; // tells invisible faces
-                    colors[i] = KV_RGB32::from_word(resolveColor(view, own.specs[i]));
+                    colors[i] = KV_RGB32::from_word(context.resolve(own.specs[i]));
                     colors[i].alpha = alpha;
                 }
-        fadeColors(colors, fade, context.backgroundColor());
+        if (fade < 1)
+            fadeColors(colors, fade, context.backgroundColor());
         return colors;
     };
     const std::vector<KV_RGB32> vertices = resolve(m_colors->vertices, m_points->vertex_colors());
@@ -76,22 +72,21 @@ void GsTristrip::resolveColors(GsViewState& view) {
     m_meshes.releaseAll();
 }
 
-void GsRenderBuffer::resolveColors(GsViewState& view) {
+void GsRenderBuffer::resolveColors(GsAttributeContext& context) {
     bool change = false;
     for (size_t i = 0; i < m_colorKinds.size(); ++i)
         if (m_colorKinds[i].follows()) {
-            const uint32_t color = resolveColor(view, m_colorKinds[i]);
+            const uint32_t color = context.resolve(m_colorKinds[i]);
             change |= std::exchange(m_vertexColors[i], color) != color;
         }
     if (change)
         m_meshes.releaseAll();
 }
 
-void GsLinestripFacetEdges::applyColors(GsViewState& view) {
+void GsLinestripFacetEdges::applyColors(GsAttributeContext& context) {
     if (!m_colorsPending)
         return;
     m_colorsPending = false;
-    GsAttributeContext context(view);
     for (KV_Segment_Set* set : {&m_points, &m_filter.allEdges()}) {
         if (!*set || (m_colors.empty() && (*set)->segment_colors().empty()))
             continue;
@@ -99,8 +94,9 @@ void GsLinestripFacetEdges::applyColors(GsViewState& view) {
         if (!m_colors.empty()) {
             data.set_segment_colors(int(m_colors.size()));
             for (size_t i = 0; i < m_colors.size(); ++i)
-                data.segment_colors()[i] = KV_RGB32::from_word(resolveColor(view, m_colors[i]));
+                data.segment_colors()[i] = KV_RGB32::from_word(context.resolve(m_colors[i]));
         }
-        fadeColors(data.segment_colors(), context.faceOpacity(), context.backgroundColor());
+        if (const float fade = context.faceOpacity(); fade < 1)
+            fadeColors(data.segment_colors(), fade, context.backgroundColor());
     }
 }

@@ -95,7 +95,7 @@ uint64_t GsInstance::state() const {
     return worldType() == 2 && owner ? reinterpret_cast<uintptr_t>(owner->model()) : m_flags >> 7 & 0x1F;
 }
 
-void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
+void GsInstance::setRenderNode(ARenderNode* node, uint32_t nodeReads) {
     if (!node)
         return;
     stopWaiting(); // drawn twice in one walk
@@ -123,7 +123,7 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t dependencies) {
     } else {
         renderNode = node;
     }
-    dependencyMask |= dependencies;
+    reads = has(kPassMapped) ? reads | nodeReads : nodeReads;
     clipSignature = view()->walk().clipSignature();
 }
 
@@ -194,7 +194,7 @@ double GsInstance::makeRoomAfter(double order) {
     return order + step;
 }
 
-void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t dependencies) {
+void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t lightReads) {
     if (lightInstance && lightInstance.Get() != light) {
         removeFromWorld(false);
         lightInstance = nullptr;
@@ -204,7 +204,7 @@ void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t d
         return;
     setNodeMode(kLightInstance);
     lightInstance = light;
-    dependencyMask |= dependencies;
+    reads = lightReads;
 }
 
 void GsInstance::dropNode(bool nodePacket) {
@@ -224,13 +224,13 @@ void GsInstance::markStale(bool keep) {
     set(kAttached, false);
 }
 
-void GsInstance::waitForPool(uint32_t slot, uint32_t dependencies) {
+void GsInstance::waitForPool(uint32_t slot, uint32_t poolReads) {
     dropNode(false);
     if (sceneOrder == 0)
         takePlaceInScene();
     set(kPoolPending);
     poolSlot = slot;
-    dependencyMask |= dependencies;
+    reads = poolReads;
     stamp = GsChangeCounter::next();
 }
 
@@ -248,7 +248,7 @@ void GsInstance::standAlone(ARenderNode* node) {
     const uint64_t drawn = stamp;
     renderNode = nullptr;
     set(kPoolPending | kPooled | kAttached, false);
-    setRenderNode(node, 0);
+    setRenderNode(node, reads);
     attachToWorld();
     stamp = drawn;
 }

@@ -54,10 +54,10 @@ public:
     GsNodeInstance* resolvedOwner() const;
     GsViewState* view() const;
 
-    /// Takes over what a node builder has made, and which attribute groups it depends on. Null changes nothing.
-    void setRenderNode(VYR::Graphics::ARenderNode* node, uint32_t dependencies);
+    /// Takes over what a node builder has made, and which attribute groups it has read for it. Null changes nothing.
+    void setRenderNode(VYR::Graphics::ARenderNode* node, uint32_t reads);
     /// The same for lights; null takes the present one out.
-    void setLightInstance(VYR::Devices::LightInstance* light, uint32_t dependencies);
+    void setLightInstance(VYR::Devices::LightInstance* light, uint32_t reads);
 
     /// Takes the render node out, cuts the instance loose from producer and owner.
     void detach(bool immediate);
@@ -75,7 +75,7 @@ public:
     void queueRelease();
 
     /// Leaves the render node to the end of the walk, when it may be one for several instances.
-    void waitForPool(uint32_t slot, uint32_t dependencies);
+    void waitForPool(uint32_t slot, uint32_t reads);
     void enterPool(VYR::Graphics::ARenderNode* node, uint32_t slot);
     /// After that: a render node of its own, for what was in force when it was drawn.
     void standAlone(VYR::Graphics::ARenderNode* node);
@@ -93,11 +93,11 @@ public:
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> renderNode;
     VYR::Objects::AutoPtr<VYR::Devices::LightInstance> lightInstance; ///< instead of a node for lights
     GsPtr<GsChangePacket> changePacket;                               ///< updates the node in its world
-    uint32_t dependencyMask = 0;                                      ///< attribute groups that the node depends on
-    uint32_t poolSlot = 0;                                            ///< place in the pool
-    uint64_t clipSignature = 0;                                       ///< of the clip set that the node was built in
-    double sceneOrder = 0; ///< grows along the scene; 0 until the instance has a node in the main world
-    uint32_t looks = 0;    ///< which ones the node shows of what can have several
+    uint32_t reads = 0;         ///< GsTraitsStack::AttributeGroup: the node is stale when one of them has changed
+    uint32_t poolSlot = 0;      ///< place in the pool
+    uint64_t clipSignature = 0; ///< of the clip set that the node was built in
+    double sceneOrder = 0;      ///< grows along the scene; 0 until the instance has a node in the main world
+    uint32_t looks = 0;         ///< which ones the node shows of what can have several
 
 private:
     void dropBackPointer();

@@ -64,6 +64,7 @@ struct GsGeometryPool {
     GsCachedAttributeContext attributes;
     VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> look; ///< the first one's node
     GsNodeInstance* parent;
+    uint32_t reads;                     ///< for that node
     std::vector<GsInstance*> instances; ///< null when one has left
     size_t pointCount = 0;
 };

@@ -72,7 +72,7 @@ GsInstance* GsInstanceProducer::acquireInstance(GsViewState& view, bool keepStal
         return instance;
     }
     if (instance->has(GsInstance::kAttached)) {
-        staleMask = view.traits().changedAttributeGroups(instance->dependencyMask, instance->stamp);
+        staleMask = view.traits().changedAttributeGroups(instance->reads, instance->stamp);
         // Changes in place leave the clipping of a node as it is.
         const bool clippedAnew =
             instance->nodeMode() == GsInstance::kGeometryNode && instance->clipSignature != walk.clipSignature();

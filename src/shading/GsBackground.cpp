@@ -44,6 +44,16 @@ void showLook(GsViewState& view, const GsBackgroundLook& look, uint32_t color) {
             look, {float(part(color, 16)) / 255, float(part(color, 8)) / 255, float(part(color, 0)) / 255, 1.0f});
 }
 
+/// What a background lights the scene with, drawn and traced.
+void shineWith(GsViewState& view, VYR::Devices::LightInstance* light,
+               const GsBackgroundLooks::Surroundings& surroundings) {
+    GsDrawView* drawView = view.drawView();
+    if (!drawView)
+        return;
+    drawView->lighting().setEnvironmentLight(light);
+    drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) { data.surroundings = surroundings; });
+}
+
 } // namespace
 
 GsPtr<GsBackground> GsBackground::create(uint32_t drawableType) {
@@ -71,16 +81,14 @@ uint32_t GsBackground::backgroundColor(const GsViewState& view) const {
 
 void GsBackground::draw(GsViewState& view) {
     show(view);
-    if (GsDrawView* drawView = view.drawView())
-        drawView->lighting().setEnvironmentLight(light());
+    shineWith(view, light(), surroundings());
 }
 
 void GsBackground::show(GsViewState& view) { showLook(view, look(view), backgroundColor(view)); }
 
 void GsBackgroundSolid::drawColor(GsViewState& view, uint32_t color) {
     showLook(view, GsBackgroundLooks::Solid(), color);
-    if (GsDrawView* drawView = view.drawView())
-        drawView->lighting().setEnvironmentLight(nullptr);
+    shineWith(view, nullptr, {});
 }
 
 uint32_t GsBackgroundGradient::backgroundColor(const GsViewState&) const {
@@ -157,12 +165,13 @@ GsBackgroundLook GsBackgroundGroundPlane::look(GsViewState& view) const {
         out = {row(0) / weight, row(1) / weight};
         return std::abs(weight) > 1e-12;
     };
-    // The bands are placed by the origin or, once that lies behind the eye, by a point of the ground before it.
+    // The bands are placed by the origin or, once the eye comes near it, by a point of the ground before the eye.
     ZxGePoint3d near;
-    const ZxGePoint3d eye = camera.target.value + back * distance;
-    if (camera.isPerspective() && (near - eye).dotProduct(back) >= 0) {
-        const double reach = 4 * std::abs(eye.z) / std::max(back.x * back.x + back.y * back.y, 1e-6);
-        near = {eye.x - back.x * reach, eye.y - back.y * reach, 0};
+    if (const double level = std::hypot(back.x, back.y); camera.isPerspective() && level > 1e-3) {
+        const ZxGePoint3d eye = camera.target.value + back * distance;
+        const double x = -back.x / level, y = -back.y / level;
+        const double reach = std::max(-(eye.x * x + eye.y * y), 4 * std::abs(eye.z) / level);
+        near = {eye.x + x * reach, eye.y + y * reach, 0};
     }
     std::array<double, 2> q0, q1, q2;
     if (!project({1e16, 0, 0}, q1) || !project({0, 1e16, 0}, q2) || !project(near, q0))

@@ -32,6 +32,7 @@ protected:
     virtual GsBackgroundLook look(GsViewState& view) const = 0;
     /// Null: it only fills the view.
     virtual VYR::Devices::LightInstance* light() const { return nullptr; }
+    virtual GsBackgroundLooks::Surroundings surroundings() const { return {}; }
 };
 
 class GsBackgroundSolid final : public GsBackground {
@@ -122,6 +123,10 @@ public:
 private:
     GsBackgroundLook look(GsViewState&) const override { return GsBackgroundLooks::Solid(); }
     VYR::Devices::LightInstance* light() const override { return isEnabled ? m_light.Get() : nullptr; }
+    GsBackgroundLooks::Surroundings surroundings() const override {
+        return isEnabled ? GsBackgroundLooks::Surroundings{imageName, rotation, displaysImage}
+                         : GsBackgroundLooks::Surroundings();
+    }
 
     VYR::Objects::AutoPtr<VYR::Devices::LightInstance> m_light;
 };

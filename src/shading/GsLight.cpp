@@ -32,6 +32,14 @@ float3 unit(const ZxGeVector3d& v) { return float3(VYR::Objects::Normalize(doubl
 
 const ZxGeMatrix3d& modelTransform(GsViewState& view) { return view.transforms().currentMatrix(view.parameters()); }
 
+/// Half of the lamp's greatest extent; by its shape: line, rectangle, disc, cylinder, sphere.
+float radiusOf(const ZxGiShadowParameters& shadows) {
+    const double length = shadows.extendedLength, width = shadows.extendedWidth, radius = shadows.extendedRadius;
+    const double sizes[] = {length / 2, std::max(length, width) / 2, radius, std::max(length / 2, radius), radius};
+    const auto shape = uint32_t(shadows.extendedShape);
+    return shape < std::size(sizes) ? float(std::max(sizes[shape], 0.0)) : 0;
+}
+
 AutoPtr<GsLightInstanceAttach> shadowSettings(const GsLight& light, bool shinesAround) {
     AutoPtr<GsLightInstanceAttach> settings = new GsLightInstanceAttach;
     const int32_t type = light.shadows.shadowType;
@@ -43,6 +51,8 @@ AutoPtr<GsLightInstanceAttach> shadowSettings(const GsLight& light, bool shinesA
     settings->shadowType = light.isSunLight() ? 2 : type == 0 || shinesAround ? 0 : type == 2 ? 1 : 2;
     settings->isAreaSampled = type == 2;
     settings->softness = light.shadows.softness;
+    if (settings->isAreaSampled && light.hasPlace())
+        settings->radius = radiusOf(light.shadows);
     return settings;
 }
 
@@ -114,6 +124,7 @@ void GsLight::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
                 properties.Direction(source->LightDirection());
             properties.Color(source->LightColor() * source->Intensity);
             properties.SpecularColor(properties.Color());
+            properties.Nearest(source->LightRange().x);
             properties.Range(source->LightRange().y);
             properties.Attenuation({0, 0, source->AttenuationRadius() * source->AttenuationRadius()});
             if (const auto* spot = dynamic_cast<const SpotLightingMode*>(source->LightingMode()))
@@ -128,9 +139,10 @@ void GsLight::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
         light = new LightInstance(values);
     }
     light->AddRefCountedAttachment(GsLightInstanceAttach::key(), shadowSettings(*this, shinesAround).Get());
-    instance.setLightInstance(light.Get(), GsTraitsStack::kColor | GsTraitsStack::kLayerState |
+    instance.setLightInstance(light.Get(), GsTraitsStack::kResolvedColor | GsTraitsStack::kLayerState |
                                                GsTraitsStack::kBrightness | GsTraitsStack::kVisualStyle |
-                                               GsTraitsStack::kTransform | GsTraitsStack::kModel);
+                                               GsTraitsStack::kTransform | GsTraitsStack::kModel |
+                                               GsTraitsStack::kViewColors);
 }
 
 void GsDistantLight::accept(GsVisitor& visitor) { visitor.visitDistantLight(*this); }
@@ -144,6 +156,7 @@ GsLightFilter GsPlacedLight::filter(GsViewState& view) const {
     GsLightFilter filter = GsLight::filter(view);
     filter.attenuationType = attenuation.type();
     filter.useLimits = attenuation.useLimits();
+    filter.limitStart = float(attenuation.startLimit());
     filter.limitEnd = float(attenuation.endLimit());
     return filter;
 }
@@ -154,6 +167,7 @@ void GsPlacedLight::describe(GsViewState& view, const GsLightFilter& filter, Bas
     values.Attenuation = filter.attenuationType == 1   ? float3(0, 1, 0)
                          : filter.attenuationType == 2 ? float3(0, 0, 1)
                                                        : float3(1, 0, 0);
+    values.Nearest = filter.useLimits ? filter.limitStart : 0;
     values.Range = filter.useLimits ? filter.limitEnd : kUnlimited;
 }
 

@@ -1,9 +1,18 @@
 #pragma once
 
 #include "drawables/attributes/GsAttributes.h"
+#include "frame/GsDrawSceneStyle.h"
 #include "frame/RenderSettingData.h"
+#include "host/ZxGiToneOperatorParameters.h"
 #include "older/KV_Fog.h"
 #include "older/KV_Texture.h"
+
+/// What a host's scene style says about drawn pictures. Plain value.
+struct GsSceneStyleRecord {
+    ZxGiPhotographicExposureParameters exposure;
+    bool isExposureEnabled = false;
+    uint32_t fullShadowMode = GsDrawSceneStyle::kAllShadows;
+};
 
 /// Fog and surroundings of ray-traced pictures, as a host object gives them. Owned by its node. Main thread.
 class GsRenderEnvironment final : public GsAttribute {

@@ -171,29 +171,63 @@ void setDisplay(GsVisualStyleProps& props, int display) {
     data.prop25Bit1 = (display & Style::kBackgrounds) != 0;
 }
 
-/// Switches edge looks on or off, by the host's bits.
-void switchEdgeLooks(GsVisualStyleProps& props, int bits, bool on) {
-    using Props = GsVisualStyleProps;
-    if (bits & Style::kOverhangs)
-        props.setProp14Bit1On(on);
-    if (bits & Style::kOwnEdgeColor)
-        props.setProp14Bit8On(on);
-    uint32_t looks = 0;
-    if (on) {
-        looks |= bits & Style::kJitters ? Props::kJitter : 0;
-        looks |= bits & Style::kWiggles ? Props::kWiggle : 0;
+/// Bits of a property that a partial style changes: all of them, or some are switched off or on.
+struct Bits {
+    Bits(uint32_t operation, int32_t value)
+        : on(operation != Style::kBitsOff ? value : 0), off(operation == Style::kBitsOn ? 0 : ~on) {
+        if (operation == Style::kBitsOff)
+            off = value;
     }
-    looks |= bits & Style::kTexturedStrokes && on ? Props::kEdgeBit8 : 0;
+    /// Calls change(on) when the bit is switched.
+    template <typename Change>
+    void apply(int32_t bit, Change change) const {
+        if ((on | off) & bit)
+            change((on & bit) != 0);
+    }
+    int32_t on, off;
+};
+
+/// What an edge property adds counts only together with its bit.
+void switchEdgeLooks(GsVisualStyleProps& props, const Bits& bits) {
+    using Props = GsVisualStyleProps;
+    bits.apply(Style::kOverhangs, [&](bool on) { props.setProp14Bit1On(on); });
+    bits.apply(Style::kOwnEdgeColor, [&](bool on) { props.setProp14Bit8On(on); });
+    uint32_t looks = props.misc().facetEdgeStyle;
+    for (const auto& [bit, look] : {std::pair(Style::kJitters, Props::kJitter),
+                                    {Style::kWiggles, Props::kWiggle},
+                                    {Style::kTexturedStrokes, Props::kEdgeBit8}})
+        bits.apply(bit, [&, look = look](bool on) { looks = on ? looks | look : looks & ~uint32_t(look); });
     props.setFacetEdgeStyle(Props::FacetEdgeStyle(looks));
+    if (bits.off & Style::kOwnEdgeOpacity)
+        props.setProp16Factor(1);
+    if (bits.off & Style::kLeavesGaps)
+        props.set(&Props::MiscData::prop22Value, 0);
+}
+
+void switchEdgeKinds(GsVisualStyleProps& props, const Bits& bits) {
+    using Props = GsVisualStyleProps;
+    const bool hasEdges = props.misc().flags & (Props::kFacetEdges | Props::kIsolines);
+    bits.apply(Style::kSilhouettes, [&](bool on) { props.set(&Props::MiscData::prop8Bit1, on); });
+    bits.apply(Style::kIntersections, [&](bool on) { props.set(&Props::MiscData::prop8Bit8On, on && hasEdges); });
+    bits.apply(Style::kHiddenEdges, [&](bool on) { props.set(&Props::MiscData::prop8Bit4On, on && hasEdges); });
+}
+
+void switchFaceLooks(GsVisualStyleProps& props, const Bits& bits) {
+    if (bits.off & Style::kOwnFaceOpacity)
+        props.setProp4Factor(1);
+    bits.apply(Style::kOwnHighlight, [&](bool on) {
+        props.writableMiscDataNewIncarnation().prop3Bit1 = on;
+        if (!on)
+            props.setProp5(0);
+    });
 }
 
 } // namespace
 
 void GsVisualStyleProps::setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value) {
-    if (property == Style::kEdgeModifiers && (operation == Style::kBitsOff || operation == Style::kBitsOn))
-        return switchEdgeLooks(*this, value.asInt(), operation == Style::kBitsOn);
-    if (operation != Style::kSet)
+    if (operation != Style::kSet && operation != Style::kBitsOff && operation != Style::kBitsOn)
         return;
+    const Bits bits(operation, value.asInt());
     const auto color = [&] {
         GsColorValue converted;
         convertCmColor(converted, value.asColor());
@@ -207,6 +241,8 @@ void GsVisualStyleProps::setProperty(uint32_t property, uint32_t operation, cons
         return word() <= 3 ? setProp1Level(word()) : void();
     case Style::kFaceColors:
         return setProp2Mode(word());
+    case Style::kFaceModifiers:
+        return switchFaceLooks(*this, bits);
     case Style::kFaceOpacity:
         return setProp4Factor(value.asFloat());
     case Style::kHighlight:
@@ -215,6 +251,10 @@ void GsVisualStyleProps::setProperty(uint32_t property, uint32_t operation, cons
         return setProp6Color(color());
     case Style::kEdges:
         return setEdgeModel(*this, value.asInt());
+    case Style::kEdgeDisplay:
+        return switchEdgeKinds(*this, bits);
+    case Style::kEdgeModifiers:
+        return switchEdgeLooks(*this, bits);
     case Style::kIntersectionColor:
         return set(&MiscData::prop9Color, color());
     case Style::kHiddenEdgeColor:
@@ -249,6 +289,12 @@ void GsVisualStyleProps::setProperty(uint32_t property, uint32_t operation, cons
         return set(&MiscData::prop28On, value.asBoolean());
     case Style::kSeeThrough:
         return set(&MiscData::prop29On, value.asBoolean());
+    case Style::kOverrideColor:
+        set(&MiscData::prop51Color, color());
+        return set(&MiscData::prop51Set, true);
+    case Style::kOverrideTransparency:
+        set(&MiscData::prop52Value, value.asDouble());
+        return set(&MiscData::prop52Set, true);
     case Style::kEdgeWiggle:
         return setWiggleAmount(WiggleAmount(std::clamp(value.asInt(), 1, 3)));
     case Style::kStripeKind:
@@ -379,4 +425,71 @@ void GsVisualStyleEx::setFromVisualStyle(const ZxGiVisualStyle& style) {
     if (flags != 0 || (capable && style.testBits(Style::kEdgeDisplay, Style::kSilhouettes)))
         set(&NetData::scene, &SceneData::effectFlags, flags | kAnyEffect);
     setText(style.trait(Style::kStrokeTexture).asString());
+}
+
+void GsVisualStyleEx::setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value) {
+    using Effect = GlobalEffectParaData;
+    const auto change = [&](auto Effect::*field, auto to) { set(&NetData::globalEffect, field, to); };
+    const auto needEffects = [&](uint32_t flags) {
+        set(&NetData::scene, &SceneData::effectFlags, scene().effectFlags | flags | kAnyEffect);
+    };
+    const auto effect = [&](uint32_t flag) {
+        if (value.asBoolean() && featureLevel() >= kEffectLevel)
+            needEffects(flag);
+        else
+            set(&NetData::scene, &SceneData::effectFlags, scene().effectFlags & ~flag);
+    };
+    const auto color = [&] {
+        GsColorValue converted;
+        convertCmColor(converted, value.asColor());
+        return converted;
+    };
+    switch (property) {
+    case Style::kEdgeDisplay:
+        if (operation != Style::kBitsOff && (value.asInt() & Style::kSilhouettes) && featureLevel() >= kEffectLevel)
+            needEffects(0);
+        return;
+    case Style::kPosterizes:
+        return effect(kEffect31);
+    case Style::kSketchIsPlain:
+        return effect(kEffect32);
+    case Style::kBlurs:
+        return effect(kEffect33);
+    case Style::kSketches:
+        return effect(kSketch);
+    case Style::kBlooms:
+        return effect(kEffect35);
+    case 36:
+        return effect(kEffect36);
+    case Style::kChangesContrast:
+        return effect(kContrast);
+    case Style::kTints:
+        return effect(kTint);
+    case Style::kContrast:
+        return change(&Effect::prop46Value, value.asInt());
+    case Style::kBrightness:
+        return change(&Effect::prop47Value, value.asInt());
+    case Style::kContrastPower:
+        return change(&Effect::prop48Value, value.asInt());
+    case Style::kTintColor:
+        return setProp44Color(color());
+    case Style::kBlurRadius:
+        return change(&Effect::prop37Value, value.asInt());
+    case Style::kSketchRotation:
+        return change(&Effect::prop38Value, value.asFloat());
+    case Style::kSketchScale:
+        return change(&Effect::prop39Value, value.asFloat());
+    case Style::kSketchPattern:
+        return change(&Effect::prop40Value, value.asInt());
+    case Style::kSketchColor:
+        return setProp41Color(color());
+    case Style::kBloomThreshold:
+        return change(&Effect::prop42Value, value.asInt());
+    case Style::kBloomStrength:
+        return change(&Effect::prop50Value, value.asInt());
+    case Style::kBloomRadius:
+        return change(&Effect::prop43Value, value.asInt());
+    case Style::kStrokeTexture:
+        return setText(value.asString());
+    }
 }

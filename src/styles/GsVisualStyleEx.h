@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 
+class ZxGiVariant;
 class ZxGiVisualStyle;
 
 /// The screen effects, silhouette and obscured-edge settings of a visual style: a value whose parts are shared until
@@ -110,6 +111,9 @@ public:
     void setProp44Color(const GsColorValue& c) { set(&NetData::globalEffect, &GlobalEffectParaData::prop44Color, c); }
     void setText(const std::wstring& text);
 
+    /// Changes one property of the host's visual style, as GsVisualStyleProps does. Those of effects belong to them: they
+    /// count while their effect is on.
+    void setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value);
     /// Conversion from the host's visual style.
     void setFromVisualStyle(const ZxGiVisualStyle& style);
 

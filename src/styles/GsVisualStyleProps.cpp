@@ -62,12 +62,3 @@ void GsVisualStyleProps::setProp5(double share) {
     data.prop5Level = float(share > 0.0 ? 1.01 - share : share);
     data.prop5Power = std::pow(10.0f, data.prop5Level);
 }
-
-bool GsVisualStyleProps::hasEdgesInViewColors() const noexcept {
-    const MiscData& data = misc();
-    const auto isViewColor = [](const GsColorValue& color) {
-        return color.kind == GsColorValue::kIndexed && color.index() == 7;
-    };
-    return (data.flags & kFacetEdges && data.prop14Bit8On && isViewColor(data.prop15SecondColor)) ||
-           (data.prop8Bit1 && isViewColor(data.prop15Color)) || data.prop22Value > 0;
-}

@@ -88,8 +88,6 @@ public:
     uint64_t stamp() const noexcept { return m_stamp; }
     /// Names a shading state across handles; changes with writableMiscDataNewIncarnation only.
     uint32_t incarnation() const noexcept { return m_data->incarnation; }
-    /// Some edges are drawn in the view's own colour, black or white, or in that of its background.
-    bool hasEdgesInViewColors() const noexcept;
     bool sharesWith(const GsVisualStyleProps& other) const noexcept { return m_data.sharesWith(other.m_data); }
 
     void setFlags(uint32_t bits) { set(&MiscData::flags, misc().flags | bits); }

@@ -345,6 +345,7 @@ private:
     void finishLastPacket();
     void commitPackets();
     void syncVisualStyle(const ZxGsDCRect& rect);
+    void settleVisualStyle();
     void syncDrawCamera(const ZxGsDCRect& rect);
     std::unique_ptr<GsView> copyView(bool copyState, uint32_t modelMode);
 
@@ -407,6 +408,7 @@ private:
     ViewportMode m_viewportMode = ViewportMode::kNone;
     GsVisualStyle m_visualStyle;
     bool m_hasOwnStyle = false;
+    GsVisualStyle m_wholeStyle;                         ///< the last one that was shown, which partial ones change
     std::shared_ptr<const ZxGiVisualStyle> m_hostStyle; ///< as the host has set it
     ZxDbObjectId m_visualStyleId{};
     GsPtr<GsVisualStyleNode> m_visualStyleNode;

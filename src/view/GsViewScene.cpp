@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -442,12 +443,17 @@ void GsView::pushDrawState(GsModel* model) {
         m_walk.forcedWalk = true;
         state.forcedWalk = true;
     }
-    const GsVisualStyle* style = model->hasVisualStyle() ? &model->ownVisualStyle() : nullptr;
-    if (GsNode* node = model->visualStyleNode(); node && !style) {
+    std::optional<GsVisualStyle> style;
+    if (model->hasVisualStyle()) {
+        style = model->ownVisualStyle();
+    } else if (GsNode* node = model->visualStyleNode()) {
         if (!node->isValid())
             node->regenerate(*this);
-        if (!static_cast<GsVisualStyleNode*>(node)->isPartial())
-            style = &static_cast<GsVisualStyleNode*>(node)->style();
+        const GsAttributeBundle::UncommonAttributes& views = m_traits->bundle().uncommon();
+        GsVisualStyle below;
+        below.GsVisualStyleProps::assign(views.style());
+        below.ex.assign(views.extendedStyle());
+        style = static_cast<GsVisualStyleNode*>(node)->on(below);
     }
     if (style) {
         GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommonAttributesForWrite();

@@ -88,7 +88,7 @@ bool GsView::visualStyle(ZxGiVisualStyle& style) const {
 }
 
 void GsView::setVisualStyleId(ZxDbObjectId id) {
-    if (id == m_visualStyleId)
+    if (id == m_visualStyleId && !m_hasOwnStyle)
         return;
     resetVisualStyle();
     m_visualStyleId = id;
@@ -326,10 +326,14 @@ void GsView::endInteractivity() {
              [](GsDrawThread& thread, GsDrawView* view) { thread.setLightWeightRenderSettings(view, false); });
     invalidateAll();
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanged, this, false);
-    if (m_drawnParameters.stamp() != m_interactivityStamp)
+    if (m_drawnParameters.stamp() != m_interactivityStamp) {
+        m_parameters.mirrorMode.stamp = GsChangeCounter::next(); // what was drawn coarsely is drawn once more
+        m_parameters.updateMatrices(false);
+        m_parameters.updateStamp();
         for (const auto& entry : m_entries[ZxGsModel::kMain])
             if (entry->model == mainModel())
                 entry->root->root()->readdInteractionHidden();
+    }
     update();
 }
 

@@ -288,13 +288,7 @@ bool GsView::drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& 
     m_renderer->passRectangles = {};
     aborted = false;
     m_walk.renderType = renderType;
-    if (isEmpty(rect)) {
-        setupPass(renderType, relativeTo(m_viewport.rect, m_viewport.rect));
-    } else {
-        setupPass(renderType, rect);
-        if (renderType == ZxGsModel::kMain)
-            updateFrameColors();
-    }
+    setupPass(renderType, isEmpty(rect) ? relativeTo(m_viewport.rect, m_viewport.rect) : rect);
     m_renderer->passRectangles[0] = rect;
     if (m_entries[renderType].empty() && type.changes.empty()) {
         type.clear();
@@ -603,56 +597,72 @@ void GsView::publishViewportSnapshot(bool force) {
     snapshot.drawable = drawable;
 }
 
+/// The view's style, and what its viewport makes of it. Each frame begins anew, so that none leaves anything behind.
+void GsView::settleVisualStyle() {
+    GsAttributeBundle& bundle = m_traits->bundle();
+    using Uncommon = GsAttributeBundle::UncommonAttributes;
+    const GsStamped<GsVisualStyleProps> former = bundle.uncommon().attributeStyle;
+    const GsStamped<GsVisualStyleEx> formerEffects = bundle.uncommon().extendedStyles[0];
+    const GsPtr<GsDrawable> formerViewportStyle = bundle.uncommon().viewportVisualStyle;
+    const auto start = [&](const GsVisualStyle& style) {
+        Uncommon& attributes = bundle.uncommonAttributesForWrite();
+        attributes.viewportVisualStyle = nullptr;
+        attributes.attributeStyle.value.assign(style);
+        if (!diagnosticSwitches.keepsScreenEffects)
+            attributes.extendedStyles[0].value.assign(style.ex);
+    };
+    if (m_hasOwnStyle) {
+        start(m_wholeStyle = m_visualStyle);
+    } else if (m_visualStyleId.isNull()) {
+        static const GsVisualStyle standard = [] {
+            const ZxGiVisualStyle host(2);
+            GsVisualStyle style;
+            style.setFromVisualStyle(host);
+            style.ex.setFromVisualStyle(host);
+            return style;
+        }();
+        start(m_wholeStyle = standard);
+    } else {
+        start(m_wholeStyle);
+        if (!m_visualStyleNode) // the id came before the model
+            m_visualStyleNode = getOrCreateVisualStyleNode(*mainModel(), m_visualStyleId);
+        if (m_visualStyleNode) {
+            m_visualStyleNode->draw(*this);
+            if (m_visualStyleNode->isValid() && !m_visualStyleNode->isPartial()) {
+                m_wholeStyle.GsVisualStyleProps::assign(bundle.uncommon().attributeStyle);
+                m_wholeStyle.ex.assign(bundle.uncommon().extendedStyles[0]);
+            }
+        }
+    }
+    m_lighting->setAmbientColor(nullptr);
+    // What names no style of its own shows the view's.
+    const auto keepBaseStyle = [&] {
+        Uncommon& attributes = bundle.uncommonAttributesForWrite();
+        attributes.thirdStyle = attributes.attributeStyle;
+        attributes.extendedStyles[2] = attributes.extendedStyles[0];
+    };
+    keepBaseStyle();
+    m_viewport.drawViewportNode(*this);
+    m_viewport.drawViewportBackground(*this);
+    // However old the style is: what was drawn in another one is stale.
+    Uncommon& attributes = bundle.uncommonAttributesForWrite();
+    const bool isSame = attributes.attributeStyle.value.isEqual(former) &&
+                        attributes.extendedStyles[0].value.isEqual(formerEffects) &&
+                        attributes.viewportVisualStyle == formerViewportStyle;
+    const uint64_t now = GsChangeCounter::next();
+    attributes.attributeStyle.stamp = isSame ? former.stamp : now;
+    attributes.extendedStyles[0].stamp = isSame ? formerEffects.stamp : now;
+    keepBaseStyle();
+}
+
 void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
     if (!mainModel()) {
         syncDrawCamera(rect);
         return;
     }
     m_walk.model = mainModel();
-    // What names no style of its own shows the view's.
-    const auto keepBaseStyle = [this] {
-        GsAttributeBundle& bundle = m_traits->bundle();
-        const GsAttributeBundle::UncommonAttributes& held = bundle.uncommon();
-        if (held.thirdStyle.value.isEqual(held.attributeStyle) &&
-            held.extendedStyles[2].value.isEqual(held.extendedStyles[0]))
-            return;
-        GsAttributeBundle::UncommonAttributes& attributes = bundle.uncommonAttributesForWrite();
-        attributes.thirdStyle = attributes.attributeStyle;
-        attributes.extendedStyles[2] = attributes.extendedStyles[0];
-    };
-    const GsViewportNode* node = m_viewport.viewportNode;
-    if (!node || !node->visualStyleNode()) {
-        GsAttributeBundle& bundle = m_traits->bundle();
-        const auto apply = [&](const GsVisualStyle& style, uint64_t stamp) {
-            GsAttributeBundle::UncommonAttributes& attributes = bundle.uncommonAttributesForWrite();
-            updateVisualStyleSlot(attributes.style(), style, stamp);
-            if (diagnosticSwitches.keepsScreenEffects)
-                return;
-            attributes.extendedStyles[0].value.assign(style.ex);
-            attributes.extendedStyles[0].stamp = style.ex.stamp();
-        };
-        if (m_hasOwnStyle) {
-            apply(m_visualStyle, m_visualStyleStamp);
-        } else if (!m_visualStyleId.isNull()) {
-            if (!m_visualStyleNode) // the id came before the model
-                m_visualStyleNode = getOrCreateVisualStyleNode(*mainModel(), m_visualStyleId);
-            if (m_visualStyleNode)
-                m_visualStyleNode->draw(*this);
-        } else {
-            static const GsVisualStyle standard = [] {
-                const ZxGiVisualStyle host(2);
-                GsVisualStyle style;
-                style.setFromVisualStyle(host);
-                style.ex.setFromVisualStyle(host);
-                return style;
-            }();
-            apply(standard, m_visualStyleStamp);
-        }
-    }
-    keepBaseStyle();
-    m_viewport.drawViewportNode(*this);
-    m_viewport.drawViewportBackground(*this);
-    keepBaseStyle();
+    settleVisualStyle();
+    updateFrameColors();
     if (GsDrawThread* thread = drawThread(); thread && m_drawView) {
         const GsAttributeBundle::UncommonAttributes& attributes = m_traits->bundle().uncommon();
         GsVisualStyle style;
@@ -663,6 +673,10 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         m_drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) {
             data.occludedEdgeStyle = hiddenEdges.Get();
             data.shadowMode = areFullShadowsRegistered() ? GsDrawSceneStyle::kAllShadows : GsDrawSceneStyle::kNoShadows;
+            data.toneMapping = false;
+            data.exposure = data.tracedExposure = {};
+            if (m_viewport.viewportNode)
+                m_viewport.viewportNode->applySceneStyle(data);
         });
     }
     syncDrawCamera(rect);

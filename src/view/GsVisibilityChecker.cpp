@@ -1,6 +1,7 @@
 #include "view/GsVisibilityChecker.h"
 
 #include "drawables/containers/GsAttributeContainer.h"
+#include "frame/GsLayerFilter.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsStdGenericNode.h"
 #include "scene/GsInstance.h"
@@ -37,5 +38,5 @@ void GsVisibilityChecker::visitGeometry(GsDrawable& drawable) {
         return;
     const GsInstance* instance = static_cast<GsInstanceProducer&>(drawable).findInstance(m_instance);
     m_visible = instance && instance->renderNode && instance->nodeMode() == GsInstance::kGeometryNode &&
-                !instance->has(GsInstance::kInteractionHidden);
+                !instance->has(GsInstance::kInteractionHidden) && !isOnFilteredLayer(instance->renderNode.Get());
 }

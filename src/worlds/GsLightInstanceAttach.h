@@ -14,6 +14,7 @@ struct GsLightInstanceAttach : VYR::Objects::ARefCounted {
     uint32_t shadowType = 0; ///< 0 sharp, 1 sampled over the light's area, 2 soft
     bool isAreaSampled = false;
     uint32_t softness = 0;
+    float radius = 0; ///< of a lamp that has a size
 
     static const VYR::Objects::UString* key() {
         static const VYR::Objects::UString* const name = VYR::Objects::Intern(L"LightInstanceAttach");

@@ -2,7 +2,11 @@
 
 #include "host/Spanlet.h"
 #include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbViewport.h"
 #include "host/ZxGiLightTraits.h"
+#include "host/ZxGiSceneStyleTraits.h"
+#include "host/ZxGiViewportTraits.h"
+#include "host/ZxGsClientViewInfo.h"
 
 namespace {
 
@@ -99,7 +103,8 @@ TEST_P(Shadows, FallWhereTheRayTracerSeesThem) {
     };
     for (const Case& c : cases) {
         Light* made = c.add();
-        EXPECT_LT(differencesToTraced(c.name), 250) << c.name;
+        // Where lamps are far, the ray tracer shows them fainter. A missing shadow is larger.
+        EXPECT_LT(differencesToTraced(c.name), 450) << c.name;
         db.erase(made->objectId());
     }
 }
@@ -174,6 +179,26 @@ TEST_P(Shadows, FollowLightsCastersAndSettings) {
     expectDark(false, false, "not registered");
 }
 
+TEST_P(Shadows, AreTheSameFarAwayAndBesideStrayThings) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({0.7, 0.4, -1});
+        light.setShadowParameters(shadows());
+    });
+    draw();
+    const std::vector<uint32_t> here = frame();
+    add({}, face(1e6, 1e6, 1e6 + 10, 1e6 + 10));
+    draw();
+    EXPECT_LT(different(here, frame(), 20), 10);
+    const ZxGeVector3d far(5e6, 4e6, 0);
+    const ZxGePoint3d target = ZxGePoint3d(50, 50, 10) + far;
+    add({}, trueColor(0xC0C0C0), face(far.x, far.y, far.x + 100, far.y + 100));
+    add({}, trueColor(0xE04020), box(ZxGePoint3d(30, 30, 10) + far, ZxGePoint3d(70, 70, 30) + far));
+    view->setView(target + ZxGeVector3d(60, -120, 110), target, ZxGeVector3d(0, 0, 1), 110, 110,
+                  ZxGsView::kPerspective);
+    draw();
+    EXPECT_LT(different(here, frame(), 20), 10);
+}
+
 TEST_P(Shadows, EntitiesSayWhetherTheyCastAndReceiveThem) {
     light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
         light.setLightDirection({-0.7, 0.4, -1});
@@ -187,6 +212,70 @@ TEST_P(Shadows, EntitiesSayWhetherTheyCastAndReceiveThem) {
     add({}, trueColor(0x40C0E0), shadowFlags(kCastsNone), box({5, 5, 30}, {25, 25, 34}));
     add({}, trueColor(0x40E060), shadowFlags(kReceivesNone), box({5, 40, 1}, {28, 90, 3}));
     EXPECT_LT(differencesToTraced("flags"), 250);
+}
+
+TEST_P(Shadows, SceneStylesChooseShadowsAndExposure) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({0.7, 0.4, -1});
+        light.setShadowParameters(shadows());
+    });
+    struct {
+        double exposure = 4;
+        uint32_t shadowMode = 2;
+        bool traced = false;
+    } wanted;
+    auto style = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+    style->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        auto& scene = dynamic_cast<ZxGiSceneStyleTraits&>(traits);
+        ZxGiPhotographicExposureParameters exposure;
+        exposure.setExposure(wanted.exposure);
+        scene.setExposure(exposure);
+        scene.setExposureEnabled(!wanted.traced && wanted.exposure != 4);
+        scene.setFullShadowMode(wanted.shadowMode);
+        return uint32_t(0);
+    };
+    ZxDbObject* styleObject = db.add(std::move(style), ZxDbObjectId());
+    auto viewport = std::make_unique<ZxDbDrawn<ZxDbViewport>>();
+    viewport->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        auto& settings = dynamic_cast<ZxGiViewportTraits&>(traits);
+        settings.setDefaultLightingOn(false);
+        settings.setSceneStyle(styleObject->objectId());
+        ZxGiPhotographicExposureParameters exposure;
+        exposure.setActive(wanted.traced);
+        exposure.setExposure(wanted.exposure);
+        settings.setToneOperatorParameters(exposure);
+        return uint32_t(0);
+    };
+    ZxDbObject* viewportObject = db.add(std::move(viewport), db.paperSpace());
+    view->clientViewInfo()->viewportObjectId = viewportObject->objectId();
+    const auto brightness = [](const std::vector<uint32_t>& words) {
+        double sum = 0;
+        for (const uint32_t word : words)
+            sum += word >> 8 & 255;
+        return sum;
+    };
+    draw();
+    const double shadowed = brightness(frame());
+    wanted.shadowMode = 0;
+    styleObject->changed();
+    draw();
+    const double plain = brightness(frame());
+    EXPECT_GT(plain, shadowed * 1.05);
+    wanted.exposure = 5;
+    styleObject->changed();
+    draw();
+    EXPECT_NEAR(brightness(frame()), plain / 2, plain / 50);
+
+    const auto traced = [&] {
+        Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+        EXPECT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+        return brightness(words(image));
+    };
+    const double before = traced();
+    wanted.traced = true;
+    styleObject->changed();
+    viewportObject->changed();
+    EXPECT_NEAR(traced(), before / 2, before / 20);
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Shadows, testing::Bool());

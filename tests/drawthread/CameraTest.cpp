@@ -61,6 +61,30 @@ TEST(DrawCamera, IsRemadeByRealChangesOnly) {
     EXPECT_GT(camera.stamp(), stamp);
 }
 
+TEST(DrawCamera, SeesPreviewsBelowTheSceneInSteps) {
+    GsDrawCameraGeometry geometry;
+    geometry.perspective = false;
+    geometry.eye = {0, 0, 50};
+    GsDrawCamera camera;
+    camera.update(geometry, {100, 100, 100, 100, false});
+    const VYR::Objects::SBox3 scene{{-10, -10, 0}, {10, 10, 10}};
+    camera.setSceneBox(scene);
+    const uint64_t before = camera.stamp();
+    camera.setSceneBox(scene, {{-40, -40, 2}, {40, 40, 8}});
+    EXPECT_EQ(camera.stamp(), before);
+    int changes = 0;
+    for (double z = -1; z > -100; --z) {
+        const uint64_t stamp = camera.stamp();
+        camera.setSceneBox(scene, {{-1, -1, z}, {1, 1, z + 1}});
+        changes += camera.stamp() != stamp;
+        const auto toClip = camera.renderCamera()->ViewMatrix() * camera.renderCamera()->ProjectionMatrix();
+        EXPECT_LE(toClip.TransformPoint({0, 0, z}).z, 1) << z;
+    }
+    EXPECT_LT(changes, 9);
+    camera.setSceneBox(scene);
+    EXPECT_LE(camera.renderCamera()->Far(), 51);
+}
+
 TEST(DrawCamera, SeesTheWorkPlaneOverTheWholeField) {
     GsDrawCameraGeometry geometry;
     geometry.perspective = false;

@@ -71,7 +71,10 @@ protected:
     AutoPtr<GeometryNodeDouble> line(uint32_t options = 0) {
         GsAttributeContext context(view);
         AutoPtr<GeometryNodeDouble> node = new GeometryNodeDouble;
+        context.setAreas(GsAttributeContext::kLines);
         applyLineStyleAttributes(nodeBuilderContext(view), *node, context, options);
+        node->mFlags |= computeRenderFlags(context, true);
+        reads = context.reads();
         return node;
     }
     AutoPtr<GeometryNodeDouble> face() {
@@ -80,8 +83,10 @@ protected:
         AutoPtr<GeometryNodeDouble> node = new GeometryNodeDouble;
         node->EffectInst(acquireStockEffect(builder, context, kNoVertexColors, false).Get());
         applyRasterizerStateOverride(builder, *node, context, false);
+        reads = context.reads();
         return node;
     }
+    uint32_t reads = 0; ///< for the last node
     static uint32_t colorOf(const GeometryNodeDouble& node) {
         return uint32_t(node.VoidAttachment(GsName::kObjectColor));
     }
@@ -145,14 +150,42 @@ TEST_F(NodeAttributes, coloursByLayerFollowTheLayerWithoutNewNodes) {
     // The walk sees the new colour, but neither lines nor faces are stale.
     setLayer(kWalls, Color::trueColor(200, 100, 50));
     give(Color::byLayer());
-    EXPECT_EQ(traits().changedAttributeGroups(GsTraitsStack::kColor, built), GsTraitsStack::kColor);
-    EXPECT_EQ(traits().changedAttributeGroups(GsAttributeContext::kLineDependencies, built) & GsTraitsStack::kColor,
-              0u);
-    EXPECT_EQ(traits().changedAttributeGroups(GsAttributeContext::kFaceDependencies, built) & GsTraitsStack::kColor,
-              0u);
+    EXPECT_EQ(traits().changedAttributeGroups(GsTraitsStack::kResolvedColor, built), GsTraitsStack::kResolvedColor);
+    line();
+    EXPECT_EQ(traits().changedAttributeGroups(reads, built), 0u);
+    face();
+    EXPECT_EQ(traits().changedAttributeGroups(reads, built), 0u);
 
     GsLayerColorContext::removeLayer(kWalls);
     EXPECT_NE(layerColorOf(*line()), layerColorOf(*wall));
+}
+
+TEST_F(NodeAttributes, nodesAreStaleWhenWhatTheyWereMadeFromChanges) {
+    style([](Style::MiscData& data) { data.flags = Style::kFacesShown, data.prop25Mode = 1; });
+    Common& common = traits().bundle().editCommon();
+    const struct {
+        const char* name;
+        uint64_t* stamp;
+        bool line, face;
+    } cases[] = {
+        {"colour", &common.colorByLayer.stamp, true, true},
+        {"transparency", &common.transparency.stamp, true, true},
+        {"fading", &common.layerFade.stamp, true, true},
+        {"line weight", &common.lineWeight.stamp, true, false},
+        {"material", &common.material.stamp, false, true},
+        {"shadows", &common.shadowMode.stamp, true, true},
+        {"linetype", &traits().top().linetypeNode.stamp, true, false},
+        {"scale of a continuous linetype", &common.linetypeScale.stamp, false, false},
+    };
+    line();
+    const uint32_t lineReads = reads;
+    face();
+    for (const auto& [name, stamp, lineIsStale, faceIsStale] : cases) {
+        const uint64_t built = GsChangeCounter::next();
+        *stamp = GsChangeCounter::next();
+        EXPECT_EQ(traits().changedAttributeGroups(lineReads, built) != 0, lineIsStale) << name;
+        EXPECT_EQ(traits().changedAttributeGroups(reads, built) != 0, faceIsStale) << name;
+    }
 }
 
 TEST_F(NodeAttributes, stylesChangeColours) {

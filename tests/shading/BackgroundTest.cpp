@@ -279,3 +279,26 @@ TEST(Backgrounds, skyIsAboveAndItsGroundBelowTheHorizon) {
     EXPECT_NEAR(picture.at(0, 45) & 0xFF, picture.green(0, 45), 1);
     EXPECT_EQ(picture.at(0, -45), 0xFF0000u);
 }
+
+TEST(Backgrounds, skyShowsItsSunAndGetsDarkWithoutIt) {
+    Picture picture;
+    ZxGiSkyParameters parameters;
+    parameters.nightColor = ZxCmColor(0, 0, 60);
+    picture.view->setView({0, -100, 0}, {0, 0, 30}, {0, 0, 1}, 100, 100, ZxGsView::kPerspective);
+    const auto show = [&](ZxGeVector3d way, double disk) {
+        parameters.sunDirection = way;
+        parameters.sunDiskScale = disk;
+        picture.view->setBackground(picture
+                                        .background<ZxGiSkyBackgroundTraits>(
+                                            kSkyBackground, [&](auto& sky) { sky.setSkyParameters(parameters); })
+                                        ->objectId());
+        picture.draw();
+    };
+    show({0, -100, -30}, 10);
+    EXPECT_EQ(picture.at(3, 0) >> 16, 255u);
+    EXPECT_LT(picture.at(40, 0) >> 16, 220u);
+    show({0, -100, -30}, 1);
+    EXPECT_LT(picture.at(3, 0) >> 16, 240u);
+    show({0, -100, 60}, 5);
+    EXPECT_EQ(picture.at(0, 0), 60u);
+}

@@ -58,6 +58,7 @@ AutoPtr<LightInstance> PhotometricLight::CreateLightInstance() {
     values.Flag = Flag;
     values.Direction = mDirection;
     values.Position(mPosition, nullptr);
+    values.Nearest = mRange.x;
     values.Range = mRange.y;
     AutoPtr<LightInstance> light = new LightInstance(values);
     light->Name(mName);
@@ -85,6 +86,15 @@ float3 LightUtil::ConvertKelvinToRGB(float kelvin, float intensity) {
     for (int i = 0; i < 3; ++i)
         colour[i] = std::clamp(colour[i], 0.0f, 1.0f) * intensity;
     return colour;
+}
+
+float3 LightUtil::Exposed(float shutter, float iso, float fNumber, const float3& white) {
+    constexpr float kShutter = 16, kIso = 100, kFNumber = 8, kWhite = 6500;
+    if (!(shutter > 0) || !(iso > 0) || !(fNumber > 0))
+        return {1, 1, 1};
+    const float strength = kShutter / shutter * (iso / kIso) * (kFNumber / fNumber) * (kFNumber / fNumber);
+    const float3 usual = ConvertKelvinToRGB(kWhite, strength);
+    return {usual.x / std::max(white.x, 0.1f), usual.y / std::max(white.y, 0.1f), usual.z / std::max(white.z, 0.1f)};
 }
 
 AutoPtr<ATarget> ShadowHelper::CreateShadowMap(AVirtualDevice* device, int shadowType, int lightKind,

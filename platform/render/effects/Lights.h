@@ -18,6 +18,7 @@ struct BasicLightValues {
     float3 Direction{0, 0, -1}; // the way the light travels
     float2 SpotCone;            // hotspot and falloff, full angles in radians
     float3 Attenuation{1, 0, 0};
+    float Nearest = 0;   // nothing before it is lit
     float Range = 1e19f; // 0 or less and 1e19 are unlimited
     TextureInstance* ShadowMap = nullptr;
     Matrix4<double> ShadowTransform, ShadowViewTransform; // double, for places far from the origin
@@ -48,6 +49,8 @@ public:
     void SpecularColor(const float3& colour) { Put(mValues.SpecularColor, colour); }
     float3 Attenuation() const { return mValues.Attenuation; }
     void Attenuation(const float3& attenuation) { Put(mValues.Attenuation, attenuation); }
+    float Nearest() const { return mValues.Nearest; }
+    void Nearest(const float& distance) { Put(mValues.Nearest, distance); }
     float Range() const { return mValues.Range; }
     void Range(const float& range) { Put(mValues.Range, range); }
     // Kind 2: full angles; kind 11: cosines of the half angles. The parameter holds the same pair.
@@ -224,6 +227,9 @@ class LightUtil {
 public:
     // White near 6500; any thread.
     static float3 ConvertKelvinToRGB(float kelvin, float intensity);
+    // What a camera makes of light, given the colour that is to look white: 1 at 1/16 of a second, 100 ISO, f/8 and
+    // 6500.
+    static float3 Exposed(float shutter, float iso, float fNumber, const float3& white);
 };
 
 class ShadowHelper {

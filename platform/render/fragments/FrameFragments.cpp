@@ -12,6 +12,7 @@
 #include "render/device/Image.h"
 #include "render/device/StateSetter.h"
 #include "render/device/TextureInstance.h"
+#include "render/effects/Lights.h"
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/fragments/LibraryFragment.h"
@@ -94,7 +95,7 @@ public:
         if (fade >= 1 && !transparent && !Input(6)->AsBool() && CopyPixels(*device, source, from, final, to))
             return true;
         interpreter->BindColor(final);
-        ScreenPainter painter(*interpreter->DrawContext(), fade < 1 || transparent);
+        ScreenPainter painter(*interpreter->DrawContext(), fade < 1 || transparent, transparent);
         const auto pair = [&](const float2& p) { // of a place in the target, y down
             return float2((from.minX + (p.x - to.minX) / (to.maxX - to.minX) * from.maxX) / sw,
                           (from.minY + (p.y - to.minY) / (to.maxY - to.minY) * from.maxY) / sh);
@@ -266,9 +267,31 @@ public:
     }
     bool Run(ScriptInterpreter* interpreter) override {
         ATarget *from = Input(0)->AsTarget(), *final = Input(2)->AsTarget();
-        if (DeviceOf(interpreter))
-            Copy(*interpreter, from, final);
         Output(0)->AsTarget(final ? final : from);
+        static const UString* const name = Intern(L"ScreenEffect");
+        AVirtualDevice* device = DeviceOf(interpreter);
+        IRenderEffect* effect = device ? device->Caches()->Effects()->Find(name) : nullptr;
+        if (!effect || !from || !final)
+            return true;
+        static const UString* const names[] = {Intern(L"camera_shutter"), Intern(L"film_iso"), Intern(L"f_number")};
+        const auto number = [&](int i) { return this->AFragment::Input(names[i])->AsFloat(); };
+        const float4 white = Input(6)->AsFloat4();
+        const float3 look = LightUtil::Exposed(number(0), number(1), number(2), {white.x, white.y, white.z});
+        const float values[] = {1, 0, 0, 0, 0, 0, 0, 2, look.x, look.y, look.z, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+        const AutoPtr<EffectInstance> instance = effect->CreateInstance();
+        const AutoPtr<TextureInstance> picture = new TextureInstance(from);
+        instance->Parameter(0)->AsTexture(picture.Get());
+        instance->Parameter(10)->AsFloatArray(values, int(std::size(values)));
+        interpreter->BindDepth(nullptr);
+        interpreter->BindColor(final);
+        StateSetter setter(device);
+        setter.DepthEnable(false);
+        setter.DepthWrite(false);
+        setter.BlendEnable(false);
+        setter.CullMode(kCullNone);
+        setter.Commit();
+        DrawManager().DrawFullScreen(*interpreter->DrawContext(), instance.Get());
+        setter.Restore();
         return true;
     }
 };
@@ -430,12 +453,19 @@ public:
             return Input(input)->IsSet() ? Input(input)->AsFloat() : unset;
         };
         const float4 ground = Input(7)->AsFloat4();
+        const float4 night = Input(8)->AsFloat4();
         const SkyLook sky{{ground.x, ground.y, ground.z},
                           Input(6)->AsFloat(),
                           value(14, 0),
                           value(11, 0),
                           value(13, 1),
-                          value(10, 1)};
+                          value(10, 1),
+                          {night.x, night.y, night.z},
+                          Objects::Normalize(Input(9)->AsFloat3() * -1.0f),
+                          yUp,
+                          value(15, 1),
+                          value(16, 1),
+                          value(17, 1)};
         const auto look = [&](float x, float y) {
             // Where the eye looks through this place of the picture.
             double3 way(0, 0, 1);
@@ -444,11 +474,11 @@ public:
                 way.y = ((2.0 * y - 1) * lens.m[2][3] - lens.m[2][1]) / lens.m[1][1];
             }
             way = Normalize(toWorld.TransformVector(way));
-            return float4(sky.Along(static_cast<float>(yUp ? way.y : way.z)), 1);
+            return float4(sky.Along(float3(way)), 1);
         };
         {
             ScreenPainter painter(*interpreter->DrawContext(), false);
-            constexpr int kColumns = 16, kRows = 96;
+            constexpr int kColumns = 32, kRows = 96;
             std::vector<float2> places;
             std::vector<float4> colors;
             for (int j = 0; j < kRows; ++j)
@@ -460,10 +490,59 @@ public:
                         colors.push_back(look(x, y));
                     }
             painter.Colored(places, colors);
+            PaintSun(painter, sky, toWorld.Inverse(), lens);
         }
         if (before && before.Get() != final)
             interpreter->BindColor(before.Get());
         return true;
+    }
+
+private:
+    /// The sky around the sun changes within less than the cells of the rest: rings, narrow ones at the disk's edge.
+    static void PaintSun(ScreenPainter& painter, const SkyLook& sky, const Matrix4<double>& toView,
+                         const Matrix4<double>& lens) {
+        if (lens.m[2][3] == 0)
+            return;
+        constexpr int kRings = 24, kSpokes = 48;
+        const float disk = sky.Disk();
+        std::vector<float> rings{0, disk * 0.8f, disk * 0.9f, disk, disk * 1.1f};
+        for (int i = 1; i < kRings; ++i)
+            rings.push_back(disk * 1.1f * std::pow(SkyLook::kGlow / (disk * 1.1f), float(i) / (kRings - 1)));
+        const float3 right = Objects::Normalize(
+            Objects::Cross(std::abs(sky.ToSun.z) < 0.9f ? float3(0, 0, 1) : float3(1, 0, 0), sky.ToSun));
+        const float3 up = Objects::Cross(sky.ToSun, right);
+        struct Point {
+            float2 place;
+            float4 color;
+            bool seen;
+        };
+        const auto at = [&](std::size_t ring, int spoke) {
+            const float turn = 2 * std::numbers::pi_v<float> * float(spoke % kSpokes) / kSpokes, away = rings[ring];
+            const float3 way =
+                sky.ToSun * std::cos(away) + (right * std::cos(turn) + up * std::sin(turn)) * std::sin(away);
+            const double3 seen = toView.TransformVector(double3(way));
+            if (seen.z < 0.05 || sky.Clear(way) < 1) // the rest is fine enough at the horizon
+                return Point{};
+            const double x = (seen.x * lens.m[0][0] / seen.z + lens.m[2][0]) / lens.m[2][3],
+                         y = (seen.y * lens.m[1][1] / seen.z + lens.m[2][1]) / lens.m[2][3];
+            return Point{{float((x + 1) / 2) * painter.Width(), float((y + 1) / 2) * painter.Height()},
+                         float4(sky.Along(way), 1),
+                         true};
+        };
+        std::vector<float2> places;
+        std::vector<float4> colors;
+        for (std::size_t ring = 1; ring < rings.size(); ++ring)
+            for (int spoke = 0; spoke < kSpokes; ++spoke) {
+                const Point corners[] = {at(ring - 1, spoke), at(ring, spoke), at(ring, spoke + 1),
+                                         at(ring - 1, spoke + 1)};
+                if (!std::ranges::all_of(corners, &Point::seen))
+                    continue;
+                for (const int i : {0, 1, 2, 0, 2, 3}) {
+                    places.push_back(corners[i].place);
+                    colors.push_back(corners[i].color);
+                }
+            }
+        painter.Colored(places, colors);
     }
 };
 

@@ -1117,7 +1117,8 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
         const float range = light.Range() > 0 ? light.Range() : 1e19f;
         const double3 direction = view.TransformVector(double3(light.Direction()));
         GLShaders::Light& out = block.lights[i];
-        out.position = float4(float3(view.TransformPoint(light.Position())), kind == kDistantLight ? 0.0f : 1.0f);
+        out.position =
+            float4(float3(view.TransformPoint(light.Position())), kind == kDistantLight ? 0.0f : 1 + light.Nearest());
         out.direction = float4(float3(Normalize(direction)), cone.x);
         out.colour = float4(light.Color() * factor, std::min(cone.y, cone.x - 1e-4f));
         out.specular = float4(light.SpecularColor() * factor, range);

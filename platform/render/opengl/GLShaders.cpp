@@ -416,7 +416,7 @@ vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec
         towards = light.position.xyz - vEye;
         float distance = length(towards);
         towards /= max(distance, 1e-20);
-        strength = distance > light.specular.w ? 0.0 : 1.0;
+        strength = distance > light.specular.w || distance < light.position.w - 1.0 ? 0.0 : 1.0;
         float fall = light.attenuation.x + distance * (light.attenuation.y + distance * light.attenuation.z);
         strength /= max(fall, 1e-20);
         strength *= smoothstep(light.colour.w, light.direction.w, dot(-towards, light.direction.xyz));
@@ -515,7 +515,8 @@ vec4 Halo(ivec2 place) {
 
 vec4 Changed(ivec2 place) {
     vec4 colour = texelFetch(uPicture, place, 0);
-    vec3 c = clamp(colour.rgb, 0.0, 1.0);
+    // Exposure counts before bright tones are cut.
+    vec3 c = clamp(uExtra[1].w > 1.0 ? colour.rgb * uExtra[2].rgb : colour.rgb, 0.0, 1.0);
     if (uExtra[0].y > 0.0)
         c = floor(c * uExtra[0].y + 0.5) / uExtra[0].y;
     // The background stays as it is.
@@ -536,7 +537,7 @@ vec4 Changed(ivec2 place) {
     }
     if (uExtra[0].w > 0.0)
         c = pow(clamp((c - 0.5) * (1.0 + uExtra[1].x) + 0.5 + uExtra[1].z, 0.0, 1.0), vec3(uExtra[1].y));
-    if (uExtra[1].w > 0.0)
+    if (uExtra[1].w == 1.0)
         c *= uExtra[2].rgb;
     return vec4(c, colour.a);
 }

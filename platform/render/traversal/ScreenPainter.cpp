@@ -27,7 +27,8 @@ struct ScreenPainter::Kept {
     StateSetter Setter;
 };
 
-ScreenPainter::ScreenPainter(ADrawContext& context, bool blend) : mContext(context), mKept(new Kept(context)) {
+ScreenPainter::ScreenPainter(ADrawContext& context, bool blend, bool overNothing)
+    : mContext(context), mKept(new Kept(context)), mOverNothing(overNothing) {
     AVirtualDevice* device = context.VirtualDevice();
     const SBox2 view = device ? device->Viewport() : SBox2{0, 0, 0, 0};
     mWidth = view.maxX - view.minX;
@@ -40,7 +41,7 @@ ScreenPainter::ScreenPainter(ADrawContext& context, bool blend) : mContext(conte
     setter.CullMode(kCullNone);
     setter.BlendEnable(blend);
     if (blend) {
-        setter.SourceBlend(kSourceAlpha);
+        setter.SourceBlend(overNothing ? kOne : kSourceAlpha);
         setter.DestinationBlend(kInvSourceAlpha);
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
@@ -123,7 +124,8 @@ void ScreenPainter::Textured(const std::vector<float2>& places, const std::vecto
         return;
     SamplerStateCache* samplers = mContext.VirtualDevice()->Caches()->SamplerStates();
     AutoPtr<TextureInstance> instance = new TextureInstance(texture, samplers->Acquire(linear ? 1 : 0, kClamp).Get());
-    effect->Color({1, 1, 1});
+    const float strength = mOverNothing ? opacity : 1;
+    effect->Color({strength, strength, strength});
     effect->Opacity(opacity);
     effect->Texture(instance.Get());
     effect->TextureAlphaFlag(alpha);

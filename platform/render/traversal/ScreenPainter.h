@@ -12,8 +12,9 @@ namespace VYR::Graphics {
 class ScreenPainter {
 public:
     /// Keeps the context's matrices and the device's states and puts them back at its end. Without blending the
-    /// picture replaces what is there.
-    ScreenPainter(ADrawContext&, bool blend);
+    /// picture replaces what is there. Colours of pictures that were drawn over nothing are as faint already as they
+    /// are to look.
+    ScreenPainter(ADrawContext&, bool blend, bool overNothing = false);
     ~ScreenPainter();
     ScreenPainter(const ScreenPainter&) = delete;
     ScreenPainter& operator=(const ScreenPainter&) = delete;
@@ -36,6 +37,7 @@ private:
     ADrawContext& mContext;
     std::unique_ptr<Kept> mKept;
     float mWidth = 0, mHeight = 0;
+    const bool mOverNothing;
 };
 
 } // namespace VYR::Graphics

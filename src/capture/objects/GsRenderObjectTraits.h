@@ -2,6 +2,7 @@
 
 #include "host/ZxGiLumexRenderSettingsTraits.h"
 #include "host/ZxGiRenderEnvironmentTraits.h"
+#include "host/ZxGiSceneStyleTraits.h"
 #include "shading/GsRenderObjects.h"
 
 /// What a render environment says about itself. Lives for one regeneration of its node. Main thread.
@@ -32,6 +33,22 @@ private:
     const KV_Fog_Data& fog() const;
 
     GsRenderEnvironment& m_environment;
+};
+
+/// What a viewport's scene style says about itself. Main thread.
+class SceneStyleTraits final : public ZxGiSceneStyleTraits {
+public:
+    explicit SceneStyleTraits(GsSceneStyleRecord& record) : m_record(record) {}
+
+    void setExposure(const ZxGiPhotographicExposureParameters& exposure) override { m_record.exposure = exposure; }
+    void exposure(ZxGiPhotographicExposureParameters& exposure) const override { exposure = m_record.exposure; }
+    void setExposureEnabled(bool on) override { m_record.isExposureEnabled = on; }
+    bool isExposureEnabled() const override { return m_record.isExposureEnabled; }
+    void setFullShadowMode(uint32_t mode) override { m_record.fullShadowMode = mode; }
+    uint32_t fullShadowMode() const override { return m_record.fullShadowMode; }
+
+private:
+    GsSceneStyleRecord& m_record;
 };
 
 /// What the settings for ray-traced pictures say about themselves. Main thread.

@@ -277,10 +277,19 @@ void GsVisualStyleAttribute::draw(GsViewState& view) {
     const Walk walk(view);
     Uncommon& uncommon = walk.bundle.uncommonAttributesForWrite();
     GsVisualStyleProps style = uncommon.attributeStyle.value;
-    for (const Change& change : m_changes)
-        style.setProperty(change.property, change.operation, change.value);
+    GsVisualStyleEx effects = uncommon.extendedStyles[0].value;
+    applyTo(style, effects);
     auto& slot = uncommon.style();
     updateVisualStyleSlot(slot, style, std::max(walk.stamp, slot.stamp));
+    if (auto& former = uncommon.extendedStyles[0]; !former.value.isEqual(effects))
+        former = {effects, std::max(walk.stamp, former.stamp)};
+}
+
+void GsVisualStyleAttribute::applyTo(GsVisualStyleProps& style, GsVisualStyleEx& effects) const {
+    for (const Change& change : m_changes) {
+        style.setProperty(change.property, change.operation, change.value);
+        effects.setProperty(change.property, change.operation, change.value);
+    }
 }
 
 void GsLightSwitch::draw(GsViewState& view) {
@@ -315,7 +324,7 @@ void GsXRefAttribute::draw(GsViewState& view) {
         return;
     const double factor = Spanlet::global()->config()->fadeFactor;
     if (factor <= 1.0)
-        Walk(view).set(&Uncommon::referenceFade, factor);
+        Walk(view).set(&Common::referenceFade, factor);
 }
 
 void GsPlotAttribute::draw(GsViewState& view) {

@@ -199,6 +199,7 @@ public:
 
     /// Appends a change; false when the value isn't of the property's type. Later changes of a property win.
     bool setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value);
+    void applyTo(GsVisualStyleProps& style, GsVisualStyleEx& effects) const;
 
 private:
     struct Change;

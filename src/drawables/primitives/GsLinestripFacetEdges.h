@@ -4,6 +4,8 @@
 #include "drawables/primitives/GsFacetEdgeFilter.h"
 #include "drawables/primitives/GsLinestrip.h"
 
+class GsAttributeContext;
+
 /// The edges of a shell as lines of their own. The visual style decides whether all of them are drawn, or only the
 /// sharp ones. Shells whose entity says nothing of their edges don't need it: GsEdgeStyleGraphs draws them from the
 /// faces. Main thread.
@@ -30,7 +32,7 @@ public:
 
 private:
     friend GsPtr<GsLinestripFacetEdges> combineFacetEdges(const std::vector<GsPtr<GsLinestripFacetEdges>>& members);
-    void applyColors(GsViewState& view);
+    void applyColors(GsAttributeContext& context);
     GsLinestrip* chooseEdges(GsViewState& view);
     GsPtr<GsLinestrip> derive(KV_Segment_Set edges);
 

@@ -7,6 +7,8 @@
 
 #include <vector>
 
+class GsAttributeContext;
+
 /// Points, lines or triangles that the host hands over as a graphics card takes them. Shares the host's buffers. Main
 /// thread.
 class GsRenderBuffer final : public GsGeometry {
@@ -38,7 +40,7 @@ public:
 
 private:
     /// Brings those up to date that follow something.
-    void resolveColors(GsViewState& view);
+    void resolveColors(GsAttributeContext& context);
 
     const QOR::ZxGiRenderBuffer m_buffer;
     std::vector<uint32_t> m_vertexColors;

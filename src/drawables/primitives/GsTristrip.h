@@ -7,6 +7,8 @@
 
 #include <memory>
 
+class GsAttributeContext;
+
 /// Triangles in strips, with a marker for each triangle or one for all. Main thread.
 class GsTristrip final : public GsGeometry {
 public:
@@ -47,7 +49,7 @@ public:
     /// What the colours of vertices and faces stand for, each none or one for every colour of the point set.
     void setColorSpecs(std::vector<GsColorValue> vertices, std::vector<GsColorValue> faces);
     /// Gives vertices, faces and edges the colours that hold where the view draws now, faded as the style says.
-    void resolveColors(GsViewState& view);
+    void resolveColors(GsAttributeContext& context);
 
     /// How one edge differs from the others.
     struct EdgeLook {

@@ -97,7 +97,7 @@ void GsLumexPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& f
     if (std::exchange(m_layerStamp, layerFilterStamp()) != layerFilterStamp())
         fragment.GetScene()->Invalidate();
     fragment.Input(ALumexFragment::PARAM_WORLD)->AsWorld(world);
-    setLumexCameraAttributes(*context.camera, context.view->sceneStyle().current().exposure);
+    setLumexCameraAttributes(*context.camera, context.view->sceneStyle().current().tracedExposure);
     fragment.Input(ALumexFragment::PARAM_CAMERA)->AsCamera(context.camera.Get());
     m_context->ClippingPlanes(interpreter.DrawContext()->ClippingPlanes());
     if (GraphicScheme* lights = context.view->lighting().graphicSchemeForPane(1)) {

@@ -28,6 +28,8 @@ void setLumexLightAttributes(VYR::Devices::GraphicScheme& scheme) {
             Attributes::SetLightAttributes(light, {});
         else if (settings->isSun)
             Attributes::SetLightAttributes(light, {kSunRadius});
+        else if (settings->radius > 0)
+            Attributes::SetLightAttributes(light, {settings->radius});
         else if (settings->softness > 0 && (settings->isAreaSampled || settings->shadowType != 0))
             Attributes::SetLightAttributes(light, {kSoftness * float(settings->softness)});
     }
@@ -37,7 +39,8 @@ void setLumexCameraAttributes(VYR::Devices::ARenderCamera& camera, const GsDrawS
     const Attributes::CameraAttributes attributes{2,
                                                   {e.fNumber, e.focalLength, e.cameraShutter, e.crushBlacks,
                                                    e.burnHighlights, e.filmIso, e.saturation, e.vignetting, e.factor,
-                                                   e.gamma}};
+                                                   e.gamma},
+                                                  e.whitePoint};
     Attributes::SetCameraAttributes(&camera, attributes);
 }
 
@@ -122,17 +125,40 @@ struct Environment {
     }
 };
 
+std::unique_ptr<AEnvironment> surroundingsOf(const GsBackgroundLooks::Surroundings& look) {
+    auto made = std::make_unique<SimpleBackgroundEnvironment>();
+    made->imageFile = look.file;
+    made->visible2D = look.isSeen;
+    const auto turn = float(look.rotation * std::numbers::pi / 180);
+    auto& m = made->imageMatrix.m;
+    m[0][0] = m[1][1] = std::cos(turn);
+    m[0][1] = std::sin(turn);
+    m[1][0] = -m[0][1];
+    return made;
+}
+
 } // namespace
 
 void updateLumexEnvironment(const GsDrawView& view, ALumexFragment& fragment, int32_t width, int32_t height) {
     const GsDrawSceneStyle::Data& scene = view.sceneStyle().current();
+    const auto wrapped = [](std::unique_ptr<AEnvironment> environment) {
+        return VYR::Objects::AutoPtr<ARefCountedEnvironment>(new ARefCountedEnvironment(std::move(environment)));
+    };
     std::unique_ptr<AEnvironment> made = std::visit(Environment{scene, width, height}, scene.background);
     made->visible2D = true;
-    const bool surrounds = dynamic_cast<SunAndSkyEnvironment*>(made.get()) != nullptr;
-    VYR::Objects::AutoPtr<ARefCountedEnvironment> environment = new ARefCountedEnvironment(std::move(made));
-    environment->imageEnvironment = std::holds_alternative<GsBackgroundLooks::Image>(scene.background);
+    const bool isSky = dynamic_cast<SunAndSkyEnvironment*>(made.get()) != nullptr;
+    const auto background = wrapped(std::move(made));
+    background->imageEnvironment = std::holds_alternative<GsBackgroundLooks::Image>(scene.background);
+
+    // A picture all around lights the scene, and is seen or leaves that to the background.
+    auto around = isSky ? background : VYR::Objects::AutoPtr<ARefCountedEnvironment>();
+    std::error_code error;
+    const bool hasPicture = std::filesystem::exists(scene.surroundings.file, error);
+    if (hasPicture)
+        around = wrapped(surroundingsOf(scene.surroundings));
+    const bool showsAround = hasPicture ? scene.surroundings.isSeen : isSky;
     fragment.Input(ALumexFragment::PARAM_BACKGROUND_COLOR)->AsFloat4({0, 0, 0, 0});
     fragment.Input(ALumexFragment::PARAM_ALPHA_CHANNEL)->AsInt(0);
-    fragment.Input(ALumexFragment::PARAM_BACKGROUND)->AsCountedObject(surrounds ? environment.Get() : nullptr);
-    fragment.Input(ALumexFragment::PARAM_2D_BACKGROUND)->AsCountedObject(surrounds ? nullptr : environment.Get());
+    fragment.Input(ALumexFragment::PARAM_BACKGROUND)->AsCountedObject(around.Get());
+    fragment.Input(ALumexFragment::PARAM_2D_BACKGROUND)->AsCountedObject(showsAround ? nullptr : background.Get());
 }

@@ -116,7 +116,7 @@ private:
         narrow.m[1][1] = 2 / (y1 - y0);
         narrow.m[3][1] = -(y0 + y1) / (y1 - y0);
         camera->ProjectionMatrix(m_view.camera().renderCamera()->ProjectionMatrix() * narrow);
-        setLumexCameraAttributes(*camera, m_view.sceneStyle().current().exposure);
+        setLumexCameraAttributes(*camera, m_view.sceneStyle().current().tracedExposure);
         return camera;
     }
 

@@ -21,7 +21,6 @@
 
 using Bundle = GsAttributeBundle;
 using Common = Bundle::CommonAttributes;
-using Uncommon = Bundle::UncommonAttributes;
 
 namespace {
 constexpr uint32_t kShownBits = Bundle::kShown | Bundle::kShown2;
@@ -117,7 +116,7 @@ void GsLayerNode::takeLayerFlags(uint8_t flags, GsViewState& view) {
     setFlag(kNotShown, notShown);
     postLayerFilter(notShown || (flags & 1));
     setFlag(kByBlock, (flags & 4) != 0);
-    setFlag(kFaded, (flags & 8) != 0);
+    m_isFaded.set((flags & 8) != 0);
     const uint32_t held = view.traits().bundle().common().layerState.value & Bundle::kHeld;
     m_layerState.set(held | (notShown ? uint32_t(Bundle::kHidden) : kShownBits));
 }
@@ -264,8 +263,9 @@ void GsLayerNode::applyToView(GsViewState& view) {
         if (bundle.byLayer().byLayerVisualStyle != style)
             bundle.writableByLayer().byLayerVisualStyle = style;
     }
-    if (const double fade = Spanlet::global()->config()->fadeFactor; hasFlag(kFaded) && fade < 1.0)
-        bundle.setUncommon(&Uncommon::layerFade, fade, changeStamp());
+    // Also where it isn't faded any more; inside of something faded it is as faded as that.
+    const double fade = m_isFaded ? double(Spanlet::global()->config()->fadeFactor) : 1.0;
+    bundle.setCommon(&Common::layerFade, fade < 1.0 ? fade : bundle.common().layerFade.value, m_isFaded.stamp);
     rememberAsLayer(view);
     if (m_excludedSomewhere)
         view.walk().drawFlags |= GsViewWalk::kLayerExcluded;

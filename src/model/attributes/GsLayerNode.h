@@ -17,7 +17,6 @@ public:
         kByBlock = 0x20,           ///< inside a block the layer of the block stands in
         kHasViewportValues = 0x40, ///< viewports override attributes
         kViewportValuesOnly = 0x80,
-        kFaded = 0x100,
         kNotShown = 0x200,
         kFiltered = 0x400,
         kBaseLayer = 0x800 ///< the layer whose content lies on the layer of the block around it
@@ -64,6 +63,7 @@ private:
     ZxDbObjectId m_materialId, m_visualStyleId;
     uint64_t m_plotStyle = 0;         ///< key of the plot style of what is drawn with the layer's; 0 for none
     GsStamped<uint32_t> m_layerState; ///< a new colour alone leaves the stamp
+    GsStamped<bool> m_isFaded;
     const ZxDbObjectId m_layerId;
     bool m_excludedSomewhere = false; ///< some view of the main model excludes the layer
     uint64_t m_excludedStamp = 0;

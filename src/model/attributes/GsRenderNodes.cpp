@@ -4,7 +4,6 @@
 #include "common/GsGlobals.h"
 #include "common/GsHostQueries.h"
 #include "drawthread/GsDrawThread.h"
-#include "frame/GsDrawView.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
 #include "scene/GsViewState.h"
@@ -67,6 +66,9 @@ bool GsRenderSettingsNode::regenerate(GsViewState& view) {
 }
 
 void GsSceneStyleNode::draw(GsViewState& view) {
+    const GsPtr<GsNode> alive(this);
+    if (!isValid())
+        regenerate(view);
     // The style is in the frame's hands: it must go through the screen-effect graph.
     constexpr uint32_t kThroughGraph = GsVisualStyleEx::kHaloGap | GsVisualStyleEx::kAnyEffect;
     GsAttributeBundle& bundle = view.traits().bundle();
@@ -78,23 +80,15 @@ void GsSceneStyleNode::draw(GsViewState& view) {
                   flags | GsVisualStyleEx::kAnyEffect);
         bundle.uncommonAttributesForWrite().extendedStyles[0] = {style, changeStamp()};
     }
-    if (!view.drawView())
-        return;
-    // Hosts have no way yet to give a scene style other values.
-    view.drawView()->sceneStyle().edit([](GsDrawSceneStyle::Data& data) {
-        data.toneMapping = false;
-        data.exposure = {.whitePoint = 6500,
-                         .factor = 1500,
-                         .saturation = 1,
-                         .gamma = 2.2f,
-                         .crushBlacks = 0.2f,
-                         .burnHighlights = 0.25f,
-                         .filmIso = 100,
-                         .cameraShutter = 16,
-                         .fNumber = 8,
-                         .focalLength = 0,
-                         .aperture = 1,
-                         .vignetting = 0};
-        data.reflection = false;
-    });
+}
+
+bool GsSceneStyleNode::regenerate(GsViewState& view) {
+    const GsOpenObjectScope object(*this, view);
+    if (!object)
+        return false;
+    m_record = {};
+    SceneStyleTraits traits(m_record);
+    object->setAttributes(&traits);
+    setValid();
+    return true;
 }

@@ -44,6 +44,12 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::SceneStyleNode; }
     std::string className() const override { return "GsSceneStyleNode"; }
     void draw(GsViewState& view) override;
+    bool regenerate(GsViewState& view) override;
+
+    const GsSceneStyleRecord& record() const { return m_record; }
+
+private:
+    GsSceneStyleRecord m_record;
 };
 
 /// The nodes of these objects, made when there are none; null without an object.

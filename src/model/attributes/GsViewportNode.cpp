@@ -11,6 +11,9 @@
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
 
+#include <algorithm>
+#include <cmath>
+
 GsViewportNode::GsViewportNode(ZxDbObjectId id, uint32_t holderValue) : GsNode(id), m_holderValue(holderValue) {}
 
 void GsViewportNode::accept(GsVisitor& visitor) { visitor.visitViewportNode(*this); }
@@ -83,6 +86,33 @@ void GsViewportNode::draw(GsViewState& view) {
         applyToView(view);
 }
 
+void GsViewportNode::applySceneStyle(GsDrawSceneStyle::Data& data) const {
+    const auto exposed = [](const ZxGiPhotographicExposureParameters& photo) {
+        return GsDrawSceneStyle::Data::Exposure{.whitePoint = float(photo.whitePoint()),
+                                                .factor = 1500,
+                                                .saturation = 1,
+                                                .gamma = 2.2f,
+                                                .crushBlacks = 0.2f,
+                                                .burnHighlights = 0.25f,
+                                                .filmIso = 100,
+                                                .cameraShutter = float(std::exp2(photo.exposure())),
+                                                .fNumber = 8,
+                                                .focalLength = 0,
+                                                .aperture = 1,
+                                                .vignetting = 0};
+    };
+    if (m_record.exposure.isActive())
+        data.tracedExposure = exposed(m_record.exposure);
+    const auto* style = static_cast<const GsSceneStyleNode*>(m_sceneStyle.get());
+    if (!style)
+        return;
+    data.toneMapping = style->record().isExposureEnabled;
+    if (data.toneMapping)
+        data.exposure = exposed(style->record().exposure);
+    if (data.shadowMode != GsDrawSceneStyle::kNoShadows)
+        data.shadowMode = std::min<uint32_t>(style->record().fullShadowMode, GsDrawSceneStyle::kAllShadows);
+}
+
 double GsViewportNode::contrastFactor(double contrast) {
     if (contrast < -10.0)
         return 4.0;
@@ -96,8 +126,7 @@ void GsViewportNode::applyToView(GsViewState& view) {
     GsViewLighting& lighting = view.lightManager();
     if (lighting.setDefaultLightingOn(m_record.defaultLightingOn))
         view.invalidateAll();
-    if (m_record.ambientColor)
-        lighting.setAmbientColor(*m_record.ambientColor);
+    lighting.setAmbientColor(m_record.ambientColor ? &*m_record.ambientColor : nullptr);
     const bool brighter = lighting.setBrightness(m_record.brightness);
     if (lighting.setContrastFactor(contrastFactor(m_record.contrast)) || brighter)
         view.invalidateAll();
@@ -107,6 +136,6 @@ void GsViewportNode::applyToView(GsViewState& view) {
     GsAttributeBundle& bundle = view.traits().bundle();
     if (style)
         bundle.setCommon(&GsAttributeBundle::CommonAttributes::visualStyleNode, style, changeStamp());
-    if (bundle.uncommon().viewportVisualStyle != style)
-        bundle.uncommonAttributesForWrite().viewportVisualStyle = style;
+    if (bundle.uncommon().viewportVisualStyle.get() != style)
+        bundle.uncommonAttributesForWrite().viewportVisualStyle = GsPtr<GsDrawable>(style);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drawables/attributes/GsViewportAttribute.h"
+#include "frame/GsDrawSceneStyle.h"
 #include "model/attributes/GsBackgroundNode.h"
 #include "model/attributes/GsVisualStyleNode.h"
 #include "scene/GsNode.h"
@@ -42,6 +43,8 @@ public:
     GsNode* renderSettingsNode() const noexcept { return m_renderSettings.get(); }
     GsNode* sunNode() const noexcept { return m_sun.get(); }
     GsNode* sceneStyleNode() const noexcept { return m_sceneStyle.get(); }
+    /// Exposure and shadows of the pictures.
+    void applySceneStyle(GsDrawSceneStyle::Data& data) const;
 
     /// The light factor that a contrast setting stands for.
     static double contrastFactor(double contrast);

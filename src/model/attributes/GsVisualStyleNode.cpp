@@ -9,6 +9,8 @@
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
 
+#include <algorithm>
+
 using Bundle = GsAttributeBundle;
 
 const GsPtr<GsNode>& GsVisualStyleNode::defaultNode() {
@@ -62,6 +64,13 @@ void GsVisualStyleNode::takeStyle(const ZxGiVisualStyle& style) {
             m_changes->setProperty(uint32_t(property), uint32_t(operation), style.trait(property));
 }
 
+GsVisualStyle GsVisualStyleNode::on(const GsVisualStyle& below) const {
+    GsVisualStyle style = isPartial() ? below : m_style;
+    if (isPartial())
+        m_changes->applyTo(style, style.ex);
+    return style;
+}
+
 bool GsVisualStyleNode::regenerate(GsViewState& view) {
     GsRegenStream stream;
     if (!drawObjectNow(*this, view, GsCaptureJob::kVisualStyle, stream))
@@ -73,7 +82,7 @@ bool GsVisualStyleNode::regenerate(GsViewState& view) {
 }
 
 void GsVisualStyleNode::draw(GsViewState& view) {
-    GsDrawable* viewportStyle = view.traits().bundle().uncommon().viewportVisualStyle;
+    GsDrawable* viewportStyle = view.traits().bundle().uncommon().viewportVisualStyle.get();
     if (viewportStyle && viewportStyle != this && viewportStyle->drawableType() == GsDrawableType::VisualStyleNode)
         static_cast<GsVisualStyleNode*>(viewportStyle)->GsAttributeNode::draw(view);
     else
@@ -85,7 +94,7 @@ void GsVisualStyleNode::applyToView(GsViewState& view) {
     Bundle& bundle = traits.bundle();
     bundle.setCommon(&Bundle::CommonAttributes::visualStyleNode, this, changeStamp());
     if (m_changes) {
-        m_changes->draw(view); // the screen effects stay those in force
+        m_changes->draw(view);
         return;
     }
     // Colours by layer or by block mean those of what is being drawn now.
@@ -103,5 +112,6 @@ void GsVisualStyleNode::applyToView(GsViewState& view) {
     traits.applyVisualStyle(props, view.visualStyleStamp());
     const GsVisualStyleEx& ex = isViews ? bundle.uncommon().extendedStyles[2].value : m_style.ex;
     if (!diagnosticSwitches.keepsScreenEffects && !bundle.uncommon().extendedStyles[0].value.isEqual(ex))
-        bundle.uncommonAttributesForWrite().extendedStyles[0] = {GsVisualStyleEx(ex), changeStamp()};
+        bundle.uncommonAttributesForWrite().extendedStyles[0] = {
+            GsVisualStyleEx(ex), std::max(changeStamp(), bundle.uncommon().extendedStyles[0].stamp)};
 }

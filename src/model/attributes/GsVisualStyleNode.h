@@ -22,10 +22,9 @@ public:
     bool regenerate(GsViewState& view) override;
     void invalidateSelf(uint32_t mode) override;
 
-    /// Of a partial style: the defaults.
-    const GsVisualStyle& style() const { return m_style; }
-    /// The style changes only some properties of the one in force.
-    bool isPartial() const { return m_changes != nullptr; }
+    /// The style changes only some properties of the one below it.
+    bool isPartial() const { return m_changes.get() != nullptr; }
+    GsVisualStyle on(const GsVisualStyle& below) const;
 
 protected:
     void applyToView(GsViewState& view) override;

@@ -22,6 +22,8 @@ namespace {
 
 using Common = GsAttributeBundle::CommonAttributes;
 constexpr uint32_t drawTwice = 0x40;
+/// What an entity is asked to draw: its look under lights, or as lines.
+enum RegenType : uint32_t { kPlain = 2, kShaded = 4 };
 constexpr uint32_t oneTessellation = 0x20000000; // node flag
 
 GsViewportDrawContainer::Key keyFor(const GsViewState& view, const GsNode* node) {
@@ -36,6 +38,17 @@ GsViewportDrawContainer::Key keyFor(const GsViewState& view, const GsNode* node)
                     key.path.push_back(name);
             }
     return key;
+}
+
+/// When one of the inserts on the way to the node has last changed: what it draws may depend on them.
+uint64_t pathStamp(const GsViewState& view, const GsNode* node) {
+    uint64_t newest = 0;
+    if (node && node->hasFlag(GsNodeFlag::kViewportDrawPerBlock))
+        for (const TraitsStateRecord& record : view.traits().records())
+            if (record.currentDrawable && record.currentDrawable != node &&
+                record.currentDrawable->isKindOf(GsDrawableType::Node))
+                newest = std::max(newest, static_cast<const GsNode*>(record.currentDrawable)->changeStamp());
+    return newest;
 }
 
 bool isHighlight(const GsViewState& view) {
@@ -133,7 +146,7 @@ GsPtr<GsContainer> GsViewportDrawContainer::cloneForSubHighlight(const GsMarkerL
     clone->setInheritedFlag(inheritedFlag());
     for (const auto& [key, result] : m_results)
         if (GsPtr<GsContainer> part = result.content->cloneForSubHighlight(markers))
-            clone->m_results.emplace(key, Result{std::move(part), result.viewStamp});
+            clone->m_results.emplace(key, Result{std::move(part), result.viewStamp, result.pathStamp});
     return clone->m_results.empty() ? nullptr : GsPtr<GsContainer>(clone);
 }
 
@@ -143,10 +156,13 @@ GsContainer* GsViewportDrawContainer::findViewportResult(const GsViewState& view
 }
 
 bool GsViewportDrawContainer::isStale(const GsViewState& view, const GsNode* node) const {
-    if (!node || !node->hasFlag(GsNodeFlag::kViewportDrawPerView))
+    if (!node || !(node->hasFlag(GsNodeFlag::kViewportDrawPerView) || node->hasFlag(GsNodeFlag::kViewportDrawPerBlock)))
         return false;
     const auto found = m_results.find(keyFor(view, node));
-    return found != m_results.end() && found->second.viewStamp < view.parameters().stamp();
+    if (found == m_results.end())
+        return false;
+    return (node->hasFlag(GsNodeFlag::kViewportDrawPerView) && found->second.viewStamp < view.parameters().stamp()) ||
+           found->second.pathStamp < pathStamp(view, node);
 }
 
 void GsViewportDrawContainer::setViewStamp(const GsViewState& view, const GsNode* node, uint64_t stamp) {
@@ -188,7 +204,9 @@ GsContainer* GsViewportDrawContainer::regenerateForViewport(GsViewState& view, G
     } else {
         result = GsStdContainer::acquire();
     }
-    return result ? (m_results[key] = {std::move(result), view.parameters().stamp()}).content.get() : nullptr;
+    return result
+               ? (m_results[key] = {std::move(result), view.parameters().stamp(), pathStamp(view, node)}).content.get()
+               : nullptr;
 }
 
 GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsViewState& view, GsNode& node) {
@@ -200,7 +218,7 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsViewState& view, GsNode
         return nullptr;
     ZxGiDrawable& entity = *node.drawable();
     GsAttributeBundle& bundle = view.traits().bundle();
-    const uint32_t regenType = node.hasBeenDrawn() || worldDrawToo ? 4 : 2;
+    uint32_t regenType = worldDrawToo ? kShaded : kPlain;
 
     const auto drawInto = [&](auto& adapter, GsContainer& target, auto call) {
         GsNode* formerNode = std::exchange(adapter.node, &node);
@@ -208,8 +226,8 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsViewState& view, GsNode
         adapter.setRegenType(regenType);
         bundle.setCommon(&Common::regenType, regenType);
         call(adapter);
-        adapter.setRegenType(2);
-        bundle.setCommon(&Common::regenType, 2);
+        adapter.setRegenType(kPlain);
+        bundle.setCommon(&Common::regenType, kPlain);
         adapter.restoreTraitsDrawable(formerTarget);
         adapter.node = formerNode;
     };
@@ -239,6 +257,8 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsViewState& view, GsNode
     std::optional<TraitsRecordScope> traits(std::in_place, view.traits());
     GsPtr<GsStdContainer> first = GsStdContainer::acquire();
     first->setInheritedFlag(inheritedFlag());
+    if (worldPass || viewportPass)
+        regenType = kShaded;
     drawPass(*first, worldDrawToo, true);
     GsPtr<GsContainer> result = first;
     std::tie(worldPass, viewportPass) = exchangePasses(false, false);
@@ -251,6 +271,7 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsViewState& view, GsNode
         const bool facesOnly = view.currentStyleRecord().misc().flags == GsVisualStyleProps::kFacesShown;
         if (facesOnly)
             bundle.setCommon(&Common::layerState, layerState & ~7u, layerStamp);
+        regenType = kPlain;
         drawPass(*second, worldDrawToo && worldPass, viewportPass);
         if (facesOnly)
             bundle.setCommon(&Common::layerState, layerState, layerStamp);

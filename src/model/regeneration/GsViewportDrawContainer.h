@@ -58,6 +58,7 @@ private:
     struct Result {
         GsPtr<GsContainer> content;
         uint64_t viewStamp = 0; ///< of the view's parameters that it was drawn for
+        uint64_t pathStamp = 0; ///< of the inserts that it was drawn for
     };
 
     GsPtr<GsContainer> regenerate(GsViewState& view, GsNode& node);

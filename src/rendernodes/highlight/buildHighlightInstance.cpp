@@ -225,7 +225,7 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
     } else {
         node = make(leaf.renderNode.Get());
     }
-    instance->setRenderNode(node.Get(), leaf.dependencyMask);
+    instance->setRenderNode(node.Get(), context.reads());
     GsInstance* added = instance.release();
     owner.appendLeaf(added);
     added->attachToWorld();

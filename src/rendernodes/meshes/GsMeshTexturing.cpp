@@ -59,13 +59,8 @@ std::optional<GsTextureMapping> GsTextureMapping::of(GsAttributeContext& context
 
 GsTextureMapping::GsTextureMapping(GsAttributeContext& context, const GsGeometry& geometry) {
     const GsMapper* entity = context.entityMapper();
-    GsBounds box;
-    if (!entity) {
-        if (const GsNode* node = context.currentNode())
-            box = node->bounds();
-        if (box.isEmpty())
-            box = geometry.bounds();
-    }
+    // While an entity draws, nobody knows yet how large all of it is.
+    const GsBounds box = entity ? GsBounds() : geometry.bounds();
     const GsMaterial* material = context.ownMaterial();
     const GsMapper* first = material ? material->firstMapper() : nullptr;
     m_key = {entity ? entity->id() + 1ull : 0, first ? first->id() + 1ull : 0};

@@ -149,14 +149,6 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& co
     return m_hiddenGraphs[look] = graph;
 }
 
-uint32_t GsEdgeStyleGraphs::dependencies(GsAttributeContext& context) {
-    static_assert(kVaryingDependencies == (GsTraitsStack::kLineWeight | GsTraitsStack::kColorFollowsLayer));
-    if (!showsEdges(context))
-        return GsTraitsStack::kColorFollowsLayer;
-    context.edgeColor();
-    return GsTraitsStack::kLineWeight | (context.isColorByLayer() ? 0u : +GsTraitsStack::kColorFollowsLayer);
-}
-
 void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines lines) {
     const bool contours = lines != kEdges, isGap = contours && look.halo;
     const Pen& pen = contours ? look.silhouette : look.edge;

@@ -29,10 +29,6 @@ public:
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> intersectionGraphFor(GsAttributeContext& context);
     /// For all edges that something hides, while a view shows them; null when it doesn't.
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> hiddenEdgeGraphFor(GsAttributeContext& context);
-    /// Which of kVaryingDependencies (GsTraitsStack::AttributeGroup) a shell has for its edges: their width, and their
-    /// colour, which doesn't follow a layer by itself.
-    static uint32_t dependencies(GsAttributeContext& context);
-    static constexpr uint32_t kVaryingDependencies = 0x4040;
 
 private:
     struct Pen {

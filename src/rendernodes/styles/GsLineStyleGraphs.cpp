@@ -22,6 +22,9 @@ bool hasDashes(const GsAttributeContext& context) {
     return !context.layerLinetypeFlag() && context.elaborateLinetype();
 }
 
+/// A scale changes nothing about a line without gaps.
+double dashScale(const GsAttributeContext& context) { return hasDashes(context) ? context.linetypeScale() : 1; }
+
 /// The linetype's name with that of its drawing.
 std::wstring linetypeKey(const GsAttributeContext& context) {
     std::wstring key;
@@ -52,7 +55,7 @@ uint64_t lineStyleGraphKey(GsAttributeContext& context, uint32_t request) {
     }
     key.second = Intern(context.edgeLinetypeName());
     key.screenPattern = context.layerFlag8();
-    key.patternScale = key.screenPattern ? 1 : context.linetypeScale();
+    key.patternScale = key.screenPattern ? 1 : dashScale(context);
     key.patternKind = patternKindOf(context, request);
 
     std::wstring style = request & kPixelDashes ? kPixelDashPattern : linetypeKey(context);
@@ -85,7 +88,7 @@ AutoPtr<StyleGraph> configured(AutoPtr<StyleGraph> graph, GsAttributeContext& co
     applyLineStroke(context, request, *graph,
                     {.linetype = context.isHighlighted() ? kPixelDashPattern : context.layerName(),
                      .edgePattern = context.edgeLinetypeName(),
-                     .scale = context.linetypeScale(),
+                     .scale = dashScale(context),
                      .widthInPixels = context.lineWeightPixels(),
                      .weight = weight.weight,
                      .weightInPixels = weight.companion == 1,

@@ -56,7 +56,9 @@ uint8_t wantedStyleId(GsViewState& view, const GsNode& node) {
 
 } // namespace
 
-std::optional<uint8_t> computeNodeStyleId(GsViewState& view, ARenderNode* node) {
+std::optional<uint8_t> computeNodeStyleId(GsAttributeContext& context, ARenderNode* node) {
+    context.noteRead(GsTraitsStack::kVisualStyle);
+    GsViewState& view = context.drawContext();
     GsDrawable* drawn = view.traits().top().currentDrawable;
     if (!node || !drawn || !drawn->isKindOf(GsDrawableType::Node))
         return std::nullopt;
@@ -65,7 +67,7 @@ std::optional<uint8_t> computeNodeStyleId(GsViewState& view, ARenderNode* node) 
 }
 
 void setNodeStyleId(ARenderNode& node, GsAttributeContext& context) {
-    const std::optional<uint8_t> id = computeNodeStyleId(context.drawContext(), &node);
+    const std::optional<uint8_t> id = computeNodeStyleId(context, &node);
     if (!id)
         return;
     if (auto* geometry = dynamic_cast<GeometryNode*>(&node))

@@ -284,11 +284,13 @@ GsEffect acquireStockEffect(GsNodeBuilderContext& builder, GsAttributeContext& c
 namespace {
 
 GsEffect acquireLitEffect(const UString* effectName, GsAttributeContext& context, uint32_t vertexColors) {
+    // The effect multiplies the ambient colour by the surface's. That comes from the render node, so that faces of all
+    // colours share the effect.
     GsAttributeContext::Lighting light = context.lighting();
-    // The effect multiplies it by the surface's colour. That comes from the render node, so that faces of all colours
-    // share the effect.
-    if (light.ambient == context.faceColor())
+    if (light.ambient == context.followed(&GsAttributeContext::faceColor))
         light.ambient = {1, 1, 1};
+    else
+        context.faceColor(); // the effect goes by this one
     if (light.specular == GsRgb{})
         light.specular = {1e-6f, 0, 0};
     const Surface surface(context);
@@ -414,10 +416,6 @@ GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, boo
 }
 
 // Materials and textures
-
-bool usesAdvancedGoochMaterial(GsAttributeContext& context) {
-    return context.isGoochShading() && !context.shaderImage() && isAdvancedMaterialRegistered();
-}
 
 AutoPtr<TextureInstance> createTextureInstanceFromImage(const KV_Shared_Image& image) {
     AVirtualDevice* device = GsGlobals::get().virtualDevice;

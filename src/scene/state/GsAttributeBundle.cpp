@@ -31,8 +31,7 @@ bool GsAttributeBundle::UncommonAttributes::operator==(const UncommonAttributes&
            viewportScale == other.viewportScale && lightSwitch == other.lightSwitch && mapper == other.mapper &&
            indexWord == other.indexWord && highlighted == other.highlighted &&
            lightSwitchByte == other.lightSwitchByte && spareByte == other.spareByte && nodeBounds == other.nodeBounds &&
-           ownerWord == other.ownerWord && viewportVisualStyle == other.viewportVisualStyle &&
-           layerFade == other.layerFade && referenceFade == other.referenceFade;
+           ownerWord == other.ownerWord && viewportVisualStyle == other.viewportVisualStyle;
 }
 
 GsAttributeBundle GsAttributeBundle::forWalk() {

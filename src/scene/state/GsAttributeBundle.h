@@ -5,11 +5,11 @@
 #include "common/GsCopyOnWrite.h"
 #include "common/GsStamped.h"
 #include "older/KV_Matrix.h"
+#include "scene/GsDrawable.h"
 #include "styles/GsVisualStyle.h"
 
 #include <array>
 
-class GsDrawable;
 class GsNode;
 class GsPlotStyleAttributes;
 
@@ -75,6 +75,8 @@ public:
         GsStamped<GsNode*> layer;
         GsStamped<bool> elaborateLinetype;
         GsStamped<uint32_t> layerState;
+        GsStamped<double> layerFade{1.0};
+        GsStamped<double> referenceFade{1.0};
         uint64_t layerId = 0;
         uint64_t layerPlotStyle = 0; ///< key of the layer's plot style
         GsStamped<const GsPlotStyleAttributes*> plotStyle;
@@ -116,15 +118,13 @@ public:
         GsStamped<double> viewportScale;
         GsStamped<uint32_t> lightSwitch; ///< the light group in force
         GsDrawable* mapper = nullptr;
-        GsDrawable* viewportVisualStyle = nullptr; ///< stands in for the styles that content names
+        GsPtr<GsDrawable> viewportVisualStyle; ///< stands in for the styles that content names
         uint32_t indexWord = 0xFFFFFFFF;
         bool highlighted = false;
         bool lightSwitchByte = true; ///< whether lights are on
         bool spareByte = false;
         GsStamped<GsBounds> nodeBounds;
         uint64_t ownerWord = 0;
-        GsStamped<double> layerFade{1.0};
-        GsStamped<double> referenceFade{1.0};
 
         /// The style in force.
         const GsStamped<GsVisualStyleProps>& style() const { return useOverrideStyle ? overrideStyle : attributeStyle; }

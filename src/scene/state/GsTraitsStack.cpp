@@ -245,7 +245,9 @@ void GsTraitsStack::applyVisualStyle(const GsVisualStyleProps& style, uint64_t s
     Uncommon& uncommon = bundle().uncommonAttributesForWrite();
     if (uncommon.attributeStyle.value.misc().viewSwitch5)
         return;
-    updateVisualStyleSlot(uncommon.attributeStyle, style, std::max(stamp, nodeStamp()));
+    // Where the style around it has changed, content was drawn without this one, or in that of its model.
+    updateVisualStyleSlot(uncommon.attributeStyle, style,
+                          std::max({stamp, nodeStamp(), uncommon.attributeStyle.stamp}));
 }
 
 void GsTraitsStack::setCurrentLayer(ZxDbObjectId layer) {
@@ -267,17 +269,13 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
         if ((mask & group) && ((stamps > stamp) || ...))
             changed |= group;
     };
-    const bool follows = (mask & kColorFollowsLayer) && common.colorByLayer.value && common.layerId != 0;
-    test(kColor, follows ? common.colorByLayer.stamp : common.color.stamp, common.transparency.stamp);
-    if (uncommon.layerFade.value < 1 || uncommon.referenceFade.value < 1 ||
-        uncommon.style().value.misc().prop26Value < 1)
-        test(kColor, m_view.frameColors().backgroundStamp);
-    if (mask & kPartColors)
-        test(kColor, common.byLayerColor.stamp, common.byBlockColor.stamp, m_view.frameColors().backgroundStamp);
+    const bool isByLayer = common.colorByLayer.value && common.layerId != 0;
+    test(kColor, isByLayer ? common.colorByLayer.stamp : common.color.stamp, common.transparency.stamp);
+    test(kResolvedColor, common.color.stamp, common.byLayerColor.stamp, common.byBlockColor.stamp);
+    test(kViewColors, m_view.frameColors().backgroundStamp);
+    test(kFading, common.layerFade.stamp, common.referenceFade.stamp);
     test(kLayerState, common.layerState.stamp);
     test(kVisualStyle, uncommon.style().stamp, uncommon.extendedStyle().stamp, m_view.visualStyleStamp());
-    if (uncommon.style().value.hasEdgesInViewColors())
-        test(kVisualStyle, m_view.frameColors().backgroundStamp);
     test(kView, m_view.parameters().stamp());
     if ((mask & kMaterial) && common.material.value) {
         const bool isNode = common.material.value->isKindOf(GsDrawableType::Node);
@@ -289,19 +287,19 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     test(kLights, uncommon.lightSwitch.stamp);
     test(kBrightness, m_view.lightManager().brightnessStamp());
     test(kLineWeight, common.lineWeight.stamp, m_view.deviceSettings().lineWeightDisplay.stamp,
-         top().linetypeNode.stamp);
+         m_view.deviceSettings().pixelLineWeightScale.stamp);
+    test(kLinetype, top().linetypeNode.stamp, top().linetypeGeneration.stamp, top().closedLoop.stamp,
+         common.elaborateLinetype.stamp, uncommon.linePattern.stamp);
+    test(kLinetypeScale, common.linetypeScale.stamp, uncommon.viewportScale.stamp);
+    test(kSurface, common.shadowMode.stamp, uncommon.rasterizerMode.stamp);
+    test(kTransform, bundle().lessCommon().transformStamp);
     if (model) {
-        test(kLineWeight, model->invalidationStamp());
-        // A scale changes nothing about a line without gaps.
-        const GsNode* linetype = top().linetypeNode.value;
-        if (linetype && !(static_cast<const GsLinetypeNode*>(linetype)->linetypeFlags() & GsLinetypeNode::kContinuous))
-            test(kLineWeight, uncommon.viewportScale.stamp, model->refreshScaleStamp());
+        test(kLinetype, model->invalidationStamp());
+        test(kLinetypeScale, model->refreshScaleStamp());
         test(kModel, model->viewSwitchStamp());
     }
-    test(kTransform, bundle().lessCommon().transformStamp);
-    test(kSection, uncommon.nodeBounds.stamp);
-    const GsDeviceState* device = m_view.deviceState();
-    test(kDeviceSettings, m_view.deviceSettings().pixelLineWeightScale.stamp, device ? device->fontKerning().stamp : 0);
+    if (const GsDeviceState* device = m_view.deviceState())
+        test(kDeviceSettings, device->fontKerning().stamp);
     return changed;
 }
 

@@ -183,30 +183,26 @@ public:
     void applyVisualStyle(const GsVisualStyleProps& style, uint64_t stamp);
     void setCurrentLayer(ZxDbObjectId layer);
 
-    /// Groups of attributes that render nodes depend on.
+    /// What render nodes are made from, in groups that are told apart when something changes. Whoever builds a node
+    /// notes the groups that it reads (GsAttributeContext).
     enum AttributeGroup : uint32_t {
-        kColor = 0x1,
+        kColor = 0x1, ///< the colour and transparency given; a colour by layer is the same whatever the layer's is
         kLayerState = 0x2,
         kVisualStyle = 0x4,
         kView = 0x8,
         kMaterial = 0x10,
         kLights = 0x20,
         kLineWeight = 0x40,
+        kLinetype = 0x80,
+        kSurface = 0x100, ///< shadows, and which sides of faces show
         kTransform = 0x200,
-        kSection = 0x400,
-        kDrawOrder = 0x800, ///< never changes by itself
+        kLinetypeScale = 0x400,
+        kFading = 0x800, ///< of layers and external references
         kModel = 0x1000,
-        kDeviceSettings = 0x2000, ///< line weights in pixels, kerning of texts
-        /// With kColor: a colour by layer changes by itself when the layer gets another one.
-        kColorFollowsLayer = 0x4000,
-        kBrightness = 0x8000, ///< what the view does to the colours of lights
-        /// With kColor: parts of the primitive have colours by layer, by block or by the background.
-        kPartColors = 0x10000,
-
-        /// What colours, effects, states and flags follow.
-        kAppearance = kColor | kLayerState | kVisualStyle | kMaterial,
-        /// What every primitive depends on. Colours by layer follow it by themselves.
-        kOfPrimitives = kColor | kLayerState | kTransform | kDrawOrder | kColorFollowsLayer,
+        kDeviceSettings = 0x2000,
+        kResolvedColor = 0x4000, ///< what colours by layer and by block come to
+        kBrightness = 0x8000,    ///< what the view does to the colours of lights
+        kViewColors = 0x10000,   ///< the background and what stands out against it
     };
     /// Those groups of the mask that have changed since the stamp.
     uint32_t changedAttributeGroups(uint32_t mask, uint64_t stamp) const;

@@ -125,9 +125,10 @@ bool GsViewLighting::setDefaultLightingOn(bool on) {
     return true;
 }
 
-void GsViewLighting::setAmbientColor(const ZxCmColor& color) {
-    std::array<float, 3> rgb{m_ambient.x, m_ambient.y, m_ambient.z};
-    cmColorToFloats(m_view, color, rgb);
+void GsViewLighting::setAmbientColor(const ZxCmColor* color) {
+    std::array<float, 3> rgb{kAmbient, kAmbient, kAmbient};
+    if (color)
+        cmColorToFloats(m_view, *color, rgb);
     m_ambient = {rgb[0], rgb[1], rgb[2]};
 }
 

@@ -20,7 +20,7 @@ struct GsLightFilter {
     VYR::Objects::float3 color;
     int attenuationType = 0; ///< 0 constant, 1 linear, 2 inverse square
     bool useLimits = false;
-    float limitEnd = 0;
+    float limitStart = 0, limitEnd = 0;
 };
 
 /// The lights that go with the camera. Directions of travel in the view's space, y down.
@@ -58,7 +58,8 @@ public:
     bool isDefaultLightingOn() const noexcept { return m_defaultLightingOn; }
     /// Answers whether that is a change.
     bool setDefaultLightingOn(bool on);
-    void setAmbientColor(const ZxCmColor& color);
+    /// Null: the usual one.
+    void setAmbientColor(const ZxCmColor* color);
     /// From -10, dark, through 0 to 10. These answer whether the factor changed.
     bool setBrightness(double brightness);
     bool setContrastFactor(double factor);
@@ -96,7 +97,8 @@ private:
     bool showsSceneLights() const;
 
     GsViewState& m_view;
-    VYR::Objects::float3 m_ambient{0.3f, 0.3f, 0.3f};
+    static constexpr float kAmbient = 0.3f;
+    VYR::Objects::float3 m_ambient{kAmbient, kAmbient, kAmbient};
     bool m_defaultLightingOn = false;
     float m_ambientScale = 1.0f;
     float m_brightnessScale = 1.0f;
