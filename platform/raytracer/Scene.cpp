@@ -51,6 +51,7 @@ Scene::~Scene() { Clear(); }
 void Scene::Clear() {
     m_items.clear();
     m_looks.clear();
+    m_looksByColor.clear();
     m_meshes.clear();
     m_textures.clear();
     Release();
@@ -209,11 +210,18 @@ int Scene::LookOf(Devices::EffectInstance* effect, const float4& extra, const De
         look.color = {1, 1, 1, std::min(look.gradient->From.w, look.gradient->To.w)};
         look.lit = false;
     }
-    const auto found = std::find(m_looks.rbegin(), m_looks.rend(), look);
-    if (found != m_looks.rend())
-        return int(m_looks.rend() - found) - 1;
+    // Most looks differ by their colours.
+    std::size_t hash = 0;
+    for (const float part : {look.color.x, look.color.y, look.color.z, look.color.w, look.specular.x, look.gloss})
+        hash = hash * 31 + std::hash<float>()(part);
+    const auto [first, last] = m_looksByColor.equal_range(hash);
+    for (auto known = first; known != last; ++known)
+        if (m_looks[std::size_t(known->second)] == look)
+            return known->second;
+    const int number = int(m_looks.size());
+    m_looksByColor.emplace(hash, number);
     m_looks.push_back(std::move(look));
-    return int(m_looks.size()) - 1;
+    return number;
 }
 
 void Scene::Take(Devices::ADrawContext& context, Graphics::TraversalState& state) {
@@ -315,6 +323,7 @@ bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawCont
     m_embree = embree;
     m_items.clear();
     m_looks.clear();
+    m_looksByColor.clear();
     m_textures.clear();
     Release();
     const Objects::SBox3 box = world ? world->WorldBox(0) : Objects::SBox3();

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "raytracer/ShaderValues.h"
@@ -121,6 +122,7 @@ private:
     std::map<const void*, lxi::TextureRef> m_textures;
     std::vector<TracedItem> m_items;
     std::vector<TracedLook> m_looks;
+    std::unordered_multimap<std::size_t, int> m_looksByColor;
     double3 m_base;
 };
 

@@ -2,8 +2,13 @@
 
 #include "fills/buildFillMeshes.h"
 #include "fills/tessellateFillBoundary.h"
+#include "host/ZxGeCurve2d.h"
+#include "host/ZxGeEntityType.h"
 #include "host/ZxGiGradientFill.h"
 #include "render/meshes/SimpleMesh.h"
+
+#include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -17,14 +22,24 @@ GsGradient gradientOf(const ZxGiGradientFill& fill) {
     return gradient;
 }
 
+bool hasCurvesIn(const GsFillEdgeLoops& loops) {
+    return std::ranges::any_of(loops.loops(), [](const GsFillEdgeLoops::Loop& loop) {
+        return std::ranges::any_of(loop.pieces, [](const GsFillEdgeLoops::Piece& piece) {
+            return piece.curve->type() != kLine2d && piece.curve->type() != kLineSeg2d;
+        });
+    });
+}
+
 } // namespace
 
-GsGradientFillData::GsGradientFillData(GsPtr<GsFillEdgeLoops> loops) : GsFillData(std::move(loops)) {}
+GsGradientFillData::GsGradientFillData(GsPtr<GsFillEdgeLoops> loops)
+    : GsFillData(std::move(loops)), m_hasCurves(hasCurvesIn(*m_loops)) {}
 GsGradientFillData::GsGradientFillData(const ZxGiGradientFill& fill, GsPtr<GsFillEdgeLoops> loops)
-    : GsFillData(std::move(loops)), m_gradient(gradientOf(fill)) {}
+    : GsFillData(std::move(loops)), m_gradient(gradientOf(fill)), m_hasCurves(hasCurvesIn(*m_loops)) {}
 GsGradientFillData::~GsGradientFillData() = default;
 
 void GsGradientFillData::build(VYR::Devices::AVirtualDevice* device) {
+    m_fillMesh = m_outlineMesh = nullptr;
     FillBoundary boundary;
     if (!tessellateFillBoundary(*m_loops, deviation, boundary))
         return;
@@ -37,11 +52,24 @@ void GsGradientFillData::build(VYR::Devices::AVirtualDevice* device) {
     m_outlineMesh = std::move(meshes.outline);
 }
 
+void GsGradientFillData::refine(double wantedDeviation) {
+    constexpr double reserve = 4; // coming a little nearer still needs nothing new
+    const std::lock_guard lock(m_mutex);
+    if (!m_hasCurves || wantedDeviation >= deviation)
+        return;
+    deviation = wantedDeviation / reserve;
+    m_isBuilt = false;
+}
+
+GsFillData::Mesh GsGradientFillData::builtMesh(Mesh GsGradientFillData::*mesh, VYR::Devices::AVirtualDevice* device) {
+    const std::lock_guard lock(m_mutex);
+    if (!std::exchange(m_isBuilt, true))
+        build(device);
+    return this->*mesh;
+}
 GsFillData::Mesh GsGradientFillData::buildFillMesh(VYR::Devices::AVirtualDevice* device) {
-    std::call_once(m_built, [&] { build(device); });
-    return m_fillMesh;
+    return builtMesh(&GsGradientFillData::m_fillMesh, device);
 }
 GsFillData::Mesh GsGradientFillData::buildOutlineMesh(VYR::Devices::AVirtualDevice* device) {
-    std::call_once(m_built, [&] { build(device); });
-    return m_outlineMesh;
+    return builtMesh(&GsGradientFillData::m_outlineMesh, device);
 }

@@ -29,14 +29,20 @@ public:
     /// None for an area of one colour.
     const std::optional<GsGradient>& gradient() const noexcept { return m_gradient; }
 
+    bool hasCurves() const noexcept { return m_hasCurves; }
+    /// For an area with curves that is seen from nearer than it was made for: its meshes are made anew.
+    void refine(double wantedDeviation);
     /// Null when the boundary encloses nothing.
     Mesh buildFillMesh(VYR::Devices::AVirtualDevice* device);
     Mesh buildOutlineMesh(VYR::Devices::AVirtualDevice* device);
 
 private:
+    Mesh builtMesh(Mesh GsGradientFillData::*mesh, VYR::Devices::AVirtualDevice* device);
     void build(VYR::Devices::AVirtualDevice* device);
 
     const std::optional<GsGradient> m_gradient;
-    std::once_flag m_built;
+    const bool m_hasCurves;
+    std::mutex m_mutex;
+    bool m_isBuilt = false;
     Mesh m_fillMesh, m_outlineMesh;
 };

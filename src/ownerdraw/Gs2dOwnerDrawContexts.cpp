@@ -142,9 +142,10 @@ void Gs2dOwnerDrawSzbContext::startTarget(const OwnerDrawTargetInfo& target) {
 }
 
 void Gs2dOwnerDrawSzbContext::endDraw() {
-    KV_Shared_Image picture = m_stack.raster();
-    m_target->clipPicture(picture, 0, 0);
-    drawRasterAsScreenQuad(*m_drawContext, picture, 0, 0);
+    int x = 0, y = 0;
+    KV_Shared_Image picture = m_stack.take_drawn(x, y);
+    m_target->clipPicture(picture, x, y);
+    drawRasterAsScreenQuad(*m_drawContext, picture, x, y);
     m_lock.unlock();
     Gs2dOwnerDrawBaseContext::endDraw();
 }

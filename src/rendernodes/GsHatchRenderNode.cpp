@@ -8,6 +8,10 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/TraversalState.h"
+#include "render/scene/ViewFrustum.h"
+
+#include <algorithm>
+#include <cmath>
 
 using namespace VYR::Graphics;
 
@@ -57,6 +61,19 @@ void GsHatchRenderNode::make(Form form, VYR::Devices::AVirtualDevice* device) {
     items.areMade = true;
 }
 
+bool GsHatchRenderNode::isOutgrown(const Items& items, ADrawContext& context, TraversalState& state) {
+    auto* area = m_fill->isSingleMesh() ? &static_cast<GsGradientFillData&>(*m_fill) : nullptr;
+    if (!area || !area->hasCurves() || state.OnScreen())
+        return false;
+    constexpr double most = 1e8, shown = 0.25; // pixels: of the area, and of its corners
+    const SBox3 box = state.PlacedBox();
+    const double3 size = m_fill->bounds().mMax - m_fill->bounds().mMin;
+    const double pixels = box.IsBounded() ? std::min(ViewFrustum(context).PixelSize(box), most) : 0;
+    if (pixels > 0)
+        area->refine(shown * std::max(size.x, size.y) / pixels);
+    return items.first && items.first->RenderGeometry() != area->buildFillMesh(context.VirtualDevice()).Get();
+}
+
 bool GsHatchRenderNode::isOpaque() const {
     const uint32_t color = uint32_t(VoidAttachment(GsName::kObjectColor));
     return color >> 24 == 0xFF;
@@ -66,7 +83,7 @@ void GsHatchRenderNode::RealizeNode(ADrawContext& context, TraversalState& state
     const int level = state.Level();
     const Form form = formFor(level);
     Items& items = m_items[form];
-    if (!items.areMade)
+    if (isOutgrown(items, context, state) || !items.areMade)
         make(form, context.VirtualDevice());
 
     // An outline over a half-transparent area would be seen as one.

@@ -27,6 +27,8 @@ private:
         VYR::Objects::AutoPtr<VYR::Devices::RenderItem> first, second;
     };
     Form formFor(int level) const;
+    /// Whether a round area has been made anew, because it is seen from near.
+    bool isOutgrown(const Items& items, VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state);
     void make(Form form, VYR::Devices::AVirtualDevice* device);
     bool isOpaque() const;
 

@@ -92,6 +92,7 @@ void buildSolid(GsInstance& instance, GsViewState& view, const GsGeometry& solid
     GsAttributeContext context(view);
     const AutoPtr<Node> node = newStyledNode<Node>(context, model);
     configureSolidNode(nodeBuilderContext(view), *node, context, solid);
+    node->IsFaceted(context.isFaceted());
     finishNode(instance, context, *node);
 }
 
@@ -170,8 +171,6 @@ void GsPolyline::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
 
 void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
-    if (primitiveFlags & kOutline)
-        view.traits().top().linetypeNode.value = nullptr;
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
     GsAttributeContext context(view);

@@ -68,6 +68,8 @@ GsSelectionWordGuard::~GsSelectionWordGuard() { exchangeWords(m_view, m_saved, n
 
 GsLineBuildGuard::GsLineBuildGuard(GsViewState& view, const GsGeometry& geometry, GsInstance& instance)
     : GsSelectionWordGuard(view, geometry) {
+    if (geometry.primitiveFlags & GsGeometry::kOutline)
+        view.traits().top().linetypeNode.value = nullptr; // the state ends with the build
     const GsAttributeBundle& bundle = view.traits().bundle();
     instance.set(GsInstance::kPassDrawn,
                  bundle.lessCommon().drawPass == 1 &&
@@ -106,7 +108,7 @@ void GsGeometry::drawInPlace(GsViewState& view) {
 }
 
 void GsGeometry::drawLine(GsViewState& view) {
-    if (!skipForElaborateLinetype(view))
+    if ((primitiveFlags & kOutline) || !skipForElaborateLinetype(view))
         drawInPlace(view);
 }
 

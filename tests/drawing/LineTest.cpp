@@ -1,6 +1,7 @@
 #include "drawing/DrawingFixture.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
+#include "host/ZxGiTextStyle.h"
 
 #include <numbers>
 
@@ -55,6 +56,29 @@ TEST_P(Lines, laterOnesCoverThoseTheyLieOnInTiltedViews) {
         EXPECT_LE(red, 2) << projection; // a step of the earlier line may lie one pixel farther on
         EXPECT_GT(green, 300) << projection;
     }
+}
+
+TEST_P(Lines, endlessOnesReachTheHorizon) {
+    DrawingFixture::add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.xline({50.5, 0, 0}, {50.5, 1, 0}); });
+    view->setView({50, -30, 12}, {50, 0, 0}, {0, 0, 1}, 40, 40, ZxGsView::kPerspective);
+    draw();
+    EXPECT_GT(count(45, 0, 55, 99), 60);
+}
+
+TEST_P(Lines, lettersHaveNoDashes) {
+    const auto text = [](auto&, auto& geometry) {
+        ZxGiTextStyle style;
+        style.setTextSize(20);
+        geometry.text({10, 40, 0}, ZxGeVector3d::kZAxis, {1, 0, 0}, L"MW", -1, false, style);
+    };
+    Entity* whole = DrawingFixture::add({}, trueColor(kRed), text);
+    draw();
+    const auto shown = count(0, 0, 99, 99);
+    EXPECT_GT(shown, 50);
+    db.erase(whole->objectId());
+    DrawingFixture::add({}, trueColor(kRed), script::linetype(dashed->objectId()), text);
+    draw();
+    EXPECT_EQ(count(0, 0, 99, 99), shown);
 }
 
 /// The host cuts dashes only of what has an end: of endless lines it gets what the view shows.

@@ -519,6 +519,9 @@ TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
     add(
         {}, trueColor(kGreen), [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); }, heavy,
         script::line({60, 55, 20}, {80, 55, 20}), [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    // Edges between faces of one plane go with the first degree.
+    style.setTrait(Style::kCreaseAngle, 1.0);
+    view->setVisualStyle(style);
     // A corner of the boundary lies on a corner of the faces.
     add(
         {}, trueColor(kRed), [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); },
@@ -529,6 +532,37 @@ TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
     for (int y = 60; y < 85; ++y)
         EXPECT_GT(red(pixel(60, y)), 100) << y;
     EXPECT_GT(count(kGreen), 20) << "a wide line";
+}
+
+// Twisted faces have no diagonal. Without a crease angle those of one plane have edges, too.
+TEST_P(Looks, edgesRunBetweenTheFacesThatTheHostDrew) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
+    const std::vector<ZxGePoint3d> twisted{{10, 10, 0}, {45, 10, 20}, {10, 45, 20}, {45, 45, 0}};
+    const std::vector<ZxGePoint3d> flat{{55, 10, 0}, {75, 10, 0}, {95, 10, 0}, {55, 45, 0}, {75, 45, 0}, {95, 45, 0}};
+    add({}, trueColor(kRed), script::shell(twisted, {4, 0, 1, 3, 2}),
+        script::shell(flat, {4, 0, 1, 4, 3, 4, 1, 2, 5, 4}));
+    std::vector<ZxGePoint3d> above;
+    for (const ZxGePoint3d& p : twisted)
+        above.push_back(p + ZxGeVector3d(0, 45, 0));
+    add({}, trueColor(kRed), script::mesh(2, 2, above));
+    const auto blueIn = [&](int x0, int y0, int x1, int y1) {
+        int found = 0;
+        for (int y = y0; y <= y1; ++y)
+            for (int x = x0; x <= x1; ++x)
+                found += pixel(x, y) == kBlue;
+        return found;
+    };
+    for (const double crease : {0.0, 1.0}) {
+        style.setTrait(Style::kCreaseAngle, crease);
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_EQ(blueIn(15, 15, 40, 40), 0) << "shell " << crease;
+        EXPECT_EQ(blueIn(15, 60, 40, 85), 0) << "mesh " << crease;
+        EXPECT_EQ(blueIn(60, 15, 90, 40) > 0, crease == 0) << "one plane " << crease;
+    }
 }
 
 // An edge that the host hides stays out; by the layer's colour means nothing where the style has one for all.

@@ -271,6 +271,7 @@ TEST_P(Scene, screenEffectsComeAndGo) {
     ZxGiVisualStyle sketched = style;
     sketched.setTrait(Style::kSketches, true);
     sketched.setTrait(Style::kSketchColor, ZxCmColor(0, 0, 255));
+    sketched.setTrait(Style::kSketchPattern, 1); // lines
     view->setVisualStyle(sketched);
     draw();
     EXPECT_GT(count(kBlue, 20, 20, 79, 59), 300);

@@ -190,13 +190,18 @@ TEST_P(Shadows, AreTheSameFarAwayAndBesideStrayThings) {
     draw();
     EXPECT_LT(different(here, frame(), 20), 10);
     const ZxGeVector3d far(5e6, 4e6, 0);
-    const ZxGePoint3d target = ZxGePoint3d(50, 50, 10) + far;
-    add({}, trueColor(0xC0C0C0), face(far.x, far.y, far.x + 100, far.y + 100));
-    add({}, trueColor(0xE04020), box(ZxGePoint3d(30, 30, 10) + far, ZxGePoint3d(70, 70, 30) + far));
-    view->setView(target + ZxGeVector3d(60, -120, 110), target, ZxGeVector3d(0, 0, 1), 110, 110,
-                  ZxGsView::kPerspective);
-    draw();
-    EXPECT_LT(different(here, frame(), 20), 10);
+    for (const double scale : {1.0, 0.001, 1000.0}) {
+        const ZxGeMatrix3d place = ZxGeMatrix3d::translation(far) * ZxGeMatrix3d::scaling(scale, scale, scale);
+        Entity* house = add({}, script::pushTransform(place), trueColor(0xC0C0C0), face(0, 0, 100, 100),
+                            trueColor(0xE04020), box({30, 30, 10}, {70, 70, 30}), script::popTransform());
+        const ZxGePoint3d target = place * ZxGePoint3d(50, 50, 10);
+        view->setView(target + ZxGeVector3d(60, -120, 110) * scale, target, ZxGeVector3d(0, 0, 1), 110 * scale,
+                      110 * scale, ZxGsView::kPerspective);
+        draw();
+        keep(("far-" + std::to_string(scale)).c_str(), frame());
+        EXPECT_LT(different(here, frame(), 20), 10) << scale;
+        db.erase(house->objectId());
+    }
 }
 
 TEST_P(Shadows, EntitiesSayWhetherTheyCastAndReceiveThem) {

@@ -700,7 +700,7 @@ TEST_P(Shapes, changingTheFirstEntityLeavesTheNextOneThere) {
 
 TEST_P(Shapes, dashesByBlockFollowEachInsertOnBothRoads) {
     ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
-    fence->addDash(-8, fence->objectId()); // with shapes: the host cuts it, in the world
+    fence->addDash(-8, fence->objectId()); // with shapes: the host cuts it
     const ZxDbObjectId dashed = db.addLinetype(L"DASHED", {12, -8})->objectId();
     for (const bool jobs : {false, true}) {
         Spanlet::global()->config()->gsPath = jobs;
@@ -718,7 +718,7 @@ TEST_P(Shapes, dashesByBlockFollowEachInsertOnBothRoads) {
         }
         draw();
         EXPECT_EQ(dashes(30), (std::vector{5, 23, 35, 53})) << jobs;
-        EXPECT_EQ(dashes(70), (std::vector{5, 17, 25, 37, 45, 57})) << jobs;
+        EXPECT_EQ(dashes(70), dashes(30)) << jobs;
         for (Entity* insert : inserts)
             db.erase(insert->objectId());
     }
@@ -739,12 +739,13 @@ TEST_P(Shapes, dashesOfViewportDrawsFitEachInsertWhenDrawnAnew) {
         std::vector<Entity*> inserts;
         for (const auto& [y, scale] : {std::pair(30.0, 1.0), {70.0, 2.0}})
             inserts.push_back(add(
-                {}, script::pushTransform(ZxGeMatrix3d::translation({5, y, 0}) * ZxGeMatrix3d::scaling(scale, scale, 1)),
+                {},
+                script::pushTransform(ZxGeMatrix3d::translation({5, y, 0}) * ZxGeMatrix3d::scaling(scale, scale, 1)),
                 script::draw(block), script::popTransform()));
         for (const bool again : {false, true}) {
             draw();
             EXPECT_EQ(dashes(30), (std::vector{5, 17, 25, 37})) << jobs << again;
-            EXPECT_EQ(dashes(70), (std::vector{5, 17, 25, 37, 45, 57, 65, 77})) << jobs << again;
+            EXPECT_EQ(dashes(70), (std::vector{5, 29, 45, 69})) << jobs << again;
             model->invalidate(ZxGsModel::kHintPerView);
         }
         for (Entity* insert : inserts)

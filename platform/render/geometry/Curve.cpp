@@ -36,7 +36,8 @@ struct Conic {
     int Samples(double pixels) const {
         const double turns = std::min(std::abs(sweep) / kTurn, 1.0);
         const double smooth = std::min(1.5 * std::sqrt(pixels * turns * kTurn / 1.6), 4096.0);
-        return std::max(3, static_cast<int>(std::ceil(std::max(turns * kFullTurnSamples, smooth))) + 1);
+        const double least = pixels > 0 ? 8 : kFullTurnSamples;
+        return std::max(3, static_cast<int>(std::ceil(std::max(turns * least, smooth))) + 1);
     }
 
     // Arc type 1 closes through the centre, 2 back to the start.

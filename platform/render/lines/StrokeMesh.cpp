@@ -17,12 +17,28 @@ namespace {
 /// A vertex: place on the line, direction of the line there, and how far to go across and along it in pixels.
 std::atomic<float> widest = 0;
 
+AVertexFormat* StrokeFormat() {
+    static const AutoPtr<Devices::VertexFormat> format = [] {
+        AutoPtr<Devices::VertexFormat> made = new Devices::VertexFormat;
+        made->AddField({2, 0, 0, 0});
+        made->AddField({3, kStrokeUsage, 3, 0});
+        made->AddField({0, kStrokeAlongUsage, 7, 0});
+        return made;
+    }();
+    return format.Get();
+}
+
 class Strokes {
 public:
-    Strokes(float half, std::optional<float> beside) : mHalf(half), mRight(beside.value_or(-half)), mIsWhole(!beside) {}
+    static constexpr std::uint32_t kWords = 8; ///< of a vertex
+
+    Strokes(float half, std::optional<float> beside, std::uint32_t vertices)
+        : mHalf(half), mRight(beside.value_or(-half)), mIsWhole(!beside), mVertices(vertices * kWords, StrokeFormat()) {
+    }
 
     void Corner(const float3& place, const float3& direction, float across, float along) {
-        mWords.insert(mWords.end(), {place.x, place.y, place.z, direction.x, direction.y, direction.z, across, along});
+        const float words[kWords] = {place.x, place.y, place.z, direction.x, direction.y, direction.z, across, along};
+        mVertices.AddFloats(words, kWords);
     }
     void Segment(const float3& a, const float3& b, const float3& direction, float atA, float atB) {
         Corner(a, direction, mRight, -atA);
@@ -45,6 +61,20 @@ public:
             }
         }
     }
+    /// The half of such a figure that lies beyond the line's end.
+    void Cap(const float3& place, const float3& direction, int sides, bool isStart) {
+        if (!mIsWhole)
+            return Disc(place, direction, sides);
+        const auto corner = [&](int k) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(k) / static_cast<float>(sides);
+            Corner(place, direction, -mHalf * std::cos(angle), (isStart ? -mHalf : mHalf) * std::sin(angle));
+        };
+        for (int i = 1; i < sides / 2; ++i) {
+            corner(0);
+            corner(i);
+            corner(i + 1);
+        }
+    }
     /// Fills the gap outside a corner; with a miter the outlines go on until they meet.
     void Corner(const float3& place, const float3& before, const float3& after, bool miter) {
         const float tip = miter ? mHalf * std::tan(std::acos(std::clamp(Dot(before, after), 0.0f, 1.0f)) / 2) : 0;
@@ -57,12 +87,12 @@ public:
             Corner(place, after, side, 0);
         }
     }
-    std::vector<float>& Words() { return mWords; }
+    VertexBufferBuilder& Vertices() { return mVertices; }
 
 private:
     float mHalf, mRight;
     bool mIsWhole;
-    std::vector<float> mWords;
+    VertexBufferBuilder mVertices;
 };
 
 } // namespace
@@ -87,7 +117,11 @@ AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice* device, const LineBuffer& lin
     for (float before = widest; before < 2 * half && !widest.compare_exchange_weak(before, 2 * half);) {
     }
     const int round = half < 2 ? 6 : half < 6 ? 10 : 18;
-    Strokes strokes(half, stroke.Beside());
+    std::uint32_t segments = 0;
+    for (int c = 0; c <= lines.CurrentContour(); ++c)
+        segments += static_cast<std::uint32_t>(lines.Contour(c).size());
+    // Dashes come in great numbers, and each has two caps.
+    Strokes strokes(half, stroke.Beside(), segments * 6 + segments * 3 * static_cast<std::uint32_t>(round / 2 - 1));
     float box[6] = {};
     bool first = true;
     std::vector<float3> points;
@@ -116,10 +150,10 @@ AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice* device, const LineBuffer& lin
             strokes.Segment(points[i], points[i + 1], direction, opens ? square : 0, ends ? square : 0);
             const int capSides = stroke.Cap() == 1 ? round : stroke.Cap() == 2 ? 4 : 0;
             if (opens && capSides)
-                strokes.Disc(points[i], direction, capSides);
+                strokes.Cap(points[i], direction, capSides, true);
             if (ends) {
                 if (capSides)
-                    strokes.Disc(points[i + 1], direction, capSides);
+                    strokes.Cap(points[i + 1], direction, capSides, false);
                 continue;
             }
             if (half <= 0.75f)
@@ -134,19 +168,51 @@ AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice* device, const LineBuffer& lin
                 strokes.Disc(points[i + 1], direction, stroke.Join() == 4 ? 4 : round);
         }
     }
-    if (strokes.Words().empty())
+    if (strokes.Vertices().VertexCount() == 0)
         return nullptr;
+    AutoPtr<AVertexBuffer> vertices = strokes.Vertices().ToVertexBuffer(device);
+    return vertices ? new SimpleMesh(kTriangleList, vertices.Get(), nullptr, box) : nullptr;
+}
+
+AutoPtr<SimpleMesh> MakeTexturedStrokes(AVirtualDevice* device, const LineBuffer& lines, double width,
+                                        double pictureLength, const std::function<double(const double3&)>& pixels) {
     static const AutoPtr<Devices::VertexFormat> format = [] {
         AutoPtr<Devices::VertexFormat> made = new Devices::VertexFormat;
-        made->AddField({2, 0, 0, 0});
-        made->AddField({3, kStrokeUsage, 3, 0});
-        made->AddField({0, kStrokeAlongUsage, 7, 0});
+        for (const Devices::VertexField& field : StrokeFormat()->Fields())
+            made->AddField(field);
+        made->AddField({1, 2, Strokes::kWords, 0});
         return made;
     }();
-    VertexBufferBuilder builder(0, format.Get());
-    builder.AddFloats(strokes.Words().data(), static_cast<std::uint32_t>(strokes.Words().size()));
-    AutoPtr<AVertexBuffer> vertices = builder.ToVertexBuffer(device);
-    return vertices ? new SimpleMesh(kTriangleList, vertices.Get(), nullptr, box) : nullptr;
+    VertexBufferBuilder vertices(0, format.Get());
+    const auto half = static_cast<float>(width / 2);
+    float box[6] = {};
+    for (int c = 0; c <= lines.CurrentContour(); ++c) {
+        double along = 0; // in pictures
+        for (std::size_t i = 1; i < lines.Contour(c).size(); ++i) {
+            const double3 &from = lines.Contour(c)[i - 1], &to = lines.Contour(c)[i];
+            const double next = along + pixels(to - from) / (width * pictureLength);
+            const float3 a(from), b(to), way = Normalize(b - a);
+            const auto corner = [&](const float3& p, double place, float side) {
+                for (int axis = 0; axis < 3; ++axis) {
+                    const bool first = vertices.VertexCount() == 0;
+                    box[axis] = first ? p[axis] : std::min(box[axis], p[axis]);
+                    box[axis + 3] = first ? p[axis] : std::max(box[axis + 3], p[axis]);
+                }
+                const float words[] = {
+                    p.x, p.y, p.z, way.x, way.y, way.z, half * side, 0, static_cast<float>(place), (1 - side) / 2};
+                vertices.AddFloats(words, Strokes::kWords + 2);
+            };
+            corner(a, along, -1);
+            corner(b, next, -1);
+            corner(b, next, 1);
+            corner(a, along, -1);
+            corner(b, next, 1);
+            corner(a, along, 1);
+            along = next;
+        }
+    }
+    const AutoPtr<AVertexBuffer> made = vertices.VertexCount() ? vertices.ToVertexBuffer(device) : nullptr;
+    return made ? new SimpleMesh(kTriangleList, made.Get(), nullptr, box) : nullptr;
 }
 
 AutoPtr<SimpleMesh> LinesOfStrokes(const SimpleMesh& mesh, double& width) {

@@ -1,6 +1,8 @@
 // A wide line as triangles that are spread across the line by the device, so that they fit every view.
 #pragma once
 
+#include <functional>
+
 #include "render/lines/LineBuffer.h"
 #include "render/meshes/SimpleMesh.h"
 
@@ -12,6 +14,11 @@ inline constexpr std::uint32_t kStrokeUsage = 12, kStrokeAlongUsage = 13, kStrok
 
 /// Triangles of all contours with that width in pixels, caps and joins; null when there is nothing.
 AutoPtr<SimpleMesh> MakeStrokeMesh(AVirtualDevice*, const LineBuffer&, const LineStroke&);
+
+/// Bands as wide as that in pixels that a picture lies along again and again; it is so many widths long. The function
+/// measures ways in pixels.
+AutoPtr<SimpleMesh> MakeTexturedStrokes(AVirtualDevice*, const LineBuffer&, double width, double pictureLength,
+                                        const std::function<double(const double3&)>& pixels);
 
 /// Of such a mesh, in pixels; 0 for other ones.
 float WidthOfStrokes(const SimpleMesh&);

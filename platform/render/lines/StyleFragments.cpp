@@ -10,12 +10,14 @@
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Sys.h"
+#include "render/device/TextureInstance.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/geometry/AModel.h"
 #include "render/lines/LineBuffer.h"
 #include "render/lines/LineStyle.h"
+#include "render/lines/StrokeMesh.h"
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleFragment.h"
 #include "render/lines/StyleParameters.h"
@@ -71,6 +73,10 @@ VYR_NAME(theCrease, L"creaseAngle");
 VYR_NAME(theShading, L"shadingNormalAngle");
 VYR_NAME(theContourBias, L"contourDepthBias");
 VYR_NAME(theContourKind, L"contourKind");
+VYR_NAME(theTexture, L"texture");
+VYR_NAME(theBrushWidth, L"lineWeight");
+VYR_NAME(theBrushColor, L"strokeColor");
+VYR_NAME(theBrushOpacity, L"strokeOpacity");
 VYR_NAME(thePolyline, L"polyline");
 VYR_NAME(theBound, L"bound");
 VYR_NAME(theInvert, L"invert");
@@ -587,6 +593,58 @@ public:
     }
 };
 
+/// Draws lines with a picture of a brush. What leaves it is finished: dashes and widths don't change it any more.
+class SausageFragment : public LibraryStyle<SausageFragment> {
+public:
+    static constexpr const wchar_t* kName = L"SausageFragment";
+    SausageFragment() {
+        Add(theTexture, kTexture, true);
+        Add(Intern(L"isNDCPoint"), kBool, true);
+        Add(theBrushWidth, kFloat, true);
+        Add(theBrushColor, kFloat3, true);
+        Add(theBrushOpacity, kFloat, true);
+    }
+    /// Pictures have their length in pixels.
+    bool WorksOnScreen() const override { return true; }
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
+        auto* line = dynamic_cast<LineBufferWrapper*>(entry);
+        TextureInstance* picture = Input(theTexture)->AsTexture();
+        const auto* texture = picture ? picture->TheTexture() : nullptr;
+        const double width = Input(theBrushWidth)->AsFloat();
+        if (!line || !line->Lines() || !texture || texture->Height() < 1 || !(width > 0)) {
+            out.Add(entry);
+            return true;
+        }
+        const PixelSpace space(context, line->WorldMatrix());
+        const AutoPtr<SimpleMesh> mesh =
+            MakeTexturedStrokes(context.Context ? context.Context->VirtualDevice() : nullptr, *line->Lines(), width,
+                                static_cast<double>(texture->Width()) / texture->Height(),
+                                [&space](const double3& way) { return space.Length(way); });
+        // Without a colour of its own the brush takes that of the line.
+        const AutoPtr<EffectInstance> look = Sys::StyleEngine()->ColoredEffect(line->EffectInst(), 0);
+        const AutoPtr<SolidEffectInstance> effect = dynamic_cast<SolidEffectInstance*>(look.Get())
+                                                        ? static_cast<SolidEffectInstance*>(look.Get())->Clone()
+                                                        : nullptr;
+        if (!mesh || !effect)
+            return true;
+        if (const float opacity = Input(theBrushOpacity)->AsFloat(); opacity > 0) {
+            effect->ColorSource(0);
+            effect->Color(Input(theBrushColor)->AsFloat3());
+            effect->Opacity(opacity);
+        }
+        effect->Texture(picture);
+        effect->TextureAlphaFlag(true);
+        const AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
+        if (Devices::IRenderItem* source = line->RenderItem(); source && source->Ordinary())
+            item->Copy(*source->Ordinary());
+        item->WorldMatrix(line->WorldMatrix());
+        item->EffectInst(effect.Get());
+        item->RenderGeometry(mesh.Get());
+        out.Add(item.Get());
+        return true;
+    }
+};
+
 /// Fragments whose looks are left out: lines pass them unchanged. Their inputs exist, so that graphs can set them.
 struct Port {
     const wchar_t* Name;
@@ -604,13 +662,7 @@ public:
 constexpr wchar_t kToScreen[] = L"ModelToScreenLineFragment";
 constexpr wchar_t kToScreenCached[] = L"CacheableModelToScreenLineFragment";
 constexpr wchar_t kToModel[] = L"ScreenToModelLineFragment";
-constexpr wchar_t kSausage[] = L"SausageFragment";
 constexpr Port kNone[] = {{L"", 0}};
-constexpr Port kSausagePorts[] = {{L"texture", kTexture},
-                                  {L"isNDCPoint", kBool},
-                                  {L"lineWeight", kFloat},
-                                  {L"strokeColor", kFloat3},
-                                  {L"strokeOpacity", kFloat}};
 
 class ClippingGeometryFragment : public LibraryStyle<ClippingGeometryFragment> {
 public:
@@ -681,7 +733,7 @@ void AddStyleFragments(ClassFactory& factory) {
     PassingStyle<kToModel, kNone, 0>::Register(factory);
     JitterFragment::Register(factory);
     LineExtensionFragment::Register(factory);
-    PassingStyle<kSausage, kSausagePorts, 5>::Register(factory);
+    SausageFragment::Register(factory);
     WiggleFragment::Register(factory);
     ClippingGeometryFragment::Register(factory);
 }

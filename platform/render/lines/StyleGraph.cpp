@@ -1,7 +1,9 @@
 #include "render/lines/StyleGraph.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "render/device/ADrawContext.h"
 #include "render/device/Sys.h"
 #include "render/lines/LineBuffer.h"
 #include "render/lines/StyleEngine.h"
@@ -94,6 +96,53 @@ void StyleGraph::Collect() const {
 
 bool StyleGraph::IsViewDependent() const { return Any(&StyleFragment::WorksOnScreen); }
 bool StyleGraph::HasDots() const { return Any(&StyleFragment::HasDots); }
+
+namespace {
+
+void Mix(std::uint64_t& hash, const void* data, std::size_t size) {
+    for (std::size_t i = 0; i < size; ++i)
+        hash = (hash ^ static_cast<const unsigned char*>(data)[i]) * 1099511628211ull;
+}
+
+} // namespace
+
+std::uint64_t StyleGraph::ViewStamp(const ADrawContext& context) {
+    // Depths don't count: their range follows what the view shows.
+    const Matrix4<double>& m = context.ExactViewProjection();
+    const bool parallel = m.m[0][3] == 0 && m.m[1][3] == 0 && m.m[2][3] == 0;
+    double largest = 1e-300;
+    for (int row = 0; row < 3; ++row)
+        for (const int column : {0, 1, 3})
+            largest = std::max(largest, std::abs(m.m[row][column]));
+    std::uint64_t hash = 1469598103934665603ull;
+    // Rounded: a camera that moves never keeps its direction to the last bit.
+    const auto scale = static_cast<float>(largest);
+    Mix(hash, &scale, sizeof scale);
+    for (int row = 0; row < 3; ++row)
+        for (const int column : {0, 1, 3}) {
+            const auto share = static_cast<std::int64_t>(std::llround(m.m[row][column] / largest * 1e10));
+            Mix(hash, &share, sizeof share);
+        }
+    if (!parallel)
+        Mix(hash, m.m[3], sizeof m.m[3]);
+    const SBox2 view = context.Viewport();
+    Mix(hash, &view, sizeof view);
+    return hash;
+}
+
+std::uint64_t StyleGraph::OutputStamp(std::uint64_t viewStamp, const TraversalState& state) const {
+    if (IsViewDependent()) {
+        if (Matrix4<double> place; state.FullMatrix(place))
+            Mix(viewStamp, &place, sizeof place);
+        return viewStamp;
+    }
+    std::uint64_t dots = 0;
+    if (HasDots()) {
+        const double size = Sys::StyleEngine()->DotSize();
+        Mix(dots, &size, sizeof size);
+    }
+    return dots;
+}
 
 bool StyleGraph::Any(bool (StyleFragment::*answer)() const) const {
     Collect();

@@ -29,6 +29,10 @@ class StyleGraph : public FragmentGraph {
     virtual bool IsViewDependent() const;
     /// True when its outputs hold as long as the style engine's size of dots.
     bool HasDots() const;
+    /// What graphs that work in screen space see of a camera. It stays when a parallel view moves sideways.
+    static std::uint64_t ViewStamp(const ADrawContext&);
+    /// Of a node's outputs in that view: they hold until it changes.
+    std::uint64_t OutputStamp(std::uint64_t viewStamp, const TraversalState&) const;
     const std::vector<Pass>& Passes() const;
     using FragmentGraph::Interpret;
     /// Runs each unstylised item of the list at that level through the chain; adds what comes out under the pass's ids.

@@ -88,7 +88,11 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
     std::vector<std::uint32_t> places(reader.VertexCount());
     for (std::uint32_t v = 0; v < reader.VertexCount(); ++v)
         places[v] = known.Find(reader.Position(v));
+    const std::vector<std::uint32_t> polygons = MeshPolygons::Of(*mesh);
     std::unordered_map<std::uint64_t, std::uint32_t> found;
+    // Where a long side meets several short ones, faces without area lie between them. They go on behind their longest
+    // side.
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> flat; // and the edge there
     const auto pairOf = [](std::uint32_t a, std::uint32_t b) {
         return std::uint64_t(std::min(a, b)) << 32 | std::max(a, b);
     };
@@ -99,12 +103,15 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
                 return true;
             const float3* p = edges->mPlaces.data();
             const float3 u = p[corners[1]] - p[corners[0]], v = p[corners[2]] - p[corners[0]], normal = Cross(u, v);
-            const float longest = std::sqrt(std::max({Dot(u, u), Dot(v, v), Dot(v - u, v - u)}));
+            const float sides[3] = {Dot(u, u), Dot(v - u, v - u), Dot(v, v)};
+            const float* longest = std::max_element(sides, sides + 3);
             const auto face = static_cast<std::uint32_t>(edges->mFaces.size());
+            const bool isFlat = !(Length(normal) > 2 * near * std::sqrt(*longest));
             edges->mFaces.push_back({number,
                                      {corners[0], corners[1], corners[2]},
                                      Normalize(normal),
-                                     Length(normal) > 2 * near * longest ? face : kNone});
+                                     number < polygons.size() ? polygons[number] : kNone,
+                                     isFlat ? kNone : face});
             for (int i = 0; i < 3; ++i) {
                 const std::uint32_t from = corners[i], to = corners[(i + 1) % 3];
                 const auto [edge, fresh] =
@@ -113,6 +120,8 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
                     edges->mEdges.push_back({from, to, face, kNone});
                 else if (edges->mEdges[edge->second].Second == kNone)
                     edges->mEdges[edge->second].Second = face;
+                if (isFlat && i == longest - sides)
+                    flat.emplace_back(face, edge->second);
             }
             return true;
         });
@@ -124,61 +133,70 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
                 edges->mEdges[edge->second].Hidden = look.Hidden;
             }
         }
-    edges->JoinFlatFaces();
+    std::vector<std::uint32_t> way;
+    for (const auto& start : flat) {
+        std::uint32_t at = start.first;
+        while (edges->mFaces[at].Like == kNone) {
+            way.push_back(at);
+            edges->mFaces[at].Like = at;
+            const Edge& side = edges->mEdges[std::ranges::lower_bound(flat, std::pair(at, 0u))->second];
+            if (side.Second != kNone)
+                at = side.First == at ? side.Second : side.First;
+        }
+        for (const std::uint32_t face : std::exchange(way, {}))
+            edges->mFaces[face].Like = edges->mFaces[at].Like;
+    }
     mesh->SetRefCountedAttachment(key, edges.Get());
     return edges.Get();
 }
 
-/// Where a long side meets several short ones, faces without area lie between them. They take after a neighbour.
-void MeshEdges::JoinFlatFaces() {
-    std::vector<const Edge*> open;
-    for (const Edge& edge : mEdges)
-        if (edge.Second != kNone && (mFaces[edge.First].Like == kNone || mFaces[edge.Second].Like == kNone))
-            open.push_back(&edge);
-    for (bool found = true; found;) {
-        found = false;
-        std::erase_if(open, [&](const Edge* edge) {
-            Face &a = mFaces[edge->First], &b = mFaces[edge->Second];
-            if (a.Like == kNone && b.Like == kNone)
-                return false;
-            if (a.Like == kNone || b.Like == kNone) {
-                found = true;
-                a.Like = b.Like = a.Like == kNone ? b.Like : a.Like;
-            }
-            return true;
-        });
+std::vector<signed char> MeshEdges::Sides(const Matrix4<double>& toClip) const {
+    // The eye has no place in the window: a point far away in parallel views.
+    const auto minor = [&](int a, int b, int c) {
+        const auto column = [&](int i) { return double3(toClip.m[a][i], toClip.m[b][i], toClip.m[c][i]); };
+        return Dot(column(0), Cross(column(1), column(3)));
+    };
+    const double3 eye(minor(1, 2, 3), -minor(0, 2, 3), minor(0, 1, 3));
+    const double distance = -minor(0, 1, 2);
+    // Of the angle between a face and the line of sight: less is rounding, and looks like none.
+    constexpr double edgeOn = 1e-3;
+    std::vector<signed char> sides;
+    sides.reserve(mFaces.size());
+    for (const Face& face : mFaces) {
+        const double3 way = eye - double3(mPlaces[face.Corners[0]]) * distance;
+        const double turn = Dot(double3(face.Normal), way), least = edgeOn * Length(way);
+        sides.push_back(static_cast<signed char>((turn > least) - (turn < -least)));
     }
-    for (std::uint32_t i = 0; i < mFaces.size(); ++i)
-        if (mFaces[i].Like == kNone)
-            mFaces[i].Like = i;
+    return sides;
 }
 
 std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wanted,
                                                              const Matrix4<double>& toClip) const {
-    // The sign tells which side of a face the eye sees, in parallel and central views alike.
     std::vector<signed char> sides;
     std::vector<double3> seen;
     if (wanted.Contours) {
-        seen.resize(mPlaces.size());
-        for (std::size_t i = 0; i < mPlaces.size(); ++i) {
-            const double4 p = toClip.Transform(double4(double3(mPlaces[i]), 1));
-            seen[i] = {p.x, p.y, p.w};
-        }
-        for (const Face& face : mFaces) {
-            const double turn = Dot(seen[face.Corners[0]], Cross(seen[face.Corners[1]], seen[face.Corners[2]]));
-            sides.push_back(static_cast<signed char>((turn > 0) - (turn < 0)));
+        sides = Sides(toClip);
+        seen.reserve(mPlaces.size());
+        for (const float3& place : mPlaces) {
+            const double4 p = toClip.Transform(double4(double3(place), 1));
+            seen.emplace_back(p.x, p.y, p.w);
         }
     }
-    const float limit = std::cos(std::max(0.0f, wanted.CreaseAngle) * std::numbers::pi_v<float> / 180);
+    // Without an angle every edge that isn't within a plane counts.
+    const float limit =
+        wanted.CreaseAngle >= 0 ? std::cos(wanted.CreaseAngle * std::numbers::pi_v<float> / 180) - 1e-6f : 0.9999f;
+    const auto isBend = [&](const Face& a, const Face& b) {
+        const bool areKnown = a.Polygon != kNone && b.Polygon != kNone;
+        if (areKnown && (a.Polygon == b.Polygon || wanted.CreaseAngle == 0))
+            return a.Polygon != b.Polygon;
+        return Dot(mFaces[a.Like].Normal, mFaces[b.Like].Normal) < limit;
+    };
     std::map<std::uint32_t, Lines> found;
     for (const Edge& edge : mEdges) {
-        const std::uint32_t first = mFaces[edge.First].Like;
-        const std::uint32_t second = edge.Second == kNone ? kNone : mFaces[edge.Second].Like;
         const bool isBorder = edge.Second == kNone;
-        // Without an angle every edge that isn't within a plane counts.
-        const bool isSharp = !edge.Hidden && (isBorder || Dot(mFaces[first].Normal, mFaces[second].Normal) <
-                                                              (wanted.CreaseAngle >= 0 ? limit - 1e-6f : 0.9999f));
-        const bool isContour = wanted.Contours && (isBorder || sides[first] != sides[second]) &&
+        const bool isSharp = !edge.Hidden && (isBorder || isBend(mFaces[edge.First], mFaces[edge.Second]));
+        const bool isContour = wanted.Contours &&
+                               (isBorder || sides[mFaces[edge.First].Like] != sides[mFaces[edge.Second].Like]) &&
                                (wanted.Which == Wanted::kAll || isSharp == (wanted.Which == Wanted::kSharp));
         if (!isContour && !(isSharp && (isBorder ? wanted.Borders : wanted.Features)))
             continue;
@@ -197,6 +215,18 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
         lines.Triangles.push_back(mFaces[edge.First].Number);
     }
     return found;
+}
+
+static const UString* const thePolygons = Intern(L"MeshPolygons");
+
+std::vector<std::uint32_t> MeshPolygons::Of(const SimpleMesh& mesh) {
+    const auto* own = static_cast<const MeshPolygons*>(mesh.RefCountedAttachment(thePolygons));
+    return own ? own->mNumbers() : std::vector<std::uint32_t>();
+}
+void MeshPolygons::Attach(SimpleMesh& mesh, Numbers numbers) {
+    const AutoPtr<MeshPolygons> own = new MeshPolygons;
+    own->mNumbers = std::move(numbers);
+    mesh.SetRefCountedAttachment(thePolygons, own.Get());
 }
 
 static const UString* const theLooks = Intern(L"EdgeLooks");

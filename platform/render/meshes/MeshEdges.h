@@ -1,6 +1,7 @@
 // Edges of a triangle mesh with the faces on both sides, found once a mesh and kept with it. Draw thread.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -24,6 +25,7 @@ public:
         std::uint32_t Number; ///< of the triangle in its mesh
         std::uint32_t Corners[3];
         float3 Normal;
+        std::uint32_t Polygon; ///< that it is part of, see MeshPolygons; kNone: it stands alone
         std::uint32_t Like; ///< itself; for a face without area a neighbour that has one, whose side and normal count
     };
     /// What to take out; angles in degrees.
@@ -44,11 +46,24 @@ public:
     std::map<std::uint32_t, Lines> Extract(const Wanted&, const Matrix4<double>& toClip) const;
 
 private:
-    void JoinFlatFaces();
+    /// Of a face seen from its front, from behind (-1) or edge-on (0).
+    std::vector<signed char> Sides(const Matrix4<double>& toClip) const;
 
     std::vector<float3> mPlaces;
     std::vector<Face> mFaces;
     std::vector<Edge> mEdges;
+};
+
+/// Which triangles of a mesh are one face of who drew it: no edge runs between those. Given to the mesh before it is
+/// drawn, asked when somebody wants to see edges.
+class MeshPolygons : public ARefCounted {
+public:
+    using Numbers = std::function<std::vector<std::uint32_t>()>; ///< one a triangle
+    static std::vector<std::uint32_t> Of(const SimpleMesh& mesh);
+    static void Attach(SimpleMesh& mesh, Numbers numbers);
+
+private:
+    Numbers mNumbers;
 };
 
 /// What single edges of a mesh look like. Given to the mesh before it is drawn.

@@ -18,6 +18,21 @@ double3 MeshMaker::ChooseOrigin() const {
     return box.IsEmpty() ? double3() : (box.mMin + box.mMax) * 0.5;
 }
 
+void MeshMaker::Facet() {
+    MeshMaker facets;
+    for (std::size_t i = 0; i + 2 < Indices.size(); i += 3) {
+        const double3 &a = Points[Indices[i]], &b = Points[Indices[i + 1]], &c = Points[Indices[i + 2]];
+        const double3 normal = Cross(b - a, c - a);
+        const double side = Dot(normal, double3(Normals[Indices[i]]));
+        for (std::size_t corner = i; corner < i + 3; ++corner) {
+            facets.Indices.push_back(static_cast<std::uint32_t>(corner));
+            facets.Points.push_back(Points[Indices[corner]]);
+            facets.Normals.emplace_back(Normalize(side < 0 ? normal * -1.0 : normal));
+        }
+    }
+    *this = std::move(facets);
+}
+
 AutoPtr<SimpleMesh> MeshMaker::Make(AVirtualDevice* device, std::uint32_t primitiveType, const double3& origin) const {
     if (Points.empty())
         return nullptr;

@@ -18,6 +18,8 @@ struct MeshMaker {
 
     /// A point near all others that is exact in single precision.
     double3 ChooseOrigin() const;
+    /// Gives each triangle corners of its own and the normal of its plane.
+    void Facet();
     /// Null without points or when a buffer can't be had. The device may be null.
     AutoPtr<SimpleMesh> Make(AVirtualDevice* device, std::uint32_t primitiveType, const double3& origin) const;
 };

@@ -169,7 +169,15 @@ struct PolygonClip::Cutter {
     Vertex Between(const Vertex& a, const Vertex& b, double t) const {
         Vertex vertex = t < 0.5 ? a : b;
         vertex.Place = a.Place + (b.Place - a.Place) * t;
-        for (const VertexField& field : Format.Fields())
+        for (const VertexField& field : Format.Fields()) {
+            if (field.Type == 4) {
+                const std::uint32_t from = a.Words[field.Offset], to = b.Words[field.Offset];
+                std::uint32_t& mixed = vertex.Words[field.Offset] = 0;
+                for (int shift = 0; shift < 32; shift += 8)
+                    mixed |=
+                        static_cast<std::uint32_t>(std::lround(std::lerp(from >> shift & 255, to >> shift & 255, t)))
+                        << shift;
+            }
             for (std::uint32_t w = 0; field.Type <= 3 && field.Usage != 0x202 && w <= field.Type; ++w) {
                 float from, to;
                 std::memcpy(&from, &a.Words[field.Offset + w], 4);
@@ -177,6 +185,7 @@ struct PolygonClip::Cutter {
                 const auto value = static_cast<float>(from + (to - from) * t);
                 std::memcpy(&vertex.Words[field.Offset + w], &value, 4);
             }
+        }
         return vertex;
     }
     /// Some OpenGL draws nothing of a mesh that has faces without area.

@@ -19,12 +19,12 @@ constexpr GLsizei kWorthwhile = 16384, kChunk = 65536; // indices
 // turn.
 struct Memory {
     static constexpr float kMost = 32 << 20;
-    float line, change; // for one line; for each change of colour or look, which takes all state along
+    float line, change; // for one line; for each change of what its pixels read, which takes all state along
 
     explicit Memory(const GLLineThreads::Look& look) {
         constexpr float kTile = 10, kTileEdge = 64; // for each of the picture's tiles that a line crosses
         const float columns = look.viewport[2] / kTileEdge + 1, rows = look.viewport[3] / kTileEdge + 1;
-        line = 400 + (columns + rows) * kTile;
+        line = 450 + (columns + rows) * kTile;
         change = (64 << 10) + columns * rows * kTile;
     }
 };
@@ -33,8 +33,7 @@ bool IsChange(const GLLineThreads::Lines& from, const GLLineThreads::Lines& to) 
     const auto differ = [](const float4& a, const float4& b) {
         return a.x != b.x || a.y != b.y || a.z != b.z || a.w != b.w;
     };
-    return from.look != to.look || differ(from.colourValue, to.colourValue) ||
-           differ(from.depthValues, to.depthValues) || differ(from.plane, to.plane);
+    return from.look != to.look || differ(from.plane, to.plane);
 }
 
 // What a thread's context is set to, with nothing left from one chunk to the next but programs.

@@ -70,15 +70,14 @@ layout(location = 27) uniform vec4 uWindow;
 #if PLANES > 0
 out float gl_ClipDistance[PLANES];
 #endif
-#ifdef PER_VERTEX
-out vec4 vColour;
-#endif
+COLOUR_WAY out vec4 vColour;
 #ifdef USES_PAIR
 out vec3 vPlace;
 #endif
 #ifdef NEEDS_VIEW
 out vec3 vEye;
 out vec3 vNormal;
+flat out float vIsParallel;
 #endif
 
 // Blocks have their own places.
@@ -123,7 +122,6 @@ void main() {
     for (int i = 0; i < PLANES; ++i)
         gl_ClipDistance[i] = dot(uPlanes[i], position);
 #endif
-#ifdef PER_VERTEX
     vColour = uColour;
 #if defined(VERTEX_COLOUR) && defined(COLOUR)
     vColour.rgb = inColour.rgb;
@@ -134,7 +132,6 @@ void main() {
 #ifdef OVERRIDE
     if (inOverride.x != 0u)
         vColour.rgb = vec3(inOverride.x >> 16 & 255u, inOverride.x >> 8 & 255u, inOverride.x & 255u) / 255.0;
-#endif
 #endif
 #ifdef USES_PAIR
 #ifdef GRADIENT
@@ -156,6 +153,7 @@ void main() {
 #endif
 #ifdef NEEDS_VIEW
     vEye = (uView * position).xyz;
+    vIsParallel = uDepth.w;
 #ifdef NORMAL
     vNormal = mat3(uNormals) * inNormal;
 #else
@@ -166,8 +164,8 @@ void main() {
 )";
 
 const char* const kFragmentText = R"(
-layout(location = 4) uniform vec4 uColour;
-layout(location = 5) uniform vec4 uDepth;
+// What each mesh has of its own comes with its vertices: software OpenGL keeps a copy of all uniforms that fragments read
+// for every change of one.
 layout(location = 14) uniform vec4 uExtra[13];
 #ifdef IMAGE
 layout(binding = 0) uniform sampler2DArray uTiles;
@@ -181,9 +179,7 @@ layout(binding = 1) uniform sampler2D uNumbers;
 layout(binding = 1) uniform sampler2D uAdded;
 layout(binding = 2) uniform sampler2D uTones[8];
 #endif
-#ifdef PER_VERTEX
-in vec4 vColour;
-#endif
+COLOUR_WAY in vec4 vColour;
 #ifdef USES_PAIR
 in vec3 vPlace;
 #define vPair vPlace.xy
@@ -206,6 +202,7 @@ in vec3 vReliefPair;
 #ifdef NEEDS_VIEW
 in vec3 vEye;
 in vec3 vNormal;
+flat in float vIsParallel;
 #endif
 layout(location = 0) out vec4 outColour;
 
@@ -332,7 +329,7 @@ float Reach(int number, vec3 normal) {
 #endif
 
 // From the eye to the point. In parallel views the eye's own place means nothing.
-vec3 Sight() { return uDepth.w != 0.0 ? vec3(0.0, 0.0, 1.0) : normalize(vEye); }
+vec3 Sight() { return vIsParallel != 0.0 ? vec3(0.0, 0.0, 1.0) : normalize(vEye); }
 
 // Towards the eye, whichever side is seen; without normals that of the face.
 vec3 Normal() {
@@ -548,11 +545,7 @@ void main() {
     precise float depth = uPlane.x * gl_FragCoord.x + uPlane.y * gl_FragCoord.y + uPlane.z;
     gl_FragDepth = clamp(depth, 0.0, 1.0);
 #endif
-#ifdef PER_VERTEX
     vec4 colour = vColour;
-#else
-    vec4 colour = uColour;
-#endif
 #if defined(SOLID)
     outColour = Textured(colour);
 #elif defined(MATERIAL)
@@ -626,7 +619,9 @@ void main() {
     outColour = vec4(mix(tone, uExtra[2].rgb, shine), colour.a);
 #elif defined(ZEBRA)
     vec3 normal = Normal();
-    float place = normal.x * cos(uExtra[2].x) + normal.y * sin(uExtra[2].x);
+    // 0: rings about the line of sight; 2: what a striped room would mirror; else straight across.
+    vec3 seen = uExtra[2].z == 2.0 ? reflect(Sight(), normal) : normal;
+    float place = uExtra[2].z == 0.0 ? length(normal.xy) : dot(seen.xy, vec2(cos(uExtra[2].x), sin(uExtra[2].x)));
     outColour = fract(place * max(uExtra[2].y, 1.0)) < 0.5 ? uExtra[0] : uExtra[1];
 #elif defined(DEPTH_MAP)
     float place = uExtra[1].x == 2.0 ? length(vEye) : vEye.z;
@@ -813,8 +808,7 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
                                     Define{kSharpMaps, "SHARP_MAPS"}, Define{kSoftMaps, "SOFT_MAPS"}})
             text += std::string("#define ") + name + (shadows & shadow ? " true\n" : " false\n");
     }
-    if (fields & (kColourField | kOverrideField))
-        define("PER_VERTEX");
+    define(fields & (kColourField | kOverrideField) ? "COLOUR_WAY" : "COLOUR_WAY flat");
     if ((flags & kAnyPicture) || kind == Kind::Gradient)
         define("USES_PAIR");
     return text + (fragment ? kFragmentText : kVertexText);
@@ -912,7 +906,7 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.flags |= kNeedsView;
         values.extra[0] = With(instance.Parameter(3)->AsFloat3(), 1);
         values.extra[1] = With(instance.Parameter(4)->AsFloat3(), 1);
-        values.extra[2] = {Number(instance, 1), Number(instance, 2), 0, 0};
+        values.extra[2] = {Number(instance, 1), Number(instance, 2), Number(instance, 0), 0};
         values.extraCount = 3;
         break;
     case Kind::DepthMap: {

@@ -29,7 +29,8 @@ void APrimitiveNode::StyleID(std::uint8_t id) {
 SBox3 APrimitiveNode::ModelBox() const { return {}; }
 AutoPtr<IRenderGeom> APrimitiveNode::Sample(ADrawContext&, TraversalState&, double3&) { return nullptr; }
 bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
-    constexpr double plain = 576, most = 1e9; // pixels; infinite beside the eye
+    constexpr double most = 1e9; // pixels; infinite beside the eye
+    const double plain = SmallestSize();
     const bool isThere = (mFlags & Realized) != 0;
     double pixels = 0;
     if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
@@ -161,9 +162,16 @@ double3 BaseOf(const XLine<double>& model) { return model.Point(); }
 double Begin(const Ray<double>&) { return 0; }
 double Begin(const XLine<double>&) { return -1e12; }
 
-/// Part of the line base + t * direction that the view shows; false when it shows none. The direction has length 1.
-bool VisiblePart(const double3& base, const double3& direction, const Matrix4<double>& toClip, double& from,
-                 double& to) {
+/// Of the line base + t * direction, whose direction has length 1.
+struct VisiblePart {
+    double From, To;
+    double Before, After; ///< how far beyond its ends the line may be drawn and still be exact where the eye is near
+
+    /// False when the view shows none of what lies between the limits.
+    bool Find(const double3& base, const double3& direction, const Matrix4<double>& toClip);
+};
+
+bool VisiblePart::Find(const double3& base, const double3& direction, const Matrix4<double>& toClip) {
     const double4 a = toClip.Transform(double4(base, 1)), d = toClip.Transform(double4(direction, 0));
     // Each side of the view is a linear condition on t: value + t * slope >= 0. A little beyond the sides is kept.
     const double wide = 1.1;
@@ -178,21 +186,32 @@ bool VisiblePart(const double3& base, const double3& direction, const Matrix4<do
         }
         const double t = -value[i] / slope[i];
         if (slope[i] > 0)
-            from = std::max(from, t);
+            From = std::max(From, t);
         else
-            to = std::min(to, t);
+            To = std::min(To, t);
     }
-    if (parallel && from < to) {
+    if (parallel && From < To) {
         // Seen nearly end on, a line would run out of precision: of that, the part about the scene does.
         const double scale = Length(double3(toClip.m[0][0], toClip.m[1][0], toClip.m[2][0]));
         const double longest = 1000 * 2 * a.w / scale; // widths of the view
-        if (to - from > longest) {
-            const double scene = d.z != 0 ? (0.5 * a.w - a.z) / d.z : (from + to) / 2;
-            from = std::clamp(scene - longest / 2, from, to - longest);
-            to = from + longest;
+        if (To - From > longest) {
+            const double scene = d.z != 0 ? (0.5 * a.w - a.z) / d.z : (From + To) / 2;
+            From = std::clamp(scene - longest / 2, From, To - longest);
+            To = From + longest;
         }
     }
-    return from < to;
+    Before = After = To - From;
+    if (!parallel && d.w != 0) {
+        // Towards the horizon a line stands nearly still: what goes on there is shorter than a pixel.
+        constexpr double rest = 1e-4; // half widths of the view
+        const double away = std::hypot(a.x * d.w - d.x * a.w, a.y * d.w - d.y * a.w);
+        const double last = (away / (std::abs(d.w) * rest) - a.w) / d.w, eye = -a.w / d.w;
+        (d.w > 0 ? To : From) = d.w > 0 ? std::min(To, last) : std::max(From, last);
+        Before = After = To - From;
+        double& behind = d.w > 0 ? Before : After;
+        behind = std::min(behind, d.w > 0 ? From - eye : eye - To);
+    }
+    return From < To;
 }
 
 } // namespace
@@ -207,15 +226,15 @@ bool EndlessLineNode<M, T>::NeedsSample(ADrawContext& context, TraversalState& s
         toClip = *parent * toClip;
     if (this->WorldMatrixWithoutOrigin(matrix))
         toClip = matrix * toClip;
-    double from = Begin(*mModel), to = 1e12;
-    if (!VisiblePart(base, direction, toClip, from, to))
+    VisiblePart seen{Begin(*mModel), 1e12, 0, 0};
+    if (!seen.Find(base, direction, toClip))
         return (this->mFlags & Realized) == 0;
     // The old mesh serves as long as it covers the view and isn't so long that single precision tells.
-    const double length = to - from;
-    if ((this->mFlags & Realized) && mFrom <= from && mTo >= to && mTo - mFrom < 20 * length)
+    if ((this->mFlags & Realized) && mFrom <= seen.From && mTo >= seen.To && mTo - mFrom < 20 * (seen.To - seen.From))
         return false;
-    mFrom = std::max(Begin(*mModel), from - length);
-    mTo = to + length;
+    mFrom = std::max(Begin(*mModel), seen.From - seen.Before);
+    mTo = seen.To + seen.After;
+    mNear = seen.Before <= seen.After ? mFrom : mTo;
     return true;
 }
 
@@ -225,7 +244,7 @@ AutoPtr<IRenderGeom> EndlessLineNode<M, T>::Sample(ADrawContext& context, Traver
         return nullptr;
     MeshMaker maker;
     maker.Points = {mModel->PointAtDistance(mFrom), mModel->PointAtDistance(mTo)};
-    origin = maker.ChooseOrigin();
+    origin = mModel->PointAtDistance(mNear);
     AutoPtr<SimpleMesh> mesh = maker.Make(context.VirtualDevice(), kLineStrip, origin);
     if (mesh)
         mesh->SetRefCountedAttachment(LineStart::Key(), AutoPtr<LineStart>(new LineStart(mFrom)).Get());
@@ -252,6 +271,8 @@ AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid
         return nullptr;
     MeshMaker maker;
     solid->Triangulate(maker.Points, maker.Normals, maker.Indices, mSmoothFor);
+    if (mIsFaceted)
+        maker.Facet();
     origin = maker.ChooseOrigin();
     return maker.Make(context.VirtualDevice(), kTriangleList, origin);
 }

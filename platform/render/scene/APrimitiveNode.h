@@ -31,6 +31,8 @@ protected:
     virtual bool NeedsSample(ADrawContext&, TraversalState&);
     /// What is round gets more corners the larger it is seen.
     virtual bool IsRound() const { return false; }
+    /// What is seen smaller gets no coarser mesh; in pixels.
+    virtual double SmallestSize() const { return 576; }
     /// Box of the model in its own space.
     virtual SBox3 ModelBox() const;
 
@@ -54,6 +56,7 @@ public:
 protected:
     AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
     bool IsRound() const override { return CurveModel() != nullptr; }
+    double SmallestSize() const override { return 64; }
     SBox3 ModelBox() const override;
 };
 

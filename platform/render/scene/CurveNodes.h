@@ -123,8 +123,8 @@ public:
     using ModelCurveNode<NurbsCurve, T>::ModelCurveNode;
 };
 
-/// Kept with the mesh of such a line: how far from the base point it begins. Patterns count from there, whatever part of
-/// the line the view shows.
+/// Kept with the mesh of such a line: how far from the base point it begins. Patterns count from there, whatever part
+/// of the line the view shows.
 class LineStart : public ARefCounted {
 public:
     explicit LineStart(double distance) : Distance(distance) {}
@@ -159,6 +159,7 @@ private:
     AutoPtr<M<T>> mModel;
     /// Part of the line that the mesh covers, as distances from its base point.
     double mFrom = 0, mTo = 0;
+    double mNear = 0; ///< the end that lies nearer to the eye, which its points are exact around
 };
 
 template <class T>

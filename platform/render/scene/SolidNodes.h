@@ -9,9 +9,16 @@ namespace VYR::Graphics {
 
 /// Common part of the solid nodes.
 class ASolidNode : public APrimitiveNode {
+public:
+    /// Light shows its triangles instead of the round shape. Said before it is drawn.
+    void IsFaceted(bool faceted) { mIsFaceted = faceted; }
+
 protected:
     bool IsRound() const override { return true; }
     AutoPtr<IRenderGeom> SampleSolid(ADrawContext&, const ASolid<double>*, double3& origin);
+
+private:
+    bool mIsFaceted = false;
 };
 
 #define VYR_SOLID_NODE(Name)                                                                                           \

@@ -169,7 +169,7 @@ public:
     bool BeginPass(ADrawContext& context, IWorld*, bool) override {
         mStyled = mUseStyle->AsBool();
         mForAll = dynamic_cast<StyleGraph*>(mStyle->AsCountedObject());
-        mView = Stamp(context);
+        mView = StyleGraph::ViewStamp(context);
         return true;
     }
 
@@ -212,15 +212,7 @@ private:
     }
 
     void Stylise(ADrawContext& context, TraversalState& state, AttributeLODList& attributes, StyleGraph& style) {
-        std::uint64_t view = 0;
-        if (style.IsViewDependent()) {
-            view = mView;
-            if (Matrix4<double> place; state.FullMatrix(place))
-                Mix(view, &place, sizeof place);
-        } else if (style.HasDots()) {
-            const double size = Sys::StyleEngine()->DotSize();
-            Mix(view, &size, sizeof size);
-        }
+        const std::uint64_t view = style.OutputStamp(mView, state);
         const auto output = [&](const UString* id) {
             return attributes.GraphOutput(state.DataID(), id, state.Level(), style.Serial());
         };
@@ -239,19 +231,6 @@ private:
             }
         }
         state.StyleWord() = 0;
-    }
-
-    static void Mix(std::uint64_t& hash, const void* data, std::size_t size) {
-        for (std::size_t i = 0; i < size; ++i)
-            hash = (hash ^ static_cast<const unsigned char*>(data)[i]) * 1099511628211ull;
-    }
-    /// Differs for views that differ.
-    static std::uint64_t Stamp(const ADrawContext& context) {
-        std::uint64_t hash = 1469598103934665603ull;
-        Mix(hash, &context.ExactViewProjection(), sizeof(Matrix4<double>));
-        const SBox2 view = context.Viewport();
-        Mix(hash, &view, sizeof view);
-        return hash;
     }
 
     AParameter *mUseStyle, *mStyle;

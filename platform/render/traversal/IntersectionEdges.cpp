@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <span>
 #include <tuple>
 #include <unordered_map>
 #include <utility>
@@ -282,6 +283,41 @@ bool CutTriangles(const Triangle& first, const Triangle& second, double3& from, 
     return true;
 }
 
+/// Calls back for each two triangles whose boxes meet. Halving what still meets spares comparing all with all.
+template <class F>
+void ForMeeting(std::span<const Triangle*> some, std::span<const Triangle*> others, const F& found) {
+    const auto keepMeeting = [](std::span<const Triangle*>& triangles, const std::span<const Triangle*>& with) {
+        SBox3 box;
+        for (const Triangle* triangle : with)
+            box.IncludeBox(triangle->Box);
+        const auto rest =
+            std::partition(triangles.begin(), triangles.end(), [&](const Triangle* t) { return Meet(t->Box, box); });
+        triangles = triangles.first(static_cast<std::size_t>(rest - triangles.begin()));
+    };
+    keepMeeting(some, others);
+    keepMeeting(others, some);
+    if (some.size() * others.size() <= 64) {
+        for (const Triangle* a : some)
+            for (const Triangle* b : others)
+                if (Meet(a->Box, b->Box))
+                    found(*a, *b);
+        return;
+    }
+    const bool splitsSome = some.size() > others.size();
+    const std::span<const Triangle*> split = splitsSome ? some : others;
+    SBox3 box;
+    for (const Triangle* triangle : split)
+        box.IncludeBox(triangle->Box);
+    const double3 size = box.mMax - box.mMin;
+    const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+    const std::size_t half = split.size() / 2;
+    const auto place = [axis](const Triangle* t) { return t->Box.mMin[axis] + t->Box.mMax[axis]; };
+    std::nth_element(split.begin(), split.begin() + static_cast<std::ptrdiff_t>(half), split.end(),
+                     [&](const Triangle* a, const Triangle* b) { return place(a) < place(b); });
+    for (const std::span<const Triangle*> part : {split.first(half), split.subspan(half)})
+        splitsSome ? ForMeeting(part, others, found) : ForMeeting(some, part, found);
+}
+
 void Parts::Cut(Part& first, Part& second) {
     if (!Meet(first.Box, second.Box))
         return;
@@ -295,20 +331,13 @@ void Parts::Cut(Part& first, Part& second) {
                 found.push_back(&triangle);
         return found;
     };
-    const std::vector<const Triangle*> ours = within(first, second.Box);
-    std::vector<const Triangle*> theirs = within(second, first.Box);
-    std::ranges::sort(theirs, {}, [](const Triangle* triangle) { return triangle->Box.mMin.x; });
+    std::vector<const Triangle*> ours = within(first, second.Box), theirs = within(second, first.Box);
     std::vector<double3> lines;
-    for (const Triangle* a : ours)
-        for (const Triangle* b : theirs) {
-            if (b->Box.mMin.x > a->Box.mMax.x)
-                break;
-            double3 from, to;
-            if (!Meet(a->Box, b->Box) || !CutTriangles(*a, *b, from, to))
-                continue;
-            lines.push_back(from);
-            lines.push_back(to);
-        }
+    ForMeeting(ours, theirs, [&lines](const Triangle& a, const Triangle& b) {
+        double3 from, to;
+        if (CutTriangles(a, b, from, to))
+            lines.insert(lines.end(), {from, to});
+    });
     if (lines.empty())
         return;
     first.Lines.emplace_back(&second, std::move(lines));

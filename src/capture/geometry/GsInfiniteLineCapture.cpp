@@ -4,13 +4,16 @@
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsCurveSampler.h"
 #include "capture/geometry/GsCurveShapes.h"
+#include "capture/geometry/RunningDashes.h"
 #include "drawables/primitives/GsElliptical.h"
 #include "drawables/primitives/GsEndlessLine.h"
 #include "host/ZxGeContext.h"
 #include "host/ZxGeEllipArc3d.h"
 #include "host/ZxGeMatrix3d.h"
 #include "scene/GsContainer.h"
+#include "scene/GsNode.h"
 #include "scene/GsViewState.h"
+#include "scene/state/GsTraitsStack.h"
 
 #include <cmath>
 
@@ -25,6 +28,17 @@ double4 transformed(const ZxGeMatrix3d& m, const double4& p) {
 
 ZxGePoint3d toPoint(const double4& p) {
     return std::abs(p.w) > 1e-50 ? ZxGePoint3d(p.x / p.w, p.y / p.w, p.z / p.w) : ZxGePoint3d();
+}
+
+/// Whether the view has pixels for the dashes of a line that runs right through it.
+bool showsDashes(GsViewState& view, double scale, double length) {
+    constexpr double fewestPixels = 2; // from one to the next
+    const GsNode* linetype = view.traits().top().linetypeNode.value;
+    const RunningDashes dashes(linetype ? linetype->objectId() : ZxDbObjectId(), scale, length);
+    ZxGsDCRect window;
+    view.host().getViewport(window);
+    const double pixels = std::hypot(window.right - window.left, window.top - window.bottom);
+    return !dashes.isEmpty() && dashes.period() * pixels > length * fewestPixels;
 }
 
 } // namespace
@@ -58,7 +72,10 @@ void GsGeometryCollector::addInfiniteLine(GsPtr<GsAbstractLine> line) {
         const ZxGeMatrix3d& toModel = transforms.modelFromDevice();
         const ZxGePoint3d points[] = {toPoint(transformed(toModel, start)), toPoint(transformed(toModel, end))};
         CapturedPolyline visible{.count = 2, .points = points, .endToEnd = composite && plinegen};
-        drawPolyline(visible);
+        if (showsDashes(view(), traits().lineTypeScale(), points[0].distanceTo(points[1])))
+            drawPolyline(visible);
+        else
+            add(line);
         if (!composite) {
             composite = true;
             m_pending.tessellateWithLinetype();

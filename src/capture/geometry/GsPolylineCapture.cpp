@@ -75,8 +75,8 @@ bool GsGeometryCollector::polylineWithNormal(uint32_t count, const ZxGePoint3d* 
                                              int64_t marker) {
     settleLinetypeDecision();
     CapturedPolyline piece{count, points, normal, marker};
-    // The strokes of a text are all alike, and so become few.
-    piece.endToEnd = composite ? plinegen : count > 2 || curvePieceKind == kGlyph;
+    piece.isLetter = curvePieceKind == kGlyph;
+    piece.endToEnd = !piece.isLetter && (composite ? plinegen : count > 2);
     const bool stop = drawPolyline(piece);
     if (!composite) {
         composite = true;

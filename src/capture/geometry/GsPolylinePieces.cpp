@@ -144,6 +144,8 @@ GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t d
             piece->baseMarker = *overriddenMarker;
         }
     }
+    if (polyline.isLetter)
+        piece->primitiveFlags |= GsGeometry::kOutline;
     if (polyline.isCurve || polyline.endToEnd)
         piece->primitiveFlags |= GsGeometry::kContinuousLinetype;
     if (polyline.endToEnd)

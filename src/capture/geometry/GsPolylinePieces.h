@@ -20,6 +20,7 @@ struct CapturedPolyline {
     int64_t baseMarker = -1;              ///< of the first segment; negative for none
     bool isCurve = false;                 ///< one piece of a curve
     bool endToEnd = false;                ///< a linetype runs on across the vertices
+    bool isLetter = false;                ///< has no linetype
     const int64_t* markers = nullptr;     ///< one a vertex, may be null
     const uint8_t* arcFlags = nullptr;    ///< non-zero at i: vertices i-1, i, i+1 lie on an arc; may be null
 };

@@ -120,25 +120,14 @@ bool PendingLinetypePolyline::endChain() {
 
 bool PendingLinetypePolyline::runEngine() {
     const EngineScope busy(*this);
-    GsViewState& view = m_collector.view();
     if (m_collector.target())
         m_collector.target()->markDirty();
-    // The engine works in the world; what it draws belongs into the entity's own space.
-    const ZxGeMatrix3d toWorld = view.transforms().refreshedStackProduct(view.parameters());
-    const bool isMoved = !toWorld.isEqualTo(ZxGeMatrix3d::kIdentity);
-    if (isMoved) {
-        for (ZxGePoint3d& point : m_points)
-            point.transformBy(toWorld);
-        m_settings.normal = toWorld * m_settings.normal;
-        m_collector.pushModelTransform(toWorld.inverse());
-    }
+    // Cut in the entity's own space, dashes and shapes grow with its insert as all others do.
     ZxGiLinetypeEngine engine;
     const Quor::ErrorStatus status =
         engine.tessellate(m_settings.planeKind, m_settings.isCurve, uint32_t(m_points.size()), m_points.data(),
                           m_collector.draw(), m_settings.linetype, m_settings.scale,
                           m_settings.hasNormal ? &m_settings.normal : nullptr, m_settings.endToEnd);
-    if (isMoved)
-        m_collector.popModelTransform();
     return status == Quor::ErrorStatus::eOk;
 }
 

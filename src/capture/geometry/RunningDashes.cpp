@@ -3,6 +3,13 @@
 #include "host/ZxDbFunctions.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 
+double RunningDashes::period() const {
+    double period = 0;
+    for (const double dash : m_dashes)
+        period += std::abs(dash);
+    return period;
+}
+
 RunningDashes::RunningDashes(ZxDbObjectId linetype, double scale, double length) {
     constexpr double kMostPeriods = 10000;
     ZxDbLinetypeTableRecord* record = nullptr;

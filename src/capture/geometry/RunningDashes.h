@@ -15,6 +15,7 @@ public:
     /// whole figure.
     RunningDashes(ZxDbObjectId linetype, double scale, double length);
     bool isEmpty() const { return m_dashes.empty(); }
+    double period() const;
 
     /// Calls with the begin and end of each dash on the next segment; those of a dot are the same.
     template <typename Draw>

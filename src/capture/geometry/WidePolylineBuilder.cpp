@@ -95,6 +95,7 @@ void WidePolylineBuilder::joinWideSegments(WideSegment& before, WideSegment& aft
         return;
     }
     const bool turnsLeft = sideBefore.dotProduct(after.startTangent) > 0;
+    const bool isStepped = std::abs(before.endWidth - after.startWidth) > 1e-6 * before.endWidth;
     const auto edgeOf = [](const WideSegment& segment, const ZxGeVector3d& tangent, const ZxGeVector3d& side,
                            double sign) {
         return tangent * segment.start.distanceTo(segment.end) +
@@ -109,6 +110,19 @@ void WidePolylineBuilder::joinWideSegments(WideSegment& before, WideSegment& aft
         // The inner corner lies back along both segments, or little beyond their ends where the width changes. Where
         // one is too short for that, they overlap there instead.
         const bool isInner = (sign > 0) == turnsLeft;
+        if (isStepped) {
+            // No common corner leaves both as wide as they are: they overlap, and a wedge fills the gap outside.
+            if (isInner)
+                continue;
+            const ZxGePoint3d meeting = first.from + (first.to - first.from) * onFirst.value_or(0);
+            const bool isNear = meeting.distanceTo(before.end) <= 2 * std::max(before.endWidth, after.startWidth);
+            const bool hasTip = onFirst && onSecond && *onFirst >= 1 && *onSecond <= 0 && isNear;
+            const ZxGePoint3d tip = hasTip ? meeting : end + (start - end) * 0.5;
+            WideSegment& wedge = m_wedges.emplace_back(before);
+            wedge.startCorners = {before.end, turnsLeft ? start : end};
+            wedge.endCorners = {turnsLeft ? end : start, tip};
+            continue;
+        }
         const double beyond = isInner ? before.endWidth / 4 : INFINITY;
         if (!onFirst || !onSecond || *onFirst < 0 || *onSecond > 1 ||
             (*onFirst - 1) * first.from.distanceTo(first.to) > beyond ||
@@ -199,8 +213,10 @@ void WidePolylineBuilder::drawWidePolyline(const ZxDbPolyline& polyline) {
     const double thickness = std::abs(polyline.thickness()) < ZxGeContext::gTol.equalPoint ? 0 : polyline.thickness();
     const ZxDbDatabase* database = polyline.objectId().database();
     const bool isFilled = thickness != 0 || !database || database->fillmode();
-    if (isFilled && !isEmpty())
+    if (isFilled && !isEmpty()) {
+        m_segments.insert(m_segments.end(), m_wedges.begin(), m_wedges.end());
         drawBands(thickness);
+    }
     for (size_t first = 0, end; !isFilled && first < m_segments.size(); first = end) {
         const int64_t marker = m_segments[first].marker;
         for (end = first; end < m_segments.size() && m_segments[end].marker == marker; ++end) {
@@ -209,4 +225,5 @@ void WidePolylineBuilder::drawWidePolyline(const ZxDbPolyline& polyline) {
         drawOutlines(first, end);
     }
     m_segments.clear();
+    m_wedges.clear();
 }

@@ -44,7 +44,7 @@ private:
 
     void add(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth, int64_t marker);
     void computeWideCorners();
-    static void joinWideSegments(WideSegment& before, WideSegment& after);
+    void joinWideSegments(WideSegment& before, WideSegment& after);
     void drawBands(double thickness) const;
     void drawOutlines(size_t first, size_t end) const;
     bool areJoined(size_t before, size_t after) const;
@@ -53,4 +53,5 @@ private:
     const ZxGeVector3d m_normal;
     const bool m_isClosed;
     std::vector<WideSegment> m_segments;
+    std::vector<WideSegment> m_wedges; ///< outside corners where the width changes
 };

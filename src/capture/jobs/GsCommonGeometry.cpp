@@ -141,7 +141,7 @@ ZxGeMatrix3d GsCommonGeometry::pushOrientationTransform(uint32_t mode, const ZxG
 }
 
 bool GsCommonGeometry::worldLine(const ZxGePoint3d points[2]) {
-    if (isSkipped() || !areFinite(points, 2))
+    if (isSkipped() || !points || !areFinite(points, 2))
         return false;
     m_context.record(GsPtr<GsDrawable>(new GsPushModifyWorldTransform));
     polylineWithNormal(2, points, nullptr, -1);
@@ -187,7 +187,8 @@ bool GsCommonGeometry::polylineWithNormal(uint32_t count, const ZxGePoint3d* poi
                                           int64_t marker) {
     CapturedPolyline line{count, points, normal, marker};
     line.isCurve = curvePieceKind == kCurve;
-    line.endToEnd = composite ? plinegen : count > 2 || curvePieceKind == kGlyph;
+    line.isLetter = curvePieceKind == kGlyph;
+    line.endToEnd = !line.isLetter && (composite ? plinegen : count > 2);
     return drawPolyline(line);
 }
 

@@ -177,6 +177,7 @@ GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const
             if (!visibility || visibility[cell])
                 markers.insert(markers.end(), 2, cellMarkers[cell]);
     const GsPtr<GsTristrip> strip = finish(result, std::move(markers), mesh.faceData, mesh.vertexData, look);
+    strip->tristripFlags |= GsTristrip::kCells;
     strip->setEdgeLooks(edgeLooksOf(mesh));
     return strip;
 }

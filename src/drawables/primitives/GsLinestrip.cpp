@@ -15,12 +15,7 @@ GsLinestrip::GsLinestrip(KV_Segment_Set points, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_points(std::move(points)) {}
 GsLinestrip::~GsLinestrip() = default;
 
-void GsLinestrip::draw(GsViewState& view) {
-    if (primitiveFlags & kOutline)
-        drawInPlace(view);
-    else
-        drawLine(view);
-}
+void GsLinestrip::draw(GsViewState& view) { drawLine(view); }
 
 void GsLinestrip::accept(GsVisitor& visitor) { visitor.visitLinestrip(*this); }
 

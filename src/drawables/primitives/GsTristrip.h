@@ -22,10 +22,12 @@ public:
         kBands = 0x400,         ///< four points each (right, right, left, left), never narrower than a pixel
         kWidePolyline = 0x800,  ///< the host cuts it where its linetype has dashes
         kEdgeLooks = 0x1000,    ///< some edges have colours of their own or are hidden
+        kCells = 0x2000,        ///< each two triangles are a cell of a net, not a face each
     };
 
     /// What only strips that are drawn alike share.
-    static constexpr uint32_t kDrawnAlikeFlags = kAlwaysFilled | kWithoutEdges | kLetters | kBands | kWidePolyline;
+    static constexpr uint32_t kDrawnAlikeFlags =
+        kAlwaysFilled | kWithoutEdges | kLetters | kBands | kWidePolyline | kCells;
     /// What belongs to the single strip.
     static constexpr uint32_t kNeverMergedFlags = kHasParameters | kFollowingColors | kTextured | kEdgeLooks;
 

@@ -6,6 +6,7 @@
 #include "frame/agents/GsAgentChains.h"
 #include "frame/fragments/FragmentParameters.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
+#include "frame/fragments/GsSketchTones.h"
 #include "frame/panes/GsPaneContext.h"
 #include "host/ZxCmEntityColor.h"
 #include "render/device/AVirtualDevice.h"
@@ -87,12 +88,28 @@ constexpr SketchPattern kSketchPatterns[] = {
      {L"woodcut0.png", L"woodcut1.png", L"woodcut2.png", L"woodcut3.png", L"woodcut4.png", L"woodcut5.png",
       L"woodcut6.png", L"woodcut7.png"}}};
 
-void loadTexture(AFragment& graph, const UString* name, const wchar_t* file, bool notSharable) {
+/// The host's picture of a tone, else our own.
+AutoPtr<ASimpleTexture> textureOfTone(AVirtualDevice& device, int pattern, int tone) {
+    const std::wstring file = kSketchPatterns[pattern].textures[size_t(tone)];
+    if (AutoPtr<ASimpleTexture> texture = AcquireTexture(&device, file.c_str()))
+        return texture;
+    TextureCache& textures = *device.Caches()->Textures();
+    VYR::Devices::ImageDescription description;
+    if (AutoPtr<ASimpleTexture> made = textures.Acquire(&file, description, nullptr))
+        return made;
+    const GsSketchTone picture = GsSketchTone::of(pattern, tone);
+    description.Width = description.Height = picture.size;
+    description.Format = 52;
+    description.RowPitch = picture.size * 4;
+    return textures.Acquire(&file, description, picture.pixels.data());
+}
+
+void loadTone(AFragment& graph, int pattern, int tone, bool notSharable) {
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
-    InParameter* input = effectInput(graph, name, notSharable);
+    InParameter* input = effectInput(graph, Intern(L"Grayscale" + std::to_wstring(tone + 1)), notSharable);
     if (!device || !input)
         return;
-    const AutoPtr<ASimpleTexture> texture = AcquireTexture(device, file);
+    const AutoPtr<ASimpleTexture> texture = textureOfTone(*device, pattern, tone);
     ASamplerState* sampler = AcquireSamplerState(device, GsName::PointClamp);
     if (!texture || !sampler)
         return;
@@ -183,9 +200,8 @@ bool applySketchTextures(AFragment& graph, const GsVisualStyleEx& style, bool no
         input->AsFloat4(float4(rgb(effect.prop41Color), 1.0f));
     if (!known || (style.scene().effectFlags & GsVisualStyleEx::kEffect32))
         return true;
-    for (size_t i = 0; i < 8; ++i)
-        loadTexture(graph, Intern(L"Grayscale" + std::to_wstring(i + 1)),
-                    kSketchPatterns[effect.prop40Value].textures[i], notSharable);
+    for (int tone = 0; tone < 8; ++tone)
+        loadTone(graph, effect.prop40Value, tone, notSharable);
     return true;
 }
 

@@ -66,13 +66,14 @@ class RegionClearingFragment : public AProcFragment {
         }
         const SBox2 viewport = device->Viewport();
         const int width = int(viewport.maxX - viewport.minX + 0.5f), height = int(viewport.maxY - viewport.minY + 0.5f);
-        if (width <= x1 || height <= y1)
+        const int left = std::clamp(std::min(x0, x1), 0, width), right = std::clamp(std::max(x0, x1), 0, width);
+        const int top = std::clamp(std::min(y0, y1), 0, height), bottom = std::clamp(std::max(y0, y1), 0, height);
+        if (left == right || top == bottom) // it lies in another view
             return true;
-        const int low = std::min(y0, y1), high = std::max(y0, y1);
-        clear(0, std::min(y0, 0), width, std::max(y0, 0));
-        clear(0, y1, width, height);
-        clear(std::min(x0, 0), low, std::max(x0, 0), high);
-        clear(x1, low, width, high);
+        clear(0, 0, width, top);
+        clear(0, bottom, width, height);
+        clear(0, top, left, bottom);
+        clear(right, top, width, bottom);
         return true;
     }
 };

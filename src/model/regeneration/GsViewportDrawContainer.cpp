@@ -171,8 +171,9 @@ void GsViewportDrawContainer::setViewStamp(const GsViewState& view, const GsNode
 }
 
 GsContainer* GsViewportDrawContainer::regenerateIfStale(GsViewState& view, GsNode* node) {
+    // The results for other inserts are still shown, and stay until they are drawn again themselves.
     if (!isHighlight(view) && isStale(view, node))
-        invalidateRegenType(2, view.ownerView() ? view.ownerView() : &view);
+        m_results.extract(keyFor(view, node));
     return findViewportResult(view, node);
 }
 

@@ -78,18 +78,22 @@ GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pa
 
 GsHighlightRenderNode::~GsHighlightRenderNode() = default;
 
-IRenderGeom* GsHighlightRenderNode::sourceGeometry(TraversalState& state) const {
-    const GsNodeItems items = plainItemsOf(*m_source, state);
-    return items.empty() ? nullptr : items.front()->RenderGeometry();
-}
-
-bool GsHighlightRenderNode::isUpToDate(TraversalState& state) const {
-    const auto changes = [](const StyleGraph* graph) {
-        return graph && (graph->IsViewDependent() || graph->HasDots());
+GsHighlightRenderNode::Shown GsHighlightRenderNode::shownNow(const ADrawContext& context, TraversalState& state) const {
+    Shown shown;
+    shown.level = state.Level();
+    if (const GsNodeItems items = plainItemsOf(*m_source, state); !items.empty())
+        shown.geometry = items.front()->RenderGeometry();
+    const uint64_t view = StyleGraph::ViewStamp(context);
+    const auto add = [&](const StyleGraph* style) {
+        shown.stamps.push_back(style ? style->OutputStamp(view, state) : 0);
     };
-    return (mFlags & Realized) && m_shownGeometry.Get() == sourceGeometry(state) && !m_source->HasLODs() &&
-           !changes(m_source->Style()) &&
-           std::ranges::none_of(m_passes, [&](const Pass& pass) { return !pass.effect || changes(pass.style.Get()); });
+    add(m_source->Style());
+    for (const Pass& pass : m_passes) {
+        add(pass.style.Get());
+        if (!pass.effect)
+            shown.color = ownColor(context, pass.ownColor);
+    }
+    return shown;
 }
 
 /// The source's items before any style, cut down to the chosen primitives.
@@ -127,14 +131,16 @@ uint32_t GsHighlightRenderNode::ownColor(const ADrawContext& context, float shar
 
 void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr& children) {
     const bool isShown = !(m_source->mFlags & m_hidingFlags) && !isOnFilteredLayer(m_source.Get());
-    if (isShown && isUpToDate(state))
+    if (isShown && m_source->HasLODs())
+        m_source->RealizeNode(context, state, children); // it may be another one at this size
+    if (isShown && (mFlags & Realized) && m_shown == shownNow(context, state))
         return;
     mAttributes->ClearAll();
     ClearFlag(Realized);
     if (!isShown)
         return;
     m_source->RealizeNode(context, state, children);
-    m_shownGeometry = sourceGeometry(state);
+    m_shown = shownNow(context, state);
     Items plain = plainItems(context, state);
     if (!plain.empty() && InterfaceOf<GsOwnerDrawGeometry>(plain[0]->RenderGeometry())) {
         // It draws its highlight itself, in one go.

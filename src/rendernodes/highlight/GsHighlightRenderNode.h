@@ -67,9 +67,19 @@ private:
     static VYR::Objects::SBox3 reach(const VYR::Objects::SBox3& box) {
         return box.IsEmpty() ? VYR::Objects::SBox3::Whole() : box;
     }
-    bool isUpToDate(VYR::Graphics::TraversalState& state) const;
-    /// What the source shows now: curves and endless lines are made anew when the view has changed much.
-    VYR::Devices::IRenderGeom* sourceGeometry(VYR::Graphics::TraversalState& state) const;
+    /// What the items were made from.
+    struct Shown {
+        /// Curves and endless lines are made anew when the view has changed much.
+        VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> geometry;
+        int level = 0;                ///< of detail
+        uint32_t color = 0;           ///< of the source, when a pass wants it
+        std::vector<uint64_t> stamps; ///< of the styles: some hold for one view only
+        bool operator==(const Shown& other) const {
+            return geometry.Get() == other.geometry.Get() && level == other.level && color == other.color &&
+                   stamps == other.stamps;
+        }
+    };
+    Shown shownNow(const VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) const;
     uint32_t ownColor(const VYR::Devices::ADrawContext& context, float share) const;
     Items plainItems(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state) const;
 
@@ -78,7 +88,7 @@ private:
     const VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> m_areas;
     const std::vector<int32_t> m_primitives; ///< ascending
     const uint8_t m_style;
-    VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> m_shownGeometry;
+    Shown m_shown;
     const uint32_t m_hidingFlags; ///< of the source: with any of them the highlight doesn't show either
 };
 

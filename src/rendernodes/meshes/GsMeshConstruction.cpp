@@ -398,6 +398,15 @@ AutoPtr<SimpleMesh> makeShellMesh(const FaceMeshForm& form, GsTristrip& shell) {
     AutoPtr<SimpleMesh> mesh = strips
                                    ? buildSegmentSetMesh(form, *strips)
                                    : buildVertexSetMesh(form, *points.get(), shell.tristripFlags & GsTristrip::kBands);
+    if (mesh && !strips && !(shell.tristripFlags & GsTristrip::kWithoutEdges)) {
+        const int32_t trianglesOfFace = shell.tristripFlags & GsTristrip::kCells ? 2 : 1;
+        VYR::Graphics::MeshPolygons::Attach(*mesh, [points, trianglesOfFace] {
+            std::vector<uint32_t> faces;
+            forEachSegment(points->connectivity(), 2,
+                           [&](int32_t segment) { faces.push_back(uint32_t(segment / trianglesOfFace)); });
+            return faces;
+        });
+    }
     if (mesh && !shell.edgeLooks().empty()) {
         const double3 origin = meshOrigin(points);
         const auto at = [&](int32_t point) {
@@ -483,22 +492,48 @@ AutoPtr<SimpleMesh> copyRenderBuffer(GsAttributeContext& context, EffectInstance
     const auto texture = context.needsTextureCoordinates(effect)
                              ? reader.channel(VertexElement::kTexture, VertexElement::kFloat2)
                              : GsRenderBufferReader::Channel();
+    const uint32_t type = buffer.contents().primitiveType;
+    const bool isFaceted = normals && type >= kTriangleList && context.isFaceted();
     GsMeshBuilder builder(
         *caches(), kPosition | (normals ? kNormal : 0u) | (colors ? kColorWord : 0u) | (texture ? kTexCoord1 : 0u),
-        buffer.contents().primitiveType);
-    builder.allocateVertices(reader.vertexCount());
-    for (uint32_t i = 0; i < reader.vertexCount(); ++i) {
-        const auto position = reader.positions().at<std::array<float, 3>>(i);
+        isFaceted ? kTriangleList : type);
+    const auto placeOf = [&](uint32_t i) { return reader.positions().at<std::array<float, 3>>(i); };
+    const auto append = [&](uint32_t i, const std::array<float, 3>* normal) {
+        const auto position = placeOf(i);
         builder.appendPosition(position[0], position[1], position[2]);
         if (normals)
-            for (const float value : normals.at<std::array<float, 3>>(i))
+            for (const float value : normal ? *normal : normals.at<std::array<float, 3>>(i))
                 builder.appendFloat(value);
         if (colors)
             builder.appendWord(colors[i]);
         if (texture)
             for (const float value : texture.at<std::array<float, 2>>(i))
                 builder.appendFloat(value);
+    };
+    const auto elementAt = [&](uint32_t i) { return reader.isIndexed() ? reader.vertexAt(i) : i; };
+    const uint32_t elements = reader.isIndexed() ? reader.indexCount() : reader.vertexCount();
+    if (isFaceted) {
+        // Each triangle has corners of its own, and one normal on the side of theirs.
+        const uint32_t step = type == kTriangleStrip ? 1 : 3, triangles = elements < 3 ? 0 : (elements - 3) / step + 1;
+        builder.allocateVertices(triangles * 3);
+        for (uint32_t i = 0; i < triangles; ++i) {
+            uint32_t corners[] = {elementAt(i * step), elementAt(i * step + 1), elementAt(i * step + 2)};
+            if (step == 1 && i % 2)
+                std::swap(corners[0], corners[1]);
+            const auto vector = [](const std::array<float, 3>& v) { return float3(v[0], v[1], v[2]); };
+            const float3 a = vector(placeOf(corners[0]));
+            float3 facet = Normalize(Cross(vector(placeOf(corners[1])) - a, vector(placeOf(corners[2])) - a));
+            if (Dot(facet, vector(normals.at<std::array<float, 3>>(corners[0]))) < 0)
+                facet = facet * -1.0f;
+            const std::array<float, 3> normal{facet.x, facet.y, facet.z};
+            for (const uint32_t corner : corners)
+                append(corner, &normal);
+        }
+        return builder.finish(false);
     }
+    builder.allocateVertices(reader.vertexCount());
+    for (uint32_t i = 0; i < reader.vertexCount(); ++i)
+        append(i, nullptr);
     if (reader.isIndexed()) {
         builder.allocateIndices(reader.indexCount(), reader.vertexCount() > 0x10000);
         for (uint32_t i = 0; i < reader.indexCount(); ++i)

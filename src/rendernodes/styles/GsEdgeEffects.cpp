@@ -86,7 +86,6 @@ void GsEdgeEffectParameterTable::setSausage(GsAttributeContext& context, const U
     const AutoPtr<ASimpleTexture> texture = device ? AcquireTexture(device, name->Text().c_str()) : nullptr;
     if (!texture)
         return;
-    constexpr float kWidthUnit = 16; // of the texture's pixels
     const AutoPtr<TextureInstance> instance = new TextureInstance(texture.Get());
     effectParameter(EdgeEffect::Sausage, Intern(L"SausageFragment_texture"), kTexture)->AsTexture(instance.Get());
     effectParameter(EdgeEffect::Sausage, Intern(L"SausageFragment_isNDCPoint"), kBool)->AsBool(false);
@@ -94,7 +93,7 @@ void GsEdgeEffectParameterTable::setSausage(GsAttributeContext& context, const U
     effectParameter(EdgeEffect::Sausage, Intern(L"SausageFragment_strokeColor"), kFloat3)
         ->AsFloat3({color[0], color[1], color[2]});
     setEffectFloat(EdgeEffect::Sausage, Intern(L"SausageFragment_lineWeight"),
-                   context.texturedStrokeWidth() * kWidthUnit);
+                   context.texturedStrokeWidth() * kBrushUnit);
     setEffectFloat(EdgeEffect::Sausage, Intern(L"SausageFragment_strokeOpacity"), context.edgeStyleScale());
 }
 

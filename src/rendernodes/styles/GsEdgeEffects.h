@@ -24,6 +24,8 @@ enum GsEdgeEffectFlag : uint32_t {
     kAntialiased = 0x800,
 };
 
+constexpr float kBrushUnit = 16; ///< pixels for each unit of a textured pen's width
+
 /// What a style graph is asked for; its other bits aren't read here.
 enum GsEdgeEffectRequest : uint32_t { kWantsAntialiasing = 0x1, kWantsNoLineExtension = 0x40 };
 

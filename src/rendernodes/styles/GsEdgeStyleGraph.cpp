@@ -1,6 +1,10 @@
 #include "rendernodes/styles/GsEdgeStyleGraph.h"
 
+#include "common/GsGlobals.h"
 #include "common/GsNames.h"
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Caches.h"
+#include "render/device/TextureInstance.h"
 #include "render/lines/LineBuffer.h"
 #include "render/lines/LineStyle.h"
 #include "render/lines/StyleFragment.h"
@@ -23,7 +27,8 @@ constexpr size_t kMostGraphs = 512;
 constexpr double kNoCrease = 180.0;
 
 /// Hand-drawn looks, as fragments. Their inputs are set here and not on the graph, which may hold several of a kind.
-void addSketch(GsStyleChain& chain, const GsSketch& sketch) {
+/// Without a colour the brush has that of the lines.
+void addSketch(GsStyleChain& chain, const GsSketch& sketch, uint32_t color = 0) {
     const auto set = [](StyleFragment* fragment, const wchar_t* input, float value) {
         if (fragment)
             fragment->Input(Intern(input))->AsFloat(value);
@@ -44,6 +49,20 @@ void addSketch(GsStyleChain& chain, const GsSketch& sketch) {
         set(wiggle, L"displacement", 4.0f * float(sketch.wiggle));
         set(wiggle, L"traceFreq", 0.04f * float(sketch.wiggle + 1));
     }
+    if (!sketch.brush)
+        return;
+    AVirtualDevice* device = GsGlobals::get().virtualDevice;
+    const AutoPtr<VYR::Devices::ASimpleTexture> picture =
+        device ? VYR::Devices::AcquireTexture(device, sketch.brush->Text().c_str()) : nullptr;
+    StyleFragment* brush = picture ? chain.add(L"SausageFragment") : nullptr;
+    if (!brush)
+        return;
+    const AutoPtr<VYR::Devices::TextureInstance> instance = new VYR::Devices::TextureInstance(picture.Get());
+    brush->Input(Intern(L"texture"))->AsTexture(instance.Get());
+    set(brush, L"lineWeight", sketch.brushWidth);
+    set(brush, L"strokeOpacity", float(color >> 24) / 255);
+    const GsRgb rgb = unpackRgb(color);
+    brush->Input(Intern(L"strokeColor"))->AsFloat3({rgb[0], rgb[1], rgb[2]});
 }
 
 /// What the chain makes, with that pattern in pixels.
@@ -74,9 +93,12 @@ bool showsEdges(const GsAttributeContext& context) {
 
 GsSketch GsSketch::of(const GsAttributeContext& context) {
     const uint32_t effects = edgeEffectFlags(context, 0);
+    const bool hasBrush = (effects & kSausage) && !context.extendedStyleName().empty();
     return {.strokes = effects & kJitter ? context.edgeModifierAmountA() + 1 : 1,
             .overhang = effects & kLineExtension ? context.edgeModifierValue() * 0.65f : 0,
-            .wiggle = effects & kWiggle ? context.edgeModifierAmountB() : 0};
+            .wiggle = effects & kWiggle ? context.edgeModifierAmountB() : 0,
+            .brush = hasBrush ? Intern(context.extendedStyleName()) : nullptr,
+            .brushWidth = hasBrush ? context.texturedStrokeWidth() * kBrushUnit : 0};
 }
 
 AutoPtr<StyleGraph> GsEdgeStyleGraphs::graphFor(GsAttributeContext& context) {
@@ -119,11 +141,13 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& co
     if (!context.showsHiddenEdges())
         return nullptr;
     const GsVisualStyleProps::MiscData& style = context.visualStyleData().misc();
-    const HiddenLook look{
+    HiddenLook look{
         .color = context.hasHiddenEdgeColor() ? packColor(context.hiddenEdgeColor(), context.edgeStyleScale()) : 0,
         .pattern = style.prop11Pattern,
         .crease = float(style.prop13Angle),
         .sketch = GsSketch::of(context)};
+    if (!style.prop14Bit64)
+        look.sketch.strokes = 1;
     if (const auto known = m_hiddenGraphs.find(look); known != m_hiddenGraphs.end())
         return known->second;
     GsStyleChain chain;
@@ -169,7 +193,7 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines line
         sketch.overhang = 0; // silhouettes of round bodies have no corners
     if (!sketch.isPlain()) {
         chain.add(L"ToStylizationDataTypeFragment");
-        addSketch(chain, sketch);
+        addSketch(chain, sketch, pen.color);
     }
     const AutoPtr<LineStroke> stroke = new LineStroke;
     stroke->LineColor(pen.color);

@@ -10,9 +10,11 @@ class GsAttributeContext;
 
 /// How far the lines of a visual style look as if drawn by hand.
 struct GsSketch {
-    uint32_t strokes = 1; ///< more than one: each a little beside the line
-    float overhang = 0;   ///< how far lines go on beyond corners, in pixels
-    uint32_t wiggle = 0;  ///< 1 to 3
+    uint32_t strokes = 1;                         ///< more than one: each a little beside the line
+    float overhang = 0;                           ///< how far lines go on beyond corners, in pixels
+    uint32_t wiggle = 0;                          ///< 1 to 3
+    const VYR::Objects::UString* brush = nullptr; ///< file of a picture that lines are drawn with
+    float brushWidth = 0;                         ///< in pixels
 
     static GsSketch of(const GsAttributeContext& context);
     bool isPlain() const { return *this == GsSketch(); }
