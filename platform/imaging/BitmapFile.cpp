@@ -73,9 +73,10 @@ bool readBitmap(std::FILE* file, Imvo::Image& image) {
         model = std::make_shared<Imvo::RgbModel>(bits == 24 ? 2 : 1, 2);
 
     const int rows = int(std::abs(height));
-    std::vector<uint8_t> row(size_t((width * bits + 31) / 32 * 4));
-    if (int64_t(row.size()) * rows > sizeOf(file) - start || std::fseek(file, long(start), SEEK_SET) != 0)
-        return false;
+    const int64_t pitch = (width * bits + 31) / 32 * 4;
+    if (pitch > (sizeOf(file) - start) / rows || std::fseek(file, long(start), SEEK_SET) != 0)
+        return false; // it promises more than it holds
+    std::vector<uint8_t> row(static_cast<size_t>(pitch));
     try {
         image = Imvo::Image({int(width), rows}, model, true);
     } catch (const Imvo::IMVOException&) {

@@ -20,6 +20,8 @@ void GsGeometryCollector::getWorldToModel(ZxGeMatrix3d& matrix) const {
 }
 
 bool GsGeometryCollector::worldLine(const ZxGePoint3d points[2]) {
+    if (!points)
+        return false;
     ZxGeMatrix3d toModel;
     getWorldToModel(toModel);
     const ZxGePoint3d line[] = {toModel * points[0], toModel * points[1]};
@@ -38,9 +40,11 @@ bool GsGeometryCollector::symbolWithTransforms(ZxGiSymbol& symbol, uint32_t coun
                                                const ZxGeMatrix3d* transforms, const ZxCmEntityColor* colors) {
     QorSubEntityTraitsBase& traits = this->traits();
     for (uint32_t i = 0; i < count; ++i) {
-        pushModelTransform(transforms[i]);
-        traits.setTrueColor(colors[i]);
-        traits.setSelectionMarker(markers[i]);
+        pushModelTransform(transforms ? transforms[i] : ZxGeMatrix3d::kIdentity);
+        if (colors)
+            traits.setTrueColor(colors[i]);
+        if (markers)
+            traits.setSelectionMarker(markers[i]);
         this->symbol(symbol);
         popModelTransform();
     }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -21,7 +22,13 @@ void appendPoints(const GsFillEdgeLoops::Piece& piece, double deviation, ZxArray
     }
     ZxArray<ZxGePoint2d> samples;
     ZxArray<double> parameters;
-    piece.curve->getSamplePoints(interval.lowerBound(), interval.upperBound(), deviation, samples, parameters);
+    const double from = interval.lowerBound();
+    double to = interval.upperBound();
+    // Two more turns of an arc enclose what it enclosed before.
+    constexpr double kTwoTurns = 4 * std::numbers::pi;
+    if ((type == kCircArc2d || type == kEllipArc2d) && to - from > 2 * kTwoTurns)
+        to = from + kTwoTurns + std::fmod(to - from, kTwoTurns);
+    piece.curve->getSamplePoints(from, to, deviation, samples, parameters);
     if (piece.isReversed)
         samples.reverse();
     for (int i = 0; i + 1 < samples.length(); ++i)

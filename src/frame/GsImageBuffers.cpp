@@ -8,9 +8,13 @@ std::unique_ptr<Imvo::Image> allocateImageBuffer(int32_t width, int32_t height, 
     auto* services = dynamic_cast<YqIntImgServices2*>(getYqIntImgServices());
     if (!services || width <= 0 || height <= 0)
         return nullptr;
+    constexpr uint64_t kMost = uint64_t(1) << 32; // more than any window or sheet has
+    if (uint64_t(width) * uint64_t(height) * 4 > kMost)
+        return nullptr;
     const int pitch = Imvo::DataModel::bytesPerRow(width, 32);
     const size_t size = size_t(pitch) * size_t(height);
-    return services->makeImage(std::make_unique<uint8_t[]>(size), size, pitch, width, height, 32, 0, !flag);
+    std::unique_ptr<uint8_t[]> pixels(new (std::nothrow) uint8_t[size]());
+    return pixels ? services->makeImage(std::move(pixels), size, pitch, width, height, 32, 0, !flag) : nullptr;
 }
 
 void fillImageWithColor(Imvo::Image* image, uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha) {

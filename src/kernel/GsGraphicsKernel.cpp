@@ -122,8 +122,10 @@ ZxQorIntView* GsGraphicsKernel::createInternalView(const ZxGsClientViewInfo* inf
 
 void GsGraphicsKernel::deleteView(ZxGsView* hostView) {
     assertMainThread();
+    if (!GsView::exists(hostView))
+        return;
     auto* view = static_cast<GsView*>(hostView);
-    if (!view || view->waits(*this, &GsGraphicsKernel::deleteView, hostView))
+    if (view->waits(*this, &GsGraphicsKernel::deleteView, hostView))
         return;
     const GsDoor door;
     if (!m_beingDestroyed)

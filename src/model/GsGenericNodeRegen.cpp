@@ -554,7 +554,9 @@ void GsStdGenericNode::consumeViewportList(GsViewState& view, const GsRegenPacke
     const GsPtr<GsContainer> own(results->findViewportResult(view, this));
     if (own)
         own->drawChildren(view, this);
-    // Another view's results, or those of a view that has moved since.
-    if ((!own || results->isStale(view, this)) && packets().empty())
+    // Another view's results, or those of a view that has moved since. What was drawn for this view just now can't
+    // become any newer.
+    const bool isNewest = packet.isSynchronous() && packet.kind == GsRegenPacket::kViewportResults && asking == &view;
+    if ((!own || results->isStale(view, this)) && packets().empty() && !isNewest)
         queueNodeRegen(view, GsRegenPacket::kViewportResults);
 }

@@ -242,6 +242,7 @@ private:
     std::map<GsNode*, int32_t> m_roots;        // how often each was added, one reference for each time
     std::vector<ZxGsModelReactor*> m_reactors; // not owned
     std::set<ZxDbObjectId> m_dimmingExclusions;
+    std::set<ZxDbObjectId> m_erasedLayers; // that may come back
     bool m_dimmingExclusionMarked = false;
     uint8_t m_highlightFlag;
     GsVisualStyle m_visualStyle;

@@ -168,8 +168,11 @@ bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
         node->refreshDrawableId(*drawable);
         return false;
     }
-    if (isLayerRecord(drawable))
+    if (isLayerRecord(drawable)) {
         postLayerAdded(*drawable);
+        if (m_erasedLayers.erase(drawable->id()) > 0)
+            invalidate(kHintAll); // what lies on it was drawn without it
+    }
     return true;
 }
 
@@ -397,7 +400,10 @@ void GsModel::notifyErased(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
 void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& node) {
     GsNode* parentNode = findNodeForDrawable(parent);
     const GsBounds bounds = node.bounds(); // what the views must draw again
-    const bool isDefinition = isBlockTableRecord(&drawable) || drawable.isKindOf(ZxDbMaterial::desc());
+    const bool isLayer = isLayerRecord(&drawable);
+    const bool isDefinition = isBlockTableRecord(&drawable) || isLayer || drawable.isKindOf(ZxDbMaterial::desc());
+    if (isLayer)
+        m_erasedLayers.insert(drawable.id());
     const bool isViewport = isViewportEntity(&drawable) || drawable.isKindOf(ZxDbViewportTableRecord::desc());
     node.refreshDrawableId(drawable);
 

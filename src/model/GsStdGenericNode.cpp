@@ -617,15 +617,19 @@ void GsStdGenericNode::drawPath(GsViewState& view, const GsChangeRecord& step) {
 }
 
 void GsStdGenericNode::traverseResults(GsTraversalRequest& request, uint8_t inside) {
-    if (worldResults())
-        worldResults()->traverseChildren(request, 1, this);
-    if (GsContainer* container = childContainer())
+    // What the host does meanwhile may have the entity draw anew.
+    const GsPtr<GsContainer> attributes(worldResults());
+    const GsPtr<GsDrawable> content(children());
+    const GsPtr<GsContainer> container(childContainer());
+    if (attributes)
+        attributes->traverseChildren(request, 1, this);
+    if (container)
         container->traverseChildren(request, inside, this);
-    else if (children())
-        children()->traverse(request, inside);
+    else if (content)
+        content->traverse(request, inside);
 }
 
 void GsStdGenericNode::traverseViewportResults(GsTraversalRequest& request) {
-    if (viewportResults())
-        viewportResults()->traverseChildren(request, 0, this);
+    if (const GsPtr<GsContainer> results(viewportResults()); results)
+        results->traverseChildren(request, 0, this);
 }

@@ -74,6 +74,9 @@ public:
     /// The view's renderer, or null when its rectangle lies outside the device.
     std::unique_ptr<GsRenderer> createViewRenderer(GsView& view, const ZxGsDCRect& rect);
 
+    /// Draws the views, and again as long as regenerations that this has queued bring results.
+    void drawComplete(const std::function<void()>& draw);
+
     void setLineWeightDisplay(bool on);
     void setPixelLineWeights(bool on);
     void setLineWeightScale(double scale);
@@ -88,8 +91,6 @@ private:
     static GsDrawThread* drawThread();
     std::array<int32_t, 2> capability() const;
     void updateViews(ZxGsDCRect* updateRect);
-    /// Draws the views, and again as long as regenerations that this has queued bring results.
-    void drawComplete(const std::function<void()>& draw);
     void waitForJobs(GsView& view);
     void unlink(GsView& view);
     void releaseDefaultView();

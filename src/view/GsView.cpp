@@ -37,9 +37,20 @@
 GsViewEntry::GsViewEntry() = default;
 GsViewEntry::~GsViewEntry() = default;
 
+namespace {
+/// Never destroyed: the host may end its last views while the process ends.
+std::set<const ZxGsView*>& allViews() {
+    static auto& views = *new std::set<const ZxGsView*>;
+    return views;
+}
+} // namespace
+
+bool GsView::exists(const ZxGsView* view) { return allViews().contains(view); }
+
 GsView::GsView(const ZxGsClientViewInfo* info)
     : m_viewport(info), m_materials(std::make_unique<GsMaterialSet>()),
       m_snapshot(std::make_unique<GsViewportSnapshot>()), m_transparent(info && info->viewKind == 1) {
+    allViews().insert(this);
     setRenderer(nullptr);
     m_transforms.resetStack(m_parameters.mirrorMatrix());
     if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices())
@@ -48,6 +59,7 @@ GsView::GsView(const ZxGsClientViewInfo* info)
 
 GsView::~GsView() {
     GsHandle::end(this);
+    allViews().erase(this);
     waitForJobs();
     for (GsView* copy : std::vector(m_copies))
         copy->standAlone();

@@ -49,6 +49,8 @@ class GsView final : public ZxQorIntView, public GsModelObserver, public GsHostM
 public:
     explicit GsView(const ZxGsClientViewInfo* info = nullptr);
     ~GsView() override;
+    /// Whether it is a view that hasn't been deleted.
+    static bool exists(const ZxGsView* view);
     GsView(const GsView&) = delete;
     GsView& operator=(const GsView&) = delete;
 

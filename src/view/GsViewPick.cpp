@@ -67,10 +67,7 @@ bool GsView::select(ZxQorSelectionRequest& request) {
 
     GsSelectionRendererData data;
     data.view = this;
-    // The last column and row of pixels belong to it.
-    const auto [left, right] = std::minmax(request.rect[0], request.rect[2]);
-    const auto [top, bottom] = std::minmax(request.rect[1], request.rect[3]);
-    data.rect = {double(left), double(right) + 1, double(top), double(bottom) + 1};
+    data.rect = {double(request.rect[0]), double(request.rect[2]), double(request.rect[1]), double(request.rect[3])};
     const size_t count = size_t(std::max(request.pointCount, 0));
     if (request.worldPoints && request.worldPointArray && count >= 1) {
         data.points.assign(request.worldPointArray, request.worldPointArray + count);

@@ -140,7 +140,7 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
     const ZxGsDCRect part{left, top - image.height() + 1, left + image.width() - 1, top};
     invalidateAll();
     ending.hasDrawn = true;
-    drawImmediate(whole);
+    m_device->drawComplete([&] { drawImmediate(whole); });
 
     GsLumexRenderSettings settings;
     LumexRenderSettingsTraits traits(settings);
@@ -258,7 +258,7 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
         const ZxGsDCRect seen{std::max(tile.left, own.left), std::max(tile.bottom, own.bottom),
                               std::min(tile.right, own.right), std::min(tile.top, own.top)};
         if (m_device->kind() == kOffscreen && seen.left <= seen.right && seen.top > seen.bottom)
-            drawImmediate(seen);
+            m_device->drawComplete([&] { drawImmediate(seen); });
         // Rows count from above. Views may share a number, so this one is named by its address.
         const ZxGsDCRect region{tile.left - own.left, own.top - tile.top, tile.right - own.left, own.top - tile.bottom};
         thread->getSnapShot(m_device->drawDevice(), into, region, uint64_t(reinterpret_cast<uintptr_t>(m_drawView)),

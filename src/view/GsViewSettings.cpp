@@ -199,7 +199,10 @@ bool GsView::pointInClipRegion(int32_t x, int32_t y) {
 
 // Layers
 
+// From within a callback each counts at once, and once more for what a walk under way has drawn already.
+
 void GsView::excludeLayer(ZxDbObjectId layer) {
+    waits(*this, &GsView::excludeLayer, layer);
     m_lastLayerAsked = {};
     m_excludedLayers.insert(layer);
     m_layerStamps[layer] = GsChangeCounter::next();
@@ -209,6 +212,7 @@ void GsView::excludeLayer(ZxDbObjectId layer) {
 }
 
 void GsView::includeLayer(ZxDbObjectId layer) {
+    waits(*this, &GsView::includeLayer, layer);
     m_lastLayerAsked = {};
     m_excludedLayers.erase(layer);
     m_layerStamps[layer] = GsChangeCounter::next();
@@ -224,6 +228,7 @@ void GsView::showLayerChange() {
 }
 
 void GsView::clearExcludedLayers() {
+    waits(*this, &GsView::clearExcludedLayers);
     if (mainModel())
         for (ZxDbObjectId layer : m_excludedLayers)
             mainModel()->layerIdSets().remove(this, layer);

@@ -26,6 +26,7 @@
 
 #include <cstdlib>
 #include <functional>
+#include <random>
 #include <stdexcept>
 
 namespace {
@@ -582,6 +583,14 @@ TEST_P(Doors, everyCallFromWithinACallback) {
         reached += h.hasActed;
     }
     EXPECT_EQ(reached, int(deeds().size())) << place.name;
+}
+
+TEST_P(Doors, randomSessions) {
+    const char* wanted = std::getenv("DOORS_SEED");
+    std::mt19937 random(wanted ? unsigned(std::atoi(wanted)) : unsigned(std::get<1>(GetParam())));
+    Host h(std::get<0>(GetParam()));
+    for (int i = 0; i < 60; ++i)
+        run(h, places()[random() % places().size()], deeds()[random() % deeds().size()]);
 }
 
 INSTANTIATE_TEST_SUITE_P(Threads, Doors, testing::Combine(testing::Bool(), testing::Range(size_t(0), places().size())),

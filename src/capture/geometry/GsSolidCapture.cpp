@@ -34,23 +34,23 @@ void GsGeometryCollector::addShape(GsPtr<GsGeometry> shape) {
 
 bool GsGeometryCollector::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius,
                                 const ZxGeVector3d& axis) {
-    if (beginPrimitive())
+    if (solids::areFinite(axis) && beginPrimitive())
         addShape(new GsTorus(centre, majorRadius, minorRadius, axis, traits().drawFlags()));
     return false;
 }
 bool GsGeometryCollector::cylinder(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    if (beginPrimitive())
+    if (solids::areFinite(axis) && beginPrimitive())
         addShape(new GsCylinder(base, axis, radius, traits().drawFlags()));
     return false;
 }
 bool GsGeometryCollector::cone(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    if (beginPrimitive())
+    if (solids::areFinite(axis) && beginPrimitive())
         addShape(new GsCone(base, axis, radius, traits().drawFlags()));
     return false;
 }
 bool GsGeometryCollector::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2,
                               const ZxGeVector3d& e3) {
-    if (beginPrimitive())
+    if (solids::areFinite(e1, e2, e3) && beginPrimitive())
         addShape(new GsBox(corner, e1, e2, e3, traits().drawFlags()));
     return false;
 }

@@ -15,6 +15,12 @@
 /// What both collectors have in common where entities draw polygon sets, solids and splines.
 namespace solids {
 
+/// Bounds don't tell: they leave out what isn't a number.
+template <typename... Vectors>
+bool areFinite(const Vectors&... vectors) {
+    return std::isfinite((0.0 + ... + (std::abs(vectors.x) + std::abs(vectors.y) + std::abs(vectors.z))));
+}
+
 /// Whether a solid or spline lies somewhere: an infinite or undefined place would spoil the extents of everything
 /// around.
 inline bool isPlaced(const GsGeometry& shape) {

@@ -141,7 +141,7 @@ ZxGeMatrix3d GsCommonGeometry::pushOrientationTransform(uint32_t mode, const ZxG
 }
 
 bool GsCommonGeometry::worldLine(const ZxGePoint3d points[2]) {
-    if (isSkipped() || !areFinite(points, 2))
+    if (isSkipped() || !points || !areFinite(points, 2))
         return false;
     m_context.record(GsPtr<GsDrawable>(new GsPushModifyWorldTransform));
     polylineWithNormal(2, points, nullptr, -1);

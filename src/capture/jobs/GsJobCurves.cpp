@@ -115,23 +115,23 @@ void GsCommonGeometry::addShape(GsPtr<GsGeometry> shape) {
 
 bool GsCommonGeometry::torus(const ZxGePoint3d& centre, double majorRadius, double minorRadius,
                              const ZxGeVector3d& axis) {
-    if (!isSkipped())
+    if (solids::areFinite(axis) && !isSkipped())
         addShape(new GsTorus(centre, majorRadius, minorRadius, axis, traits().drawFlags()));
     return false;
 }
 bool GsCommonGeometry::cylinder(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    if (!isSkipped())
+    if (solids::areFinite(axis) && !isSkipped())
         addShape(new GsCylinder(base, axis, radius, traits().drawFlags()));
     return false;
 }
 bool GsCommonGeometry::cone(const ZxGePoint3d& base, const ZxGeVector3d& axis, double radius) {
-    if (!isSkipped())
+    if (solids::areFinite(axis) && !isSkipped())
         addShape(new GsCone(base, axis, radius, traits().drawFlags()));
     return false;
 }
 bool GsCommonGeometry::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1, const ZxGeVector3d& e2,
                            const ZxGeVector3d& e3) {
-    if (!isSkipped())
+    if (solids::areFinite(e1, e2, e3) && !isSkipped())
         addShape(new GsBox(corner, e1, e2, e3, traits().drawFlags()));
     return false;
 }

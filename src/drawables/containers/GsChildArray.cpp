@@ -68,8 +68,8 @@ void GsChildArray::draw(GsViewState& view) const {
 }
 
 void GsChildArray::traverse(GsTraversalRequest& request, uint8_t flags) const {
-    for (const auto& child : items)
-        if (child)
+    for (size_t i = 0; i < items.size(); ++i) // what the host does meanwhile may draw and change them
+        if (const GsPtr<GsDrawable> child = items[i])
             child->traverse(request, flags);
 }
 

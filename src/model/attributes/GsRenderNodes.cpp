@@ -11,9 +11,11 @@
 #include "scene/state/GsTraitsStack.h"
 
 namespace {
+/// Damaged files name objects of another kind, and viewports themselves.
 template <typename Node>
 GsPtr<GsNode> getOrCreate(GsModel& model, ZxDbObjectId id) {
-    return findOrCreateNodeFor(&model, id, [id](ZxGiDrawable&) { return GsPtr<GsNode>(new Node(id)); });
+    GsPtr<GsNode> node = findOrCreateNodeFor(&model, id, [id](ZxGiDrawable&) { return GsPtr<GsNode>(new Node(id)); });
+    return dynamic_cast<Node*>(node.get()) ? node : nullptr;
 }
 } // namespace
 
