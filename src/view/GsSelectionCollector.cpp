@@ -1,6 +1,7 @@
 #include "view/GsSelectionCollector.h"
 
 #include "drawables/attributes/GsAttributes.h"
+#include "drawables/attributes/findOuterMarker.h"
 #include "drawables/primitives/GsMergedLines.h"
 #include "frame/GsLayerFilter.h"
 #include "host/GsSelectionHit.h"
@@ -109,8 +110,9 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     int64_t marker = 0;
     int32_t kind = GsSelectionData::kNoPart;
     int32_t subKind = 1;
+    const std::optional<int64_t> outerMarker = m_geometry ? findOuterMarker(*m_instance) : std::nullopt;
     const auto markerOf = [&](uint32_t part) {
-        return m_geometry ? m_geometry->gsMarker(int32_t(part - m_firstSegment)) : 0;
+        return outerMarker ? *outerMarker : m_geometry ? m_geometry->gsMarker(int32_t(part - m_firstSegment)) : 0;
     };
     const bool byId = (type & VYR::Graphics::HitById) != 0;
     if (!byId && !m_geometry) {

@@ -6,7 +6,10 @@
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiTextStyle.h"
 
+#include <cmath>
 #include <gmock/gmock.h>
+#include <numbers>
+#include <random>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -191,6 +194,69 @@ TEST_P(Pick, whatIsSeenOnTopComesFirst) {
     draw();
     EXPECT_EQ(pixel(70, 50), kGreen);
     EXPECT_THAT(onTop(), ElementsAre(green->objectId(), red->objectId(), blue->objectId()));
+}
+
+/// Any number of areas in one plane, some of them clear: the order of drawing decides, and a click names what is seen.
+TEST_P(Pick, areasInOnePlaneCoverEachOtherFromEverySide) {
+    struct Area {
+        double x, y, size, opacity;
+        uint32_t color;
+        ZxDbObjectId id;
+        bool holds(double px, double py) const { return px > x && px < x + size && py > y && py < y + size; }
+    };
+    std::vector<Area> areas;
+    std::mt19937 random(1);
+    for (int i = 0; i < 60; ++i) {
+        Area area{double(random() % 70), double(random() % 70),         10 + double(random() % 20),
+                  i % 4 ? 1.0 : 0.5,     uint32_t(random() & 0xFFFFFF), {}};
+        const auto clear = [area](ZxGiSubEntityTraits& traits, auto&) {
+            traits.setTransparency(ZxCmTransparency(0x02000000 | uint32_t(std::lround(area.opacity * 255))));
+        };
+        area.id = add({}, trueColor(area.color), clear,
+                      DrawingFixture::rectangle(area.x, area.y, area.x + area.size, area.y + area.size))
+                      ->objectId();
+        areas.push_back(area);
+    }
+    const ZxGePoint3d middle(50, 50, 0);
+    for (const double tilt : {0.0, 0.1, 2.0, 40.0, 60.0})
+        for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+            const double angle = tilt * std::numbers::pi / 180, edge = 2 / std::cos(angle);
+            view->setView(middle + ZxGeVector3d(0, -std::sin(angle), std::cos(angle)) * 150, middle, {0, 1, 0}, kSize,
+                          kSize, projection);
+            draw();
+            int looked = 0, wrong = 0, misnamed = 0;
+            for (double y = 3; y < 97; y += 2.3)
+                for (double x = 3; x < 97; x += 2.3) {
+                    std::array<double, 3> color{};
+                    const Area* top = nullptr;
+                    bool isEdge = false;
+                    for (const Area& area : areas) {
+                        for (const double right : {-2.0, 0.0, 2.0})
+                            for (const double up : {-edge, 0.0, edge})
+                                isEdge = isEdge || area.holds(x, y) != area.holds(x + right, y + up);
+                        if (!area.holds(x, y))
+                            continue;
+                        top = &area;
+                        for (size_t i = 0; i < 3; ++i)
+                            color[i] += ((area.color >> (16 - 8 * i) & 255) - color[i]) * area.opacity;
+                    }
+                    const ZxGePoint3d at = view->worldToDeviceMatrix() * ZxGePoint3d(x, y, 0);
+                    if (isEdge || !top || at.x < 2 || at.y < 2 || at.x > kSize - 3 || at.y > kSize - 3)
+                        continue;
+                    ++looked;
+                    const uint32_t seen = pixel(int(at.x), int(at.y));
+                    for (size_t i = 0; i < 3; ++i)
+                        if (std::abs((seen >> (16 - 8 * i) & 255) - color[i]) > 6) {
+                            ++wrong;
+                            break;
+                        }
+                    const auto named = entities(point(int(at.x), int(at.y), true));
+                    misnamed += named.empty() || named[0] != top->id;
+                }
+            EXPECT_GT(looked, 20) << tilt;
+            EXPECT_EQ(wrong, 0) << tilt << " degrees of " << looked;
+            EXPECT_EQ(misnamed, 0) << tilt << " degrees of " << looked;
+        }
 }
 
 TEST_P(Pick, areasAreFilledAndFoundWhereFacesAreHidden) {

@@ -7,14 +7,17 @@
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
+#include "render/meshes/SeenPlanes.h"
 #include "render/objects/SceneFlags.h"
 #include "render/opengl/GLDevice.h"
 #include "render/scene/ARegion.h"
 #include "render/scene/TraversalState.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <limits>
+#include <optional>
 
 namespace VYR::Devices {
 
@@ -47,10 +50,12 @@ double4 SimpleMesh::FindPlane() const {
     constexpr double kFlat = 1e-6;
     const double3 low(mBox[0], mBox[1], mBox[2]), size = double3(mBox[3], mBox[4], mBox[5]) - low;
     const double flat = kFlat * std::max({size.x, size.y, size.z});
-    if (!(flat > 0))
+    if (!(flat >= 0))
         return {};
+    // A point or a straight line lies in many planes; that of the plan is the one that counts.
+    const auto isStraight = [&](int axis) { return std::min(size[(axis + 1) % 3], size[(axis + 2) % 3]) <= flat; };
     for (const int axis : {2, 1, 0})
-        if (size[axis] <= flat) {
+        if (size[axis] <= flat && (axis == 2 || !isStraight(axis))) {
             double4 plane(0, 0, 0, -low[axis]);
             plane[axis] = 1;
             return plane;
@@ -242,16 +247,15 @@ public:
            const ADevMatrix* world, IIntersectionList& hits, SimpleMesh& mesh)
         : mContext(context), mSelection(selection), mState(state), mRegion(region), mHits(hits), mMesh(mesh),
           mToClip((world ? Matrix4<double>(*world) : context.ExactWorldMatrix()) * context.ExactViewProjection()),
-          mSides(SidesOf(region, mToClip)) {
-        const Matrix4<double> place = world ? Matrix4<double>(*world) : context.ExactWorldMatrix();
+          mWorld(world ? Matrix4<double>(*world) : context.ExactWorldMatrix()), mSides(SidesOf(region, mToClip)) {
         for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
             double4 active[8];
             const int count = set ? set->ActivePlanes(active) : 0;
             for (int i = 0; i < count; ++i) {
                 double4 own;
                 for (int r = 0; r < 4; ++r)
-                    own[r] = place.m[r][0] * active[i].x + place.m[r][1] * active[i].y + place.m[r][2] * active[i].z +
-                             place.m[r][3] * active[i].w;
+                    own[r] = mWorld.m[r][0] * active[i].x + mWorld.m[r][1] * active[i].y +
+                             mWorld.m[r][2] * active[i].z + mWorld.m[r][3] * active[i].w;
                 mPlanes.push_back(own);
             }
         }
@@ -281,7 +285,7 @@ public:
                 if (!any && mRegion.TestTriangleIntersect(wp, wq, wr, mSelection, mState, unused, st)) {
                     any = true;
                     place = Along(p, q, r, wp, wq, wr, st);
-                    mSlope = SlopeOf(p.clip, q.clip, r.clip);
+                    mFace = {a.place, b.place, c.place};
                 }
             }
         }
@@ -319,7 +323,8 @@ public:
         hit->Index(index);
         hit->FacetIndex(facet);
         hit->Point(place);
-        hit->Slope(mSlope);
+        const bool isBody = type == Graphics::Facet && !mMesh.Plane();
+        hit->Plane(isBody ? PlaneOfFace() : PlaneOfMesh(), isBody);
         hit->Geometry(&mMesh);
         mReported = true;
         bool stop;
@@ -504,10 +509,16 @@ private:
             keep([&](const Corner& corner) { return VYR::Objects::Dot(plane, double4(corner.place, 1)); });
     }
 
-    static double3 SlopeOf(const double4& a, const double4& b, const double4& c) {
-        const auto seen = [](const double4& p) { return double3(p.x / p.w, p.y / p.w, p.z / p.w); };
-        const double3 n = Cross(seen(b) - seen(a), seen(c) - seen(a));
-        return n.z == 0 ? double3() : double3(-n.x / n.z, -n.y / n.z, 0);
+    int PlaneOfMesh() {
+        if (!mPlane)
+            mPlane = mSelection.Planes ? mSelection.Planes->Find(mMesh, mWorld) : -1;
+        return *mPlane;
+    }
+    int PlaneOfFace() const {
+        const double3 first = mWorld.TransformPoint(mFace[0]), way = mWorld.TransformPoint(mFace[1]) - first,
+                      other = mWorld.TransformPoint(mFace[2]) - first;
+        const double size = std::max(Length(way), Length(other));
+        return mSelection.Planes ? mSelection.Planes->Find(Normalize(Cross(way, other)), first, size, size * 1e-6) : -1;
     }
 
     // The window's parameters, turned back to those of the mesh.
@@ -529,11 +540,12 @@ private:
     ARegion& mRegion;
     IIntersectionList& mHits;
     SimpleMesh& mMesh;
-    Matrix4<double> mToClip;
+    Matrix4<double> mToClip, mWorld;
     ItemSides mSides;
     std::vector<double4> mPlanes;
     std::vector<Corner> mShape, mCut;
-    double3 mSlope; // of the last face that was hit
+    std::array<double3, 3> mFace; // that was hit last
+    std::optional<int> mPlane;    // of the mesh
     First mFirst;
     std::uint32_t mTested = 0, mHitCount = 0;
     std::size_t mItem = 0;

@@ -103,7 +103,7 @@ void main() {
         across *= max(1.0 - abs(width / (2.0 * inStroke.w)), 0.0);
 #endif
         vec2 aside = (left * across + along * inAlong) * 2.0 / uWindow.xy;
-        gl_Position.xyz += vec3(aside, dot(aside, uWindow.zw)) * gl_Position.w;
+        gl_Position.xy += aside * gl_Position.w;
     }
 #endif
 #ifdef ORDER
@@ -543,7 +543,7 @@ vec4 Changed(ivec2 place) {
 void main() {
 #ifdef IN_PLANE
     precise float depth = uPlane.x * gl_FragCoord.x + uPlane.y * gl_FragCoord.y + uPlane.z;
-    gl_FragDepth = depth;
+    gl_FragDepth = clamp(depth, 0.0, 1.0);
 #endif
     vec4 colour = vColour;
 #if defined(SOLID)
