@@ -160,7 +160,7 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     // A window that must hold everything counts the segments that share a marker.
     const bool wholeOnly = m_request.mode == 0 || m_request.mode == 3;
     if (!wholeOnly || m_request.singleHit || !m_geometry)
-        return true;
+        return !intersection.IsCutAway();
     const auto key = std::tuple(m_leaf, m_node, marker);
     if (const auto found = m_pending.find(key); found != m_pending.end()) {
         if (++found->second.hits < found->second.total)
@@ -168,6 +168,8 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         m_pending.erase(found);
         return true;
     }
+    if (intersection.IsCutAway())
+        return false;
     const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
     if (mesh && mesh->HasItems() && m_geometry->hasSingleMarker())
         return true; // found as a whole

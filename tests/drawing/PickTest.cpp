@@ -374,6 +374,45 @@ TEST_P(Pick, whatTheViewCutsAwayIsNotFound) {
     EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99, true)), UnorderedElementsAre(high, middle));
 }
 
+TEST_P(Pick, windowsHoldBodiesOfWhichTheViewCutsPartsAway) {
+    const ZxDbObjectId cut =
+        add({}, script::shell({{20, 20, 0}, {40, 20, 0}, {40, 40, 0}, {20, 20, 30}, {40, 20, 30}, {40, 40, 30}},
+                              {3, 0, 1, 2, 3, 3, 4, 5}))
+            ->objectId();
+    add({}, face(60, 60, 80, 80, 30)); // wholly gone
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(10);
+    draw();
+    for (const bool nearestFirst : {false, true}) {
+        EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99, nearestFirst)), ElementsAre(cut));
+        EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 30, 99, nearestFirst)), IsEmpty());
+    }
+}
+
+TEST_P(Pick, wideLinesAreFoundWhereTheyAreSeen) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto wide = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(200); };
+    const ZxDbObjectId line = add({}, wide, script::line({30, 30, 0}, {70, 60, 0}))->objectId();
+    draw();
+    int wrong = 0, seen = 0;
+    const auto isSeen = [&](int x, int y) { return pixel(x, y) != pixel(0, 0); };
+    for (int y = 10; y < 90; y += 3)
+        for (int x = 10; x < 90; x += 3) {
+            bool any = false, all = true;
+            for (int i = -2; i <= 2; ++i)
+                for (int j = -2; j <= 2; ++j) {
+                    any |= isSeen(x + i, y + j);
+                    all &= isSeen(x + i, y + j);
+                }
+            if (any != all)
+                continue; // on its border
+            seen += all;
+            wrong += entities(point(x, y)) != (all ? std::vector{line} : std::vector<ZxDbObjectId>());
+        }
+    EXPECT_GT(seen, 5);
+    EXPECT_EQ(wrong, 0);
+}
+
 TEST_P(Pick, endlessLinesAreFoundAtAnyElevation) {
     const ZxDbObjectId low = add({}, [](auto&, auto& geometry) {
                                  geometry.xline({20, 30, -500}, {21, 30, -500});
