@@ -72,11 +72,8 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     m_valid = true;
     if (m_lines)
         chooseEntity(*m_lines, index - m_firstSegment);
-    if (!m_isShared || !m_valid)
-        return;
-    // A single pick wants to hear of each entity once in each place, unless its parts have names.
-    m_valid = isAskedFor() && !(m_geometry && m_request.singleHit && m_geometry->hasSingleMarker() &&
-                                !m_told.emplace(m_instance, m_node).second);
+    if (m_isShared && m_valid)
+        m_valid = isAskedFor();
 }
 
 /// One entity of merged lines.
@@ -136,6 +133,10 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         kind = GsSelectionData::kVertex;
     }
 
+    const bool isMissed = (type & VYR::Graphics::NotHit) != 0;
+    if (m_request.singleHit && !m_request.flags[0] && !m_told.emplace(m_instance, m_node, marker, isMissed).second)
+        return false;
+
     double3 place = intersection.Point();
     VYR::Objects::Matrix4<double> matrix;
     if (intersection.HitNode() && intersection.HitNode()->WorldMatrix(matrix))
@@ -148,7 +149,7 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     hit.view = &m_view;
     hit.hitKind = kind;
     hit.subKind = subKind;
-    hit.flag = (type & VYR::Graphics::NotHit) != 0;
+    hit.flag = isMissed;
 
     if (data.path.isEmpty())
         data.path = m_path;

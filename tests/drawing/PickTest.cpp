@@ -181,6 +181,21 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
     }
 }
 
+TEST_P(Pick, aSinglePickHearsOnceOfAnEntityWithManyPieces) {
+    const ZxDbObjectId text = add({}, [](auto&, auto& geometry) {
+                                  ZxGiTextStyle strokes;
+                                  strokes.setTextSize(20);
+                                  geometry.text({10, 40, 0}, {0, 0, 1}, {1, 0, 0}, L"EKX", -1, false, strokes);
+                                  geometry.circle({50, 20, 0}, 10, {0, 0, 1});
+                              })->objectId();
+    draw();
+    for (const Mode mode : {kWindow, kCrossing}) {
+        const std::vector<Hit> hits = rectangle(mode, 1, 1, 98, 98, true);
+        EXPECT_EQ(hits.size(), 1u) << mode;
+        EXPECT_THAT(entities(hits), ElementsAre(text)) << mode;
+    }
+}
+
 TEST_P(Pick, whatIsSeenOnTopComesFirst) {
     // All in one plane.
     Entity* const blue = add({}, trueColor(kBlue), script::line({10, 50.5, 0}, {90, 50.5, 0}));
