@@ -103,7 +103,7 @@ void main() {
         across *= max(1.0 - abs(width / (2.0 * inStroke.w)), 0.0);
 #endif
         vec2 aside = (left * across + along * inAlong) * 2.0 / uWindow.xy;
-        gl_Position.xyz += vec3(aside, dot(aside, uWindow.zw)) * gl_Position.w;
+        gl_Position.xy += aside * gl_Position.w;
     }
 #endif
 #ifdef ORDER
@@ -409,6 +409,7 @@ vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec
     Light light = lights[number];
     vec3 towards = -light.direction.xyz;
     float strength = 1.0;
+#ifdef LAMPS
     if (light.position.w != 0.0) {
         towards = light.position.xyz - vEye;
         float distance = length(towards);
@@ -418,6 +419,7 @@ vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec
         strength /= max(fall, 1e-20);
         strength *= smoothstep(light.colour.w, light.direction.w, dot(-towards, light.direction.xyz));
     }
+#endif
     float facing = dot(normal, towards);
     if (facing <= 0.0 || strength <= 0.0)
         return vec3(0.0);
@@ -543,7 +545,7 @@ vec4 Changed(ivec2 place) {
 void main() {
 #ifdef IN_PLANE
     precise float depth = uPlane.x * gl_FragCoord.x + uPlane.y * gl_FragCoord.y + uPlane.z;
-    gl_FragDepth = depth;
+    gl_FragDepth = clamp(depth, 0.0, 1.0);
 #endif
     vec4 colour = vColour;
 #if defined(SOLID)
@@ -577,6 +579,7 @@ void main() {
     vec3 glow = uExtra[3].x * colour.rgb;
     colour.rgb *= 1.0 - clamp(uExtra[3].x, 0.0, 1.0);
     vec3 result = uExtra[2].rgb + glow + ambient.rgb * uExtra[1].rgb * colour.rgb;
+    // Software OpenGL reads what is known beforehand once, and what a loop asks for once for each pixel.
 #ifdef SHADOWED
     for (int i = 0; i < SHADOWED_LIGHTS; ++i)
         result += Thrown(i, true, normal, seen, colour.rgb, shine);
@@ -802,18 +805,19 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     if (IsInPlane(key))
         define("IN_PLANE");
     const auto lighting = static_cast<std::uint32_t>(key >> kLightingBits);
-    const std::uint32_t shadows = lighting & kShadows, lights = lighting / kOneLight;
-    text += "#define LIGHTS " + (lights ? std::to_string(lights) : "count") + "\n";
-    text += std::string("#define SHADOWED_LIGHTS ") +
-            (!shadows                 ? "0"
-             : shadows & kOneShadowed ? "1"
-                                      : "shadowed") +
+    if (lighting & kLamps)
+        define("LAMPS");
+    const std::uint32_t count = lighting / kCounted;
+    text += "#define LIGHTS " + (count ? std::to_string(count) : "count") + "\n#define SHADOWED_LIGHTS " +
+            (!(lighting & kShadowMaps)   ? "0"
+             : (lighting & kOneShadowed) ? "1"
+                                         : "shadowed") +
             "\n";
-    if (shadows) {
+    if (lighting & kShadowMaps) {
         define("SHADOWED");
         for (auto [shadow, name] : {Define{kFlatMaps, "FLAT_MAPS"}, Define{kCubeMaps, "CUBE_MAPS"},
                                     Define{kSharpMaps, "SHARP_MAPS"}, Define{kSoftMaps, "SOFT_MAPS"}})
-            text += std::string("#define ") + name + (shadows & shadow ? " true\n" : " false\n");
+            text += std::string("#define ") + name + (lighting & shadow ? " true\n" : " false\n");
     }
     define(fields & (kColourField | kOverrideField) ? "COLOUR_WAY" : "COLOUR_WAY flat");
     if ((flags & kAnyPicture) || kind == Kind::Gradient)

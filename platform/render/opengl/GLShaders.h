@@ -51,18 +51,19 @@ public:
         kAnyPicture = kTextured | kSpecularMap | kOpacityMap | kReliefMap
     };
 
-    // What a program is made for: the shadow maps of a scheme, of sun or lamps, depths or moments that were blurred,
-    // and how many lights it has. What is read at a place that the program names takes software OpenGL half the time.
+    // What a scheme holds: shadow maps of sun or lamps, of depths or of moments that were blurred, and lights with a
+    // place.
     enum Lighting : std::uint32_t {
         kFlatMaps = 1,
         kCubeMaps = 2,
         kSharpMaps = 4,
         kSoftMaps = 8,
-        kOneShadowed = 16, // else any number
-        kShadows = 31,
-        kOneLight = 32 // times their number, 0 for more than the most
+        kShadowMaps = 15,
+        kLamps = 16,
+        kOneShadowed = 32, // one light has a map, else any number
+        kCounted = 64      // times the number of lights, when they are few
     };
-    static constexpr int kMostCounted = 3;
+    static constexpr int kMostCounted = 4;
 
     struct Values {
         std::uint32_t flags = 0;
