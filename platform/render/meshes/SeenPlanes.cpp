@@ -92,6 +92,13 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
     return number;
 }
 
+double SeenPlanes::DepthAt(int plane, double x, double y) const {
+    const float4& depth = Depth(plane);
+    const double right = mView.minX + (x + 1) / 2 * (double(mView.maxX) - mView.minX);
+    const double down = mView.minY + (1 - y) / 2 * (double(mView.maxY) - mView.minY);
+    return depth.z + depth.x * right + depth.y * down;
+}
+
 SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance) const {
     const double plane[4] = {normal.x, normal.y, normal.z, -distance};
     double seen[4] = {};

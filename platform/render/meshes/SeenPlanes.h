@@ -25,6 +25,8 @@ public:
     // How the depth changes from one pixel to the next and to the one below, and that of the window's first corner.
     // All flat things lie a little before bodies, so that plans show on them. `w` is 0 where the view has no slope.
     const float4& Depth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].depth; }
+    // That of a place of the view, from -1 to 1 each way.
+    double DepthAt(int plane, double x, double y) const;
     // False: it is seen from its edge and has no depth.
     bool HasDepth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].hasDepth; }
     // How much nearer something comes in clip space that is drawn as far before its own place as flat things are.

@@ -4,6 +4,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/geometry/XPlaneSet.h"
+#include "render/lines/StrokeMesh.h"
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
@@ -247,7 +248,8 @@ public:
            const ADevMatrix* world, IIntersectionList& hits, SimpleMesh& mesh)
         : mContext(context), mSelection(selection), mState(state), mRegion(region), mHits(hits), mMesh(mesh),
           mToClip((world ? Matrix4<double>(*world) : context.ExactWorldMatrix()) * context.ExactViewProjection()),
-          mWorld(world ? Matrix4<double>(*world) : context.ExactWorldMatrix()), mSides(SidesOf(region, mToClip)) {
+          mWorld(world ? Matrix4<double>(*world) : context.ExactWorldMatrix()),
+          mSides(SidesOf(region, mToClip, selection.LineWidth)) {
         for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
             double4 active[8];
             const int count = set ? set->ActivePlanes(active) : 0;
@@ -302,7 +304,7 @@ public:
         if (mSelection.Kind == 1)
             return mRegion.TestEdgeIn(wa, wb, mSelection, mState);
         float unused = 0, u = 0;
-        if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u))
+        if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u) && !Stroke(wa, wb, u))
             return false;
         place = Along(mShape[0], mShape[1], mShape[1], wa, wb, wb, {u, 0});
         return true;
@@ -439,12 +441,42 @@ public:
     }
 
 private:
-    // Of the region's box, a pixel wider.
-    static ItemSides SidesOf(const ARegion& region, const Matrix4<double>& toClip) {
+    // Whether the region meets what the line's width adds to it; `u` is the place on the line beside that.
+    bool Stroke(const float4& a, const float4& b, float& u) const {
+        const float half = mSelection.LineWidth / 2;
+        if (half <= 0.5f)
+            return false;
+        const float2 way(b.x - a.x, b.y - a.y);
+        const float length = Length(way);
+        const float2 along = length > 0 ? way * (half / length) : float2(half, 0);
+        const auto beside = [&](const float4& end, float forward, float aside) {
+            return float4(end.x + along.x * forward - along.y * aside, end.y + along.y * forward + along.x * aside,
+                          end.z, end.w);
+        };
+        // Its sides, and a tip in place of each round end.
+        const float4 outline[] = {beside(a, -1, 0), beside(a, 0, 1),  beside(b, 0, 1),
+                                  beside(b, 1, 0),  beside(b, 0, -1), beside(a, 0, -1)};
+        for (int i = 2; i < 6; ++i) {
+            float unused = 0;
+            float2 st;
+            const float4 &p = outline[0], &q = outline[i - 1], &r = outline[i];
+            if (!mRegion.TestTriangleIntersect(p, q, r, mSelection, mState, unused, st))
+                continue;
+            const float2 from(p.x + (q.x - p.x) * st.x + (r.x - p.x) * st.y - a.x,
+                              p.y + (q.y - p.y) * st.x + (r.y - p.y) * st.y - a.y);
+            u = length > 0 ? std::clamp(VYR::Objects::Dot(from, way) / (length * length), 0.0f, 1.0f) : 0;
+            return true;
+        }
+        return false;
+    }
+    // Of the region's box, a pixel wider, and as much as lines reach beyond their own places.
+    static ItemSides SidesOf(const ARegion& region, const Matrix4<double>& toClip, float lineWidth) {
+        const float margin = 1 + lineWidth / 2;
         const float3 &low = region.Corner(0), &high = region.Corner(1);
         const double x = 2 / std::max(1.0, double(region.WindowWidth()));
         const double y = 2 / std::max(1.0, double(region.WindowHeight()));
-        return {toClip, (low.x - 1) * x - 1, (high.x + 1) * x - 1, 1 - (high.y + 1) * y, 1 - (low.y - 1) * y};
+        return {toClip, (low.x - margin) * x - 1, (high.x + margin) * x - 1, 1 - (high.y + margin) * y,
+                1 - (low.y - margin) * y};
     }
     double Depth(const double3& place) const {
         const double4 seen = mToClip.Transform(double4(place, 1));
@@ -559,8 +591,11 @@ private:
 bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                             ARegion* region, IRegionBuilder* builder, const ADevMatrix* world,
                             IIntersectionList& hits) {
-    if (mPicked)
-        return mPicked->SelectTest(context, selection, state, region, builder, world, hits);
+    if (mPicked) {
+        SelectionContext own = selection;
+        own.LineWidth = Graphics::WidthOfStrokes(*this);
+        return mPicked->SelectTest(context, own, state, region, builder, world, hits);
+    }
     AutoPtr<ARegion> held = region ? region : context.Region();
     if (!held && builder)
         held = builder->Make(context, selection);

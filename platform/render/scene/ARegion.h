@@ -81,7 +81,7 @@ protected:
 
 private:
     Matrix4<double> MeshToClip() const;
-    int CompareBox(const SBox3& box, const Matrix4<double>& toClip) const;
+    int CompareBox(const SBox3& box, const Matrix4<double>& toClip, float margin = 0) const; // in pixels
 
     std::vector<float2> mPoints;
 };

@@ -31,6 +31,7 @@ public:
     Callback OnMiss = nullptr; // for each tested object that is not (for kind 1: not wholly) in the region
     void* Data = nullptr;
     SeenPlanes* Planes = nullptr; // of the view, for an ordered pick
+    float LineWidth = 0;          // in pixels, of the strokes that show the tested lines
 };
 
 class SelectionCBData {
