@@ -71,16 +71,18 @@ void GsDoor::catchUp() {
 GsDoor::Outside::Outside() : m_onMainThread(GsGlobals::get().onMainThread()) {
     if (!m_onMainThread)
         return;
-    if (state().callbacks++ == 0 && state().doors == 0)
-        ++state().session;
-    m_former = std::exchange(state().inside, false);
+    State& now = state();
+    if (now.callbacks++ == 0 && now.doors == 0)
+        ++now.session;
+    m_former = std::exchange(now.inside, false);
 }
 
 GsDoor::Outside::~Outside() {
     if (!m_onMainThread)
         return;
-    --state().callbacks;
-    state().inside = m_former;
+    State& now = state();
+    --now.callbacks;
+    now.inside = m_former;
 }
 
 bool GsDoor::isInCallback() { return GsGlobals::get().onMainThread() && state().callbacks > 0 && !state().inside; }

@@ -39,8 +39,19 @@ private:
     };
     // Planes with one normal, by their distance from the origin.
     struct Direction {
+        int Find(const double3& place, double same) const; // -1: none
+
         double3 normal;
         std::map<double, int> planes;
+    };
+    // What a matrix makes of a normal, whatever place it gives.
+    struct Turned {
+        Turned() = default;
+        Turned(const double3& own, const Matrix4<double>& world);
+        bool IsFor(const double3& own, const Matrix4<double>& world) const;
+
+        double3 own, rows[3], normal;
+        double scale = 0;
     };
     Plane Seen(const double3& normal, double distance) const;
 
@@ -51,6 +62,10 @@ private:
     Matrix4<double> mBack;
     std::multimap<double, Direction> mDirections;
     std::vector<Plane> mPlanes;
+    // Found last.
+    Turned mTurned;
+    const Direction* mLatest = nullptr;
+    double3 mLatestNormal;
 };
 
 } // namespace VYR::Devices
