@@ -86,7 +86,7 @@ void ARegion::TouchBox(float minX, float minY, float maxX, float maxY) {
     mCorner[1] = {maxX, maxY, 0};
 }
 
-int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip, float margin) const {
+int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip, float reach) const {
     if (box.IsEmpty())
         return 0;
     if (!box.IsBounded())
@@ -102,7 +102,10 @@ int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip, float m
         maxX = std::max(maxX, p.x);
         maxY = std::max(maxY, p.y);
     }
-    minX -= margin, minY -= margin, maxX += margin, maxY += margin;
+    minX -= reach;
+    minY -= reach;
+    maxX += reach;
+    maxY += reach;
     const float2 corners[4] = {{minX, minY}, {maxX, minY}, {maxX, maxY}, {minX, maxY}};
     bool all = true, any = false, crossed = false;
     for (int i = 0; i < 4; ++i) {
@@ -119,7 +122,7 @@ int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip, float m
 }
 
 int ARegion::TestBox(const SBox3& box) {
-    // Boxes don't know how wide lines are drawn.
+    // Boxes hold the middles of lines.
     return mContext ? CompareBox(box, mContext->ExactViewProjection(), Graphics::WidestStroke() / 2) : 1;
 }
 
