@@ -432,6 +432,15 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
         node.onErased();
     }
     detachChildNode(node, parentNode, isDefinition, bounds);
+    if (!isDefinition)
+        return;
+    for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models)) {
+        const std::vector<GsNode*> referents = model->m_cache.invalidateReferents(node);
+        for (const GsNode* referent : referents)
+            model->m_erasedReferences.emplace(drawable.id(), referent->objectId());
+        if (!referents.empty())
+            model->refreshViews(true);
+    }
 }
 
 void GsModel::detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, const GsBounds& bounds) {
@@ -443,14 +452,6 @@ void GsModel::detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, c
     const bool isViewport = node.drawableType() == GsDrawableType::ViewportNode;
     if (isViewport)
         static_cast<GsViewportNode&>(node).detachViewportBlocks();
-    if (referentsToo) {
-        for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models))
-            if (const std::vector<GsNode*> referents = model->m_cache.invalidateReferents(node); !referents.empty()) {
-                for (const GsNode* referent : referents)
-                    model->m_erasedReferences.emplace(node.objectId(), referent->objectId());
-                model->refreshViews(true);
-            }
-    }
     if (referentsToo || parent || isViewport || node.hasFlag(GsNodeFlag::kDetached))
         m_cache.remove(node);
     else
