@@ -1,5 +1,6 @@
 /// Attributes of edges, one entry an edge. In a shell in walking order, the closing edge last in each loop. In a mesh
 /// those along the rows first, row by row, then those from each row to the next. Only borrows its arrays.
+/// Linetypes are kept, no picture shows them.
 #pragma once
 #include "host/Forward.h"
 

@@ -1,5 +1,5 @@
 /// Attributes of faces, one entry a face (holes have none of their own) or mesh cell in row order. Only borrows its
-/// arrays.
+/// arrays. Transparencies are kept, no picture shows them; materials and mappers count in shells, not in meshes.
 #pragma once
 #include "host/Forward.h"
 

@@ -1,4 +1,4 @@
-/// What a render environment's setAttributes fills.
+/// What a render environment's setAttributes fills. Fog and surroundings are kept, no picture shows them.
 #pragma once
 #include "host/ZxGiNonEntityTraits.h"
 

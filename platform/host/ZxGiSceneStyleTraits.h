@@ -1,5 +1,5 @@
 /// What the setAttributes of a viewport's scene style fills. All of it is for drawn pictures; ray-traced ones take the
-/// exposure of their viewport.
+/// exposure of their viewport. No ground mirrors the scene.
 #pragma once
 #include "host/ZxGiNonEntityTraits.h"
 #include "host/ZxGiToneOperatorParameters.h"

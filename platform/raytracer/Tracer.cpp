@@ -56,6 +56,7 @@ struct Lamp {
     float3 position, direction, color, specular, attenuation;
     float nearest, range, coneInner, coneOuter, size;
     bool distant, shadows;
+    const Devices::IESLightingMode* web; ///< null: as far as the cone reaches, alike
 };
 
 std::vector<Lamp> Lamps(const Devices::GraphicScheme* scheme, const double3& base) {
@@ -78,7 +79,8 @@ std::vector<Lamp> Lamps(const Devices::GraphicScheme* scheme, const double3& bas
         lamps.push_back({float3(light.Position() - base), Objects::Normalize(light.Direction()), light.Color() * factor,
                          light.SpecularColor() * factor, light.Attenuation(), light.Nearest(),
                          light.Range() > 0 ? light.Range() : 1e19f, cone.x, std::min(cone.y, cone.x - 1e-4f),
-                         own ? own->value : 0, kind == Devices::kDistantLight, !own || own->value > 0});
+                         own ? own->value : 0, kind == Devices::kDistantLight, !own || own->value > 0,
+                         dynamic_cast<const Devices::IESLightingMode*>(instance.LightingMode())});
     }
     std::erase_if(lamps, [](const Lamp& lamp) { return Greatest(lamp.color) <= 0 && Greatest(lamp.specular) <= 0; });
     return lamps;
@@ -444,6 +446,8 @@ private:
                 const float3& fall = lamp.attenuation;
                 strength /= std::max(fall.x + distance * (fall.y + distance * fall.z), 1e-20f);
                 strength *= Smoothstep(lamp.coneOuter, lamp.coneInner, -Objects::Dot(towards, lamp.direction));
+                if (lamp.web)
+                    strength *= lamp.web->Share(-towards);
             }
             const float facing = Objects::Dot(at.normal, towards);
             if (facing <= 0 || strength <= 0 || Objects::Dot(at.side, towards) <= 0)

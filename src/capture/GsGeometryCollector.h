@@ -14,7 +14,6 @@
 class GsGeometry;
 class GsSceneModel;
 class GsNode;
-class GsShellInfoProviderBase;
 class GsRasterImage;
 class GsViewRelatedAttribute;
 class KV_Segment_Set;
@@ -230,7 +229,7 @@ private:
     ZxGeMatrix3d captureViewTransform(Arguments&&... arguments);
     struct GsFaceLook faceLook(bool isMesh) const;
     template <typename Source>
-    bool drawFaces(const Source& faces, bool autoNormals, GsShellInfoProviderBase* provider);
+    bool drawFaces(const Source& faces, bool autoNormals);
 
     QorDrawState& m_draw;
     const GsNode* m_startedNode = nullptr; ///< whose entity has given the traits' values and draws next

@@ -2,11 +2,11 @@
 
 #include "capture/GsEntityTraits.h"
 #include "capture/GsGeometryCollector.h"
+#include "capture/GsPrimitiveBatcher.h"
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
 #include "common/GsGlobals.h"
 #include "common/GsHostQueries.h"
-#include "drawables/attributes/GsFlags.h"
 #include "drawables/attributes/GsPartialVisualStyle.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/containers/GsStdContainer.h"
@@ -101,6 +101,30 @@ bool areInForce(const GsContainer& attributes) {
     return true;
 }
 
+/// Jobs without a view record piece by piece: only here the pieces are merged as those of other entities are while they
+/// draw.
+void addRecorded(GsViewState& view, const GsDrawableList& recorded, GsContainer& container) {
+    if (!Spanlet::global()->config()->gsPath) {
+        for (const GsPtr<GsDrawable>& drawable : recorded)
+            container.addChild(drawable.get());
+        return;
+    }
+    const TraitsRecordScope traits(view.traits());
+    GsPrimitiveBatcher batcher(view);
+    batcher.target = &container;
+    batcher.drawImmediately = false;
+    for (const GsPtr<GsDrawable>& drawable : recorded) {
+        batcher.addDrawableBatched(drawable);
+        const uint32_t type = drawable->drawableType();
+        if (type == GsDrawableType::LinetypeNode || type == GsDrawableType::LayerNode)
+            drawable->draw(view); // dashed lines that run on stay apart
+        if (!drawable->isKindOf(GsDrawableType::Geometry) && type != GsDrawableType::ColorAttribute &&
+            type != GsDrawableType::MaterialNode)
+            batcher.forgetAttributes();
+    }
+    batcher.finish();
+}
+
 } // namespace
 
 const GsFormerEntity* GsStdGenericNode::recordAttributes(const OpenScope& open, GsViewState& view,
@@ -170,8 +194,11 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         genericImp().worldResults = former->attributes;
         known = &former->state;
     } else {
-        if (hasFlag(GsNodeFlag::kUsesNesting))
+        if (hasFlag(GsNodeFlag::kUsesNesting)) {
+            // By block is what stands around it, not what it has just said it is.
+            scope.beginAgain();
             applyTraitsState(view);
+        }
         finishWorldResults(view, traits.attributes());
         if (!hasFlag(GsNodeFlag::kUsesNesting) && areInForce(*worldResults())) {
             settleWorldResults(view);
@@ -251,18 +278,12 @@ void GsStdGenericNode::setEntityClass(const GsEntityClass& entityClass) {
 }
 
 void GsStdGenericNode::finishWorldResults(GsViewState& view, GsPtr<GsAttributeContainer> results) {
-    const uint32_t attributeFlags = genericImp().attributeFlags;
-    const GsAttributeBundle::CommonAttributes& common = view.traits().bundle().common();
     if (hasFlag(GsNodeFlag::kExternalReference))
         results->addChild(GsPtr<GsDrawable>(new GsXRefAttribute).get());
     const GsModel* model = toGsModel(view.walk().model);
     if (model && hasFlag(GsNodeFlag::kHeldById))
         if (GsPartialVisualStyle* style = model->objectVisualStyleOverride(objectId()))
             results->addChild(style);
-    // The content of what is invisible as a whole is recorded all the same, but hidden.
-    if ((attributeFlags & kInvisible) != 0)
-        results->addChild(
-            GsPtr<GsDrawable>(new GsFlags((common.layerState.value & ~GsAttributeBundle::kShown) | 0x8)).get());
     for (size_t i = 0; i < results->childCount(); ++i)
         if (const GsDrawable* child = results->childAt(i); child && child->isKindOf(GsDrawableType::Light)) {
             setFlag(GsNodeFlag::kViewportDrawSuppressed);
@@ -287,8 +308,10 @@ void GsStdGenericNode::settleWorldResults(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     const Common& common = traits.bundle().common();
     const GsNode* layer = common.layer.value;
-    // What isn't plotted is recorded all the same when it is first drawn for a plot.
-    const bool notShown = (layer && layer->hasFlag(GsLayerNode::kNotShown)) || isLeftOutOfPlot(view);
+    // What isn't plotted is recorded all the same when it is first drawn for a plot, and so is the content of what is
+    // invisible as a whole.
+    const bool notShown = (layer && layer->hasFlag(GsLayerNode::kNotShown)) || isLeftOutOfPlot(view) ||
+                          (genericImp().attributeFlags & kInvisible) != 0;
     if (!notShown && !view.isLayerExcluded(ZxDbObjectId(common.layerId)))
         return;
     const uint32_t state = (common.layerState.value & ~GsAttributeBundle::kShown) | GsAttributeBundle::kShown2 |
@@ -498,8 +521,7 @@ void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeD
     if (hasFlag(GsNodeFlag::kEntity))
         scope.enterEntity();
     GsPtr<GsContainer> container = GsStdContainer::acquire();
-    for (const GsPtr<GsDrawable>& drawable : stream.lists[GsRegenStream::kWorld].items)
-        container->addChild(drawable.get());
+    addRecorded(view, stream.lists[GsRegenStream::kWorld].items, *container);
     finishChildren(view, std::move(container));
     setHasViewportDraw(stream.hasViewportDraw);
     drawWorldChildren(view);
@@ -526,8 +548,7 @@ void GsStdGenericNode::consumeViewportList(GsViewState& view, const GsRegenPacke
         else
             made = results->regenerateForViewport(*asking, this, false);
         if (made)
-            for (const GsPtr<GsDrawable>& drawable : packet.stream().lists[GsRegenStream::kViewport].items)
-                made->addChild(drawable.get());
+            addRecorded(view, packet.stream().lists[GsRegenStream::kViewport].items, *made);
         results->setViewStamp(*asking, this, packet.stream().viewStamp);
     }
     const GsPtr<GsContainer> own(results->findViewportResult(view, this));

@@ -35,6 +35,7 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Begi
       m_formerSiblings(std::exchange(view.walk().siblings, m_formerChildren)),
       m_outermost(!node.hasFlag2(GsNodeFlag2::kDrawing)) {
     node.setFlag2(GsNodeFlag2::kDrawing);
+    view.traits().restoreMarkerOverrides(nullptr); // those around it are found by whoever picks
     view.traits().pushNode(node);
     if (const ViewWorldDrawPair* adapters = view.walk().adapters) {
         m_formerNode = adapters->worldDraw->node;
@@ -51,6 +52,12 @@ GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Begi
     if (beginning == kIsDescribed)
         view.traits().startEntity(node.changeStamp());
     applyDimming(node, view);
+}
+
+void GsNodeDrawScope::beginAgain() {
+    m_view.traits().beginUnlikeOthers();
+    m_view.traits().startEntity(m_node.changeStamp());
+    applyDimming(m_node, m_view);
 }
 
 GsNodeDrawScope::~GsNodeDrawScope() {

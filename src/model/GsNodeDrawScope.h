@@ -32,6 +32,8 @@ public:
     const GsFormerEntity* formerEntity() const noexcept { return m_formerEntity; }
     /// The node is an entity: what it draws from here on is nested in it.
     void enterEntity();
+    /// With what was in force around the node, whatever it has said about itself since.
+    void beginAgain();
 
 private:
     void countEntity(int32_t step);

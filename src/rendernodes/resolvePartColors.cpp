@@ -38,13 +38,9 @@ void GsTristrip::resolveColors(GsAttributeContext& context) {
     }
     if (edgesChange)
         m_meshes.releaseAll();
-    if (!m_points || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
+    // What the style does to them is a matter of their meshes.
+    if (!m_points || !m_colors || (m_points->vertex_colors().empty() && m_points->segment_colors().empty()))
         return;
-    const float fade = context.faceOpacity();
-    if (!m_colors && (fade <= 0 || fade >= 1))
-        return;
-    if (!m_colors)
-        m_colors = std::make_unique<ChangingColors>();
     const auto resolve = [&](OwnColors& own, std::span<const KV_RGB32> present) {
         if (own.recorded.empty())
             own.recorded.assign(present.begin(), present.end());
@@ -57,8 +53,6 @@ void GsTristrip::resolveColors(GsAttributeContext& context) {
                     colors[i] = KV_RGB32::from_word(context.resolve(own.specs[i]));
                     colors[i].alpha = alpha;
                 }
-        if (fade < 1)
-            fadeColors(colors, fade, context.backgroundColor());
         return colors;
     };
     const std::vector<KV_RGB32> vertices = resolve(m_colors->vertices, m_points->vertex_colors());
@@ -84,19 +78,19 @@ void GsRenderBuffer::resolveColors(GsAttributeContext& context) {
 }
 
 void GsLinestripFacetEdges::applyColors(GsAttributeContext& context) {
-    if (!m_colorsPending)
+    if (m_colors.empty())
         return;
-    m_colorsPending = false;
-    for (KV_Segment_Set* set : {&m_points, &m_filter.allEdges()}) {
-        if (!*set || (m_colors.empty() && (*set)->segment_colors().empty()))
-            continue;
-        KV_Segment_Set_Data& data = set->writable();
-        if (!m_colors.empty()) {
-            data.set_segment_colors(int(m_colors.size()));
-            for (size_t i = 0; i < m_colors.size(); ++i)
-                data.segment_colors()[i] = KV_RGB32::from_word(context.resolve(m_colors[i]));
-        }
-        if (const float fade = context.faceOpacity(); fade < 1)
-            fadeColors(data.segment_colors(), fade, context.backgroundColor());
-    }
+    std::vector<KV_RGB32> colors;
+    colors.reserve(m_colors.size());
+    for (const GsColorValue& color : m_colors)
+        colors.push_back(KV_RGB32::from_word(context.resolve(color)));
+    if (const float fade = context.faceOpacity(); fade < 1)
+        fadeColors(colors, fade, context.backgroundColor());
+    if (std::ranges::equal(colors, m_points->segment_colors()))
+        return;
+    for (KV_Segment_Set* set : {&m_points, &m_filter.allEdges()})
+        if (*set)
+            set->writable().set_segment_colors(int(colors.size()), colors.data());
+    renderGeometryCache().releaseAll();
+    m_edges = m_singleEdges = nullptr;
 }

@@ -53,7 +53,9 @@ GsPtr<GsDrawable> GsGeometry::cloneForSubHighlight(const GsMarkerList& markers) 
 }
 
 GsSelectionWordGuard::GsSelectionWordGuard(GsViewState& view, const GsGeometry& geometry) : m_view(view) {
-    exchangeWords(view, {geometry.selectionFlags, geometry.selectionWordB, geometry.selectionWordC}, m_saved);
+    // What an insert says about picks holds for its own content only, which others share.
+    const uint32_t flags = view.traits().bundle().common().selectionFlags.value;
+    exchangeWords(view, {flags, geometry.selectionWordB, geometry.selectionWordC}, m_saved);
     // What is there for picks only has a node that isn't drawn. The state ends with the build.
     const GsSceneModel* model = view.walk().model;
     if ((geometry.primitiveFlags & GsGeometry::kSelectionOnly) &&

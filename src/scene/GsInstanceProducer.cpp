@@ -67,7 +67,10 @@ GsInstance* GsInstanceProducer::acquireInstance(GsViewState& view, bool keepStal
         if (!shown || walk.isRolloverOff())
             return nullptr;
         instance = new GsInstance(this, owner, selectDrawKind(*owner, *this), 0);
-        owner->appendLeaf(instance);
+        // An entity that draws anew keeps the blocks that it inserts: what lay below them stays there.
+        GsInstanceStackEntry& walked = view.traits().instances().back();
+        walked.checkHint();
+        owner->insertLeafBehind(instance, walked.visited, walked.lastChild);
         insertInstance(instance);
         return instance;
     }

@@ -271,7 +271,10 @@ GsNodeInstance* GsNode::findInstanceForPath(const GsViewState& view, const std::
         for (auto node = path.rbegin(); node != path.rend(); ++node, instance = instance->parent())
             if (!instance || instance->node() != *node)
                 return false;
-        return path.empty() || !instance || !instance->node();
+        if (path.empty() || !instance || !instance->node())
+            return true;
+        // Hosts may name what stands in a root without naming the root.
+        return path.size() == 1 && (!instance->parent() || !instance->parent()->node());
     };
     for (GsNodeInstance* instance : m_imp->instances)
         if (instance->view() == &view && fits(instance))

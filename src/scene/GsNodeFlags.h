@@ -55,6 +55,6 @@ enum Flag : uint32_t {
     kDrawing = 0x100000,         // the node is on the way of a draw walk: its results must stay
     kInvalidateLater = 0x200000, // it was invalidated meanwhile
     kPart = 0x400000,            // another entity draws it, perhaps only for as long as that draw takes
-    kColorsParts = 0x800000,     // a layer whose colour faces or edges took when they were drawn
+    kColorsParts = 0x800000,     // a layer whose colour edges took when they were drawn
 };
 } // namespace GsNodeFlag2

@@ -281,12 +281,21 @@ void GsNodeInstance::truncateChildren(size_t count, GsNodeInstance* after) {
 
 GsInstance* GsNodeInstance::nextLeafOf(const GsInstance* leaf) { return leaf->nextLeaf; }
 
-void GsNodeInstance::appendLeaf(GsInstance* leaf) {
+void GsNodeInstance::insertLeafBehind(GsInstance* leaf, size_t visited, GsNodeInstance* lastVisited) {
+    if (visited > 0 && !lastVisited)
+        for (lastVisited = firstChildItem(); lastVisited && --visited > 0;)
+            lastVisited = lastVisited->nextChildItem();
+    insertLeaf(leaf, lastVisited);
+}
+
+void GsNodeInstance::insertLeaf(GsInstance* leaf, GsNodeInstance* after) {
     if (has(kHasChildren)) {
         set(kGrouped);
-        if (!m_lastChild->has(kGroupItem))
-            link(m_lastChild, new GsNodeInstance(m_node, this, kGroupItem));
-        m_lastChild->appendLeaf(leaf);
+        // The leaves between two children have one group.
+        GsNodeInstance* group = after && after->has(kGroupItem) ? after : after ? after->m_nextSibling : m_firstChild;
+        if (!group || !group->has(kGroupItem))
+            link(after, group = new GsNodeInstance(m_node, this, kGroupItem));
+        group->insertLeaf(leaf, nullptr);
         return;
     }
     set(kHasLeaves);

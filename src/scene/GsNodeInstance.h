@@ -81,7 +81,9 @@ public:
 
     // Leaves
     /// Takes the leaf over.
-    void appendLeaf(GsInstance* leaf);
+    void appendLeaf(GsInstance* leaf) { insertLeaf(leaf, m_lastChild); }
+    /// The same, where a walk has come to: behind that many children, the last of which it may know.
+    void insertLeafBehind(GsInstance* leaf, size_t visited, GsNodeInstance* lastVisited);
     void unlinkLeaf(GsInstance* leaf);
     /// Releases the own leaves or those of the whole subtree.
     void removeLeaves();
@@ -134,6 +136,7 @@ private:
     void makeRenderNode();
     void ensureChildList();
     void link(GsNodeInstance* after, GsNodeInstance* child);
+    void insertLeaf(GsInstance* leaf, GsNodeInstance* after);
     void dropChild(GsNodeInstance& child, bool leavesStale);
     static GsInstance* nextLeafOf(const GsInstance* leaf);
     GsInstance* outermostLeaf(bool last) const;

@@ -1,6 +1,7 @@
 #include "view/GsSelectionCollector.h"
 
 #include "drawables/attributes/GsAttributes.h"
+#include "drawables/attributes/findOuterMarker.h"
 #include "drawables/primitives/GsMergedLines.h"
 #include "frame/GsLayerFilter.h"
 #include "host/GsSelectionHit.h"
@@ -71,11 +72,8 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     m_valid = true;
     if (m_lines)
         chooseEntity(*m_lines, index - m_firstSegment);
-    if (!m_isShared || !m_valid)
-        return;
-    // A single pick wants to hear of each entity once in each place, unless its parts have names.
-    m_valid = isAskedFor() && !(m_geometry && m_request.singleHit && m_geometry->hasSingleMarker() &&
-                                !m_told.emplace(m_instance, m_node).second);
+    if (m_isShared && m_valid)
+        m_valid = isAskedFor();
 }
 
 /// One entity of merged lines.
@@ -109,8 +107,9 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     int64_t marker = 0;
     int32_t kind = GsSelectionData::kNoPart;
     int32_t subKind = 1;
+    const std::optional<int64_t> outerMarker = m_geometry ? findOuterMarker(*m_instance) : std::nullopt;
     const auto markerOf = [&](uint32_t part) {
-        return m_geometry ? m_geometry->gsMarker(int32_t(part - m_firstSegment)) : 0;
+        return outerMarker ? *outerMarker : m_geometry ? m_geometry->gsMarker(int32_t(part - m_firstSegment)) : 0;
     };
     const bool byId = (type & VYR::Graphics::HitById) != 0;
     if (!byId && !m_geometry) {
@@ -134,6 +133,10 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         kind = GsSelectionData::kVertex;
     }
 
+    const bool isMissed = (type & VYR::Graphics::NotHit) != 0;
+    if (m_request.singleHit && !m_request.flags[0] && !m_told.emplace(m_instance, m_node, marker, isMissed).second)
+        return false;
+
     double3 place = intersection.Point();
     VYR::Objects::Matrix4<double> matrix;
     if (intersection.HitNode() && intersection.HitNode()->WorldMatrix(matrix))
@@ -146,7 +149,7 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     hit.view = &m_view;
     hit.hitKind = kind;
     hit.subKind = subKind;
-    hit.flag = (type & VYR::Graphics::NotHit) != 0;
+    hit.flag = isMissed;
 
     if (data.path.isEmpty())
         data.path = m_path;
@@ -158,7 +161,7 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     // A window that must hold everything counts the segments that share a marker.
     const bool wholeOnly = m_request.mode == 0 || m_request.mode == 3;
     if (!wholeOnly || m_request.singleHit || !m_geometry)
-        return true;
+        return !intersection.IsCutAway();
     const auto key = std::tuple(m_leaf, m_node, marker);
     if (const auto found = m_pending.find(key); found != m_pending.end()) {
         if (++found->second.hits < found->second.total)
@@ -166,6 +169,8 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         m_pending.erase(found);
         return true;
     }
+    if (intersection.IsCutAway())
+        return false;
     const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
     if (mesh && mesh->HasItems() && m_geometry->hasSingleMarker())
         return true; // found as a whole

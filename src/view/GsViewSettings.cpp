@@ -335,10 +335,10 @@ void GsView::endInteractivity() {
         m_parameters.mirrorMode.stamp = GsChangeCounter::next(); // what was drawn coarsely is drawn once more
         m_parameters.updateMatrices(false);
         m_parameters.updateStamp();
-        for (const auto& entry : m_entries[ZxGsModel::kMain])
-            if (entry->model == mainModel())
-                entry->root->root()->readdInteractionHidden();
     }
+    for (const auto& entry : m_entries[ZxGsModel::kMain])
+        if (entry->model == mainModel())
+            entry->root->root()->readdInteractionHidden();
     update();
 }
 

@@ -45,8 +45,7 @@ const std::vector<ZxGePoint3d> squareInSquare = {{0, 0, 0}, {10, 0, 0}, {10, 10,
 KvShellResult convert(const std::vector<ZxGePoint3d>& points, const std::vector<int32_t>& faces,
                       const ZxGiFaceData* data = nullptr) {
     return buildKvShellData(
-        {uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), nullptr, data}, nullptr, nullptr,
-        true);
+        {uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), nullptr, data}, nullptr, true);
 }
 
 double areaOf(const KV_Segment_Set& set) {

@@ -75,11 +75,9 @@ struct BothRoads : PickFixture {
         return seen;
     }
 
-    void compare(const std::vector<Call>& calls, const std::vector<size_t>& withoutMarker = {}) {
-        compareOn<ZxGiWorldGeometry>(calls, withoutMarker);
-    }
+    void compare(const std::vector<Call>& calls) { compareOn<ZxGiWorldGeometry>(calls); }
     template <typename Geometry>
-    void compareOn(const std::vector<CallOn<Geometry>>& calls, const std::vector<size_t>& withoutMarker = {}) {
+    void compareOn(const std::vector<CallOn<Geometry>>& calls) {
         ASSERT_LE(calls.size(), size_t(kRow * kRow));
         const Seen byView = see(calls, false), byJobs = see(calls, true);
         for (size_t i = 0; i < calls.size(); ++i) {
@@ -93,10 +91,7 @@ struct BothRoads : PickFixture {
                 }
             EXPECT_LE(different, 1) << "call " << i; // the corner of two lines is rounded either way
             EXPECT_GT(drawn, 0) << "call " << i;
-            if (std::ranges::find(withoutMarker, i) == withoutMarker.end())
-                EXPECT_EQ(byView.markers[i], byJobs.markers[i]) << "call " << i;
-            else
-                EXPECT_EQ(byJobs.markers[i], std::vector<int64_t>{0}) << "call " << i;
+            EXPECT_EQ(byView.markers[i], byJobs.markers[i]) << "call " << i;
         }
     }
 };
@@ -281,37 +276,36 @@ TEST_P(BothRoads, drawWithAllTraitsAlike) {
 
 TEST_P(BothRoads, drawCurvesAlike) {
     compare({
-                [](auto&, auto& g, auto& c) {
-                    g.circle(c.at(7, 7), 6, {0, 0, 1});
-                },
-                [](auto& t, auto& g, auto& c) {
-                    t.setFillType(kFillAlways);
-                    g.circleByThreePoints(c.at(1, 7), c.at(7, 13), c.at(13, 7));
-                },
-                [](auto&, auto& g, auto& c) {
-                    ZxArray<ZxGePoint3d> control;
-                    ZxArray<double> knots, weights;
-                    for (const ZxGePoint3d& point : {c.at(0, 0), c.at(7, 14), c.at(14, 0)})
-                        control.append(point);
-                    for (double knot : {0, 0, 0, 1, 1, 1})
-                        knots.append(knot);
-                    g.spline(2, control, knots, weights, 0);
-                },
-                [](auto&, auto& g, auto& c) {
-                    g.circularArc(c.at(7, 7), 6, {0, 0, 1}, {1, 0, 0}, 4, kArcSimple);
-                },
-                [](auto& t, auto& g, auto& c) {
-                    t.setFillType(kFillAlways);
-                    g.circularArcByThreePoints(c.at(1, 7), c.at(7, 13), c.at(13, 7), kArcChord);
-                },
-                [](auto&, auto& g, auto& c) {
-                    g.ellipticalArc(c.at(7, 7), {0, 0, 1}, 6, 3, 0, 6.283185307179586, 0.5, kArcSimple);
-                },
-                [](auto&, auto& g, auto& c) {
-                    g.ellipticalArc(c.at(7, 7), {0, 0, 1}, 6, 3, 1, 4, 0.5, kArcSimple);
-                },
-            },
-            {3, 4, 5, 6});
+        [](auto&, auto& g, auto& c) {
+            g.circle(c.at(7, 7), 6, {0, 0, 1});
+        },
+        [](auto& t, auto& g, auto& c) {
+            t.setFillType(kFillAlways);
+            g.circleByThreePoints(c.at(1, 7), c.at(7, 13), c.at(13, 7));
+        },
+        [](auto&, auto& g, auto& c) {
+            ZxArray<ZxGePoint3d> control;
+            ZxArray<double> knots, weights;
+            for (const ZxGePoint3d& point : {c.at(0, 0), c.at(7, 14), c.at(14, 0)})
+                control.append(point);
+            for (double knot : {0, 0, 0, 1, 1, 1})
+                knots.append(knot);
+            g.spline(2, control, knots, weights, 0);
+        },
+        [](auto&, auto& g, auto& c) {
+            g.circularArc(c.at(7, 7), 6, {0, 0, 1}, {1, 0, 0}, 4, kArcSimple);
+        },
+        [](auto& t, auto& g, auto& c) {
+            t.setFillType(kFillAlways);
+            g.circularArcByThreePoints(c.at(1, 7), c.at(7, 13), c.at(13, 7), kArcChord);
+        },
+        [](auto&, auto& g, auto& c) {
+            g.ellipticalArc(c.at(7, 7), {0, 0, 1}, 6, 3, 0, 6.283185307179586, 0.5, kArcSimple);
+        },
+        [](auto&, auto& g, auto& c) {
+            g.ellipticalArc(c.at(7, 7), {0, 0, 1}, 6, 3, 1, 4, 0.5, kArcSimple);
+        },
+    });
 }
 
 TEST_P(BothRoads, drawFacesTextsAndImagesAlike) {

@@ -6,7 +6,10 @@
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiTextStyle.h"
 
+#include <cmath>
 #include <gmock/gmock.h>
+#include <numbers>
+#include <random>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -178,6 +181,21 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
     }
 }
 
+TEST_P(Pick, aSinglePickHearsOnceOfAnEntityWithManyPieces) {
+    const ZxDbObjectId text = add({}, [](auto&, auto& geometry) {
+                                  ZxGiTextStyle strokes;
+                                  strokes.setTextSize(20);
+                                  geometry.text({10, 40, 0}, {0, 0, 1}, {1, 0, 0}, L"EKX", -1, false, strokes);
+                                  geometry.circle({50, 20, 0}, 10, {0, 0, 1});
+                              })->objectId();
+    draw();
+    for (const Mode mode : {kWindow, kCrossing}) {
+        const std::vector<Hit> hits = rectangle(mode, 1, 1, 98, 98, true);
+        EXPECT_EQ(hits.size(), 1u) << mode;
+        EXPECT_THAT(entities(hits), ElementsAre(text)) << mode;
+    }
+}
+
 TEST_P(Pick, whatIsSeenOnTopComesFirst) {
     // All in one plane.
     Entity* const blue = add({}, trueColor(kBlue), script::line({10, 50.5, 0}, {90, 50.5, 0}));
@@ -191,6 +209,69 @@ TEST_P(Pick, whatIsSeenOnTopComesFirst) {
     draw();
     EXPECT_EQ(pixel(70, 50), kGreen);
     EXPECT_THAT(onTop(), ElementsAre(green->objectId(), red->objectId(), blue->objectId()));
+}
+
+/// Any number of areas in one plane, some of them clear: the order of drawing decides, and a click names what is seen.
+TEST_P(Pick, areasInOnePlaneCoverEachOtherFromEverySide) {
+    struct Area {
+        double x, y, size, opacity;
+        uint32_t color;
+        ZxDbObjectId id;
+        bool holds(double px, double py) const { return px > x && px < x + size && py > y && py < y + size; }
+    };
+    std::vector<Area> areas;
+    std::mt19937 random(1);
+    for (int i = 0; i < 60; ++i) {
+        Area area{double(random() % 70), double(random() % 70),         10 + double(random() % 20),
+                  i % 4 ? 1.0 : 0.5,     uint32_t(random() & 0xFFFFFF), {}};
+        const auto clear = [area](ZxGiSubEntityTraits& traits, auto&) {
+            traits.setTransparency(ZxCmTransparency(0x02000000 | uint32_t(std::lround(area.opacity * 255))));
+        };
+        area.id = add({}, trueColor(area.color), clear,
+                      DrawingFixture::rectangle(area.x, area.y, area.x + area.size, area.y + area.size))
+                      ->objectId();
+        areas.push_back(area);
+    }
+    const ZxGePoint3d middle(50, 50, 0);
+    for (const double tilt : {0.0, 0.1, 2.0, 40.0, 60.0})
+        for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+            const double angle = tilt * std::numbers::pi / 180, edge = 2 / std::cos(angle);
+            view->setView(middle + ZxGeVector3d(0, -std::sin(angle), std::cos(angle)) * 150, middle, {0, 1, 0}, kSize,
+                          kSize, projection);
+            draw();
+            int looked = 0, wrong = 0, misnamed = 0;
+            for (double y = 3; y < 97; y += 2.3)
+                for (double x = 3; x < 97; x += 2.3) {
+                    std::array<double, 3> color{};
+                    const Area* top = nullptr;
+                    bool isEdge = false;
+                    for (const Area& area : areas) {
+                        for (const double right : {-2.0, 0.0, 2.0})
+                            for (const double up : {-edge, 0.0, edge})
+                                isEdge = isEdge || area.holds(x, y) != area.holds(x + right, y + up);
+                        if (!area.holds(x, y))
+                            continue;
+                        top = &area;
+                        for (size_t i = 0; i < 3; ++i)
+                            color[i] += ((area.color >> (16 - 8 * i) & 255) - color[i]) * area.opacity;
+                    }
+                    const ZxGePoint3d at = view->worldToDeviceMatrix() * ZxGePoint3d(x, y, 0);
+                    if (isEdge || !top || at.x < 2 || at.y < 2 || at.x > kSize - 3 || at.y > kSize - 3)
+                        continue;
+                    ++looked;
+                    const uint32_t seen = pixel(int(at.x), int(at.y));
+                    for (size_t i = 0; i < 3; ++i)
+                        if (std::abs((seen >> (16 - 8 * i) & 255) - color[i]) > 6) {
+                            ++wrong;
+                            break;
+                        }
+                    const auto named = entities(point(int(at.x), int(at.y), true));
+                    misnamed += named.empty() || named[0] != top->id;
+                }
+            EXPECT_GT(looked, 20) << tilt;
+            EXPECT_EQ(wrong, 0) << tilt << " degrees of " << looked;
+            EXPECT_EQ(misnamed, 0) << tilt << " degrees of " << looked;
+        }
 }
 
 TEST_P(Pick, areasAreFilledAndFoundWhereFacesAreHidden) {
@@ -306,6 +387,45 @@ TEST_P(Pick, whatTheViewCutsAwayIsNotFound) {
     view->setFrontClipOn(false);
     draw();
     EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99, true)), UnorderedElementsAre(high, middle));
+}
+
+TEST_P(Pick, windowsHoldBodiesOfWhichTheViewCutsPartsAway) {
+    const ZxDbObjectId cut =
+        add({}, script::shell({{20, 20, 0}, {40, 20, 0}, {40, 40, 0}, {20, 20, 30}, {40, 20, 30}, {40, 40, 30}},
+                              {3, 0, 1, 2, 3, 3, 4, 5}))
+            ->objectId();
+    add({}, face(60, 60, 80, 80, 30)); // wholly gone
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(10);
+    draw();
+    for (const bool nearestFirst : {false, true}) {
+        EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99, nearestFirst)), ElementsAre(cut));
+        EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 30, 99, nearestFirst)), IsEmpty());
+    }
+}
+
+TEST_P(Pick, wideLinesAreFoundWhereTheyAreSeen) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto wide = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(200); };
+    const ZxDbObjectId line = add({}, wide, script::line({30, 30, 0}, {70, 60, 0}))->objectId();
+    draw();
+    int wrong = 0, seen = 0;
+    const auto isSeen = [&](int x, int y) { return pixel(x, y) != pixel(0, 0); };
+    for (int y = 10; y < 90; y += 3)
+        for (int x = 10; x < 90; x += 3) {
+            bool any = false, all = true;
+            for (int i = -2; i <= 2; ++i)
+                for (int j = -2; j <= 2; ++j) {
+                    any |= isSeen(x + i, y + j);
+                    all &= isSeen(x + i, y + j);
+                }
+            if (any != all)
+                continue; // on its border
+            seen += all;
+            wrong += entities(point(x, y)) != (all ? std::vector{line} : std::vector<ZxDbObjectId>());
+        }
+    EXPECT_GT(seen, 5);
+    EXPECT_EQ(wrong, 0);
 }
 
 TEST_P(Pick, endlessLinesAreFoundAtAnyElevation) {

@@ -182,6 +182,31 @@ TEST_P(TraitsOfEntities, overriddenMarkersEndWithTheirEntity) {
     }
 }
 
+/// A block serves for all its inserts: what one of them says about picks is its own.
+TEST_P(TraitsOfEntities, insertsDontMarkEachOthersContent) {
+    ZxDbBlockTableRecord* block = db.addBlock(L"B");
+    db.addEntity(
+        [](ZxGiWorldDraw& draw) {
+            DrawingFixture::rectangle(10, 10, 40, 40)(draw.subEntityTraits(), draw.geometry());
+            return true;
+        },
+        {}, block->objectId());
+    const auto insert = [&](double x, auto say) {
+        return add({}, say, script::pushTransform(ZxGeMatrix3d::translation({x, 0, 0})), script::draw(block),
+                   script::popTransform());
+    };
+    insert(0, [](Traits& traits, auto&) { traits.pushMarkerOverride(true, 8); });
+    insert(50, [](Traits&, auto&) {});
+    draw();
+    EXPECT_EQ(point(25, 25).at(0).marker, 8);
+    EXPECT_EQ(point(75, 25).at(0).marker, 0);
+    const size_t hits = point(25, 25).size();
+    insert(0, [](Traits& traits, auto&) { static_cast<ZxGiDrawableTraits&>(traits).setSelectionFlags(1); });
+    draw();
+    EXPECT_EQ(point(25, 25).size(), hits);
+    EXPECT_FALSE(point(75, 25).empty());
+}
+
 TEST_P(TraitsOfEntities, viewDependentPartsKeepWhatTheEntityIs) {
     ZxCmEntityColor found;
     auto entity = std::make_unique<Entity>();

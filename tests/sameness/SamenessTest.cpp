@@ -7,9 +7,14 @@ namespace {
 /// Sessions that once showed a difference, as --try takes them. Any road, any edit: an entity looks and answers like
 /// one that is drawn for the first time, in place.
 const std::vector<std::vector<std::string>> kSessions{
-    {"in place", "colored faces", "by block", "line by block", "by layer", "inserts blue"},
-    {"threaded", "colored faces", "by block", "marked faces", "by layer", "layer green", "inserts blue"},
-    {"by jobs", "colored faces", "by block", "hatch", "by layer", "entities by block"},
+    {"in place", "colored faces on layers", "by block", "colored edges", "nesting by block", "inserts blue",
+     "views with isolines", "other layer magenta"},
+    {"threaded", "colored faces on one layer", "by block", "line on another layer", "hidden, nesting",
+     "other layer off"},
+    {"by jobs", "indexed faces on layers", "by block", "faces on layers", "hidden, nesting", "layer green"},
+    {"by jobs", "arc", "by layer", "text for picks only", "by layer", "faces of materials", "by layer", "thick line",
+     "by layer", "bold strokes", "by layer", "layer of a material", "entities half", "entities dashed"},
+    {"by threaded jobs", "marked symbols", "drawn for views", "a hidden face", "by layer", "highlighted and not"},
 };
 
 TEST(Sameness, ofOldAndNewViewsAndAllRoads) {

@@ -79,14 +79,6 @@ public:
     // Drawn over faces that are there already, where these are in sight.
     bool IsCoat() const { return mCoat; }
     void IsCoat(bool coat) { mCoat = coat; }
-    // How many areas, faces of bodies and planes with lines were there when an area was met that is drawn later; -1:
-    // it lies on all that was drawn.
-    struct Layer {
-        int Areas = -1, Faces = -1, Lines = -1;
-    };
-    const Layer& AreaLayer() const { return mAreaLayer; }
-    void AreaLayer(const Layer& layer) { mAreaLayer = layer; }
-
     // Of plain points, in pixels.
     float PointSize() const { return mPointSize; }
     void PointSize(float pixels) { mPointSize = pixels; }
@@ -116,7 +108,6 @@ private:
     AutoPtr<GraphicScheme> mScheme;
     AutoPtr<APlaneSetBase> mPlanes, mItemPlanes;
     int mBias = 0;
-    Layer mAreaLayer;
     float mDrawOrderZ = 0, mAntialias = 1, mPointSize = 1;
     bool mDeferred = false, mEdged = false, mCoat = false, mAbort = false, mSwitch = false, mReceivesShadow = true;
     AutoPtr<ARegion> mRegion;

@@ -5,11 +5,6 @@
 
 namespace VYR::Devices {
 
-bool AreaLayers::IsFlat(const float* box) {
-    const float size = box ? std::max(box[3] - box[0], box[4] - box[1]) : 0;
-    return size > 0 && box[5] - box[2] <= size * 1e-6f;
-}
-
 int AreaLayers::Add(const float box[6], const Matrix4<double>& toClip) {
     constexpr double kSameDepth = 1e-7;
     const auto& m = toClip.m;

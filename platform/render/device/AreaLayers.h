@@ -1,5 +1,5 @@
-// How many plain areas lie over each other in each part of the picture. Tilted areas in one plane have nearly the same
-// depths, so that each needs its own small distance from those below. Owned by the device, draw thread.
+// How many bodies lie over each other in each part of the picture. Where faces of two coincide, rounding would decide
+// which one shows, so that each body needs its own small distance from those below. Owned by the device, draw thread.
 #pragma once
 
 #include <array>
@@ -12,11 +12,9 @@ namespace VYR::Devices {
 class AreaLayers {
 public:
     void Clear() { mTop = {}; }
-    // Puts an area with that box (minimum, maximum) on top and answers how many layers lie below. Areas that face the
-    // viewer squarely have equal depths and need no layer: 0.
+    // Puts a body with that box (minimum, maximum) on top and answers how many lie below. What is seen in one depth
+    // needs no distance: 0.
     int Add(const float box[6], const Matrix4<double>& toClip);
-    // Whether what has the box lies in a plane of the plan.
-    static bool IsFlat(const float* box);
 
 private:
     static constexpr int kCells = 128; // across the picture

@@ -123,13 +123,23 @@ AutoPtr<ATarget> TargetCache::Make(int width, int height, EFormat format, int sa
     return Ready(new ATarget(width, height, format, samples, kind));
 }
 
+/// Nobody else holds it.
+static bool IsFree(const AutoPtr<ATarget>& target) { return target->RefCount() == 1; }
+
+/// With a window that was closed goes what it was drawn with.
+static void DropClosed(std::map<HWND, AutoPtr<ASwapChain>>& windows, std::vector<AutoPtr<ATarget>>& targets,
+                       HWND except) {
+    const auto isClosed = [&](const auto& entry) {
+        return entry.first != except && entry.second && entry.second->RefCount() == 1;
+    };
+    if (std::erase_if(windows, isClosed) > 0)
+        std::erase_if(targets, IsFree);
+}
+
 AutoPtr<ASwapChain> TargetCache::AcquirePresentableTarget(HWND window, int width, int height, EFormat format,
                                                           int samples, bool, bool, bool) {
     std::lock_guard lock(mMutex);
-    // Windows that were closed need nothing any more.
-    std::erase_if(mWindows, [&](const auto& entry) {
-        return entry.first != window && entry.second && entry.second->RefCount() == 1;
-    });
+    DropClosed(mWindows, mTargets, window);
     AutoPtr<ASwapChain>& chain = mWindows[window];
     if (chain && window && chain->Width() == width && chain->Height() == height && chain->Format() == format &&
         chain->MultisampleType() == samples && !mFailure.Fails())
@@ -141,6 +151,7 @@ AutoPtr<ASwapChain> TargetCache::AcquirePresentableTarget(HWND window, int width
 AutoPtr<ATarget> TargetCache::AcquireTarget(int width, int height, EFormat format, int samples, int, int, bool,
                                             std::uint32_t, bool, bool, bool, bool) {
     std::lock_guard lock(mMutex);
+    DropClosed(mWindows, mTargets, nullptr);
     if (!mFailure.Fails()) {
         for (const AutoPtr<ATarget>& target : mTargets) {
             if (!target->mFree || target->RefCount() != 1 || target->Width() != width || target->Height() != height ||
@@ -151,12 +162,11 @@ AutoPtr<ATarget> TargetCache::AcquireTarget(int width, int height, EFormat forma
         }
         // Free ones of other values would only take up memory after a change of size.
         constexpr std::int64_t kMostFreePixels = 1 << 26;
-        const auto isFree = [](const AutoPtr<ATarget>& t) { return t->mFree && t->RefCount() == 1; };
         std::int64_t freePixels = 0;
         for (const AutoPtr<ATarget>& t : mTargets)
-            freePixels += isFree(t) ? std::int64_t(t->Width()) * t->Height() * t->MultisampleType() : 0;
+            freePixels += IsFree(t) ? std::int64_t(t->Width()) * t->Height() * t->MultisampleType() : 0;
         if (mTargets.size() > 32 || freePixels > kMostFreePixels)
-            std::erase_if(mTargets, isFree);
+            std::erase_if(mTargets, IsFree);
         if (AutoPtr<ATarget> target = Make(width, height, format, samples)) {
             mTargets.push_back(target);
             return target;

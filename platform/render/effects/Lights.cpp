@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace VYR::Devices {
 
@@ -52,7 +53,38 @@ void PhotometricLight::LightPosition(const double3& position, ALocaleStrategy* s
     mLocale = strategy ? strategy->Locale() : nullptr;
 }
 
+bool IESLightingMode::Load(AVirtualDevice*) {
+    mWeb = mFile ? PhotometricWeb::Read(mFile->Text()) : nullptr;
+    return mWeb != nullptr;
+}
+
+void IESLightingMode::Place(const float3& axis, const float3& side, const float3& rotation) {
+    float3 axes[] = {Normalize(side - axis * Dot(side, axis)), {}, Normalize(axis)};
+    if (Dot(axes[0], axes[0]) == 0) // the lamp has no side of its own
+        axes[0] = Normalize(Cross(axis, std::abs(axis.x) < 0.9f ? float3(1, 0, 0) : float3(0, 1, 0)));
+    axes[1] = Cross(axes[2], axes[0]);
+    for (int i = 0; i < 3; ++i) {
+        const float c = std::cos(rotation[i]), s = std::sin(rotation[i]);
+        float3 &second = axes[(i + 1) % 3], &third = axes[(i + 2) % 3];
+        const float3 before = second;
+        second = before * c + third * s;
+        third = third * c - before * s;
+    }
+    mSide = axes[0];
+    mAxis = axes[2];
+}
+
+float IESLightingMode::Share(const float3& way) const {
+    if (!mWeb)
+        return 1;
+    constexpr float kDegrees = 180 / std::numbers::pi_v<float>;
+    const float vertical = std::acos(std::clamp(Dot(way, mAxis), -1.0f, 1.0f)) * kDegrees;
+    return mWeb->Share(vertical, std::atan2(Dot(way, Cross(mAxis, mSide)), Dot(way, mSide)) * kDegrees);
+}
+
 AutoPtr<LightInstance> PhotometricLight::CreateLightInstance() {
+    if (auto* web = dynamic_cast<IESLightingMode*>(mMode.Get()))
+        web->Place(mDirection, mUp, mRotation);
     BasicLightValues values;
     values.Kind = kPhotometricLight;
     values.Flag = Flag;

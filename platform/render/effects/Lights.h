@@ -3,6 +3,7 @@
 
 #include "render/device/TextureInstance.h"
 #include "render/effects/IRenderEffect.h"
+#include "render/effects/PhotometricWeb.h"
 #include "render/geometry/ALocale.h"
 
 namespace VYR::Devices {
@@ -100,11 +101,17 @@ class IESLightingMode : public ALightingMode {
 public:
     explicit IESLightingMode(const UString* file) : mFile(file) {}
     int Kind() const override { return 1; }
-    // False: the light shines evenly.
-    bool Load(AVirtualDevice* device) { return false; }
+    // False: the light shines evenly. So do drawn ones; those of traced pictures spread as the file says.
+    bool Load(AVirtualDevice* device);
+    // Where the lamp's axis and its side point to; then turned about all three, in radians.
+    void Place(const float3& axis, const float3& side, const float3& rotation);
+    // The part of its light that goes that way.
+    float Share(const float3& way) const;
 
 private:
     const UString* mFile;
+    std::shared_ptr<const PhotometricWeb> mWeb;
+    float3 mAxis{0, 0, -1}, mSide{1, 0, 0};
 };
 class SpotLightingMode : public ALightingMode {
 public:

@@ -4,17 +4,22 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/geometry/XPlaneSet.h"
+#include "render/lines/StrokeMesh.h"
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
+#include "render/meshes/SeenPlanes.h"
 #include "render/objects/SceneFlags.h"
 #include "render/opengl/GLDevice.h"
 #include "render/scene/ARegion.h"
 #include "render/scene/TraversalState.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <limits>
+#include <numbers>
+#include <optional>
 
 namespace VYR::Devices {
 
@@ -47,10 +52,12 @@ double4 SimpleMesh::FindPlane() const {
     constexpr double kFlat = 1e-6;
     const double3 low(mBox[0], mBox[1], mBox[2]), size = double3(mBox[3], mBox[4], mBox[5]) - low;
     const double flat = kFlat * std::max({size.x, size.y, size.z});
-    if (!(flat > 0))
+    if (!(flat >= 0))
         return {};
+    // A point or a straight line lies in many planes; that of the plan is the one that counts.
+    const auto isStraight = [&](int axis) { return std::min(size[(axis + 1) % 3], size[(axis + 2) % 3]) <= flat; };
     for (const int axis : {2, 1, 0})
-        if (size[axis] <= flat) {
+        if (size[axis] <= flat && (axis == 2 || !isStraight(axis))) {
             double4 plane(0, 0, 0, -low[axis]);
             plane[axis] = 1;
             return plane;
@@ -242,16 +249,16 @@ public:
            const ADevMatrix* world, IIntersectionList& hits, SimpleMesh& mesh)
         : mContext(context), mSelection(selection), mState(state), mRegion(region), mHits(hits), mMesh(mesh),
           mToClip((world ? Matrix4<double>(*world) : context.ExactWorldMatrix()) * context.ExactViewProjection()),
-          mSides(SidesOf(region, mToClip)) {
-        const Matrix4<double> place = world ? Matrix4<double>(*world) : context.ExactWorldMatrix();
+          mWorld(world ? Matrix4<double>(*world) : context.ExactWorldMatrix()),
+          mSides(SidesOf(region, mToClip, selection.LineReach)) {
         for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
             double4 active[8];
             const int count = set ? set->ActivePlanes(active) : 0;
             for (int i = 0; i < count; ++i) {
                 double4 own;
                 for (int r = 0; r < 4; ++r)
-                    own[r] = place.m[r][0] * active[i].x + place.m[r][1] * active[i].y + place.m[r][2] * active[i].z +
-                             place.m[r][3] * active[i].w;
+                    own[r] = mWorld.m[r][0] * active[i].x + mWorld.m[r][1] * active[i].y +
+                             mWorld.m[r][2] * active[i].z + mWorld.m[r][3] * active[i].w;
                 mPlanes.push_back(own);
             }
         }
@@ -281,7 +288,7 @@ public:
                 if (!any && mRegion.TestTriangleIntersect(wp, wq, wr, mSelection, mState, unused, st)) {
                     any = true;
                     place = Along(p, q, r, wp, wq, wr, st);
-                    mSlope = SlopeOf(p.clip, q.clip, r.clip);
+                    mFace = {a.place, b.place, c.place};
                 }
             }
         }
@@ -298,7 +305,7 @@ public:
         if (mSelection.Kind == 1)
             return mRegion.TestEdgeIn(wa, wb, mSelection, mState);
         float unused = 0, u = 0;
-        if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u))
+        if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u) && !TouchesBeside(wa, wb, u))
             return false;
         place = Along(mShape[0], mShape[1], mShape[1], wa, wb, wb, {u, 0});
         return true;
@@ -311,7 +318,8 @@ public:
     }
 
     // True when the walk goes on.
-    bool Report(std::uint32_t type, std::uint32_t index, std::uint32_t facet, const double3& place) {
+    bool Report(std::uint32_t type, std::uint32_t index, std::uint32_t facet, const double3& place,
+                bool isCutAway = false) {
         const AutoPtr<IIntersection> hit = mHits.NewIntersection(mState.RenderNode());
         if (!hit)
             return false;
@@ -319,7 +327,9 @@ public:
         hit->Index(index);
         hit->FacetIndex(facet);
         hit->Point(place);
-        hit->Slope(mSlope);
+        hit->IsCutAway(isCutAway);
+        const bool isBody = type == Graphics::Facet && !mMesh.Plane();
+        hit->Plane(isBody ? PlaneOfFace() : PlaneOfMesh(), isBody);
         hit->Geometry(&mMesh);
         mReported = true;
         bool stop;
@@ -411,8 +421,14 @@ public:
             return true; // decided by the pieces before
         double3 place;
         const bool hit = test(place);
-        if (mShape.empty())
-            return true; // nothing of it can be seen: it doesn't count
+        const bool isKnownCut = !mCutAway.empty() && mCutAway.back().index == index;
+        if (mShape.empty()) { // nothing of it can be seen: it doesn't count
+            if (mSelection.Kind == 1 && !Whole() && mTested == 0 && !isKnownCut)
+                mCutAway.push_back({type, index, facet, place});
+            return true;
+        }
+        if (isKnownCut)
+            mCutAway.pop_back(); // but another piece can
         ++mTested;
         if (!Whole() && mTested == 1)
             mFirst.index = index;
@@ -423,23 +439,57 @@ public:
     }
     // After all primitives.
     void Judge() {
+        if (!Whole())
+            return ReportRest();
         if (Stopped() || mTested == 0)
             return;
-        if (!Whole())
-            ReportPieces();
-        else if (IsHit())
+        if (IsHit())
             Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
         else if (mSelection.OnMiss)
             Report(Graphics::NotHit, 0, 0, {});
     }
 
 private:
-    // Of the region's box, a pixel wider.
-    static ItemSides SidesOf(const ARegion& region, const Matrix4<double>& toClip) {
+    // Whether a wide line with round ends is touched, `u` of the way from a to b.
+    bool TouchesBeside(const float4& a, const float4& b, float& u) {
+        const float reach = mSelection.LineReach;
+        if (reach <= 0)
+            return false;
+        const float2 from(a.x, a.y), way = float2(b.x, b.y) - from;
+        const float length = std::sqrt(VYR::Objects::Dot(way, way));
+        const float2 along = length > 0 ? way * (reach / length) : float2(reach, 0);
+        constexpr int kSteps = 4; // of half a circle
+        float4 outline[2 * kSteps + 2];
+        for (int i = 0; i < 2 * kSteps + 2; ++i) {
+            const bool second = i > kSteps;
+            const float angle = std::numbers::pi_v<float> * (0.5f + static_cast<float>(i - second) / kSteps);
+            const float c = std::cos(angle), s = std::sin(angle);
+            outline[i] = second ? b : a;
+            outline[i].x += along.x * c - along.y * s;
+            outline[i].y += along.y * c + along.x * s;
+        }
+        for (int i = 2; i < 2 * kSteps + 2; ++i) {
+            const float4 &p = outline[0], &q = outline[i - 1], &r = outline[i];
+            float unused = 0;
+            float2 st;
+            if (!mRegion.TestTriangleIntersect(p, q, r, mSelection, mState, unused, st))
+                continue;
+            const float2 touched(p.x + st.x * (q.x - p.x) + st.y * (r.x - p.x),
+                                 p.y + st.x * (q.y - p.y) + st.y * (r.y - p.y));
+            u = length > 0 ? std::clamp(VYR::Objects::Dot(touched - from, way) / (length * length), 0.0f, 1.0f) : 0;
+            return true;
+        }
+        return false;
+    }
+
+    // Of the region's box, a pixel wider than lines reach.
+    static ItemSides SidesOf(const ARegion& region, const Matrix4<double>& toClip, float reach) {
         const float3 &low = region.Corner(0), &high = region.Corner(1);
         const double x = 2 / std::max(1.0, double(region.WindowWidth()));
         const double y = 2 / std::max(1.0, double(region.WindowHeight()));
-        return {toClip, (low.x - 1) * x - 1, (high.x + 1) * x - 1, 1 - (high.y + 1) * y, 1 - (low.y - 1) * y};
+        const float wider = reach + 1;
+        return {toClip, (low.x - wider) * x - 1, (high.x + wider) * x - 1, 1 - (high.y + wider) * y,
+                1 - (low.y - wider) * y};
     }
     double Depth(const double3& place) const {
         const double4 seen = mToClip.Transform(double4(place, 1));
@@ -473,6 +523,13 @@ private:
         mTested = mHitCount = 0;
         return !hit || Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
     }
+    void ReportRest() {
+        if (Stopped() || (mTested > 0 && !ReportPieces()) || !mReported)
+            return;
+        for (const First& cut : mCutAway)
+            if (!Report(cut.type, cut.index, cut.facet, cut.place, true))
+                return;
+    }
     float4 Window(const Corner& corner) const { return mRegion.ToWindow(corner.clip); }
 
     void Cut(bool closed) {
@@ -504,10 +561,16 @@ private:
             keep([&](const Corner& corner) { return VYR::Objects::Dot(plane, double4(corner.place, 1)); });
     }
 
-    static double3 SlopeOf(const double4& a, const double4& b, const double4& c) {
-        const auto seen = [](const double4& p) { return double3(p.x / p.w, p.y / p.w, p.z / p.w); };
-        const double3 n = Cross(seen(b) - seen(a), seen(c) - seen(a));
-        return n.z == 0 ? double3() : double3(-n.x / n.z, -n.y / n.z, 0);
+    int PlaneOfMesh() {
+        if (!mPlane)
+            mPlane = mSelection.Planes ? mSelection.Planes->Find(mMesh, mWorld) : -1;
+        return *mPlane;
+    }
+    int PlaneOfFace() const {
+        const double3 first = mWorld.TransformPoint(mFace[0]), way = mWorld.TransformPoint(mFace[1]) - first,
+                      other = mWorld.TransformPoint(mFace[2]) - first;
+        const double size = std::max(Length(way), Length(other));
+        return mSelection.Planes ? mSelection.Planes->Find(Normalize(Cross(way, other)), first, size, size * 1e-6) : -1;
     }
 
     // The window's parameters, turned back to those of the mesh.
@@ -529,12 +592,14 @@ private:
     ARegion& mRegion;
     IIntersectionList& mHits;
     SimpleMesh& mMesh;
-    Matrix4<double> mToClip;
+    Matrix4<double> mToClip, mWorld;
     ItemSides mSides;
     std::vector<double4> mPlanes;
     std::vector<Corner> mShape, mCut;
-    double3 mSlope; // of the last face that was hit
+    std::array<double3, 3> mFace; // that was hit last
+    std::optional<int> mPlane;    // of the mesh
     First mFirst;
+    std::vector<First> mCutAway;
     std::uint32_t mTested = 0, mHitCount = 0;
     std::size_t mItem = 0;
     bool mReported = false;
@@ -547,8 +612,11 @@ private:
 bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                             ARegion* region, IRegionBuilder* builder, const ADevMatrix* world,
                             IIntersectionList& hits) {
-    if (mPicked)
-        return mPicked->SelectTest(context, selection, state, region, builder, world, hits);
+    if (mPicked) {
+        SelectionContext own = selection;
+        own.LineReach = Graphics::WidthOfStrokes(*this) / 2;
+        return mPicked->SelectTest(context, own, state, region, builder, world, hits);
+    }
     AutoPtr<ARegion> held = region ? region : context.Region();
     if (!held && builder)
         held = builder->Make(context, selection);

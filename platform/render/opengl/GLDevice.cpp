@@ -9,6 +9,7 @@
 #include "render/fragments/AFragment.h"
 #include "render/geometry/XPlaneSet.h"
 #include "render/meshes/ItemSides.h"
+#include "render/meshes/SeenPlanes.h"
 #include "render/opengl/GLFormats.h"
 #include "render/opengl/GLImageTiles.h"
 #include "render/opengl/GLShaders.h"
@@ -28,20 +29,10 @@ constexpr std::uint32_t kPageSize = 4u << 20;
 constexpr int kTextureUnits = GLShaders::kMaterialMaps + GLShaders::kMaxMaterialMaps;
 // Depth that one step of an item's bias moves it towards the eye.
 constexpr float kBiasStep = 1.0f / 65536;
-// Of the slope of an area: more than what rounded corners make of it.
-constexpr float kLayerStep = 1.0f / 64;
-constexpr int kMostLayers = 48, kMostBodyLayers = 6;
-// Lines leave the faces that they lie on by half a pixel's slope: that is what rounding makes of them. Bodies give way
-// to their own edges by so much. Wide lines have a limit, in pixels.
-constexpr float kBodyOffset = 0.55f, kMostOffset = 0.75f;
-// In pixels: how far what lies on bodies comes before them, anyway and by the slope of its plane. Areas have given way
-// to their lines by a whole pixel's slope.
-constexpr double kLift = 0.75, kPlaneLift = 1.1;
-// Steeper planes are seen from their edge.
-constexpr double kSteepest = 20;
-// In pixels, too: planes with less between them are one.
-constexpr double kSamePlane = 0.01;
-constexpr int kMostLinePlanes = 64;
+// Of a pixel's slope. Edges are drawn up to half a pixel beside their place, and the faces on which they lie give way
+// by so much. Of bodies whose faces coincide the later one comes before the others.
+constexpr float kEdgeOffset = 0.55f, kBodyStep = 1.0f / 64;
+constexpr int kMostBodySteps = 6;
 constexpr std::uint32_t kMostUnseen = 64; // indices
 
 EGLDisplay Display() {
@@ -116,11 +107,9 @@ struct GLDevice::State {
     bool blend = false;
     GLenum blendFactors[4] = {GL_ONE, GL_ZERO, GL_ONE, GL_ZERO};
     bool mirrored = false;
-    bool stencil = false;
-    GLenum stencilFunction = GL_ALWAYS, stencilPass = GL_KEEP;
-    int stencilMark = 0;
+    bool once = false;
     bool colour = true, wire = false, smooth = false, restart = false;
-    float offset = 0, mostOffset = 0;
+    float offset = 0;
     bool scissor = false;
     int scissorBox[4] = {0, 0, 0, 0};
     int planes = 0;
@@ -130,7 +119,7 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
-    std::uint32_t shadows = 0;
+    std::uint32_t lighting = 0;
     GLShadowMaps shadowDepths, shadowMoments;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
@@ -292,10 +281,21 @@ void GLDevice::Leave() {
 void GLDevice::Collect() {
     std::vector<std::pair<GLLink::Kind, GLuint>> names;
     std::vector<GLLink::Space> spaces;
-    {
+    const auto take = [&] {
         std::lock_guard lock(mLink->mMutex);
-        names.swap(mLink->mNames);
-        spaces.swap(mLink->mSpaces);
+        const auto move = [](auto& from, auto& to) { to.insert(to.end(), from.begin(), from.end()), from.clear(); };
+        move(mLink->mNames, names);
+        move(mLink->mSpaces, spaces);
+    };
+    take();
+    const auto isTexture = [](const auto& name) { return name.first == GLLink::Kind::Texture; };
+    if (std::ranges::any_of(names, isTexture)) {
+        // A window may have gone: nothing else must keep what it was drawn to.
+        mSpares.clear();
+        take();
+        for (const GLuint framebuffer : {mReadFramebuffer, mCopyFramebuffer})
+            for (const GLenum attachment : {GL_COLOR_ATTACHMENT0, GL_DEPTH_STENCIL_ATTACHMENT})
+                glNamedFramebufferTexture(framebuffer, attachment, 0, 0);
     }
     for (auto [kind, name] : names) {
         if (kind == GLLink::Kind::Query) {
@@ -323,8 +323,12 @@ void GLDevice::Collect() {
             size += next->second;
             RemoveFree(space.page, page, next);
         }
-        if (page.size <= kPageSize || size < page.size) {
+        // One empty page waits for the next contents.
+        const bool isEmpty = size == page.size;
+        if (!isEmpty || (page.size == kPageSize && !mFreeBySize.contains({kPageSize, mEmptyPage, 0}))) {
             AddFree(space.page, page, offset, size);
+            if (isEmpty)
+                mEmptyPage = space.page;
         } else {
             glDeleteBuffers(1, &space.page);
             mPages.erase(space.page);
@@ -661,7 +665,7 @@ void GLDevice::Bind(ATarget* colour, ATarget* depth) {
     mColour = colour;
     mDepth = depth;
     mPrepared = false;
-    ForgetMarks();
+    mLastOnce = -1;
 }
 
 void GLDevice::Prepare() {
@@ -747,12 +751,10 @@ void GLDevice::ClearAttached(GLuint framebuffer, std::uint32_t flags, const ASim
 void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int stencil, const int* rectangle) {
     if (!Enter())
         return;
-    if (flags & kClearDepth) {
-        mLayers.Clear();
+    if (flags & kClearDepth)
         mBodyLayers.Clear();
-    }
     if (flags & (kClearDepth | kClearStencil))
-        ForgetMarks();
+        mLastOnce = -1;
     const ASimpleTexture::Cleared to{colour, depth, stencil};
     const auto clear = [&](ATarget* target, std::uint32_t all) {
         if (!target || !(flags & all))
@@ -774,7 +776,7 @@ bool GLDevice::Copy(ATarget& source, ATarget& destination) {
     if (!Enter() || !Upload(source))
         return false;
     if (&destination == mDepth.Get())
-        ForgetMarks();
+        mLastOnce = -1;
     destination.mCleared.reset();
     mPrepared = false;
     if (CanShare(source) && CanShare(destination) && source.mSamples == destination.mSamples) {
@@ -919,7 +921,7 @@ GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
     return program.get();
 }
 
-void GLDevice::ApplyStates(AVirtualDevice& device, float offset, float most, bool parallel) {
+void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) {
     State& state = *mState;
     const ADepthStencilState& depth = device.CurrentDepthStencil();
     if (state.depthTest != depth.DepthTest)
@@ -942,11 +944,10 @@ void GLDevice::ApplyStates(AVirtualDevice& device, float offset, float most, boo
     // A parallel view has no front and no back: the range of its depths only serves what has a box.
     if (const bool clamp = parallel || !raster.DepthClip; state.clamp != clamp)
         Switch(GL_DEPTH_CLAMP, state.clamp = clamp);
-    // Tilted faces give way a little, so that the edges on them stay whole.
-    if (state.offset != offset || state.mostOffset != most) {
+    if (state.offset != offset) {
         if ((state.offset != 0) != (offset != 0))
             Switch(GL_POLYGON_OFFSET_FILL, offset != 0);
-        glPolygonOffsetClamp(state.offset = offset, 0, state.mostOffset = most);
+        glPolygonOffset(state.offset = offset, 0);
     }
 
     SBox2 box;
@@ -979,66 +980,27 @@ void GLDevice::ApplyStates(AVirtualDevice& device, float offset, float most, boo
     }
 }
 
-void GLDevice::ForgetMarks() {
-    mLastOnce = -1;
-    mLinePlanes.clear();
-}
-
-void GLDevice::ClearMarks() {
-    mLineThreads.Finish();
-    if (mState->scissor)
-        Switch(GL_SCISSOR_TEST, mState->scissor = false);
-    const GLint nothing = 0;
-    glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &nothing);
-    mLastOnce = 0;
-}
-
-static bool IsSame(const double3& plane, const double3& other, double tolerance) {
-    return std::abs(other.x - plane.x) <= tolerance && std::abs(other.y - plane.y) <= tolerance &&
-           std::abs(other.z - plane.z) <= tolerance;
-}
-
-int GLDevice::MarkOfLines(const double3& plane, double tolerance) {
-    double3 place = plane;
-    for (std::size_t i = 0; i < mLinePlanes.size(); ++i)
-        if (IsSame(plane, mLinePlanes[i].Place, tolerance)) {
-            if (!mLinePlanes[i].IsClosed)
-                return 255 - static_cast<int>(i);
-            place = mLinePlanes[i].Place;
-        }
-    if (mLinePlanes.size() == kMostLinePlanes)
-        return 0;
-    if (mLastOnce < 0)
-        ClearMarks();
-    mLinePlanes.push_back({place, false});
-    return 255 - static_cast<int>(mLinePlanes.size() - 1);
-}
-
-void GLDevice::FindCovered(const double3& plane, double tolerance, int end) {
-    const std::size_t count = end < 0 ? mLinePlanes.size() : std::min(mLinePlanes.size(), std::size_t(end));
-    for (std::size_t i = 0; i < count; ++i)
-        if (IsSame(plane, mLinePlanes[i].Place, tolerance))
-            mCovered.push_back(255 - static_cast<int>(i));
-}
-
 int GLDevice::NextOnce() {
     // Every use has a mark of its own, so that the buffer is cleared but rarely.
-    if (mLastOnce < 0 || mLastOnce == 255 - kMostLinePlanes)
-        ClearMarks();
+    if (mLastOnce < 0 || mLastOnce == 255) {
+        mLineThreads.Finish();
+        if (mState->scissor)
+            Switch(GL_SCISSOR_TEST, mState->scissor = false);
+        const GLint nothing = 0;
+        glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &nothing);
+        mLastOnce = 0;
+    }
     return ++mLastOnce;
 }
 
-void GLDevice::Stencil(GLenum function, int mark, GLenum pass) {
+void GLDevice::DrawOnce(bool on) {
     State& state = *mState;
-    const bool on = function != GL_ALWAYS || pass != GL_KEEP;
-    if (state.stencil != on)
-        Switch(GL_STENCIL_TEST, state.stencil = on);
+    if (state.once != on)
+        Switch(GL_STENCIL_TEST, state.once = on);
     if (!on)
         return;
-    if (state.stencilFunction != function || state.stencilMark != mark)
-        glStencilFunc(state.stencilFunction = function, state.stencilMark = mark, 255);
-    if (state.stencilPass != pass)
-        glStencilOp(GL_KEEP, GL_KEEP, state.stencilPass = pass);
+    glStencilFunc(GL_NOTEQUAL, NextOnce(), 255);
+    glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
 }
 
 void GLDevice::BindTexture(int unit, TextureInstance* instance) {
@@ -1102,7 +1064,7 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
     if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
-        return state.shadows;
+        return state.lighting;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
@@ -1136,7 +1098,7 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
         return placeOf(light->LightProperties()) != nullptr;
     });
     block.shadowed = static_cast<int>(rest - lights.begin());
-    state.shadows = 0;
+    state.lighting = 0;
     for (int i = 0; i < count; ++i) {
         LightInstance& instance = *lights[static_cast<std::size_t>(i)];
         BasicLightProperties& light = instance.LightProperties();
@@ -1162,13 +1124,16 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
         out.specular = float4(light.SpecularColor() * factor, range);
         out.attenuation = float4(light.Attenuation(), 0);
 
+        if (kind != kDistantLight)
+            state.lighting |= GLShaders::kLamps;
+
         TextureInstance* map = light.ShadowMap();
         const GLShadowMaps::Place* place = placeOf(light);
         if (!place)
             continue;
         const bool cube = map->TheTexture()->Kind() == kTextureCube;
-        state.shadows |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) |
-                         (isSharp(map) ? GLShaders::kSharpMaps : GLShaders::kSoftMaps);
+        state.lighting |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) |
+                          (isSharp(map) ? GLShaders::kSharpMaps : GLShaders::kSoftMaps);
         const auto edge = static_cast<float>(map->TheTexture()->Width());
         GLShaders::Shadow& shadow = block.shadows[i];
         shadow.map = {static_cast<float>(place->layer), static_cast<float>(place->columns),
@@ -1193,91 +1158,25 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
             shadow.depth = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
         }
     }
-    glNamedBufferSubData(mLights, 0, state.shadows ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
-    return state.shadows;
+    if (block.shadowed == 0 && count <= GLShaders::kMostCounted)
+        state.lighting |= static_cast<std::uint32_t>(count) * GLShaders::kCounted;
+    glNamedBufferSubData(
+        mLights, 0, state.lighting & GLShaders::kShadowMaps ? sizeof block : offsetof(GLShaders::LightBlock, shadows),
+        &block);
+    return state.lighting;
 }
 
-/// The plane in which all of the mesh lies, as it is seen: how the depth changes to the right and upwards, and the
-/// depth in the middle of the view. Zero for what lies in none, is seen from its edge or squarely: there is nothing to
-/// tell apart then.
-static double3 SeenPlane(const SimpleMesh& mesh, const Matrix4<double>& toClip) {
-    const double4* plane = mesh.ModelBox() ? mesh.Plane() : nullptr;
-    const auto& m = toClip.m;
-    if (!plane || (m[0][2] == 0 && m[1][2] == 0 && plane->x == 0 && plane->y == 0))
-        return {};
-    const Matrix4<double> back = toClip.Inverse();
-    double seen[4] = {};
-    for (int row = 0; row < 4; ++row)
-        for (int column = 0; column < 4; ++column)
-            seen[row] += back.m[row][column] * (*plane)[column];
-    return seen[2] == 0 ? double3() : double3(-seen[0] / seen[2], -seen[1] / seen[2], -seen[3] / seen[2]);
-}
-
-/// The most that the depth of such a plane changes from one pixel to the next.
-static double PixelSlope(const double3& plane, double width, double height) {
-    return 2 * std::max(std::abs(plane.x) / width, std::abs(plane.y) / height);
-}
-
-/// How deep the box of a mesh is.
-static double SeenDepth(const float* box, const Matrix4<double>& toClip) {
-    double nearest = 1, farthest = 0;
-    for (int corner = 0; corner < 8; ++corner) {
-        const double4 at =
-            toClip.Transform({box[corner & 1 ? 3 : 0], box[corner & 2 ? 4 : 1], box[corner & 4 ? 5 : 2], 1});
-        const double depth = at.w > 0 ? std::clamp(at.z / at.w, 0.0, 1.0) : 0;
-        nearest = std::min(nearest, depth);
-        farthest = std::max(farthest, depth);
+SeenPlanes& GLDevice::Planes(const ADrawContext& context) {
+    // As many as a window has panes. A view that is drawn again in parts finds its planes as they were.
+    constexpr std::size_t kMost = 8;
+    const auto known = std::ranges::find_if(mPlanes, [&](const auto& planes) { return planes->IsFor(context); });
+    if (known != mPlanes.end()) {
+        std::rotate(mPlanes.begin(), known, known + 1);
+        return *mPlanes.front();
     }
-    return farthest - nearest;
-}
-
-/// How the depth changes where something recedes by as much as a pixel is wide, in the middle of the box.
-static float PixelDepth(const float* box, const Matrix4<double>& toClip, const Matrix4<double>& projection,
-                        double width) {
-    const double across = std::abs(projection.m[0][0]) * width / 2;
-    if (!(across > 0))
-        return 0;
-    if (projection.m[2][3] == 0)
-        return static_cast<float>(std::abs(projection.m[2][2]) / across);
-    double distance = 0;
-    if (box) {
-        const double4 middle((double(box[0]) + box[3]) / 2, (double(box[1]) + box[4]) / 2,
-                             (double(box[2]) + box[5]) / 2, 1);
-        distance = toClip.Transform(middle).w;
-    }
-    return distance > 0 ? static_cast<float>(std::abs(projection.m[3][2]) / (across * distance)) : 0;
-}
-
-/// How much nearer lines, texts and hatches are drawn that may lie on bodies. Bodies themselves stay where they are:
-/// steep faces that gave way would end up behind the far side of their own body.
-static double Lift(const float* box, const Matrix4<double>& toClip, const ADrawContext& context, double width) {
-    const Matrix4<double>& projection = context.ExactProjectionMatrix();
-    const double across = std::abs(projection.m[0][0]) * width / 2;
-    if (!(across > 0))
-        return 0;
-    if (projection.m[2][3] == 0)
-        return kLift * std::abs(projection.m[2][2]) / across;
-    // What lies just behind the near plane would be cut off.
-    const double4 middle((double(box[0]) + box[3]) / 2, (double(box[1]) + box[4]) / 2, (double(box[2]) + box[5]) / 2,
-                         1);
-    const double lift = kLift * std::abs(projection.m[3][2]) / across;
-    return toClip.Transform(middle).z > lift ? lift : 0;
-}
-
-/// The depth of the pixels of such a plane, by their places in the window, for lines in it.
-static float4 PlaneOfPixels(double3 plane, const SBox2& view, const ADrawContext& context, double lift) {
-    const double width = view.maxX - view.minX, height = view.maxY - view.minY;
-    const double nearer = context.Bias() * kBiasStep + kPlaneLift * PixelSlope(plane, width, height);
-    const Matrix4<double>& projection = context.ExactProjectionMatrix();
-    if (projection.m[2][3] == 0) {
-        plane.z -= lift;
-    } else { // the farther away, the less it counts
-        const double share = lift / projection.m[3][2];
-        plane = plane * (1 - share) + double3(0, 0, share * projection.m[2][2] / projection.m[2][3]);
-    }
-    const double right = 2 * plane.x / width, up = -2 * plane.y / height;
-    return {static_cast<float>(right), static_cast<float>(up),
-            static_cast<float>(plane.z - nearer - plane.x + plane.y - right * view.minX - up * view.minY), 0};
+    if (mPlanes.size() == kMost)
+        mPlanes.pop_back();
+    return **mPlanes.insert(mPlanes.begin(), std::make_unique<SeenPlanes>(context));
 }
 
 bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
@@ -1324,24 +1223,7 @@ GLLineThreads::Look GLDevice::LineLook(std::uint64_t program, const SBox2& view)
     look.depthWrite = state.depthWrite;
     look.depthClamp = state.clamp;
     look.depthFunction = state.depthFunction;
-    look.marks = state.stencil;
-    look.markFunction = state.stencilFunction;
-    look.markPass = state.stencilPass;
-    look.mark = state.stencilMark;
     return look;
-}
-
-ADrawContext::Layer GLDevice::TakeLayer(const ADrawContext& context, const SimpleMesh& mesh) {
-    if (mesh.PrimitiveType() < kTriangleList || !mesh.ModelBox())
-        return {};
-    const Matrix4<double> toClip = context.ExactWorldMatrix() * context.ExactViewProjection();
-    const SBox2 view = context.VirtualDevice()->Viewport();
-    const double3 plane = SeenPlane(mesh, toClip);
-    const double tolerance = kSamePlane * PixelSlope(plane, view.maxX - view.minX, view.maxY - view.minY);
-    for (LinePlane& lines : mLinePlanes)
-        lines.IsClosed = lines.IsClosed || IsSame(plane, lines.Place, tolerance);
-    return {mLayers.Add(mesh.ModelBox(), toClip), mBodyLayers.Add(mesh.ModelBox(), toClip),
-            static_cast<int>(mLinePlanes.size())};
 }
 
 void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
@@ -1421,84 +1303,61 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     }
     GLShaders::Values values;
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
-    std::uint32_t shadows = values.flags & GLShaders::kLit ? BindLights(context) : 0;
+    std::uint32_t lighting = values.flags & GLShaders::kLit ? BindLights(context) : 0;
     if (!context.ReceivesShadow())
-        shadows = 0;
-    if (shadows) {
+        lighting &= ~GLShaders::kShadowMaps;
+    if (lighting & GLShaders::kShadowMaps) {
         BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
         BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
     const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
-    const Matrix4<double> world = context.ExactWorldMatrix();
-    Matrix4<double> toClip = world * context.ExactViewProjection();
-    // Bodies, that is: areas of the plan lie on them like lines, lit or not.
-    const bool isBody = (values.flags & GLShaders::kLit) && !AreaLayers::IsFlat(mesh.ModelBox());
-    // Pictures of depths for shadows take everything as it lies; marks in one colour are compared with the frame.
-    const bool isPictured = context.OverrideEffect() && !dynamic_cast<SolidEffectInstance*>(context.OverrideEffect());
-    // Bodies in styles without light give way as a whole: what lies on their upright faces would end up behind them.
-    // Normals in a stream of their own were computed for a style with light that showed the area before.
-    const AVertexFormat* own = vertices->SubBuffer(0)->VertexFormat();
-    const bool hasNormals = own && own->Field(1);
-    const bool isUnlitBody = hasNormals && !context.OverrideEffect() && !AreaLayers::IsFlat(mesh.ModelBox());
-    const bool faces = mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP;
+    const Matrix4<double> world = context.ExactWorldMatrix(), toClip = world * context.ExactViewProjection();
     const SBox2 view = device->Viewport();
-    const double width = view.maxX - view.minX, height = view.maxY - view.minY;
-    const bool isStroke = input.fields >> 6 & 1, isBand = input.fields >> 8 & 1;
-    const bool isLifted =
-        !isBody && !isUnlitBody && !values.ordered && !context.IsEdged() && !isPictured && mesh.ModelBox();
-    const double3 plane = isLifted || isStroke ? SeenPlane(mesh, toClip) : double3();
-    const double pixelSlope = PixelSlope(plane, width, height);
-    const double2 slope =
-        pixelSlope > 0 && pixelSlope < SeenDepth(mesh.ModelBox(), toClip) ? double2(plane.x, plane.y) : double2();
-    double nearer = context.Bias() * kBiasStep;
-    bool leans = false;
-    double lift = 0;
-    if (isLifted) {
-        // A thin line across the view has no depth, whatever the slope of its plane.
-        leans = slope != double2() ||
-                (!isStroke && !faces &&
-                 pixelSlope < kSteepest * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width));
-        nearer += leans ? kPlaneLift * pixelSlope : 0;
-        toClip.m[3][2] -= lift = Lift(mesh.ModelBox(), toClip, context, width);
-    }
-    // The pieces of a wide line overlap at its corners and ends.
-    const bool clear = values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity);
-    const bool isOnce = isStroke && clear && mDepth && device->CurrentBlend().Enable;
-    // Thin lines come before the areas in their plane, so that they stay whole on them. Those that are drawn later must
-    // cover them all the same: where a line is what one sees, its plane is marked.
+
+    // Place. What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie
+    // in the planes of two faces and other lines in none: they come before both. Pictures of depths take everything as
+    // it lies.
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
-    const bool isMarked = isLifted && !isOnce && mDepth && pixelSlope > 0 && depthState.DepthTest &&
-                          (depthState.DepthWrite || (faces && clear)) && depthState.Compare == kLessEqual;
-    const int lines = isMarked && !faces ? MarkOfLines(plane, kSamePlane * pixelSlope) : 0;
-    mCovered.clear();
-    if (isMarked && faces)
-        FindCovered(plane, kSamePlane * pixelSlope, context.AreaLayer().Lines);
-    // Lines on each other have the same depths only if each pixel takes its own from the plane.
-    const bool isInPlane = lines && leans;
+    const bool isStroke = input.fields >> 6 & 1;
+    const bool faces = (mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP) && !isStroke;
+    const bool isPlaced =
+        mDepth && depthState.DepthTest && !values.ordered && mEffect->LookKind() != StockEffect::Kind::DepthMap;
+    SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
+    const int plane = planesSeen ? planesSeen->Find(mesh, world) : -1;
+    const bool isFlat = plane >= 0 && planesSeen->HasDepth(plane), isBody = faces && plane < 0 && isPlaced;
+    const float bias = static_cast<float>(context.Bias()) * kBiasStep;
+    float4 pixels = isFlat ? planesSeen->Depth(plane) : float4();
+    pixels.z -= bias;
+    const bool isInPlane = isFlat && pixels.w != 0;
+    Matrix4<double> placed = toClip;
+    if (isFlat && !isInPlane)
+        for (int row = 0; row < 4; ++row)
+            placed.m[row][2] = row == 3 ? pixels.z : 0;
+    else if (isPlaced && !isFlat && !isBody)
+        placed.m[3][2] -= 2 * planesSeen->Lift();
+    // The pieces of a wide line overlap at its corners and ends.
+    const bool isOnce = isStroke && mDepth && device->CurrentBlend().Enable &&
+                        (values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity));
     const std::uint64_t programKey =
-        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, shadows);
+        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting);
     Program& program = *FindProgram(programKey);
     if (!program.name)
         return;
     if (state.program != program.name)
         glUseProgram(state.program = program.name);
-    const float4 pixels =
-        isInPlane ? PlaneOfPixels(mLinePlanes[static_cast<std::size_t>(255 - lines)].Place, view, context, lift)
-                  : float4();
     if (isInPlane)
         program.Set(GLShaders::kPlane, pixels);
     const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
     if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
-    const ADevMatrix clip(toClip);
-    const float4 depths(values.ordered ? context.DrawOrderZ() : 0, static_cast<float>(nearer),
+    const ADevMatrix clip(placed);
+    const float4 depths(values.ordered ? context.DrawOrderZ() : 0, isFlat ? 0 : bias,
                         std::max(values.pointSize, context.PointSize()), parallel ? 1.0f : 0.0f);
     program.Set(GLShaders::kClip, clip);
     program.Set(GLShaders::kColour, values.colour);
     program.Set(GLShaders::kDepth, depths);
     if (isStroke)
-        program.Set(GLShaders::kWindow, {static_cast<float>(width), static_cast<float>(height),
-                                         static_cast<float>(slope.x), static_cast<float>(slope.y)});
+        program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, 0, 0});
     if (values.flags & GLShaders::kNeedsView) {
         const Matrix4<double> view = world * context.ExactViewMatrix();
         program.Set(GLShaders::kView, ADevMatrix(view));
@@ -1544,39 +1403,14 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
             program.Set(GLShaders::kPatterns + 3 * i + 2, pattern.Second);
         }
 
-    float offset = faces && !values.ordered && !context.IsCoat() ? 1 : 0;
-    // Wide lines that leave the plan lie on faces like thin ones, and over those.
-    if (isStroke && !isBand && (context.IsEdged() || slope == double2()))
-        offset = -kBodyOffset;
-    else if (isBody)
-        offset *= context.IsEdged() ? kBodyOffset : 0;
-    const auto layerIn = [&](AreaLayers& layers, int known) {
-        return known >= 0 ? known : layers.Add(mesh.ModelBox(), toClip);
-    };
-    // Plain areas in one plane lie over each other in the order in which they are drawn.
-    if (offset > 0 && !isBody && mesh.ModelBox())
-        offset -=
-            kLayerStep * static_cast<float>(std::min(layerIn(mLayers, context.AreaLayer().Areas) + 1, kMostLayers));
-    // So do the faces of bodies, as far as their edges and what lies on them leave room for it.
-    if (faces && isBody && !values.ordered && !isPictured && mesh.ModelBox())
-        offset +=
-            kLayerStep * static_cast<float>((context.IsEdged() ? kMostBodyLayers : 0) -
-                                            std::min(layerIn(mBodyLayers, context.AreaLayer().Faces), kMostBodyLayers));
-    const GLenum covered = depthState.DepthWrite ? GL_ZERO : GL_KEEP; // else the line's depth stays
-    if (isOnce)
-        Stencil(GL_NOTEQUAL, NextOnce(), GL_REPLACE);
-    else if (lines)
-        Stencil(GL_ALWAYS, lines, GL_REPLACE);
-    else if (!mCovered.empty())
-        Stencil(GL_NOTEQUAL, mCovered.back(), covered);
-    else
-        Stencil(GL_ALWAYS, 0, mLinePlanes.empty() ? GL_KEEP : GL_REPLACE);
-    // In powers of two: software OpenGL compiles code for every new value.
-    const float most =
-        offset < 0 ? -std::exp2(std::ceil(std::log2(
-                         kMostOffset * PixelDepth(mesh.ModelBox(), toClip, context.ExactProjectionMatrix(), width))))
-                   : 0;
-    ApplyStates(*device, offset, most, parallel);
+    float offset = 0;
+    if (isBody && !context.IsCoat())
+        offset = (context.IsEdged() ? kEdgeOffset + kMostBodySteps * kBodyStep : 0) -
+                 kBodyStep * static_cast<float>(mesh.ModelBox()
+                                                    ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
+                                                    : 0);
+    DrawOnce(isOnce);
+    ApplyStates(*device, offset, parallel);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
@@ -1588,12 +1422,13 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     }
 
     // Plain thin lines may be drawn by other threads.
-    const auto isFlat = [](const ATarget* target) { return !target || target->mFace < 0; };
-    const bool areColoured = values.flags == GLShaders::kVertexColour && GLLineThreads::AreColoured(own);
+    const auto isPicture = [](const ATarget* target) { return !target || target->mFace < 0; };
+    const bool areColoured =
+        values.flags == GLShaders::kVertexColour && GLLineThreads::AreColoured(vertices->SubBuffer(0)->VertexFormat());
     const bool isPlainLine = mode == GL_LINES && indices && !indices->mCleanFor && streams == 1 &&
                              (areColoured || (input.fields == 1 && input.strides[0] == 12 && !values.flags)) &&
                              !values.extraCount && !planeCount && !state.blend && !state.smooth && state.colour &&
-                             !mCounts && isFlat(mColour.Get()) && isFlat(mDepth.Get());
+                             !mCounts && isPicture(mColour.Get()) && isPicture(mDepth.Get());
     const auto drawPart = [&](std::uint32_t first, std::uint32_t count) {
         const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
         const std::size_t start = indices->mSlice->mOffset + std::size_t(first) * (indices->mShort ? 2 : 4);
@@ -1636,11 +1471,6 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         }
         Switch(GL_CULL_FACE, false);
     } else {
-        draw();
-    }
-    for (const int mark : mCovered) {
-        Stencil(GL_EQUAL, mark, covered);
-        glDepthFunc(state.depthFunction = GL_ALWAYS);
         draw();
     }
     Touched();

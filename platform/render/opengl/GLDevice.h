@@ -20,6 +20,7 @@
 
 namespace VYR::Devices {
 
+class SeenPlanes;
 class StockEffect;
 
 // Outlives the device: what it gave out finds it through this, or learns that it is gone. GL names and buffer space
@@ -103,8 +104,8 @@ public:
     }
     // The far sides of faces are drawn before the near ones, through which they are seen.
     void FarSidesFirst(bool on) { mFarSidesFirst = on; }
-    // Where an area lies among others if it is drawn now.
-    ADrawContext::Layer TakeLayer(const ADrawContext&, const SimpleMesh&);
+    // Of the view that the context shows.
+    SeenPlanes& Planes(const ADrawContext& context);
     void Draw(ADrawContext& context, const SimpleMesh& mesh);
 
     void Viewport(const SBox2& rectangle);
@@ -149,8 +150,8 @@ private:
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType);
     const VertexInput* Input(AVertexBuffer& buffer);
     Program* FindProgram(std::uint64_t key);
-    // The offset is in slopes of the faces drawn, up to the given depth.
-    void ApplyStates(AVirtualDevice& device, float offset, float most, bool parallel);
+    // The offset is in slopes of the faces drawn.
+    void ApplyStates(AVirtualDevice& device, float offset, bool parallel);
     void BindTexture(int unit, TextureInstance* texture);
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);
@@ -176,16 +177,9 @@ private:
     bool SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device);
     // What the context is set to, for thin lines in one colour.
     GLLineThreads::Look LineLook(std::uint64_t program, const SBox2& view) const;
-    // Marks in the stencil buffer. From 1 up: what is drawn at most once in each pixel. From 255 down: pixels that show
-    // a thin line, by the plane in which it lies.
-    void Stencil(GLenum function, int mark, GLenum pass);
+    // Each pixel no more than once: marks in the stencil buffer tell.
+    void DrawOnce(bool on);
     int NextOnce();
-    // Of the lines that are drawn now; 0: too many planes.
-    int MarkOfLines(const double3& plane, double tolerance);
-    // Those of the lines that an area in that plane covers, into mCovered.
-    void FindCovered(const double3& plane, double tolerance, int end);
-    void ForgetMarks();
-    void ClearMarks();
 
     std::shared_ptr<GLLink> mLink;
     void* mContext = nullptr;
@@ -195,6 +189,7 @@ private:
 
     std::unordered_map<GLuint, Page> mPages;
     std::set<std::array<std::uint32_t, 3>> mFreeBySize; // size, page, offset: the same spaces
+    GLuint mEmptyPage = 0;                              // the last one that was kept
     std::map<std::array<std::uint32_t, 8>, VertexInput> mInputs;
     std::vector<std::uint32_t> mMade;
     std::array<std::uint32_t, 8> mLastInputKey{};
@@ -202,15 +197,10 @@ private:
     std::vector<std::pair<std::uint32_t, std::uint32_t>> mSeen; // first index and number of each part
     std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
     std::unique_ptr<State> mState;
-    AreaLayers mLayers, mBodyLayers;
+    AreaLayers mBodyLayers;
+    std::vector<std::unique_ptr<SeenPlanes>> mPlanes; // the last one used first
     bool mFarSidesFirst = false;
     int mLastOnce = -1; // -1: the stencil buffer holds nothing known
-    struct LinePlane {
-        double3 Place;
-        bool IsClosed; // lines that are drawn from now on get another mark
-    };
-    std::vector<LinePlane> mLinePlanes;
-    std::vector<int> mCovered;
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
     GLuint mLights = 0, mEmptyTexture = 0;
     GLuint mSamplers[5][5][2] = {};

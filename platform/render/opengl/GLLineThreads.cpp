@@ -76,6 +76,12 @@ public:
         }
     }
 
+    // Textures stay as long as something is drawn to them.
+    void LetGo() {
+        for (const GLenum attachment : {GL_COLOR_ATTACHMENT0, GL_DEPTH_STENCIL_ATTACHMENT})
+            glNamedFramebufferTexture(mFramebuffer, attachment, 0, 0);
+    }
+
 private:
     void Apply(const GLLineThreads::Look& look) {
         glNamedFramebufferTexture(mFramebuffer, GL_COLOR_ATTACHMENT0, look.colour, 0);
@@ -93,9 +99,6 @@ private:
         Switch(GL_DEPTH_CLAMP, look.depthClamp);
         glDepthMask(look.depthWrite);
         glDepthFunc(look.depthFunction);
-        Switch(GL_STENCIL_TEST, look.marks);
-        glStencilFunc(look.markFunction, look.mark, 255);
-        glStencilOp(GL_KEEP, GL_KEEP, look.markPass);
     }
     static void Switch(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 
@@ -220,6 +223,7 @@ void GLLineThreads::Run(void* context) {
     for (bool isFinished = true;;) {
         if (mChunks.empty() && !isFinished) {
             lock.unlock();
+            gl.LetGo();
             glFinish();
             lock.lock();
             isFinished = true;

@@ -27,9 +27,6 @@ public:
         std::array<int, 4> scissor{}; // edges
         bool isCut = false, depthTest = false, depthWrite = false, depthClamp = false;
         GLenum depthFunction = GL_LESS;
-        bool marks = false; // in the stencil buffer
-        GLenum markFunction = GL_ALWAYS, markPass = GL_KEEP;
-        int mark = 0;
         bool operator==(const Look&) const = default;
     };
     struct Lines {

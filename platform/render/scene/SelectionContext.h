@@ -10,6 +10,8 @@
 
 namespace VYR::Devices {
 
+class SeenPlanes;
+
 // Plain copyable record.
 class SelectionContext {
 public:
@@ -22,12 +24,14 @@ public:
     std::uint32_t SubMode = 0; // for mode 1: test facets (2) or edges (4)
     bool Hardware = false;     // same tests here
     std::uint8_t Test = 0;     // set while the inside of a drawable is searched
+    float LineReach = 0;       // how far lines are seen to both sides, in pixels: meshes set it for what they stand for
     // What all says the same needs no more than the hit that an ordered pick puts first: items that are one, or whole
     // meshes as well.
     bool TopOfItems = false, TopOfMeshes = false;
     Callback OnHit = nullptr;  // for each hit
     Callback OnMiss = nullptr; // for each tested object that is not (for kind 1: not wholly) in the region
     void* Data = nullptr;
+    SeenPlanes* Planes = nullptr; // of the view, for an ordered pick
 };
 
 class SelectionCBData {
@@ -49,8 +53,12 @@ public:
     std::int64_t HitID() const { return mHitID; }
     double3 Point() const { return mPoint; } // before the node's matrix
     IRenderGeom* Geometry() const;           // may be null
-    // Of a face: how its depth changes along x and y of the window, all from -1 to 1.
-    double3 Slope() const { return mSlope; }
+    // In which the hit thing lies, of the selection's; -1: in none. Bodies lie below flat things in the planes of their
+    // faces.
+    int Plane() const { return mPlane; }
+    bool IsBody() const { return mBody; }
+    // Told by picks of the inside after the parts of the same mesh that can be seen: for who counts whether all are in.
+    bool IsCutAway() const { return mCutAway; }
 
     void Index(std::uint32_t index) { mIndex = index; }
     void FacetIndex(std::uint32_t index) { mFacetIndex = index; }
@@ -58,7 +66,11 @@ public:
     void HitID(std::int64_t id) { mHitID = id; }
     void Point(const double3& point) { mPoint = point; }
     void Geometry(IRenderGeom* geometry);
-    void Slope(const double3& slope) { mSlope = slope; }
+    void IsCutAway(bool cut) { mCutAway = cut; }
+    void Plane(int plane, bool isBody) {
+        mPlane = plane;
+        mBody = isBody;
+    }
 
     // Calls OnHit and answers what it answers; false without one.
     bool CheckOnHitCB(SelectionContext& selection);
@@ -67,7 +79,9 @@ private:
     AutoPtr<Graphics::ARenderNode> mNode;
     std::uint32_t mIndex = 0, mFacetIndex = 0, mHitType = 0;
     std::int64_t mHitID = 0;
-    double3 mPoint, mSlope;
+    double3 mPoint;
+    int mPlane = -1;
+    bool mBody = false, mCutAway = false;
     AutoPtr<IRenderGeom> mGeometry;
 };
 

@@ -1,6 +1,7 @@
 #include "render/scene/TraversalState.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
@@ -208,22 +209,27 @@ TraversalStateList::~TraversalStateList() = default;
 void TraversalStateList::Add(TraversalState* state) {
     if (!state)
         return;
-    if (state->Plane() >= 0 && (state->Flags() & TraversalState::Opaque))
-        mPlanes[static_cast<std::size_t>(state->Plane())].HasOpaque = true;
     mStates.emplace_back(state);
 }
 void TraversalStateList::Clear() {
     mStates.clear();
     mPlanes.clear();
+    mParts.clear();
+    mBox = {};
 }
 
 namespace {
 
-/// More than a building has storeys.
-constexpr std::size_t kMostPlanes = 64;
+/// Of one plane. More are drawn as one.
+constexpr std::size_t kMostParts = 256;
 
-bool IsFlat(const SBox3& box) {
+bool IsLevel(const SBox3& box) {
     return box.mMax.z - box.mMin.z <= 1e-6 * std::max(box.mMax.x - box.mMin.x, box.mMax.y - box.mMin.y);
+}
+
+bool Meet(const SBox3& a, const SBox3& b) {
+    return a.mMin.x <= b.mMax.x && a.mMax.x >= b.mMin.x && a.mMin.y <= b.mMax.y && a.mMax.y >= b.mMin.y &&
+           a.mMin.z <= b.mMax.z && a.mMax.z >= b.mMin.z;
 }
 
 /// Sorts by keys that are computed once a state; larger keys first, equal ones in their order.
@@ -243,28 +249,25 @@ void SortStates(TraversalStateArray& states, const F& key) {
 
 } // namespace
 
-int TraversalStateList::AddToPlane(const SBox3& box, bool transparent) {
-    if ((mPlanes.empty() && !transparent) || !box.IsBounded() || !IsFlat(box))
+bool TraversalStateList::Meets(const SBox3& box) const { return Meet(mBox, box); }
+
+int TraversalStateList::AddToPlane(int plane, const SBox3& box, bool transparent) {
+    if (plane < 0 || (!transparent && !mParts.contains(plane)))
         return -1;
-    auto plane = std::ranges::find_if(mPlanes, [&](const Plane& known) {
-        SBox3 both = known.Box;
-        both.IncludeBox(box);
-        return IsFlat(both);
-    });
-    if (!transparent) {
-        const auto meets = [&](const SBox3& other) {
-            return box.mMin.x <= other.mMax.x && box.mMax.x >= other.mMin.x && box.mMin.y <= other.mMax.y &&
-                   box.mMax.y >= other.mMin.y;
-        };
-        if (plane == mPlanes.end() || !meets(plane->Box))
+    std::vector<int>& parts = mParts[plane];
+    // What is level has its place by its height, however far it reaches.
+    const bool joinsAny = transparent && (IsLevel(box) || parts.size() == kMostParts);
+    auto part = std::ranges::find_if(
+        parts, [&](int i) { return joinsAny || Meet(mPlanes[static_cast<std::size_t>(i)].Box, box); });
+    if (part == parts.end()) {
+        if (!transparent)
             return -1;
-    } else if (plane == mPlanes.end()) {
-        if (mPlanes.size() == kMostPlanes)
-            return -1;
-        plane = mPlanes.insert(plane, {box});
+        part = parts.insert(part, static_cast<int>(mPlanes.size()));
+        mPlanes.emplace_back();
     }
-    plane->Box.IncludeBox(box);
-    return static_cast<int>(plane - mPlanes.begin());
+    mPlanes[static_cast<std::size_t>(*part)].Box.IncludeBox(box);
+    mBox.IncludeBox(box);
+    return *part;
 }
 
 void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const TraversalState&)) {
@@ -272,50 +275,57 @@ void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const Trav
         SortStates(mStates, [&](const TraversalState& state) { return key(*this, state); });
 }
 
-void TraversalStateList::PlacePlanes(double eye) {
-    std::vector<Plane*> planes;
-    for (Plane& plane : mPlanes)
-        if (plane.HasOpaque)
-            planes.push_back(&plane);
-    const auto distance = [&](const Plane* plane) { return std::abs(plane->Box.mMin.z - eye); };
-    std::ranges::stable_sort(planes, std::greater(), distance);
-    for (std::size_t i = 0; i < planes.size(); ++i)
-        planes[i]->Place = static_cast<int>(2 * i + 1);
-}
-
-int TraversalStateList::PlaceOf(const TraversalState& state, const SBox3& box, double eye) const {
-    if (state.Plane() >= 0 && mPlanes[static_cast<std::size_t>(state.Plane())].HasOpaque)
-        return mPlanes[static_cast<std::size_t>(state.Plane())].Place;
-    int first = static_cast<int>(2 * mPlanes.size());
-    for (const Plane& plane : mPlanes) {
-        const double z = plane.Box.mMin.z;
-        if (plane.HasOpaque && box.IsBounded() && (eye > z ? box.mMax.z <= z : box.mMin.z >= z))
-            first = std::min(first, plane.Place - 1);
-    }
-    return first;
-}
-
 void TraversalStateList::SortByDistance(const ADrawContext& context) {
     const Matrix4<double>& view = context.ExactViewMatrix();
     constexpr double kFarAway = 1e10;
     const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
     const double eye = !parallel ? view.Inverse().m[3][2] : view.m[2][2] < 0 ? kFarAway : -kFarAway;
-    PlacePlanes(eye);
     struct Key {
-        int Place; ///< among the planes
+        int Place; ///< odd: in a level plane; even: among them, far to near
         double Far;
-        bool operator>(const Key& other) const { return Place != other.Place ? Place < other.Place : Far > other.Far; }
+        int Plane;
+        bool OnTop;
+        bool operator>(const Key& other) const {
+            return std::tie(Place, other.Far, Plane, OnTop) < std::tie(other.Place, Far, other.Plane, other.OnTop);
+        }
     };
-    SortStates(mStates, [&](const TraversalState& state) {
-        const SBox3 box = state.PlacedBox();
-        const int place = PlaceOf(state, box, eye);
-        if (place % 2 == 1 || !box.IsBounded())
-            return Key{place, state.Flags() & TraversalState::OnTop ? -1.0 : 0};
+    // Level planes by their height.
+    std::vector<std::pair<double, int>> levels;
+    for (const Plane& plane : mPlanes)
+        if (IsLevel(plane.Box))
+            levels.emplace_back(plane.Box.mMin.z, 0);
+    std::ranges::sort(levels);
+    const int below = static_cast<int>(std::ranges::lower_bound(levels, std::pair(eye, 0)) - levels.begin());
+    const int count = static_cast<int>(levels.size());
+    // Those below the eye and those above it lie on different sides of it: neither covers the other.
+    for (int i = 0; i < count; ++i)
+        levels[static_cast<std::size_t>(i)].second = 2 * (i < below ? i : count - 1 - i + below) + 1;
+    const auto keyOf = [&](const SBox3& box, int plane) {
+        if (!box.IsBounded())
+            return Key{2 * count, 0, plane, false};
+        if (plane >= 0 && IsLevel(box))
+            return Key{std::ranges::lower_bound(levels, std::pair(box.mMin.z, 0))->second, 0, plane, false};
+        int place = 2 * count;
+        const auto above = std::ranges::lower_bound(levels, std::pair(box.mMax.z, 0));
+        if (above != levels.end() && above->first < eye)
+            place = above->second - 1;
+        const auto under = std::ranges::lower_bound(levels, std::pair(box.mMin.z, 2 * count));
+        if (under != levels.begin() && std::prev(under)->first > eye)
+            place = std::min(place, std::prev(under)->second - 1);
         // A slab reaches farther back than what stands on it, wherever their middles are.
         double far = view.m[3][2];
         for (int axis = 0; axis < 3; ++axis)
             far += std::max(view.m[axis][2] * box.mMin[axis], view.m[axis][2] * box.mMax[axis]);
-        return Key{place, far};
+        return Key{place, far, plane, false};
+    };
+    std::vector<Key> ofPlanes;
+    for (const Plane& plane : mPlanes)
+        ofPlanes.push_back(keyOf(plane.Box, static_cast<int>(ofPlanes.size())));
+    SortStates(mStates, [&](const TraversalState& state) {
+        const int plane = state.Plane();
+        Key key = plane >= 0 ? ofPlanes[static_cast<std::size_t>(plane)] : keyOf(state.PlacedBox(), plane);
+        key.OnTop = state.Flags() & TraversalState::OnTop;
+        return key;
     });
 }
 

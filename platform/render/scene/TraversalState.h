@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "render/device/ADrawContext.h"
@@ -44,8 +45,6 @@ class TraversalState : public ARefCounted {
     /// Of the list that keeps the state, or -1.
     int& Plane() { return mPlane; }
     int Plane() const { return mPlane; }
-    /// Of areas that are drawn later, by item: how they lie over others in their plane.
-    std::vector<ADrawContext::Layer>& Layers() { return mLayers; }
     void ExtraColorAndAlpha(const float4& color) { mExtraColor = color; }
     const float4& ExtraColorAndAlpha() const { return mExtraColor; }
 
@@ -112,7 +111,6 @@ private:
     std::uint32_t mFlags = 0;
     int mDepthPriority = 0;
     int mCount = 1, mPlane = -1;
-    std::vector<ADrawContext::Layer> mLayers;
     std::uint8_t mReceivesShadow = 1;
     float4 mExtraColor{0, 0, 0, 1};
 };
@@ -139,28 +137,28 @@ class TraversalStateList : public ARefCounted {
     int Count() const { return static_cast<int>(mStates.size()); }
     TraversalState* operator[](int index) const { return mStates[index].Get(); }
     void Clear();
-    /// The horizontal plane, kept for later, in which the box lies: things in it lie over each other in their order.
-    /// Transparent ones make it; others join it where they meet something in it. -1: none.
-    int AddToPlane(const SBox3& box, bool transparent);
+    /// Whether the box may lie on something that is kept.
+    bool Meets(const SBox3& box) const;
+    /// What lies in a plane of the view is drawn with that plane, each thing over those before it. Transparent things
+    /// make it; others join where they meet something in it. -1: they don't.
+    int AddToPlane(int plane, const SBox3& box, bool transparent);
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
-    /// By the far ends of the nodes' boxes, as the context's camera sees them, farthest first; equal ones keep their
-    /// order. Planes that hold anything opaque are drawn each as a whole, after what is behind and before all else.
+    /// By the far ends of their boxes, as the context's camera sees them, farthest first; what is level has its place
+    /// by its height. Things in one plane stay together and in their order.
     void SortByDistance(const ADrawContext&);
     void Draw(ADrawContext&);
     void ParallelDraw(DrawContextPool&);
 
 private:
-    struct Plane {
+    struct Plane { ///< or a part of it
         SBox3 Box;
-        bool HasOpaque = false;
-        int Place = 0; ///< far to near
     };
-    void PlacePlanes(double eye);
-    int PlaceOf(const TraversalState&, const SBox3& box, double eye) const;
 
     TraversalStateArray mStates;
     std::vector<Plane> mPlanes;
+    std::unordered_map<int, std::vector<int>> mParts; ///< of the view's planes
+    SBox3 mBox;
 };
 
 } // namespace VYR::Graphics

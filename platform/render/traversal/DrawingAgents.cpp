@@ -14,7 +14,9 @@
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleGraph.h"
 #include "render/meshes/MeshMaker.h"
+#include "render/meshes/SeenPlanes.h"
 #include "render/meshes/SimpleMesh.h"
+#include "render/opengl/GLDevice.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/GroupNode.h"
 #include "render/scene/PixelBasedLODStrategy.h"
@@ -312,9 +314,11 @@ public:
         // What lies on something transparent, in its plane, comes after it. Edges of faces that only hide come last.
         const bool hides = std::ranges::any_of(items, [](const auto& item) { return item && OnlyHides(*item); });
         const SBox3 box = BoxOf(state);
-        const int plane = mList->AddToPlane(box, transparent);
-        if (hides && plane < 0 && !transparent && box.IsBounded())
-            mEdges.emplace_back(box, EdgesOf(state));
+        const bool mayLieOnOthers = box.IsBounded() && (transparent || hides || mList->Meets(box));
+        const int lies = mayLieOnOthers ? PlaneOf(context, state) : -1;
+        const int plane = mList->AddToPlane(lies, box, transparent);
+        if (hides && plane < 0 && !transparent && lies >= 0)
+            mEdges.push_back({lies, box, EdgesOf(state)});
         if (!transparent && plane < 0)
             return Continue;
         const std::uint32_t flags = (transparent ? 0u : TraversalState::Opaque) | (hides ? TraversalState::OnTop : 0u);
@@ -332,15 +336,13 @@ public:
         }
         if (!later)
             return Continue;
-        if (plane < 0)
-            ItemDrawer(context).KeepLayers(*later);
         mList->Add(later.Get());
         return LeftOver(state);
     }
     void FinishItems(ADrawContext&) override {
         // Something that is drawn later may cover edges that were met before.
-        for (const auto& [box, edges] : mEdges)
-            if (edges->Plane() = mList->AddToPlane(box, false); edges->Plane() >= 0)
+        for (const auto& [plane, box, edges] : mEdges)
+            if (edges->Plane() = mList->AddToPlane(plane, box, false); edges->Plane() >= 0)
                 mList->Add(edges.Get());
         mEdges.clear();
     }
@@ -357,6 +359,27 @@ private:
         // An outside colour may bring the transparency.
         context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
         return effect->IsTransparent(context, state.Level());
+    }
+    /// In which all items lie; -1: none.
+    static int PlaneOf(ADrawContext& context, const TraversalState& state) {
+        GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr;
+        if (!device)
+            return -1;
+        SeenPlanes& planes = device->Planes(context);
+        ItemDrawer drawer(context);
+        drawer.Begin(state);
+        int found = -1;
+        for (const AutoPtr<IRenderItem>& item : state.Items()) {
+            const auto* mesh = item ? dynamic_cast<const SimpleMesh*>(item->RenderGeometry()) : nullptr;
+            if (!mesh)
+                continue;
+            drawer.Place(state, *item);
+            const int plane = planes.Find(*mesh, context.ExactWorldMatrix());
+            if (plane < 0 || (found >= 0 && plane != found))
+                return -1;
+            found = plane;
+        }
+        return found;
     }
     static AutoPtr<TraversalState> EdgesOf(const TraversalState& state) {
         AutoPtr<TraversalState> edges = state.NewTraversalState();
@@ -388,7 +411,12 @@ private:
 
     AParameter* mInput;
     TraversalStateList* mList = nullptr;
-    std::vector<std::pair<SBox3, AutoPtr<TraversalState>>> mEdges; ///< of faces that only hide
+    struct Edges {
+        int Plane;
+        SBox3 Box;
+        AutoPtr<TraversalState> State;
+    };
+    std::vector<Edges> mEdges; ///< of faces that only hide
 };
 
 class SymbolOcclusionAgent : public LibraryAgent<SymbolOcclusionAgent> {

@@ -169,7 +169,10 @@ private:
             return;
         const double3 origin = lines.ChooseOrigin();
         part.Edge = new IntersectionEdgeNode(part.Node.Get());
-        part.Edge->RenderGeometry(lines.Make(device, kLineList, origin).Get(), origin);
+        const AutoPtr<SimpleMesh> mesh = lines.Make(device, kLineList, origin);
+        if (mesh)
+            mesh->ModelBox(nullptr); // it lies in the planes of two faces, and takes its depth from neither
+        part.Edge->RenderGeometry(mesh.Get(), origin);
     }
 
     std::unordered_multimap<const ARenderNode*, std::unique_ptr<Part>> mParts;

@@ -2,14 +2,12 @@
 
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
-#include "render/device/AreaLayers.h"
 #include "render/device/Caches.h"
 #include "render/device/DrawManager.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/effects/RenderItem.h"
 #include "render/meshes/SimpleMesh.h"
-#include "render/opengl/GLDevice.h"
 
 #include <algorithm>
 
@@ -124,20 +122,6 @@ void ItemDrawer::Hide(const Devices::IRenderItem* item) {
     }
 }
 
-void ItemDrawer::KeepLayers(TraversalState& state) {
-    GLDevice* device = mContext.VirtualDevice() ? mContext.VirtualDevice()->GL() : nullptr;
-    if (!device)
-        return;
-    const auto& items = state.Items();
-    state.Layers().assign(items.size(), {});
-    Begin(state);
-    for (std::size_t i = 0; i < items.size(); ++i)
-        if (const auto* mesh = items[i] ? dynamic_cast<const SimpleMesh*>(items[i]->RenderGeometry()) : nullptr) {
-            Place(state, *items[i]);
-            state.Layers()[i] = device->TakeLayer(mContext, *mesh);
-        }
-}
-
 void ItemDrawer::Draw(TraversalState& state) {
     const auto& items = state.Items();
     const int count = static_cast<int>(items.size());
@@ -154,10 +138,10 @@ void ItemDrawer::Draw(TraversalState& state) {
     if (state.DepthPriority())
         mContext.Bias(mContext.Bias() + state.DepthPriority());
     mContext.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
-    // A body with edges has an item for each; areas of the plan lie on bodies together with theirs.
+    // A body with edges has an item for each.
     mContext.IsEdged(count > 1 && std::ranges::any_of(items, [](const auto& item) {
                          const auto* mesh = item ? dynamic_cast<const SimpleMesh*>(item->RenderGeometry()) : nullptr;
-                         return mesh && !AreaLayers::IsFlat(mesh->ModelBox());
+                         return mesh && mesh->PrimitiveType() >= kTriangleList && !mesh->Plane();
                      }));
     mContext.ReceivesShadow(state.ReceivesShadow() != 0);
     Begin(state);
@@ -173,11 +157,8 @@ void ItemDrawer::Draw(TraversalState& state) {
             mContext.ExtraColorAndAlpha(
                 {static_cast<float>(item->Ordinary() ? item->Ordinary()->StyleID() : 0) / 255, 0, 0, 1});
         mContext.ActiveItem(item);
-        if (!state.Layers().empty())
-            mContext.AreaLayer(state.Layers()[static_cast<std::size_t>(i)]);
         item->Draw(mContext);
     }
-    mContext.AreaLayer({});
     Hide(nullptr); // others ask the context between two states
     mContext.ActiveItem(nullptr);
     mContext.IsEdged(false);

@@ -16,8 +16,6 @@ public:
     ItemDrawer& operator=(const ItemDrawer&) = delete;
 
     void Draw(TraversalState&);
-    /// Areas that are drawn later stay below what follows in their plane.
-    void KeepLayers(TraversalState&);
     /// Puts matrix and planes of one item into the context; for drawing and for picking.
     void Place(const TraversalState&, Devices::IRenderItem&);
     /// What the state's node and the groups above it have in common for all items.

@@ -1,11 +1,15 @@
 // The picking stage and its agents: filters, culling by region, the nodes' own tests and the exact test of geometry.
 #include <algorithm>
+#include <map>
+#include <optional>
+#include <tuple>
 
 #include "render/device/ADrawContext.h"
 #include "render/device/ARenderCamera.h"
 #include "render/device/ASimpleTexture.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/fragments/LibraryClasses.h"
+#include "render/meshes/SeenPlanes.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/ARegion.h"
 #include "render/scene/GFXItemIntersection.h"
@@ -265,48 +269,49 @@ bool SelectionStage::InterpretParameters() {
 void SelectionStage::SortHits(const std::vector<double3>& seen) {
     struct Place {
         int Layer;
-        double3 Seen; ///< x, y and depth
+        double Depth; ///< of all that lies in one plane: that of the nearest
+        int Plane;
+        bool IsBody;
         double Order;
         std::uint32_t Item; ///< of a mesh that holds several
+        double3 Seen;       ///< x, y and depth
         AutoPtr<IIntersection> Hit;
     };
     std::vector<Place> places;
+    std::map<std::pair<int, int>, double> depths; // by layer and plane
     for (int i = 0; i < mHits->Count(); ++i) {
         IIntersection* hit = mHits->Item(i);
         const ARenderNode* node = hit->HitNode();
         const auto* mesh = dynamic_cast<const SimpleMesh*>(hit->Geometry());
-        places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, seen[static_cast<std::size_t>(i)],
-                          node ? ASpatialCell::Order(*node) : 0, mesh && !mesh->Items().empty() ? hit->Index() : 0,
+        const double3& at = seen[static_cast<std::size_t>(i)];
+        places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, at.z, hit->Plane(), hit->IsBody(),
+                          node ? ASpatialCell::Order(*node) : 0, mesh && !mesh->Items().empty() ? hit->Index() : 0, at,
                           hit});
+        const Place& place = places.back();
+        if (place.Plane >= 0)
+            if (const auto [known, isNew] = depths.emplace(std::pair(place.Layer, place.Plane), at.z); !isNew)
+                known->second = std::min(known->second, at.z);
     }
+    for (Place& place : places)
+        if (place.Plane >= 0)
+            place.Depth = depths[{place.Layer, place.Plane}];
+    // In one plane what comes later is drawn over what came before, and all of it over bodies.
     std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
-        return a.Layer != b.Layer ? a.Layer > b.Layer : a.Seen.z < b.Seen.z;
+        return std::tie(b.Layer, a.Depth, a.Plane, a.IsBody, b.Order, b.Item) <
+               std::tie(a.Layer, b.Depth, b.Plane, b.IsBody, a.Order, a.Item);
     });
-    // In one place what comes later is drawn over what came before.
-    constexpr double kSame = 1e-9;
-    for (auto first = places.begin(); first != places.end();) {
-        auto end = first + 1;
-        while (end != places.end() && end->Layer == first->Layer && end->Seen.z - first->Seen.z < kSame)
-            ++end;
-        std::stable_sort(first, end, [](const Place& a, const Place& b) {
-            return a.Order != b.Order ? a.Order > b.Order : a.Item > b.Item;
-        });
-        first = end;
-    }
-    // Lines and points that lie on a face come before it, though it is tilted and reaches nearer within the region.
-    const auto isFace = [](const Place& place) { return (place.Hit->HitType() & Facet) != 0; };
-    const auto liesOn = [](const Place& place, const Place& face) {
-        const double3 way = place.Seen - face.Seen, slope = face.Hit->Slope();
-        const double near = 1e-7 + 1e-4 * (std::abs(slope.x) + std::abs(slope.y));
-        return place.Layer == face.Layer && way.z >= kSame &&
-               std::abs(way.z - slope.x * way.x - slope.y * way.y) < near;
+    // Edges lie in the planes of two faces, and come before both, though these reach nearer within the region.
+    const auto liesOn = [&](const Place& place, const Place& face) {
+        if (place.Layer != face.Layer || !face.IsBody || face.Plane < 0 || !mSelection->Planes->HasDepth(face.Plane))
+            return false;
+        const float4& slope = mSelection->Planes->Depth(face.Plane);
+        const double right = slope.x * mRegion->WindowWidth() / 2, up = -slope.y * mRegion->WindowHeight() / 2;
+        const double3 way = place.Seen - face.Seen;
+        return std::abs(way.z - right * way.x - up * way.y) < 1e-7 + 1e-4 * (std::abs(right) + std::abs(up));
     };
     for (std::size_t i = 1; i < places.size(); ++i)
-        for (std::size_t at = i; at > 0 && !isFace(places[at]) && isFace(places[at - 1]); --at) {
-            if (!liesOn(places[at], places[at - 1]))
-                break;
+        for (std::size_t at = i; at > 0 && places[at].Plane < 0 && liesOn(places[at], places[at - 1]); --at)
             std::swap(places[at], places[at - 1]);
-        }
     mHits->Clear();
     for (const Place& place : places)
         mHits->Add(place.Hit.Get());
@@ -326,6 +331,10 @@ int SelectionStage::Run(double, void*) {
     context.Region(mRegion);
     mHits->Creator(mCreator);
 
+    // Those that search a drawable for the pick use its planes.
+    std::optional<SeenPlanes> planes;
+    if (mOrdered && !mSelection->Planes)
+        mSelection->Planes = &planes.emplace(context);
     Pick pick{*mSelection, *mHits, std::vector<double3>(static_cast<std::size_t>(mHits->Count()))};
     SelectionRecord record;
     AutoPtr<TraversalState> state = new TraversalState;
@@ -340,6 +349,8 @@ int SelectionStage::Run(double, void*) {
         pick.Seen.resize(static_cast<std::size_t>(count), {0, 0, 1});
         SortHits(pick.Seen);
     }
+    if (planes)
+        mSelection->Planes = nullptr;
     return count > 0 ? 1 : 0;
 }
 

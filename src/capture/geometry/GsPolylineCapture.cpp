@@ -12,6 +12,7 @@
 #include "host/Spanlet.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxGiCommonDraw.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiGeometry.h"
 #include "host/ZxGiLinetypeEngine.h"
 #include "host/ZxGiPolyline.h"
@@ -114,7 +115,17 @@ void GsGeometryCollector::emitExtrusion(const CapturedPolyline& polyline, double
     const size_t count = rows.size();
     rows.resize(2 * count);
     std::transform(rows.begin(), rows.begin() + ptrdiff_t(count), rows.begin() + ptrdiff_t(count), raisedBy);
-    mesh(2, uint32_t(count), rows.data(), nullptr, nullptr, nullptr, true);
+    // A wall has the name of its segment.
+    std::vector<int64_t> markers;
+    if (m_pending.marker())
+        markers.assign(count - 1, *m_pending.marker());
+    else if (count == polyline.count && (polyline.markers || polyline.baseMarker >= 0))
+        for (size_t i = 0; i + 1 < count; ++i)
+            markers.push_back(polyline.markers ? polyline.markers[i] : polyline.baseMarker + int64_t(i));
+    ZxGiFaceData walls;
+    if (!markers.empty())
+        walls.setSelectionMarkers(markers.data());
+    mesh(2, uint32_t(count), rows.data(), nullptr, &walls, nullptr, true);
     rows.resize(polyline.count);
     std::transform(polyline.points, polyline.points + polyline.count, rows.begin(), raisedBy);
     CapturedPolyline raised = polyline;

@@ -88,6 +88,7 @@ bool GsGeometryCollector::symbol(ZxGiSymbol& symbol) {
         const TraitsRecordScope scope(view().traits());
         const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
         GsContainer* const former = setTraitsDrawable(content.get(), false);
+        traits().setOwnValues(values); // its parts begin with what holds for the symbol
         isWhole = GsDoor::callHost([&] { return symbol.draw(draw()); }, false);
         restoreTraitsDrawable(former);
         traits().setOwnValues(values);

@@ -6,7 +6,6 @@
 #include "host/ZxGeMatrix3d.h"
 #include "scene/GsDrawable.h"
 #include "scene/GsEntityClass.h"
-#include "scene/state/GsMarkerOverrideStack.h"
 
 #include <array>
 #include <cstdint>
@@ -31,8 +30,7 @@ struct GsCaptureJob {
 
     uint32_t requests = 0; // Request bits
     uint32_t regenType = 2;
-    uint32_t drawFlags = 0; // the walk's draw flags when the job was made
-    GsPtr<GsMarkerOverrideStack> markerOverrides;
+    uint32_t drawFlags = 0;    // the walk's draw flags when the job was made
     ZxGeMatrix3d modelToWorld; // where the walk met the node
 };
 

@@ -201,21 +201,8 @@ bool GsCommonGeometry::drawPolyline(CapturedPolyline line) {
     if (traits().isMarkerOverridden())
         overridden = traits().currentSelectionMarker();
     const auto emit = [this](GsPtr<GsPolyline> piece) { add(std::move(piece)); };
-    const double thickness = traits().thickness();
-    if (line.count > 1 && std::abs(thickness) >= ZxGeContext::gTol.equalPoint) {
-        const ZxGeVector3d offset = (line.normal ? *line.normal : ZxGeVector3d::kZAxis) * thickness;
-        std::vector<ZxGePoint3d> rows = pointsWithArcs(draw(), line);
-        const size_t count = rows.size();
-        for (size_t i = 0; i < count; ++i)
-            rows.push_back(rows[i] + offset);
-        mesh(2, uint32_t(count), rows.data(), nullptr, nullptr, nullptr, true);
-        rows.assign(line.points, line.points + line.count);
-        for (ZxGePoint3d& corner : rows)
-            corner += offset;
-        CapturedPolyline raised = line;
-        raised.points = rows.data();
-        makePolylinePieces(draw(), raised, traits().drawFlags(), overridden, emit);
-    }
+    if (line.count > 1 && std::abs(traits().thickness()) >= ZxGeContext::gTol.equalPoint)
+        return leaveToView(); // its walls are cut by the linetype, too
     makePolylinePieces(draw(), line, traits().drawFlags(), overridden, emit);
     return false;
 }
@@ -362,7 +349,7 @@ bool GsCommonGeometry::shell(uint32_t count, const ZxGePoint3d* points, uint32_t
         return false;
     if (EdgesOnLayers::isNeeded(shell))
         return leaveToView();
-    drawInRuns(shell, true, traits(), [&](const KvShellSource& run) {
+    drawInRuns(shell, traits(), traits().values().material, [&](const KvShellSource& run) {
         m_context.record(GsPtr<GsDrawable>(new GsShellProxy(run, autoNormals, faceLook(false))));
     });
     if (const GsPtr<GsLinestripFacetEdges> edges = makeOwnEdges(shell, traits().drawFlags()))

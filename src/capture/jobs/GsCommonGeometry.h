@@ -124,7 +124,7 @@ private:
     bool isSkipped() const;
     bool leaveToView() const;
     /// What has a thickness is cut into lines first, which the view does.
-    void drawCurve(GsPtr<GsGeometry> curve, int64_t marker = 0);
+    void drawCurve(GsPtr<GsGeometry> curve);
     /// Records the primitive as part of what the entity draws now.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);

@@ -4,7 +4,7 @@
 
 GsDrawContext::GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsSceneModel& model, GsNode& node,
                              GsViewportSnapshot& view)
-    : job(job), stream(stream), model(model), node(node), view(view), markers(std::move(job.markerOverrides)) {}
+    : job(job), stream(stream), model(model), node(node), view(view) {}
 
 GsDrawContext::~GsDrawContext() { recordInto(nullptr); }
 

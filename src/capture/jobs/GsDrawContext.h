@@ -5,6 +5,7 @@
 #include "capture/jobs/GsCommonGeometry.h"
 #include "capture/jobs/GsContexts.h"
 #include "capture/jobs/GsDrawableTraits.h"
+#include "scene/state/GsMarkerOverrideStack.h"
 
 #include <functional>
 
@@ -16,7 +17,6 @@ struct GsViewportSnapshot;
 /// What an entity draws into when a job asks it to, without a view: every call becomes a drawable in the stream's
 /// current list, and what takes long to work out a proxy. On the stack for one drawable. Main thread.
 struct GsDrawContext {
-    /// Takes over the job's marker overrides.
     GsDrawContext(GsCaptureJob& job, GsRegenStream& stream, GsSceneModel& model, GsNode& node,
                   GsViewportSnapshot& view);
     ~GsDrawContext();

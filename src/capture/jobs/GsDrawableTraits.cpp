@@ -14,7 +14,7 @@ ZxRxClass* GsDrawableTraits::isA() const {
 void GsDrawableTraits::record(GsDrawable& attribute) { m_context.record(GsPtr<GsDrawable>(&attribute)); }
 
 void GsDrawableTraits::setColor(uint16_t index) {
-    m_colorIndex = index;
+    m_own.colorIndex = index;
     if (index <= 256)
         record(*GsAttributeCache::get().colorAttribute(index == 0     ? GsColorValue::byBlock()
                                                        : index == 256 ? GsColorValue::byLayer()
@@ -22,7 +22,7 @@ void GsDrawableTraits::setColor(uint16_t index) {
 }
 
 void GsDrawableTraits::setTrueColor(const ZxCmEntityColor& color) {
-    m_trueColor = color;
+    m_own.trueColor = color;
     GsColorValue value;
     convertEntityColor(value, color);
     const bool isByBlock = value.kind == GsColorValue::kIndexed && value.index() == 0;
@@ -37,50 +37,58 @@ void GsDrawableTraits::setNode(GsAttributeNodeKind kind, ZxDbObjectId& own, ZxDb
         record(*node);
 }
 
+void GsDrawableTraits::setMaterial(ZxDbObjectId id) {
+    m_own.material = id;
+    if (id.isNull() && !describesEntity)
+        record(*GsAttributeCache::get().entityMaterial);
+    else
+        setNode(kMaterialNode, m_own.material, id);
+}
+
 void GsDrawableTraits::setSelectionMarker(int64_t marker) {
-    m_selectionMarker = marker;
+    m_own.selectionMarker = marker;
     if (marker == kRolloverOnMarker || marker == kRolloverOffMarker)
         record(*GsAttributeCache::get().rolloverSwitch[marker == kRolloverOnMarker]);
 }
 
 void GsDrawableTraits::setLineWeight(int32_t weight) {
-    m_lineWeight = weight;
+    m_own.lineWeight = weight;
     record(*GsAttributeCache::get().lineWeightAttribute(weight));
 }
 
 void GsDrawableTraits::setLineTypeScale(double scale) {
-    m_linetypeScale = scale;
+    m_own.linetypeScale = scale;
     record(*GsAttributeCache::get().linetypeScaleAttribute(scale));
 }
 
 void GsDrawableTraits::setThickness(double thickness) {
-    m_thickness = thickness;
+    m_own.thickness = thickness;
     record(*GsAttributeCache::get().thicknessAttribute(thickness));
 }
 
 void GsDrawableTraits::setMapper(const ZxGiMapper* mapper) {
-    m_mapper.reset();
+    m_own.mapper.reset();
     if (!mapper) {
         record(*GsAttributeCache::get().nullMapper);
         return;
     }
-    m_mapper = *mapper;
+    m_own.mapper = *mapper;
     m_context.record(GsPtr<GsDrawable>(new GsMapper(*mapper)));
 }
 
 void GsDrawableTraits::setSectionable(bool on) {
-    m_sectionable = on;
+    m_own.sectionable = on;
     record(*GsAttributeCache::get().sectionable[on]);
 }
 
 Quor::ErrorStatus GsDrawableTraits::setDrawFlags(uint32_t flags) {
-    m_drawFlags = flags;
+    m_own.drawFlags = flags;
     m_context.record(GsPtr<GsDrawable>(new GsDrawFlagsAttribute(flags)));
     return Quor::ErrorStatus::eOk;
 }
 
 Quor::ErrorStatus GsDrawableTraits::setShadowFlags(uint32_t flags) {
-    m_shadowFlags = flags;
+    m_own.shadowFlags = flags;
     record(*GsAttributeCache::get().shadowAttribute(flags));
     return Quor::ErrorStatus::eOk;
 }
@@ -95,14 +103,14 @@ void GsDrawableTraits::setFill(const ZxGiFill* fill) {
 }
 
 void GsDrawableTraits::setTransparency(const ZxCmTransparency& transparency) {
-    m_transparency = transparency;
+    m_own.transparency = transparency;
     record(*GsAttributeCache::get().transparencyAttribute(GsTransparencyValue{transparency.word}));
 }
 
 bool GsDrawableTraits::isMarkerOverridden() const { return m_context.markers && m_context.markers->isActive(); }
 
 int64_t GsDrawableTraits::currentSelectionMarker() const {
-    return isMarkerOverridden() ? m_context.markers->currentMarker() : m_selectionMarker;
+    return isMarkerOverridden() ? m_context.markers->currentMarker() : m_own.selectionMarker;
 }
 
 bool GsDrawableTraits::pushMarkerOverride(bool active, int64_t marker) {
@@ -134,21 +142,25 @@ void GsDrawableTraits::addLight(ZxDbObjectId id) {
 }
 
 void GsDrawableTraits::setLinePattern(uint32_t code) {
-    m_linePattern = code;
+    m_own.linePattern = code;
     record(*GsAttributeCache::get().linePatternAttribute(code));
 }
 
 Quor::ErrorStatus GsDrawableTraits::setSelectionFlags(uint32_t flags) {
-    m_selectionFlags = flags;
+    m_own.selectionFlags = flags;
+    if (flags < 2)
+        record(*GsAttributeCache::get().selectionFlags[flags]);
+    else
+        m_context.record(GsPtr<GsDrawable>(new GsSelectionFlagsAttribute(flags)));
     return Quor::ErrorStatus::eOk;
 }
 
 Quor::ErrorStatus GsDrawableTraits::setVariantValue(const ZxGiVariant& value) {
-    m_variantValue = value.asInt();
+    m_own.variantValue = value.asInt();
     return Quor::ErrorStatus::eOk;
 }
 
 void GsDrawableTraits::setLayerFlags(uint8_t flags) {
-    m_layerFlags = flags;
+    m_own.layerFlags = flags;
     m_context.record(GsPtr<GsDrawable>(new GsLayerFlagsAttribute(flags)));
 }

@@ -83,7 +83,7 @@ GsFacesProxy<Source>::GsFacesProxy(const Source& source, bool autoNormals, GsFac
 
 template <typename Source>
 void GsFacesProxy<Source>::expand(GsDrawableList& drawables) {
-    if (GsPtr<GsTristrip> strip = makeTristrip(m_source, m_autoNormals, m_look, nullptr, nullptr))
+    if (GsPtr<GsTristrip> strip = makeTristrip(m_source, m_autoNormals, m_look, nullptr))
         drawables.emplace_back(strip.get());
     if (GsPtr<GsLinestrip> edges = makeNamedEdges(m_source, m_look))
         drawables.emplace_back(edges.get());

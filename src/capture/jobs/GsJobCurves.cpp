@@ -32,10 +32,10 @@ bool encloses(uint32_t arcType) { return arcType == kArcSector || arcType == kAr
 
 } // namespace
 
-void GsCommonGeometry::drawCurve(GsPtr<GsGeometry> curve, int64_t marker) {
+void GsCommonGeometry::drawCurve(GsPtr<GsGeometry> curve) {
     if (std::abs(traits().thickness()) >= ZxGeContext::gTol.equalPoint)
         leaveToView();
-    add(std::move(curve), marker);
+    add(std::move(curve));
 }
 
 void GsCommonGeometry::drawArcSegment(const ZxGeCircArc3d& arc, int64_t marker) {
@@ -51,8 +51,7 @@ bool GsCommonGeometry::circle(const ZxGePoint3d& centre, double radius, const Zx
         return false;
     if (radius < ZxGeContext::gTol.equalPoint)
         return point(centre);
-    drawCurve(new GsCircle(centre, radius, normal, isFilled(), traits().drawFlags()),
-              traits().currentSelectionMarker());
+    drawCurve(new GsCircle(centre, radius, normal, isFilled(), traits().drawFlags()));
     return false;
 }
 
@@ -63,11 +62,9 @@ bool GsCommonGeometry::circleByThreePoints(const ZxGePoint3d& p1, const ZxGePoin
         return point(p1);
     if (p2.isEqualTo(p3))
         return point(p2);
-    drawCurve(new GsCircle(p1, p2, p3, isFilled()), traits().currentSelectionMarker());
+    drawCurve(new GsCircle(p1, p2, p3, isFilled()));
     return false;
 }
-
-// Parts of circles and ellipses go without a marker.
 
 bool GsCommonGeometry::circularArc(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal,
                                    const ZxGeVector3d& start, double sweep, uint32_t arcType) {
@@ -180,7 +177,12 @@ double GsCommonGeometry::computeDeviation(uint32_t kind, const ZxGePoint3d& poin
 
 double GsCommonGeometry::deviation(uint32_t kind, const ZxGePoint3d& point) {
     double* const known = kind < m_deviations.size() ? &m_deviations[kind] : nullptr;
-    if (known && *known >= 0)
+    bool isPerspective = false; // there it is another one at each point
+    {
+        const std::lock_guard lock(m_context.view.mutex);
+        isPerspective = m_context.view.parameters.camera.isPerspective();
+    }
+    if (known && *known >= 0 && !isPerspective)
         return *known;
     const double result = std::max(computeDeviation(kind, point), kSmallest);
     if (known)

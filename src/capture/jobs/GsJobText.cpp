@@ -14,8 +14,9 @@ bool GsCommonGeometry::text(const ZxGePoint3d& position, const ZxGeVector3d& nor
         return false;
     if (auto runs =
             GsTextRuns::make(position, normal, direction, text, length, raw, style, starts, traits().drawFlags())) {
-        m_context.record(GsPtr<GsDrawable>(
-            new GsTextProxy(std::move(*runs), traits().currentSelectionMarker(), traits().selectionFlags())));
+        const uint32_t primitiveFlags = traits().selectionGeom() ? uint32_t(GsGeometry::kSelectionOnly) : 0u;
+        m_context.record(GsPtr<GsDrawable>(new GsTextProxy(std::move(*runs), traits().currentSelectionMarker(),
+                                                           traits().selectionFlags(), primitiveFlags)));
         return false;
     }
     drawShapeText(*this, position, normal, direction, text, length, raw, style);
@@ -26,6 +27,7 @@ void GsTextProxy::expand(GsDrawableList& drawables) {
     m_runs.draw([&](GsPtr<GsTextDrawable> run) {
         run->selectionMarker = m_marker;
         run->selectionFlags = m_selectionFlags;
+        run->primitiveFlags |= m_primitiveFlags;
         drawables.emplace_back(run.get());
     });
 }

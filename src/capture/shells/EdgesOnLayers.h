@@ -6,8 +6,7 @@
 
 #include <vector>
 
-class GsShellInfoProviderBase;
-class GsViewState;
+class QorSubEntityTraitsBase;
 
 /// The edge data of a shell or a mesh, in which "by layer" means the layers that single edges lie on. Lives while the
 /// entity draws.
@@ -21,7 +20,7 @@ public:
     }
     /// Points the source to this data where it is needed.
     template <typename Source>
-    EdgesOnLayers(Source& faces, GsViewState& view, GsShellInfoProviderBase& provider);
+    EdgesOnLayers(Source& faces, QorSubEntityTraitsBase& traits);
     EdgesOnLayers(const EdgesOnLayers&) = delete;
 
 private:

@@ -5,7 +5,6 @@
 #include "capture/QorSubEntityTraits.h"
 #include "capture/jobs/GsFacesProxy.h"
 #include "capture/shells/EdgesOnLayers.h"
-#include "capture/shells/GsShellInfoProvider.h"
 #include "capture/shells/makeNamedEdges.h"
 #include "capture/shells/makeTristrip.h"
 #include "drawables/primitives/GsLinestripFacetEdges.h"
@@ -20,20 +19,6 @@ namespace {
 /// What containers are told about the faces that they hold.
 enum ContainerFlag : uint32_t { kHasFaces = 0x1, kHasFaceColors = 0x10 };
 } // namespace
-
-ZxDbObjectId GsShellInfoProviderLegacy::layer() const { return m_traits.layerId(); }
-void GsShellInfoProviderLegacy::setLayer(ZxDbObjectId layer) { m_traits.setLayer(layer); }
-bool GsShellInfoProviderLegacy::layerFlag() const { return m_traits.layerState(); }
-void GsShellInfoProviderLegacy::beginLayers() {
-    m_former.emplace(m_traits);
-    m_traits.recording = false;
-}
-/// The entity's own layer can't just be set again: layer 0 doesn't take the place of another one.
-void GsShellInfoProviderLegacy::endLayers() {
-    m_traits.recording = m_former->wasRecording;
-    m_traits.setOwnValues(m_former->values);
-    m_former.reset();
-}
 
 GsFaceLook GsGeometryCollector::faceLook(bool isMesh) const {
     const QorSubEntityTraitsBase& entity = traits();
@@ -50,18 +35,16 @@ GsFaceLook GsGeometryCollector::faceLook(bool isMesh) const {
 }
 
 template <typename Source>
-bool GsGeometryCollector::drawFaces(const Source& faces, bool autoNormals, GsShellInfoProviderBase* provider) {
+bool GsGeometryCollector::drawFaces(const Source& faces, bool autoNormals) {
     const GsFaceLook look = faceLook(std::is_same_v<Source, KvMeshSource>);
-    // Faces on layers of their own have to be looked at while the entity draws.
-    const bool hasLayers = faces.faceData && faces.faceData->layerIds();
-    if (m_draw.expandsProxies && target() && !hasLayers && GsFacesProxy<Source>::isWorthwhile(faces)) {
+    if (m_draw.expandsProxies && target() && GsFacesProxy<Source>::isWorthwhile(faces)) {
         const bool hasColors = faces.faceData && (faces.faceData->colors() || faces.faceData->trueColors());
         target()->setFlags(kHasFaces | (hasColors ? uint32_t(kHasFaceColors) : 0u));
         if (m_undefinedTransforms == 0)
             m_batcher.addDrawableBatched(GsPtr<GsDrawable>(new GsFacesProxy<Source>(faces, autoNormals, look)));
         return false;
     }
-    const GsPtr<GsTristrip> strip = makeTristrip(faces, autoNormals, look, &view(), provider);
+    const GsPtr<GsTristrip> strip = makeTristrip(faces, autoNormals, look, &view());
     if (!strip)
         return false;
     if (target())
@@ -78,11 +61,10 @@ bool GsGeometryCollector::shell(uint32_t count, const ZxGePoint3d* points, uint3
     KvShellSource shell{count, points, faceListSize, faceList, edgeData, faceData, vertexData};
     if (!checkShell(shell) || !beginPrimitive())
         return false;
-    GsShellInfoProviderLegacy provider(traits());
-    const EdgesOnLayers edges(shell, view(), provider);
-    drawInRuns(shell, false, traits(), [&](const KvShellSource& run) {
+    const EdgesOnLayers edges(shell, traits());
+    drawInRuns(shell, traits(), traits().ownValues().material, [&](const KvShellSource& run) {
         if (target() || isShown())
-            drawFaces(run, autoNormals, &provider);
+            drawFaces(run, autoNormals);
     });
     if (target() || isShown())
         if (const GsPtr<GsLinestripFacetEdges> own = makeOwnEdges(shell, traits().drawFlags()))
@@ -95,7 +77,6 @@ bool GsGeometryCollector::mesh(uint32_t rows, uint32_t columns, const ZxGePoint3
     KvMeshSource mesh{rows, columns, points, edgeData, faceData, vertexData};
     if (!checkMesh(mesh) || !beginPrimitive())
         return false;
-    GsShellInfoProviderLegacy provider(traits());
-    const EdgesOnLayers edges(mesh, view(), provider);
-    return drawFaces(mesh, autoNormals, nullptr);
+    const EdgesOnLayers edges(mesh, traits());
+    return drawFaces(mesh, autoNormals);
 }

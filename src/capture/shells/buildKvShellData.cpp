@@ -1,7 +1,6 @@
 #include "capture/shells/buildKvShellData.h"
 
 #include "capture/shells/ColorSourceResolver.h"
-#include "capture/shells/GsShellInfoProvider.h"
 #include "capture/shells/StripBuilder.h"
 #include "capture/shells/kvNormals.h"
 #include "host/Spanlet.h"
@@ -139,17 +138,14 @@ bool isValidFaceList(uint32_t pointCount, uint32_t faceListSize, const int32_t* 
     return true;
 }
 
-KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, GsShellInfoProviderBase* provider,
-                               bool computeNormals) {
+KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, bool computeNormals) {
     const ZxGiFaceData noFaceData;
     const ZxGiVertexData noVertexData;
     const ZxGiFaceData& faces = shell.faceData ? *shell.faceData : noFaceData;
     const ZxGiVertexData& vertices = shell.vertexData ? *shell.vertexData : noVertexData;
 
     KvShellResult result;
-    LayerScope layers(view ? provider : nullptr, faces.layerIds());
-    ColorSourceResolver resolver(view, faces.colors(), faces.trueColors());
-    bool allByLayer = faces.layerIds() && resolver.hasColors();
+    const ColorSourceResolver resolver(view, faces.colors(), faces.trueColors());
     StripBuilder strips(shell.pointCount, shell.faceListSize);
     FaceTriangulator face(shell, strips);
     std::vector<KV_RGB32> colors;
@@ -163,16 +159,10 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, Gs
             return;
         const int32_t segment = result.loopCount++;
         result.faceListLength += count + 1;
-        if (layers.enter(entry)) {
-            resolver.refreshByLayer();
-            allByLayer = allByLayer && layers.layerFlag();
-        }
-        if (resolver.hasColors())
+        if (resolver.hasColors()) {
             colors.push_back(resolver.resolveSourceColor(entry));
-        // Faces on layers of their own have the colours of these.
-        if (resolver.hasColors() && (!view || !faces.layerIds()))
             result.faceColors.push_back(resolver.colorKind(entry));
-        allByLayer = allByLayer && resolver.isByLayer(entry);
+        }
         if (faces.selectionMarkers())
             result.markers.push_back(faces.selectionMarkers()[entry]);
 
@@ -206,7 +196,7 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, Gs
     if (!connectivity.empty())
         set.set_connectivity(int(connectivity.size()), connectivity.data());
     set.set_segment_normals(int(normals.size()), normals.data());
-    if (hasTriangles && !allByLayer && !colors.empty())
+    if (hasTriangles && !colors.empty())
         set.set_segment_colors(int(colors.size()), colors.data());
 
     if (vertices.normals()) {

@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <vector>
 
-class GsShellInfoProviderBase;
 class GsViewState;
 class ZxGiEdgeData;
 class ZxGiFaceData;
@@ -52,8 +51,7 @@ struct KvShellResult {
 /// Whether the list ends with its last loop, has no empty loops, and names only points that exist.
 bool isValidFaceList(uint32_t pointCount, uint32_t faceListSize, const int32_t* faceList);
 
-/// A segment is a loop of the shell. The provider may be null.
-KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, GsShellInfoProviderBase* provider,
-                               bool computeNormals);
+/// A segment is a loop of the shell.
+KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, bool computeNormals);
 /// A segment is a triangle, two for each cell; at least two rows and columns.
 KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsViewState* view, bool computeNormals);

@@ -9,11 +9,27 @@
 #include "drawables/primitives/KvPointSets.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGiEdgeData.h"
+#include "host/ZxGiFaceData.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <unordered_map>
 
 namespace {
+
+/// Of each edge; empty when all faces show.
+std::vector<bool> edgesOfHiddenFaces(const KvShellSource& shell) {
+    std::vector<bool> isHidden;
+    const uint8_t* visibility = shell.faceData ? shell.faceData->visibility() : nullptr;
+    size_t face = 0;
+    for (uint32_t at = 0; visibility && at < shell.faceListSize; at += uint32_t(std::abs(shell.faceList[at])) + 1) {
+        if (at > 0 && shell.faceList[at] > 0) // a hole belongs to the face before it
+            ++face;
+        isHidden.insert(isHidden.end(), size_t(std::abs(shell.faceList[at])), visibility[face] == 0);
+    }
+    return isHidden;
+}
+std::vector<bool> edgesOfHiddenFaces(const KvMeshSource&) { return {}; }
 
 /// Writes edges one after the other; those that meet make one line.
 class EdgeLines {
@@ -22,7 +38,11 @@ public:
     explicit EdgeLines(const Source& faces)
         : m_visibility(faces.edgeData ? faces.edgeData->visibility() : nullptr),
           m_markers(faces.edgeData ? faces.edgeData->selectionMarkers() : nullptr) {
-        forEachEdge(faces, [this](int32_t from, int32_t to, int32_t edge) { add(from, to, edge); });
+        const std::vector<bool> isHidden = edgesOfHiddenFaces(faces);
+        forEachEdge(faces, [&](int32_t from, int32_t to, int32_t edge) {
+            if (isHidden.empty() || !isHidden[size_t(edge)])
+                add(from, to, edge);
+        });
     }
 
     KV_Segment_Set finish(uint32_t count, const ZxGePoint3d* points) {

@@ -36,9 +36,9 @@ struct RunKey {
     const ZxGiMapper* mappers;
     const ZxDbObjectId* layers;
 
-    RunKey(const ZxGiFaceData* data, bool byLayer)
+    explicit RunKey(const ZxGiFaceData* data)
         : materials(data ? data->materials() : nullptr), mappers(data ? data->mappers() : nullptr),
-          layers(data && byLayer ? data->layerIds() : nullptr) {}
+          layers(data ? data->layerIds() : nullptr) {}
     bool isGiven() const { return materials || mappers || layers; }
     bool areEqual(size_t a, size_t b) const {
         return (!materials || materials[a] == materials[b]) && (!mappers || mappers[a] == mappers[b]) &&
@@ -150,9 +150,9 @@ bool GsFigureState::widePlineFillMode() const {
     return polylineInProgress && !hasThickness && database && database->fillmode();
 }
 
-GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, const GsFaceLook& look, GsViewState* view,
-                               GsShellInfoProviderBase* provider) {
-    KvShellResult result = buildKvShellData(shell, view, provider, autoNormals);
+GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, const GsFaceLook& look,
+                               GsViewState* view) {
+    KvShellResult result = buildKvShellData(shell, view, autoNormals);
     // Without triangles (all faces are hidden, or holes) the points in their order would count as a strip.
     if (result.set->connectivity().empty())
         return nullptr;
@@ -164,8 +164,7 @@ GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, con
     return strip;
 }
 
-GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsViewState* view,
-                               GsShellInfoProviderBase*) {
+GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsViewState* view) {
     const size_t cells = size_t(mesh.rows - 1) * (mesh.columns - 1);
     const uint8_t* visibility = mesh.faceData ? mesh.faceData->visibility() : nullptr;
     if (visibility && std::none_of(visibility, visibility + cells, [](uint8_t visible) { return visible; }))
@@ -204,56 +203,60 @@ bool checkMesh(const KvMeshSource& mesh) {
            areFinite(mesh.points, size_t(mesh.rows) * mesh.columns);
 }
 
-void drawInRuns(const KvShellSource& shell, bool byLayer, ZxGiSubEntityTraits& traits,
+void drawInRuns(const KvShellSource& shell, ZxGiSubEntityTraits& traits, ZxDbObjectId ownMaterial,
                 const std::function<void(const KvShellSource&)>& draw) {
-    const RunKey key(shell.faceData, byLayer);
-    size_t faces = 0;
-    bool areAlike = true;
-    if (key.isGiven())
-        for (uint32_t at = 0; at < shell.faceListSize && areAlike; at = nextFace(shell, at), ++faces)
-            areAlike = key.areEqual(0, faces);
-    if (!key.isGiven() || (faces > 1 && areAlike)) {
+    const RunKey key(shell.faceData);
+    if (!key.isGiven()) {
         draw(shell);
         return;
     }
+    bool areAlike = true;
+    size_t face = 0;
+    for (uint32_t at = 0; at < shell.faceListSize && areAlike; at = nextFace(shell, at), ++face)
+        areAlike = key.areEqual(0, face);
 
-    const ZxDbObjectId formerMaterial = traits.materialId(), formerLayer = traits.layerId();
+    const ZxDbObjectId formerLayer = traits.layerId();
     const ZxGiMapper* current = traits.mapper();
     const ZxGiMapper formerMapper = current ? *current : ZxGiMapper::kIdentity;
-    ZxDbObjectId material = formerMaterial, layer = formerLayer;
+    ZxDbObjectId material = ownMaterial, layer = formerLayer;
     ZxGiMapper mapper = formerMapper;
     bool mapperChanged = false;
-
-    ShellPacker packer(int32_t(shell.pointCount), int32_t(shell.faceListSize));
-    size_t face = 0;
-    for (uint32_t at = 0; at < shell.faceListSize;) {
-        const size_t first = face;
-        do {
-            packShellFace(packer, shell.points, shell.faceList, shell.edgeData, shell.faceData, shell.vertexData);
-            at = nextFace(shell, at);
-            ++face;
-        } while (at < shell.faceListSize && key.areEqual(first, face));
-
-        if (key.layers && !key.layers[first].isNull() && key.layers[first] != layer)
-            traits.setLayer(layer = key.layers[first]);
-        // A face without a material has that of the shell.
-        const ZxDbObjectId wanted =
-            key.materials && !key.materials[first].isNull() ? key.materials[first] : formerMaterial;
-        if (wanted != material)
-            traits.setMaterial(material = wanted);
-        if (key.mappers && (!current || !(key.mappers[first] == mapper))) {
-            mapper = key.mappers[first];
+    // A face without a layer or a material has that of the shell.
+    const auto drawLike = [&](size_t face, const KvShellSource& run) {
+        const ZxDbObjectId newLayer = key.layers && !key.layers[face].isNull() ? key.layers[face] : formerLayer;
+        if (newLayer != layer)
+            traits.setLayer(layer = newLayer);
+        const ZxDbObjectId newMaterial =
+            key.materials && !key.materials[face].isNull() ? key.materials[face] : ownMaterial;
+        if (newMaterial != material)
+            traits.setMaterial(material = newMaterial);
+        if (key.mappers && (!current || !(key.mappers[face] == mapper))) {
+            mapper = key.mappers[face];
             traits.setMapper(&mapper);
             current = &mapper;
             mapperChanged = true;
         }
-        draw(PackedShell(packer, shell.vertexData).shell);
-        packer.reset();
+        draw(run);
+    };
+    if (areAlike) {
+        drawLike(0, shell);
+    } else {
+        ShellPacker packer(int32_t(shell.pointCount), int32_t(shell.faceListSize));
+        face = 0;
+        for (uint32_t at = 0; at < shell.faceListSize; packer.reset()) {
+            const size_t first = face;
+            do {
+                packShellFace(packer, shell.points, shell.faceList, shell.edgeData, shell.faceData, shell.vertexData);
+                at = nextFace(shell, at);
+                ++face;
+            } while (at < shell.faceListSize && key.areEqual(first, face));
+            drawLike(first, PackedShell(packer, shell.vertexData).shell);
+        }
     }
     if (layer != formerLayer)
         traits.setLayer(formerLayer);
-    if (material != formerMaterial)
-        traits.setMaterial(formerMaterial);
+    if (material != ownMaterial)
+        traits.setMaterial(ownMaterial);
     if (mapperChanged && !(mapper == formerMapper))
         traits.setMapper(&formerMapper);
 }

@@ -3,6 +3,7 @@
 #include "capture/geometry/GsFigureState.h"
 #include "capture/shells/buildKvShellData.h"
 #include "common/GsPtr.h"
+#include "host/ZxDbObjectId.h"
 
 #include <functional>
 #include <vector>
@@ -23,19 +24,18 @@ struct GsFaceLook {
     bool alwaysFilled = false; ///< also in styles that hide faces
 };
 
-/// Null when there are no triangles. Without a view (and a provider) colours wait for the one that draws; then any
+/// Null when there are no triangles. Without a view colours wait for the one that draws; then any
 /// thread may call this.
-GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, const GsFaceLook& look, GsViewState* view,
-                               GsShellInfoProviderBase* provider);
-GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsViewState* view,
-                               GsShellInfoProviderBase* provider);
+GsPtr<GsTristrip> makeTristrip(const KvShellSource& shell, bool autoNormals, const GsFaceLook& look, GsViewState* view);
+GsPtr<GsTristrip> makeTristrip(const KvMeshSource& mesh, bool autoNormals, const GsFaceLook& look, GsViewState* view);
 
 /// Whether the faces can be drawn: all points and the whole list are sound. Holes in front of the first face are left
 /// out, and the data of edges with them.
 bool checkShell(KvShellSource& shell);
 bool checkMesh(const KvMeshSource& mesh);
 
-/// Draws a shell in runs of faces that share material and mapper (and layer, when those count), each with the entity's
-/// traits set to them; the former ones come back. A shell that needs no splitting is drawn as it is.
-void drawInRuns(const KvShellSource& shell, bool byLayer, ZxGiSubEntityTraits& traits,
+/// Draws a shell in runs of faces that share material, mapper and layer, each with the entity's traits set to them; the
+/// former ones come back. The entity's own material is null unless it has set one: what it has from its layer or its
+/// block isn't for good.
+void drawInRuns(const KvShellSource& shell, ZxGiSubEntityTraits& traits, ZxDbObjectId ownMaterial,
                 const std::function<void(const KvShellSource&)>& draw);

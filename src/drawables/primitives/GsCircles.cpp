@@ -111,6 +111,10 @@ GsElliptical::GsElliptical(const ZxGePoint3d& centre, const ZxGeVector3d& majorA
     m_curve->Fillable(filled);
 }
 
+void GsElliptical::draw(GsViewState& view) {
+    if (!skipForElaborateLinetype(view))
+        GsGeometry::draw(view);
+}
 void GsElliptical::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
 
 GsEllipticalArc::GsEllipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& majorAxis,

@@ -11,6 +11,7 @@ public:
     GsElliptical(const ZxGePoint3d& centre, const ZxGeVector3d& majorAxis, const ZxGeVector3d& minorAxis,
                  double majorRadius, double minorRadius, bool filled, uint32_t drawFlags);
 
+    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::Elliptical; }
     std::string className() const override { return "GsElliptical"; }
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;

@@ -22,11 +22,6 @@ void GsLinestripFacetEdges::draw(GsViewState& view) {
 
 void GsLinestripFacetEdges::accept(GsVisitor& visitor) { visitor.visitLinestripFacetEdges(*this); }
 
-void GsLinestripFacetEdges::setColors(std::vector<GsColorValue> colors) {
-    m_colors = std::move(colors);
-    m_colorsPending = true;
-}
-
 GsPtr<GsLinestrip> GsLinestripFacetEdges::derive(KV_Segment_Set edges) {
     const GsPtr<GsLinestrip> derived(new GsLinestrip(std::move(edges), drawFlags));
     if (hasSingleMarker())

@@ -24,7 +24,7 @@ public:
     void transformBy(const KV_Matrix& matrix) override;
 
     /// Colours of the segments as the host gives them.
-    void setColors(std::vector<GsColorValue> colors);
+    void setColors(std::vector<GsColorValue> colors) { m_colors = std::move(colors); }
 
     bool drawsOwnEdges = false;   ///< under styles with isolines the segments themselves are drawn
     bool derivedEdgesOff = false; ///< and nothing else ever
@@ -41,7 +41,6 @@ private:
     GsPtr<GsLinestrip> m_singleEdges; ///< the same, without those that lie on others
     const GsLinestrip* m_drawn = nullptr;
     std::vector<GsColorValue> m_colors;
-    bool m_colorsPending = true;
 };
 
 /// Facet edges that don't order before each other may be combined.

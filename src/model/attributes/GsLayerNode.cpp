@@ -237,8 +237,11 @@ void GsLayerNode::rememberAsLayer(GsViewState& view) {
 void GsLayerNode::applyToView(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     Bundle& bundle = traits.bundle();
-    if (hasFlag(kBaseLayer) && (bundle.common().layerState.value & Bundle::kHeld))
+    if (GsNode* around = traits.top().layerAround; hasFlag(kBaseLayer) && around && around != this) {
+        if (bundle.common().layer.value != around)
+            around->draw(view); // a part lay on another one
         return;
+    }
     if (GsLayerNode* outer = blockLayerInstead(view))
         return outer->draw(view);
 

@@ -102,6 +102,7 @@ bool GsHighlightCopy::refresh(GsViewState& view) {
     if (!followed())
         return false;
     constexpr uint32_t kPlainStyle = 6;
+    uint32_t looksBelow = 0;
     for (const GsHighlightLook& look : m_step.looks) {
         const LookScope scope(view, look);
         const TraitsRecordScope traits(view.traits(), look.style != kPlainStyle);
@@ -109,8 +110,9 @@ bool GsHighlightCopy::refresh(GsViewState& view) {
             applyAttributes(view);
         followed()->forEachLeafOfSubtree([&](GsInstance* leaf) {
             buildHighlightInstance(*leaf, m_leaves, view, look.markers.empty() ? nullptr : &look.markers,
-                                   m_step.target.node.get());
+                                   m_step.target.node.get(), looksBelow);
         });
+        ++looksBelow;
     }
     return true;
 }

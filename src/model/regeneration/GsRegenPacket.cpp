@@ -48,9 +48,8 @@ GsRegenPacket::~GsRegenPacket() {
     if (globals.onMainThread() || !mainThread)
         return;
     // Nodes and their drawables end on the main thread only.
-    mainThread->post("GsRegenPacket::~GsRegenPacket",
-                     [node = std::move(m_node), stream = std::move(m_stream), markers = std::move(markerOverrides),
-                      linetype = std::move(byBlockLinetype)] {});
+    mainThread->post("GsRegenPacket::~GsRegenPacket", [node = std::move(m_node), stream = std::move(m_stream),
+                                                       linetype = std::move(byBlockLinetype)] {});
 }
 
 void GsRegenPacket::setState(State state) noexcept {
@@ -96,8 +95,6 @@ GsPtr<GsRegenPacket> makeRegenPacket(GsNode& node, GsViewState& view) {
         packet->setOption(GsRegenPacket::kViewportPass, regeneration.viewportPass);
         packet->setOption(GsRegenPacket::kNested, regeneration.nested > 0);
     }
-    if (const GsMarkerOverrideStack* markers = view.traits().markerOverrides())
-        packet->markerOverrides = new GsMarkerOverrideStack(*markers);
     packet->byBlockLinetype = view.traits().top().byBlockLinetypeNode.value;
     packet->modelToWorld = view.transforms().refreshedStackProduct(view.parameters());
     packet->drawFlags = view.traits().bundle().common().dimming;

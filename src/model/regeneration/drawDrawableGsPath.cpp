@@ -114,7 +114,10 @@ void drawEntity(GsDrawContext& context, ZxGiDrawable& drawable) {
     GsRegenStream::Drawables known;
     const bool keeps = (requests & Job::kSetAttributes) != 0;
     context.recordInto(keeps ? &stream.lists[GsRegenStream::kAttributes] : &known);
+    context.traits.describesEntity = true;
     const uint32_t flags = callSetAttributes(drawable, context.traits);
+    context.traits.describesEntity = false;
+    const GsDrawableTraits::Values attributes = context.traits.values();
     stream.selectionFlags = context.traits.selectionFlags();
     stream.selectionMarker = context.traits.selectionMarker();
     stream.selectionGeom = context.traits.selectionGeom();
@@ -133,6 +136,7 @@ void drawEntity(GsDrawContext& context, ZxGiDrawable& drawable) {
     if (draws && (requests & Job::kWorldDraw) != 0) {
         context.recordInto(&stream.lists[GsRegenStream::kWorld]);
         wantsViewportDraw = !callWorldDraw(drawable, context.worldDraw);
+        context.traits.setValues(attributes);
     }
     stream.hasViewportDraw = wantsViewportDraw;
     if (wantsViewportDraw) {

@@ -89,7 +89,7 @@ void drawThroughAdapters(GsRegenPacket& packet, ZxGiDrawable& drawable) {
     view.transforms().enter(multiplyKvMatrix(toKvMatrix(packet.modelToWorld), view.parameters().mirrorMatrix()),
                             view.parameters());
     GsPtr<GsMarkerOverrideStack> formerMarkers = traits.saveMarkerOverrides();
-    traits.restoreMarkerOverrides(packet.markerOverrides);
+    traits.restoreMarkerOverrides(nullptr);
     const int32_t formerRolloverOff = walk.rolloverOff;
     QorWorldDraw worldDraw(*model, *packet.view());
     QorViewportDraw viewportDraw(*model, *packet.view());

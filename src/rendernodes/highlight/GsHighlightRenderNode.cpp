@@ -21,6 +21,8 @@
 #include "rendernodes/styles/GsClippingStyleGraph.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 using namespace VYR::Graphics;
 using VYR::Objects::AutoPtr;
@@ -69,11 +71,15 @@ float widthOf(const GsNodeItems& lines) {
 
 GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pass> passes,
                                              AutoPtr<EffectInstance> areas, std::vector<int32_t> primitives,
-                                             uint8_t style, uint32_t hidingFlags)
+                                             uint8_t style, uint32_t hidingFlags, uint32_t looksBelow)
     : m_source(source), m_passes(std::move(passes)), m_areas(std::move(areas)), m_primitives(std::move(primitives)),
       m_style(style), m_hidingFlags(hidingFlags) {
     Locale(source->Locale());
-    ASpatialCell::SetOrder(*this, ASpatialCell::Order(*source)); // what covers what stays as it is
+    // What covers what stays as it is; of several looks the later one lies on top.
+    double order = ASpatialCell::Order(*source);
+    for (; looksBelow > 0; --looksBelow)
+        order = std::nextafter(order, std::numeric_limits<double>::infinity());
+    ASpatialCell::SetOrder(*this, order);
 }
 
 GsHighlightRenderNode::~GsHighlightRenderNode() = default;

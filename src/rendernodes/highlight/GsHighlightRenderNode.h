@@ -34,7 +34,7 @@ public:
     /// there is one for them. The style is that of the view's highlights, for what draws its own.
     GsHighlightRenderNode(VYR::Graphics::ARenderNode* source, std::vector<Pass> passes,
                           VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> areas, std::vector<int32_t> primitives,
-                          uint8_t style, uint32_t hidingFlags);
+                          uint8_t style, uint32_t hidingFlags, uint32_t looksBelow = 0);
     ~GsHighlightRenderNode() override;
 
     using GeometryNodeDouble::WorldBox;

@@ -1,6 +1,7 @@
 #include "rendernodes/highlight/buildHighlightInstance.h"
 
 #include "common/GsGlobals.h"
+#include "drawables/attributes/findOuterMarker.h"
 #include "drawables/primitives/GsMergedLines.h"
 #include "frame/GsFrameOptions.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
@@ -146,10 +147,12 @@ uint32_t hidingFlagsFor(const GsGeometry& geometry) {
 bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const GsMarkerList* markers,
                     std::vector<int32_t>& segments) {
     const bool some = markers && !markers->empty();
-    if (!some)
-        // Where edges have names, the faces show them as they should look.
+    if (!some) {
+        // Where edges have names, the faces show them as they should look. Letters are outlines, too, but seen.
+        constexpr uint32_t kNamedEdge = GsGeometry::kOutline | GsGeometry::kSelectionOnly;
         return !leaf.has(GsInstance::kPassDrawn) &&
-               (geometry.hasSingleMarker() || !(geometry.primitiveFlags & GsGeometry::kOutline));
+               (geometry.hasSingleMarker() || (geometry.primitiveFlags & kNamedEdge) != kNamedEdge);
+    }
     if (!leaf.has(GsInstance::kSubEntityHighlight))
         return false;
     if (geometry.hasSingleMarker())
@@ -157,20 +160,47 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
     return !geometry.segmentsForMarkers(*markers, segments) || !segments.empty();
 }
 
+/// The same of lines that several entities share. Each has its own markers.
+bool chooseSegments(const GsInstance& leaf, const GsMergedLines& lines, const GsMarkerList* markers,
+                    std::vector<int32_t>& segments) {
+    if (!markers || markers->empty())
+        return chooseSegments(leaf, static_cast<const GsGeometry&>(lines), markers, segments);
+    for (const GsMergedLines::Part& part : lines.parts()) {
+        std::vector<int32_t> own;
+        if (!part.entity || !chooseSegments(leaf, *part.lines, markers, own))
+            continue;
+        if (own.empty()) {
+            own.resize(size_t(part.segmentCount));
+            std::iota(own.begin(), own.end(), 0);
+        }
+        for (const int32_t segment : own)
+            segments.push_back(part.firstSegment + segment);
+    }
+    return !segments.empty();
+}
+
 } // namespace
 
 void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState& view, const GsMarkerList* markers,
-                            const GsNode* entity) {
+                            const GsNode* entity, uint32_t looksBelow) {
     if (leaf.nodeMode() != GsInstance::kGeometryNode || !leaf.renderNode || !leaf.producer ||
         !leaf.producer->isKindOf(GsDrawableType::Geometry) ||
         leaf.producer->drawableType() == GsDrawableType::Symbol) // its parts are leaves, too
         return;
     const auto& geometry = static_cast<const GsGeometry&>(*leaf.producer);
     std::vector<int32_t> segments;
-    const GsMergedLines::Part* part = geometry.drawableType() == GsDrawableType::MergedLines && entity
-                                          ? static_cast<const GsMergedLines&>(geometry).partOf(*entity)
-                                          : nullptr;
-    if (!chooseSegments(leaf, part ? *part->lines : geometry, markers, segments))
+    if (markers && !markers->empty())
+        if (const std::optional<int64_t> outer = findOuterMarker(*leaf.resolvedOwner())) {
+            if (std::ranges::find(*markers, *outer) == markers->end())
+                return;
+            markers = nullptr; // all of it has that one
+        }
+    const auto* merged =
+        geometry.drawableType() == GsDrawableType::MergedLines ? static_cast<const GsMergedLines*>(&geometry) : nullptr;
+    const GsMergedLines::Part* part = merged && entity ? merged->partOf(*entity) : nullptr;
+    const bool isMeant = merged && !part ? chooseSegments(leaf, *merged, markers, segments)
+                                         : chooseSegments(leaf, part ? *part->lines : geometry, markers, segments);
+    if (!isMeant)
         return;
     // Of a node that others share, only what the leaf or the entity has of it.
     const GsInstancePool* pool = GsInstancePool::of(leaf.renderNode.Get());
@@ -196,8 +226,12 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
     auto instance = std::make_unique<GsInstance>(nullptr, &owner, worldType, 0);
     instance->set(GsInstance::kNoBackPointer);
     if (part || own) {
-        GsHighlightInstancePools::Key key{std::bit_cast<uintptr_t>(leaf.renderNode.Get()), worldType, style,
-                                          hidingFlags, std::bit_cast<uintptr_t>(areas.Get())};
+        GsHighlightInstancePools::Key key{std::bit_cast<uintptr_t>(leaf.renderNode.Get()),
+                                          worldType,
+                                          style,
+                                          hidingFlags,
+                                          looksBelow,
+                                          std::bit_cast<uintptr_t>(areas.Get())};
         for (const GsHighlightRenderNode::Pass& pass : passes)
             key.insert(key.end(), {std::bit_cast<uintptr_t>(pass.effect.Get()),
                                    std::bit_cast<uintptr_t>(pass.style.Get()), std::bit_cast<uint32_t>(pass.ownColor),
@@ -205,14 +239,14 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
         view.highlightPools().add(key, *instance, std::move(segments),
                                   [=, source = leaf.renderNode](std::vector<int32_t> all) -> AutoPtr<ARenderNode> {
                                       return new GsHighlightRenderNode(source.Get(), passes, areas, std::move(all),
-                                                                       style, hidingFlags);
+                                                                       style, hidingFlags, looksBelow);
                                   });
         instance->set(GsInstance::kHighlightPooled | GsInstance::kAttached);
         owner.appendLeaf(instance.release());
         return;
     }
     const auto make = [&](ARenderNode* source) -> AutoPtr<ARenderNode> {
-        return new GsHighlightRenderNode(source, passes, areas, segments, style, hidingFlags);
+        return new GsHighlightRenderNode(source, passes, areas, segments, style, hidingFlags, looksBelow);
     };
     AutoPtr<ARenderNode> node;
     if (leaf.has(GsInstance::kPassMapped)) {

@@ -28,7 +28,7 @@ constexpr Row kPatterns[] = {
     {L"QUOR_LONG_DASH_DOT", {24, -4, 0, -4}},
     {L"QUOR_MEDIUM_DASH_DOT_SHORT_DASH_DOT", {12, -4, 0, -4, 6, -4, 0, -4}},
     {L"QUOR_DASHED_SPARSE_DOT", {0, -8}},
-    {L"QUOR_SOLID_6_PIXELS_BLANK_6_PIXELS", {6, -6}},
+    {L"QUOR_SOLID_6_PIXELS_BLANK_6_PIXELS", {3, -6, 3}}, // short lines have a gap, too
     {L"", {}},
     {L"DOTX2", {0, -8}},
     {L"QUOR_ISO02W100", {12, -3}},
@@ -62,7 +62,7 @@ GsDashPattern linePatternOf(uint32_t number) {
     const Row& row = kPatterns[number];
     size_t count = 0;
     for (size_t i = 0; i < kMostDashes; ++i)
-        if (row.dashes[i] < 0)
+        if (row.dashes[i] != 0)
             count = i + 1;
     return {row.name, {row.dashes, count}};
 }

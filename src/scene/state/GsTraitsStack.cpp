@@ -274,7 +274,7 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
     test(kResolvedColor, common.color.stamp, common.byLayerColor.stamp, common.byBlockColor.stamp);
     test(kViewColors, m_view.frameColors().backgroundStamp);
     test(kFading, common.layerFade.stamp, common.referenceFade.stamp);
-    test(kLayerState, common.layerState.stamp);
+    test(kLayerState, common.layerState.stamp, common.selectionFlags.stamp);
     test(kVisualStyle, uncommon.style().stamp, uncommon.extendedStyle().stamp, m_view.visualStyleStamp());
     test(kView, m_view.parameters().stamp());
     if ((mask & kMaterial) && common.material.value) {

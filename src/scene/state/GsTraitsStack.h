@@ -60,6 +60,7 @@ struct GsAttributeState {
     GsStamped<bool> linetypeGeneration;
     GsStamped<bool> closedLoop;
     GsNode* byBlockNodeSource = nullptr;
+    GsNode* layerAround = nullptr; ///< on which the node being drawn stands: what it puts on layer 0 lies there
 
     /// Whether nothing was written in one of them since the other was copied from it, or both from a third.
     bool isUnchangedFrom(const GsAttributeState& other) const;
@@ -170,6 +171,7 @@ public:
     void startEntity(uint64_t stamp);
     /// An entity begins. When nothing shows where it stands, none of its parts does.
     void lockEntity() {
+        top().layerAround = bundle().common().layer.value;
         bundle().setCommon(&GsAttributeBundle::CommonAttributes::entityLocked, bundle().common().layerLocked);
     }
     /// An entity isn't like the one whose attributes were given to it: it begins with those around it after all.

@@ -1,7 +1,10 @@
 #include "platform/scene/Scene.h"
 
 #include <atomic>
+#include <filesystem>
+#include <fstream>
 #include <thread>
+#include <unistd.h>
 
 #include "raytracer/Attributes.h"
 #include "raytracer/LumexFragment.h"
@@ -103,6 +106,33 @@ TEST(Trace, SphereUnderOneLightFollowsTheCosine) {
                     << x << ", " << y;
         }
     EXPECT_EQ(scene.At(2, 2), kBlack);
+}
+
+TEST(Trace, LampsSpreadTheirLightAsTheirFilesSay) {
+    const auto path = std::filesystem::temp_directory_path() / ("lamp" + std::to_string(getpid()) + ".ies");
+    const auto read = [&](const char* text) {
+        std::ofstream(path) << text;
+        AutoPtr<IESLightingMode> mode = new IESLightingMode(Intern(path.wstring()));
+        return mode->Load(nullptr) ? mode : nullptr;
+    };
+    // Down, and twice as much to the sides as ahead.
+    const AutoPtr<IESLightingMode> mode = read("IESNA:LM-63-1995\n[TEST] 1\nTILT=NONE\n1 -1 1 3 2 1 2 0 0 0\n1 1 100\n"
+                                               "0 45 90\n0 90\n100 50 0\n100 100 0\n");
+    ASSERT_TRUE(mode);
+    mode->Place({0, 0, -1}, {1, 0, 0}, {});
+    const float half = std::sqrt(0.5f);
+    EXPECT_NEAR(mode->Share({0, 0, -1}), 1, 1e-3f);
+    EXPECT_NEAR(mode->Share({half, 0, -half}), 0.5f, 1e-3f);
+    EXPECT_NEAR(mode->Share({-half, 0, -half}), 0.5f, 1e-3f);
+    EXPECT_NEAR(mode->Share({0, half, -half}), 1, 1e-3f);
+    EXPECT_NEAR(mode->Share({0, -half, -half}), 1, 1e-3f);
+    EXPECT_EQ(mode->Share({0, 0, 1}), 0);
+    mode->Place({0, 0, -1}, {1, 0, 0}, {0, 0, float(M_PI / 2)});
+    EXPECT_NEAR(mode->Share({half, 0, -half}), 1, 1e-3f);
+    for (const char* broken :
+         {"", "TILT=NONE\n1 1 1 -3 2 1 2 0 0 0\n1 1 1\n", "TILT=NONE\n1 1 1 2 1 1 2 0 0 0\n1 1 1\n0"})
+        EXPECT_FALSE(read(broken)) << broken;
+    std::filesystem::remove(path);
 }
 
 TEST(Trace, ClosedBoxFillsWithItsOwnLight) {

@@ -1,0 +1,54 @@
+// The planes of flat things in one view. Whatever lies in a plane takes the depth of its pixels from the same three
+// numbers, to the bit: there the order of drawing decides, in pictures as in picks. Draw thread.
+#pragma once
+
+#include "render/geometry/Matrix4.h"
+#include "render/geometry/SBox.h"
+
+#include <map>
+#include <vector>
+
+namespace VYR::Devices {
+
+class SimpleMesh;
+
+class SeenPlanes {
+public:
+    explicit SeenPlanes(const ADrawContext& context);
+    // Whether the context still shows that view.
+    bool IsFor(const ADrawContext& context) const;
+
+    // The number of the plane in which all of the mesh lies, as the matrix places it; -1: in none.
+    int Find(const SimpleMesh& mesh, const Matrix4<double>& world);
+    // That of a normal of length 1 and a place; what lies there has that size, and its points that precision.
+    int Find(const double3& normal, const double3& place, double size, double rounded);
+    // How the depth changes from one pixel to the next and to the one below, and that of the window's first corner.
+    // All flat things lie a little before bodies, so that plans show on them. `w` is 0 where the view has no slope.
+    const float4& Depth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].depth; }
+    // False: it is seen from its edge and has no depth.
+    bool HasDepth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].hasDepth; }
+    // How much nearer something comes in clip space that is drawn as far before its own place as flat things are.
+    double Lift() const { return mLift; }
+
+private:
+    struct Plane {
+        float4 depth;
+        bool hasDepth;
+    };
+    // Planes with one normal, by their distance from the origin.
+    struct Direction {
+        double3 normal;
+        std::map<double, int> planes;
+    };
+    Plane Seen(const double3& normal, double distance) const;
+
+    Matrix4<double> mToClip;
+    SBox2 mView;
+    double mLift = 0;
+    double mSame = 0; // planes with less between them are one: the depth buffer doesn't tell them apart
+    Matrix4<double> mBack;
+    std::multimap<double, Direction> mDirections;
+    std::vector<Plane> mPlanes;
+};
+
+} // namespace VYR::Devices
