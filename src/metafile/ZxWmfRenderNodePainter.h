@@ -3,6 +3,12 @@
 #include "host/ZxWmfPainter.h"
 #include "metafile/WmfFaces.h"
 
+#include <cstdint>
+#include <unordered_map>
+
+namespace VYR::Graphics {
+class ARenderNode;
+}
 class GsDrawView;
 class GsNode;
 class GsViewState;
@@ -15,6 +21,8 @@ struct WmfOutput {
     GsViewState& view;
     GsDrawView& drawView;
     WmfFaces faces;
+    /// When the first painter's nodes are drawn, from 1 on.
+    std::unordered_map<const VYR::Graphics::ARenderNode*, uint32_t> orders = {};
     bool facesAreFound = false;
 };
 
