@@ -16,6 +16,7 @@ const std::vector<std::vector<std::string>> kSessions{
      "by layer", "bold strokes", "by layer", "layer of a material", "entities half", "entities dashed"},
     {"in place", "disc", "by layer", "circle", "drawn for views", "layer bold"},
     {"by threaded jobs", "marked symbols", "drawn for views", "a hidden face", "by layer", "highlighted and not"},
+    {"in place", "wide polyline", "by block", "insert layer dashed"},
 };
 
 TEST(Sameness, ofOldAndNewViewsAndAllRoads) {
