@@ -110,6 +110,7 @@ struct Drawing {
 struct Result {
     Spent first, moved, edit, pick;
     double bytes = 0;
+    bool hasMissed = false; ///< the picks found nothing
 };
 
 // Plain OpenGL
@@ -458,8 +459,7 @@ Result runSystem(const Drawing& drawing, bool isThreaded) {
         request.rect[0] = x, request.rect[1] = y, request.rect[2] = x + 12, request.rect[3] = y + 12;
         GetQorInternalServicesInstance()->select(host.view, request);
     });
-    if (hits == 0)
-        std::printf("the picks found nothing\n");
+    result.hasMissed = hits == 0;
     return result;
 }
 
@@ -472,7 +472,7 @@ void print(const char* name, const Result& result, const Result& beside) {
     for (const Spent Result::*what : {&Result::first, &Result::moved, &Result::edit, &Result::pick})
         cell((result.*what).work, (beside.*what).work);
     cell(result.bytes / 1e6, beside.bytes / 1e6);
-    std::printf("\n");
+    std::printf(result.hasMissed ? " the picks found nothing\n" : "\n");
     std::fflush(stdout);
     malloc_trim(0); // so that the next one's memory counts as its own
 }

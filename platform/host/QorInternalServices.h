@@ -101,6 +101,7 @@ public:
     virtual void viewportDrawPath(ZxGiCommonDraw*, ZxArray<ZxGsDrawableLink>&) = 0;
     virtual void setViewVisualStyle(ZxGsView*, ZxDbObjectId) = 0;
     virtual void resetTransformLink(ZxGsView*, uint64_t viewportObjectId) = 0;
+    /// What the view covers of its window, in pixels.
     virtual bool viewExtents(ZxGsView*, ZxGePoint3d& min, ZxGePoint3d& max) = 0;
     virtual uint32_t highlightSettingA(ZxGsDevice*) = 0;
     virtual uint32_t highlightSettingB(ZxGsDevice*) = 0;

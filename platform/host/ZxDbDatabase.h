@@ -47,7 +47,7 @@ public:
     Quor::ErrorStatus getSymbolTable(ZxDbTextStyleTable*& table, ZxDbOpenMode mode) const;
     Quor::ErrorStatus getPlotStyleNameDictionary(ZxDbDictionary*& dictionary, ZxDbOpenMode mode) const;
 
-    /// Box of the bounds of the model-space entities as of the last update; both the origin when there is none.
+    /// Box of the model space's entities that know their bounds, which those drawn by functions don't unless told.
     void updateExtents();
     ZxGePoint3d extMin() const { return m_extMin; }
     ZxGePoint3d extMax() const { return m_extMax; }

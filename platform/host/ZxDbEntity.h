@@ -24,7 +24,7 @@ class ZxDbEntity : public ZxDbObject {
     int lineWeight() const { return m_lineWeight; }
     void setLineWeight(int weight) { m_lineWeight = weight; }
     double linetypeScale() const { return m_linetypeScale; }
-    void setLinetypeScale(double scale) { m_linetypeScale = scale; }
+    void setLinetypeScale(double scale) { m_linetypeScale = scale; } // dashes also grow with inserts
 
 private:
     void wasAdded(const wchar_t* name) override;

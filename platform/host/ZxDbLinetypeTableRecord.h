@@ -1,4 +1,4 @@
-/// A linetype: dashes, dots and gaps.
+/// A linetype: dashes, dots and gaps, in the drawing's units.
 #pragma once
 #include "host/ZxDbSymbolTableRecord.h"
 #include "host/ZxGePoint2d.h"
@@ -23,7 +23,8 @@ class ZxDbLinetypeTableRecord : public ZxDbSymbolTableRecord {
         double angle = 0;                              ///< in radians
         bool empty() const { return text.empty() && strokes.empty(); }
     };
-    /// The shape style only says that there is a symbol.
+    /// The shape style only says that there is a symbol. Words in a gap, as in "--- GAS ---", stand between its parts:
+    /// addDash(1); addSymbol(-0.1, style, {L"GAS", 0.2, {}, 0, -0.1}); addDash(-0.6);
     void addSymbol(double length, ZxDbObjectId shapeStyle, Symbol symbol) {
         m_dashes.push_back({length, shapeStyle, std::move(symbol)});
     }

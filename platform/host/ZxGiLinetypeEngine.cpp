@@ -8,6 +8,7 @@
 #include "host/ZxGiCommonDraw.h"
 #include "host/ZxGiGeometry.h"
 #include "host/ZxGiSubEntityTraits.h"
+#include "host/ZxGiTextEngine.h"
 #include "host/ZxGiTextStyle.h"
 
 #include <cmath>
@@ -16,6 +17,24 @@
 namespace {
 
 using Symbol = ZxDbLinetypeTableRecord::Symbol;
+
+/// Scales have passed through single precision.
+constexpr double kScaleError = 1e-6;
+
+/// A symbol's text becomes strokes like those of shapes. A line has very many of them, and texts of their own would
+/// each be drawn alone.
+void addLetters(Symbol& symbol) {
+    ZxGiTextEngine::create()->tessellate(
+        ZxGiTextStyle(), symbol.text.c_str(), int32_t(symbol.text.size()), true, 0, &symbol,
+        [](int32_t contours, const int32_t* counts, const ZxGePoint3d* points, void* context) {
+            auto& letters = *static_cast<Symbol*>(context);
+            for (int32_t i = 0; i < contours; ++i) {
+                std::vector<ZxGePoint2d>& stroke = letters.strokes.emplace_back();
+                for (int32_t j = 0; j < counts[i]; ++j, ++points)
+                    stroke.emplace_back(points->x * letters.height, points->y * letters.height);
+            }
+        });
+}
 
 /// A linetype's dashes in drawing units. Empty when it is continuous, unreadable or finer than anybody could see.
 class Pattern {
@@ -29,6 +48,8 @@ public:
             m_dashes.push_back(record->dashLengthAt(i) * scale);
             period += std::abs(m_dashes.back());
             m_symbols.push_back(record->symbolAt(i));
+            if (!m_symbols.back().text.empty())
+                addLetters(m_symbols.back());
         }
         const bool fit = record->isScaledToFit();
         record->close();
@@ -60,9 +81,6 @@ public:
     }
 
 private:
-    /// Scales have passed through single precision.
-    static constexpr double kScaleError = 1e-6;
-
     std::vector<double> m_dashes;
     std::vector<Symbol> m_symbols;
 };
@@ -79,11 +97,6 @@ void drawSymbol(ZxGiGeometry& geometry, const Symbol& symbol, const ZxGePoint3d&
         for (const ZxGePoint2d& p : stroke)
             points.push_back(origin + at(c * p.x - s * p.y, s * p.x + c * p.y));
         geometry.polylineWithNormal(uint32_t(points.size()), points.data(), &normal, -1);
-    }
-    if (!symbol.text.empty()) {
-        ZxGiTextStyle style;
-        style.setTextSize(symbol.height * scale);
-        geometry.text(origin, normal, at(c, s).normal(), symbol.text.c_str(), -1, true, style);
     }
 }
 
@@ -145,10 +158,11 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool planeKind, bool pieceFlag,
         return Quor::ErrorStatus::eOk;
     }
 
-    // The first vertex beyond the dash being cut: dashes only run forward.
+    // The first vertex beyond the dash being cut: dashes only run forward. What ends at a vertex, but for rounding,
+    // belongs to the segment before.
     uint32_t next = 1;
     const auto pointAt = [&](double length) {
-        while (next + 1 < n && at[next] < length)
+        while (next + 1 < n && at[next] < length - total * kScaleError)
             ++next;
         const double step = at[next] - at[next - 1];
         const double share = step > 0 ? (length - at[next - 1]) / step : 0;
@@ -221,12 +235,14 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
     const double oldThickness = traits.thickness();
     traits.setThickness(thickness);
 
-    // Steps that keep the chords within the deviation, each a flat piece of the ring. Those of large arcs are smaller:
-    // their parts are looked at from near without being cut again.
+    // Steps that keep the chords within the deviation, each a flat piece of the ring. An arc that fits into the window
+    // looks round, however small it was when it was cut. The steps of large ones are smaller: their parts are looked at
+    // from near without being cut again.
+    constexpr double kWidestStep = 0.1;
     const double deviation = ZxGeArc::steadyDeviation(draw.deviation(1, ecs * arc.center()));
-    double step = 0.2;
+    double step = kWidestStep;
     if (deviation > 0 && deviation < arc.radius())
-        step = std::min(std::clamp(2 * std::acos(1 - deviation / arc.radius()), 0.01, 0.4),
+        step = std::min(std::clamp(2 * std::acos(1 - deviation / arc.radius()), 0.01, kWidestStep),
                         std::max(250 * deviation / arc.radius(), 0.004));
     const ZxGeVector3d x = (arc.startPoint() - arc.center()) * (1 / arc.radius());
     const ZxGeVector3d y = arc.normal().crossProduct(x);

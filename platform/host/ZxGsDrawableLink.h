@@ -1,4 +1,4 @@
-/// One step of an entity path, root first. Owns nothing.
+/// One step of an entity path, root first. Objects of a drawing have an id, others a drawable. Owns nothing.
 #pragma once
 #include "host/Forward.h"
 #include "host/ZxDbObjectId.h"

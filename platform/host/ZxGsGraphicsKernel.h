@@ -22,7 +22,8 @@ public:
     /// Null model: the list for all models.
     virtual void addModelReactor(ZxGsModel*, ZxGsModelReactor*) = 0;
     virtual void removeModelReactor(ZxGsModel*, ZxGsModelReactor*) = 0;
-    /// Kinds 0 to 6; 0 is keyed by database.
+    /// Kinds 0 to 6; 0 is keyed by database. Only one model for each key hears of changes: all windows of a drawing
+    /// show the same one.
     virtual void setModelForKey(const void* key, ZxGsModel*, int32_t kind) = 0;
     virtual ZxGsModel* modelForKey(const void* key, int32_t kind) const = 0;
 };

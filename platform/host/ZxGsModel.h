@@ -55,6 +55,7 @@ public:
     virtual void setTransform(const ZxGeMatrix3d&) = 0;
     virtual ZxGeMatrix3d transform() const = 0;
     virtual void slot15() {}
+    /// kHintAll: everything draws itself anew, as fine as the views need it now.
     virtual void invalidate(InvalidationHint) = 0;
     virtual void setViewFlag(uint8_t) = 0;
     virtual void setVisualStyle(const ZxGiVisualStyle&) = 0;
@@ -80,6 +81,7 @@ public:
     virtual uint8_t marksViewsOnChange() const = 0;
     /// Anchor may be null.
     virtual void reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) = 0;
+    /// The box of what has been drawn of it so far. That of the model space is the whole drawing.
     virtual bool drawableExtents(ZxGiDrawable*, ZxGePoint3d& min, ZxGePoint3d& max) = 0;
     virtual void setRegenScale(double) = 0;
     virtual double regenScale() const = 0;

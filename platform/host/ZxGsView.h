@@ -81,6 +81,7 @@ public:
     virtual void orbitCamera(double, double) = 0;
     virtual void zoomCamera(double) = 0;
     virtual void zoomToExtents(const ZxGePoint3d&, const ZxGePoint3d&) = 0;
+    /// In pixels of the window, counted from its lower left corner.
     virtual void zoomToWindow(const ZxGePoint2d&, const ZxGePoint2d&) = 0;
     virtual void turnCamera(double, double) = 0;
     virtual bool pointInView(const ZxGePoint3d&) = 0;

@@ -269,7 +269,7 @@ void GsDrawDevice::drawViews(const GsDrawFrameParameters& parameters) {
     if (m_kind == 0)
         m_presentable->Present();
     if (parameters.image && parameters.selector == 1)
-        pasteIntoImage(*m_presentable.Get(), *parameters.image, {left, bottom}, {right, top}, {left, top}, orientation);
+        pasteIntoImage(*m_presentable.Get(), *parameters.image, {left, bottom}, {right, top}, {0, 0}, orientation);
 }
 
 // Fades

@@ -41,7 +41,7 @@ std::pair<Polygon, Polygon> split(const Polygon& polygon, const Side& side) {
 
 } // namespace
 
-void WmfFaces::add(const Place& a, const Place& b, const Place& c, uint32_t colour) {
+void WmfFaces::add(const Place& a, const Place& b, const Place& c, uint32_t colour, uint32_t order) {
     const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
     Face face;
     std::tie(face.left, face.right) = std::minmax({a.x, b.x, c.x});
@@ -57,18 +57,24 @@ void WmfFaces::add(const Place& a, const Place& b, const Place& c, uint32_t colo
     }
     const double x = ((b.z - a.z) * (c.y - a.y) - (c.z - a.z) * (b.y - a.y)) / area;
     const double y = ((c.z - a.z) * (b.x - a.x) - (b.z - a.z) * (c.x - a.x)) / area;
-    face.sides[3] = {-x, -y, 1, x * a.x + y * a.y - a.z - kClearance * (std::abs(x) + std::abs(y))};
+    face.room = kClearance * (std::abs(x) + std::abs(y));
+    face.sides[3] = {-x, -y, 1, x * a.x + y * a.y - a.z - face.room};
     face.nearest = std::min({a.z, b.z, c.z});
     m_nearest = std::min(m_nearest, face.nearest);
     m_farthest = std::max({m_farthest, a.z, b.z, c.z});
+    if (order > 0)
+        face.nearest -= 3 * face.room;
     face.colour = colour;
+    face.order = order;
     m_faces.push_back(face);
 }
 
 void WmfFaces::sortIntoCells() {
     const double same = (m_farthest - m_nearest) * 1e-6;
-    for (Face& face : m_faces)
+    for (Face& face : m_faces) {
         face.sides[3].w -= same;
+        face.room += same;
+    }
     m_across = int(std::clamp(std::sqrt(double(m_faces.size())), 1.0, 256.0));
     m_cells.resize(size_t(m_across) * size_t(m_across));
     for (uint32_t i = 0; i < m_faces.size(); ++i) {
@@ -124,13 +130,19 @@ void WmfFaces::forEachBefore(const Place* places, size_t count, F f) const {
     }
 }
 
-std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const Place& to) const {
-    std::vector<std::pair<double, double>> hidden, seen;
-    const Place ends[] = {from, to};
-    forEachBefore(ends, 2, [&](const Face& face) {
+WmfFaces::Sides WmfFaces::Face::sidesFor(uint32_t drawn) const {
+    Sides own = sides;
+    if (drawn > 0 && drawn < order)
+        own[3].w += 3 * room;
+    return own;
+}
+
+std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const Place& to, uint32_t order) const {
+    using Parts = std::vector<std::pair<double, double>>;
+    const auto hide = [](const Sides& sides, const Place& a, const Place& b, Parts& hidden) {
         double start = 0, end = 1;
-        for (const Side& side : face.sides) {
-            const double first = side(from), last = side(to);
+        for (const Side& side : sides) {
+            const double first = side(a), last = side(b);
             if (first <= 0 && last <= 0)
                 return;
             if (first <= 0)
@@ -140,12 +152,34 @@ std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const
         }
         if (start < end)
             hidden.emplace_back(start, end);
+    };
+    // An area covers a line that was drawn before it, but not its own outline: both borders of the line must lie in it.
+    Parts hidden, leftHidden, rightHidden, seen;
+    const double length = std::hypot(to.x - from.x, to.y - from.y);
+    const Place aside =
+        length > 0 ? Place((from.y - to.y) / length, (to.x - from.x) / length, 0) * kClearance : Place();
+    const Place ends[] = {from, to};
+    forEachBefore(ends, 2, [&](const Face& face) {
+        hide(face.sides, from, to, hidden);
+        if (order > 0 && order < face.order) {
+            const Sides sides = face.sidesFor(order);
+            hide(sides, from + aside, to + aside, leftHidden);
+            hide(sides, from - aside, to - aside, rightHidden);
+        }
     });
+    std::ranges::sort(leftHidden);
+    std::ranges::sort(rightHidden);
+    for (const auto& [start, end] : leftHidden)
+        for (const auto& [otherStart, otherEnd] : rightHidden)
+            if (otherStart >= end)
+                break;
+            else if (otherEnd > start)
+                hidden.emplace_back(std::max(start, otherStart), std::min(end, otherEnd));
     if (hidden.empty())
         return {{0, 1}};
     std::ranges::sort(hidden);
     hidden.emplace_back(1, 1);
-    const double least = kLeastLength / std::max(std::hypot(to.x - from.x, to.y - from.y), kLeastLength);
+    const double least = kLeastLength / std::max(length, kLeastLength);
     double done = 0;
     for (const auto& [start, end] : hidden) {
         if (start - done >= least)
@@ -155,17 +189,17 @@ std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const
     return seen;
 }
 
-bool WmfFaces::cutAway(const Face& face, std::vector<Polygon>& polygons) {
+bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) {
     bool isCut = false;
     for (size_t i = polygons.size(); i-- > 0;) {
         const auto isOutside = [&](const Side& side) {
             return std::ranges::all_of(polygons[i], [&](const Place& place) { return side(place) <= 0; });
         };
-        if (std::ranges::any_of(face.sides, isOutside))
+        if (std::ranges::any_of(sides, isOutside))
             continue;
         Polygon rest = polygons[i];
         std::vector<Polygon> around;
-        for (const Side& side : face.sides) {
+        for (const Side& side : sides) {
             auto [inside, outside] = split(rest, side);
             if (areaOf(outside) > kLeastArea)
                 around.push_back(std::move(outside));
@@ -181,7 +215,7 @@ bool WmfFaces::cutAway(const Face& face, std::vector<Polygon>& polygons) {
     return isCut;
 }
 
-WmfFaces::Seen WmfFaces::seenOf(Polygon polygon, uint32_t colour) const {
+WmfFaces::Seen WmfFaces::seenOf(Polygon polygon, uint32_t colour, uint32_t order) const {
     if (polygon.size() < 3)
         return {};
     Seen seen{{polygon}};
@@ -190,21 +224,22 @@ WmfFaces::Seen WmfFaces::seenOf(Polygon polygon, uint32_t colour) const {
         if (colour != kUnpainted && face.colour == colour)
             alike.push_back(&face);
         else
-            cutAway(face, seen.polygons);
+            cutAway(face.sidesFor(order), seen.polygons);
     });
     std::vector<Polygon> left = alike.empty() ? std::vector<Polygon>() : seen.polygons;
     for (const Face* face : alike)
         if (!left.empty())
-            seen.isCovered |= cutAway(*face, left);
+            seen.isCovered |= cutAway(face->sidesFor(order), left);
     if (seen.isCovered && left.empty())
         return {};
     return seen;
 }
 
-bool WmfFaces::hides(const Place& place) const {
+bool WmfFaces::hides(const Place& place, uint32_t order) const {
     bool isHidden = false;
     forEachBefore(&place, 1, [&](const Face& face) {
-        isHidden = isHidden || std::ranges::all_of(face.sides, [&](const Side& side) { return side(place) > 0; });
+        isHidden =
+            isHidden || std::ranges::all_of(face.sidesFor(order), [&](const Side& side) { return side(place) > 0; });
     });
     return isHidden;
 }

@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-/// The faces of a view as they lie on the page. They hide what is behind them, but nothing that lies on them or that
-/// they share an edge with. Draw thread.
+/// The faces of a view as they lie on the page. They hide what is behind them, but nothing that they share an edge
+/// with, and of what lies on them only what was drawn before them. Draw thread.
 class WmfFaces {
 public:
     /// Pixels of the page, and a depth that grows away from the eye.
@@ -17,20 +17,21 @@ public:
 
     WmfFaces(double width, double height) : m_width(width), m_height(height) {}
     static constexpr uint32_t kUnpainted = 0xFFFFFFFF;
-    /// With the colour that the face has on the page.
-    void add(const Place& a, const Place& b, const Place& c, uint32_t colour);
+    /// With the colour that the face has on the page. Things are drawn in ascending order; one of order 0 covers
+    /// nothing that lies on it, and isn't covered there.
+    void add(const Place& a, const Place& b, const Place& c, uint32_t colour, uint32_t order = 0);
     /// After the last face, before the first question.
     void sortIntoCells();
 
     /// What is seen of a line: parts of the way from 0 to 1.
-    std::vector<std::pair<double, double>> seenOf(const Place& from, const Place& to) const;
+    std::vector<std::pair<double, double>> seenOf(const Place& from, const Place& to, uint32_t order = 0) const;
     /// What is seen of a convex polygon, in as many convex ones as it takes.
     struct Seen {
         std::vector<Polygon> polygons;
         bool isCovered = false; ///< in part, by faces of its own colour: it needn't be cut at those
     };
-    Seen seenOf(Polygon polygon, uint32_t colour) const;
-    bool hides(const Place& place) const;
+    Seen seenOf(Polygon polygon, uint32_t colour, uint32_t order = 0) const;
+    bool hides(const Place& place, uint32_t order = 0) const;
 
 private:
     /// Above 0 on one side of a line, or below a plane.
@@ -38,13 +39,16 @@ private:
         double x, y, z, w;
         double operator()(const Place& p) const { return x * p.x + y * p.y + z * p.z + w; }
     };
+    using Sides = std::array<Side, 4>; ///< what is above 0 for all of them is hidden
     struct Face {
-        std::array<Side, 4> sides; ///< what is above 0 for all of them is hidden
+        Sides sides;
+        double room; ///< by which the last side keeps clear of what lies on the face, and as much before it
         double nearest, left, top, right, bottom;
-        uint32_t colour;
+        uint32_t colour, order;
+        Sides sidesFor(uint32_t drawn) const;
     };
     /// Whether anything was hidden.
-    static bool cutAway(const Face& face, std::vector<Polygon>& polygons);
+    static bool cutAway(const Sides& sides, std::vector<Polygon>& polygons);
     struct Cells {
         int left, top, right, bottom; ///< all included; none when right is less than left
     };

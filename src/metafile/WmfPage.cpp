@@ -144,18 +144,19 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
         return;
     }
     const auto at = [&](double part) { return ZxGePoint2d(a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part); };
-    for (const auto& [start, end] : m_faces->seenOf(a, b))
+    for (const auto& [start, end] : m_faces->seenOf(a, b, m_order))
         addSegmentToBatch(at(start), at(end));
 }
 
 bool WmfPage::shows(const WmfProjection& projection, const double3& point) const {
-    return projection.shows(point) && !(m_faces && m_faces->hides(projection.place(point)));
+    return projection.shows(point) && !(m_faces && m_faces->hides(projection.place(point), m_order));
 }
 
 WmfPage::Seen WmfPage::seenOf(const WmfProjection& projection, std::vector<double3> corners, uint32_t colour) const {
     WmfFaces::Polygon polygon = projection.cut(std::move(corners));
     std::ranges::transform(polygon, polygon.begin(), [&](const double3& corner) { return projection.place(corner); });
-    const WmfFaces::Seen found = m_faces ? m_faces->seenOf(std::move(polygon), colour) : WmfFaces::Seen{{polygon}};
+    const WmfFaces::Seen found =
+        m_faces ? m_faces->seenOf(std::move(polygon), colour, m_order) : WmfFaces::Seen{{polygon}};
     Seen seen{{}, found.isCovered};
     for (const WmfFaces::Polygon& part : found.polygons)
         std::ranges::transform(part, std::back_inserter(seen.polygons.emplace_back()),
@@ -167,41 +168,110 @@ bool WmfPage::showsAll(const WmfProjection& projection, const std::vector<double
     return projection.showsAll(corners) && (!m_faces || seenOf(projection, corners).polygons.size() == 1);
 }
 
-std::vector<WmfPage::Point> WmfPage::clipPolygonToDevice(const Polygon& polygon) const {
-    std::vector<Point> corners;
-    if (std::ranges::all_of(polygon, fits)) {
-        std::ranges::transform(polygon, std::back_inserter(corners), truncated);
-        return corners;
-    }
+WmfPage::Polygon WmfPage::clipPolygonToDevice(const Polygon& polygon) const {
+    if (std::ranges::all_of(polygon, fits))
+        return polygon;
     ZxArray<ZxGePoint2d> whole, rest;
     for (const ZxGePoint2d& p : polygon)
         whole.append(p);
-    if (m_border.clipPolygon(whole, rest) <= ZxGeClipCondition::coversBoundary)
-        std::ranges::transform(rest, std::back_inserter(corners), truncated);
-    return corners;
+    if (m_border.clipPolygon(whole, rest) > ZxGeClipCondition::coversBoundary)
+        return {};
+    return Polygon(rest.begin(), rest.end());
 }
 
 void WmfPage::addPolygon(const Polygon& polygon, bool isPiece) {
     if (polygon.size() < 3)
         return;
-    std::vector<Point> left = clipPolygonToDevice(polygon);
-    double area = 0;
+    Polygon left = clipPolygonToDevice(polygon);
+    double exactArea = 0, area = 0;
     for (size_t i = 0; i < left.size(); ++i) {
-        const Point &a = left[i], &b = left[(i + 1) % left.size()];
-        area += double(a.x) * b.y - double(b.x) * a.y;
+        const ZxGePoint2d &a = left[i], &b = left[(i + 1) % left.size()];
+        exactArea += a.x * b.y - b.x * a.y;
+        const Point from = truncated(a), to = truncated(b);
+        area += double(from.x) * to.y - double(to.x) * from.y;
     }
     if (area == 0) {
+        if (!isPiece || left.empty())
+            return;
+        std::vector<Point> pixels;
+        std::ranges::transform(left, std::back_inserter(pixels), truncated);
         const auto place = [](const Point& p) { return std::pair(p.x, p.y); };
-        if (const auto [first, last] = std::ranges::minmax_element(left, {}, place); isPiece && first != last)
+        if (const auto [first, last] = std::ranges::minmax_element(pixels, {}, place); !isSame(*first, *last))
             m_thinPieces.push_back({*first, *last});
-        return;
     }
-    if (area < 0)
+    if ((isPiece ? exactArea : area) < 0)
         std::ranges::reverse(left);
     for (size_t i = 0; i < left.size(); ++i)
-        if (const Point& a = left[i], &b = left[(i + 1) % left.size()]; !isSame(a, b))
-            m_sides.emplace_back(a, b);
+        m_sides.emplace_back(left[i], left[(i + 1) % left.size()]);
+    if (isPiece)
+        m_pieceCorners.insert(m_pieceCorners.end(), left.begin(), left.end());
 }
+
+namespace {
+
+/// Pieces of an area touch each other's sides with their corners. Rounded to pixels, a side would miss them and leave a
+/// slit, so it goes by way of each.
+class PieceCorners {
+public:
+    explicit PieceCorners(WmfPage::Polygon corners) : m_corners(std::move(corners)) {
+        std::ranges::sort(m_corners, {}, key);
+    }
+
+    /// The side's pixels from one end to the other.
+    void pixelsOf(const ZxGePoint2d& from, const ZxGePoint2d& to, std::vector<windows::Point>& pixels) const {
+        std::vector<std::pair<double, ZxGePoint2d>> between;
+        const ZxGeVector2d way = to - from;
+        const double length = way.length();
+        if (!m_corners.empty() && length > 2 * kNear)
+            forEachInRowsOf(from, to, [&](const ZxGePoint2d& corner) {
+                const ZxGeVector2d step = corner - from;
+                const double along = (step.x * way.x + step.y * way.y) / length;
+                if (along > kNear && along < length - kNear &&
+                    std::abs(step.x * way.y - step.y * way.x) < kNear * length)
+                    between.emplace_back(along, corner);
+            });
+        std::ranges::sort(between, {}, &std::pair<double, ZxGePoint2d>::first);
+        pixels.assign(1, pixelOf(from));
+        for (const auto& [along, corner] : between)
+            pixels.push_back(pixelOf(corner));
+        pixels.push_back(pixelOf(to));
+    }
+
+private:
+    static constexpr double kNear = 1e-3;
+    using Key = std::pair<double, double>;
+    static Key key(const ZxGePoint2d& p) { return {std::floor(p.y), p.x}; }
+
+    /// Corners that are one but for rounding errors have one pixel.
+    windows::Point pixelOf(const ZxGePoint2d& place) const {
+        const ZxGePoint2d* first = nullptr;
+        if (!m_corners.empty())
+            forEachInRowsOf(place, place, [&](const ZxGePoint2d& corner) {
+                if (!first && (corner - place).length() < kNear)
+                    first = &corner;
+            });
+        return truncated(first ? *first : place);
+    }
+
+    template <typename F>
+    void forEachInRowsOf(const ZxGePoint2d& from, const ZxGePoint2d& to, F f) const {
+        const double top = std::min(from.y, to.y), bottom = std::max(from.y, to.y);
+        const double step = bottom - top < kNear ? 0 : (to.x - from.x) / (to.y - from.y);
+        for (double row = std::floor(top - kNear); row <= bottom + kNear; ++row) {
+            const auto at = [&](double y) { return from.x + step * (std::clamp(y, top, bottom) - from.y); };
+            const double first = step == 0 ? from.x : at(row), last = step == 0 ? to.x : at(row + 1);
+            const Key end(row, std::max(first, last) + 2 * kNear);
+            for (auto corner =
+                     std::ranges::lower_bound(m_corners, Key(row, std::min(first, last) - 2 * kNear), {}, key);
+                 corner != m_corners.end() && key(*corner) <= end; ++corner)
+                f(*corner);
+        }
+    }
+
+    WmfPage::Polygon m_corners;
+};
+
+} // namespace
 
 void WmfPage::fillPolygons() {
     // Where two areas meet, each has the line between them in its own direction. What is left are closed outlines,
@@ -209,11 +279,20 @@ void WmfPage::fillPolygons() {
     using Place = std::pair<int, int>;
     const auto place = [](const Point& p) { return Place(p.x, p.y); };
     std::map<std::pair<Place, Place>, int> often;
-    for (const auto& [a, b] : std::exchange(m_sides, {}))
-        if (const auto back = often.find({place(b), place(a)}); back == often.end())
-            ++often[{place(a), place(b)}];
-        else if (--back->second == 0)
-            often.erase(back);
+    const PieceCorners pieces(std::exchange(m_pieceCorners, {}));
+    std::vector<Point> pixels;
+    for (const auto& [from, to] : std::exchange(m_sides, {})) {
+        pieces.pixelsOf(from, to, pixels);
+        for (size_t i = 1; i < pixels.size(); ++i) {
+            const Point &a = pixels[i - 1], &b = pixels[i];
+            if (isSame(a, b))
+                continue;
+            if (const auto back = often.find({place(b), place(a)}); back == often.end())
+                ++often[{place(a), place(b)}];
+            else if (--back->second == 0)
+                often.erase(back);
+        }
+    }
     std::vector<Point> corners;
     std::vector<int> counts;
     while (!often.empty()) {

@@ -54,6 +54,8 @@ public:
     WmfPage(const WmfPage&) = delete;
 
     windows::DeviceContext& context() { return m_context; }
+    /// When what follows was drawn; see WmfFaces.
+    void setOrder(uint32_t order) { m_order = order; }
     double width() const { return m_width; }
     double height() const { return m_height; }
 
@@ -81,13 +83,15 @@ public:
 private:
     void addSegmentToBatch(const ZxGePoint2d& from, const ZxGePoint2d& to);
     std::optional<std::pair<Point, Point>> clipSegmentToDevice(const ZxGePoint2d& a, const ZxGePoint2d& b) const;
-    std::vector<Point> clipPolygonToDevice(const Polygon& polygon) const;
+    Polygon clipPolygonToDevice(const Polygon& polygon) const;
 
     windows::DeviceContext& m_context;
     const double m_width, m_height;
     const ZxGeClipBoundary2d m_border;
     const WmfFaces* const m_faces;
+    uint32_t m_order = 0;
     std::vector<Point> m_batch;
-    std::vector<std::pair<Point, Point>> m_sides;   ///< of areas that all run the same way round
+    std::vector<std::pair<ZxGePoint2d, ZxGePoint2d>> m_sides; ///< of areas that all run the same way round
+    Polygon m_pieceCorners;
     std::vector<std::array<Point, 2>> m_thinPieces; ///< less than a pixel wide
 };

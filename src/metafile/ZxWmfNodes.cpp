@@ -312,6 +312,7 @@ void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page) {
 }
 
 void addFaces(const WmfNode& node, WmfFaces& faces) {
+    const bool isHatch = InterfaceOf<GsHatchRenderNode>(&node.node) != nullptr;
     for (const auto& item : node.items()) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
         double width = 0;
@@ -326,12 +327,14 @@ void addFaces(const WmfNode& node, WmfFaces& faces) {
         const uint32_t colour = isPainted ? coats[0].colour : WmfFaces::kUnpainted;
         const WmfProjection projection = node.projectionOfItems(item.Get());
         const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
+        // All else is painted in its order.
+        const bool isBody = isPainted && !isHatch && !isOnPage(reader, mesh->PrimitiveType(), projection);
         reader.Triangles(mesh->PrimitiveType(), [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
             const std::vector<double3> corners =
                 projection.cut({double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))});
             for (size_t i = 2; i < corners.size(); ++i)
                 faces.add(projection.place(corners[0]), projection.place(corners[i - 1]), projection.place(corners[i]),
-                          colour);
+                          colour, isBody ? node.order : 0);
             return true;
         });
     }

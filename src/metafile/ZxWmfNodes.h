@@ -23,6 +23,7 @@ struct WmfNode {
     bool facesAreBackground = false;      ///< they show the view's background, and only hide
     /// Faces that don't lie in the page come before all else: only what is seen of them is painted.
     enum Part { kAll, kBodies, kRest } part = kAll;
+    uint32_t order = 0; ///< see WmfFaces
 
     /// For what is stored relative to the node's origin: its items.
     WmfProjection projectionOfItems(const VYR::Devices::RenderItem* item = nullptr) const;

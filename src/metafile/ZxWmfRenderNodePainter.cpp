@@ -2,6 +2,7 @@
 
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
+#include "common/Scoped.h"
 #include "drawables/primitives/GsMergedLines.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawView.h"
@@ -66,6 +67,7 @@ public:
             if (part == WmfNode::kBodies && !painter.hasFaces())
                 return;
             painted.part = painter.hasFaces() ? part : WmfNode::kAll;
+            m_page.setOrder(part == WmfNode::kBodies ? 0 : painted.order); // bodies cover one another in their order
             const windows::SavedState saved(m_page.context());
             m_page.context().state.penWidth = 0;
             m_page.context().state.penColor = m_page.context().state.brushColor = painted.colour;
@@ -83,6 +85,8 @@ private:
                      const F& f) {
         if ((node.mFlags & NotDrawn) || isOnFilteredLayer(&node))
             return;
+        const auto place = m_output.orders.find(&node);
+        const Scoped order(m_order, place != m_output.orders.end() ? place->second : m_order);
         const AutoPtr<TraversalState> outside = new TraversalState, state = new TraversalState;
         state->Begin(&node, *outside, above);
         state->Context(m_context.Get());
@@ -102,6 +106,7 @@ private:
         WmfNode found{node, *m_context, *state, m_worldToPage, planes, m_output.parameters, segments};
         found.colour = found.onPaper(toGdi(color));
         found.facesAreBackground = hasBackgroundColor(node);
+        found.order = m_order;
         f(found, *painter);
     }
     void findFaces() {
@@ -151,6 +156,7 @@ private:
     WmfPage m_page;
     const AutoPtr<ADrawContext> m_context;
     GsPaneContext m_pane;
+    uint32_t m_order = 0;
 };
 
 } // namespace
@@ -164,7 +170,6 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
     if (!instance)
         return;
     const windows::SavedState saved(*context);
-    Painting painting(*context, m_output);
     // Lines of several entities are drawn as one; alone, an entity shows its own. Those that share a node follow one
     // another.
     struct Painted {
@@ -195,6 +200,10 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         std::iota(segments.begin() + ptrdiff_t(before), segments.end(),
                   (part ? part->firstSegment : 0) + int32_t(own ? own->firstSegment : 0));
     });
+    if (!m_output.facesAreFound)
+        for (size_t i = 0; i < all.size(); ++i)
+            m_output.orders.emplace(all[i].node, uint32_t(i + 1));
+    Painting painting(*context, m_output);
     for (const WmfNode::Part part : {WmfNode::kBodies, WmfNode::kRest})
         for (const Painted& painted : all)
             painting.paint(*painted.node, painted.segments, part);

@@ -4,6 +4,12 @@
 #include "host/ZxWmfPainter.h"
 #include "metafile/WmfFaces.h"
 
+#include <cstdint>
+#include <unordered_map>
+
+namespace VYR::Graphics {
+class ARenderNode;
+}
 class GsDrawView;
 class GsNode;
 class GsViewState;
@@ -17,6 +23,8 @@ struct WmfOutput {
     GsViewState& view;
     GsDrawView& drawView;
     WmfFaces faces;
+    /// When the first painter's nodes are drawn, from 1 on.
+    std::unordered_map<const VYR::Graphics::ARenderNode*, uint32_t> orders = {};
     bool facesAreFound = false;
 };
 

@@ -134,8 +134,6 @@ bool GsNode::fitTristrips(ZxGeMatrix3d& box) const {
     GsDrawableList strips;
     selectTristrips(strips);
     std::vector<ZxGePoint3d> points;
-    for (const GsPtr<GsDrawable>& strip : strips)
-        if (strip->drawableType() == GsDrawableType::Tristrip)
-            appendTristripPoints(*strip, points);
+    appendTristripPoints(strips, points);
     return fitOrientedBox(points, box);
 }

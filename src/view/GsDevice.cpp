@@ -318,10 +318,8 @@ std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, co
                 if (!view->renderer())
                     continue;
                 const ZxGsDCRect& own = view->renderer()->rectangle();
-                const ZxGsDCRect part{std::max(own.left, region.left), std::max(own.bottom, region.bottom),
-                                      std::min(own.right, region.right), std::min(own.top, region.top)};
-                if (part.left <= part.right && part.top > part.bottom)
-                    view->drawImmediate(part);
+                if (own.left <= own.right && own.top > own.bottom)
+                    view->drawImmediate(own);
             }
         });
     thread->getSnapShot(m_drawDevice, *image, region, 1, argument);

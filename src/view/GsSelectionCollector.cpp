@@ -72,11 +72,8 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     m_valid = true;
     if (m_lines)
         chooseEntity(*m_lines, index - m_firstSegment);
-    if (!m_isShared || !m_valid)
-        return;
-    // A single pick wants to hear of each entity once in each place, unless its parts have names.
-    m_valid = isAskedFor() && !(m_geometry && m_request.singleHit && m_geometry->hasSingleMarker() &&
-                                !m_told.emplace(m_instance, m_node).second);
+    if (m_isShared && m_valid)
+        m_valid = isAskedFor();
 }
 
 /// One entity of merged lines.
@@ -136,6 +133,10 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         kind = GsSelectionData::kVertex;
     }
 
+    const bool isMissed = (type & VYR::Graphics::NotHit) != 0;
+    if (m_request.singleHit && !m_request.flags[0] && !m_told.emplace(m_instance, m_node, marker, isMissed).second)
+        return false;
+
     double3 place = intersection.Point();
     VYR::Objects::Matrix4<double> matrix;
     if (intersection.HitNode() && intersection.HitNode()->WorldMatrix(matrix))
@@ -148,7 +149,7 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     hit.view = &m_view;
     hit.hitKind = kind;
     hit.subKind = subKind;
-    hit.flag = (type & VYR::Graphics::NotHit) != 0;
+    hit.flag = isMissed;
 
     if (data.path.isEmpty())
         data.path = m_path;
@@ -160,7 +161,7 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     // A window that must hold everything counts the segments that share a marker.
     const bool wholeOnly = m_request.mode == 0 || m_request.mode == 3;
     if (!wholeOnly || m_request.singleHit || !m_geometry)
-        return true;
+        return !intersection.IsCutAway();
     const auto key = std::tuple(m_leaf, m_node, marker);
     if (const auto found = m_pending.find(key); found != m_pending.end()) {
         if (++found->second.hits < found->second.total)
@@ -168,6 +169,8 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
         m_pending.erase(found);
         return true;
     }
+    if (intersection.IsCutAway())
+        return false;
     const auto* mesh = dynamic_cast<const SimpleMesh*>(intersection.Geometry());
     if (mesh && mesh->HasItems() && m_geometry->hasSingleMarker())
         return true; // found as a whole

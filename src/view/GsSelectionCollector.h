@@ -62,7 +62,9 @@ private:
     bool m_isShared = false; ///< the render node shows several entities
     uint32_t m_firstSegment = 0;
     size_t m_segmentCount = 0;
-    std::set<std::pair<const GsNodeInstance*, const GsNode*>> m_told;
+    /// A single pick hears of each entity once in each place, or of each of its parts with a name. What was looked at
+    /// and isn't in the region counts for itself.
+    std::set<std::tuple<const GsNodeInstance*, const GsNode*, int64_t, bool>> m_told;
     ZxArray<ZxGsDrawableLink> m_path{0, 4};
     bool m_valid = false;
     /// Markers of which only some segments were hit so far.

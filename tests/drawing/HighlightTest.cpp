@@ -127,6 +127,14 @@ TEST_P(HighlightTest, everyStyleShowsOnEveryContent) {
                  geometry.text({20, 20, 0}, {0, 0, 1}, {1, 0, 0}, L"HI", -1, false, font);
              });
          }},
+        {"text of strokes",
+         [&] {
+             return add({}, trueColor(kGreen), [](auto&, auto& geometry) {
+                 ZxGiTextStyle strokes;
+                 strokes.setTextSize(40);
+                 geometry.text({20, 20, 0}, {0, 0, 1}, {1, 0, 0}, L"HI", -1, false, strokes);
+             });
+         }},
     };
     const auto differences = [](const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
         size_t count = 0;

@@ -181,6 +181,21 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
     }
 }
 
+TEST_P(Pick, aSinglePickHearsOnceOfAnEntityWithManyPieces) {
+    const ZxDbObjectId text = add({}, [](auto&, auto& geometry) {
+                                  ZxGiTextStyle strokes;
+                                  strokes.setTextSize(20);
+                                  geometry.text({10, 40, 0}, {0, 0, 1}, {1, 0, 0}, L"EKX", -1, false, strokes);
+                                  geometry.circle({50, 20, 0}, 10, {0, 0, 1});
+                              })->objectId();
+    draw();
+    for (const Mode mode : {kWindow, kCrossing}) {
+        const std::vector<Hit> hits = rectangle(mode, 1, 1, 98, 98, true);
+        EXPECT_EQ(hits.size(), 1u) << mode;
+        EXPECT_THAT(entities(hits), ElementsAre(text)) << mode;
+    }
+}
+
 TEST_P(Pick, whatIsSeenOnTopComesFirst) {
     // All in one plane.
     Entity* const blue = add({}, trueColor(kBlue), script::line({10, 50.5, 0}, {90, 50.5, 0}));
@@ -372,6 +387,45 @@ TEST_P(Pick, whatTheViewCutsAwayIsNotFound) {
     view->setFrontClipOn(false);
     draw();
     EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99, true)), UnorderedElementsAre(high, middle));
+}
+
+TEST_P(Pick, windowsHoldBodiesOfWhichTheViewCutsPartsAway) {
+    const ZxDbObjectId cut =
+        add({}, script::shell({{20, 20, 0}, {40, 20, 0}, {40, 40, 0}, {20, 20, 30}, {40, 20, 30}, {40, 40, 30}},
+                              {3, 0, 1, 2, 3, 3, 4, 5}))
+            ->objectId();
+    add({}, face(60, 60, 80, 80, 30)); // wholly gone
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(10);
+    draw();
+    for (const bool nearestFirst : {false, true}) {
+        EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99, nearestFirst)), ElementsAre(cut));
+        EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 30, 99, nearestFirst)), IsEmpty());
+    }
+}
+
+TEST_P(Pick, wideLinesAreFoundWhereTheyAreSeen) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto wide = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(200); };
+    const ZxDbObjectId line = add({}, wide, script::line({30, 30, 0}, {70, 60, 0}))->objectId();
+    draw();
+    int wrong = 0, seen = 0;
+    const auto isSeen = [&](int x, int y) { return pixel(x, y) != pixel(0, 0); };
+    for (int y = 10; y < 90; y += 3)
+        for (int x = 10; x < 90; x += 3) {
+            bool any = false, all = true;
+            for (int i = -2; i <= 2; ++i)
+                for (int j = -2; j <= 2; ++j) {
+                    any |= isSeen(x + i, y + j);
+                    all &= isSeen(x + i, y + j);
+                }
+            if (any != all)
+                continue; // on its border
+            seen += all;
+            wrong += entities(point(x, y)) != (all ? std::vector{line} : std::vector<ZxDbObjectId>());
+        }
+    EXPECT_GT(seen, 5);
+    EXPECT_EQ(wrong, 0);
 }
 
 TEST_P(Pick, endlessLinesAreFoundAtAnyElevation) {

@@ -401,6 +401,12 @@ TEST(OffscreenDevice, showsItsViewsWithoutAnyWindow) {
         lit += image->pixelData()[y * image->bytesPerRow() + 32 * 4 + 2] != 0; // red
     EXPECT_GE(lit, 1);
     EXPECT_LE(lit, 3);
+    // From further down and to the right on, into a smaller image.
+    const auto part = device->getSnapShot({40, 24}, {0, 0, 16, 16}, 0, 0);
+    ASSERT_EQ(part->height(), 16);
+    for (int y = 0; y < 16; ++y)
+        EXPECT_EQ(part->pixelData()[y * part->bytesPerRow() + 8 * 4 + 2],
+                  image->pixelData()[(y + 24) * image->bytesPerRow() + 48 * 4 + 2]);
     kernel->deleteView(view);
     kernel->deleteModel(model);
     kernel->deleteDevice(device);

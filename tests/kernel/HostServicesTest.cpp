@@ -139,6 +139,11 @@ TEST_P(HostServicesTest, DrawablesAreFoundAndReportedWithoutTheirDatabase) {
     EXPECT_TRUE(services->fitNodeTristrips(services->nodeOf(entity), box));
     EXPECT_NEAR(std::abs(box.det()), 40 * 20, 1e-6);
     EXPECT_TRUE((box * ZxGePoint3d(0.5, 0.5, 0)).isEqualTo({30, 30, 5}));
+    Entity* moved = add({}, script::pushTransform(ZxGeMatrix3d::translation({20, 0, 0})), face(10, 20, 50, 40, 5));
+    draw();
+    ASSERT_TRUE(services->fitDrawableTristrips(moved, box));
+    EXPECT_TRUE((box * ZxGePoint3d(0.5, 0.5, 0)).isEqualTo({50, 30, 5}));
+    db.erase(moved->objectId());
     ZxDbBlockTableRecord* space = nullptr;
     ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
     EXPECT_TRUE(services->notifyDrawableErased(entity, space));

@@ -118,6 +118,33 @@ TEST(NodePainter, facesHideWhatIsBehindThem) {
     EXPECT_NEAR(std::abs(left), 4000, 5);
 }
 
+TEST(NodePainter, areasCoverWhatWasDrawnOnTheirPlaceBefore) {
+    WmfFaces faces{1000, 600};
+    constexpr uint32_t kOrder = 5;
+    faces.add({100, 0, 5}, {200, 0, 4}, {200, 100, 4}, 0, kOrder);
+    faces.add({100, 0, 5}, {200, 100, 4}, {100, 100, 5}, 0, kOrder);
+    faces.sortIntoCells();
+    const WmfFaces::Place from{50, 50, 5.5}, to{250, 50, 3.5};
+    EXPECT_EQ(faces.seenOf(from, to, kOrder - 1).size(), 2u);
+    EXPECT_EQ(faces.seenOf(from, to, kOrder + 1).size(), 1u);
+    EXPECT_EQ(faces.seenOf({100, 0, 5}, {200, 0, 4}, kOrder - 1).size(), 1u) << "its outline";
+    EXPECT_TRUE(faces.hides({150, 50, 4.5}, kOrder - 1));
+    EXPECT_FALSE(faces.hides({150, 50, 4.5}, kOrder + 1));
+}
+
+TEST(NodePainter, piecesOfAnAreaLeaveNoSlits) {
+    windows::RecordingDeviceContext context;
+    WmfPage page(context, 1000, 600);
+    // One side meets two, whose common corner lies between pixels.
+    page.addPolygon({{0, 0}, {100, 33}, {0, 100}}, true);
+    page.addPolygon({{0, 0}, {100, 0}, {50, 16.5}}, true);
+    page.addPolygon({{100, 0}, {100, 33}, {50, 16.5}}, true);
+    page.fillPolygons();
+    ASSERT_EQ(context.calls.size(), 1u);
+    EXPECT_THAT(pointsOf(context.calls[0]), testing::UnorderedElementsAre(std::pair(0, 0), std::pair(100, 0),
+                                                                          std::pair(100, 33), std::pair(0, 100)));
+}
+
 TEST(NodePainter, linesWithoutEndReachTheBorder) {
     const auto ends = [](ARenderNode* node) {
         std::vector<int> numbers;

@@ -4,6 +4,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/geometry/XPlaneSet.h"
+#include "render/lines/StrokeMesh.h"
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
@@ -17,6 +18,7 @@
 #include <array>
 #include <cstring>
 #include <limits>
+#include <numbers>
 #include <optional>
 
 namespace VYR::Devices {
@@ -247,7 +249,8 @@ public:
            const ADevMatrix* world, IIntersectionList& hits, SimpleMesh& mesh)
         : mContext(context), mSelection(selection), mState(state), mRegion(region), mHits(hits), mMesh(mesh),
           mToClip((world ? Matrix4<double>(*world) : context.ExactWorldMatrix()) * context.ExactViewProjection()),
-          mWorld(world ? Matrix4<double>(*world) : context.ExactWorldMatrix()), mSides(SidesOf(region, mToClip)) {
+          mWorld(world ? Matrix4<double>(*world) : context.ExactWorldMatrix()),
+          mSides(SidesOf(region, mToClip, selection.LineReach)) {
         for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
             double4 active[8];
             const int count = set ? set->ActivePlanes(active) : 0;
@@ -302,7 +305,7 @@ public:
         if (mSelection.Kind == 1)
             return mRegion.TestEdgeIn(wa, wb, mSelection, mState);
         float unused = 0, u = 0;
-        if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u))
+        if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u) && !TouchesBeside(wa, wb, u))
             return false;
         place = Along(mShape[0], mShape[1], mShape[1], wa, wb, wb, {u, 0});
         return true;
@@ -315,7 +318,8 @@ public:
     }
 
     // True when the walk goes on.
-    bool Report(std::uint32_t type, std::uint32_t index, std::uint32_t facet, const double3& place) {
+    bool Report(std::uint32_t type, std::uint32_t index, std::uint32_t facet, const double3& place,
+                bool isCutAway = false) {
         const AutoPtr<IIntersection> hit = mHits.NewIntersection(mState.RenderNode());
         if (!hit)
             return false;
@@ -323,6 +327,7 @@ public:
         hit->Index(index);
         hit->FacetIndex(facet);
         hit->Point(place);
+        hit->IsCutAway(isCutAway);
         const bool isBody = type == Graphics::Facet && !mMesh.Plane();
         hit->Plane(isBody ? PlaneOfFace() : PlaneOfMesh(), isBody);
         hit->Geometry(&mMesh);
@@ -416,8 +421,14 @@ public:
             return true; // decided by the pieces before
         double3 place;
         const bool hit = test(place);
-        if (mShape.empty())
-            return true; // nothing of it can be seen: it doesn't count
+        const bool isKnownCut = !mCutAway.empty() && mCutAway.back().index == index;
+        if (mShape.empty()) { // nothing of it can be seen: it doesn't count
+            if (mSelection.Kind == 1 && !Whole() && mTested == 0 && !isKnownCut)
+                mCutAway.push_back({type, index, facet, place});
+            return true;
+        }
+        if (isKnownCut)
+            mCutAway.pop_back(); // but another piece can
         ++mTested;
         if (!Whole() && mTested == 1)
             mFirst.index = index;
@@ -428,23 +439,57 @@ public:
     }
     // After all primitives.
     void Judge() {
+        if (!Whole())
+            return ReportRest();
         if (Stopped() || mTested == 0)
             return;
-        if (!Whole())
-            ReportPieces();
-        else if (IsHit())
+        if (IsHit())
             Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
         else if (mSelection.OnMiss)
             Report(Graphics::NotHit, 0, 0, {});
     }
 
 private:
-    // Of the region's box, a pixel wider.
-    static ItemSides SidesOf(const ARegion& region, const Matrix4<double>& toClip) {
+    // Whether a wide line with round ends is touched, `u` of the way from a to b.
+    bool TouchesBeside(const float4& a, const float4& b, float& u) {
+        const float reach = mSelection.LineReach;
+        if (reach <= 0)
+            return false;
+        const float2 from(a.x, a.y), way = float2(b.x, b.y) - from;
+        const float length = std::sqrt(VYR::Objects::Dot(way, way));
+        const float2 along = length > 0 ? way * (reach / length) : float2(reach, 0);
+        constexpr int kSteps = 4; // of half a circle
+        float4 outline[2 * kSteps + 2];
+        for (int i = 0; i < 2 * kSteps + 2; ++i) {
+            const bool second = i > kSteps;
+            const float angle = std::numbers::pi_v<float> * (0.5f + static_cast<float>(i - second) / kSteps);
+            const float c = std::cos(angle), s = std::sin(angle);
+            outline[i] = second ? b : a;
+            outline[i].x += along.x * c - along.y * s;
+            outline[i].y += along.y * c + along.x * s;
+        }
+        for (int i = 2; i < 2 * kSteps + 2; ++i) {
+            const float4 &p = outline[0], &q = outline[i - 1], &r = outline[i];
+            float unused = 0;
+            float2 st;
+            if (!mRegion.TestTriangleIntersect(p, q, r, mSelection, mState, unused, st))
+                continue;
+            const float2 touched(p.x + st.x * (q.x - p.x) + st.y * (r.x - p.x),
+                                 p.y + st.x * (q.y - p.y) + st.y * (r.y - p.y));
+            u = length > 0 ? std::clamp(VYR::Objects::Dot(touched - from, way) / (length * length), 0.0f, 1.0f) : 0;
+            return true;
+        }
+        return false;
+    }
+
+    // Of the region's box, a pixel wider than lines reach.
+    static ItemSides SidesOf(const ARegion& region, const Matrix4<double>& toClip, float reach) {
         const float3 &low = region.Corner(0), &high = region.Corner(1);
         const double x = 2 / std::max(1.0, double(region.WindowWidth()));
         const double y = 2 / std::max(1.0, double(region.WindowHeight()));
-        return {toClip, (low.x - 1) * x - 1, (high.x + 1) * x - 1, 1 - (high.y + 1) * y, 1 - (low.y - 1) * y};
+        const float wider = reach + 1;
+        return {toClip, (low.x - wider) * x - 1, (high.x + wider) * x - 1, 1 - (high.y + wider) * y,
+                1 - (low.y - wider) * y};
     }
     double Depth(const double3& place) const {
         const double4 seen = mToClip.Transform(double4(place, 1));
@@ -477,6 +522,13 @@ private:
         const bool hit = IsHit();
         mTested = mHitCount = 0;
         return !hit || Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
+    }
+    void ReportRest() {
+        if (Stopped() || (mTested > 0 && !ReportPieces()) || !mReported)
+            return;
+        for (const First& cut : mCutAway)
+            if (!Report(cut.type, cut.index, cut.facet, cut.place, true))
+                return;
     }
     float4 Window(const Corner& corner) const { return mRegion.ToWindow(corner.clip); }
 
@@ -547,6 +599,7 @@ private:
     std::array<double3, 3> mFace; // that was hit last
     std::optional<int> mPlane;    // of the mesh
     First mFirst;
+    std::vector<First> mCutAway;
     std::uint32_t mTested = 0, mHitCount = 0;
     std::size_t mItem = 0;
     bool mReported = false;
@@ -559,8 +612,11 @@ private:
 bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                             ARegion* region, IRegionBuilder* builder, const ADevMatrix* world,
                             IIntersectionList& hits) {
-    if (mPicked)
-        return mPicked->SelectTest(context, selection, state, region, builder, world, hits);
+    if (mPicked) {
+        SelectionContext own = selection;
+        own.LineReach = Graphics::WidthOfStrokes(*this) / 2;
+        return mPicked->SelectTest(context, own, state, region, builder, world, hits);
+    }
     AutoPtr<ARegion> held = region ? region : context.Region();
     if (!held && builder)
         held = builder->Make(context, selection);

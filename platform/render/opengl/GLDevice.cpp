@@ -119,7 +119,7 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
-    std::uint32_t shadows = 0;
+    std::uint32_t lighting = 0;
     GLShadowMaps shadowDepths, shadowMoments;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
@@ -1064,7 +1064,7 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
     if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
-        return state.shadows;
+        return state.lighting;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
@@ -1098,7 +1098,7 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
         return placeOf(light->LightProperties()) != nullptr;
     });
     block.shadowed = static_cast<int>(rest - lights.begin());
-    state.shadows = 0;
+    state.lighting = 0;
     for (int i = 0; i < count; ++i) {
         LightInstance& instance = *lights[static_cast<std::size_t>(i)];
         BasicLightProperties& light = instance.LightProperties();
@@ -1124,13 +1124,16 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
         out.specular = float4(light.SpecularColor() * factor, range);
         out.attenuation = float4(light.Attenuation(), 0);
 
+        if (kind != kDistantLight)
+            state.lighting |= GLShaders::kLamps;
+
         TextureInstance* map = light.ShadowMap();
         const GLShadowMaps::Place* place = placeOf(light);
         if (!place)
             continue;
         const bool cube = map->TheTexture()->Kind() == kTextureCube;
-        state.shadows |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) |
-                         (isSharp(map) ? GLShaders::kSharpMaps : GLShaders::kSoftMaps);
+        state.lighting |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) |
+                          (isSharp(map) ? GLShaders::kSharpMaps : GLShaders::kSoftMaps);
         const auto edge = static_cast<float>(map->TheTexture()->Width());
         GLShaders::Shadow& shadow = block.shadows[i];
         shadow.map = {static_cast<float>(place->layer), static_cast<float>(place->columns),
@@ -1155,8 +1158,12 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
             shadow.depth = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
         }
     }
-    glNamedBufferSubData(mLights, 0, state.shadows ? sizeof block : offsetof(GLShaders::LightBlock, shadows), &block);
-    return state.shadows;
+    if (block.shadowed == 0 && count <= GLShaders::kMostCounted)
+        state.lighting |= static_cast<std::uint32_t>(count) * GLShaders::kCounted;
+    glNamedBufferSubData(
+        mLights, 0, state.lighting & GLShaders::kShadowMaps ? sizeof block : offsetof(GLShaders::LightBlock, shadows),
+        &block);
+    return state.lighting;
 }
 
 SeenPlanes& GLDevice::Planes(const ADrawContext& context) {
@@ -1296,10 +1303,10 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     }
     GLShaders::Values values;
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
-    std::uint32_t shadows = values.flags & GLShaders::kLit ? BindLights(context) : 0;
+    std::uint32_t lighting = values.flags & GLShaders::kLit ? BindLights(context) : 0;
     if (!context.ReceivesShadow())
-        shadows = 0;
-    if (shadows) {
+        lighting &= ~GLShaders::kShadowMaps;
+    if (lighting & GLShaders::kShadowMaps) {
         BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
         BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
@@ -1332,7 +1339,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     const bool isOnce = isStroke && mDepth && device->CurrentBlend().Enable &&
                         (values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity));
     const std::uint64_t programKey =
-        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, shadows);
+        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting);
     Program& program = *FindProgram(programKey);
     if (!program.name)
         return;

@@ -409,6 +409,7 @@ vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec
     Light light = lights[number];
     vec3 towards = -light.direction.xyz;
     float strength = 1.0;
+#ifdef LAMPS
     if (light.position.w != 0.0) {
         towards = light.position.xyz - vEye;
         float distance = length(towards);
@@ -418,6 +419,7 @@ vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec
         strength /= max(fall, 1e-20);
         strength *= smoothstep(light.colour.w, light.direction.w, dot(-towards, light.direction.xyz));
     }
+#endif
     float facing = dot(normal, towards);
     if (facing <= 0.0 || strength <= 0.0)
         return vec3(0.0);
@@ -577,6 +579,11 @@ void main() {
     vec3 glow = uExtra[3].x * colour.rgb;
     colour.rgb *= 1.0 - clamp(uExtra[3].x, 0.0, 1.0);
     vec3 result = uExtra[2].rgb + glow + ambient.rgb * uExtra[1].rgb * colour.rgb;
+#ifdef LIGHTS
+    // Software OpenGL reads what is known beforehand once, and what a loop asks for once for each pixel.
+    for (int i = 0; i < LIGHTS; ++i)
+        result += Thrown(i, false, normal, seen, colour.rgb, shine);
+#else
     int first = 0;
 #ifdef SHADOWED
     for (; first < shadowed; ++first)
@@ -584,6 +591,7 @@ void main() {
 #endif
     for (; first < count; ++first)
         result += Thrown(first, false, normal, seen, colour.rgb, shine);
+#endif
     outColour = vec4(result, colour.a);
 #elif defined(SHADOWS_ONLY)
     float dark = 0.0;
@@ -693,7 +701,7 @@ constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrd
                         kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256, kMapPairField = 512;
 // Of a program's key.
 constexpr std::uint64_t kInPlane = 1ull << 40;
-constexpr int kShadowBits = 41;
+constexpr int kLightingBits = 41;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -743,7 +751,7 @@ float Number(EffectInstance& instance, int index) {
 } // namespace
 
 std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
-                             bool isInPlane, std::uint32_t shadows) {
+                             bool isInPlane, std::uint32_t lighting) {
     // Fields that the look doesn't read make no program of their own.
     if (!(flags & kNeedsView))
         fields &= ~kNormalField;
@@ -756,7 +764,7 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
         fields &= ~kColourField;
     if (!(flags & kVertexOrder))
         fields &= ~kOrderField;
-    return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(shadows) << kShadowBits |
+    return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(lighting) << kLightingBits |
            static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
            (fields & 0xFFF) << 16 | flags;
 }
@@ -802,11 +810,16 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
     if (IsInPlane(key))
         define("IN_PLANE");
-    if (const auto shadows = static_cast<std::uint32_t>(key >> kShadowBits)) {
+    const auto lighting = static_cast<std::uint32_t>(key >> kLightingBits);
+    if (lighting & kLamps)
+        define("LAMPS");
+    if (const std::uint32_t count = lighting / kCounted)
+        text += "#define LIGHTS " + std::to_string(count) + "\n";
+    if (lighting & kShadowMaps) {
         define("SHADOWED");
         for (auto [shadow, name] : {Define{kFlatMaps, "FLAT_MAPS"}, Define{kCubeMaps, "CUBE_MAPS"},
                                     Define{kSharpMaps, "SHARP_MAPS"}, Define{kSoftMaps, "SOFT_MAPS"}})
-            text += std::string("#define ") + name + (shadows & shadow ? " true\n" : " false\n");
+            text += std::string("#define ") + name + (lighting & shadow ? " true\n" : " false\n");
     }
     define(fields & (kColourField | kOverrideField) ? "COLOUR_WAY" : "COLOUR_WAY flat");
     if ((flags & kAnyPicture) || kind == Kind::Gradient)

@@ -51,8 +51,18 @@ public:
         kAnyPicture = kTextured | kSpecularMap | kOpacityMap | kReliefMap
     };
 
-    // What the shadow maps of a scheme are: of sun or lamps, depths or moments that were blurred.
-    enum Shadows : std::uint32_t { kFlatMaps = 1, kCubeMaps = 2, kSharpMaps = 4, kSoftMaps = 8 };
+    // What a scheme holds: shadow maps of sun or lamps, of depths or of moments that were blurred, and lights with a
+    // place.
+    enum Lighting : std::uint32_t {
+        kFlatMaps = 1,
+        kCubeMaps = 2,
+        kSharpMaps = 4,
+        kSoftMaps = 8,
+        kShadowMaps = 15,
+        kLamps = 16,
+        kCounted = 32 // times the number of lights, when they are few and none has a map
+    };
+    static constexpr int kMostCounted = 4;
 
     struct Values {
         std::uint32_t flags = 0;
@@ -93,7 +103,7 @@ public:
 
     // Fields: bit n for vertex attribute n.
     static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
-                             bool isInPlane, std::uint32_t shadows);
+                             bool isInPlane, std::uint32_t lighting);
     static bool IsInPlane(std::uint64_t key);
     static std::string Source(std::uint64_t key, bool fragment);
     // The program's name in the current context; 0 when OpenGL refuses it.

@@ -1,6 +1,7 @@
 #include "render/scene/ARegion.h"
 
 #include "render/device/ADrawContext.h"
+#include "render/lines/StrokeMesh.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
 
@@ -85,7 +86,7 @@ void ARegion::TouchBox(float minX, float minY, float maxX, float maxY) {
     mCorner[1] = {maxX, maxY, 0};
 }
 
-int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip) const {
+int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip, float reach) const {
     if (box.IsEmpty())
         return 0;
     if (!box.IsBounded())
@@ -101,6 +102,10 @@ int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip) const {
         maxX = std::max(maxX, p.x);
         maxY = std::max(maxY, p.y);
     }
+    minX -= reach;
+    minY -= reach;
+    maxX += reach;
+    maxY += reach;
     const float2 corners[4] = {{minX, minY}, {maxX, minY}, {maxX, maxY}, {minX, maxY}};
     bool all = true, any = false, crossed = false;
     for (int i = 0; i < 4; ++i) {
@@ -116,7 +121,10 @@ int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip) const {
     return any || crossed || around ? 1 : 0;
 }
 
-int ARegion::TestBox(const SBox3& box) { return mContext ? CompareBox(box, mContext->ExactViewProjection()) : 1; }
+int ARegion::TestBox(const SBox3& box) {
+    // Boxes hold the middles of lines.
+    return mContext ? CompareBox(box, mContext->ExactViewProjection(), Graphics::WidestStroke() / 2) : 1;
+}
 
 bool ARegion::TestVertexIn(const float4& v, SelectionContext&, Graphics::TraversalState&) {
     return v.w > 0 && Holds(v.x, v.y);

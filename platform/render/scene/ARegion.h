@@ -81,7 +81,8 @@ protected:
 
 private:
     Matrix4<double> MeshToClip() const;
-    int CompareBox(const SBox3& box, const Matrix4<double>& toClip) const;
+    // In the window the box may be so many pixels larger to all sides.
+    int CompareBox(const SBox3& box, const Matrix4<double>& toClip, float reach = 0) const;
 
     std::vector<float2> mPoints;
 };

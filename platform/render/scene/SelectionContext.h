@@ -24,6 +24,7 @@ public:
     std::uint32_t SubMode = 0; // for mode 1: test facets (2) or edges (4)
     bool Hardware = false;     // same tests here
     std::uint8_t Test = 0;     // set while the inside of a drawable is searched
+    float LineReach = 0;       // how far lines are seen to both sides, in pixels: meshes set it for what they stand for
     // What all says the same needs no more than the hit that an ordered pick puts first: items that are one, or whole
     // meshes as well.
     bool TopOfItems = false, TopOfMeshes = false;
@@ -56,6 +57,8 @@ public:
     // faces.
     int Plane() const { return mPlane; }
     bool IsBody() const { return mBody; }
+    // Told by picks of the inside after the parts of the same mesh that can be seen: for who counts whether all are in.
+    bool IsCutAway() const { return mCutAway; }
 
     void Index(std::uint32_t index) { mIndex = index; }
     void FacetIndex(std::uint32_t index) { mFacetIndex = index; }
@@ -63,6 +66,7 @@ public:
     void HitID(std::int64_t id) { mHitID = id; }
     void Point(const double3& point) { mPoint = point; }
     void Geometry(IRenderGeom* geometry);
+    void IsCutAway(bool cut) { mCutAway = cut; }
     void Plane(int plane, bool isBody) {
         mPlane = plane;
         mBody = isBody;
@@ -77,7 +81,7 @@ private:
     std::int64_t mHitID = 0;
     double3 mPoint;
     int mPlane = -1;
-    bool mBody = false;
+    bool mBody = false, mCutAway = false;
     AutoPtr<IRenderGeom> mGeometry;
 };
 

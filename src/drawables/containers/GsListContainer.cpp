@@ -2,6 +2,7 @@
 
 #include "common/MatrixStack.h"
 #include "drawables/containers/GsStdContainer.h"
+#include "drawables/primitives/appendTristripPoints.h"
 #include "scene/GsVisitor.h"
 
 void GsListContainer::removeChild(GsDrawable* child) {
@@ -45,7 +46,7 @@ GsPtr<GsContainer> GsContainerWithBounds::cloneForSubHighlight(const GsMarkerLis
 }
 
 void GsContainerWithBounds::selectTristrips(GsDrawableList& found) const {
-    collectDrawablesOfType(m_children.items, GsDrawableType::Tristrip, found);
+    collectTristrips(m_children.items, found);
 }
 
 void GsContainerWithBounds::selectRenderBuffers(GsDrawableList& found) const {

@@ -1,5 +1,7 @@
 #include "drawables/primitives/GsTristrip.h"
 
+#include "common/GsMatrixHelpers.h"
+#include "common/MatrixStack.h"
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "drawables/primitives/appendTristripPoints.h"
@@ -122,10 +124,29 @@ GsPtr<GsTristrip> mergeTristrips(const std::vector<GsPtr<GsTristrip>>& tristrips
     return merged;
 }
 
-void appendTristripPoints(const GsDrawable& tristrip, std::vector<ZxGePoint3d>& points) {
-    const KV_Segment_Set_Data& set = *static_cast<const GsTristrip&>(tristrip).segmentSet().get();
-    for (const KV_Point_D& p : set.double_points())
-        points.emplace_back(p.x, p.y, p.z);
-    for (const KV_Point& p : set.float_points())
-        points.emplace_back(p.x, p.y, p.z);
+void collectTristrips(const GsDrawableList& drawables, GsDrawableList& found) {
+    for (const GsPtr<GsDrawable>& drawable : drawables) {
+        const uint32_t type = drawable ? drawable->drawableType() : 0;
+        if (type == GsDrawableType::Tristrip || type == GsDrawableType::PopTransform ||
+            GsDrawableType::isKindOf(type, GsDrawableType::ViewRelatedAttribute) ||
+            GsDrawableType::isKindOf(type, GsDrawableType::ModifyTransform))
+            found.push_back(drawable);
+    }
+}
+
+void appendTristripPoints(const GsDrawableList& collected, std::vector<ZxGePoint3d>& points) {
+    MatrixStack stack;
+    GsBounds ignored;
+    for (const GsPtr<GsDrawable>& drawable : collected) {
+        if (drawable->drawableType() != GsDrawableType::Tristrip) {
+            drawable->addTransformedBounds(ignored, stack);
+            continue;
+        }
+        const KV_Segment_Set_Data& set = *static_cast<const GsTristrip&>(*drawable).segmentSet().get();
+        const ZxGeMatrix3d toWorld = copyKvMatrixToGeMatrix(stack.top());
+        for (const KV_Point_D& p : set.double_points())
+            points.push_back(toWorld * ZxGePoint3d(p.x, p.y, p.z));
+        for (const KV_Point& p : set.float_points())
+            points.push_back(toWorld * ZxGePoint3d(p.x, p.y, p.z));
+    }
 }

@@ -86,7 +86,13 @@ void GsRegenTypesContainer::addChild(GsPtr<GsDrawable> child) { GS_BOTH(addChild
 void GsRegenTypesContainer::removeChild(GsDrawable* child) { GS_BOTH(removeChild(child)); }
 void GsRegenTypesContainer::removeAllChildren() { GS_BOTH(removeAllChildren()); }
 void GsRegenTypesContainer::compactAttributes() { GS_BOTH(compactAttributes()); }
-void GsRegenTypesContainer::selectTristrips(GsDrawableList& found) const { GS_BOTH(selectTristrips(found)); }
+void GsRegenTypesContainer::selectTristrips(GsDrawableList& found) const {
+    if (m_transform)
+        found.emplace_back(m_transform);
+    GS_BOTH(selectTristrips(found));
+    if (m_transform)
+        found.emplace_back(GsAttributeCache::get().popTransform);
+}
 void GsRegenTypesContainer::selectRenderBuffers(GsDrawableList& found) const { GS_BOTH(selectRenderBuffers(found)); }
 void GsRegenTypesContainer::setInheritedFlag(bool on) {
     GsContainer::setInheritedFlag(on);

@@ -7,6 +7,7 @@
 #include "drawables/containers/GsIndexedGeomContainer.h"
 #include "drawables/containers/GsOptimizedGeomContainer.h"
 #include "drawables/containers/GsStdContainer.h"
+#include "drawables/primitives/appendTristripPoints.h"
 #include "host/Spanlet.h"
 #include "host/ZxArray.h"
 #include "host/ZxGsDrawableLink.h"
@@ -55,7 +56,7 @@ GsPtr<GsContainer> GsTessellation::cloneForSubHighlight(const GsMarkerList& mark
 }
 
 void GsTessellation::selectTristrips(GsDrawableList& found) const {
-    collectDrawablesOfType(m_children.items, GsDrawableType::Tristrip, found);
+    collectTristrips(m_children.items, found);
 }
 void GsTessellation::selectRenderBuffers(GsDrawableList& found) const {
     collectDrawablesOfType(m_children.items, GsDrawableType::RenderBuffer, found);

@@ -147,10 +147,12 @@ uint32_t hidingFlagsFor(const GsGeometry& geometry) {
 bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const GsMarkerList* markers,
                     std::vector<int32_t>& segments) {
     const bool some = markers && !markers->empty();
-    if (!some)
-        // Where edges have names, the faces show them as they should look.
+    if (!some) {
+        // Where edges have names, the faces show them as they should look. Letters are outlines, too, but seen.
+        constexpr uint32_t kNamedEdge = GsGeometry::kOutline | GsGeometry::kSelectionOnly;
         return !leaf.has(GsInstance::kPassDrawn) &&
-               (geometry.hasSingleMarker() || !(geometry.primitiveFlags & GsGeometry::kOutline));
+               (geometry.hasSingleMarker() || (geometry.primitiveFlags & kNamedEdge) != kNamedEdge);
+    }
     if (!leaf.has(GsInstance::kSubEntityHighlight))
         return false;
     if (geometry.hasSingleMarker())
