@@ -62,12 +62,12 @@ public:
             findFaces();
     }
 
-    void paint(ARenderNode& node, const std::vector<int32_t>& segments, WmfNode::Part part) {
+    void paint(ARenderNode& node, const std::vector<int32_t>& segments, WmfNode::Part part, uint32_t order) {
         forEachNode(node, nullptr, segments, [&](WmfNode& painted, ZxWmfCommonNode& painter) {
             if (part == WmfNode::kBodies && !painter.hasFaces())
                 return;
             painted.part = painter.hasFaces() ? part : WmfNode::kAll;
-            m_page.setOrder(part == WmfNode::kBodies ? 0 : painted.order); // bodies cover one another in their order
+            m_page.setOrder(part == WmfNode::kBodies ? 0 : order); // bodies cover one another in their order
             const windows::SavedState saved(m_page.context());
             m_page.context().state.penWidth = 0;
             m_page.context().state.penColor = m_page.context().state.brushColor = painted.colour;
@@ -200,11 +200,12 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         std::iota(segments.begin() + ptrdiff_t(before), segments.end(),
                   (part ? part->firstSegment : 0) + int32_t(own ? own->firstSegment : 0));
     });
-    if (!m_output.facesAreFound)
+    const bool isOrdered = !m_output.facesAreFound;
+    if (isOrdered)
         for (size_t i = 0; i < all.size(); ++i)
             m_output.orders.emplace(all[i].node, uint32_t(i + 1));
     Painting painting(*context, m_output);
     for (const WmfNode::Part part : {WmfNode::kBodies, WmfNode::kRest})
-        for (const Painted& painted : all)
-            painting.paint(*painted.node, painted.segments, part);
+        for (size_t i = 0; i < all.size(); ++i) // a node comes again with the lines of a later entity
+            painting.paint(*all[i].node, all[i].segments, part, isOrdered ? uint32_t(i + 1) : 0);
 }

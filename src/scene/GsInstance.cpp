@@ -366,7 +366,7 @@ void GsInstance::removeFromWorld(bool nodePacket) {
         if (!has(kHandedToCollector))
             remove(worldType(), key);
         if (!has(kHandedToCollector) && has(kTransientSelectable))
-            remove(GsWorldType::TransientSelection, 0);
+            remove(GsWorldType::TransientSelection, worldType() == GsWorldType::Sprite ? key : 0);
     } else if (nodeMode() == kLightInstance) {
         GsDrawThread* drawThread = GsGlobals::get().drawThread;
         GsDrawView* drawView = view->drawView();
@@ -436,7 +436,9 @@ void GsInstance::enterWorld() {
             findNeighbours(before, after);
             packets.pushRenderOrderChange(worldType(), key, node.Get(), before.Get(), after.Get());
             if (has(kTransientSelectable))
-                packets.pushRenderOrderChange(GsWorldType::TransientSelection, 0, node.Get(), nullptr, nullptr);
+                packets.pushRenderOrderChange(GsWorldType::TransientSelection,
+                                              worldType() == GsWorldType::Sprite ? key : 0, node.Get(), nullptr,
+                                              nullptr);
         }
     } else if (nodeMode() == kLightInstance && view->drawView()) {
         const GsSceneModel* model = owner->model();
