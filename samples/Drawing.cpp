@@ -317,8 +317,8 @@ void Drawing::drawSolids() {
     spot->onSetAttributes = [this, entity = spot.get()](ZxGiDrawableTraits& traits) {
         if (auto* light = dynamic_cast<ZxGiSpotLightTraits*>(&traits)) {
             light->setOn(true);
-            light->setIntensity(0.45);
-            light->setPhysicalIntensity(1500 * 11 * 11); // as bright where it arrives when it weakens on its way
+            light->setIntensity(1.0);
+            light->setPhysicalIntensity(1200 * 11 * 11); // as bright where it arrives when it weakens on its way
             light->setLightColor(ZxCmColor(255, 240, 210));
             light->setPosition(ZxGePoint3d(-5, -6, 8) + m_offset);
             light->setTargetLocation(ZxGePoint3d(0, 0, 0) + m_offset);

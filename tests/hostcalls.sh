@@ -5,7 +5,7 @@ set -euo pipefail
 cd "$(dirname "$0")/.."
 calls='(drawable|entity|object)\.(worldDraw|viewportDraw|viewportDrawLogicalFlags|setAttributes)\(&'
 calls+='|[mM]onitor(\.|->)(status|progress|pixelsReady|statistics|shouldContinue)\('
-calls+='|owner->draw(Highlighted|ToImage)?\(|m_content\.paint\(|frame_buffer_callback\('
+calls+='|(owner|selector)->\w+\(|m_content\.paint\(|frame_buffer_callback\('
 calls+='|host->(displayState|passBegin|multisampleChanged)\(|m_documentAccess->(lock|unlock|\w+ExtraLock)\('
 calls+='|request\.(hit|enter|leave)\(|[^a-z]m_(open|close)\((id|drawable)|services->userBreak\('
 # The call may stand some lines below, in the function that callHost, or who passes it on, is given.

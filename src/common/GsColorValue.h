@@ -24,9 +24,8 @@ struct GsColorValue {
     constexpr uint8_t blue() const { return uint8_t(value >> 16); }
     constexpr uint8_t alpha() const { return uint8_t(value >> 24); }
 
-    /// Whether what it stands for may change: also for 7, which contrasts with the background. None is the entity's
-    /// own.
-    constexpr bool follows() const { return kind < kIndexed || (kind == kIndexed && index() == 7); }
+    /// Whether what it stands for may change. Windows have palettes of their own; none is the entity's own colour.
+    constexpr bool follows() const { return kind <= kIndexed; }
 
     /// The value counts for indexed and true colours only.
     friend constexpr bool operator==(const GsColorValue& a, const GsColorValue& b) {

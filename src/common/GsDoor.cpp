@@ -13,19 +13,15 @@ struct Waiting {
     std::function<void()> action;
 };
 
+/// Main thread. Every entity passes here several times.
 struct State {
     int32_t doors = 0;
     int32_t callbacks = 0;
-    bool inside = false;  ///< the system's code runs, not the host's
-    uint64_t session = 0; ///< how many outermost calls there have been
-    std::deque<Waiting> waiting;
+    bool inside = false;                    ///< the system's code runs, not the host's
+    uint64_t session = 0;                   ///< how many outermost calls there have been
+    std::deque<Waiting>* waiting = nullptr; ///< never destroyed: the host may end its last objects at the very end
 };
-
-/// Main thread. Never destroyed: the host may end its last objects while the process ends.
-State& state() {
-    static State& state = *new State();
-    return state;
-}
+constinit State now;
 
 auto& handles() {
     static auto& records = *new std::unordered_map<const void*, void*>;
@@ -37,7 +33,6 @@ auto& handles() {
 GsDoor::GsDoor() : m_onMainThread(GsGlobals::get().onMainThread()) {
     if (!m_onMainThread)
         return;
-    State& now = state();
     if (now.doors++ == 0 && now.callbacks == 0)
         ++now.session;
     m_former = std::exchange(now.inside, true);
@@ -50,20 +45,19 @@ GsDoor::~GsDoor() {
         return;
     if (!m_former)
         catchUp();
-    --state().doors;
-    state().inside = m_former;
+    --now.doors;
+    now.inside = m_former;
 }
 
 /// What happens now may call the host, which asks for more.
 void GsDoor::catchUp() {
-    State& now = state();
-    for (;;) {
+    while (now.waiting) {
         const auto next =
-            std::ranges::find_if(now.waiting, [&](const Waiting& waiting) { return waiting.level >= now.callbacks; });
-        if (next == now.waiting.end())
+            std::ranges::find_if(*now.waiting, [](const Waiting& waiting) { return waiting.level >= now.callbacks; });
+        if (next == now.waiting->end())
             return;
         const std::function<void()> action = std::move(next->action);
-        now.waiting.erase(next);
+        now.waiting->erase(next);
         action();
     }
 }
@@ -71,29 +65,31 @@ void GsDoor::catchUp() {
 GsDoor::Outside::Outside() : m_onMainThread(GsGlobals::get().onMainThread()) {
     if (!m_onMainThread)
         return;
-    if (state().callbacks++ == 0 && state().doors == 0)
-        ++state().session;
-    m_former = std::exchange(state().inside, false);
+    if (now.callbacks++ == 0 && now.doors == 0)
+        ++now.session;
+    m_former = std::exchange(now.inside, false);
 }
 
 GsDoor::Outside::~Outside() {
     if (!m_onMainThread)
         return;
-    --state().callbacks;
-    state().inside = m_former;
+    --now.callbacks;
+    now.inside = m_former;
 }
 
-bool GsDoor::isInCallback() { return GsGlobals::get().onMainThread() && state().callbacks > 0 && !state().inside; }
+bool GsDoor::isInCallback() { return GsGlobals::get().onMainThread() && now.callbacks > 0 && !now.inside; }
 
 void GsDoor::afterwards(std::function<void()> action) {
-    if (GsGlobals::get().onMainThread() && (state().doors > 0 || state().callbacks > 0))
+    if (GsGlobals::get().onMainThread() && (now.doors > 0 || now.callbacks > 0))
         wait(0, std::move(action));
     else
         action();
 }
 
 void GsDoor::wait(int32_t level, std::function<void()> action) {
-    state().waiting.push_back({level, std::move(action)});
+    if (!now.waiting)
+        now.waiting = new std::deque<Waiting>;
+    now.waiting->push_back({level, std::move(action)});
 }
 
 GsHandle::GsHandle(const void* object) {
@@ -126,9 +122,8 @@ void GsHandle::end(const void* object) {
     }
 }
 
-GsHostMade::GsHostMade() : m_session(state().session), m_level(state().callbacks) {}
+GsHostMade::GsHostMade() : m_session(now.session), m_level(now.callbacks) {}
 
 bool GsHostMade::isInUse() const {
-    const State& now = state();
     return GsDoor::isInCallback() && now.callbacks > (m_session == now.session ? m_level : 0);
 }

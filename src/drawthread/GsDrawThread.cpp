@@ -283,13 +283,13 @@ void GsDrawThread::startFade(GsDrawView* view) {
 // Sprites: the model is only a key here.
 void GsDrawThread::createSpriteSubWorld(GsDrawView* view, GsSceneModel* model) {
     post("createSpriteSubWorld", [=] {
-        if (GsSpriteOM* sprites = view->spriteManager())
+        for (GsSpriteOM* sprites : view->spriteManagers())
             sprites->createSubWorld(reinterpret_cast<intptr_t>(model));
     });
 }
 void GsDrawThread::destorySpriteSubWorld(GsDrawView* view, GsSceneModel* model) {
     post("destorySpriteSubWorld", [=] {
-        if (GsSpriteOM* sprites = view->spriteManager())
+        for (GsSpriteOM* sprites : view->spriteManagers())
             sprites->destroySubWorld(reinterpret_cast<intptr_t>(model));
     });
 }
@@ -300,20 +300,10 @@ void GsDrawThread::updateSpriteSubWorldTransform(GsDrawView* view, GsSceneModel*
         for (int column = 0; column < 4; ++column)
             matrix.m[row][column] = transform.entry[column][row];
     post("updateSpriteSubWorldTransform", [=] {
-        GsSpriteOM* sprites = view->spriteManager();
-        VYR::Graphics::GroupNode* group = sprites ? sprites->subWorld(reinterpret_cast<intptr_t>(model)) : nullptr;
-        if (!group)
-            return;
-        VYR::Objects::Matrix4<double> present;
-        group->WorldMatrix(present);
-        if (present == matrix)
-            return;
-        if (sprites->world())
-            sprites->world()->NodeAboutToChange(group, VYR::Graphics::Matrix);
-        group->WorldMatrix(matrix, nullptr);
-        if (sprites->world())
-            sprites->world()->NodeChanged(group, VYR::Graphics::Matrix);
-        if (view->panes())
+        bool isMoved = false;
+        for (GsSpriteOM* sprites : view->spriteManagers())
+            isMoved |= sprites->moveSubWorld(reinterpret_cast<intptr_t>(model), matrix);
+        if (isMoved && view->panes())
             view->panes()->spriteTransformChanged();
     });
 }

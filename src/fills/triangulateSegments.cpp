@@ -43,12 +43,24 @@ public:
         double y = m_heights.empty() ? 0 : m_heights.front();
         size_t nextEdge = 0;
         for (size_t next = 1; next < m_heights.size();) {
-            std::erase_if(m_passing, [&](const Passing& p) { return p.edge->yBottom >= y - m_tolerance; });
-            for (; nextEdge < m_edges.size() && m_edges[nextEdge].yTop >= y - m_tolerance; ++nextEdge)
-                if (m_edges[nextEdge].yBottom < y - m_tolerance)
-                    m_passing.push_back({&m_edges[nextEdge], 0, 0});
+            // Of noise each beam shows what its middle has.
+            const bool isNoise = m_crossingWork >= kMostCrossingWork;
+            const double least = (m_heights.front() - m_heights.back()) * double(m_passing.size()) / kMostNoise;
+            while (isNoise && next + 1 < m_heights.size() && y - m_heights[next] < least)
+                ++next;
             double lower = m_heights[next];
-            place(y, lower);
+            const double level = isNoise ? (y + lower) / 2 : y - m_tolerance;
+            std::erase_if(m_passing, [&](const Passing& p) { return p.edge->yBottom >= level; });
+            for (; nextEdge < m_edges.size() && m_edges[nextEdge].yTop >= level; ++nextEdge)
+                if (m_edges[nextEdge].yBottom < level)
+                    m_passing.push_back({&m_edges[nextEdge], 0, 0});
+            if (isNoise) {
+                for (Passing& p : m_passing)
+                    p.upper = p.lower = p.edge->at(level);
+                std::ranges::sort(m_passing, {}, &Passing::upper);
+            } else {
+                place(y, lower);
+            }
             if (const double crossing = highestCrossing(y, lower); crossing > lower)
                 place(y, lower = crossing);
             else
@@ -67,6 +79,7 @@ public:
 private:
     /// Loops that cross more often than this lets one follow are noise: they still end, but no longer exactly.
     static constexpr size_t kMostCrossingWork = 4'000'000;
+    static constexpr double kMostNoise = 200'000; ///< edges in all beams from then on
 
     void collect(std::span<const FillSegment> fill, std::span<const FillSegment> cutOuts,
                  std::span<const uint32_t> cutOutLoops) {
@@ -231,4 +244,20 @@ uint32_t triangulateSegments(std::span<const FillSegment> fill, std::span<const 
                              std::span<const uint32_t> cutOutLoops, FillTriangleCallback callback, void* data) {
     Sweep sweep(callback, data);
     return sweep.run(fill, cutOuts, cutOutLoops);
+}
+
+bool areNoise(std::span<const FillSegment> segments) {
+    constexpr size_t kSamples = 32;
+    if (segments.size() < 500)
+        return false;
+    const auto side = [](const FillSegment& s, double x, double y) {
+        return (s.x2 - s.x1) * (y - s.y1) - (s.y2 - s.y1) * (x - s.x1) > 0;
+    };
+    size_t crossings = 0;
+    for (size_t i = 0; i < kSamples; ++i) {
+        const FillSegment& a = segments[i * segments.size() / kSamples];
+        for (const FillSegment& b : segments)
+            crossings += side(a, b.x1, b.y1) != side(a, b.x2, b.y2) && side(b, a.x1, a.y1) != side(b, a.x2, a.y2);
+    }
+    return crossings > 16 * kSamples && crossings * segments.size() / kSamples > 50'000;
 }

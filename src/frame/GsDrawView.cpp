@@ -63,8 +63,12 @@ void GsDrawView::releaseDeviceResources() {
             manager->releaseWorld();
 }
 
-GsSpriteOM* GsDrawView::spriteManager() const {
-    return static_cast<GsSpriteOM*>(m_objectManagers[GsWorldType::Sprite].get());
+std::vector<GsSpriteOM*> GsDrawView::spriteManagers() const {
+    std::vector<GsSpriteOM*> managers;
+    for (const std::unique_ptr<GsObjectManager>& manager : m_objectManagers)
+        if (manager && manager->hasSubWorlds())
+            managers.push_back(static_cast<GsSpriteOM*>(manager.get()));
+    return managers;
 }
 
 void GsDrawView::syncChanges(bool forFrame) {

@@ -61,7 +61,8 @@ public:
     void releaseDeviceResources();
     /// Null before the first reset.
     GsObjectManager* objectManager(uint32_t worldType) const { return m_objectManagers[worldType].get(); }
-    GsSpriteOM* spriteManager() const;
+    /// Those of the worlds that have a group for each sprite model.
+    std::vector<GsSpriteOM*> spriteManagers() const;
     /// Lets pending changes into the worlds and, for a frame, brings style and lights up to date.
     void syncChanges(bool forFrame);
     GsPaneSet* panes() const { return m_panes.get(); }

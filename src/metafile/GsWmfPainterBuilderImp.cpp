@@ -10,8 +10,11 @@ void GsWmfPainterBuilderImp::prepare(const WmfPaintParameters& parameters) {
     auto* view = dynamic_cast<GsViewState*>(parameters.view);
     if (!view || !view->drawView())
         return;
-    m_output.emplace(
-        WmfOutput{m_parameters, *view, *view->drawView(), {double(parameters.width), double(parameters.height)}});
+    m_output.emplace(WmfOutput{m_parameters,
+                               GsHandle(parameters.view),
+                               *view,
+                               *view->drawView(),
+                               {double(parameters.width), double(parameters.height)}});
 }
 
 ZxWmfPainter* GsWmfPainterBuilderImp::createPainter(ZxGsNode* node) {

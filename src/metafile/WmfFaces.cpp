@@ -205,7 +205,7 @@ bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) {
                 around.push_back(std::move(outside));
             rest = std::move(inside);
         }
-        if (areaOf(rest) <= kLeastArea)
+        if (areaOf(rest) <= std::min(kLeastArea, areaOf(polygons[i]) / 2)) // letters have smaller pieces
             continue;
         isCut = true;
         std::swap(polygons[i], polygons.back());

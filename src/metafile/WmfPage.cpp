@@ -12,7 +12,8 @@ using VYR::Objects::Matrix4;
 namespace {
 
 /// Metafiles have coordinates of 16 bits.
-bool fits(const ZxGePoint2d& p) { return p.x > -32768 && p.x < 32767 && p.y > -32768 && p.y < 32767; }
+constexpr double kLargest = 32767;
+bool fits(const ZxGePoint2d& p) { return p.x > -32768 && p.x < kLargest && p.y > -32768 && p.y < kLargest; }
 windows::Point truncated(const ZxGePoint2d& p) { return {int(p.x), int(p.y)}; }
 bool isSame(const windows::Point& a, const windows::Point& b) { return a.x == b.x && a.y == b.y; }
 
@@ -91,7 +92,8 @@ std::vector<double3> WmfProjection::cut(std::vector<double3> polygon) const {
 }
 
 WmfPage::WmfPage(windows::DeviceContext& context, double width, double height, const WmfFaces* faces)
-    : m_context(context), m_width(width), m_height(height), m_border({0, 0}, {width, height}), m_faces(faces) {}
+    : m_context(context), m_width(std::min(width, kLargest)), m_height(std::min(height, kLargest)),
+      m_border({0, 0}, {m_width, m_height}), m_faces(faces) {}
 
 std::optional<std::pair<WmfPage::Point, WmfPage::Point>> WmfPage::clipSegmentToDevice(const ZxGePoint2d& a,
                                                                                       const ZxGePoint2d& b) const {

@@ -47,7 +47,7 @@ public:
         ARenderCamera& camera = *output.drawView.camera().renderCamera();
         camera.Activate(*m_context);
         // From -1 to 1 each way to pixels, y down.
-        const double width = m_page.width(), height = m_page.height();
+        const double width = output.parameters.width, height = output.parameters.height;
         Matrix4<double> toPixels;
         toPixels.m[0][0] = toPixels.m[3][0] = width / 2;
         toPixels.m[1][1] = -height / 2;
@@ -62,12 +62,12 @@ public:
             findFaces();
     }
 
-    void paint(ARenderNode& node, const std::vector<int32_t>& segments, WmfNode::Part part) {
+    void paint(ARenderNode& node, const std::vector<int32_t>& segments, WmfNode::Part part, uint32_t order) {
         forEachNode(node, nullptr, segments, [&](WmfNode& painted, ZxWmfCommonNode& painter) {
             if (part == WmfNode::kBodies && !painter.hasFaces())
                 return;
             painted.part = painter.hasFaces() ? part : WmfNode::kAll;
-            m_page.setOrder(part == WmfNode::kBodies ? 0 : painted.order); // bodies cover one another in their order
+            m_page.setOrder(part == WmfNode::kBodies ? 0 : order); // bodies cover one another in their order
             const windows::SavedState saved(m_page.context());
             m_page.context().state.penWidth = 0;
             m_page.context().state.penColor = m_page.context().state.brushColor = painted.colour;
@@ -162,9 +162,12 @@ private:
 } // namespace
 
 void ZxWmfRenderNodePainter::paint(HDC context) {
-    const GsNode& shown = m_node.shownBy();
+    GsNode* const node = m_node.get();
+    if (!node || m_output.host.isGone() || !context)
+        return;
+    const GsNode& shown = node->shownBy();
     const GsNodeInstance* instance = shown.findInstance(m_output.view);
-    if (!instance || !context)
+    if (!instance)
         return;
     const windows::SavedState saved(*context);
     // Lines of several entities are drawn as one; alone, an entity shows its own. Those that share a node follow one
@@ -181,13 +184,13 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         const auto* lines = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedLines
                                 ? static_cast<const GsMergedLines*>(leaf->producer)
                                 : nullptr;
-        const GsMergedLines::Part* part = lines ? lines->partOf(m_node) : nullptr;
-        if (!part && &shown != &m_node)
+        const GsMergedLines::Part* part = lines ? lines->partOf(*node) : nullptr;
+        if (!part && &shown != node)
             return;
-        ARenderNode* const node = leaf->renderNode.Get();
-        if (all.empty() || all.back().node != node)
-            all.push_back({node, {}});
-        const GsInstancePool* pool = GsInstancePool::of(node);
+        ARenderNode* const drawn = leaf->renderNode.Get();
+        if (all.empty() || all.back().node != drawn)
+            all.push_back({drawn, {}});
+        const GsInstancePool* pool = GsInstancePool::of(drawn);
         const GsInstancePool::Entry* own = pool ? &pool->entries()[leaf->poolSlot] : nullptr;
         if (!part && !own)
             return;
@@ -197,11 +200,12 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         std::iota(segments.begin() + ptrdiff_t(before), segments.end(),
                   (part ? part->firstSegment : 0) + int32_t(own ? own->firstSegment : 0));
     });
-    if (!m_output.facesAreFound)
+    const bool isOrdered = !m_output.facesAreFound;
+    if (isOrdered)
         for (size_t i = 0; i < all.size(); ++i)
             m_output.orders.emplace(all[i].node, uint32_t(i + 1));
     Painting painting(*context, m_output);
     for (const WmfNode::Part part : {WmfNode::kBodies, WmfNode::kRest})
-        for (const Painted& painted : all)
-            painting.paint(*painted.node, painted.segments, part);
+        for (size_t i = 0; i < all.size(); ++i) // a node comes again with the lines of a later entity
+            painting.paint(*all[i].node, all[i].segments, part, isOrdered ? uint32_t(i + 1) : 0);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsDoor.h"
 #include "host/ZxWmfPainter.h"
 #include "metafile/WmfFaces.h"
 
@@ -18,6 +19,7 @@ struct WmfPaintParameters;
 /// that hide what others paint.
 struct WmfOutput {
     const WmfPaintParameters& parameters;
+    GsHandle host; ///< the view; the host may delete it before the painters
     GsViewState& view;
     GsDrawView& drawView;
     WmfFaces faces;
@@ -27,13 +29,13 @@ struct WmfOutput {
 };
 
 /// Paints a scene node and all below it, as the view shows them, in the order of the scene. Made and destroyed on the
-/// main thread, paints on the draw thread while the main thread waits.
+/// main thread, paints on the draw thread while the main thread waits. Nothing, when the node or the view has gone.
 class ZxWmfRenderNodePainter final : public ZxWmfPainter {
 public:
-    ZxWmfRenderNodePainter(GsNode& node, WmfOutput& output) : m_node(node), m_output(output) {}
+    ZxWmfRenderNodePainter(GsNode& node, WmfOutput& output) : m_node(&node), m_output(output) {}
     void paint(HDC context) override;
 
 private:
-    GsNode& m_node;
+    const GsHandleTo<GsNode> m_node;
     WmfOutput& m_output;
 };

@@ -77,16 +77,16 @@ void GsCache::dropResultsFor(const GsViewState& view) {
     });
 }
 
-int32_t GsCache::invalidateReferents(const GsDrawable& drawable) {
-    int32_t count = 0;
+std::vector<GsNode*> GsCache::invalidateReferents(const GsDrawable& drawable) {
+    std::vector<GsNode*> referents;
     m_imp->forEach([&](GsNode* node) {
         if (node->referencesDrawable(drawable)) {
             node->invalidateSelf(0);
-            ++count;
+            referents.push_back(node);
         }
         return true;
     });
-    return count;
+    return referents;
 }
 
 void GsCache::getNodeRefs(std::vector<GsNode*>& nodes) {

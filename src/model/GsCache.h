@@ -47,8 +47,8 @@ public:
     uint64_t invalidate(ZxGsModel::InvalidationHint hint, void* argument, uint32_t skippedFlags, bool flag);
     /// Passes a view's hint to every node.
     void invalidate(GsNode::InvalidationHint hint, void* argument, GsModel* model);
-    /// Invalidates every node whose results name the drawable; answers how many.
-    int32_t invalidateReferents(const GsDrawable& drawable);
+    /// Invalidates every node whose results name the drawable, and answers them.
+    std::vector<GsNode*> invalidateReferents(const GsDrawable& drawable);
     /// A view lets go of the model: what entities drew for it goes.
     void dropResultsFor(const GsViewState& view);
     void getNodeRefs(std::vector<GsNode*>& nodes);

@@ -242,7 +242,8 @@ private:
     std::map<GsNode*, int32_t> m_roots;        // how often each was added, one reference for each time
     std::vector<ZxGsModelReactor*> m_reactors; // not owned
     std::set<ZxDbObjectId> m_dimmingExclusions;
-    std::set<ZxDbObjectId> m_erasedLayers; // that may come back
+    std::set<ZxDbObjectId> m_erasedLayers;                        // that may come back
+    std::multimap<ZxDbObjectId, ZxDbObjectId> m_erasedReferences; // from what may come back to what named it
     bool m_dimmingExclusionMarked = false;
     uint8_t m_highlightFlag;
     GsVisualStyle m_visualStyle;

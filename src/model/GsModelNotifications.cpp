@@ -159,6 +159,14 @@ bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
         return false;
     GsNode* const node = findNodeForDrawable(drawable);
     // What names it left it out while it was erased.
+    const auto [first, last] = m_erasedReferences.equal_range(drawable->id());
+    if (first != last) {
+        for (auto reference = first; reference != last; ++reference)
+            if (GsNode* referent = findNodeForObject(*this, reference->second))
+                referent->invalidateSelf(0);
+        m_erasedReferences.erase(first, last);
+        refreshViews(true);
+    }
     if ((node && isBlockTableRecord(drawable)) || GsBackground::create(drawable->drawableType())) {
         if (node)
             node->invalidateSelf(0);
@@ -424,6 +432,15 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
         node.onErased();
     }
     detachChildNode(node, parentNode, isDefinition, bounds);
+    if (!isDefinition)
+        return;
+    for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models)) {
+        const std::vector<GsNode*> referents = model->m_cache.invalidateReferents(node);
+        for (const GsNode* referent : referents)
+            model->m_erasedReferences.emplace(drawable.id(), referent->objectId());
+        if (!referents.empty())
+            model->refreshViews(true);
+    }
 }
 
 void GsModel::detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, const GsBounds& bounds) {
@@ -435,11 +452,6 @@ void GsModel::detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, c
     const bool isViewport = node.drawableType() == GsDrawableType::ViewportNode;
     if (isViewport)
         static_cast<GsViewportNode&>(node).detachViewportBlocks();
-    if (referentsToo) {
-        for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models))
-            if (model->m_cache.invalidateReferents(node) > 0)
-                model->refreshViews(true);
-    }
     if (referentsToo || parent || isViewport || node.hasFlag(GsNodeFlag::kDetached))
         m_cache.remove(node);
     else

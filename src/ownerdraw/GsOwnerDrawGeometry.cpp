@@ -101,7 +101,7 @@ void GsOwnerDrawGeometry::Draw(ADrawContext& context) {
         return;
     OwnerDrawTargetInfo target(m_view, context);
     target.clip = &clip;
-    if (m_highlight.on && owner->supportsHighlight()) {
+    if (m_highlight.on && GsDoor::callHost([&] { return owner->supportsHighlight(); }, false)) {
         Gs2dOwnerDrawSzbContext& drawing = Gs2dOwnerDrawSzbContext::instance();
         if (const GsOwnerDrawScope scope(drawing, target, m_bounds, context, node); scope) {
             const auto highlight = [&](uint64_t marker) {
@@ -111,7 +111,7 @@ void GsOwnerDrawGeometry::Draw(ADrawContext& context) {
             if (m_highlight.markers.empty())
                 highlight(0);
         }
-    } else if (owner->drawsToImage()) {
+    } else if (GsDoor::callHost([&] { return owner->drawsToImage(); }, false)) {
         Gs2dOwnerDrawNullContext& nowhere = Gs2dOwnerDrawNullContext::instance();
         if (const GsOwnerDrawScope scope(nowhere, target, m_bounds, context, node); scope) {
             int32_t position[2] = {0, 0};
@@ -141,14 +141,14 @@ bool GsOwnerDrawGeometry::SelectTest(ADrawContext& context, SelectionContext& se
         return false;
     if (!region)
         region = context.Region();
-    const std::unique_ptr<OwnerDrawSelector> selector = owner->selector();
+    const auto selector = GsDoor::callHost([&] { return owner->selector(); }, nullptr);
     if (!selector || !region)
         return hits.Count() > 0;
 
     const OwnerDrawTargetInfo target(m_view, context);
     Gs2dOwnerDrawNullContext& nowhere = Gs2dOwnerDrawNullContext::instance();
     std::optional<GsOwnerDrawScope> scope;
-    if (selector->needsContext()) {
+    if (GsDoor::callHost([&] { return selector->needsContext(); }, false)) {
         scope.emplace(nowhere, target, m_bounds, context, node);
         if (!*scope)
             return false;
@@ -159,16 +159,27 @@ bool GsOwnerDrawGeometry::SelectTest(ADrawContext& context, SelectionContext& se
     };
     const KV_Matrix matrix = toKvMatrix(world ? Matrix4<double>(*world) : context.ExactWorldMatrix());
     const ZxGeMatrix3d toWorld = copyKvMatrixToGeMatrix(matrix);
-    if (selector->begin(corner(0), corner(1), matrix, scope ? &nowhere : nullptr) && !selector->isDone())
-        while (!context.Abort() && selector->next()) {
-            const float* box = selector->currentBox();
+    const auto begin = [&] {
+        return selector->begin(corner(0), corner(1), matrix, scope ? &nowhere : nullptr) && !selector->isDone();
+    };
+    const float* box = nullptr;
+    uint64_t marker = 0;
+    const auto next = [&] {
+        if (!selector->next())
+            return false;
+        box = selector->currentBox();
+        marker = selector->currentMarker();
+        return true;
+    };
+    if (GsDoor::callHost(begin, false))
+        while (!context.Abort() && GsDoor::callHost(next, false)) {
             if (!box)
                 continue;
             const float3 min(box[0], box[1], box[2]), max(box[3], box[4], box[5]);
             if (!meets(*region, min, max, selection) || !isSeen(clip, min, max, toWorld, *region, context))
                 continue;
-            const AutoPtr<IIntersection> hit = new VYR::Graphics::GFXItemIntersection(
-                node, int64_t(selector->currentMarker()), (double3(min) + double3(max)) * 0.5);
+            const AutoPtr<IIntersection> hit =
+                new VYR::Graphics::GFXItemIntersection(node, int64_t(marker), (double3(min) + double3(max)) * 0.5);
             hits.Add(hit.Get());
             if (hit->CheckOnHitCB(selection))
                 context.Abort(true);
@@ -182,11 +193,17 @@ GsOwnerDrawNode::~GsOwnerDrawNode() = default;
 
 SBox3 GsOwnerDrawNode::WorldBox() {
     const std::shared_ptr<OwnerDraw> owner = m_owner.lock();
-    if (!owner || !owner->hasPixelExtent() || m_box.IsEmpty())
+    if (!owner || m_box.IsEmpty())
+        return m_box;
+    double width = 0, height = 0;
+    GsDoor::callHost([&] {
+        if (owner->hasPixelExtent())
+            width = owner->pixelWidth(), height = owner->pixelHeight();
+    });
+    if (width == 0 && height == 0)
         return m_box;
     const GsDrawCameraGeometry& camera = m_view.camera().geometry();
     const GsDrawCameraViewport& field = m_view.camera().viewport();
-    const double width = owner->pixelWidth(), height = owner->pixelHeight();
     const auto toDouble3 = [](const auto& v) { return double3(v.x, v.y, v.z); };
     const double3 eye = toDouble3(camera.eye), sight = toDouble3(camera.target) - eye;
     const double3 up = Normalize(toDouble3(camera.up)), right = Normalize(Cross(sight, up));

@@ -47,8 +47,7 @@ void GsTristrip::resolveColors(GsAttributeContext& context) {
         std::vector<KV_RGB32> colors = own.recorded;
         if (own.specs.size() == colors.size())
             for (size_t i = 0; i < colors.size(); ++i)
-                // Colours of the palette wait for a view, too, when the strip was made without one.
-                if (own.specs[i].follows() || own.specs[i].kind == GsColorValue::kIndexed) {
+                if (own.specs[i].follows()) {
                     const uint8_t alpha = colors[i].alpha; // tells invisible faces
                     colors[i] = KV_RGB32::from_word(context.resolve(own.specs[i]));
                     colors[i].alpha = alpha;

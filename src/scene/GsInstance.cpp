@@ -49,9 +49,14 @@ bool isLeftAtOnce(uint32_t worldType) {
            (worldType >= GsWorldType::DirectTopMostBelowSymbols && worldType <= GsWorldType::DirectTopMostAboveSymbols);
 }
 
-void attachBackPointer(ARenderNode* node, GsInstance* instance) { node->SetVoidAttachment(instanceKey, instance); }
-
 } // namespace
+
+/// The way back from render nodes. The draw thread may change what is attached to them at any time, so that the end of
+/// the instance is told here and not there.
+struct GsInstance::Link : VYR::Objects::ARefCounted {
+    explicit Link(GsInstance* instance) : instance(instance) {}
+    GsInstance* instance;
+};
 
 void setImmediateInstanceRelease(bool on) { immediateRelease = on; }
 bool immediateInstanceRelease() { return immediateRelease; }
@@ -74,16 +79,19 @@ GsInstance::GsInstance(GsInstanceProducer* producer, GsNodeInstance* owner, uint
     }
 }
 
-/// The way back from a render node ends here.
-void GsInstance::dropBackPointer() {
-    if (renderNode && !has(kNoBackPointer) && !has(kPooled))
-        attachBackPointer(renderNode.Get(), nullptr);
+void GsInstance::leadBack(ARenderNode& node) {
+    if (!m_link)
+        m_link = new Link(this);
+    node.SetRefCountedAttachment(instanceKey, m_link.Get());
 }
 
-GsInstance::~GsInstance() {
-    if (renderNode && renderNode->PointerAttachment<GsInstance>(instanceKey) == this)
-        attachBackPointer(renderNode.Get(), nullptr);
+void GsInstance::dropBackPointer() {
+    if (m_link)
+        m_link->instance = nullptr;
+    m_link = nullptr;
 }
+
+GsInstance::~GsInstance() { dropBackPointer(); }
 
 GsNodeInstance* GsInstance::resolvedOwner() const {
     return owner && owner->has(GsNodeInstance::kGroupItem) ? owner->parent() : owner;
@@ -111,12 +119,12 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t nodeReads) {
         VYR::Graphics::ASpatialCell::SetOrder(*node, sceneOrder);
     }
     if (!has(kNoBackPointer))
-        attachBackPointer(node, this);
+        leadBack(*node);
     if (has(kPassMapped)) {
         // What a pass draws several times goes into one group.
         if (!renderNode) {
             const AutoPtr<VYR::Graphics::GroupNode> group = new VYR::Graphics::GroupNode();
-            attachBackPointer(group.Get(), this);
+            leadBack(*group);
             renderNode = group.Get();
         }
         static_cast<VYR::Graphics::GroupNode*>(renderNode.Get())->AddChild(node);
@@ -358,7 +366,7 @@ void GsInstance::removeFromWorld(bool nodePacket) {
         if (!has(kHandedToCollector))
             remove(worldType(), key);
         if (!has(kHandedToCollector) && has(kTransientSelectable))
-            remove(GsWorldType::TransientSelection, 0);
+            remove(GsWorldType::TransientSelection, worldType() == GsWorldType::Sprite ? key : 0);
     } else if (nodeMode() == kLightInstance) {
         GsDrawThread* drawThread = GsGlobals::get().drawThread;
         GsDrawView* drawView = view->drawView();
@@ -428,7 +436,9 @@ void GsInstance::enterWorld() {
             findNeighbours(before, after);
             packets.pushRenderOrderChange(worldType(), key, node.Get(), before.Get(), after.Get());
             if (has(kTransientSelectable))
-                packets.pushRenderOrderChange(GsWorldType::TransientSelection, 0, node.Get(), nullptr, nullptr);
+                packets.pushRenderOrderChange(GsWorldType::TransientSelection,
+                                              worldType() == GsWorldType::Sprite ? key : 0, node.Get(), nullptr,
+                                              nullptr);
         }
     } else if (nodeMode() == kLightInstance && view->drawView()) {
         const GsSceneModel* model = owner->model();
@@ -457,5 +467,6 @@ GsInstance* GsInstance::instanceOfRenderNode(const ARenderNode* node, uint32_t s
         const GsInstancePool::Entry* entry = pool->findEntry(segment);
         return entry ? entry->instance : nullptr;
     }
-    return node ? node->PointerAttachment<GsInstance>(instanceKey) : nullptr;
+    const auto* link = node ? static_cast<const Link*>(node->RefCountedAttachment(instanceKey)) : nullptr;
+    return link ? link->instance : nullptr;
 }

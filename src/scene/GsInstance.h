@@ -100,6 +100,9 @@ public:
     uint32_t looks = 0;         ///< which ones the node shows of what can have several
 
 private:
+    struct Link;
+
+    void leadBack(VYR::Graphics::ARenderNode& node);
     void dropBackPointer();
     void dropNode(bool nodePacket);
     void enterParentGroup();
@@ -113,6 +116,7 @@ private:
     double makeRoomAfter(double order);
 
     uint32_t m_flags;
+    VYR::Objects::AutoPtr<Link> m_link; ///< what the render nodes know of the instance
 };
 
 /// Frees the instances that were released. Main thread; a flush within a flush does nothing.

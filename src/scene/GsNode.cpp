@@ -61,6 +61,7 @@ void forgetInWalk(GsNodeInstance& instance) {
 GsNode::GsNode(ZxDbObjectId id) : GsNode(std::make_unique<GsNodeImp>(id.value(), GsNodeFlag::kHeldById)) {}
 
 GsNode::~GsNode() {
+    GsHandle::end(this);
     releaseInstances();
     eraseRegistryNode(this);
     if (hasFlag(GsNodeFlag::kOpen))

@@ -22,6 +22,7 @@
 #include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -111,12 +112,15 @@ void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRende
 
     GsTsSelectionDeque results;
     GsSelectionCollector collector(*this, request);
+    uint64_t resolvedAt = 0; // count of changes
     const auto isCancelled = [&] { return m_cancelCheck && GsDoor::callHost(m_cancelCheck, true); };
     bool done = false;
     const auto report = [&](const GsSelectionResult& result) {
         const VYR::Devices::IIntersection* hit = result.intersection.Get();
         if (done || !hit)
             return;
+        if (const uint64_t now = GsChangeCounter::current(); std::exchange(resolvedAt, now) != now)
+            collector.forgetHitNode(); // the host has changed things meanwhile
         if (!collector.isResolved(result.node.Get()))
             collector.resolveHitNode(result.node.Get(), hit->Index());
         if (!collector.isValid())
@@ -125,10 +129,7 @@ void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRende
         GsSelectionHit record;
         if (!collector.reportHit(*hit, selection, record))
             return;
-        const uint64_t before = GsChangeCounter::current();
         const bool enough = request.hit && callHost(request, selection, record);
-        if (GsChangeCounter::current() != before)
-            collector.forgetHitNode();
         if (enough) {
             done = true;
             results.stop();

@@ -20,7 +20,7 @@ PersistentObjectManager* renderManager(GsObjectManager* manager) {
 /// Changes a sub-world through its group node. False when the world has no sub-worlds.
 bool changeSubWorld(GsObjectManager& manager, int64_t key, uint32_t flag,
                     void (GroupChangePacket::*change)(ARenderNode*), ARenderNode* node) {
-    if (!manager.hasSubWorlds())
+    if (!manager.hasSubWorlds() || key == 0)
         return false;
     if (GroupNode* group = manager.subWorld(key)) {
         const AutoPtr<GroupChangePacket> packet = group->NewChangePacket();

@@ -16,7 +16,7 @@ using namespace VYR::Graphics;
 GsObjectManager::~GsObjectManager() = default;
 
 std::unique_ptr<GsObjectManager> GsObjectManager::create(uint32_t worldType) {
-    if (worldType == GsWorldType::Sprite)
+    if (worldType == GsWorldType::Sprite || worldType == GsWorldType::TransientSelection)
         return std::make_unique<GsSpriteOM>(worldType);
     return std::make_unique<GsObjectManager>(worldType);
 }
@@ -119,6 +119,21 @@ bool GsSpriteOM::destroySubWorld(int64_t key) {
         return false;
     drop(*found->second.Get());
     m_subWorlds.erase(found);
+    return true;
+}
+
+bool GsSpriteOM::moveSubWorld(int64_t key, const VYR::Objects::Matrix4<double>& toWorld) {
+    GroupNode* group = subWorld(key);
+    VYR::Objects::Matrix4<double> present;
+    if (group)
+        group->WorldMatrix(present);
+    if (!group || present == toWorld)
+        return false;
+    if (world())
+        world()->NodeAboutToChange(group, VYR::Graphics::Matrix);
+    group->WorldMatrix(toWorld, nullptr);
+    if (world())
+        world()->NodeChanged(group, VYR::Graphics::Matrix);
     return true;
 }
 

@@ -51,7 +51,8 @@ protected:
     std::unique_ptr<VYR::Graphics::PersistentObjectManager> m_manager;
 };
 
-/// Sprites: each model's nodes are in a group of its own, which can be moved as a whole.
+/// Sprites, and where they are picked: each model's nodes are in a group of its own, which can be moved as a whole.
+/// What has no key stands beside the groups.
 class GsSpriteOM final : public GsObjectManager {
 public:
     using GsObjectManager::GsObjectManager;
@@ -61,6 +62,8 @@ public:
     bool createSubWorld(int64_t key);
     /// 0: all. False when there is none.
     bool destroySubWorld(int64_t key);
+    /// False when it is there already.
+    bool moveSubWorld(int64_t key, const VYR::Objects::Matrix4<double>& toWorld);
     void releaseWorld() override;
     bool hasSubWorlds() const override { return true; }
     VYR::Graphics::GroupNode* subWorld(int64_t key) const override;

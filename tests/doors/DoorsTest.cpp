@@ -10,6 +10,7 @@
 #include "host/ZxGePoint2d.h"
 #include "host/ZxGiDrawableEvent.h"
 #include "host/ZxGiDrawableReactor.h"
+#include "host/ZxGiFaceData.h"
 #include "host/ZxGiGdiDrawable.h"
 #include "host/ZxGiSymbol.h"
 #include "host/ZxGsClientViewInfo.h"
@@ -69,6 +70,12 @@ public:
             draw.geometry().symbol(symbol);
             draw.geometry().draw(block);
             square(draw, 0x00FF00, 15, 30);
+            const ZxGePoint3d corners[] = {{50, 55, 0}, {58, 55, 0}, {58, 59, 0}, {50, 59, 0}};
+            const int32_t faces[] = {4, 0, 1, 2, 3};
+            const int16_t ofThePalette = 30;
+            ZxGiFaceData colors;
+            colors.setColors(&ofThePalette);
+            draw.geometry().shell(4, corners, 5, faces, nullptr, &colors, nullptr, nullptr, false);
             return false;
         };
         actor->onViewportDraw = [this](ZxGiViewportDraw& draw) {
@@ -372,6 +379,8 @@ const std::vector<Deed>& deeds() {
     static const auto preview = [](Host& h, bool own) {
         windows::Window window(20, 20);
         ZxGsDevice* device = h.kernel->createDevice(&window, 0);
+        const std::vector<uint32_t> palette(256, 0xFF8000FF);
+        device->setLogicalPalette(palette.data(), 256);
         ZxGsModel* model =
             own ? h.kernel->createModel(ZxGsModel::kMain, &h.db, &zxdbOpenDrawable, &zxdbCloseDrawable) : h.model;
         ZxGsView* view = h.newView();

@@ -142,7 +142,7 @@ TEST(Sprites, MoveWithTheirModel) {
     DrawFixture draw;
     auto* const model = reinterpret_cast<GsSceneModel*>(8); // only a key
     draw.thread().createSpriteSubWorld(draw.view, model);
-    EXPECT_FALSE(draw.view->spriteManager()->createSubWorld(8));
+    EXPECT_FALSE(draw.view->spriteManagers().front()->createSubWorld(8));
     const GsPtr<GsChangePacketQueue> queue(new GsChangePacketQueue);
     queue->pushAddNode(GsWorldType::Sprite, 8, draw.rectangle({0, 0, 0}, 8, 8, DrawFixture::kRed).Get());
     draw.thread().commitChangePacket(draw.view, queue);

@@ -157,7 +157,10 @@ TEST(TriangulateFillArea, endsSoonWhateverItIsGiven) {
     Loop noise;
     for (int i = 0; i < 3000; ++i)
         noise.push_back({double(random()), double(random())});
-    EXPECT_GT(Area().loop(noise).run().size(), 0);
+    Area scribble;
+    scribble.loop(noise).run();
+    EXPECT_NEAR(scribble.size() / std::pow(2.0, 64), 0.5, 0.05);
+    EXPECT_LT(scribble.triangles.size() / 4, 500'000u);
     Area().loop({{0, 0}, {std::nan(""), 1}, {1, 1}}).run();
     Area().loop({{0, 0}, {1e300, 1}, {1, -1e300}}).run();
 }

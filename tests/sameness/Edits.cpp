@@ -83,6 +83,11 @@ const std::vector<Edit>& edits() {
         {"insert layer half", insertLayer([](auto& values) { values.transparency = kHalf; })},
         {"insert layer off", insertLayer([](auto& values) { values.flags = Layer::kFiltered; })},
         {"insert layer frozen", insertLayer([](auto& values) { values.flags = Layer::kNotShown; })},
+        {"insert layer dashed",
+         [](Stage& stage) {
+             stage.drawing.db.modify<Layer>(stage.drawing.with.insertLayer,
+                                            [&](Layer& layer) { layer.values.linetype = stage.drawing.with.dashes; });
+         }},
         {"insert layer on", insertLayer([](auto& values) { values.flags = 0; })},
         {"linetype edited",
          [](Stage& stage) {
@@ -111,6 +116,12 @@ const std::vector<Edit>& edits() {
          [](Stage& stage) {
              for (size_t i = 0; i < stage.drawing.entities.size(); i += 2)
                  stage.drawing.db.erase(stage.drawing.entities[i], false);
+         }},
+        {"block gone and back",
+         [](Stage& stage) {
+             stage.drawing.db.erase(stage.drawing.block);
+             stage.old.frame();
+             stage.drawing.db.erase(stage.drawing.block, false);
          }},
         {"inserts blue", inserts([](auto& entity, auto&) { entity.setColor(ZxCmEntityColor(0xC3000005)); })},
         {"inserts half", inserts([](auto& entity, auto&) { entity.setTransparency(kHalf); })},

@@ -14,7 +14,9 @@ const std::vector<std::vector<std::string>> kSessions{
     {"by jobs", "indexed faces on layers", "by block", "faces on layers", "hidden, nesting", "layer green"},
     {"by jobs", "arc", "by layer", "text for picks only", "by layer", "faces of materials", "by layer", "thick line",
      "by layer", "bold strokes", "by layer", "layer of a material", "entities half", "entities dashed"},
+    {"in place", "disc", "by layer", "circle", "drawn for views", "layer bold"},
     {"by threaded jobs", "marked symbols", "drawn for views", "a hidden face", "by layer", "highlighted and not"},
+    {"in place", "wide polyline", "by block", "insert layer dashed"},
 };
 
 TEST(Sameness, ofOldAndNewViewsAndAllRoads) {

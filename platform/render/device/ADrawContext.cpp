@@ -48,7 +48,12 @@ const Matrix4<double>& ADrawContext::ExactViewProjection() const {
 
 void ADrawContext::ViewLocale(ALocale* locale) { mViewLocale = locale; }
 void ADrawContext::WorldLocale(ALocale* locale) { mWorldLocale = locale; }
-SBox2 ADrawContext::Viewport() const { return mDevice ? mDevice->Viewport() : SBox2{0, 0, 0, 0}; }
+SBox2 ADrawContext::Viewport() const {
+    // The device may have drawn another view since the one that is picked in.
+    if (mRegion && mRegion->WindowWidth() > 0)
+        return {0, 0, mRegion->WindowWidth(), mRegion->WindowHeight()};
+    return mDevice ? mDevice->Viewport() : SBox2{0, 0, 0, 0};
+}
 
 EffectInstance* ADrawContext::ActiveEffect() const {
     if (mOverride)

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 
 namespace VYR::Devices {
 
@@ -212,9 +213,14 @@ ETextureResult TextureCache::Acquire(AutoPtr<ASimpleTexture>* out, const UString
     if (mFileFailure.Fails())
         return 1;
     std::lock_guard lock(mMutex);
+    // A file that has been written anew is read anew: the texture's own name holds the time.
+    const std::wstring file = Sys::Files().FindImage(name->Text());
+    std::error_code missing;
+    const auto written = std::filesystem::last_write_time(file, missing).time_since_epoch().count();
+    const UString* dated = Intern(name->Text() + L"@" + std::to_wstring(written));
     AutoPtr<ASimpleTexture>& texture = mByName[name];
-    if (!texture) {
-        const std::wstring file = Sys::Files().FindImage(name->Text());
+    if (!texture || (!missing && texture->mName != dated)) {
+        texture = nullptr;
         auto* services = dynamic_cast<YqIntImgServices2*>(getYqIntImgServices());
         int width = 0, height = 0;
         const auto image = services && !file.empty() ? services->read(file.c_str(), 0, width, height) : nullptr;
@@ -224,7 +230,7 @@ ETextureResult TextureCache::Acquire(AutoPtr<ASimpleTexture>* out, const UString
             mByName.erase(name);
             return 1;
         }
-        texture->mName = name;
+        texture->mName = dated;
         const std::vector<std::uint8_t>& pixels = texture->mPixels;
         for (std::size_t i = 3; i < pixels.size() && !texture->HasTransparentAlpha(); i += 4)
             texture->HasTransparentAlpha(pixels[i] < 255);

@@ -371,14 +371,10 @@ public:
         AVirtualDevice* device = DeviceOf(interpreter);
         if (!device || !final)
             return false;
-        if (const KString& path = Input(1)->AsString(); path != mPath || mDevice != device) {
-            mPath = path;
-            mDevice = device;
-            mPicture = nullptr;
-            if (!path.empty())
-                device->Caches()->Textures()->Acquire(&mPicture, Intern(path), 1, -1, 0, 1, device);
-        }
-        if (!mPicture || mPicture->Width() <= 0 || mPicture->Height() <= 0)
+        AutoPtr<ASimpleTexture> picture;
+        if (const KString& path = Input(1)->AsString(); !path.empty())
+            device->Caches()->Textures()->Acquire(&picture, Intern(path), 1, -1, 0, 1, device);
+        if (!picture || picture->Width() <= 0 || picture->Height() <= 0)
             return false;
         interpreter->BindColor(final);
         ScreenPainter painter(*interpreter->DrawContext(), false);
@@ -389,12 +385,12 @@ public:
             // The offset is the part that is cut off, half of it on each side.
             const bool cut = Input(3)->AsBool();
             const float x = cut ? offset.x / 2 : 0, y = cut ? offset.y / 2 : 0;
-            painter.Picture({0, 0}, {width, height}, mPicture.Get(), {x, y, 1 - x, 1 - y}, true, 1, false);
+            painter.Picture({0, 0}, {width, height}, picture.Get(), {x, y, 1 - x, 1 - y}, true, 1, false);
             return true;
         }
         scale = {scale.x > 0 ? scale.x : 1, scale.y > 0 ? scale.y : 1};
-        const float w = static_cast<float>(mPicture->Width()) * scale.x,
-                    h = static_cast<float>(mPicture->Height()) * scale.y;
+        const float w = static_cast<float>(picture->Width()) * scale.x,
+                    h = static_cast<float>(picture->Height()) * scale.y;
         const float2 low(width / 2 - w / 2 + offset.x, height / 2 - h / 2 + offset.y);
         const bool tiles = Input(4)->AsBool() && w >= 1 && h >= 1;
         const auto first = [&](float at, float size) { return tiles ? static_cast<int>(std::floor(-at / size)) : 0; };
@@ -404,15 +400,10 @@ public:
         for (int j = first(low.y, h); j <= last(low.y, h, height); ++j)
             for (int i = first(low.x, w); i <= last(low.x, w, width); ++i) {
                 const float2 at = low + float2(static_cast<float>(i) * w, static_cast<float>(j) * h);
-                painter.Picture(at, at + float2(w, h), mPicture.Get(), {0, 0, 1, 1}, true, 1, false);
+                painter.Picture(at, at + float2(w, h), picture.Get(), {0, 0, 1, 1}, true, 1, false);
             }
         return true;
     }
-
-private:
-    KString mPath;
-    AVirtualDevice* mDevice = nullptr;
-    AutoPtr<ASimpleTexture> mPicture;
 };
 
 class PhysicalSky : public LibraryFragment<PhysicalSky> {

@@ -51,23 +51,44 @@ int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
     const float* box = mesh.ModelBox();
     const double3 low(box[0], box[1], box[2]), high(box[3], box[4], box[5]), middle = (low + high) * 0.5;
     const double3 normal(plane->x, plane->y, plane->z), place = middle - normal * (Dot(normal, middle) + plane->w);
-    // Two ways in the plane, at right angles where it is level.
-    const double3 along = std::abs(normal.x) < 0.7 ? Normalize(Cross(double3(1, 0, 0), normal))
-                                                   : Normalize(Cross(double3(0, 1, 0), normal));
-    const double3 across = world.TransformVector(Cross(along, normal)), other = world.TransformVector(along);
+    if (!mTurned.IsFor(normal, world))
+        mTurned = Turned(normal, world);
     double rounded = 0;
     for (int axis = 0; axis < 3; ++axis)
         rounded += std::abs(normal[axis]) * std::max(std::abs(low[axis]), std::abs(high[axis])) * kRounded;
-    const double scale = Length(other);
-    return Find(Normalize(Cross(across, other)), world.TransformPoint(place), scale * Length(high - low),
-                scale * rounded);
+    return Find(mTurned.normal, world.TransformPoint(place), mTurned.scale * Length(high - low),
+                mTurned.scale * rounded);
+}
+
+SeenPlanes::Turned::Turned(const double3& own, const Matrix4<double>& world) : own(own) {
+    for (int row = 0; row < 3; ++row)
+        rows[row] = double3(world.m[row][0], world.m[row][1], world.m[row][2]);
+    // Two ways in the plane, at right angles where it is level.
+    const double3 along =
+        std::abs(own.x) < 0.7 ? Normalize(Cross(double3(1, 0, 0), own)) : Normalize(Cross(double3(0, 1, 0), own));
+    const double3 across = world.TransformVector(Cross(along, own)), other = world.TransformVector(along);
+    normal = Normalize(Cross(across, other));
+    scale = Length(other);
+}
+
+bool SeenPlanes::Turned::IsFor(const double3& normal, const Matrix4<double>& world) const {
+    const auto isRow = [&](int row) {
+        const double* other = world.m[row];
+        return rows[row].x == other[0] && rows[row].y == other[1] && rows[row].z == other[2];
+    };
+    return own == normal && isRow(0) && isRow(1) && isRow(2);
 }
 
 int SeenPlanes::Find(const double3& normal, const double3& place, double size, double rounded) {
     if (!(Dot(normal, normal) > 0.5))
         return -1;
-    const double away = std::abs(mToClip.Transform(double4(place, 1)).w);
+    const double away =
+        std::abs(Dot(double3(mToClip.m[0][3], mToClip.m[1][3], mToClip.m[2][3]), place) + mToClip.m[3][3]);
     const double same = std::max(rounded, mSame * away);
+    // Nearly all of a plan lies in few planes, one thing after the other.
+    if (mLatest && mLatestNormal == normal)
+        if (const int plane = mLatest->Find(place, same); plane >= 0)
+            return plane;
     const double turn = std::clamp(same / std::max(size, 1e-300), 1e-9, 1e-4);
     Direction* known = nullptr;
     for (const double3& side : {normal, normal * -1.0}) {
@@ -76,20 +97,36 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
             Direction& direction = at->second;
             if (Length(direction.normal - side) > turn)
                 continue;
-            const double distance = Dot(direction.normal, place);
-            const auto plane = direction.planes.lower_bound(distance - same);
-            if (plane != direction.planes.end() && plane->first <= distance + same)
-                return plane->second;
             known = &direction;
+            if (const int plane = direction.Find(place, same); plane >= 0) {
+                mLatest = known;
+                mLatestNormal = normal;
+                return plane;
+            }
         }
     }
     if (!known)
         known = &mDirections.emplace(KeyOf(normal), Direction{normal, {}})->second;
+    mLatest = known;
+    mLatestNormal = normal;
     const double distance = Dot(known->normal, place);
     const int number = static_cast<int>(mPlanes.size());
     known->planes.emplace(distance, number);
     mPlanes.push_back(Seen(known->normal, distance));
     return number;
+}
+
+int SeenPlanes::Direction::Find(const double3& place, double same) const {
+    const double distance = Dot(normal, place);
+    const auto plane = planes.lower_bound(distance - same);
+    return plane != planes.end() && plane->first <= distance + same ? plane->second : -1;
+}
+
+double SeenPlanes::DepthAt(int plane, double x, double y) const {
+    const float4& depth = Depth(plane);
+    const double right = mView.minX + (x + 1) / 2 * (double(mView.maxX) - mView.minX);
+    const double down = mView.minY + (1 - y) / 2 * (double(mView.maxY) - mView.minY);
+    return depth.z + depth.x * right + depth.y * down;
 }
 
 SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance) const {

@@ -25,6 +25,8 @@ public:
     // How the depth changes from one pixel to the next and to the one below, and that of the window's first corner.
     // All flat things lie a little before bodies, so that plans show on them. `w` is 0 where the view has no slope.
     const float4& Depth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].depth; }
+    // That of a place of the view, from -1 to 1 each way.
+    double DepthAt(int plane, double x, double y) const;
     // False: it is seen from its edge and has no depth.
     bool HasDepth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].hasDepth; }
     // How much nearer something comes in clip space that is drawn as far before its own place as flat things are.
@@ -37,8 +39,19 @@ private:
     };
     // Planes with one normal, by their distance from the origin.
     struct Direction {
+        int Find(const double3& place, double same) const; // -1: none
+
         double3 normal;
         std::map<double, int> planes;
+    };
+    // What a matrix makes of a normal, whatever place it gives.
+    struct Turned {
+        Turned() = default;
+        Turned(const double3& own, const Matrix4<double>& world);
+        bool IsFor(const double3& own, const Matrix4<double>& world) const;
+
+        double3 own, rows[3], normal;
+        double scale = 0;
     };
     Plane Seen(const double3& normal, double distance) const;
 
@@ -49,6 +62,10 @@ private:
     Matrix4<double> mBack;
     std::multimap<double, Direction> mDirections;
     std::vector<Plane> mPlanes;
+    // Found last.
+    Turned mTurned;
+    const Direction* mLatest = nullptr;
+    double3 mLatestNormal;
 };
 
 } // namespace VYR::Devices

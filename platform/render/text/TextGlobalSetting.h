@@ -1,6 +1,7 @@
 // Process-wide text settings: kerning switch, folders of shape fonts and what to do when a font is missing.
 #pragma once
 
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -32,7 +33,7 @@ private:
 class TextGlobalSetting {
 public:
     /// Word 0: kerning and hinting, 0 off, 1 by object, 2 on.
-    static int Misc[4];
+    static std::atomic<int> Misc[4]; // any thread
     static std::vector<std::wstring>& SHFontDirectories();
     static FontDeviceSetting& GetFontDeviceSetting();
     static void InitializeDevice(AVirtualDevice*);

@@ -133,7 +133,7 @@ void TextLayout::AddFaces(Detail detail, std::vector<float>& points, std::vector
         add(Corners(bar), rectangle, [](const float2& p) { return p; });
 }
 
-int TextGlobalSetting::Misc[4] = {2, 0, 0, 0};
+std::atomic<int> TextGlobalSetting::Misc[4] = {2, 0, 0, 0};
 std::vector<std::wstring>& TextGlobalSetting::SHFontDirectories() {
     static std::vector<std::wstring>& folders = *new std::vector<std::wstring>;
     return folders;

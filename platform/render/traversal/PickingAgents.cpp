@@ -283,7 +283,9 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         IIntersection* hit = mHits->Item(i);
         const ARenderNode* node = hit->HitNode();
         const auto* mesh = dynamic_cast<const SimpleMesh*>(hit->Geometry());
-        const double3& at = seen[static_cast<std::size_t>(i)];
+        double3 at = seen[static_cast<std::size_t>(i)];
+        if (hit->Plane() >= 0 && !hit->IsBody() && mSelection->Planes->HasDepth(hit->Plane()))
+            at.z = mSelection->Planes->DepthAt(hit->Plane(), at.x, at.y); // before bodies, as it is seen
         places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, at.z, hit->Plane(), hit->IsBody(),
                           node ? ASpatialCell::Order(*node) : 0, mesh && !mesh->Items().empty() ? hit->Index() : 0, at,
                           hit});

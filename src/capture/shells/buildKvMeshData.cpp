@@ -160,8 +160,7 @@ KvShellResult buildKvMeshData(const KvMeshSource& mesh, GsViewState* view, bool 
     if (colors.hasColors()) {
         for (size_t cell = 0; cell < grid.cells(); ++cell)
             result.faceColors.insert(result.faceColors.end(), 2, colors.colorKind(cell));
-        if (view)
-            ColorSourceResolver::keepFollowing(result.faceColors);
+        ColorSourceResolver::keepFollowing(result.faceColors);
     }
     std::vector<ZxGeVector3d> cellNormals;
     if (!faces.normals() && (computeNormals || vertices.normals()))

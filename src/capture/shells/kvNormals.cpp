@@ -122,8 +122,7 @@ void setVertexAttributes(KV_Segment_Set_Data& set, KvShellResult& result, const 
     for (size_t i = 0; i < count; ++i)
         result.vertexColors.push_back(resolver.colorKind(i));
     result.vertexColors.resize(size_t(set.point_count()), {GsColorValue::kTrueColor, 0xFF000000});
-    if (view)
-        ColorSourceResolver::keepFollowing(result.vertexColors);
+    ColorSourceResolver::keepFollowing(result.vertexColors);
     set.set_vertex_colors(set.point_count());
     for (size_t i = 0; i < count; ++i)
         set.vertex_colors()[i] = resolver.resolveSourceColor(i);

@@ -84,12 +84,6 @@ std::vector<int64_t> markersOfTriangles(const KvShellResult& result) {
     return markers;
 }
 
-/// Colours that always stay what they are need nothing to follow.
-void dropFixed(std::vector<GsColorValue>& colors) {
-    if (std::ranges::all_of(colors, [](const GsColorValue& color) { return color.kind == GsColorValue::kTrueColor; }))
-        colors.clear();
-}
-
 GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMarkers, const ZxGiFaceData* faces,
                          const ZxGiVertexData* vertices, const GsFaceLook& look) {
     uint32_t drawFlags = look.drawFlags;
@@ -117,8 +111,6 @@ GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMar
         strip->tristripFlags |= GsTristrip::kBands;
     if (kind == GsFigureState::kGlyph)
         strip->tristripFlags |= GsTristrip::kLetters;
-    dropFixed(result.vertexColors);
-    dropFixed(result.faceColors);
     strip->setColorSpecs(std::move(result.vertexColors), std::move(result.faceColors));
     const auto differs = [&look](int64_t own) { return own != look.selectionMarker; };
     if (!look.oneMarker && std::ranges::any_of(triangleMarkers, differs))

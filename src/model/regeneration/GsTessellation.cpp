@@ -194,9 +194,7 @@ bool GsViewRecord::isSamePlace(const GsViewRecord& other) const {
     return isSamePath(other) && (!instance || !other.instance || instance == other.instance);
 }
 
-bool GsViewRecord::isSamePath(const GsViewRecord& other) const {
-    return ownerId == other.ownerId && view == other.view && path == other.path;
-}
+bool GsViewRecord::isSamePath(const GsViewRecord& other) const { return view == other.view && path == other.path; }
 
 void GsGeometryModifierSet::accept(GsVisitor& visitor) { visitor.visitGeometryModifierSet(*this); }
 
@@ -250,7 +248,8 @@ void GsGeometryModifierSet::drawChildren(GsViewState& view, GsNode* node) {
                              : view.host().isInteractive()                ? 0.8
                                                                           : 0.98;
     const auto serves = [&](const Entry& entry) {
-        if (!entry.record.isSamePlace(record) || entry.record.linetypeChanges != record.linetypeChanges)
+        if (!entry.record.isSamePlace(record) || entry.record.ownerId != record.ownerId ||
+            entry.record.linetypeChanges != record.linetypeChanges)
             return false;
         const double present = entry.record.deviation, wanted = record.deviation;
         return (present < 0 && wanted < 0) || (wanted >= present * tolerance && wanted <= present / tolerance);
