@@ -204,6 +204,30 @@ TEST_P(Shadows, AreTheSameFarAwayAndBesideStrayThings) {
     }
 }
 
+TEST_P(Shadows, AreAsSharpAsEverOnceTheViewRests) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({0.7, 0.4, -1});
+        light.setShadowParameters(shadows());
+    });
+    add({}, trueColor(0x808080), face(-400, -400, 400, 400));
+    const auto look = [&](double aside) {
+        view->setView({aside, -60, 60}, {50, 50, 0}, {0, 0, 1}, 60, 60, ZxGsView::kPerspective);
+    };
+    look(110);
+    draw();
+    const std::vector<uint32_t> rested = frame();
+    look(-10);
+    draw();
+    view->beginInteractivity(10);
+    for (int aside = 0; aside <= 110; aside += 10) {
+        look(aside);
+        draw();
+    }
+    view->endInteractivity();
+    draw();
+    EXPECT_EQ(different(rested, frame(), 0), 0);
+}
+
 TEST_P(Shadows, EntitiesSayWhetherTheyCastAndReceiveThem) {
     light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
         light.setLightDirection({-0.7, 0.4, -1});
