@@ -1,7 +1,6 @@
 #include "common/MatrixStack.h"
 
-namespace {
-} // namespace
+namespace {} // namespace
 
 void MatrixStack::push(const KV_Matrix& matrix) {
     KV_Matrix product;

@@ -111,8 +111,8 @@ public:
     void setProp44Color(const GsColorValue& c) { set(&NetData::globalEffect, &GlobalEffectParaData::prop44Color, c); }
     void setText(const std::wstring& text);
 
-    /// Changes one property of the host's visual style, as GsVisualStyleProps does. Those of effects belong to them: they
-    /// count while their effect is on.
+    /// Changes one property of the host's visual style, as GsVisualStyleProps does. Those of effects belong to them:
+    /// they count while their effect is on.
     void setProperty(uint32_t property, uint32_t operation, const ZxGiVariant& value);
     /// Conversion from the host's visual style.
     void setFromVisualStyle(const ZxGiVisualStyle& style);

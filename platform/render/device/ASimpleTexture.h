@@ -91,8 +91,8 @@ private:
     AutoPtr<ARefCounted> mAtlas;
 };
 
-// Draw thread. Clears and copies of whole targets wait until something needs them, so that most cost nothing: copies share
-// their pixels on the device until one of them is drawn to.
+// Draw thread. Clears and copies of whole targets wait until something needs them, so that most cost nothing: copies
+// share their pixels on the device until one of them is drawn to.
 class ATarget : public ASimpleTexture, public NetObjectCountImpl<ATarget> {
 public:
     ATarget(int width, int height, EFormat format, int samples, int kind = kTexture2D);

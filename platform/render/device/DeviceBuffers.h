@@ -19,8 +19,9 @@ class GLSlice;
 class ALineSource {
 public:
     virtual ~ALineSource() = default;
+    // Whole vertices: x, y and z, then a colour word where the buffer's format has one.
     virtual void Points(std::uint32_t first, std::uint32_t count, float* xyz) const = 0;
-    // The two points of each segment.
+    // The two points of each segment; beyond all points where it isn't shown.
     virtual void Segments(std::uint32_t first, std::uint32_t count, std::uint16_t* points) const = 0;
     virtual void Segments(std::uint32_t first, std::uint32_t count, std::uint32_t* points) const = 0;
 };

@@ -101,7 +101,7 @@ public:
     // answers once, for all of them.
     struct Item {
         std::uint32_t first;
-        float box[6]; // minimum, maximum
+        float box[6]; // minimum, maximum; the wrong way round: none of it is shown
         bool isOne;
     };
     // Made when somebody asks for them first; any thread.

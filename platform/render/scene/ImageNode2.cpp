@@ -104,7 +104,8 @@ void ImageNode2<T>::BuildTileMesh(ADrawContext& context) {
         return;
     this->SetGeometryOrigin(origin);
     const double3 half = box.IsEmpty() ? double3() : (box.mMax - box.mMin) * 0.5;
-    const float around[6] = {float(-half.x), float(-half.y), float(-half.z), float(half.x), float(half.y), float(half.z)};
+    const float around[6] = {float(-half.x), float(-half.y), float(-half.z),
+                             float(half.x),  float(half.y),  float(half.z)};
     AutoPtr<SimpleMesh> mesh =
         new SimpleMesh(kTriangleList, vertexBuffer.Get(), indexBuffer.Get(), box.IsEmpty() ? nullptr : around);
     item->RenderGeometry(mesh.Get());

@@ -45,9 +45,7 @@ GsPtr<GsContainer> GsContainerWithBounds::cloneForSubHighlight(const GsMarkerLis
     return m_children.cloneForSubHighlight(markers, inheritedFlag());
 }
 
-void GsContainerWithBounds::selectTristrips(GsDrawableList& found) const {
-    collectTristrips(m_children.items, found);
-}
+void GsContainerWithBounds::selectTristrips(GsDrawableList& found) const { collectTristrips(m_children.items, found); }
 
 void GsContainerWithBounds::selectRenderBuffers(GsDrawableList& found) const {
     collectDrawablesOfType(m_children.items, GsDrawableType::RenderBuffer, found);

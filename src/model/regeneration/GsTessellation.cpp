@@ -55,9 +55,7 @@ GsPtr<GsContainer> GsTessellation::cloneForSubHighlight(const GsMarkerList& mark
     return clone;
 }
 
-void GsTessellation::selectTristrips(GsDrawableList& found) const {
-    collectTristrips(m_children.items, found);
-}
+void GsTessellation::selectTristrips(GsDrawableList& found) const { collectTristrips(m_children.items, found); }
 void GsTessellation::selectRenderBuffers(GsDrawableList& found) const {
     collectDrawablesOfType(m_children.items, GsDrawableType::RenderBuffer, found);
 }
