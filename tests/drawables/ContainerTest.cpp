@@ -194,6 +194,7 @@ TEST(AttributeContainer, keepsTheLastLineWeightAndSharesEqualOnes) {
     EXPECT_EQ(shareAttributeContainer(container), container);
     EXPECT_EQ(shareAttributeContainer(make({cache().white, cache().lineWeightAttribute(20)})), container);
     EXPECT_FALSE(shareAttributeContainer(make({cache().white})) == container);
+    EXPECT_EQ(shareAttributeContainer(make({cache().white, second})), container) << "others came between";
     shareAttributeContainer(nullptr);
 }
 

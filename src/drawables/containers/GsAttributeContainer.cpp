@@ -3,6 +3,8 @@
 #include "common/GsPool.h"
 #include "scene/GsVisitor.h"
 
+#include <functional>
+#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -12,6 +14,18 @@ using Pool = GsPool<GsAttributeContainer, 5>;
 Pool& pool() {
     static Pool& pool = *new Pool();
     return pool;
+}
+
+/// Equal for equal children. Colours and layers, in which entities differ most, are equal only to themselves.
+size_t hashOf(const GsAttributeContainer& container) {
+    size_t hash = container.childCount();
+    for (size_t i = 0; i < container.childCount(); ++i) {
+        const GsDrawable* child = container.childAt(i);
+        const uint32_t type = child->drawableType();
+        const bool isUnique = type == GsDrawableType::ColorAttribute || type == GsDrawableType::LayerNode;
+        hash = hash * 1000003 ^ (isUnique ? std::hash<const GsDrawable*>()(child) >> 4 : type);
+    }
+    return hash;
 }
 
 } // namespace
@@ -58,14 +72,17 @@ GsPtr<GsContainer> GsAttributeContainer::optimized(GsViewState*, uint32_t, GsNod
 }
 
 GsPtr<GsAttributeContainer> shareAttributeContainer(GsPtr<GsAttributeContainer> container) {
-    static GsPtr<GsAttributeContainer>& last = *new GsPtr<GsAttributeContainer>();
+    // One for each hash: entities that differ in what isn't hashed don't make each other search.
+    static auto& known = *new std::unordered_map<size_t, GsPtr<GsAttributeContainer>>();
     static const GsPtr<GsAttributeContainer>& empty = *new GsPtr<GsAttributeContainer>(new GsAttributeContainer());
-    if (!container) {
-        last = nullptr;
+    constexpr size_t kMost = 4096;
+    if (!container || known.size() == kMost)
+        known.clear();
+    if (!container)
         return nullptr;
-    }
     if (container->isEmpty())
         return empty;
+    GsPtr<GsAttributeContainer>& last = known[hashOf(*container)];
     const auto isSame = [&] {
         if (!last || last->childCount() != container->childCount())
             return false;

@@ -23,6 +23,6 @@ public:
     GsPtr<GsContainer> optimized(GsViewState* view, uint32_t options, GsNode* node) override;
 };
 
-/// Answers a container equal to the given one: the last one that was handed out here, when it has equal children, so
-/// that runs of alike entities hold one container. Null forgets the last one.
+/// Answers a container equal to the given one: one that was handed out here lately, when it has equal children, so that
+/// alike entities hold one container. Null forgets them. Main thread.
 GsPtr<GsAttributeContainer> shareAttributeContainer(GsPtr<GsAttributeContainer> container);
