@@ -101,12 +101,13 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
         type.state = 0;
     m_updateStamp = GsChangeCounter::next();
     commitPackets();
-    if (!isEmpty(m_updateRect) && m_drawView && m_device) {
-        const ZxGsDCRect& view = m_viewport.rect;
-        if (GsDrawThread* thread = drawThread())
-            thread->setMainUpdateRect(m_drawView,
-                                      toWindow(moved(m_updateRect, view.left, view.bottom), m_device->height()));
-        m_updateRect = {};
+    // What was erased changes the picture without anything being drawn.
+    if (const ZxGsDCRect changed = std::exchange(m_updateRect, {}); !isEmpty(changed)) {
+        const ZxGsDCRect inDevice = moved(changed, m_viewport.rect.value.left, m_viewport.rect.value.bottom);
+        if (updateRect)
+            widen(*updateRect, intersection(inDevice, m_viewport.clippedRect));
+        if (GsDrawThread* thread = drawThread(); thread && m_drawView && m_device)
+            thread->setMainUpdateRect(m_drawView, toWindow(inDevice, m_device->height()));
     }
     showLateChanges();
 }

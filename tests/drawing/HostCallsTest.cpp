@@ -356,6 +356,23 @@ TEST_P(HostCalls, anErasedEntityOfSeveralLooksComesToRest) {
     kernel->deleteDevice(other.device);
 }
 
+TEST_P(HostCalls, anEntityOfSeveralLooksDoesntChangeWhatItsNeighboursAreTold) {
+    auto made = std::make_unique<Entity>();
+    made->flags = kEntity | kRegenTypeDependent;
+    made->world = {DrawingFixture::rectangle(0, 0, 50, 50)};
+    db.addEntity(std::move(made));
+    Entity* neighbour = add({}, DrawingFixture::rectangle(60, 0, 90, 50));
+    view->setVisualStyle(ZxGiVisualStyle(8)); // shaded
+    for (int frame = 0; frame < 3; ++frame) {
+        draw();
+        view->invalidate();
+        draw(); // all that was recorded
+        change(neighbour, [](Entity&) {});
+    }
+    ASSERT_FALSE(neighbour->regenTypes.empty());
+    EXPECT_EQ(neighbour->regenTypes, std::vector(3, neighbour->regenTypes[0]));
+}
+
 TEST_P(HostCalls, damagedFilesNameContentWhereAttributesBelong) {
     const std::pair<const char*, std::function<void(Entity&, ZxDbObjectId)>> cases[] = {
         {"layer", [](Entity& e, ZxDbObjectId id) { e.setLayerId(id); }},

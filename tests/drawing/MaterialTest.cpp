@@ -8,6 +8,7 @@
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbRasterImage.h"
 #include "host/ZxGiFaceData.h"
+#include "host/ZxGiVisualStyleTraits.h"
 
 #include <cmath>
 #include <filesystem>
@@ -309,6 +310,24 @@ TEST_P(Materials, HoldByEntityFaceLayerAndBlock) {
     EXPECT_EQ(hues(), "ggbbb");
     db.modify<Material>(reddish->objectId(), [](Material& material) { material.attributes.clear(); });
     EXPECT_EQ(hues(), "ggb--");
+}
+
+TEST_P(Materials, ShowOnShadedBodiesInFlatViews) {
+    view->setVisualStyle(ZxGiVisualStyle(2));
+    auto made = std::make_unique<ScriptedEntity<ZxDbObject>>();
+    made->attributes = {
+        [](ZxGiDrawableTraits& traits) { static_cast<ZxGiVisualStyleTraits&>(traits).setStyle(ZxGiVisualStyle(8)); }};
+    const ZxDbObjectId shaded = db.add(std::move(made), ZxDbObjectId())->objectId();
+    const Material* const bluish = material([](auto& m) { m.setDiffuse(own(0x1010C0), ZxGiMaterialMap()); });
+    ZxDbLayerTableRecord* const layer = db.addLayer(L"Walls", ZxCmEntityColor(0xC2FFFFFF));
+    add(
+        layer->objectId(), [=](auto& traits, auto&) { traits.setVisualStyle(shaded); }, face(0, 0, 20, 20));
+    draw();
+    EXPECT_EQ(hue(pixel(10, 10)), '-');
+    db.modify<ZxDbLayerTableRecord>(layer->objectId(),
+                                    [&](auto& record) { record.values.material = bluish->objectId(); });
+    draw();
+    EXPECT_EQ(hue(pixel(10, 10)), 'b');
 }
 
 /// Draws itself through the services, as the host's own images do.

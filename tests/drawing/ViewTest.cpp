@@ -67,6 +67,13 @@ TEST_P(View, tellsWhichPartOfTheWindowChanged) {
         return; // results from another thread count as a change of the whole view
     EXPECT_NEAR(changed.right, 56 + 11, 2);
     EXPECT_NEAR(changed.top, 30 + 11, 2);
+
+    db.erase(entity->objectId());
+    changed = {};
+    device->update(&changed, false);
+    EXPECT_EQ(pixel(54, 25), kBackground);
+    EXPECT_NEAR(changed.right, 56 + 11, 2);
+    EXPECT_NEAR(changed.top, 30 + 11, 2);
 }
 
 TEST_P(View, eachViewHasItsOwnDrawingOfWhatDependsOnIt) {

@@ -82,11 +82,18 @@ bool GsVisualStyleNode::regenerate(GsViewState& view) {
 }
 
 void GsVisualStyleNode::draw(GsViewState& view) {
+    const bool showedMaterials = view.currentStyleRecord().misc().prop25Mode != 0;
     GsDrawable* viewportStyle = view.traits().bundle().uncommon().viewportVisualStyle.get();
     if (viewportStyle && viewportStyle != this && viewportStyle->drawableType() == GsDrawableType::VisualStyleNode)
         static_cast<GsVisualStyleNode*>(viewportStyle)->GsAttributeNode::draw(view);
     else
         GsAttributeNode::draw(view);
+    if (showedMaterials)
+        return;
+    // The style before showed no materials and left the one in force unread.
+    GsDrawable* material = view.traits().bundle().common().material.value;
+    if (material && material->isKindOf(GsDrawableType::MaterialNode))
+        material->draw(view);
 }
 
 void GsVisualStyleNode::applyToView(GsViewState& view) {

@@ -173,7 +173,7 @@ void GsRegenTypesContainer::drawParts(GsViewState& view, GsNode* node) {
 
     setWorldPass(view, true);
     if (const GsPtr<GsContainer> primary = m_primary) {
-        const uint32_t type = view.traits().bundle().common().regenType;
+        const uint32_t type = worldDraw ? worldDraw->regenType() : bundle.common().regenType;
         setRegenType(view, worldDraw, 4);
         primary->drawChildren(view, node);
         setRegenType(view, worldDraw, type);
