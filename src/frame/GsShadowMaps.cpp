@@ -212,7 +212,7 @@ Matrix4<double> directionsOf(const BasicLightProperties& light, const double3& p
 /// Makes a stretch longer, so that it stays the same while what it holds moves a little. When all that there is isn't
 /// much longer, that is taken: it never changes.
 void makeSteady(double& from, double& to, double first, double last) {
-    constexpr double kMuchLonger = 1.5;
+    constexpr double kMuchLonger = 2;
     const double least = std::max(to - from, 1e-9 * (1 + std::abs(from)));
     if (last - first <= kMuchLonger * least) {
         from = first;
@@ -220,7 +220,7 @@ void makeSteady(double& from, double& to, double first, double last) {
         return;
     }
     for (double half = std::ceil(2 * std::log2(least));; ++half) {
-        const double length = std::exp2(half / 2), step = length / 4, start = std::floor(from / step) * step;
+        const double length = std::exp2(half / 2), step = length / 8, start = std::floor(from / step) * step;
         if (start + length >= to) {
             from = std::max(start, first);
             to = std::min(start + length, last);
