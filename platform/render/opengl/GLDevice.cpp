@@ -985,9 +985,11 @@ int GLDevice::NextOnce() {
     if (mLastOnce < 0 || mLastOnce == 255) {
         mLineThreads.Finish();
         if (mState->scissor)
-            Switch(GL_SCISSOR_TEST, mState->scissor = false);
+            glDisable(GL_SCISSOR_TEST);
         const GLint nothing = 0;
         glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &nothing);
+        if (mState->scissor)
+            glEnable(GL_SCISSOR_TEST);
         mLastOnce = 0;
     }
     return ++mLastOnce;
@@ -1472,12 +1474,21 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         }
         if (const bool restart = indices->mCleanFor != 0; state.restart != restart)
             Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = restart);
-        if (!SeenItems(mesh, toClip, *device)) {
-            drawPart(0, wide ? indices->IndexCount() / 2 : indices->IndexCount());
-            return;
+        const std::uint32_t end = wide ? indices->IndexCount() / 2 : indices->IndexCount();
+        if (isOnce && mesh.Items().size() > 1) {
+            // Where two things cross both are seen.
+            const std::vector<SimpleMesh::Item>& items = mesh.Items();
+            for (std::size_t i = 0; i < items.size(); ++i) {
+                const std::uint32_t first = items[i].first * 2;
+                DrawOnce(true);
+                drawPart(first, (i + 1 < items.size() ? items[i + 1].first * 2 : end) - first);
+            }
+        } else if (!SeenItems(mesh, toClip, *device)) {
+            drawPart(0, end);
+        } else {
+            for (const auto& [first, count] : mSeen)
+                drawPart(first, count);
         }
-        for (const auto& [first, count] : mSeen)
-            drawPart(first, count);
     };
     if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
         Switch(GL_CULL_FACE, true);
