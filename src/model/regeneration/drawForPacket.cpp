@@ -125,7 +125,7 @@ void drawThroughAdapters(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         startEntity(worldDraw);
         const TraitsRecordScope former(traits);
         const StreamTarget target(worldDraw, stream, GsRegenStream::kWorld);
-        worldDraw.setRegenType(packet.regenType);
+        worldDraw.regenTypeWord = stream.regenType(*node);
         wantsViewportDraw = !callWorldDraw(drawable, worldDraw);
     }
     stream.hasViewportDraw = wantsViewportDraw;
