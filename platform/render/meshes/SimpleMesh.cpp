@@ -4,7 +4,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/geometry/XPlaneSet.h"
-#include "render/lines/StrokeMesh.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
@@ -652,7 +652,7 @@ bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, 
                             IIntersectionList& hits) {
     if (mPicked) {
         SelectionContext own = selection;
-        own.LineReach = Graphics::WidthOfStrokes(*this) / 2;
+        own.LineReach = Graphics::WideLines::WidthOf(this) / 2;
         return mPicked->SelectTest(context, own, state, region, builder, world, hits);
     }
     AutoPtr<ARegion> held = region ? region : context.Region();
