@@ -14,6 +14,7 @@
 #include "render/opengl/GLFormats.h"
 #include "render/opengl/GLImageTiles.h"
 #include "render/opengl/GLShaders.h"
+#include "render/opengl/GLLightWebs.h"
 #include "render/opengl/GLShadowMaps.h"
 
 #include <epoxy/egl.h>
@@ -122,6 +123,7 @@ struct GLDevice::State {
     Matrix4<double> lightView;
     std::uint32_t lighting = 0;
     GLShadowMaps shadowDepths, shadowMoments;
+    GLLightWebs lightWebs;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
     struct Attached {
@@ -1077,6 +1079,7 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     GLShaders::LightBlock block{};
     block.count = count;
     const Matrix4<double> back = view.Inverse();
+    block.world = ADevMatrix(back);
     // Maps of moments can be blurred, those of depths can't.
     const auto isSharp = [](const TextureInstance* map) {
         return map->TheTexture()->Format() == ShadowHelper::kDepthFormat;
@@ -1130,6 +1133,12 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
 
         if (kind != kDistantLight)
             state.lighting |= GLShaders::kLamps;
+        auto* const web = dynamic_cast<IESLightingMode*>(instance.LightingMode());
+        out.web.x = -1;
+        if (web && web->HasFile()) {
+            out.web.x = static_cast<float>(state.lightWebs.LayerOf(web));
+            state.lighting |= GLShaders::kWebs;
+        }
 
         TextureInstance* map = light.ShadowMap();
         const GLShadowMaps::Place* place = placeOf(light);
@@ -1334,6 +1343,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
         BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
+    if (lighting & GLShaders::kWebs)
+        BindTexture(GLShaders::kLightWebs, state.lightWebs.Texture());
     const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
     const Matrix4<double> world = context.ExactWorldMatrix(), toClip = world * context.ExactViewProjection();
     const SBox2 view = device->Viewport();
