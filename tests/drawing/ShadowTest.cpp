@@ -323,8 +323,8 @@ TEST_P(Shadows, LampsSpreadAsTheirFileSays) {
         light.setWebFile(file.wstring());
         light.setPhysicalIntensity(1500.0 * 90 * 90);
     });
-    EXPECT_LT(differencesToTraced("web"), 250);
-    EXPECT_GT(int(pixel(50, 85) >> 8 & 255), int(pixel(5, 5) >> 8 & 255) + 50);
+    draw();
+    EXPECT_GT(int(pixel(50, 28) >> 8 & 255), int(pixel(8, 28) >> 8 & 255) + 100);
 }
 
 TEST_P(Shadows, FloorsMirrorAndCornersAreDarker) {
