@@ -59,6 +59,23 @@ struct ThreadContext {
 };
 thread_local ThreadContext threadContext;
 
+// Whether a matrix turns what is clockwise the other way round.
+bool IsMirrored(const Matrix4<double>& matrix) {
+    const auto row = [&](int r) { return double3(matrix.m[r][0], matrix.m[r][1], matrix.m[r][2]); };
+    return Dot(Cross(row(0), row(1)), row(2)) < 0;
+}
+
+// Whether the nearest corner of a box, minimum and maximum, is so far from the eye that nothing of it is cut off.
+bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
+    double least = toClip.m[3][2];
+    for (int axis = 0; axis < 3; ++axis)
+        least += std::min(toClip.m[axis][2] * box[axis], toClip.m[axis][2] * box[axis + 3]);
+    return least >= 0;
+}
+
+// Of closed bodies, for a view that may be seen in a mirror.
+int InnerSide(const ADrawContext& context) { return IsMirrored(context.ExactViewMatrix()) ? kCullBack : kCullFront; }
+
 GLenum CompareFunction(int compare) {
     return compare >= kNever && compare <= kAlways ? GL_NEVER + static_cast<GLenum>(compare - kNever) : GL_LEQUAL;
 }
@@ -921,7 +938,7 @@ GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
     return program.get();
 }
 
-void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) {
+void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel, int unseen) {
     State& state = *mState;
     const ADepthStencilState& depth = device.CurrentDepthStencil();
     if (state.depthTest != depth.DepthTest)
@@ -932,7 +949,7 @@ void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) 
         glDepthFunc(state.depthFunction = function);
 
     const RasterizerDesc& raster = device.CurrentRasterizer().Desc;
-    const int cull = static_cast<int>(raster.Cull);
+    const int cull = raster.Cull == kCullNone && raster.Fill != 2 ? unseen : static_cast<int>(raster.Cull);
     if (state.cull != cull) {
         if ((cull == kCullFront || cull == kCullBack) != (state.cull == kCullFront || state.cull == kCullBack))
             Switch(GL_CULL_FACE, cull == kCullFront || cull == kCullBack);
@@ -1349,8 +1366,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         glUseProgram(state.program = program.name);
     if (isInPlane)
         program.Set(GLShaders::kPlane, pixels);
-    const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
-    if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
+    if (const bool mirrored = IsMirrored(world); state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
     const ADevMatrix clip(placed);
     const float4 depths(values.ordered ? context.DrawOrderZ() : 0, isFlat ? 0 : bias,
@@ -1411,8 +1427,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
                  kBodyStep * static_cast<float>(mesh.ModelBox()
                                                     ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
                                                     : 0);
+    const bool hidesInside = isBody && mesh.IsClosed() && !planeCount && !device->CurrentBlend().Enable &&
+                             !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap)) &&
+                             (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
     DrawOnce(isOnce);
-    ApplyStates(*device, offset, parallel);
+    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(context) : +kCullNone);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
