@@ -5,6 +5,8 @@
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
+#include "rendernodes/GsPrimitiveNodes.h"
+#include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsViewState.h"
 
 #include <algorithm>
@@ -84,17 +86,25 @@ const GsLineLooks::Look& GsLineLooks::add(GsAttributeContainer* attributes, GsVi
     GsAttributeContext context(view);
     Look& look = m_looks[attributes];
     look.attributes = attributes;
-    look.look = {lineColor(context), isShown(view.traits().bundle())};
     look.state = view.traits().top();
-    look.isPlain = !selectNodeLineStyleGraph(nodeBuilderContext(view), context, 0);
-    look.kind = kindOf(look);
+    GsNodeBuilderContext& builder = nodeBuilderContext(view);
+    if (m_areAreas) {
+        look.look.color = packColor(context.faceColor(), context.shadedOpacity());
+        look.effect = acquireSharedAreaEffect(builder, context, kVertexColors);
+    } else {
+        look.look.color = lineColor(context);
+        look.isPlain = !selectNodeLineStyleGraph(builder, context, 0);
+    }
+    look.look.isShown = isShown(view.traits().bundle());
+    look.kind = m_areAreas && !look.effect ? kAlone : kindOf(look);
     return look;
 }
 
 uint32_t GsLineLooks::kindOf(const Look& look) {
     const auto known = std::ranges::find_if(m_kinds, [&](const Look* kind) {
         return kind->isPlain == look.isPlain && (look.isPlain || kind->look == look.look) &&
-               isRestEqual(kind->attributes.get(), look.attributes.get()) && isRestEqual(kind->state, look.state);
+               kind->effect == look.effect && isRestEqual(kind->attributes.get(), look.attributes.get()) &&
+               isRestEqual(kind->state, look.state);
     });
     const auto kind = uint32_t(known - m_kinds.begin());
     if (known == m_kinds.end())

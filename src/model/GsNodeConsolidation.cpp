@@ -61,6 +61,8 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         return false;
     if (m_entities.empty()) {
         m_kind = kindOf(node, view);
+        if (m_kind == GsLineLooks::kAlone)
+            return false;
     } else {
         const GsStdGenericNode& first = *m_entities.front();
         if (!first.isValid() || !first.children() || looksOf(first) != looksOf(node) ||
@@ -78,6 +80,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
 }
 
 uint32_t GsNodeConsolidation::kindOf(const GsStdGenericNode& node, GsViewState& view) {
+    GsLineLooks& looks = looksFor(linesOf(node));
     const GsLineLooks::Look* known = looks.find(node.worldResults(), view);
     return known ? known->kind : looks.add(node.worldResults(), view).kind;
 }

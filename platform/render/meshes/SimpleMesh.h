@@ -130,6 +130,8 @@ public:
 
 private:
     double4 FindPlane() const;
+    // Whether picks of its lines or triangles go item by item.
+    bool PicksItems(int primitiveType) const { return mItems && !mOriginals && PrimitiveType() == primitiveType; }
     std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
 
     std::uint32_t mType;

@@ -412,7 +412,7 @@ bool GLDevice::Upload(AVertexBuffer& buffer) {
     const std::uint32_t version = buffer.mVersion;
     if (buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink)
         return true;
-    const ALineSource* const source = buffer.Source();
+    const APrimitiveSource* const source = buffer.Source();
     const std::size_t words = source ? std::size_t(buffer.mVertexCount) * buffer.VertexSize() : buffer.mData.size();
     if (words == 0 || words > 0x3FFFFFFF)
         return false;
@@ -443,12 +443,9 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
         return true;
     std::uint32_t greatest = 0;
     const std::uint32_t* wide = buffer.mData.data();
-    if (const ALineSource* source = buffer.Source()) {
+    if (buffer.Source()) {
         std::uint32_t* const made = Made(buffer.mSixteenBit ? (buffer.mCount + 1) / 2 : buffer.mCount);
-        if (buffer.mSixteenBit)
-            source->Segments(0, buffer.mCount / 2, reinterpret_cast<std::uint16_t*>(made));
-        else
-            source->Segments(0, buffer.mCount / 2, made);
+        buffer.Make(made);
         wide = made;
     }
     const void* data = wide;
@@ -1199,7 +1196,8 @@ SeenPlanes& GLDevice::Planes(const ADrawContext& context) {
 }
 
 bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
-    if (!mesh.HasItems() || mesh.PrimitiveType() != kLineList || !mesh.ModelBox())
+    const std::uint32_t corners = mesh.PrimitiveType() == kTriangleList ? 3 : 2;
+    if (!mesh.HasItems() || (corners == 2 && mesh.PrimitiveType() != kLineList) || !mesh.ModelBox())
         return false;
     // A line's width farther out than the view.
     const SBox2 view = device.Viewport();
@@ -1215,9 +1213,10 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
     for (std::size_t i = 0; i < items.size(); ++i) {
         if (items[i].box[0] > items[i].box[3] || sides.Find(items[i].box) == ItemSides::kOutside)
             continue;
-        const std::uint32_t first = items[i].first * 2;
-        const std::uint32_t end = i + 1 < items.size() ? items[i + 1].first * 2 : mesh.IndexBuffer()->IndexCount();
-        // A few lines that nobody sees cost less than a further call.
+        const std::uint32_t first = items[i].first * corners;
+        const std::uint32_t end =
+            i + 1 < items.size() ? items[i + 1].first * corners : mesh.IndexBuffer()->IndexCount();
+        // A little that nobody sees costs less than a further call.
         if (!mSeen.empty() && first - (mSeen.back().first + mSeen.back().second) <= kMostUnseen)
             mSeen.back().second = end - mSeen.back().first;
         else
@@ -1484,7 +1483,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         for (const auto& [first, count] : mSeen)
             drawPart(first, count);
     };
-    if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
+    // What is flat has no far side.
+    if (mFarSidesFirst && faces && plane < 0 && state.cull != kCullFront && state.cull != kCullBack) {
         Switch(GL_CULL_FACE, true);
         for (const GLenum hidden : {GL_FRONT, GL_BACK}) {
             glCullFace(hidden);

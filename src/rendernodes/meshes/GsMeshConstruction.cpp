@@ -270,14 +270,14 @@ MeshBox boxOf(const GsBounds& bounds, const double3& origin) {
 AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedLines>& lines,
                                 const MeshBox& box) {
     const uint32_t points = lines->pointCount();
-    const uint32_t format = lines->areColored() ? kPosition | kColorWord : +kPosition;
+    const uint32_t format = kPosition | (lines->areAreas() ? +kNormal : 0u) | (lines->areColored() ? +kColorWord : 0u);
     const AutoPtr<AVertexBuffer> vertices =
         caches.Buffers()->Acquire(caches.Formats()->Acquire(format).Get(), points, lines);
     const AutoPtr<AIndexBuffer> indices =
-        caches.Buffers()->Acquire(lines->segmentCount() * 2, points <= 0x10000, lines);
+        caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
     if (!vertices || !indices)
         return nullptr;
-    return new SimpleMesh(kLineList, vertices.Get(), indices.Get(), box.data());
+    return new SimpleMesh(lines->areAreas() ? kTriangleList : kLineList, vertices.Get(), indices.Get(), box.data());
 }
 
 } // namespace
@@ -330,7 +330,7 @@ AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polylin
 
 AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
     return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect) ^ lines.meshKey(), [&] {
-        const auto recorded = std::make_shared<GsRecordedLines>(lines.areColored());
+        const auto recorded = std::make_shared<GsRecordedLines>(lines.areColored(), lines.areAreas());
         recorded->reserve(lines.parts().size());
         GsBounds bounds;
         for (const GsMergedLines::Part& part : lines.parts()) {
