@@ -8,6 +8,7 @@
 #include "render/effects/StockEffects.h"
 #include "render/fragments/AFragment.h"
 #include "render/geometry/XPlaneSet.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/opengl/GLFormats.h"
@@ -110,9 +111,9 @@ struct Attribute {
     bool integer;
 };
 // Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false},  {1, 1, false},     {2, 2, false},      {7, 3, false},
-                                     {5, 4, false},  {0x202, 5, true},  {12, 6, false},     {13, 7, false},
-                                     {14, 8, false}, {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
+constexpr Attribute kAttributes[] = {{0, 0, false},     {1, 1, false},      {2, 2, false},     {7, 3, false},
+                                     {5, 4, false},     {0x202, 5, true},   {12, 6, false},    {14, 8, false},
+                                     {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
 
 } // namespace
 
@@ -434,7 +435,7 @@ bool GLDevice::Upload(AVertexBuffer& buffer) {
     return true;
 }
 
-bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType) {
+bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t group) {
     const std::uint32_t version = buffer.mVersion;
     const bool current = buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink;
     if (current && buffer.mMaxIndex < vertexCount && buffer.mCleanFor == 0)
@@ -466,7 +467,6 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
             indices[i] = buffer.mSixteenBit ? narrow[i] : wide[i];
         data = indices.data();
         // Primitives that reach beyond the vertices are cut out by the restart index.
-        const std::uint32_t group = primitiveType == kLineList ? 2 : primitiveType == kTriangleList ? 3 : 1;
         for (std::size_t i = 0; i < indices.size(); i += group) {
             const auto first = indices.begin() + static_cast<std::ptrdiff_t>(i);
             const auto last = indices.begin() + static_cast<std::ptrdiff_t>(std::min(i + group, indices.size()));
@@ -1244,9 +1244,10 @@ GLLineThreads::Look GLDevice::LineLook(std::uint64_t program, const SBox2& view)
     return look;
 }
 
-void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
+void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
+    auto* const wide = InterfaceOf<Graphics::WideLines>(&mesh);
     AVertexBuffer* vertices = mesh.VertexBuffer();
-    AIndexBuffer* indices = mesh.IndexBuffer();
+    AIndexBuffer* indices = wide ? wide->Neighbours() : mesh.IndexBuffer();
     AVirtualDevice* device = context.VirtualDevice();
     if (!mEffect || !mInstance || !vertices || (!mColour && !mDepth) || !TakeContext())
         return;
@@ -1273,6 +1274,14 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         return;
     }
 
+    std::uint32_t group = mode == GL_LINES ? 2 : mode == GL_TRIANGLES ? 3 : 1; // of indices
+    if (wide) {
+        if (!indices)
+            return;
+        mode = GL_LINES_ADJACENCY;
+        group = 4;
+    }
+
     // Buffers.
     std::uint32_t vertexCount = vertices->VertexCount();
     const int streams = std::min(vertices->SubBufferCount(), 8);
@@ -1282,8 +1291,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         if (!Upload(stream))
             return;
     }
-    if (vertexCount == 0 ||
-        (indices && !Upload(*indices, vertexCount, static_cast<std::uint32_t>(mesh.PrimitiveType()))))
+    if (vertexCount == 0 || (indices && !Upload(*indices, vertexCount, group)))
         return;
     const VertexInput& input = *Input(*vertices);
     if (!(input.fields & 1))
@@ -1336,8 +1344,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // in the planes of two faces and other lines in none: they come before both. Pictures of depths take everything as
     // it lies.
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
-    const bool isStroke = input.fields >> 6 & 1;
-    const bool faces = (mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP) && !isStroke;
+    const bool isBand = input.fields >> 6 & 1;
+    const bool faces = (mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP) && !isBand;
     const bool isPlaced =
         mDepth && depthState.DepthTest && !values.ordered && mEffect->LookKind() != StockEffect::Kind::DepthMap;
     SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
@@ -1354,10 +1362,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     else if (isPlaced && !isFlat && !isBody)
         placed.m[3][2] -= 2 * planesSeen->Lift();
     // The pieces of a wide line overlap at its corners and ends.
-    const bool isOnce = isStroke && mDepth && device->CurrentBlend().Enable &&
+    const bool isOnce = (wide || isBand) && mDepth && device->CurrentBlend().Enable &&
                         (values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity));
     const std::uint64_t programKey =
-        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting);
+        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting) |
+        (wide ? GLShaders::PenKey(wide->Pen()) : 0);
     Program& program = *FindProgram(programKey);
     if (!program.name)
         return;
@@ -1373,8 +1382,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     program.Set(GLShaders::kClip, clip);
     program.Set(GLShaders::kColour, values.colour);
     program.Set(GLShaders::kDepth, depths);
-    if (isStroke)
-        program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, 0, 0});
+    if (wide || isBand) {
+        const auto half = wide ? static_cast<float>(wide->Pen().LineWeight() / 2) : 0;
+        program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, half,
+                                         wide ? wide->Pen().Beside().value_or(-half) : 0});
+    }
     if (values.flags & GLShaders::kNeedsView) {
         const Matrix4<double> view = world * context.ExactViewMatrix();
         program.Set(GLShaders::kView, ADevMatrix(view));
@@ -1451,6 +1463,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
                              !mCounts && isPicture(mColour.Get()) && isPicture(mDepth.Get());
     const auto drawPart = [&](std::uint32_t first, std::uint32_t count) {
         const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
+        if (wide) // twice as many indices as the list of the same lines
+            first *= 2, count *= 2;
         const std::size_t start = indices->mSlice->mOffset + std::size_t(first) * (indices->mShort ? 2 : 4);
         if (isPlainLine) {
             GLLineThreads::Lines lines{LineLook(programKey, view), clip, values.colour, depths, pixels};
@@ -1477,7 +1491,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         if (const bool restart = indices->mCleanFor != 0; state.restart != restart)
             Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = restart);
         if (!SeenItems(mesh, toClip, *device)) {
-            drawPart(0, indices->IndexCount());
+            drawPart(0, wide ? indices->IndexCount() / 2 : indices->IndexCount());
             return;
         }
         for (const auto& [first, count] : mSeen)

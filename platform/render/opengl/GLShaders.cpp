@@ -5,6 +5,7 @@
 #include "render/device/TextureInstance.h"
 #include "render/effects/StockEffect.h"
 #include "render/effects/StockEffects.h"
+#include "render/lines/LineBuffer.h"
 #include "render/meshes/SimpleMesh.h"
 
 #include <epoxy/gl.h>
@@ -47,16 +48,9 @@ layout(location = 4) in float inOrder;
 #ifdef OVERRIDE
 layout(location = 5) in uvec2 inOverride;
 #endif
-#ifdef STROKE
-layout(location = 6) in vec4 inStroke; // direction of a wide line, signed half width in pixels
-#endif
-#ifdef STROKE_END
-layout(location = 7) in float inAlong; // pixels along the line
-#else
-const float inAlong = 0.0;
-#endif
-#ifdef STROKE_ACROSS
-layout(location = 8) in vec3 inAcross; // to the other side of a band
+#ifdef BAND
+layout(location = 6) in vec4 inBand; // its direction, and the signed half of its least width in pixels
+layout(location = 8) in vec3 inAcross; // to its other side
 #endif
 layout(location = 0) uniform mat4 uClip;
 layout(location = 1) uniform mat4 uView;
@@ -86,24 +80,21 @@ vec3 Placed(vec3 pair, bool isSolid) { return isSolid ? pair : (uPlacement * vec
 void main() {
     vec4 position = vec4(inPosition, 1.0);
     gl_Position = uClip * position;
-#ifdef STROKE
-    vec4 next = uClip * vec4(inPosition + inStroke.xyz, 1.0);
+#ifdef BAND
+    // It has its own width and grows only by what it lacks.
+    vec4 next = uClip * vec4(inPosition + inBand.xyz, 1.0);
     vec2 along = (next.xy * gl_Position.w - gl_Position.xy * next.w) * uWindow.xy;
     if (dot(along, along) > 0.0) {
         along = normalize(along);
         vec2 left = vec2(-along.y, along.x);
-        float across = inStroke.w;
-#ifdef STROKE_ACROSS
-        // A band has its own width and grows only by what it lacks.
+        float across = inBand.w;
         vec4 over = uClip * vec4(inAcross, 0.0);
         vec2 way = (over.xy * gl_Position.w - gl_Position.xy * over.w) * uWindow.xy * 0.5;
         float width = dot(way, left) / (gl_Position.w * (gl_Position.w + over.w));
         if (abs(width) > 0.01) // else it is seen from its edge
             across = -sign(width) * abs(across);
-        across *= max(1.0 - abs(width / (2.0 * inStroke.w)), 0.0);
-#endif
-        vec2 aside = (left * across + along * inAlong) * 2.0 / uWindow.xy;
-        gl_Position.xy += aside * gl_Position.w;
+        across *= max(1.0 - abs(width / (2.0 * inBand.w)), 0.0);
+        gl_Position.xy += left * across * 2.0 / uWindow.xy * gl_Position.w;
     }
 #endif
 #ifdef ORDER
@@ -163,6 +154,116 @@ void main() {
 }
 )";
 
+// Makes lines as wide as their pen, each with the neighbours that it meets: two triangles for most. Round ends are cut
+// out pixel by pixel.
+const char* const kPenText = R"(
+layout(lines_adjacency) in;
+layout(triangle_strip, max_vertices = 10) out;
+layout(location = 3) uniform mat4 uPlacement;
+layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides: so far to the left of the line
+#if PLANES > 0
+in gl_PerVertex {
+    vec4 gl_Position;
+    float gl_ClipDistance[PLANES];
+} gl_in[];
+out gl_PerVertex {
+    vec4 gl_Position;
+    float gl_ClipDistance[PLANES];
+};
+#endif
+in vec4 lColour[];
+COLOUR_WAY out vec4 vColour;
+#ifdef USES_PAIR
+in vec3 lPlace[];
+out vec3 vPlace;
+#endif
+#ifdef NEEDS_VIEW
+in vec3 lEye[], lNormal[];
+in float lIsParallel[];
+out vec3 vEye, vNormal;
+flat out float vIsParallel;
+#endif
+noperspective out vec3 vPen;
+
+vec2 along, left; // the line, as it is seen
+vec2 ends;        // how far a point lies beyond either end, in pixels; less than nothing where there is nothing to cut
+
+// One corner of the band, so many pixels away from an end of the line.
+void Corner(int end, vec2 away, float side) {
+    gl_Position = gl_in[end].gl_Position;
+    gl_Position.xy += away * 2.0 / uWindow.xy * gl_Position.w;
+#if PLANES > 0
+    for (int i = 0; i < PLANES; ++i)
+        gl_ClipDistance[i] = gl_in[end].gl_ClipDistance[i];
+#endif
+    vColour = lColour[end];
+#ifdef USES_PAIR
+    vPlace = lPlace[end] + (uPlacement * vec4(0.0, side == uWindow.z ? 0.0 : 1.0, 0.0, 0.0)).xyz;
+#endif
+#ifdef NEEDS_VIEW
+    vEye = lEye[end];
+    vNormal = lNormal[end];
+    vIsParallel = lIsParallel[end];
+#endif
+    vPen = vec3(side, ends) / uWindow.z;
+    EmitVertex();
+}
+// The corners on both sides, so far ahead of the line's end.
+void Pair(int end, vec2 aside, float ahead, vec2 sides) {
+    Corner(end, along * ahead + aside * sides.x, sides.x);
+    Corner(end, along * ahead + aside * sides.y, sides.y);
+}
+vec2 Left(vec2 way) { return vec2(-way.y, way.x); }
+vec2 Way(int from, int to) {
+    vec4 a = gl_in[from].gl_Position, b = gl_in[to].gl_Position;
+    return (b.xy * a.w - a.xy * b.w) * uWindow.xy;
+}
+// Where lines hardly turn they share their corners, which lie that way; nothing where the tip would be seen.
+vec2 Meeting(vec2 other) {
+    float turn = dot(along, other), tip = inversesqrt(max((1.0 + turn) * 0.5, 1e-6)) - 1.0;
+    return uWindow.z * tip > 0.25 ? vec2(0.0) : (left + Left(other)) / (1.0 + turn);
+}
+// Of an end that is flat, round, a diamond or square.
+float Reach(int kind) { return kind == 1 || kind == 3 ? uWindow.z : 0.0; }
+
+void main() {
+    vec2 sides = uWindow.zw, way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
+    float size = length(way);
+    along = size > 0.0 ? way / size : vec2(1.0, 0.0);
+    left = Left(along);
+    bool isFree = before == vec2(0.0), isLast = after == vec2(0.0);
+    vec2 from = isFree ? vec2(0.0) : Meeting(normalize(before)), to = isLast ? vec2(0.0) : Meeting(normalize(after));
+    // The end of one line fills the gap to the next: a sharp miter would be endless and is round.
+    bool isJoined = !isLast && to == vec2(0.0);
+    float turn = isJoined ? dot(along, normalize(after)) : 1.0;
+    bool isRound = JOIN == 2 || (JOIN == 3 && turn < -1e-4);
+    int start = isFree ? CAP : 0, end = isLast ? CAP : !isJoined ? 0 : isRound ? 1 : JOIN == 4 ? 2 : 0;
+    float ahead = Reach(end), behind = Reach(start);
+    float depths = gl_in[1].gl_Position.w * gl_in[2].gl_Position.w;
+    float seen = depths > 0.0 ? size * 0.5 / depths : 1e6; // in pixels; one end may lie behind the eye
+    bvec2 areRound = equal(ivec2(start, end), ivec2(1));
+
+    ends = mix(vec2(-1.0), vec2(behind, -seen - behind), areRound);
+    if (start == 2)
+        Pair(1, left, -uWindow.z, vec2(0.0));
+    Pair(1, from == vec2(0.0) ? left : from, -behind, sides);
+    ends = mix(vec2(-1.0), vec2(-seen - ahead, ahead), areRound);
+    Pair(2, to == vec2(0.0) ? left : to, ahead, sides);
+    if (end == 2)
+        Pair(2, left, uWindow.z, vec2(0.0));
+    if (!isJoined || end != 0 || JOIN == 0)
+        return;
+    vec2 next = Left(normalize(after));
+    float side = dot(next, along) < 0.0 ? sides.y : sides.x;
+    ends = vec2(-1.0);
+    EndPrimitive();
+    Corner(2, left * side, side);
+    Corner(2, vec2(0.0), 0.0);
+    Corner(2, (left + next) * (side / (JOIN == 3 ? 1.0 + turn : 2.0)), side);
+    Corner(2, next * side, side);
+}
+)";
+
 const char* const kFragmentText = R"(
 // What each mesh has of its own comes with its vertices: software OpenGL keeps a copy of all uniforms that fragments read
 // for every change of one.
@@ -203,6 +304,9 @@ in vec3 vReliefPair;
 in vec3 vEye;
 in vec3 vNormal;
 flat in float vIsParallel;
+#endif
+#ifdef PEN
+noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
 #endif
 layout(location = 0) out vec4 outColour;
 
@@ -543,6 +647,11 @@ vec4 Changed(ivec2 place) {
 #endif
 
 void main() {
+#ifdef PEN
+    float beyond = max(vPen.y, vPen.z);
+    if (beyond > 0.0 && vPen.x * vPen.x + beyond * beyond > 1.0)
+        discard;
+#endif
 #ifdef IN_PLANE
     precise float depth = uPlane.x * gl_FragCoord.x + uPlane.y * gl_FragCoord.y + uPlane.z;
     gl_FragDepth = clamp(depth, 0.0, 1.0);
@@ -692,10 +801,10 @@ constexpr const char* kKindNames[] = {"SOLID",     "MATERIAL", "GRADIENT", "GOOC
                                       "STYLE",     "SCREEN",   "MOMENTS",  "BLUR",  "SHADOWS_ONLY"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
-                        kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256, kMapPairField = 512;
+                        kBandField = 64, kMapPairField = 512;
 // Of a program's key.
-constexpr std::uint64_t kInPlane = 1ull << 40;
-constexpr int kLightingBits = 41;
+constexpr std::uint64_t kInPlane = 1ull << 40, kPen = 1ull << 55;
+constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -765,7 +874,13 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
 
 bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
 
-std::string GLShaders::Source(std::uint64_t key, bool fragment) {
+std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
+    return kPen | static_cast<std::uint64_t>(pen.Cap()) << kCapBits |
+           static_cast<std::uint64_t>(pen.Join()) << kJoinBits;
+}
+
+std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
+    const bool fragment = stage == GL_FRAGMENT_SHADER;
     const auto kind = static_cast<Kind>(key >> 32 & 0xFF);
     const auto flags = static_cast<std::uint32_t>(key & 0xFFFF);
     const auto fields = static_cast<std::uint32_t>(key >> 16 & 0xFFF);
@@ -783,8 +898,7 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
             define(name);
     for (auto [field, name] :
          {Define{kNormalField, "NORMAL"}, Define{kPairField, "PAIR"}, Define{kColourField, "COLOUR"},
-          Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kStrokeField, "STROKE"},
-          Define{kStrokeEndField, "STROKE_END"}, Define{kStrokeAcrossField, "STROKE_ACROSS"},
+          Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kBandField, "BAND"},
           Define{kMapPairField, "SPECULAR_PAIR"}, Define{kMapPairField << 1, "OPACITY_PAIR"},
           Define{kMapPairField << 2, "RELIEF_PAIR"}})
         if (fields & field)
@@ -804,7 +918,7 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
     if (IsInPlane(key))
         define("IN_PLANE");
-    const auto lighting = static_cast<std::uint32_t>(key >> kLightingBits);
+    const auto lighting = static_cast<std::uint32_t>((key & (kPen - 1)) >> kLightingBits);
     if (lighting & kLamps)
         define("LAMPS");
     const std::uint32_t count = lighting / kCounted;
@@ -822,14 +936,28 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     define(fields & (kColourField | kOverrideField) ? "COLOUR_WAY" : "COLOUR_WAY flat");
     if ((flags & kAnyPicture) || kind == Kind::Gradient)
         define("USES_PAIR");
+    if (key & kPen) {
+        define("PEN");
+        // What comes after the vertices has the names that fragments know.
+        if (stage == GL_VERTEX_SHADER)
+            for (const char* name : {"Colour", "Place", "Eye", "Normal", "IsParallel"})
+                text += std::string("#define v") + name + " l" + name + "\n";
+    }
+    if (stage == GL_GEOMETRY_SHADER) {
+        text += "#define CAP " + std::to_string(key >> kCapBits & 3) + "\n";
+        text += "#define JOIN " + std::to_string(key >> kJoinBits & 7) + "\n";
+        return text + kPenText;
+    }
     return text + (fragment ? kFragmentText : kVertexText);
 }
 
 std::uint32_t GLShaders::Link(std::uint64_t key) {
     const GLuint name = glCreateProgram();
-    for (const GLenum stage : {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER}) {
+    for (const GLenum stage : {GL_VERTEX_SHADER, GL_GEOMETRY_SHADER, GL_FRAGMENT_SHADER}) {
+        if (stage == GL_GEOMETRY_SHADER && !(key & kPen))
+            continue;
         const GLuint shader = glCreateShader(stage);
-        const std::string text = Source(key, stage == GL_FRAGMENT_SHADER);
+        const std::string text = Source(key, stage);
         const char* start = text.c_str();
         glShaderSource(shader, 1, &start, nullptr);
         glCompileShader(shader);

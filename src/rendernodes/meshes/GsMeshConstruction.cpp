@@ -13,7 +13,7 @@
 #include "render/device/Caches.h"
 #include "render/device/VertexFormat.h"
 #include "render/effects/IRenderEffect.h"
-#include "render/lines/StrokeMesh.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/UString.h"
