@@ -72,8 +72,9 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     }
     m_entities.emplace_back(&node);
     m_points += size_t(pointsOfLines(linesOf(node))->point_count());
-    if (GsNodeInstance* above = view.traits().instanceAboveNew(node); above && m_entities.size() > 1) {
-        view.traits().leaveNewChildOut(); // the first one's shows it
+    if (GsNodeInstance* above = view.traits().instanceAboveNew(node)) {
+        if (m_entities.size() > 1)
+            view.traits().leaveNewChildOut(); // the first one's shows it
         static_cast<GsStdGenericNode*>(above->node())->outdateBounds();
     }
     return true;
