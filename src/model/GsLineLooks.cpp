@@ -1,7 +1,6 @@
 #include "model/GsLineLooks.h"
 
 #include "model/attributes/GsLayerNode.h"
-#include "render/lines/StyleGraph.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
@@ -86,16 +85,16 @@ const GsLineLooks::Look& GsLineLooks::add(GsAttributeContainer* attributes, GsVi
     GsAttributeContext context(view);
     Look& look = m_looks[attributes];
     look.attributes = attributes;
+    const GsAttributeBundle& bundle = view.traits().bundle();
     look.state = view.traits().top();
-    GsNodeBuilderContext& builder = nodeBuilderContext(view);
     if (m_areAreas) {
         look.look.color = packColor(context.faceColor(), context.shadedOpacity());
-        look.effect = acquireSharedAreaEffect(builder, context, kVertexColors);
+        look.effect = acquireSharedAreaEffect(nodeBuilderContext(view), context, kVertexColors);
     } else {
-        look.look.color = lineColor(context);
-        look.isPlain = !selectNodeLineStyleGraph(builder, context, 0);
+        look.look.color = packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255);
+        look.isPlain = !context.hasEdgeModifiers();
     }
-    look.look.isShown = isShown(view.traits().bundle());
+    look.look.isShown = isShown(bundle);
     look.kind = m_areAreas && !look.effect ? kAlone : kindOf(look);
     return look;
 }

@@ -178,20 +178,22 @@ void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
 }
 
 void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+    const GsLineBuildGuard guard(view, *this, instance);
     instance.looks = m_looksKey;
     // Neither the colour nor the switch of one entity's layer is that of all. The state ends with the build.
     if (haveManyLooks())
         view.traits().setCurrentLayer({});
     if (areAreas()) {
-        const GsSelectionWordGuard words(view, *this);
         GsAttributeContext context(view);
         const auto node = createMergedAreasNode(nodeBuilderContext(view), context, *this);
         instance.setRenderNode(node.Get(), context.reads());
         return;
     }
-    const GsLineBuildGuard guard(view, *this, instance);
-    if (m_areColored)
-        view.traits().bundle().editCommon().color.value = GsColorValue::none();
+    if (m_areColored) { // each has its own
+        GsAttributeBundle::CommonAttributes& common = view.traits().bundle().editCommon();
+        common.color.value = GsColorValue::none();
+        common.transparency.value.word = GsTransparencyValue::kOpaque;
+    }
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
     GsAttributeContext context(view);

@@ -93,8 +93,8 @@ bool arePlainLines(const GsGeometry& lines);
 /// Whether lines are few and plain enough to be merged with those of other entities. So are filled areas that lie
 /// square to an axis: all in one plane take their depth from it, and the later one covers the others.
 bool canMergeLines(const GsGeometry& lines);
-/// Lines with dashes that the host cuts, or that would go on with a neighbour's line, stay by themselves.
-bool hasOwnDashes(const GsGeometry& lines, GsViewState& view);
+/// Lines in force have dashes that the host cuts: they stay by themselves.
+bool hasOwnDashes(GsViewState& view);
 /// Whether what can be merged may stand in one mesh: it is marked alike, and near enough to each other that nothing
 /// loses precision; areas lie in one plane. The box is that of the next one.
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box);
