@@ -1375,8 +1375,9 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
             placed.m[row][2] = row == 3 ? pixels.z : 0;
     else if (isPlaced && !isFlat && !isBody)
         placed.m[3][2] -= 2 * planesSeen->Lift();
-    // The pieces of a wide line overlap at its corners and ends.
-    const bool isOnce = (wide || isBand) && mDepth && device->CurrentBlend().Enable &&
+    // The pieces of a wide line overlap at its corners and ends, the strokes of a text where they meet.
+    const bool isOnce = (wide || isBand || (mesh.TypeWord() & Graphics::kCoversOnce)) && mDepth &&
+                        device->CurrentBlend().Enable &&
                         (values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity));
     const std::uint64_t programKey =
         GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting) |

@@ -58,7 +58,7 @@ void GsRecordedLines::Points(uint32_t first, uint32_t count, float* words) const
             *words++ = float(p.x - origin.x);
             *words++ = float(p.y - origin.y);
             *words++ = float(p.z - origin.z);
-            if (m_areAreas) {
+            if (m_kind == kAreas) {
                 const KV_Point& normal = part->points->segment_normals().front();
                 *words++ = normal.x, *words++ = normal.y, *words++ = normal.z;
             }
@@ -84,7 +84,7 @@ void GsRecordedLines::writeSegments(uint32_t first, uint32_t count, Index* point
             if (const uint32_t own = segment++; own >= first && own < end)
                 ((*points++ = Index(part->firstPoint + uint32_t(corners))), ...);
         };
-        if (m_areAreas)
+        if (m_kind == kAreas)
             forEachTriangle(part->points->connectivity(), write);
         else
             forEachLine(part->points->connectivity(), write);
