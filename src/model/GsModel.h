@@ -142,6 +142,7 @@ public:
     void invalidateImpl(InvalidationHint hint, bool flag);
     void invalidateViews() override;
     /// Has every active view draw the model's render type again.
+    void invalidateNodes(InvalidationHint hint, bool flag);
     void refreshViews(bool alsoInvalidateViews);
     void markViewsChanged();
     /// The views draw a child again that hasn't changed itself.
@@ -217,7 +218,6 @@ private:
     void leaveNode(GsNode& node);
     bool applySection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
     /// Passes a hint to all nodes and, when any of them changed, has the views draw again.
-    void invalidateNodes(InvalidationHint hint, bool flag);
     void stampChange(uint64_t GsModel::*stamp);
     void stampAgain(uint64_t GsModel::*stamp);
     void changeObjectStyle(const ZxGiDrawable& object);
