@@ -139,7 +139,7 @@ bool canPool(const GsInstance& instance, GsViewState& view, const GsGeometry& li
            traits.attachAtOnce && !traits.instanceMap && traits.bundle.lessCommon().transformMode == 1 &&
            view.walk().clipSignature() == 0 && view.walk().model == view.mainModel() &&
            !view.host().isInteractiveRenderRunning() &&
-           forAllLines(lines, [](const GsGeometry& part) { return arePlainLines(part); }) && !hasOwnDashes(lines, view);
+           forAllLines(lines, [](const GsGeometry& part) { return arePlainLines(part); }) && !hasOwnDashes(view);
 }
 
 bool joinPool(GsInstance& instance, GsViewState& view, const GsGeometry& lines) {

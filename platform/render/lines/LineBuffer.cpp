@@ -21,6 +21,13 @@ constexpr std::uint32_t kColourUsage = 7, kColourWord = 4; // of vertex fields
 /// Points are dots of lines: as wide as these are.
 bool IsOfLines(int type) { return type == int(kPointList) || type == int(kLineList) || type == int(kLineStrip); }
 
+void CopyTo(float sides[6], const SBox3& box) {
+    for (int axis = 0; axis < 3; ++axis) {
+        sides[axis] = static_cast<float>(box.mMin[axis]);
+        sides[axis + 3] = static_cast<float>(box.mMax[axis]);
+    }
+}
+
 } // namespace
 
 LineBufferWrapper::LineBufferWrapper(StylizedLineItem<float>* item, LineStroke* stroke)
@@ -63,11 +70,13 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
         return lines->CurrentContour() < 0 ? nullptr : lines;
     }
     // Lines of several things may meet and don't go on from one to the next.
-    const auto* simple = dynamic_cast<const SimpleMesh*>(mesh);
-    const bool areOne = !simple || !simple->HasItems();
-    std::uint32_t last = ~0u;
-    reader.Segments(type, [&](std::uint32_t, std::uint32_t a, std::uint32_t b) {
-        if (last == ~0u || (a != last && !(areOne && reader.Position(a) == reader.Position(last))))
+    auto* simple = dynamic_cast<SimpleMesh*>(mesh);
+    const std::vector<SimpleMesh::Item> none, &items = simple ? simple->Items() : none;
+    std::uint32_t last = ~0u, thing = 0;
+    reader.Segments(type, [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
+        for (; thing + 1 < items.size() && number >= items[thing + 1].first; last = ~0u)
+            lines->Thing(++thing);
+        if (last == ~0u || (a != last && !(reader.Position(a) == reader.Position(last))))
             add(a, true);
         add(b, false);
         last = b;
@@ -152,14 +161,25 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     VertexBufferBuilder vertices(
         0, FormatOf(device, kPosition | (areColoured ? kColorWord : 0u) | (pictures ? kTexCoord1 : 0u)).Get());
     IndexBufferBuilder segments;
-    SBox3 box;
+    std::vector<SimpleMesh::Item> items;
+    SBox3 box, own;
     std::uint32_t count = 0;
+    const auto closeItem = [&] {
+        if (!items.empty())
+            CopyTo(items.back().box, own);
+        box.IncludeBox(own);
+        own = SBox3();
+    };
     for (int c = 0; c <= lines.CurrentContour(); ++c) {
+        if (c == 0 || lines.ThingOf(c) != lines.ThingOf(c - 1)) {
+            closeItem();
+            items.push_back({segments.Count() / 2, {}, false});
+        }
         const std::span<const double3> points = lines.Contour(c);
         double along = 0;
         for (std::size_t i = 0; i < points.size(); ++i, ++count) {
             const float3 p(points[i]);
-            box.IncludePoint(double3(p));
+            own.IncludePoint(double3(p));
             vertices.AddPositions(1, &p.x);
             if (areColoured) {
                 const auto colour = std::bit_cast<float>(lines.Colours(c)[i]);
@@ -178,9 +198,13 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     const AutoPtr<AIndexBuffer> indices = made ? segments.ToIndexBuffer(device, count <= 0xFFFF) : nullptr;
     if (!indices)
         return nullptr;
-    const float3 low(box.mMin), high(box.mMax);
-    const float sides[] = {low.x, low.y, low.z, high.x, high.y, high.z};
-    return new SimpleMesh(kLineList, made.Get(), indices.Get(), sides);
+    closeItem();
+    float sides[6];
+    CopyTo(sides, box);
+    AutoPtr<SimpleMesh> mesh = new SimpleMesh(kLineList, made.Get(), indices.Get(), sides);
+    if (items.size() > 1)
+        mesh->Items([items = std::move(items)] { return items; });
+    return mesh;
 }
 
 } // namespace VYR::Graphics

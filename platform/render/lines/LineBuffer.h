@@ -19,12 +19,12 @@ class LineBuffer : public ARefCounted {
     LineBuffer() = default;
     /// Opens a contour.
     void MoveTo(const double3& point) {
-        mStarts.push_back(mPoints.size());
+        mStarts.push_back({mPoints.size(), mThing});
         Add(point);
     }
     void LineTo(const double3& point) {
         if (mStarts.empty())
-            mStarts.push_back(0);
+            return MoveTo(point);
         Add(point);
     }
     /// Index of the last contour, -1 when empty.
@@ -32,7 +32,7 @@ class LineBuffer : public ARefCounted {
     /// Holds until the next point is added.
     std::span<const double3> Contour(int index) const { return std::span(mPoints).subspan(First(index), Size(index)); }
 
-    /// That of the points to come (0xAARRGGBB). Without any the lines are drawn in one colour from elsewhere.
+    /// Of the points to come (0xAARRGGBB). Without any the lines are drawn in one colour from elsewhere.
     void Colour(std::uint32_t colour) {
         mColour = colour;
         mColours.resize(mPoints.size(), colour);
@@ -43,27 +43,38 @@ class LineBuffer : public ARefCounted {
     std::span<const std::uint32_t> Colours(int index) const {
         return mAreColoured ? std::span(mColours).subspan(First(index), Size(index)) : std::span<const std::uint32_t>();
     }
-    /// The points to come look like the first one of another buffer's contour.
-    void ColourLike(const LineBuffer& other, int contour) {
+
+    /// Number of the thing that the contours to come are a part of; those of one stand together. Where things cross
+    /// each other both are seen, where one crosses itself it is one.
+    void Thing(std::uint32_t number) { mThing = number; }
+    std::uint32_t ThingOf(int contour) const { return mStarts[static_cast<std::size_t>(contour)].thing; }
+
+    /// What comes next is a part of the same thing as that contour, and has its first colour.
+    void Follow(const LineBuffer& other, int contour) {
+        mThing = other.ThingOf(contour);
         if (other.mAreColoured)
             Colour(other.Colours(contour)[0]);
     }
 
 private:
+    struct Start {
+        std::size_t point;
+        std::uint32_t thing;
+    };
     void Add(const double3& point) {
         mPoints.push_back(point);
         if (mAreColoured)
             mColours.push_back(mColour);
     }
-    std::size_t First(int contour) const { return mStarts[static_cast<std::size_t>(contour)]; }
+    std::size_t First(int contour) const { return mStarts[static_cast<std::size_t>(contour)].point; }
     std::size_t Size(int contour) const {
         return (contour < CurrentContour() ? First(contour + 1) : mPoints.size()) - First(contour);
     }
 
     std::vector<double3> mPoints;
     std::vector<std::uint32_t> mColours;
-    std::vector<std::size_t> mStarts; ///< of the contours
-    std::uint32_t mColour = 0;
+    std::vector<Start> mStarts; ///< of the contours
+    std::uint32_t mColour = 0, mThing = 0;
     bool mAreColoured = false;
 };
 

@@ -220,6 +220,7 @@ public:
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
             const std::span<const double3> points = lines.Contour(c);
             mColours = lines.Colours(c);
+            mOut->Follow(lines, c);
             if (mStyle.WrapMode() != WrapWorldFit) {
                 LayAlong(points, period, distance);
                 continue;
@@ -498,7 +499,7 @@ public:
                     };
                     return stroke ? space.Step(part(0), part(10), kLift) * size : double3();
                 };
-                out.ColourLike(lines, c);
+                out.Follow(lines, c);
                 out.MoveTo(points[0] + offset(points[0]));
                 ForEachStretch(points, [&](std::size_t first, std::size_t last) {
                     const double3 begin = offset(points[first]), end = offset(points[last]);
@@ -544,7 +545,7 @@ public:
         };
         std::vector<double3> points;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
-            out.ColourLike(lines, c);
+            out.Follow(lines, c);
             points.assign(lines.Contour(c).begin(), lines.Contour(c).end());
             points.erase(std::unique(points.begin(), points.end()), points.end());
             // In one piece up to each corner, so that dashes run on.
@@ -576,7 +577,7 @@ public:
         const double swing = Number(L"displacement") / 4, rate = Number(L"traceFreq") / 4;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
             const std::span<const double3> points = lines.Contour(c);
-            out.ColourLike(lines, c);
+            out.Follow(lines, c);
             out.MoveTo(points[0]);
             ForEachStretch(points, [&](std::size_t first, std::size_t last) {
                 double total = 0, done = 0; // in pixels

@@ -635,6 +635,8 @@ void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
     glTextureStorage3D(array, 1, storage, size, size, layers);
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTextureParameteri(array, filter, GL_LINEAR);
+    for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glTextureParameteri(array, side, GL_CLAMP_TO_EDGE);
 }
 
 bool GLDevice::UploadTo(GLuint array, int layer, const ASimpleTexture& texture) {
@@ -985,9 +987,11 @@ int GLDevice::NextOnce() {
     if (mLastOnce < 0 || mLastOnce == 255) {
         mLineThreads.Finish();
         if (mState->scissor)
-            Switch(GL_SCISSOR_TEST, mState->scissor = false);
+            glDisable(GL_SCISSOR_TEST);
         const GLint nothing = 0;
         glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &nothing);
+        if (mState->scissor)
+            glEnable(GL_SCISSOR_TEST);
         mLastOnce = 0;
     }
     return ++mLastOnce;
@@ -1151,11 +1155,21 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
                 around.m[3][c] -= light.Position()[c];
             shadow.place = ADevMatrix(around);
         } else {
-            const Matrix4<double> toMap = back * light.ShadowTransform(), depth = back * light.ShadowViewTransform();
-            shadow.place = ADevMatrix(toMap);
+            // Straight to the texture's pixels and to the depths in them.
+            Matrix4<double> toMap = back * light.ShadowTransform();
             const double scale = Length(double3(toMap.m[0][0], toMap.m[1][0], toMap.m[2][0]));
             out.attenuation.w /= static_cast<float>(std::max(scale, 1e-20));
-            shadow.depth = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
+            const Matrix4<double> away = back * light.ShadowViewTransform();
+            const double near = light.ShadowRange().x, depth = std::max(light.ShadowRange().y - near, 1e-20);
+            const auto [x, y, layer] = place->Corner(0);
+            for (int r = 0; r < 4; ++r) {
+                const double w = toMap.m[r][3], one = r == 3 ? 1 : 0;
+                toMap.m[r][0] = (w + toMap.m[r][0]) * edge / 2 + w * x;
+                toMap.m[r][1] = (w - toMap.m[r][1]) * edge / 2 + w * y;
+                toMap.m[r][2] = (away.m[r][2] - one * near) / depth;
+            }
+            shadow.place = ADevMatrix(toMap);
+            shadow.map = {static_cast<float>(x), static_cast<float>(y), static_cast<float>(layer), edge};
         }
     }
     if (block.shadowed == 1)
@@ -1472,12 +1486,21 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         }
         if (const bool restart = indices->mCleanFor != 0; state.restart != restart)
             Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = restart);
-        if (!SeenItems(mesh, toClip, *device)) {
-            drawPart(0, wide ? indices->IndexCount() / 2 : indices->IndexCount());
-            return;
+        const std::uint32_t end = wide ? indices->IndexCount() / 2 : indices->IndexCount();
+        if (isOnce && mesh.Items().size() > 1) {
+            // Where two things cross both are seen.
+            const std::vector<SimpleMesh::Item>& items = mesh.Items();
+            for (std::size_t i = 0; i < items.size(); ++i) {
+                const std::uint32_t first = items[i].first * 2;
+                DrawOnce(true);
+                drawPart(first, (i + 1 < items.size() ? items[i + 1].first * 2 : end) - first);
+            }
+        } else if (!SeenItems(mesh, toClip, *device)) {
+            drawPart(0, end);
+        } else {
+            for (const auto& [first, count] : mSeen)
+                drawPart(first, count);
         }
-        for (const auto& [first, count] : mSeen)
-            drawPart(first, count);
     };
     if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
         Switch(GL_CULL_FACE, true);

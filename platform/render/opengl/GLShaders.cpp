@@ -329,7 +329,7 @@ struct Light {
 };
 struct Shadow {
     mat4 place;
-    vec4 depth, map;
+    vec4 map;
 };
 layout(std140, binding = 0) uniform Lights {
     vec4 ambient;
@@ -341,7 +341,7 @@ layout(std140, binding = 0) uniform Lights {
 layout(binding = 1) uniform sampler2DArray uShadowDepths;
 layout(binding = 2) uniform sampler2DArray uShadowMoments;
 
-// The corner and the layer of a face's cell. Whole numbers would take software OpenGL longer to divide.
+// The corner and the layer of a cube face's cell. Whole numbers would take software OpenGL longer to divide.
 vec3 Cell(vec4 map, float face, float whole) {
     float columns = map.y, row = floor((map.z + face + 0.5) / columns), layer = floor((row + 0.5) / columns);
     return vec3(vec2(map.z + face - row * columns, row - layer * columns) * (whole / columns), map.x + layer);
@@ -386,49 +386,69 @@ float Blurred(vec4 map, float depth, bool exponential) {
     return min(Beyond(map.xy, own.x, 0.002 * kExponents.x * own.x), Beyond(map.zw, own.z, 0.002 * kExponents.y * own.z));
 }
 
+// Of depths, which reach from 0 to 1: so far behind the map a face still has light.
+const float kGap = 0.0005;
+
 // The part of a light that reaches the point.
-float Reach(int number, vec3 normal) {
+float CubeReach(int number, vec3 normal, bool isSoft) {
     vec4 shadow = lights[number].shadow, map = shadows[number].map;
-    // The program holds only what the maps of the scheme ask for: software OpenGL runs every branch.
-    bool isCube = CUBE_MAPS && (!FLAT_MAPS || shadow.x < 0.0), isSoft = SOFT_MAPS && (!SHARP_MAPS || shadow.w != 0.0);
-    vec4 place = shadows[number].place * vec4(vEye, 1.0);
+    vec3 place = (shadows[number].place * vec4(vEye, 1.0)).xyz;
     // A pixel of the map covers a piece of the face that it shows, which must not darken itself.
-    float pixel = lights[number].attenuation.w * (isCube ? length(place.xyz) : place.w);
-    vec4 point = vec4(vEye + normal * (2.0 * pixel), 1.0);
-    place = shadows[number].place * point;
-    float away = isCube ? length(place.xyz) : dot(shadows[number].depth, point);
-    float depth = min((away - shadow.y) / max(shadow.z - shadow.y, 1e-20) - 0.0005, 1.0);
-    float sum = 0.0;
-    if (isCube) {
-        if (isSoft)
-            return Blurred(MomentsAt(map, CubePlace(place.xyz)), depth, shadow.w == 2.0);
-        vec3 right = normalize(cross(place.xyz, abs(place.z) < 0.7 * away ? vec3(0.0, 0.0, 1.0) : vec3(1.0, 0.0, 0.0)));
-        vec3 up = cross(place.xyz, right) / away;
-        for (int y = -1; y <= 1; ++y)
-            for (int x = -1; x <= 1; ++x) {
-                sum += step(depth, DepthAt(map, CubePlace(place.xyz + (right * x + up * y) * (0.7 * pixel))));
-            }
-        return sum / 9.0;
-    }
-    vec2 at = vec2(0.5, -0.5) * place.xy / place.w + 0.5;
-    if (place.w <= 0.0 || at != clamp(at, 0.0, 1.0))
-        return 1.0;
+    float pixel = lights[number].attenuation.w * length(place);
+    place = (shadows[number].place * vec4(vEye + normal * (2.0 * pixel), 1.0)).xyz;
+    float away = length(place);
+    float depth = min((away - shadow.y) / max(shadow.z - shadow.y, 1e-20) - kGap, 1.0);
     if (isSoft)
-        return Blurred(MomentsAt(map, vec3(at, 0.0)), depth, shadow.w == 2.0);
-    // An area of three by three pixels, wherever it lies among them.
-    vec2 corner = clamp(at * map.w - 1.5, vec2(0.0), vec2(map.w - 4.0)), part = fract(corner);
-    float whole = textureSize(uShadowDepths, 0).x;
-    vec3 cell = Cell(map, 0.0, whole);
-    vec2 first = cell.xy + floor(corner) + 1.0;
-    for (int y = 0; y <= 2; y += 2)
-        for (int x = 0; x <= 2; x += 2) {
-            // Four at once: upper left, upper right, lower right, lower left.
-            vec4 lit = step(depth, textureGather(uShadowDepths, vec3((first + vec2(x, y)) / whole, cell.z)));
-            vec2 across = x == 0 ? vec2(1.0 - part.x, 1.0) : vec2(1.0, part.x);
-            vec2 down = y == 0 ? vec2(1.0 - part.y, 1.0) : vec2(1.0, part.y);
-            sum += dot(lit, vec4(across, across.yx) * down.yyxx);
-        }
+        return Blurred(MomentsAt(map, CubePlace(place)), depth, shadow.w == 2.0);
+    vec3 right = normalize(cross(place, abs(place.z) < 0.7 * away ? vec3(0.0, 0.0, 1.0) : vec3(1.0, 0.0, 0.0)));
+    vec3 up = cross(place, right) / away;
+    float sum = 0.0;
+    for (int y = -1; y <= 1; ++y)
+        for (int x = -1; x <= 1; ++x)
+            sum += step(depth, DepthAt(map, CubePlace(place + (right * x + up * y) * (0.7 * pixel))));
     return sum / 9.0;
+}
+
+float FlatReach(int number, vec3 normal, bool isSoft) {
+    mat4 toMap = shadows[number].place;
+    vec4 map = shadows[number].map; // the corner of its cell, its layer and its edge
+    float pixel = lights[number].attenuation.w;
+#ifdef LAMPS
+    pixel *= (toMap * vec4(vEye, 1.0)).w;
+#endif
+    vec4 place = toMap * vec4(vEye + normal * (2.0 * pixel), 1.0);
+#ifdef LAMPS
+    if (place.w <= 0.0)
+        return 1.0;
+    place.xy /= place.w;
+#endif
+    float depth = min(place.z - kGap, 1.0);
+    vec2 at = place.xy - map.xy;
+    float lit = 1.0;
+    if (isSoft) {
+        vec2 inside = clamp(at, 0.5, map.w - 0.5) + map.xy;
+        vec4 moments = textureLod(uShadowMoments, vec3(inside / textureSize(uShadowMoments, 0).x, map.z), 0.0);
+        lit = Blurred(moments, depth, lights[number].shadow.w == 2.0);
+    } else {
+        // An area of three by three pixels, wherever it lies among them.
+        vec2 corner = clamp(at - 1.5, 0.0, map.w - 4.0), part = fract(corner);
+        vec3 first = vec3((map.xy + floor(corner) + 1.0) / textureSize(uShadowDepths, 0).x, map.z);
+        // Each holds four: w and z of its upper row, x and y of the lower one.
+        vec4 a = step(depth, textureGather(uShadowDepths, first));
+        vec4 b = step(depth, textureGatherOffset(uShadowDepths, first, ivec2(2, 0)));
+        vec4 c = step(depth, textureGatherOffset(uShadowDepths, first, ivec2(0, 2)));
+        vec4 d = step(depth, textureGatherOffset(uShadowDepths, first, ivec2(2, 2)));
+        vec4 rows = vec4(a.wx, c.wx) * (1.0 - part.x) + vec4(a.zy, c.zy) + vec4(b.wx, d.wx) + vec4(b.zy, d.zy) * part.x;
+        lit = (rows.x * (1.0 - part.y) + rows.y + rows.z + rows.w * part.y) / 9.0;
+    }
+    return at == clamp(at, 0.0, map.w) ? lit : 1.0;
+}
+
+float Reach(int number, vec3 normal) {
+    // The program holds only what the maps of the scheme ask for: software OpenGL runs every branch.
+    bool isSoft = SOFT_MAPS && (!SHARP_MAPS || lights[number].shadow.w != 0.0);
+    return CUBE_MAPS && (!FLAT_MAPS || lights[number].shadow.x < 0.0) ? CubeReach(number, normal, isSoft)
+                                                                      : FlatReach(number, normal, isSoft);
 }
 #endif
 

@@ -89,9 +89,9 @@ public:
         float4 shadow;      // 1, or -1 for a cube map; range, how the map is read
     };
     struct Shadow {
-        ADevMatrix place; // eye space to the map's clip space, or to the world around the light
-        float4 depth;     // eye space to the distance from the light
-        float4 map;       // its layer, the cells in a row of it, the first of them, the edge in pixels
+        ADevMatrix place; // eye space to the texture's pixels and the depths in them, or to the world around the light
+        float4 map;       // the corner of its cell, its layer and its edge in pixels; of a cube: the layer, the cells in
+                          // a row of it, the first of them, the edge
     };
     struct LightBlock {
         float4 ambient;

@@ -78,7 +78,7 @@ class LineThicknessFragment final : public StyleFragment {
         MeshMaker walls;
         for (int c = 0; c <= line->Lines()->CurrentContour(); ++c) {
             const std::span<const double3> points = line->Lines()->Contour(c);
-            outlines->ColourLike(*line->Lines(), c);
+            outlines->Follow(*line->Lines(), c);
             for (size_t i = 1; i < points.size(); ++i) {
                 const double3 &a = points[i - 1], &b = points[i];
                 if (areNearlyEqual(a, b)) {
