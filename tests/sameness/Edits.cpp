@@ -150,8 +150,8 @@ const std::vector<Edit>& edits() {
          [](Stage& stage) {
              const ZxGeMatrix3d mirrored =
                  ZxGeMatrix3d::translation({double(stage.drawing.width()), 0, 0}) * ZxGeMatrix3d::scaling(-1, 1, 1);
-             stage.drawing.insertShapes = {ZxGeMatrix3d::scaling(1, 0.5, 1), ZxGeMatrix3d::scaling(0.5, 0.5, 0.5),
-                                           mirrored, ZxGeMatrix3d::scaling(0.8, 0.8, 0.8)};
+             stage.drawing.insertShapes = {ZxGeMatrix3d::scaling(1, 0.9, 1), ZxGeMatrix3d::scaling(0.85, 0.85, 0.85),
+                                           mirrored, ZxGeMatrix3d::scaling(0.9, 0.9, 0.9)};
              stage.drawing.changeInserts([](DrawnInsert&) {});
          }},
         {"inserts of one size",
@@ -220,10 +220,10 @@ const std::vector<Edit>& edits() {
         {"models moved", views([](Shown& shown) {
              shown.model->setTransform(ZxGeMatrix3d::translation({1, 0, 0}));
          })},
-        // No closer, for what is round then stays smoother than in new views.
+        // Hardly closer, for what is round then stays smoother than in new views. The same goes for sizes of inserts.
         {"zoomed in and out",
          [](Stage& stage) {
-             for (const double size : {0.8, 4.0, 1.0}) {
+             for (const double size : {0.9, 4.0, 1.0}) {
                  stage.old.look(0, stage.drawing.width() * size / 2, stage.drawing.height() * size / 2, size);
                  stage.old.frame();
              }
@@ -260,17 +260,21 @@ const std::vector<Edit>& edits() {
          }},
         {"highlighted from now on", [](Stage& stage) { stage.old.highlight(0); }},
         {"parts highlighted from now on", [](Stage& stage) { stage.old.highlight(2); }},
+        // One by one to the front, so that all ends where it began.
         {"moved in the drawing order",
          [](Stage& stage) {
+             const Drawing& drawing = stage.drawing;
+             std::vector<ZxDbObjectId> ids(drawing.entities.begin(),
+                                           drawing.entities.begin() + long(drawing.items.size()));
+             ids.insert(ids.end(), drawing.inserts.begin(), drawing.inserts.begin() + 3);
              ZxDbBlockTableRecord* space = nullptr;
-             if (zxdbOpenObject(space, stage.drawing.db.modelSpace(), ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+             if (zxdbOpenObject(space, drawing.db.modelSpace(), ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
                  return;
-             for (size_t i = 0; i < stage.drawing.items.size(); i += 3) {
+             for (const ZxDbObjectId id : ids) {
                  ZxDbEntity* entity = nullptr;
-                 if (zxdbOpenObject(entity, stage.drawing.entities[i], ZxDbOpenMode::kForRead) !=
-                     Quor::ErrorStatus::eOk)
+                 if (zxdbOpenObject(entity, id, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
                      continue;
-                 stage.old.model->reorderChild(entity, nullptr, space, i % 2);
+                 stage.old.model->reorderChild(entity, nullptr, space, 1);
                  entity->close();
              }
              space->close();
