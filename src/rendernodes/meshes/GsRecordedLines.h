@@ -10,7 +10,7 @@
 /// relative to the first point. The sets hold nothing but double points and a list.
 class GsRecordedLines final : public VYR::Devices::ALineSource {
 public:
-    explicit GsRecordedLines(bool areFigures, bool areColored = false)
+    explicit GsRecordedLines(bool areFigures = false, bool areColored = false)
         : m_areFigures(areFigures), m_areColored(areColored) {}
 
     void reserve(size_t sets) { m_parts.reserve(sets); }
