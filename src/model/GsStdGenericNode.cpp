@@ -533,10 +533,10 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
 }
 
 bool GsStdGenericNode::findLooks(GsMergedLines& lines, GsViewState& view) {
-    if (!lines.haveManyLooks())
+    if (!lines.haveManyLooks() && !lines.areAreas())
         return true;
-    GsLineLooks own; // a change that is drawn alone has no neighbours
-    GsLineLooks& known = view.walk().siblings ? view.walk().siblings->looks : own;
+    GsLineLooks own(lines.areAreas()); // a change that is drawn alone has no neighbours
+    GsLineLooks& known = view.walk().siblings ? view.walk().siblings->looksFor(lines) : own;
     GsTraitsStack& traits = view.traits();
     const GsLineLooks::Look *first = nullptr, *shown = nullptr;
     std::vector<GsMergedLines::Look> looks;
@@ -552,7 +552,7 @@ bool GsStdGenericNode::findLooks(GsMergedLines& lines, GsViewState& view) {
             look = &known.add(attributes.get(), view);
         }
         first = first ? first : look;
-        if (look->kind != first->kind)
+        if (look->kind != first->kind || look->kind == GsLineLooks::kAlone)
             break;
         shown = shown || !look->look.isShown ? shown : look;
         looks.push_back(look->look);

@@ -274,7 +274,10 @@ AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid
     if (mIsFaceted)
         maker.Facet();
     origin = maker.ChooseOrigin();
-    return maker.Make(context.VirtualDevice(), kTriangleList, origin);
+    AutoPtr<SimpleMesh> mesh = maker.Make(context.VirtualDevice(), kTriangleList, origin);
+    if (mesh)
+        mesh->IsClosed(maker.Volume(origin) > 0); // a negative radius turns a sphere inside out
+    return mesh.Get();
 }
 
 template <class T>
