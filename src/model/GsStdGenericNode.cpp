@@ -339,6 +339,8 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
         {ZxGsModel::kHintRasterImages, hasFlag2(GsNodeFlag2::kRasterImage)},
         {ZxGsModel::kHintUnderlays, hasFlag2(GsNodeFlag2::kUnderlay)},
         {ZxGsModel::kHint14, hasFlag2(GsNodeFlag2::kRefreshScaleDependent)},
+        // Its attributes may hold what the entity has said while it drew.
+        {ZxGsModel::kHintWorldResults, hasFlag(GsNodeFlag::kSingleChild)},
     };
     const bool all = std::ranges::any_of(rules, [&](const Rule& rule) { return rule.hint == hint && rule.concerned; });
     // Results that are being drawn can't be taken apart: all of them go afterwards.
