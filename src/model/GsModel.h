@@ -196,6 +196,7 @@ public:
     void addChildNode(ZxGiDrawable& drawable, GsNode& parent);
     /// The child that an entity belongs in front of when it comes back after an erase; null for new entities.
     GsNode* successorInBlock(ZxDbObjectId entity, const GsNode& parent);
+    void noteMove(ZxDbObjectId block, ZxDbObjectId entity, ZxDbObjectId anchor, uint32_t mode);
     void applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags);
 
 private:
@@ -244,6 +245,12 @@ private:
     std::set<ZxDbObjectId> m_dimmingExclusions;
     std::set<ZxDbObjectId> m_erasedLayers;                        // that may come back
     std::multimap<ZxDbObjectId, ZxDbObjectId> m_erasedReferences; // from what may come back to what named it
+    /// How the host has moved the entities of a block, with the places of erased ones.
+    struct MovedOrder {
+        std::vector<ZxDbObjectId> ids;
+        ZxDbObjectId newest;
+    };
+    std::map<ZxDbObjectId, MovedOrder> m_movedOrders; // of blocks
     bool m_dimmingExclusionMarked = false;
     uint8_t m_highlightFlag;
     GsVisualStyle m_visualStyle;

@@ -358,6 +358,8 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
         {ZxGsModel::kHintRasterImages, hasFlag2(GsNodeFlag2::kRasterImage)},
         {ZxGsModel::kHintUnderlays, hasFlag2(GsNodeFlag2::kUnderlay)},
         {ZxGsModel::kHint14, hasFlag2(GsNodeFlag2::kRefreshScaleDependent)},
+        // Its attributes may hold what the entity has said while it drew.
+        {ZxGsModel::kHintWorldResults, hasFlag(GsNodeFlag::kSingleChild)},
     };
     const bool all = std::ranges::any_of(rules, [&](const Rule& rule) { return rule.hint == hint && rule.concerned; });
     // Results that are being drawn can't be taken apart: all of them go afterwards.
@@ -551,10 +553,10 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
 }
 
 bool GsStdGenericNode::findLooks(GsMergedLines& lines, GsViewState& view) {
-    if (!lines.haveManyLooks())
+    if (!lines.haveManyLooks() && !lines.areAreas())
         return true;
-    GsLineLooks own; // a change that is drawn alone has no neighbours
-    GsLineLooks& known = view.walk().siblings ? view.walk().siblings->looks : own;
+    GsLineLooks own(lines.areAreas()); // a change that is drawn alone has no neighbours
+    GsLineLooks& known = view.walk().siblings ? view.walk().siblings->looksFor(lines) : own;
     GsTraitsStack& traits = view.traits();
     const GsLineLooks::Look *first = nullptr, *shown = nullptr;
     std::vector<GsMergedLines::Look> looks;
@@ -570,7 +572,7 @@ bool GsStdGenericNode::findLooks(GsMergedLines& lines, GsViewState& view) {
             look = &known.add(attributes.get(), view);
         }
         first = first ? first : look;
-        if (look->kind != first->kind)
+        if (look->kind != first->kind || look->kind == GsLineLooks::kAlone)
             break;
         shown = shown || !look->look.isShown ? shown : look;
         looks.push_back(look->look);

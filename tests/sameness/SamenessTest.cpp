@@ -17,6 +17,9 @@ const std::vector<std::vector<std::string>> kSessions{
     {"in place", "disc", "by layer", "circle", "drawn for views", "layer bold"},
     {"by threaded jobs", "marked symbols", "drawn for views", "a hidden face", "by layer", "highlighted and not"},
     {"in place", "wide polyline", "by block", "insert layer dashed"},
+    {"threaded", "polygon", "by layer", "polygon", "of its own color", "polygon", "hidden", "polygon", "by block",
+     "polygon", "by layer", "layer half", "other layer off", "layer opaque", "entities on other layer",
+     "other layer on", "views rendered", "highlighted and not"},
 };
 
 TEST(Sameness, ofOldAndNewViewsAndAllRoads) {
