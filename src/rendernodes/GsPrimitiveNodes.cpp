@@ -13,6 +13,7 @@
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsBandRenderNode.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeChangePackets.h"
 #include "rendernodes/GsNodeConfiguration.h"
@@ -90,8 +91,10 @@ void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, Gs
 AutoPtr<GeometryNodeDouble> createFaceNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                            EffectInstance* effect, IRenderGeom* mesh, const KV_Segment_Set& points,
                                            StyleGraph* edges) {
+    const auto* own = InterfaceOf<SimpleMesh>(mesh);
     AutoPtr<GeometryNodeDouble> node =
-        newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context));
+        newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context),
+                                own && GsFinerBands::of(*own) ? new GsBandRenderNode : nullptr);
     setNodeStyleId(*node, context);
     node->Style(edges);
     applyFaceAttachments(builder, *node, context, edges);

@@ -121,16 +121,22 @@ TEST_P(Lines, endlessLinesHaveTheDashesOfTheHost) {
 }
 
 TEST_P(Lines, roundPolylinesStayRoundFromNear) {
-    ZxDbPolyline* ring = add({{{10, 50}, 1}, {{90, 50}, 1}}, db.continuousLinetype(), false);
-    ring->setClosed(true);
-    ring->changed();
-    draw();
-    // A hundred times nearer, half way between the quarters.
-    const ZxGePoint3d place(50 + 40 * std::cos(1.1), 50 + 40 * std::sin(1.1), 0);
-    view->setView(place + ZxGeVector3d(0, 0, 100), place, {std::cos(1.1), std::sin(1.1), 0}, 1, 1, ZxGsView::kParallel);
-    draw();
-    for (const int x : {5, 50, 95})
-        EXPECT_TRUE(isDrawn(x, 50)) << x;
+    for (const double width : {0.0, 0.02}) {
+        ZxDbPolyline* ring =
+            add({{{10, 50}, 1, width, width}, {{90, 50}, 1, width, width}}, db.continuousLinetype(), false);
+        ring->setClosed(true);
+        ring->changed();
+        lookAt({0, 0, 0});
+        draw();
+        // A hundred times nearer, half way between the quarters.
+        const ZxGePoint3d place(50 + 40 * std::cos(1.1), 50 + 40 * std::sin(1.1), 0);
+        view->setView(place + ZxGeVector3d(0, 0, 100), place, {std::cos(1.1), std::sin(1.1), 0}, 1, 1,
+                      ZxGsView::kParallel);
+        draw();
+        for (const int x : {5, 50, 95})
+            EXPECT_TRUE(isDrawn(x, 50)) << x;
+        db.erase(ring->objectId());
+    }
 }
 
 TEST_P(Lines, ringsWithWidthsOrRunningDashesAreRoundWhenSeenNearer) {

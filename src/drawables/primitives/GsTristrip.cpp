@@ -3,6 +3,7 @@
 #include "common/GsMatrixHelpers.h"
 #include "common/MatrixStack.h"
 #include "drawables/attributes/GsAttributes.h"
+#include "drawables/primitives/GsBandArcs.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "drawables/primitives/appendTristripPoints.h"
 #include "render/meshes/SimpleMesh.h"
@@ -45,6 +46,11 @@ void GsTristrip::setEdgeLooks(std::vector<EdgeLook> looks) {
     tristripFlags = m_edgeLooks.empty() ? tristripFlags & ~uint32_t(kEdgeLooks) : tristripFlags | kEdgeLooks;
 }
 
+void GsTristrip::setBandArcs(std::shared_ptr<const GsBandArcs> arcs) {
+    m_bandArcs = std::move(arcs);
+    tristripFlags |= kBandArcs;
+}
+
 int64_t GsTristrip::gsMarker(int32_t index) const {
     return index >= 0 && size_t(index) < m_markers.size() ? m_markers[size_t(index)] : selectionMarker;
 }
@@ -70,6 +76,11 @@ void GsTristrip::computeBounds(GsBounds& bounds) const { bounds = boundsOfPointS
 void GsTristrip::transformBy(const KV_Matrix& matrix) {
     if (!transformPointSet(m_points, matrix))
         return;
+    if (m_bandArcs) {
+        const auto moved = std::make_shared<GsBandArcs>(*m_bandArcs);
+        moved->transformBy(matrix);
+        setBandArcs(moved);
+    }
     m_meshes.releaseAll();
     resetInstances();
 }

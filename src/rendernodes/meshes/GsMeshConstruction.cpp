@@ -18,6 +18,7 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsBandRenderNode.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 #include "rendernodes/meshes/GsMeshTexturing.h"
 #include "rendernodes/meshes/GsRecordedLines.h"
@@ -414,6 +415,8 @@ AutoPtr<SimpleMesh> makeShellMesh(const FaceMeshForm& form, GsTristrip& shell) {
             return faces;
         });
     }
+    if (mesh && shell.bandArcs())
+        GsFinerBands::attach(*mesh, shell.bandArcs(), points, meshOrigin(points));
     if (mesh && !shell.edgeLooks().empty()) {
         const double3 origin = meshOrigin(points);
         const auto at = [&](int32_t point) {

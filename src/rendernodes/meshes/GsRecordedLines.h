@@ -15,7 +15,7 @@ public:
     static Kind kindOf(const GsGeometry& geometry) {
         return isArea(geometry) ? kAreas : geometry.primitiveFlags & GsGeometry::kOutline ? kFigures : kLines;
     }
-    explicit GsRecordedLines(Kind kind, bool areColored = false) : m_kind(kind), m_areColored(areColored) {}
+    explicit GsRecordedLines(Kind kind = kLines, bool areColored = false) : m_kind(kind), m_areColored(areColored) {}
 
     void reserve(size_t sets) { m_parts.reserve(sets); }
     /// Before anybody reads. All segments of one that is whole say the same to picks.
