@@ -2,6 +2,7 @@
 
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
+#include "common/GsDoor.h"
 #include "common/MatrixStack.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/containers/GsIndexedGeomContainer.h"
@@ -9,6 +10,7 @@
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
+#include "model/GsModelObserver.h"
 #include "model/GsNodeDrawScope.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
@@ -32,6 +34,23 @@ constexpr size_t kDeepest = 2000;
 /// Packets that come back show the next level only, so that each costs a round. What lies deeper than drawings usually
 /// nest is drawn at once.
 constexpr size_t kDeepestByPacket = 32;
+
+/// The host has the view drawn while the node draws for another one: it shows the node the next time.
+void showLater(GsStdGenericNode& drawing, GsViewState& view) {
+    const auto isIt = [&](const GsInstanceStackEntry& entry) {
+        return entry.instance && entry.instance->node() == &drawing;
+    };
+    if (!view.walk().model || std::ranges::any_of(view.traits().instances(), isIt))
+        return; // a block that inserts itself
+    GsDoor::afterwards([node = GsPtr<GsStdGenericNode>(&drawing), model = GsPtr<GsModel>(toGsModel(view.walk().model)),
+                        host = GsHandle(&view.host())] {
+        for (const auto& entry : model->viewEntries())
+            if (&entry->view->host() == host.get()) {
+                entry->view->noteRegenerated(*node, *model);
+                entry->view->jobFinished(true);
+            }
+    });
+}
 
 } // namespace
 
@@ -416,9 +435,10 @@ void GsStdGenericNode::draw(GsViewState& view) {
         mergeBrokenLines();
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
-    if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
-        traits.instances().size() > kDeepest || (above && above->node() && view.showsOnItsOwn(*this)) ||
-        isDrawnByAnother())
+    if (hasFlag2(GsNodeFlag2::kDrawing))
+        return showLater(*this, view);
+    if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || traits.instances().size() > kDeepest ||
+        (above && above->node() && view.showsOnItsOwn(*this)) || isDrawnByAnother())
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
     if (!shown && isValid()) {
