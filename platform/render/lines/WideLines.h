@@ -7,6 +7,10 @@
 
 namespace VYR::Graphics {
 
+/// In the type word of a mesh: each of its items is one thing, whose lines cover no pixel twice when they are
+/// see-through. So it is with wide lines anyway.
+inline constexpr std::uint32_t kCoversOnce = 0x1000;
+
 /// Vertex fields of bands that have a width of their own: the direction and half the least width in pixels (four
 /// floats), and the way to the band's other side (three floats). The device widens them where they would be narrower.
 inline constexpr std::uint32_t kStrokeUsage = 12, kStrokeAcrossUsage = 14;

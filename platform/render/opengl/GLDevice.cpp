@@ -13,8 +13,8 @@
 #include "render/meshes/SeenPlanes.h"
 #include "render/opengl/GLFormats.h"
 #include "render/opengl/GLImageTiles.h"
-#include "render/opengl/GLShaders.h"
 #include "render/opengl/GLLightWebs.h"
+#include "render/opengl/GLShaders.h"
 #include "render/opengl/GLShadowMaps.h"
 
 #include <epoxy/egl.h>
@@ -60,6 +60,23 @@ struct ThreadContext {
     }
 };
 thread_local ThreadContext threadContext;
+
+// Whether a matrix turns what is clockwise the other way round.
+bool IsMirrored(const Matrix4<double>& matrix) {
+    const auto row = [&](int r) { return double3(matrix.m[r][0], matrix.m[r][1], matrix.m[r][2]); };
+    return Dot(Cross(row(0), row(1)), row(2)) < 0;
+}
+
+// Whether the nearest corner of a box, minimum and maximum, is so far from the eye that nothing of it is cut off.
+bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
+    double least = toClip.m[3][2];
+    for (int axis = 0; axis < 3; ++axis)
+        least += std::min(toClip.m[axis][2] * box[axis], toClip.m[axis][2] * box[axis + 3]);
+    return least >= 0;
+}
+
+// Of closed bodies, for a view that may be seen in a mirror.
+int InnerSide(const ADrawContext& context) { return IsMirrored(context.ExactViewMatrix()) ? kCullBack : kCullFront; }
 
 GLenum CompareFunction(int compare) {
     return compare >= kNever && compare <= kAlways ? GL_NEVER + static_cast<GLenum>(compare - kNever) : GL_LEQUAL;
@@ -398,7 +415,7 @@ bool GLDevice::Upload(AVertexBuffer& buffer) {
     const std::uint32_t version = buffer.mVersion;
     if (buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink)
         return true;
-    const ALineSource* const source = buffer.Source();
+    const APrimitiveSource* const source = buffer.Source();
     const std::size_t words = source ? std::size_t(buffer.mVertexCount) * buffer.VertexSize() : buffer.mData.size();
     if (words == 0 || words > 0x3FFFFFFF)
         return false;
@@ -429,12 +446,9 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
         return true;
     std::uint32_t greatest = 0;
     const std::uint32_t* wide = buffer.mData.data();
-    if (const ALineSource* source = buffer.Source()) {
+    if (buffer.Source()) {
         std::uint32_t* const made = Made(buffer.mSixteenBit ? (buffer.mCount + 1) / 2 : buffer.mCount);
-        if (buffer.mSixteenBit)
-            source->Segments(0, buffer.mCount / 2, reinterpret_cast<std::uint16_t*>(made));
-        else
-            source->Segments(0, buffer.mCount / 2, made);
+        buffer.Make(made);
         wide = made;
     }
     const void* data = wide;
@@ -925,7 +939,7 @@ GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
     return program.get();
 }
 
-void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) {
+void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel, int unseen) {
     State& state = *mState;
     const ADepthStencilState& depth = device.CurrentDepthStencil();
     if (state.depthTest != depth.DepthTest)
@@ -936,7 +950,7 @@ void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) 
         glDepthFunc(state.depthFunction = function);
 
     const RasterizerDesc& raster = device.CurrentRasterizer().Desc;
-    const int cull = static_cast<int>(raster.Cull);
+    const int cull = raster.Cull == kCullNone && raster.Fill != 2 ? unseen : static_cast<int>(raster.Cull);
     if (state.cull != cull) {
         if ((cull == kCullFront || cull == kCullBack) != (state.cull == kCullFront || state.cull == kCullBack))
             Switch(GL_CULL_FACE, cull == kCullFront || cull == kCullBack);
@@ -1205,7 +1219,8 @@ SeenPlanes& GLDevice::Planes(const ADrawContext& context) {
 }
 
 bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
-    if (!mesh.HasItems() || mesh.PrimitiveType() != kLineList || !mesh.ModelBox())
+    const std::uint32_t corners = mesh.PrimitiveType() == kTriangleList ? 3 : 2;
+    if (!mesh.HasItems() || (corners == 2 && mesh.PrimitiveType() != kLineList) || !mesh.ModelBox())
         return false;
     // A line's width farther out than the view.
     const SBox2 view = device.Viewport();
@@ -1221,9 +1236,10 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
     for (std::size_t i = 0; i < items.size(); ++i) {
         if (items[i].box[0] > items[i].box[3] || sides.Find(items[i].box) == ItemSides::kOutside)
             continue;
-        const std::uint32_t first = items[i].first * 2;
-        const std::uint32_t end = i + 1 < items.size() ? items[i + 1].first * 2 : mesh.IndexBuffer()->IndexCount();
-        // A few lines that nobody sees cost less than a further call.
+        const std::uint32_t first = items[i].first * corners;
+        const std::uint32_t end =
+            i + 1 < items.size() ? items[i + 1].first * corners : mesh.IndexBuffer()->IndexCount();
+        // A little that nobody sees costs less than a further call.
         if (!mSeen.empty() && first - (mSeen.back().first + mSeen.back().second) <= kMostUnseen)
             mSeen.back().second = end - mSeen.back().first;
         else
@@ -1370,8 +1386,9 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
             placed.m[row][2] = row == 3 ? pixels.z : 0;
     else if (isPlaced && !isFlat && !isBody)
         placed.m[3][2] -= 2 * planesSeen->Lift();
-    // The pieces of a wide line overlap at its corners and ends.
-    const bool isOnce = (wide || isBand) && mDepth && device->CurrentBlend().Enable &&
+    // The pieces of a wide line overlap at its corners and ends, the strokes of a text where they meet.
+    const bool isOnce = (wide || isBand || (mesh.TypeWord() & Graphics::kCoversOnce)) && mDepth &&
+                        device->CurrentBlend().Enable &&
                         (values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity));
     const std::uint64_t programKey =
         GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting) |
@@ -1383,8 +1400,7 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         glUseProgram(state.program = program.name);
     if (isInPlane)
         program.Set(GLShaders::kPlane, pixels);
-    const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
-    if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
+    if (const bool mirrored = IsMirrored(world); state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
     const ADevMatrix clip(placed);
     const float4 depths(values.ordered ? context.DrawOrderZ() : 0, isFlat ? 0 : bias,
@@ -1448,8 +1464,11 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                  kBodyStep * static_cast<float>(mesh.ModelBox()
                                                     ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
                                                     : 0);
+    const bool hidesInside = isBody && mesh.IsClosed() && !planeCount && !device->CurrentBlend().Enable &&
+                             !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap)) &&
+                             (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
     DrawOnce(isOnce);
-    ApplyStates(*device, offset, parallel);
+    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(context) : +kCullNone);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
@@ -1513,7 +1532,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                 drawPart(first, count);
         }
     };
-    if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
+    // What is flat has no far side.
+    if (mFarSidesFirst && faces && plane < 0 && state.cull != kCullFront && state.cull != kCullBack) {
         Switch(GL_CULL_FACE, true);
         for (const GLenum hidden : {GL_FRONT, GL_BACK}) {
             glCullFace(hidden);

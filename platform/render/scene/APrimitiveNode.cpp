@@ -35,7 +35,7 @@ bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
     const bool isThere = (mFlags & Realized) != 0;
     double pixels = 0;
     if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
-        pixels = std::min(ViewFrustum(context).PixelSize(box), most);
+        pixels = std::min(ViewFrustum::OfPicture(context).PixelSize(box), most);
     const double wanted = pixels > plain ? 4 * pixels : plain;
     // A shadow map may need a finer mesh. The view then gets its own back: what shows edges would show more of them.
     const EffectInstance* const look = context.OverrideEffect();
@@ -290,7 +290,10 @@ AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid
     if (mIsFaceted)
         maker.Facet();
     origin = maker.ChooseOrigin();
-    return maker.Make(context.VirtualDevice(), kTriangleList, origin);
+    AutoPtr<SimpleMesh> mesh = maker.Make(context.VirtualDevice(), kTriangleList, origin);
+    if (mesh)
+        mesh->IsClosed(maker.Volume(origin) > 0); // a negative radius turns a sphere inside out
+    return mesh.Get();
 }
 
 template <class T>
