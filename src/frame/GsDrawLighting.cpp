@@ -157,54 +157,57 @@ std::vector<LightInstance*> GsDrawLighting::shadowCastingLights(uint32_t shadowM
 }
 
 void GsDrawLighting::dropShadowMaps(const std::vector<LightInstance*>& except) {
-    std::erase_if(m_shadowed, [&](const AutoPtr<LightInstance>& light) {
-        if (std::ranges::find(except, light.Get()) != except.end())
+    std::erase_if(m_shadowed, [&](const Shadowed& shadowed) {
+        if (std::ranges::find(except, shadowed.light.Get()) != except.end())
             return false;
-        light->Shadower(nullptr);
-        light->LightProperties().ShadowMap(nullptr);
+        shadowed.light->Shadower(nullptr);
+        shadowed.light->LightProperties().ShadowMap(nullptr);
         return true;
     });
 }
 
+bool GsDrawLighting::hasShadowMaps() const {
+    return std::ranges::any_of(
+        m_shadowed, [](const Shadowed& shadowed) { return shadowed.light->LightProperties().ShadowMap() != nullptr; });
+}
+
 void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, IWorld* world,
-                                      const ARenderCamera& camera, uint32_t shadowMode, bool worldChanged,
-                                      bool isMoving) {
+                                      const ARenderCamera& camera, uint32_t shadowMode, bool worldChanged) {
     // The scheme is made on this thread: nobody changes it meanwhile.
     const std::vector<LightInstance*> casting = shadowCastingLights(shadowMode);
+    dropShadowMaps(casting);
     if (casting.empty()) {
-        dropShadowMaps({});
         m_shadowSource = {};
         return;
     }
     ADrawContext& context = *interpreter.DrawContext();
     AVirtualDevice& device = *context.VirtualDevice();
-    constexpr uint32_t kWithPlace = 0x10000000;
     // The ground receives what falls on it beside the scene.
-    const bool isGround = shadowMode == GsDrawSceneStyle::kGroundShadow;
-    ShadowSource source{world, stamp(), layerFilterStamp(), device.Caches()->Serial(), {}, {}};
+    const uint32_t unseen = shadowMode == GsDrawSceneStyle::kGroundShadow ? NoShadowCast : NoShadowReceived;
+    ShadowSource source{world, stamp(), layerFilterStamp(), device.Caches()->Serial(), {}, shadowMode};
     if (const APlaneSetBase* cut = context.ClippingPlanes()) {
         double4 planes[8];
         source.planes.assign(planes, planes + cut->ActivePlanes(planes));
     }
-    source.box = computeSeenBox(*world, camera, NonSpatial | (isGround ? NoShadowCast : NoShadowReceived));
-    // While the view moves, maps hold what it showed before, too: few steps then need new ones.
-    if (isMoving && !source.box.IsEmpty() && !m_shadowSource.box.IsEmpty()) {
-        SBox3 both = source.box;
-        both.IncludeBox(m_shadowSource.box);
-        constexpr double kCoarsest = 2;
-        if (Length(both.mMax - both.mMin) <= kCoarsest * Length(source.box.mMax - source.box.mMin))
-            source.box = both;
+    const bool isOutdated = worldChanged || source != m_shadowSource;
+    if (isOutdated) {
+        constexpr uint32_t kWithPlace = 0x10000000;
+        m_shadowSource = source;
+        m_shadowScene = VYR::Utilities::ViewHelper::GetWorldBox(0.0, unseen | kWithPlace, world);
     }
-    if (!worldChanged && source == m_shadowSource)
-        return;
-    m_shadowSource = source;
-    if (source.box.IsEmpty() ||
-        VYR::Utilities::ViewHelper::GetWorldBox(0.0, NoShadowCast | kWithPlace, world).IsEmpty())
+    const std::vector<double3> seen = computeSeenCorners(*world, camera, NonSpatial | unseen);
+    if (seen.empty())
         return dropShadowMaps({});
-    const GsShadowScene scene{world, source.box, context.ClippingPlanes()};
-    dropShadowMaps(casting);
-    for (LightInstance* light : casting)
-        updateShadowMap(device, interpreter, scene, *light);
+    for (LightInstance* light : casting) {
+        const SBox3 box = computeShadowBox(light->LightProperties(), seen, m_shadowScene);
+        auto known = std::ranges::find(m_shadowed, light, [](const Shadowed& other) { return other.light.Get(); });
+        if (known == m_shadowed.end())
+            known = m_shadowed.insert(known, {AutoPtr<LightInstance>(light), {}});
+        else if (!isOutdated && known->box == box)
+            continue;
+        known->box = box;
+        updateShadowMap(device, interpreter, {world, box, context.ClippingPlanes()}, *light);
+    }
 }
 
 void GsDrawLighting::updateShadowMap(AVirtualDevice& device, VYR::Graphics::ScriptInterpreter& interpreter,
@@ -219,17 +222,9 @@ void GsDrawLighting::updateShadowMap(AVirtualDevice& device, VYR::Graphics::Scri
         map = dynamic_cast<ATarget*>(properties.ShadowMap()->TheTexture());
     if (!map)
         map = ShadowHelper::CreateShadowMap(&device, int(kind), properties.Kind(), settings.shadowMapSize, mode);
-    if (!map)
-        return;
     const AutoPtr<ARenderCamera> camera = new ARenderCamera;
-    const bool isDrawn =
-        buildShadowMapDrawContext(device, map.Get(), scene, light, kind, mode, settings.softness, {20, 5}) ||
-        updateShadowMapParameters(device, *map, interpreter, scene, light, *camera, kind, 0, settings.softness);
-    const auto known = std::ranges::find(m_shadowed, &light, &AutoPtr<LightInstance>::Get);
-    if (isDrawn && known == m_shadowed.end()) {
-        m_shadowed.emplace_back(&light);
-    } else if (!isDrawn && known != m_shadowed.end()) {
+    if (!map ||
+        (!buildShadowMapDrawContext(device, map.Get(), scene, light, kind, mode, settings.softness, {20, 5}) &&
+         !updateShadowMapParameters(device, *map, interpreter, scene, light, *camera, kind, 0, settings.softness)))
         properties.ShadowMap(nullptr);
-        m_shadowed.erase(known);
-    }
 }

@@ -38,11 +38,10 @@ public:
     /// next update.
     VYR::Devices::GraphicScheme* graphicSchemeForPane(uint32_t paneKind) const;
     /// Whether a light has a shadow map.
-    bool hasShadowMaps() const { return !m_shadowed.empty(); }
+    bool hasShadowMaps() const;
     /// Before the scene is drawn. Maps are drawn anew only when lights, scene or what is seen of it have changed.
     void updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Objects::IWorld* world,
-                          const VYR::Devices::ARenderCamera& camera, uint32_t shadowMode, bool worldChanged,
-                          bool isMoving);
+                          const VYR::Devices::ARenderCamera& camera, uint32_t shadowMode, bool worldChanged);
 
 private:
     using Scheme = VYR::Objects::AutoPtr<VYR::Devices::GraphicScheme>;
@@ -51,8 +50,8 @@ private:
 
     void rebuildSceneScheme();
     std::vector<VYR::Devices::LightInstance*> shadowCastingLights(uint32_t shadowMode) const;
-    void updateShadowMap(VYR::Devices::AVirtualDevice& device, VYR::Graphics::ScriptInterpreter& interpreter,
-                         const GsShadowScene& scene, VYR::Devices::LightInstance& light);
+    static void updateShadowMap(VYR::Devices::AVirtualDevice& device, VYR::Graphics::ScriptInterpreter& interpreter,
+                                const GsShadowScene& scene, VYR::Devices::LightInstance& light);
     void dropShadowMaps(const std::vector<VYR::Devices::LightInstance*>& except);
 
     mutable std::mutex m_mutex;
@@ -67,13 +66,18 @@ private:
     Scheme m_noLights = new VYR::Devices::GraphicScheme;
 
     // Draw thread.
-    std::vector<VYR::Objects::AutoPtr<VYR::Devices::LightInstance>> m_shadowed; ///< those with a map
-    /// What the maps were drawn from.
+    struct Shadowed {
+        VYR::Objects::AutoPtr<VYR::Devices::LightInstance> light;
+        VYR::Objects::SBox3 box; ///< what its map holds
+    };
+    std::vector<Shadowed> m_shadowed; ///< those whose maps are up to date, or that see nothing
+    /// What all maps were drawn from.
     struct ShadowSource {
         const VYR::Objects::IWorld* world = nullptr;
         uint64_t lights = 0, layers = 0, deviceContent = 0;
         std::vector<VYR::Objects::double4> planes;
-        VYR::Objects::SBox3 box;
+        uint32_t shadowMode = 0;
         bool operator==(const ShadowSource&) const = default;
     } m_shadowSource;
+    VYR::Objects::SBox3 m_shadowScene; ///< all that may be in the shadow
 };

@@ -99,9 +99,11 @@ ARegion* GsDrawSelector::prepareRegion(const GsSelectionRendererData& data, cons
             const ZxGePoint3d &a = data.points[0], &b = data.points[1];
             m_rectangle->Corners({a.x, a.y, a.z}, {b.x, b.y, b.z}, true);
         } else {
-            const auto& [left, right, top, bottom] = data.rect;
+            // Its last column and row belong to it.
+            const auto [left, right] = std::minmax(data.rect[0], data.rect[1]);
+            const auto [top, bottom] = std::minmax(data.rect[2], data.rect[3]);
             m_rectangle->Corners({left - m_hidden[0], double(height) - (top - m_hidden[1]), 0},
-                                 {right - m_hidden[0], double(height) - (bottom - m_hidden[1]), 0});
+                                 {right + 1 - m_hidden[0], double(height) - (bottom + 1 - m_hidden[1]), 0});
         }
         return m_rectangle.Get();
     }

@@ -244,12 +244,6 @@ void GsDrawView::setDrawOrder(bool on) {
     reset(false);
 }
 
-void GsDrawView::setInteractive(bool on) {
-    // Shadow maps that were kept while the view moved are drawn once more, as sharp as they can be.
-    if (std::exchange(m_interactive, on) && !on && m_panes && lighting().hasShadowMaps())
-        m_panes->invalidateMainPane();
-}
-
 void GsDrawView::setInteractiveRender(bool on) {
     m_interactiveRender = on;
     const GsObjectManager* main = objectManager(GsWorldType::Main);

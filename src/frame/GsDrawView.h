@@ -101,7 +101,7 @@ public:
     bool isVisible() const { return m_visible; }
     void show(bool on) { m_visible = on; }
     bool isInteractive() const { return m_interactive; }
-    void setInteractive(bool on);
+    void setInteractive(bool on) { m_interactive = on; }
     bool isDrawOrder() const { return m_drawOrder; }
     void setDrawOrder(bool on);
     /// The ray tracer draws the main pane.

@@ -176,9 +176,8 @@ void forEachBox(IWorldIterator* nodes, uint32_t withoutFlags, const F& function)
     }
 }
 
-/// What of the box lies within all the sides. Each side is a plane whose positive half counts.
-SBox3 clipBox(const SBox3& box, std::span<const double4> sides) {
-    SBox3 left;
+/// Adds the corners of what lies of the box within all the sides. Each side is a plane whose positive half counts.
+void addCorners(std::vector<double3>& corners, const SBox3& box, std::span<const double4> sides) {
     std::vector<double3> face, cut;
     for (int axis = 0; axis < 3; ++axis)
         for (const int end : {0, 1}) {
@@ -196,10 +195,38 @@ SBox3 clipBox(const SBox3& box, std::span<const double4> sides) {
                 }
                 face.swap(cut);
             }
-            for (const double3& point : face)
-                left.IncludePoint(point);
+            corners.insert(corners.end(), face.begin(), face.end());
         }
-    return left;
+}
+
+/// The light's directions around a place: z is the way it travels.
+Matrix4<double> directionsOf(const BasicLightProperties& light, const double3& place) {
+    const double3 direction(light.Direction());
+    double3 up;
+    for (const double3& axis : {double3(1, 0, 0), double3(0, 1, 0), double3(0, 0, 1)})
+        if (const double3 across = Cross(direction, axis); Length(across) > Length(up))
+            up = across;
+    return Matrix4<double>::ComputeViewMatrix(place, direction, up);
+}
+
+/// Makes a stretch longer, so that it stays the same while what it holds moves a little. When all that there is isn't
+/// much longer, that is taken: it never changes.
+void makeSteady(double& from, double& to, double first, double last) {
+    constexpr double kMuchLonger = 2;
+    const double least = std::max(to - from, 1e-9 * (1 + std::abs(from)));
+    if (last - first <= kMuchLonger * least) {
+        from = first;
+        to = last;
+        return;
+    }
+    for (double half = std::ceil(2 * std::log2(least));; ++half) {
+        const double length = std::exp2(half / 2), step = length / 8, start = std::floor(from / step) * step;
+        if (start + length >= to) {
+            from = std::max(start, first);
+            to = std::min(start + length, last);
+            return;
+        }
+    }
 }
 
 double3 placeOf(const BasicLightProperties& light) {
@@ -208,7 +235,7 @@ double3 placeOf(const BasicLightProperties& light) {
 
 } // namespace
 
-SBox3 computeSeenBox(IWorld& world, const ARenderCamera& camera, uint32_t withoutFlags) {
+std::vector<double3> computeSeenCorners(IWorld& world, const ARenderCamera& camera, uint32_t withoutFlags) {
     const Matrix4<double> toView = camera.ViewMatrix() * camera.ProjectionMatrix();
     const auto column = [&](int c) { return double4(toView.m[0][c], toView.m[1][c], toView.m[2][c], toView.m[3][c]); };
     const double4 x = column(0), y = column(1), w = column(3);
@@ -230,9 +257,10 @@ SBox3 computeSeenBox(IWorld& world, const ARenderCamera& camera, uint32_t withou
             std::ranges::all_of(sides, [&](const double4& side) { return reach(side) >= 0; }))
             box.IncludeBox(own);
     });
+    std::vector<double3> corners;
     if (box.IsEmpty())
-        return box;
-    SBox3 seen = clipBox(box, sides);
+        return corners;
+    addCorners(corners, box, sides);
     if (!isParallel) {
         const Matrix4<double> back = toView.Inverse();
         for (const double2& corner : {double2(-1, -1), double2(1, -1), double2(-1, 1), double2(1, 1)}) {
@@ -241,18 +269,27 @@ SBox3 computeSeenBox(IWorld& world, const ARenderCamera& camera, uint32_t withou
             for (int axis = 0; axis < 3; ++axis)
                 isInside = isInside && front[axis] > box.mMin[axis] && front[axis] < box.mMax[axis];
             if (isInside)
-                seen.IncludePoint(front);
+                corners.push_back(front);
         }
     }
-    if (seen.IsEmpty())
-        return seen;
-    const double3 size = seen.mMax - seen.mMin;
-    const double step = std::exp2(std::floor(std::log2(std::max({size.x, size.y, size.z, 1e-9})))) / 4;
-    for (int axis = 0; axis < 3; ++axis) {
-        seen.mMin[axis] = std::max(box.mMin[axis], std::floor(seen.mMin[axis] / step) * step);
-        seen.mMax[axis] = std::min(box.mMax[axis], std::ceil(seen.mMax[axis] / step) * step);
-    }
-    return seen;
+    return corners;
+}
+
+SBox3 computeShadowBox(const BasicLightProperties& light, const std::vector<double3>& seen, SBox3 whole) {
+    // Maps of distant lights are pictures from afar, whose sides should lie close around what is seen.
+    const bool isDistant = light.Kind() == kDistantLight;
+    const Matrix4<double> directions = isDistant ? directionsOf(light, {}) : Matrix4<double>();
+    SBox3 box;
+    for (const double3& corner : seen)
+        box.IncludePoint(directions.TransformPoint(corner));
+    if (isDistant)
+        whole.TransformAndRebox(directions);
+    for (int axis = 0; axis < 3; ++axis)
+        if (!isDistant || axis < 2)
+            makeSteady(box.mMin[axis], box.mMax[axis], whole.mMin[axis], whole.mMax[axis]);
+        else
+            box.mMin[axis] = box.mMax[axis] = 0;
+    return box;
 }
 
 int lightingModeKind(const LightInstance& light) {
@@ -377,29 +414,44 @@ bool buildShadowMapDrawContext(AVirtualDevice& device, ARefCounted* map, const G
 bool computeLightViewProjection(ARenderCamera& camera, const BasicLightProperties& light, const GsShadowScene& scene,
                                 int lightingMode) {
     using Matrix = Matrix4<double>;
-    const double3 direction(light.Direction());
-    double3 up;
-    for (const double3& axis : {double3(1, 0, 0), double3(0, 1, 0), double3(0, 0, 1)})
-        if (const double3 across = Cross(direction, axis); Length(across) > Length(up))
-            up = across;
-    const bool isDistant = light.Kind() == kDistantLight;
-    // What shines from everywhere looks from the middle, where numbers are small.
-    const double3 place = isDistant ? (scene.box.mMin + scene.box.mMax) * 0.5 : placeOf(light);
-    camera.ViewMatrix(Matrix::ComputeViewMatrix<double>(place, direction, up));
-    camera.ProjectionMatrix(Matrix());
-    SBox3 seen = scene.box;
-    seen.TransformAndRebox(camera.ViewMatrix());
     const bool isPhotometricSpot = light.Kind() == kPhotometricLight && lightingMode == kSpotMode;
-    if (isDistant) {
-        // What stands between the light and what is seen.
-        const SBox3 ground = seen;
+    camera.ViewMatrix(directionsOf(light, placeOf(light)));
+    camera.ProjectionMatrix(Matrix());
+    if (light.Kind() == kDistantLight) {
+        const Matrix directions = directionsOf(light, {});
+        const auto axis = [&](int c) {
+            return double4(directions.m[0][c], directions.m[1][c], directions.m[2][c], directions.m[3][c]);
+        };
+        const SBox3& held = scene.box;
+        const std::array<double4, 4> sides{
+            axis(0) - double4(0, 0, 0, held.mMin.x), double4(0, 0, 0, held.mMax.x) - axis(0),
+            axis(1) - double4(0, 0, 0, held.mMin.y), double4(0, 0, 0, held.mMax.y) - axis(1)};
+        // All that throws a shadow on what the map holds.
+        SBox3 depths;
+        std::vector<double3> corners;
         forEachBox(scene.world ? scene.world->GetIterator(AllNodes).get() : nullptr, NoShadowCast | NonSpatial,
-                   [&](SBox3 box) {
-                       box.TransformAndRebox(camera.ViewMatrix());
-                       if (box.mMin.x <= ground.mMax.x && box.mMax.x >= ground.mMin.x && box.mMin.y <= ground.mMax.y &&
-                           box.mMax.y >= ground.mMin.y)
-                           seen.mMin.z = std::min(seen.mMin.z, box.mMin.z);
+                   [&](const SBox3& box) {
+                       SBox3 own = box;
+                       own.TransformAndRebox(directions);
+                       if (own.mMin.x > held.mMax.x || own.mMax.x < held.mMin.x || own.mMin.y > held.mMax.y ||
+                           own.mMax.y < held.mMin.y)
+                           return;
+                       corners.clear();
+                       addCorners(corners, box, sides);
+                       for (const double3& corner : corners)
+                           depths.IncludePoint(directions.TransformPoint(corner));
                    });
+        if (depths.IsEmpty())
+            return false;
+        // Looks from the middle, where numbers are small. What lies behind the last thing is in its shadow, too.
+        const double3 middle = (held.mMin + held.mMax) * 0.5;
+        const double depth = depths.mMax.z - depths.mMin.z;
+        camera.ViewMatrix(
+            directionsOf(light, directions.Inverse().TransformPoint({middle.x, middle.y, depths.mMin.z})));
+        SBox3 seen;
+        seen.IncludePoint(held.mMin - middle);
+        seen.IncludePoint(held.mMax - middle);
+        seen.mMax.z = depth * 1.001;
         VYR::Utilities::ViewHelper::FitToBox(&camera, seen);
     } else if (light.Kind() == kSpotLight || isPhotometricSpot) {
         // Photometric lights know the cosine of half the angle. A flat picture holds less than half of what lies
@@ -407,6 +459,8 @@ bool computeLightViewProjection(ARenderCamera& camera, const BasicLightPropertie
         constexpr double kWidest = 170 * std::numbers::pi / 180;
         const double cone = light.SpotlightCone().y;
         const double angle = isPhotometricSpot ? 2 * std::acos(std::clamp(cone, -1.0, 1.0)) : cone;
+        SBox3 seen = scene.box;
+        seen.TransformAndRebox(camera.ViewMatrix());
         const double far = seen.mMax.z;
         if (!(far > 0) || !(angle > 0))
             return false;

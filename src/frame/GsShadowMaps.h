@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <vector>
 
 /// Shadow maps: the distances at which a light meets the scene, drawn from the light's place. Lights that shine all
 /// around have six pictures, the faces of a cube, the others one. Draw thread.
@@ -15,13 +16,17 @@ enum class GsShadowKind : uint32_t { Sharp = 0, Soft = 1, SoftExponential = 2 };
 /// What all maps of a view are drawn from.
 struct GsShadowScene {
     VYR::Objects::IWorld* world = nullptr;
-    VYR::Objects::SBox3 box;                       ///< of what is seen and may be in the shadow
+    VYR::Objects::SBox3 box;                       ///< what the map holds: see computeShadowBox
     VYR::Objects::APlaneSetBase* planes = nullptr; ///< cut the scene
 };
 
-/// The part of the world that the camera sees, without what has one of the flags. Small moves of the camera keep it.
-VYR::Objects::SBox3 computeSeenBox(VYR::Objects::IWorld& world, const VYR::Devices::ARenderCamera& camera,
-                                   uint32_t withoutFlags);
+/// The corners around the part of the world that the camera sees, without what has one of the flags.
+std::vector<VYR::Objects::double3> computeSeenCorners(VYR::Objects::IWorld& world,
+                                                      const VYR::Devices::ARenderCamera& camera, uint32_t withoutFlags);
+/// What a light's map has to hold so that it serves for these corners and for small moves of the camera, of a scene
+/// with that box. For distant lights it counts in the light's own directions, and depths don't matter.
+VYR::Objects::SBox3 computeShadowBox(const VYR::Devices::BasicLightProperties& light,
+                                     const std::vector<VYR::Objects::double3>& seen, VYR::Objects::SBox3 whole);
 
 /// How a photometric light spreads; 3 for other lights.
 int lightingModeKind(const VYR::Devices::LightInstance& light);

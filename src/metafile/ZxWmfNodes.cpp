@@ -11,8 +11,8 @@
 #include "render/device/GeometryCodes.h"
 #include "render/effects/StockEffects.h"
 #include "render/lines/LineBuffer.h"
-#include "render/lines/StrokeMesh.h"
 #include "render/lines/StyleParameters.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/MeshReader.h"
 #include "render/scene/CurveNodes.h"
 #include "render/scene/TraversalState.h"
@@ -265,16 +265,6 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
     windows::DeviceContext::State& state = page.context().state;
     const WmfProjection projection = node.projectionOfItems(&item).within(coat.planes);
     const int type = mesh.PrimitiveType();
-    double width = 0;
-    if (type > kLineStrip) {
-        if (const AutoPtr<SimpleMesh> lines = LinesOfStrokes(mesh, width)) {
-            if (node.part == WmfNode::kBodies)
-                return;
-            state.penWidth = penWidth(width, node);
-            paintMeshLines({lines->VertexBuffer(), nullptr}, kLineList, projection, {}, node, page);
-            return;
-        }
-    }
     const MeshReader reader(mesh.VertexBuffer(), mesh.IndexBuffer());
     if (!reader)
         return;
@@ -292,7 +282,8 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
         if (type == kPointList) {
             paintMeshPoints(reader, projection, page);
         } else {
-            state.penWidth = thinPenWidth(node);
+            const float width = WideLines::WidthOf(item.RenderGeometry());
+            state.penWidth = width > 0 ? penWidth(width, node) : thinPenWidth(node);
             paintMeshLines(reader, type, projection, vertexColorsOf(coat, mesh), node, page);
         }
     }
@@ -315,8 +306,7 @@ void addFaces(const WmfNode& node, WmfFaces& faces) {
     const bool isHatch = InterfaceOf<GsHatchRenderNode>(&node.node) != nullptr;
     for (const auto& item : node.items()) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
-        double width = 0;
-        if (!mesh || mesh->PrimitiveType() <= kLineStrip || LinesOfStrokes(*mesh, width) ||
+        if (!mesh || mesh->PrimitiveType() <= kLineStrip ||
             (!item->RenderHidden() && item->EffectInst() &&
              item->EffectInst()->IsTransparent(node.drawContext, node.state.Level())))
             continue;

@@ -479,6 +479,7 @@ void GsStdGenericNode::queueNodeRegen(GsViewState& view, uint32_t kind) {
     joinModel(*this, packet->model());
     Spanlet::global()->noteRegeneration();
     packet->kind = kind;
+    packet->stream().attributeFlags = genericImp().attributeFlags; // what holds unless it is asked again
     packet->requests = kind == GsRegenPacket::kAllResults
                            ? GsRegenPacket::kSetAttributes | GsRegenPacket::kWorldDraw | GsRegenPacket::kViewportDraw
                            : GsRegenPacket::kViewportDraw;

@@ -1,9 +1,7 @@
 #include "model/GsLineLooks.h"
 
 #include "model/attributes/GsLayerNode.h"
-#include "render/lines/StyleGraph.h"
 #include "rendernodes/GsAttributeContext.h"
-#include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
 #include "scene/GsViewState.h"
 
@@ -84,9 +82,11 @@ const GsLineLooks::Look& GsLineLooks::add(GsAttributeContainer* attributes, GsVi
     GsAttributeContext context(view);
     Look& look = m_looks[attributes];
     look.attributes = attributes;
-    look.look = {lineColor(context), isShown(view.traits().bundle())};
+    const GsAttributeBundle& bundle = view.traits().bundle();
+    look.look = {packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255),
+                 isShown(bundle)};
     look.state = view.traits().top();
-    look.isPlain = !selectNodeLineStyleGraph(nodeBuilderContext(view), context, 0);
+    look.isPlain = !context.hasEdgeModifiers();
     look.kind = kindOf(look);
     return look;
 }

@@ -15,7 +15,7 @@ public:
         GsPtr<GsAttributeContainer> attributes;
         GsMergedLines::Look look;
         GsAttributeState state; ///< in force for such entities
-        bool isPlain = true;    ///< dashes and widths are made without the colours of vertices
+        bool isPlain = true;    ///< lines that look drawn by hand are made without the colours of vertices
         uint32_t kind = 0;      ///< the same for all that differ in no more than one mesh can show
     };
 

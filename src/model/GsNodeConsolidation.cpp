@@ -57,7 +57,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     if (!areFit && (!canConsolidate(node, view) || !node.children()->isKindOf(GsDrawableType::Geometry) ||
                     !canMergeLines(linesOf(node))))
         return false;
-    if (hasOwnDashes(linesOf(node), view))
+    if (hasOwnDashes(view))
         return false;
     if (m_entities.empty()) {
         m_kind = kindOf(node, view);

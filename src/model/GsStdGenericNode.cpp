@@ -512,7 +512,7 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
 
 void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     GsPtr<GsMergedLines> lines(mergedLines());
-    if (lines && (hasOwnDashes(*lines, view) || !findLooks(*lines, view))) {
+    if (lines && (hasOwnDashes(view) || !findLooks(*lines, view))) {
         for (const GsMergedLines::Part& part : lines->parts())
             if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
                 entity->genericImp().mergedLines = nullptr;

@@ -69,7 +69,7 @@ AutoPtr<GeometryNodeDouble> nodeLike(const GeometryNodeDouble& look, VYR::Device
 
 /// Draws instances that stand one behind the other.
 void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instances) {
-    const auto recorded = std::make_shared<GsRecordedLines>();
+    const auto recorded = std::make_shared<GsRecordedLines>(isFigure(firstLinesOf(*instances.front())));
     GsBounds bounds;
     std::optional<VYR::Objects::double3> origin;
     std::vector<GsInstancePool::Entry> entries;
@@ -139,7 +139,7 @@ bool canPool(const GsInstance& instance, GsViewState& view, const GsGeometry& li
            traits.attachAtOnce && !traits.instanceMap && traits.bundle.lessCommon().transformMode == 1 &&
            view.walk().clipSignature() == 0 && view.walk().model == view.mainModel() &&
            !view.host().isInteractiveRenderRunning() &&
-           forAllLines(lines, [](const GsGeometry& part) { return arePlainLines(part); }) && !hasOwnDashes(lines, view);
+           forAllLines(lines, [](const GsGeometry& part) { return arePlainLines(part); }) && !hasOwnDashes(view);
 }
 
 bool joinPool(GsInstance& instance, GsViewState& view, const GsGeometry& lines) {

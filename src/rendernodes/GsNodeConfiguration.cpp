@@ -103,9 +103,8 @@ void applyColorAttachments(AAttachable& target, GsAttributeContext& context, GsR
                                  toAttachment(packColor({color[2], color[1], color[0]}, alpha)));
 }
 
-uint32_t lineColor(GsAttributeContext& context) {
-    return context.isEdgePrimitive() ? packColor(context.edgeColor(), context.opacity() * context.edgeStyleScale())
-                                     : packColor(context.entityColor(), context.opacity());
+GsRgb lineColor(GsAttributeContext& context) {
+    return context.isEdgePrimitive() ? context.edgeColor() : context.entityColor();
 }
 
 void applyLineColorAttachments(AAttachable& target, GsAttributeContext& context) {

@@ -36,8 +36,8 @@ uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence);
 /// One of the context's colours. From then on it follows the layer and the view by itself.
 void applyColorAttachments(VYR::Objects::AAttachable& target, GsAttributeContext& context,
                            GsRgb (GsAttributeContext::*color)(), float alpha);
-/// The colour of an entity's line, or of an edge, as a word with its opacity.
-uint32_t lineColor(GsAttributeContext& context);
+/// Of an entity's line, or of an edge.
+GsRgb lineColor(GsAttributeContext& context);
 void applyLineColorAttachments(VYR::Objects::AAttachable& target, GsAttributeContext& context);
 /// Also the face colour, unless it is skipped.
 void applyRasterizerStateOverride(GsNodeBuilderContext& builder, VYR::Objects::AAttachable& target,

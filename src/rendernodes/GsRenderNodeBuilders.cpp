@@ -183,8 +183,11 @@ void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     // Neither the colour nor the switch of one entity's layer is that of all. The state ends with the build.
     if (haveManyLooks())
         view.traits().setCurrentLayer({});
-    if (m_areColored)
-        view.traits().bundle().editCommon().color.value = GsColorValue::none();
+    if (m_areColored) { // each has its own
+        GsAttributeBundle::CommonAttributes& common = view.traits().bundle().editCommon();
+        common.color.value = GsColorValue::none();
+        common.transparency.value.word = GsTransparencyValue::kOpaque;
+    }
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
     GsAttributeContext context(view);

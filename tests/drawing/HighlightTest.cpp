@@ -41,7 +41,7 @@ struct HighlightTest : PickFixture {
     Part at(int x, int y) {
         Part found;
         ZxQorSelectionRequest request;
-        const int32_t rect[] = {x - 2, kSize - y - 2, x + 2, kSize - y + 2};
+        const int32_t rect[] = {x - 2, kSize - 3 - y, x + 2, kSize + 1 - y};
         std::copy(std::begin(rect), std::end(rect), request.rect);
         request.singleHit = true;
         request.mode = kCrossing;

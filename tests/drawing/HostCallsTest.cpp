@@ -369,8 +369,7 @@ TEST_P(HostCalls, anEntityOfSeveralLooksDoesntChangeWhatItsNeighboursAreTold) {
         draw(); // all that was recorded
         change(neighbour, [](Entity&) {});
     }
-    ASSERT_FALSE(neighbour->regenTypes.empty());
-    EXPECT_EQ(neighbour->regenTypes, std::vector(3, neighbour->regenTypes[0]));
+    EXPECT_EQ(neighbour->regenTypes, std::vector(3, 4u));
 }
 
 TEST_P(HostCalls, damagedFilesNameContentWhereAttributesBelong) {

@@ -2,6 +2,7 @@
 
 #include "drawing/PickFixture.h"
 
+#include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
 #include "scene/GsNode.h"
@@ -42,7 +43,7 @@ struct MergedLines : PickFixture {
     ZxArray<ZxGsDrawableLink> pathAt(int x, int y) {
         ZxArray<ZxGsDrawableLink> path;
         ZxQorSelectionRequest request;
-        const int32_t rect[] = {x - 2, kSize - y - 2, x + 2, kSize - y + 2};
+        const int32_t rect[] = {x - 2, kSize - 3 - y, x + 2, kSize + 1 - y};
         std::copy(std::begin(rect), std::end(rect), request.rect);
         request.singleHit = true;
         request.mode = kCrossing;
@@ -279,6 +280,32 @@ TEST_P(MergedLines, inManyColorsLookAfterAnyEditAsInAFreshView) {
             }
         EXPECT_EQ(picked(), found) << name;
     }
+}
+
+TEST_P(MergedLines, withDashesAndWidthsKeepTheirColors) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {20, -20})->objectId();
+    auto* layer = db.addLayer(L"See-through");
+    layer->values.transparency = ZxCmTransparency(0x02000080);
+    const auto addLine = [&](uint32_t color, ZxGePoint3d from, ZxGePoint3d to) {
+        Entity* line = add(layer->objectId(), script::line(from, to));
+        line->setColor(ZxCmEntityColor(0xC2000000 | color));
+        line->setLinetypeId(dashes);
+        line->setLineWeight(50);
+        lines.push_back(line);
+    };
+    addLine(kRed, {10, 10, 0}, {10, 90, 0});
+    addLine(kGreen, {30, 10, 0}, {30, 90, 0});
+    addLine(kGreen, {20, 20, 0}, {40, 20, 0});
+    draw();
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(isMerged(i)) << i;
+    const uint32_t red = pixel(11, 15), green = pixel(31, 12), twice = pixel(30, 20);
+    EXPECT_NEAR(red >> 16, 128, 3);
+    EXPECT_EQ(red & 0xFFFF, 0u);
+    EXPECT_EQ(green, red >> 8);
+    EXPECT_EQ(pixel(10, 40), kBackground);
+    EXPECT_NEAR(twice >> 8, 192, 3) << "another line on top";
 }
 
 TEST_P(MergedLines, ofOneEntityCanBePacked) {

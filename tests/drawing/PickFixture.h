@@ -34,7 +34,7 @@ struct PickFixture : DrawingFixture {
     /// Requests count rows from the top, as a mouse does; the tests count them from below.
     std::vector<Hit> rectangle(Mode mode, int x0, int y0, int x1, int y1, bool nearestFirst = false) {
         ZxQorSelectionRequest request;
-        const int32_t rect[] = {x0, kSize - y1, x1, kSize - y0};
+        const int32_t rect[] = {x0, kSize - 1 - y1, x1, kSize - 1 - y0};
         std::copy(std::begin(rect), std::end(rect), request.rect);
         request.singleHit = nearestFirst;
         return select(request, mode);

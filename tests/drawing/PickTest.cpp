@@ -11,6 +11,7 @@
 #include <numbers>
 #include <random>
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
@@ -66,6 +67,36 @@ TEST_P(Pick, windowsWantAllPiecesOfALineInside) {
     EXPECT_THAT(entities(rectangle(kWindow, 10, 10, 75, 50)), IsEmpty());
     EXPECT_THAT(entities(rectangle(kWindow, 10, 10, 90, 50)), ElementsAre(ring));
     EXPECT_THAT(entities(rectangle(kWindow, 10, 10, 90, 90)), UnorderedElementsAre(bent, ring));
+}
+
+TEST_P(Pick, windowsNeedNotHoldPiecesThatLightNoPixel) {
+    const ZxDbObjectId id = add({}, script::line({20, 50.5, 0}, {40, 50.5, 0}),
+                                script::line({60, 50, 0}, {60.2, 50, 0}), script::line({20, 40.5, 0}, {40, 40.5, 0}))
+                                ->objectId();
+    draw();
+    EXPECT_EQ(pixel(60, 50), kBackground);
+    EXPECT_EQ(pixel(59, 49), kBackground);
+    for (const bool nearestFirst : {false, true}) {
+        EXPECT_THAT(entities(rectangle(kWindow, 19, 39, 41, 51, nearestFirst)), Contains(id));
+        EXPECT_THAT(entities(rectangle(kWindow, 25, 39, 41, 51, true)), IsEmpty());
+    }
+}
+
+TEST_P(Pick, onePixelFindsWhatLightsIt) {
+    add({}, script::line({50.5, 0, 0}, {50.5, 100, 0}), script::line({0, 30.5, 0}, {100, 30.5, 0}));
+    draw();
+    for (int i = 20; i < 60; ++i) {
+        EXPECT_EQ(!rectangle(kCrossing, i, 5, i, 5).empty(), pixel(i, 5) != 0) << "column " << i;
+        EXPECT_EQ(!rectangle(kCrossing, 5, i, 5, i).empty(), pixel(5, i) != 0) << "row " << i;
+    }
+}
+
+TEST_P(Pick, whatIsClickedComesBeforeItsNeighbours) {
+    const ZxDbObjectId left = add({}, DrawingFixture::rectangle(10, 10, 50, 50))->objectId();
+    const ZxDbObjectId right = add({}, DrawingFixture::rectangle(50, 10, 90, 50))->objectId();
+    draw();
+    EXPECT_THAT(entities(point(49, 30, true)), ElementsAre(left, right));
+    EXPECT_THAT(entities(point(50, 30, true)), ElementsAre(right, left));
 }
 
 TEST_P(Pick, partsAnswerTheirMarkers) {
@@ -293,7 +324,7 @@ TEST_P(Pick, areasAreFilledAndFoundWhereFacesAreHidden) {
     draw();
     const auto pick = [&](int x, int y) {
         ZxQorSelectionRequest request;
-        const int32_t rect[] = {x - 1, kSize - y - 1, x + 1, kSize - y + 1};
+        const int32_t rect[] = {x - 1, kSize - 2 - y, x + 1, kSize - y};
         std::copy(std::begin(rect), std::end(rect), request.rect);
         request.flags[1] = 1;
         return !select(request, kCrossing).empty();

@@ -2,10 +2,12 @@
 #include "capture/text/GsTextRuns.h"
 #include "common/GsBounds.h"
 #include "drawables/primitives/GsTextDrawable.h"
+#include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxGiTextStyle.h"
 
 #include <array>
 #include <cmath>
+#include <set>
 
 namespace {
 
@@ -186,6 +188,28 @@ TEST_P(Text, keepsTheStrokesOfSmallLetters) {
             db.erase(entity->objectId());
         }
     }
+}
+
+TEST_P(Text, hasOneToneWhereItsStrokesMeet) {
+    auto* layer = db.addLayer(L"See-through");
+    layer->values.transparency = ZxCmTransparency(0x02000080);
+    const Sample sample{"crossing strokes", [](auto& style) { style.setTextSize(40); }, L"XAK"};
+    const auto tones = [&] {
+        draw();
+        std::set<uint32_t> found;
+        for (int i = 0; i < kSize * kSize; ++i)
+            found.insert(pixel(i % kSize, i / kSize));
+        return found.size() - found.count(kBackground);
+    };
+    ZxGiTextStyle style = styleOf(sample, true);
+    add(layer->objectId(), write(sample, style));
+    EXPECT_EQ(tones(), 1u);
+    // Two texts are two things.
+    const ZxGePoint3d beside = kPlace + ZxGeVector3d(7, 3, 0);
+    add(layer->objectId(), [=](auto&, auto& geometry) {
+        geometry.text(beside, kUp, {1, 0, 0}, L"XAK", -1, false, style);
+    });
+    EXPECT_EQ(tones(), 2u);
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Text, testing::Bool());

@@ -5,7 +5,9 @@
 #include "frame/GsSceneFile.h"
 #include "host/GsSelectionHit.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGiSymbol.h"
 #include "host/ZxGiVisualStyleTraits.h"
+#include "host/ZxQorIntModel.h"
 #include "host/ZxQorSelectionData.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/Image.h"
@@ -384,6 +386,35 @@ TEST_P(View, modelsOfEveryKindShowChangeAndMove) {
         expect(kRed, kRed, kRed);
         kernel->deleteModel(own);
     }
+}
+
+TEST_P(View, symbolsBehindTheSceneComeBackWhenTheyNeedNotHide) {
+    struct Square : ZxGiSymbol {
+        bool draw(ZxGiCommonDraw& draw) override {
+            const ZxGePoint3d corners[] = {{40, 40, -10}, {60, 40, -10}, {60, 60, -10}, {40, 60, -10}};
+            draw.subEntityTraits().setFillType(kFillAlways);
+            draw.rawGeometry()->polygon(4, corners);
+            return true;
+        }
+    } square;
+    add({}, trueColor(kRed), face(0, 0, 100, 100));
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    auto* symbols = static_cast<ZxQorIntModel*>(kernel->createModel(ZxGsModel::kTopDirect, nullptr, nullptr, nullptr));
+    symbols->setOrderValue(0x7FFFFFFD);
+    Entity shape;
+    shape.world = {trueColor(kGreen), [&](auto&, auto& geometry) {
+                       if constexpr (requires { geometry.symbol(square); })
+                           geometry.symbol(square);
+                   }};
+    view->add(&shape, symbols);
+    for (const bool hides : {false, true, false}) {
+        Spanlet::global()->config()->occlusion = hides;
+        device->invalidateAll(ZxGsModel::kTopDirect);
+        draw();
+        EXPECT_EQ(pixel(50, 50) != kGreen, hides);
+    }
+    view->erase(&shape);
+    kernel->deleteModel(symbols);
 }
 
 TEST(OffscreenDevice, showsItsViewsWithoutAnyWindow) {

@@ -174,12 +174,12 @@ const std::vector<Edit>& edits() {
         {"models moved", views([](Shown& shown) {
              shown.model->setTransform(ZxGeMatrix3d::translation({1, 0, 0}));
          })},
-        {"zoomed in and out",
-         [](Stage& stage) {
-             stage.old.look(0, 30, 10, 0.2);
-             stage.old.frame();
-             stage.old.look(0, stage.drawing.width() / 2.0, stage.drawing.height() / 2.0, 1);
-         }},
+        // In new views as well: what is round stays as smooth as it had to be from near.
+        {"zoomed in and out", views([](Shown& shown) {
+             shown.look(0, 30, 10, 0.2);
+             shown.frame();
+             shown.look(0, shown.drawing.width() / 2.0, shown.drawing.height() / 2.0, 1);
+         })},
         {"layer left out of a view",
          views([](Shown& shown) { shown.views[0]->excludeLayer(shown.drawing.with.layer); })},
         {"layers back in the view", views([](Shown& shown) { shown.views[0]->clearExcludedLayers(); })},

@@ -20,7 +20,7 @@
 #include "render/fragments/ScriptPipeRenderer.h"
 #include "render/fragments/SkyLook.h"
 #include "render/geometry/Curve.h"
-#include "render/lines/StrokeMesh.h"
+#include "render/lines/WideLines.h"
 #include "render/scene/IWorld.h"
 #include "render/traversal/ScreenPainter.h"
 
@@ -618,7 +618,7 @@ public:
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
         setter.Commit();
-        const int reach = width + 2 + int(std::max(WidestStroke(), float(Input(24)->AsInt())));
+        const int reach = width + 2 + int(std::max(WideLines::Widest(), float(Input(24)->AsInt())));
         DrawManager().DrawQuad(*interpreter->DrawContext(), false, laid.Get(), int(area.minX) - reach,
                                int(area.minY) - reach, int(area.maxX - area.minX) + 2 * reach + 1,
                                int(area.maxY - area.minY) + 2 * reach + 1, 0, false, {0, 0, 1, 1});

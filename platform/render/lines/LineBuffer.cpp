@@ -1,23 +1,43 @@
 #include "render/lines/LineBuffer.h"
 
 #include <algorithm>
+#include <bit>
 #include <numeric>
 #include <tuple>
 
+#include "render/device/BufferBuilders.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/geometry/Matrix4.h"
+#include "render/meshes/MeshMaker.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
 
 namespace VYR::Graphics {
 
-LineBufferWrapper::LineBufferWrapper(LineBuffer* lines, LineStroke* stroke, EffectInstance* effect, SharedMatrix* world,
-                                     Devices::IRenderItem* item)
-    : mLines(lines), mStroke(stroke), mEffect(effect), mMatrix(world), mItem(item) {}
-LineBufferWrapper::~LineBufferWrapper() = default;
+namespace {
+
+constexpr std::uint32_t kColourUsage = 7, kColourWord = 4; // of vertex fields
 
 /// Points are dots of lines: as wide as these are.
-static bool IsOfLines(int type) { return type == int(kPointList) || type == int(kLineList) || type == int(kLineStrip); }
+bool IsOfLines(int type) { return type == int(kPointList) || type == int(kLineList) || type == int(kLineStrip); }
+
+void CopyTo(float sides[6], const SBox3& box) {
+    for (int axis = 0; axis < 3; ++axis) {
+        sides[axis] = static_cast<float>(box.mMin[axis]);
+        sides[axis + 3] = static_cast<float>(box.mMax[axis]);
+    }
+}
+
+} // namespace
+
+LineBufferWrapper::LineBufferWrapper(StylizedLineItem<float>* item, LineStroke* stroke)
+    : mStroke(stroke), mEffect(item->EffectInst()), mItem(item) {}
+LineBufferWrapper::LineBufferWrapper(const LineBufferWrapper&) = default;
+LineBufferWrapper::~LineBufferWrapper() = default;
+
+void LineBufferWrapper::EffectInst(EffectInstance* effect) { mEffect = effect; }
+SharedMatrix* LineBufferWrapper::WorldMatrix() const { return mItem->WorldMatrix(); }
+Devices::IRenderItem* LineBufferWrapper::RenderItem() const { return mItem.Get(); }
 
 template <class T>
 StylizedLineItem<T>::StylizedLineItem(Devices::RenderItem* item, LineConnectivity*) {
@@ -35,20 +55,30 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
     if (!reader)
         return nullptr;
     AutoPtr<LineBuffer> lines = new LineBuffer;
+    const AVertexFormat* format = mesh->VertexBuffer()->SubBuffer(0)->VertexFormat();
+    const VertexField* colour = format && format->Field(0) ? format->Field(kColourUsage) : nullptr;
+    const auto add = [&](std::uint32_t vertex, bool isFirst) {
+        if (colour && colour->Type == kColourWord)
+            lines->Colour(reader.Words(vertex)[colour->Offset]);
+        const double3 place(reader.Position(vertex));
+        isFirst ? lines->MoveTo(place) : lines->LineTo(place);
+    };
     if (type == int(kPointList)) {
         for (std::uint32_t i = 0; i < reader.ElementCount(); ++i)
             if (const std::uint32_t vertex = reader.Vertex(i); vertex < reader.VertexCount())
-                lines->MoveTo(double3(reader.Position(vertex)));
+                add(vertex, true);
         return lines->CurrentContour() < 0 ? nullptr : lines;
     }
-    float3 end;
-    std::uint32_t last = ~0u;
-    reader.Segments(type, [&](std::uint32_t, std::uint32_t a, std::uint32_t b) {
-        const float3 from = reader.Position(a), to = reader.Position(b);
-        if (lines->CurrentContour() < 0 || (a != last && !(from == end)))
-            lines->MoveTo(double3(from));
-        lines->LineTo(double3(to));
-        end = to;
+    // Lines of several things may meet and don't go on from one to the next.
+    auto* simple = dynamic_cast<SimpleMesh*>(mesh);
+    const std::vector<SimpleMesh::Item> none, &items = simple ? simple->Items() : none;
+    std::uint32_t last = ~0u, thing = 0;
+    reader.Segments(type, [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
+        for (; thing + 1 < items.size() && number >= items[thing + 1].first; last = ~0u)
+            lines->Thing(++thing);
+        if (last == ~0u || (a != last && !(reader.Position(a) == reader.Position(last))))
+            add(a, true);
+        add(b, false);
         last = b;
         return true;
     });
@@ -57,7 +87,8 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
 
 template class StylizedLineItem<float>;
 
-AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer& lines) {
+/// The same lines, those that go on smoothly from one to the next in one contour.
+static AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer& lines) {
     constexpr std::uint32_t none = ~0u;
     constexpr double smooth = -0.7; // cosine between the ways from the joint
     // Two ends for each segment, the other one of an end is its number with the last bit turned.
@@ -102,6 +133,15 @@ AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer& lines) {
     return joined;
 }
 
+LineBuffer* LineBufferWrapper::Lines() const {
+    if (!mLines && mPlain) {
+        mLines = mItem->GenerateLineBuffer();
+        if (mLines && mJoins)
+            mLines = JoinSmoothly(*mLines);
+    }
+    return mLines.Get();
+}
+
 AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem* item) {
     Devices::RenderItem* ordinary = item ? item->Ordinary() : nullptr;
     if (!ordinary || !ordinary->RenderGeometry())
@@ -109,14 +149,62 @@ AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem* item) {
     const int type = ordinary->RenderGeometry()->PrimitiveType();
     if (!IsOfLines(type))
         return nullptr;
-    AutoPtr<StylizedLineItem<float>> source = new StylizedLineItem<float>(ordinary, nullptr);
-    AutoPtr<LineBuffer> lines = source->GenerateLineBuffer();
-    if (!lines)
+    const AutoPtr<StylizedLineItem<float>> source = new StylizedLineItem<float>(ordinary, nullptr);
+    source->EffectInst(item->EffectInst());
+    source->WorldMatrix(item->WorldMatrix());
+    return new LineBufferWrapper(source.Get(), new LineStroke);
+}
+
+AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines,
+                                 const std::function<double(const double3&)>& pictures) {
+    const bool areColoured = lines.AreColoured();
+    VertexBufferBuilder vertices(
+        0, FormatOf(device, kPosition | (areColoured ? kColorWord : 0u) | (pictures ? kTexCoord1 : 0u)).Get());
+    IndexBufferBuilder segments;
+    std::vector<SimpleMesh::Item> items;
+    SBox3 box, own;
+    std::uint32_t count = 0;
+    const auto closeItem = [&] {
+        if (!items.empty())
+            CopyTo(items.back().box, own);
+        box.IncludeBox(own);
+        own = SBox3();
+    };
+    for (int c = 0; c <= lines.CurrentContour(); ++c) {
+        if (c == 0 || lines.ThingOf(c) != lines.ThingOf(c - 1)) {
+            closeItem();
+            items.push_back({segments.Count() / 2, {}, false});
+        }
+        const std::span<const double3> points = lines.Contour(c);
+        double along = 0;
+        for (std::size_t i = 0; i < points.size(); ++i, ++count) {
+            const float3 p(points[i]);
+            own.IncludePoint(double3(p));
+            vertices.AddPositions(1, &p.x);
+            if (areColoured) {
+                const auto colour = std::bit_cast<float>(lines.Colours(c)[i]);
+                vertices.AddFloats(&colour, 1);
+            }
+            if (pictures) {
+                along += i > 0 ? pictures(points[i] - points[i - 1]) : 0;
+                const float pair[] = {static_cast<float>(along), 0};
+                vertices.AddFloats(pair, 2);
+            }
+            if (i > 0 || points.size() == 1) // one alone is a dot
+                segments.AddLine(i > 0 ? count - 1 : count, count);
+        }
+    }
+    const AutoPtr<AVertexBuffer> made = count > 0 ? vertices.ToVertexBuffer(device) : nullptr;
+    const AutoPtr<AIndexBuffer> indices = made ? segments.ToIndexBuffer(device, count <= 0xFFFF) : nullptr;
+    if (!indices)
         return nullptr;
-    AutoPtr<LineBufferWrapper> wrapper =
-        new LineBufferWrapper(lines.Get(), new LineStroke, item->EffectInst(), item->WorldMatrix(), source.Get());
-    wrapper->IsPlain(true);
-    return wrapper;
+    closeItem();
+    float sides[6];
+    CopyTo(sides, box);
+    AutoPtr<SimpleMesh> mesh = new SimpleMesh(kLineList, made.Get(), indices.Get(), sides);
+    if (items.size() > 1)
+        mesh->Items([items = std::move(items)] { return items; });
+    return mesh;
 }
 
 } // namespace VYR::Graphics

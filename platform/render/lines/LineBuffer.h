@@ -1,7 +1,9 @@
 // Lines on their way through a style chain: polylines on the processor, their pen and where they come from.
 #pragma once
 
+#include <functional>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "render/effects/RenderItem.h"
@@ -16,18 +18,64 @@ class LineBuffer : public ARefCounted {
     VYR_INTERFACE(LineBuffer, ARefCounted, L"LineBuffer")
     LineBuffer() = default;
     /// Opens a contour.
-    void MoveTo(const double3& point) { mContours.push_back({point}); }
+    void MoveTo(const double3& point) {
+        mStarts.push_back({mPoints.size(), mThing});
+        Add(point);
+    }
     void LineTo(const double3& point) {
-        if (mContours.empty())
-            mContours.emplace_back();
-        mContours.back().push_back(point);
+        if (mStarts.empty())
+            return MoveTo(point);
+        Add(point);
     }
     /// Index of the last contour, -1 when empty.
-    int CurrentContour() const { return static_cast<int>(mContours.size()) - 1; }
-    const std::vector<double3>& Contour(int index) const { return mContours[index]; }
+    int CurrentContour() const { return static_cast<int>(mStarts.size()) - 1; }
+    /// Holds until the next point is added.
+    std::span<const double3> Contour(int index) const { return std::span(mPoints).subspan(First(index), Size(index)); }
+
+    /// Of the points to come (0xAARRGGBB). Without any the lines are drawn in one colour from elsewhere.
+    void Colour(std::uint32_t colour) {
+        mColour = colour;
+        mColours.resize(mPoints.size(), colour);
+        mAreColoured = true;
+    }
+    bool AreColoured() const { return mAreColoured; }
+    /// Of the contour's points; empty without colours.
+    std::span<const std::uint32_t> Colours(int index) const {
+        return mAreColoured ? std::span(mColours).subspan(First(index), Size(index)) : std::span<const std::uint32_t>();
+    }
+
+    /// Number of the thing that the contours to come are a part of; those of one stand together. Where things cross
+    /// each other both are seen, where one crosses itself it is one.
+    void Thing(std::uint32_t number) { mThing = number; }
+    std::uint32_t ThingOf(int contour) const { return mStarts[static_cast<std::size_t>(contour)].thing; }
+
+    /// What comes next is a part of the same thing as that contour, and has its first colour.
+    void Follow(const LineBuffer& other, int contour) {
+        mThing = other.ThingOf(contour);
+        if (other.mAreColoured)
+            Colour(other.Colours(contour)[0]);
+    }
 
 private:
-    std::vector<std::vector<double3>> mContours;
+    struct Start {
+        std::size_t point;
+        std::uint32_t thing;
+    };
+    void Add(const double3& point) {
+        mPoints.push_back(point);
+        if (mAreColoured)
+            mColours.push_back(mColour);
+    }
+    std::size_t First(int contour) const { return mStarts[static_cast<std::size_t>(contour)].point; }
+    std::size_t Size(int contour) const {
+        return (contour < CurrentContour() ? First(contour + 1) : mPoints.size()) - First(contour);
+    }
+
+    std::vector<double3> mPoints;
+    std::vector<std::uint32_t> mColours;
+    std::vector<Start> mStarts; ///< of the contours
+    std::uint32_t mColour = 0, mThing = 0;
+    bool mAreColoured = false;
 };
 
 /// Pen of a line. Strokes are replaced on a line, never changed in place.
@@ -46,7 +94,7 @@ class LineStroke : public ARefCounted {
     /// 0 flat, 1 round, 2 diamond, 3 square.
     int Cap() const { return mCap; }
     void Cap(int cap) { mCap = cap; }
-    /// 1 bevel, 2 round, 3 miter, 4 diamond.
+    /// 0 none, 1 bevel, 2 round, 3 miter, 4 diamond.
     int Join() const { return mJoin; }
     void Join(int join) { mJoin = join; }
     float MiterLimit() const { return mMiterLimit; }
@@ -64,29 +112,35 @@ private:
     std::optional<float> mBeside;
 };
 
-/// A line with its pen, effect, matrix and the item it was made from. Draw thread.
+template <class T>
+class StylizedLineItem;
+
+/// The lines of an item on their way, with their pen and effect. Draw thread.
 class LineBufferWrapper : public ARefCounted {
     VYR_INTERFACE(LineBufferWrapper, ARefCounted, L"LineBufferWrapper")
-    /// Any but the first may be null.
-    LineBufferWrapper(LineBuffer*, LineStroke*, EffectInstance*, SharedMatrix* world, Devices::IRenderItem* item);
+    LineBufferWrapper(StylizedLineItem<float>* item, LineStroke*);
+    LineBufferWrapper(const LineBufferWrapper&);
     ~LineBufferWrapper() override;
-    LineBuffer* Lines() const { return mLines.Get(); }
+    /// Read from the item when they are first asked for; null when it can't be read.
+    LineBuffer* Lines() const;
+    void Lines(LineBuffer* changed) { mLines = changed, mPlain = false; }
+    /// Those that go on smoothly from one to the next are in one contour: patterns run on along them.
+    void JoinsSmoothly() { mJoins = true; }
     LineStroke* Stroke() const { return mStroke.Get(); }
     void Stroke(LineStroke* stroke) { mStroke = stroke; }
     EffectInstance* EffectInst() const { return mEffect.Get(); }
-    SharedMatrix* WorldMatrix() const { return mMatrix.Get(); }
-    Devices::IRenderItem* RenderItem() const { return mItem.Get(); }
+    void EffectInst(EffectInstance* effect);
+    SharedMatrix* WorldMatrix() const;
+    Devices::IRenderItem* RenderItem() const;
     /// True while the lines are just those of the item's mesh, so that the mesh can be drawn as it is.
     bool IsPlain() const { return mPlain; }
-    void IsPlain(bool plain) { mPlain = plain; }
 
 private:
-    bool mPlain = false;
-    AutoPtr<LineBuffer> mLines;
+    bool mPlain = true, mJoins = false;
+    mutable AutoPtr<LineBuffer> mLines;
     AutoPtr<LineStroke> mStroke;
     AutoPtr<EffectInstance> mEffect;
-    AutoPtr<SharedMatrix> mMatrix;
-    AutoPtr<Devices::IRenderItem> mItem;
+    AutoPtr<StylizedLineItem<float>> mItem;
 };
 
 /// Joins segments of a mesh into longer lines. Node attachment "LineConnectivityContainer"; nothing sets one yet.
@@ -103,11 +157,13 @@ public:
     AutoPtr<LineBuffer> GenerateLineBuffer();
 };
 
-/// The same lines, those that go on smoothly from one to the next in one contour: patterns run on along them.
-AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer&);
-
-/// The item as a wrapper with a pen of its own; null when it isn't a line that can be read.
+/// The item as a wrapper with a pen of its own; null when it isn't a line.
 AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem*);
+
+/// A list of the lines; null without any. The device may be null. A picture lies along them as often as the function
+/// says of each way, which holds the first numbers of the texture pairs.
+AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice*, const LineBuffer&,
+                                 const std::function<double(const double3&)>& pictures = nullptr);
 
 extern template class StylizedLineItem<float>;
 

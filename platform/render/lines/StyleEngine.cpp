@@ -6,8 +6,7 @@
 #include "render/device/Caches.h"
 #include "render/effects/StockEffects.h"
 #include "render/lines/LineBuffer.h"
-#include "render/lines/StrokeMesh.h"
-#include "render/meshes/MeshMaker.h"
+#include "render/lines/WideLines.h"
 #include "render/scene/ARenderNode.h"
 
 namespace VYR::Graphics {
@@ -55,38 +54,24 @@ AutoPtr<EffectInstance> StyleEngine::ColoredEffect(EffectInstance* pattern, std:
 }
 
 AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, SharedMatrix* world) {
-    if (!line || !line->Lines())
+    if (!line)
         return nullptr;
-    Devices::IRenderItem* source = line->RenderItem();
-    AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
-    if (source && source->Ordinary())
-        item->Copy(*source->Ordinary());
-    EffectInstance* effect = line->EffectInst() ? line->EffectInst() : item->EffectInst();
-    item->EffectInst(effect);
+    const AutoPtr<Devices::RenderItem> item = new Devices::RenderItem(*line->RenderItem()->Ordinary());
+    item->EffectInst(line->EffectInst());
     item->WorldMatrix(world);
-
-    const LineStroke* stroke = line->Stroke();
-    AVirtualDevice* device = DeviceOf(effect);
-    IRenderGeom* const drawn = source ? source->RenderGeometry() : nullptr;
-    if (stroke && stroke->LineWeight() > 1.0) {
-        AutoPtr<SimpleMesh> mesh = MakeStrokeMesh(device, *line->Lines(), *stroke);
-        if (!mesh)
+    IRenderGeom* const drawn = item->RenderGeometry();
+    AutoPtr<SimpleMesh> lines = line->IsPlain() ? dynamic_cast<SimpleMesh*>(drawn) : nullptr;
+    if (!lines) {
+        lines = line->Lines() ? MakeLineMesh(DeviceOf(line->EffectInst()), *line->Lines()) : nullptr;
+        if (!lines)
             return nullptr;
-        mesh->PickedAs(drawn);
-        item->RenderGeometry(mesh.Get());
-    } else if (!line->IsPlain() || !item->RenderGeometry()) {
-        MeshMaker maker;
-        for (int c = 0; c <= line->Lines()->CurrentContour(); ++c) {
-            const std::vector<double3>& points = line->Lines()->Contour(c);
-            for (std::size_t i = 1; i < points.size(); ++i)
-                maker.Points.insert(maker.Points.end(), {points[i - 1], points[i]});
-        }
-        AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
-        if (!mesh)
-            return nullptr;
-        mesh->PickedAs(drawn);
-        item->RenderGeometry(mesh.Get());
+        lines->PickedAs(drawn);
     }
+    if (LineStroke* pen = line->Stroke(); pen && pen->LineWeight() > 1) {
+        lines = new WideLines(*lines, *pen);
+        lines->PickedAs(drawn);
+    }
+    item->RenderGeometry(lines.Get());
     return item.Get();
 }
 

@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <numbers>
+#include <span>
 
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
@@ -17,10 +18,10 @@
 #include "render/geometry/AModel.h"
 #include "render/lines/LineBuffer.h"
 #include "render/lines/LineStyle.h"
-#include "render/lines/StrokeMesh.h"
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleFragment.h"
 #include "render/lines/StyleParameters.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/PolygonClip.h"
@@ -197,11 +198,8 @@ public:
             return true;
         }
         // Edges of a body come one by one.
-        if (const auto* mesh = dynamic_cast<SimpleMesh*>(item->RenderGeometry()); mesh && EdgeTriangles::Of(*mesh)) {
-            line = new LineBufferWrapper(JoinSmoothly(*line->Lines()).Get(), line->Stroke(), line->EffectInst(),
-                                         line->WorldMatrix(), line->RenderItem());
-            line->IsPlain(true);
-        }
+        if (const auto* mesh = dynamic_cast<SimpleMesh*>(item->RenderGeometry()); mesh && EdgeTriangles::Of(*mesh))
+            line->JoinsSmoothly();
         out.Add(line.Get());
         return true;
     }
@@ -220,13 +218,18 @@ public:
             return nullptr;
         mOut = new LineBuffer;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
-            const std::vector<double3>& points = lines.Contour(c);
+            const std::span<const double3> points = lines.Contour(c);
+            mColours = lines.Colours(c);
+            mOut->Follow(lines, c);
             if (mStyle.WrapMode() != WrapWorldFit) {
                 LayAlong(points, period, distance);
                 continue;
             }
-            for (std::size_t i = 1; i < points.size(); ++i)
-                LayAlong({points[i - 1], points[i]}, period, distance);
+            for (std::size_t i = 1; i < points.size(); ++i) {
+                if (!mColours.empty())
+                    mColours = lines.Colours(c).subspan(i - 1, 2);
+                LayAlong(points.subspan(i - 1, 2), period, distance);
+            }
         }
         return mOut;
     }
@@ -234,8 +237,8 @@ public:
 private:
     /// In units of the pattern: pixels, or those of the points.
     double Measure(const double3& way) const { return mStyle.IsScreen() ? mSpace.Length(way) : Length(way); }
-    void LayAlong(const std::vector<double3>& points, double period, double distance) {
-        mPoints = &points;
+    void LayAlong(std::span<const double3> points, double period, double distance) {
+        mPoints = points;
         mLengths.assign(1, 0);
         for (std::size_t i = 1; i < points.size(); ++i)
             mLengths.push_back(mLengths.back() + Measure(points[i] - points[i - 1]));
@@ -253,9 +256,16 @@ private:
             for (const LineStyle::Mark& mark : mStyle.Marks())
                 Put(mark, start, length);
     }
-    void Copy(const std::vector<double3>& points) {
-        for (std::size_t i = 0; i < points.size(); ++i)
+    void Copy(std::span<const double3> points) {
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            Colour(i);
             i ? mOut->LineTo(points[i]) : mOut->MoveTo(points[i]);
+        }
+    }
+    /// What comes next looks like that point.
+    void Colour(std::size_t point) {
+        if (!mColours.empty())
+            mOut->Colour(mColours[point]);
     }
     /// The segment that holds the place.
     std::size_t Segment(double at) const {
@@ -264,7 +274,7 @@ private:
     }
     double3 Place(double along, double across) const {
         const std::size_t i = Segment(along);
-        const double3 &a = (*mPoints)[i], d = (*mPoints)[i + 1] - a;
+        const double3 &a = mPoints[i], d = mPoints[i + 1] - a;
         const double size = mLengths[i + 1] - mLengths[i];
         const double3 place = size > 0 ? a + d * ((along - mLengths[i]) / size) : a;
         if (across == 0)
@@ -281,10 +291,11 @@ private:
         if (points.size() == 1) {
             const double at = start + points[0].x;
             if (at >= 0 && at <= length) {
+                const std::size_t i = Segment(at);
+                Colour(i);
                 mOut->MoveTo(Place(at, points[0].y));
                 // A dot is a pixel long.
-                const std::size_t i = Segment(at);
-                const double3 way = (*mPoints)[i + 1] - (*mPoints)[i];
+                const double3 way = mPoints[i + 1] - mPoints[i];
                 const StyleEngine& engine = *Sys::StyleEngine();
                 const double pixels = mSpace.Length(way) * (engine.PixelSize() / engine.DotSize());
                 mOut->LineTo(Place(std::min(length, at + (pixels > 0 ? Measure(way) / pixels : 0)), points[0].y));
@@ -297,15 +308,20 @@ private:
             const double to = std::min(length, start + std::max(points[0].x, points[1].x));
             if (from >= to)
                 return;
+            std::size_t i = Segment(from);
+            Colour(i);
             mOut->MoveTo(Place(from, 0));
-            for (std::size_t i = Segment(from) + 1; i + 1 < mPoints->size() && mLengths[i] < to; ++i)
-                mOut->LineTo((*mPoints)[i]);
+            for (++i; i + 1 < mPoints.size() && mLengths[i] < to; ++i) {
+                Colour(i);
+                mOut->LineTo(mPoints[i]);
+            }
             mOut->LineTo(Place(to, 0));
             return;
         }
         for (const double2& p : points)
             if (const double at = start + p.x; at < 0 || at > length)
                 return;
+        Colour(Segment(start + points[0].x));
         for (std::size_t i = 0; i < points.size(); ++i) {
             const double3 place = Place(start + points[i].x, points[i].y);
             i ? mOut->LineTo(place) : mOut->MoveTo(place);
@@ -314,7 +330,8 @@ private:
 
     const LineStyle& mStyle;
     const PixelSpace& mSpace;
-    const std::vector<double3>* mPoints = nullptr;
+    std::span<const double3> mPoints;
+    std::span<const std::uint32_t> mColours; ///< of the points; empty without any
     std::vector<double> mLengths;
     AutoPtr<LineBuffer> mOut;
 };
@@ -351,13 +368,13 @@ public:
                                          ? Dashes(*style, PixelSpace(context, line->WorldMatrix()))
                                                .Lay(*line->Lines(), LineStart::Of(line->RenderItem()))
                                          : nullptr;
-        AutoPtr<EffectInstance> effect = line->EffectInst();
+        const AutoPtr<LineBufferWrapper> made = new LineBufferWrapper(*line);
+        if (dashes)
+            made->Lines(dashes.Get());
+        if (stroke)
+            made->Stroke(stroke);
         if (stroke && stroke->LineColor() && this->Flag(StyleParameters::GetEffectInstFromStroke))
-            effect = Sys::StyleEngine()->ColoredEffect(effect.Get(), ColorOf(*line, *stroke));
-        AutoPtr<LineBufferWrapper> made =
-            new LineBufferWrapper(dashes ? dashes.Get() : line->Lines(), stroke ? stroke : line->Stroke(), effect.Get(),
-                                  line->WorldMatrix(), line->RenderItem());
-        made->IsPlain(line->IsPlain() && !dashes);
+            made->EffectInst(Sys::StyleEngine()->ColoredEffect(line->EffectInst(), ColorOf(*line, *stroke)).Get());
         out.Add(made.Get());
         return true;
     }
@@ -390,14 +407,9 @@ public:
             line = WrapLine(dynamic_cast<Devices::IRenderItem*>(entry));
             if (line) {
                 line->Stroke(stroke);
-                if (stroke->LineColor() && Flag(StyleParameters::GetEffectInstFromStroke)) {
-                    AutoPtr<EffectInstance> effect =
-                        Sys::StyleEngine()->ColoredEffect(line->EffectInst(), ColorOf(*line, *stroke));
-                    const bool plain = line->IsPlain();
-                    line = new LineBufferWrapper(line->Lines(), stroke, effect.Get(), line->WorldMatrix(),
-                                                 line->RenderItem());
-                    line->IsPlain(plain);
-                }
+                if (stroke->LineColor() && Flag(StyleParameters::GetEffectInstFromStroke))
+                    line->EffectInst(
+                        Sys::StyleEngine()->ColoredEffect(line->EffectInst(), ColorOf(*line, *stroke)).Get());
             }
         }
         if (!line) {
@@ -425,8 +437,8 @@ public:
         }
         const AutoPtr<LineBuffer> lines = new LineBuffer;
         static_cast<F*>(this)->Sketch(PixelSpace(context, line->WorldMatrix()), *line->Lines(), *lines);
-        const AutoPtr<LineBufferWrapper> made = new LineBufferWrapper(lines.Get(), line->Stroke(), line->EffectInst(),
-                                                                      line->WorldMatrix(), line->RenderItem());
+        const AutoPtr<LineBufferWrapper> made = new LineBufferWrapper(*line);
+        made->Lines(lines.Get());
         out.Add(made.Get());
         return true;
     }
@@ -452,7 +464,7 @@ std::uint64_t Chance(const double3& place, std::uint64_t seed) {
 
 /// Calls with the first and last point of each part of a line that has no sharp corner inside.
 template <class F>
-void ForEachStretch(const std::vector<double3>& points, F&& function) {
+void ForEachStretch(std::span<const double3> points, F&& function) {
     constexpr double smooth = 0.7; // cosine of the turn
     std::size_t first = 0;
     for (std::size_t i = 1; i < points.size(); ++i)
@@ -477,7 +489,7 @@ public:
         const auto seed = static_cast<std::uint64_t>(Number(L"seed"));
         for (int stroke = 0; stroke < static_cast<int>(Number(L"count")); ++stroke)
             for (int c = 0; c <= lines.CurrentContour(); ++c) {
-                const std::vector<double3>& points = lines.Contour(c);
+                const std::span<const double3> points = lines.Contour(c);
                 // Lines that meet in a place still do: it alone decides.
                 const auto offset = [&](const double3& point) {
                     const std::uint64_t chance =
@@ -487,6 +499,7 @@ public:
                     };
                     return stroke ? space.Step(part(0), part(10), kLift) * size : double3();
                 };
+                out.Follow(lines, c);
                 out.MoveTo(points[0] + offset(points[0]));
                 ForEachStretch(points, [&](std::size_t first, std::size_t last) {
                     const double3 begin = offset(points[first]), end = offset(points[last]);
@@ -532,7 +545,8 @@ public:
         };
         std::vector<double3> points;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
-            points = lines.Contour(c);
+            out.Follow(lines, c);
+            points.assign(lines.Contour(c).begin(), lines.Contour(c).end());
             points.erase(std::unique(points.begin(), points.end()), points.end());
             // In one piece up to each corner, so that dashes run on.
             ForEachStretch(points, [&](std::size_t first, std::size_t last) {
@@ -562,7 +576,8 @@ public:
         constexpr double turn = 2 * std::numbers::pi;
         const double swing = Number(L"displacement") / 4, rate = Number(L"traceFreq") / 4;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
-            const std::vector<double3>& points = lines.Contour(c);
+            const std::span<const double3> points = lines.Contour(c);
+            out.Follow(lines, c);
             out.MoveTo(points[0]);
             ForEachStretch(points, [&](std::size_t first, std::size_t last) {
                 double total = 0, done = 0; // in pixels
@@ -616,10 +631,15 @@ public:
             return true;
         }
         const PixelSpace space(context, line->WorldMatrix());
-        const AutoPtr<SimpleMesh> mesh =
-            MakeTexturedStrokes(context.Context ? context.Context->VirtualDevice() : nullptr, *line->Lines(), width,
-                                static_cast<double>(texture->Width()) / texture->Height(),
-                                [&space](const double3& way) { return space.Length(way); });
+        const double length = width * texture->Width() / texture->Height();
+        const AutoPtr<SimpleMesh> lines =
+            MakeLineMesh(context.Context ? context.Context->VirtualDevice() : nullptr, *line->Lines(),
+                         [&](const double3& way) { return space.Length(way) / length; });
+        const AutoPtr<LineStroke> pen = new LineStroke;
+        pen->DeviceWidth(width);
+        pen->Cap(0);
+        pen->Join(0);
+        const AutoPtr<SimpleMesh> mesh = lines ? new WideLines(*lines, *pen) : nullptr;
         // Without a colour of its own the brush takes that of the line.
         const AutoPtr<EffectInstance> look = Sys::StyleEngine()->ColoredEffect(line->EffectInst(), 0);
         const AutoPtr<SolidEffectInstance> effect = dynamic_cast<SolidEffectInstance*>(look.Get())

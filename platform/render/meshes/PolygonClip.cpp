@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <iterator>
 #include <limits>
+#include <numeric>
 
 #include "older/KV_Contour_Set.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/BufferBuilders.h"
-#include "render/lines/StrokeMesh.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
 
@@ -245,6 +247,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     std::vector<std::uint32_t> originals; // of each piece
     std::uint32_t type = kPointList;
     const int source = mesh->PrimitiveType();
+    auto* const wide = InterfaceOf<WideLines>(mesh);
+    const AIndexBuffer* const neighbours = wide && source != int(kPointList) ? wide->Neighbours() : nullptr;
     if (vertices->VertexCount() == 0)
         return geometry;
     if (source == int(kPointList)) {
@@ -257,6 +261,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         type = kLineList;
         const std::uint32_t step = source == int(kLineList) ? 2 : 1;
         for (std::uint32_t i = 0; i + 1 < count; i += step) {
+            if (std::max(reader.Vertex(i), reader.Vertex(i + 1)) >= vertices->VertexCount())
+                continue;
             const Vertex a = vertex(i), b = vertex(i + 1);
             std::vector<double> cuts{0, 1};
             for (std::size_t k = 0, j = mPolygon.size() - 1; k < mPolygon.size(); j = k++) {
@@ -269,8 +275,13 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
                 const double2 middle = a.Place + (b.Place - a.Place) * ((cuts[k - 1] + cuts[k]) / 2);
                 if (cuts[k] <= cuts[k - 1] || !Inside(middle))
                     continue;
+                // Wide lines seem to go on where they are cut, and so end straight.
+                if (neighbours)
+                    cutter.Write(cuts[k - 1] > 0 ? a : cutter.Read(neighbours->At(i / step * 4)));
                 cutter.Write(cutter.Between(a, b, cuts[k - 1]));
                 cutter.Write(cutter.Between(a, b, cuts[k]));
+                if (neighbours)
+                    cutter.Write(cuts[k] < 1 ? b : cutter.Read(neighbours->At(i / step * 4 + 3)));
                 originals.push_back(mesh->Original(i / step));
             }
         }
@@ -318,6 +329,19 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     if (!buffer)
         return nullptr;
     AutoPtr<SimpleMesh> left = new SimpleMesh(type, buffer.Get(), nullptr, mesh->ModelBox());
+    if (neighbours) {
+        std::vector<std::uint32_t> all(buffer->VertexCount()), own;
+        std::iota(all.begin(), all.end(), 0u);
+        std::ranges::copy_if(all, std::back_inserter(own), [](std::uint32_t i) { return i % 4 == 1 || i % 4 == 2; });
+        const auto toBuffer = [](const std::vector<std::uint32_t>& list) {
+            return AutoPtr<AIndexBuffer>(
+                new AIndexBuffer(static_cast<std::uint32_t>(list.size()), false, list.data(), 0, 3, 2));
+        };
+        left->IndexBuffer(toBuffer(own).Get());
+        left = new WideLines(*left, wide->Pen(), toBuffer(all).Get());
+    } else if (wide) {
+        left = new WideLines(*left, wide->Pen());
+    }
     left->PiecesOf(std::move(originals));
     left->IsOneShape(mesh->IsOneShape());
     EdgeTriangles::Share(*mesh, *left);

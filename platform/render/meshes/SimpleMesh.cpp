@@ -4,7 +4,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/geometry/XPlaneSet.h"
-#include "render/lines/StrokeMesh.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
@@ -242,6 +242,30 @@ Corner Between(const Corner& a, const Corner& b, double t) {
     return {a.place + (b.place - a.place) * t, a.clip + (b.clip - a.clip) * t};
 }
 
+// A line lights a pixel when it leaves the diamond around the pixel's middle: pieces between the diamonds light none.
+bool LightsNothing(const float4& a, const float4& b) {
+    const float2 from(a.x, a.y), way(b.x - a.x, b.y - a.y);
+    if (std::abs(way.x) + std::abs(way.y) > 2)
+        return false;
+    const auto distance = [](const float2& p, const float2& middle) {
+        return std::abs(p.x - middle.x) + std::abs(p.y - middle.y);
+    };
+    for (float y = std::floor(std::min(a.y, b.y)) - 0.5f; y < std::max(a.y, b.y) + 1; ++y)
+        for (float x = std::floor(std::min(a.x, b.x)) - 0.5f; x < std::max(a.x, b.x) + 1; ++x) {
+            const float2 middle(x, y);
+            if (distance({b.x, b.y}, middle) < 0.5f)
+                continue;
+            // Nearest at an end or where the line passes the middle in one direction.
+            float nearest = distance(from, middle);
+            for (const int axis : {0, 1})
+                if (const float t = way[axis] == 0 ? -1 : (middle[axis] - from[axis]) / way[axis]; t > 0 && t < 1)
+                    nearest = std::min(nearest, distance(from + way * t, middle));
+            if (nearest < 0.5f)
+                return false;
+        }
+    return true;
+}
+
 // Cuts primitives to what can be seen of them and hands them to the region.
 class Picker {
 public:
@@ -250,6 +274,7 @@ public:
         : mContext(context), mSelection(selection), mState(state), mRegion(region), mHits(hits), mMesh(mesh),
           mToClip((world ? Matrix4<double>(*world) : context.ExactWorldMatrix()) * context.ExactViewProjection()),
           mWorld(world ? Matrix4<double>(*world) : context.ExactWorldMatrix()),
+          mMiddle((region.Corner(0).x + region.Corner(1).x) / 2, (region.Corner(0).y + region.Corner(1).y) / 2),
           mSides(SidesOf(region, mToClip, selection.LineReach)) {
         for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
             double4 active[8];
@@ -276,6 +301,7 @@ public:
         mShape = {a, b, c};
         Cut(true);
         bool any = false, all = mShape.size() >= 3;
+        mIsBeside = mRegion.Flags() == 0x1;
         for (std::size_t i = 2; i < mShape.size(); ++i) {
             const Corner &p = mShape[0], &q = mShape[i - 1], &r = mShape[i];
             const float4 wp = Window(p), wq = Window(q), wr = Window(r);
@@ -290,6 +316,7 @@ public:
                     place = Along(p, q, r, wp, wq, wr, st);
                     mFace = {a.place, b.place, c.place};
                 }
+                mIsBeside = mIsBeside && !HitTest::PointInTriangle(mMiddle, wp, wq, wr);
             }
         }
         return mSelection.Kind == 1 ? all : any;
@@ -302,8 +329,12 @@ public:
             return false;
         const float4 wa = Window(mShape[0]), wb = Window(mShape[1]);
         place = mShape[0].place;
-        if (mSelection.Kind == 1)
-            return mRegion.TestEdgeIn(wa, wb, mSelection, mState);
+        if (mSelection.Kind == 1) {
+            const bool inside = mRegion.TestEdgeIn(wa, wb, mSelection, mState);
+            if (!inside && mSelection.LineReach <= 0 && LightsNothing(wa, wb))
+                mShape.clear();
+            return inside;
+        }
         float unused = 0, u = 0;
         if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u) && !TouchesBeside(wa, wb, u))
             return false;
@@ -330,6 +361,8 @@ public:
         hit->IsCutAway(isCutAway);
         const bool isBody = type == Graphics::Facet && !mMesh.Plane();
         hit->Plane(isBody ? PlaneOfFace() : PlaneOfMesh(), isBody);
+        const bool isBeside = type == Graphics::Facet && mIsBeside;
+        hit->IsBeside(isBeside);
         hit->Geometry(&mMesh);
         mReported = true;
         bool stop;
@@ -342,7 +375,7 @@ public:
         }
         if (stop)
             mContext.Abort(true);
-        return !mContext.Abort() && !mFirstHitIsTop;
+        return !mContext.Abort() && (!mFirstHitIsTop || isBeside);
     }
 
     // Whether no more than one answer is wanted of an item.
@@ -362,13 +395,16 @@ public:
             return Report(Graphics::Edge, i, Graphics::MeshEdges::kNone, at);
         };
         if (mSelection.Kind == 1) {
-            bool all = lastHit;
+            bool any = lastHit, all = lastHit || mShape.empty(); // what can't be seen doesn't count
             if (all && !Holds(item.box)) {
                 read(item.first, end);
-                for (std::uint32_t i = item.first; i < last && all; ++i)
-                    all = test(i, place);
+                for (std::uint32_t i = item.first; i < last && all; ++i) {
+                    const bool hit = test(i, place);
+                    any = any || hit;
+                    all = hit || mShape.empty();
+                }
             }
-            if (all)
+            if (all && any)
                 report(last, lastPlace);
             return;
         }
@@ -593,6 +629,7 @@ private:
     IIntersectionList& mHits;
     SimpleMesh& mMesh;
     Matrix4<double> mToClip, mWorld;
+    float2 mMiddle; // of the region
     ItemSides mSides;
     std::vector<double4> mPlanes;
     std::vector<Corner> mShape, mCut;
@@ -605,6 +642,7 @@ private:
     bool mReported = false;
     bool mAllInside = false;     // for picks of the inside, when they want one answer for all
     bool mFirstHitIsTop = false; // no other is wanted
+    bool mIsBeside = false;      // of the face that was tested last
 };
 
 } // namespace
@@ -614,7 +652,7 @@ bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, 
                             IIntersectionList& hits) {
     if (mPicked) {
         SelectionContext own = selection;
-        own.LineReach = Graphics::WidthOfStrokes(*this) / 2;
+        own.LineReach = Graphics::WideLines::WidthOf(this) / 2;
         return mPicked->SelectTest(context, own, state, region, builder, world, hits);
     }
     AutoPtr<ARegion> held = region ? region : context.Region();

@@ -8,6 +8,7 @@
 #include "render/effects/StockEffects.h"
 #include "render/fragments/AFragment.h"
 #include "render/geometry/XPlaneSet.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/opengl/GLFormats.h"
@@ -93,9 +94,9 @@ struct Attribute {
     bool integer;
 };
 // Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false},  {1, 1, false},     {2, 2, false},      {7, 3, false},
-                                     {5, 4, false},  {0x202, 5, true},  {12, 6, false},     {13, 7, false},
-                                     {14, 8, false}, {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
+constexpr Attribute kAttributes[] = {{0, 0, false},     {1, 1, false},      {2, 2, false},     {7, 3, false},
+                                     {5, 4, false},     {0x202, 5, true},   {12, 6, false},    {14, 8, false},
+                                     {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
 
 } // namespace
 
@@ -417,7 +418,7 @@ bool GLDevice::Upload(AVertexBuffer& buffer) {
     return true;
 }
 
-bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType) {
+bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t group) {
     const std::uint32_t version = buffer.mVersion;
     const bool current = buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink;
     if (current && buffer.mMaxIndex < vertexCount && buffer.mCleanFor == 0)
@@ -452,7 +453,6 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
             indices[i] = buffer.mSixteenBit ? narrow[i] : wide[i];
         data = indices.data();
         // Primitives that reach beyond the vertices are cut out by the restart index.
-        const std::uint32_t group = primitiveType == kLineList ? 2 : primitiveType == kTriangleList ? 3 : 1;
         for (std::size_t i = 0; i < indices.size(); i += group) {
             const auto first = indices.begin() + static_cast<std::ptrdiff_t>(i);
             const auto last = indices.begin() + static_cast<std::ptrdiff_t>(std::min(i + group, indices.size()));
@@ -635,6 +635,8 @@ void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
     glTextureStorage3D(array, 1, storage, size, size, layers);
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTextureParameteri(array, filter, GL_LINEAR);
+    for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glTextureParameteri(array, side, GL_CLAMP_TO_EDGE);
 }
 
 bool GLDevice::UploadTo(GLuint array, int layer, const ASimpleTexture& texture) {
@@ -985,9 +987,11 @@ int GLDevice::NextOnce() {
     if (mLastOnce < 0 || mLastOnce == 255) {
         mLineThreads.Finish();
         if (mState->scissor)
-            Switch(GL_SCISSOR_TEST, mState->scissor = false);
+            glDisable(GL_SCISSOR_TEST);
         const GLint nothing = 0;
         glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &nothing);
+        if (mState->scissor)
+            glEnable(GL_SCISSOR_TEST);
         mLastOnce = 0;
     }
     return ++mLastOnce;
@@ -1151,11 +1155,21 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
                 around.m[3][c] -= light.Position()[c];
             shadow.place = ADevMatrix(around);
         } else {
-            const Matrix4<double> toMap = back * light.ShadowTransform(), depth = back * light.ShadowViewTransform();
-            shadow.place = ADevMatrix(toMap);
+            // Straight to the texture's pixels and to the depths in them.
+            Matrix4<double> toMap = back * light.ShadowTransform();
             const double scale = Length(double3(toMap.m[0][0], toMap.m[1][0], toMap.m[2][0]));
             out.attenuation.w /= static_cast<float>(std::max(scale, 1e-20));
-            shadow.depth = float4(double4(depth.m[0][2], depth.m[1][2], depth.m[2][2], depth.m[3][2]));
+            const Matrix4<double> away = back * light.ShadowViewTransform();
+            const double near = light.ShadowRange().x, depth = std::max(light.ShadowRange().y - near, 1e-20);
+            const auto [x, y, layer] = place->Corner(0);
+            for (int r = 0; r < 4; ++r) {
+                const double w = toMap.m[r][3], one = r == 3 ? 1 : 0;
+                toMap.m[r][0] = (w + toMap.m[r][0]) * edge / 2 + w * x;
+                toMap.m[r][1] = (w - toMap.m[r][1]) * edge / 2 + w * y;
+                toMap.m[r][2] = (away.m[r][2] - one * near) / depth;
+            }
+            shadow.place = ADevMatrix(toMap);
+            shadow.map = {static_cast<float>(x), static_cast<float>(y), static_cast<float>(layer), edge};
         }
     }
     if (block.shadowed == 1)
@@ -1228,9 +1242,10 @@ GLLineThreads::Look GLDevice::LineLook(std::uint64_t program, const SBox2& view)
     return look;
 }
 
-void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
+void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
+    auto* const wide = InterfaceOf<Graphics::WideLines>(&mesh);
     AVertexBuffer* vertices = mesh.VertexBuffer();
-    AIndexBuffer* indices = mesh.IndexBuffer();
+    AIndexBuffer* indices = wide ? wide->Neighbours() : mesh.IndexBuffer();
     AVirtualDevice* device = context.VirtualDevice();
     if (!mEffect || !mInstance || !vertices || (!mColour && !mDepth) || !TakeContext())
         return;
@@ -1257,6 +1272,14 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         return;
     }
 
+    std::uint32_t group = mode == GL_LINES ? 2 : mode == GL_TRIANGLES ? 3 : 1; // of indices
+    if (wide) {
+        if (!indices)
+            return;
+        mode = GL_LINES_ADJACENCY;
+        group = 4;
+    }
+
     // Buffers.
     std::uint32_t vertexCount = vertices->VertexCount();
     const int streams = std::min(vertices->SubBufferCount(), 8);
@@ -1266,8 +1289,7 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         if (!Upload(stream))
             return;
     }
-    if (vertexCount == 0 ||
-        (indices && !Upload(*indices, vertexCount, static_cast<std::uint32_t>(mesh.PrimitiveType()))))
+    if (vertexCount == 0 || (indices && !Upload(*indices, vertexCount, group)))
         return;
     const VertexInput& input = *Input(*vertices);
     if (!(input.fields & 1))
@@ -1320,8 +1342,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     // in the planes of two faces and other lines in none: they come before both. Pictures of depths take everything as
     // it lies.
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
-    const bool isStroke = input.fields >> 6 & 1;
-    const bool faces = (mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP) && !isStroke;
+    const bool isBand = input.fields >> 6 & 1;
+    const bool faces = (mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP) && !isBand;
     const bool isPlaced =
         mDepth && depthState.DepthTest && !values.ordered && mEffect->LookKind() != StockEffect::Kind::DepthMap;
     SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
@@ -1337,11 +1359,13 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
             placed.m[row][2] = row == 3 ? pixels.z : 0;
     else if (isPlaced && !isFlat && !isBody)
         placed.m[3][2] -= 2 * planesSeen->Lift();
-    // The pieces of a wide line overlap at its corners and ends.
-    const bool isOnce = isStroke && mDepth && device->CurrentBlend().Enable &&
+    // The pieces of a wide line overlap at its corners and ends, the strokes of a text where they meet.
+    const bool isOnce = (wide || isBand || (mesh.TypeWord() & Graphics::kCoversOnce)) && mDepth &&
+                        device->CurrentBlend().Enable &&
                         (values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity));
     const std::uint64_t programKey =
-        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting);
+        GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting) |
+        (wide ? GLShaders::PenKey(wide->Pen()) : 0);
     Program& program = *FindProgram(programKey);
     if (!program.name)
         return;
@@ -1358,8 +1382,11 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
     program.Set(GLShaders::kClip, clip);
     program.Set(GLShaders::kColour, values.colour);
     program.Set(GLShaders::kDepth, depths);
-    if (isStroke)
-        program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, 0, 0});
+    if (wide || isBand) {
+        const auto half = wide ? static_cast<float>(wide->Pen().LineWeight() / 2) : 0;
+        program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, half,
+                                         wide ? wide->Pen().Beside().value_or(-half) : 0});
+    }
     if (values.flags & GLShaders::kNeedsView) {
         const Matrix4<double> view = world * context.ExactViewMatrix();
         program.Set(GLShaders::kView, ADevMatrix(view));
@@ -1433,6 +1460,8 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
                              !mCounts && isPicture(mColour.Get()) && isPicture(mDepth.Get());
     const auto drawPart = [&](std::uint32_t first, std::uint32_t count) {
         const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
+        if (wide) // twice as many indices as the list of the same lines
+            first *= 2, count *= 2;
         const std::size_t start = indices->mSlice->mOffset + std::size_t(first) * (indices->mShort ? 2 : 4);
         if (isPlainLine) {
             GLLineThreads::Lines lines{LineLook(programKey, view), clip, values.colour, depths, pixels};
@@ -1458,12 +1487,21 @@ void GLDevice::Draw(ADrawContext& context, const SimpleMesh& mesh) {
         }
         if (const bool restart = indices->mCleanFor != 0; state.restart != restart)
             Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = restart);
-        if (!SeenItems(mesh, toClip, *device)) {
-            drawPart(0, indices->IndexCount());
-            return;
+        const std::uint32_t end = wide ? indices->IndexCount() / 2 : indices->IndexCount();
+        if (isOnce && mesh.Items().size() > 1) {
+            // Where two things cross both are seen.
+            const std::vector<SimpleMesh::Item>& items = mesh.Items();
+            for (std::size_t i = 0; i < items.size(); ++i) {
+                const std::uint32_t first = items[i].first * 2;
+                DrawOnce(true);
+                drawPart(first, (i + 1 < items.size() ? items[i + 1].first * 2 : end) - first);
+            }
+        } else if (!SeenItems(mesh, toClip, *device)) {
+            drawPart(0, end);
+        } else {
+            for (const auto& [first, count] : mSeen)
+                drawPart(first, count);
         }
-        for (const auto& [first, count] : mSeen)
-            drawPart(first, count);
     };
     if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
         Switch(GL_CULL_FACE, true);

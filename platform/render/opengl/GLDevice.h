@@ -106,7 +106,7 @@ public:
     void FarSidesFirst(bool on) { mFarSidesFirst = on; }
     // Of the view that the context shows.
     SeenPlanes& Planes(const ADrawContext& context);
-    void Draw(ADrawContext& context, const SimpleMesh& mesh);
+    void Draw(ADrawContext& context, SimpleMesh& mesh);
 
     void Viewport(const SBox2& rectangle);
     GLuint NewQuery();
@@ -147,7 +147,8 @@ private:
     // Room for contents that are made for the upload alone.
     std::uint32_t* Made(std::size_t words);
     bool Upload(AVertexBuffer& buffer);
-    bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t primitiveType);
+    // So many indices make a primitive.
+    bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t group);
     const VertexInput* Input(AVertexBuffer& buffer);
     Program* FindProgram(std::uint64_t key);
     // The offset is in slopes of the faces drawn.

@@ -5,6 +5,7 @@
 #include "render/device/TextureInstance.h"
 #include "render/effects/StockEffect.h"
 #include "render/effects/StockEffects.h"
+#include "render/lines/LineBuffer.h"
 #include "render/meshes/SimpleMesh.h"
 
 #include <epoxy/gl.h>
@@ -47,16 +48,9 @@ layout(location = 4) in float inOrder;
 #ifdef OVERRIDE
 layout(location = 5) in uvec2 inOverride;
 #endif
-#ifdef STROKE
-layout(location = 6) in vec4 inStroke; // direction of a wide line, signed half width in pixels
-#endif
-#ifdef STROKE_END
-layout(location = 7) in float inAlong; // pixels along the line
-#else
-const float inAlong = 0.0;
-#endif
-#ifdef STROKE_ACROSS
-layout(location = 8) in vec3 inAcross; // to the other side of a band
+#ifdef BAND
+layout(location = 6) in vec4 inBand; // its direction, and the signed half of its least width in pixels
+layout(location = 8) in vec3 inAcross; // to its other side
 #endif
 layout(location = 0) uniform mat4 uClip;
 layout(location = 1) uniform mat4 uView;
@@ -86,24 +80,21 @@ vec3 Placed(vec3 pair, bool isSolid) { return isSolid ? pair : (uPlacement * vec
 void main() {
     vec4 position = vec4(inPosition, 1.0);
     gl_Position = uClip * position;
-#ifdef STROKE
-    vec4 next = uClip * vec4(inPosition + inStroke.xyz, 1.0);
+#ifdef BAND
+    // It has its own width and grows only by what it lacks.
+    vec4 next = uClip * vec4(inPosition + inBand.xyz, 1.0);
     vec2 along = (next.xy * gl_Position.w - gl_Position.xy * next.w) * uWindow.xy;
     if (dot(along, along) > 0.0) {
         along = normalize(along);
         vec2 left = vec2(-along.y, along.x);
-        float across = inStroke.w;
-#ifdef STROKE_ACROSS
-        // A band has its own width and grows only by what it lacks.
+        float across = inBand.w;
         vec4 over = uClip * vec4(inAcross, 0.0);
         vec2 way = (over.xy * gl_Position.w - gl_Position.xy * over.w) * uWindow.xy * 0.5;
         float width = dot(way, left) / (gl_Position.w * (gl_Position.w + over.w));
         if (abs(width) > 0.01) // else it is seen from its edge
             across = -sign(width) * abs(across);
-        across *= max(1.0 - abs(width / (2.0 * inStroke.w)), 0.0);
-#endif
-        vec2 aside = (left * across + along * inAlong) * 2.0 / uWindow.xy;
-        gl_Position.xy += aside * gl_Position.w;
+        across *= max(1.0 - abs(width / (2.0 * inBand.w)), 0.0);
+        gl_Position.xy += left * across * 2.0 / uWindow.xy * gl_Position.w;
     }
 #endif
 #ifdef ORDER
@@ -163,6 +154,116 @@ void main() {
 }
 )";
 
+// Makes lines as wide as their pen, each with the neighbours that it meets: two triangles for most. Round ends are cut
+// out pixel by pixel.
+const char* const kPenText = R"(
+layout(lines_adjacency) in;
+layout(triangle_strip, max_vertices = 10) out;
+layout(location = 3) uniform mat4 uPlacement;
+layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides: so far to the left of the line
+#if PLANES > 0
+in gl_PerVertex {
+    vec4 gl_Position;
+    float gl_ClipDistance[PLANES];
+} gl_in[];
+out gl_PerVertex {
+    vec4 gl_Position;
+    float gl_ClipDistance[PLANES];
+};
+#endif
+in vec4 lColour[];
+COLOUR_WAY out vec4 vColour;
+#ifdef USES_PAIR
+in vec3 lPlace[];
+out vec3 vPlace;
+#endif
+#ifdef NEEDS_VIEW
+in vec3 lEye[], lNormal[];
+in float lIsParallel[];
+out vec3 vEye, vNormal;
+flat out float vIsParallel;
+#endif
+noperspective out vec3 vPen;
+
+vec2 along, left; // the line, as it is seen
+vec2 ends;        // how far a point lies beyond either end, in pixels; less than nothing where there is nothing to cut
+
+// One corner of the band, so many pixels away from an end of the line.
+void Corner(int end, vec2 away, float side) {
+    gl_Position = gl_in[end].gl_Position;
+    gl_Position.xy += away * 2.0 / uWindow.xy * gl_Position.w;
+#if PLANES > 0
+    for (int i = 0; i < PLANES; ++i)
+        gl_ClipDistance[i] = gl_in[end].gl_ClipDistance[i];
+#endif
+    vColour = lColour[end];
+#ifdef USES_PAIR
+    vPlace = lPlace[end] + (uPlacement * vec4(0.0, side == uWindow.z ? 0.0 : 1.0, 0.0, 0.0)).xyz;
+#endif
+#ifdef NEEDS_VIEW
+    vEye = lEye[end];
+    vNormal = lNormal[end];
+    vIsParallel = lIsParallel[end];
+#endif
+    vPen = vec3(side, ends) / uWindow.z;
+    EmitVertex();
+}
+// The corners on both sides, so far ahead of the line's end.
+void Pair(int end, vec2 aside, float ahead, vec2 sides) {
+    Corner(end, along * ahead + aside * sides.x, sides.x);
+    Corner(end, along * ahead + aside * sides.y, sides.y);
+}
+vec2 Left(vec2 way) { return vec2(-way.y, way.x); }
+vec2 Way(int from, int to) {
+    vec4 a = gl_in[from].gl_Position, b = gl_in[to].gl_Position;
+    return (b.xy * a.w - a.xy * b.w) * uWindow.xy;
+}
+// Where lines hardly turn they share their corners, which lie that way; nothing where the tip would be seen.
+vec2 Meeting(vec2 other) {
+    float turn = dot(along, other), tip = inversesqrt(max((1.0 + turn) * 0.5, 1e-6)) - 1.0;
+    return uWindow.z * tip > 0.25 ? vec2(0.0) : (left + Left(other)) / (1.0 + turn);
+}
+// Of an end that is flat, round, a diamond or square.
+float Reach(int kind) { return kind == 1 || kind == 3 ? uWindow.z : 0.0; }
+
+void main() {
+    vec2 sides = uWindow.zw, way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
+    float size = length(way);
+    along = size > 0.0 ? way / size : vec2(1.0, 0.0);
+    left = Left(along);
+    bool isFree = before == vec2(0.0), isLast = after == vec2(0.0);
+    vec2 from = isFree ? vec2(0.0) : Meeting(normalize(before)), to = isLast ? vec2(0.0) : Meeting(normalize(after));
+    // The end of one line fills the gap to the next: a sharp miter would be endless and is round.
+    bool isJoined = !isLast && to == vec2(0.0);
+    float turn = isJoined ? dot(along, normalize(after)) : 1.0;
+    bool isRound = JOIN == 2 || (JOIN == 3 && turn < -1e-4);
+    int start = isFree ? CAP : 0, end = isLast ? CAP : !isJoined ? 0 : isRound ? 1 : JOIN == 4 ? 2 : 0;
+    float ahead = Reach(end), behind = Reach(start);
+    float depths = gl_in[1].gl_Position.w * gl_in[2].gl_Position.w;
+    float seen = depths > 0.0 ? size * 0.5 / depths : 1e6; // in pixels; one end may lie behind the eye
+    bvec2 areRound = equal(ivec2(start, end), ivec2(1));
+
+    ends = mix(vec2(-1.0), vec2(behind, -seen - behind), areRound);
+    if (start == 2)
+        Pair(1, left, -uWindow.z, vec2(0.0));
+    Pair(1, from == vec2(0.0) ? left : from, -behind, sides);
+    ends = mix(vec2(-1.0), vec2(-seen - ahead, ahead), areRound);
+    Pair(2, to == vec2(0.0) ? left : to, ahead, sides);
+    if (end == 2)
+        Pair(2, left, uWindow.z, vec2(0.0));
+    if (!isJoined || end != 0 || JOIN == 0)
+        return;
+    vec2 next = Left(normalize(after));
+    float side = dot(next, along) < 0.0 ? sides.y : sides.x;
+    ends = vec2(-1.0);
+    EndPrimitive();
+    Corner(2, left * side, side);
+    Corner(2, vec2(0.0), 0.0);
+    Corner(2, (left + next) * (side / (JOIN == 3 ? 1.0 + turn : 2.0)), side);
+    Corner(2, next * side, side);
+}
+)";
+
 const char* const kFragmentText = R"(
 // What each mesh has of its own comes with its vertices: software OpenGL keeps a copy of all uniforms that fragments read
 // for every change of one.
@@ -204,6 +305,9 @@ in vec3 vEye;
 in vec3 vNormal;
 flat in float vIsParallel;
 #endif
+#ifdef PEN
+noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
+#endif
 layout(location = 0) out vec4 outColour;
 
 #if defined(SHADOWED) || defined(MOMENTS)
@@ -225,7 +329,7 @@ struct Light {
 };
 struct Shadow {
     mat4 place;
-    vec4 depth, map;
+    vec4 map;
 };
 layout(std140, binding = 0) uniform Lights {
     vec4 ambient;
@@ -237,7 +341,7 @@ layout(std140, binding = 0) uniform Lights {
 layout(binding = 1) uniform sampler2DArray uShadowDepths;
 layout(binding = 2) uniform sampler2DArray uShadowMoments;
 
-// The corner and the layer of a face's cell. Whole numbers would take software OpenGL longer to divide.
+// The corner and the layer of a cube face's cell. Whole numbers would take software OpenGL longer to divide.
 vec3 Cell(vec4 map, float face, float whole) {
     float columns = map.y, row = floor((map.z + face + 0.5) / columns), layer = floor((row + 0.5) / columns);
     return vec3(vec2(map.z + face - row * columns, row - layer * columns) * (whole / columns), map.x + layer);
@@ -282,49 +386,69 @@ float Blurred(vec4 map, float depth, bool exponential) {
     return min(Beyond(map.xy, own.x, 0.002 * kExponents.x * own.x), Beyond(map.zw, own.z, 0.002 * kExponents.y * own.z));
 }
 
+// Of depths, which reach from 0 to 1: so far behind the map a face still has light.
+const float kGap = 0.0005;
+
 // The part of a light that reaches the point.
-float Reach(int number, vec3 normal) {
+float CubeReach(int number, vec3 normal, bool isSoft) {
     vec4 shadow = lights[number].shadow, map = shadows[number].map;
-    // The program holds only what the maps of the scheme ask for: software OpenGL runs every branch.
-    bool isCube = CUBE_MAPS && (!FLAT_MAPS || shadow.x < 0.0), isSoft = SOFT_MAPS && (!SHARP_MAPS || shadow.w != 0.0);
-    vec4 place = shadows[number].place * vec4(vEye, 1.0);
+    vec3 place = (shadows[number].place * vec4(vEye, 1.0)).xyz;
     // A pixel of the map covers a piece of the face that it shows, which must not darken itself.
-    float pixel = lights[number].attenuation.w * (isCube ? length(place.xyz) : place.w);
-    vec4 point = vec4(vEye + normal * (2.0 * pixel), 1.0);
-    place = shadows[number].place * point;
-    float away = isCube ? length(place.xyz) : dot(shadows[number].depth, point);
-    float depth = min((away - shadow.y) / max(shadow.z - shadow.y, 1e-20) - 0.0005, 1.0);
-    float sum = 0.0;
-    if (isCube) {
-        if (isSoft)
-            return Blurred(MomentsAt(map, CubePlace(place.xyz)), depth, shadow.w == 2.0);
-        vec3 right = normalize(cross(place.xyz, abs(place.z) < 0.7 * away ? vec3(0.0, 0.0, 1.0) : vec3(1.0, 0.0, 0.0)));
-        vec3 up = cross(place.xyz, right) / away;
-        for (int y = -1; y <= 1; ++y)
-            for (int x = -1; x <= 1; ++x) {
-                sum += step(depth, DepthAt(map, CubePlace(place.xyz + (right * x + up * y) * (0.7 * pixel))));
-            }
-        return sum / 9.0;
-    }
-    vec2 at = vec2(0.5, -0.5) * place.xy / place.w + 0.5;
-    if (place.w <= 0.0 || at != clamp(at, 0.0, 1.0))
-        return 1.0;
+    float pixel = lights[number].attenuation.w * length(place);
+    place = (shadows[number].place * vec4(vEye + normal * (2.0 * pixel), 1.0)).xyz;
+    float away = length(place);
+    float depth = min((away - shadow.y) / max(shadow.z - shadow.y, 1e-20) - kGap, 1.0);
     if (isSoft)
-        return Blurred(MomentsAt(map, vec3(at, 0.0)), depth, shadow.w == 2.0);
-    // An area of three by three pixels, wherever it lies among them.
-    vec2 corner = clamp(at * map.w - 1.5, vec2(0.0), vec2(map.w - 4.0)), part = fract(corner);
-    float whole = textureSize(uShadowDepths, 0).x;
-    vec3 cell = Cell(map, 0.0, whole);
-    vec2 first = cell.xy + floor(corner) + 1.0;
-    for (int y = 0; y <= 2; y += 2)
-        for (int x = 0; x <= 2; x += 2) {
-            // Four at once: upper left, upper right, lower right, lower left.
-            vec4 lit = step(depth, textureGather(uShadowDepths, vec3((first + vec2(x, y)) / whole, cell.z)));
-            vec2 across = x == 0 ? vec2(1.0 - part.x, 1.0) : vec2(1.0, part.x);
-            vec2 down = y == 0 ? vec2(1.0 - part.y, 1.0) : vec2(1.0, part.y);
-            sum += dot(lit, vec4(across, across.yx) * down.yyxx);
-        }
+        return Blurred(MomentsAt(map, CubePlace(place)), depth, shadow.w == 2.0);
+    vec3 right = normalize(cross(place, abs(place.z) < 0.7 * away ? vec3(0.0, 0.0, 1.0) : vec3(1.0, 0.0, 0.0)));
+    vec3 up = cross(place, right) / away;
+    float sum = 0.0;
+    for (int y = -1; y <= 1; ++y)
+        for (int x = -1; x <= 1; ++x)
+            sum += step(depth, DepthAt(map, CubePlace(place + (right * x + up * y) * (0.7 * pixel))));
     return sum / 9.0;
+}
+
+float FlatReach(int number, vec3 normal, bool isSoft) {
+    mat4 toMap = shadows[number].place;
+    vec4 map = shadows[number].map; // the corner of its cell, its layer and its edge
+    float pixel = lights[number].attenuation.w;
+#ifdef LAMPS
+    pixel *= (toMap * vec4(vEye, 1.0)).w;
+#endif
+    vec4 place = toMap * vec4(vEye + normal * (2.0 * pixel), 1.0);
+#ifdef LAMPS
+    if (place.w <= 0.0)
+        return 1.0;
+    place.xy /= place.w;
+#endif
+    float depth = min(place.z - kGap, 1.0);
+    vec2 at = place.xy - map.xy;
+    float lit = 1.0;
+    if (isSoft) {
+        vec2 inside = clamp(at, 0.5, map.w - 0.5) + map.xy;
+        vec4 moments = textureLod(uShadowMoments, vec3(inside / textureSize(uShadowMoments, 0).x, map.z), 0.0);
+        lit = Blurred(moments, depth, lights[number].shadow.w == 2.0);
+    } else {
+        // An area of three by three pixels, wherever it lies among them.
+        vec2 corner = clamp(at - 1.5, 0.0, map.w - 4.0), part = fract(corner);
+        vec3 first = vec3((map.xy + floor(corner) + 1.0) / textureSize(uShadowDepths, 0).x, map.z);
+        // Each holds four: w and z of its upper row, x and y of the lower one.
+        vec4 a = step(depth, textureGather(uShadowDepths, first));
+        vec4 b = step(depth, textureGatherOffset(uShadowDepths, first, ivec2(2, 0)));
+        vec4 c = step(depth, textureGatherOffset(uShadowDepths, first, ivec2(0, 2)));
+        vec4 d = step(depth, textureGatherOffset(uShadowDepths, first, ivec2(2, 2)));
+        vec4 rows = vec4(a.wx, c.wx) * (1.0 - part.x) + vec4(a.zy, c.zy) + vec4(b.wx, d.wx) + vec4(b.zy, d.zy) * part.x;
+        lit = (rows.x * (1.0 - part.y) + rows.y + rows.z + rows.w * part.y) / 9.0;
+    }
+    return at == clamp(at, 0.0, map.w) ? lit : 1.0;
+}
+
+float Reach(int number, vec3 normal) {
+    // The program holds only what the maps of the scheme ask for: software OpenGL runs every branch.
+    bool isSoft = SOFT_MAPS && (!SHARP_MAPS || lights[number].shadow.w != 0.0);
+    return CUBE_MAPS && (!FLAT_MAPS || lights[number].shadow.x < 0.0) ? CubeReach(number, normal, isSoft)
+                                                                      : FlatReach(number, normal, isSoft);
 }
 #endif
 
@@ -543,6 +667,11 @@ vec4 Changed(ivec2 place) {
 #endif
 
 void main() {
+#ifdef PEN
+    float beyond = max(vPen.y, vPen.z);
+    if (beyond > 0.0 && vPen.x * vPen.x + beyond * beyond > 1.0)
+        discard;
+#endif
 #ifdef IN_PLANE
     precise float depth = uPlane.x * gl_FragCoord.x + uPlane.y * gl_FragCoord.y + uPlane.z;
     gl_FragDepth = clamp(depth, 0.0, 1.0);
@@ -692,10 +821,10 @@ constexpr const char* kKindNames[] = {"SOLID",     "MATERIAL", "GRADIENT", "GOOC
                                       "STYLE",     "SCREEN",   "MOMENTS",  "BLUR",  "SHADOWS_ONLY"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
-                        kStrokeField = 64, kStrokeEndField = 128, kStrokeAcrossField = 256, kMapPairField = 512;
+                        kBandField = 64, kMapPairField = 512;
 // Of a program's key.
-constexpr std::uint64_t kInPlane = 1ull << 40;
-constexpr int kLightingBits = 41;
+constexpr std::uint64_t kInPlane = 1ull << 40, kPen = 1ull << 55;
+constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -765,7 +894,13 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
 
 bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
 
-std::string GLShaders::Source(std::uint64_t key, bool fragment) {
+std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
+    return kPen | static_cast<std::uint64_t>(pen.Cap()) << kCapBits |
+           static_cast<std::uint64_t>(pen.Join()) << kJoinBits;
+}
+
+std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
+    const bool fragment = stage == GL_FRAGMENT_SHADER;
     const auto kind = static_cast<Kind>(key >> 32 & 0xFF);
     const auto flags = static_cast<std::uint32_t>(key & 0xFFFF);
     const auto fields = static_cast<std::uint32_t>(key >> 16 & 0xFFF);
@@ -783,8 +918,7 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
             define(name);
     for (auto [field, name] :
          {Define{kNormalField, "NORMAL"}, Define{kPairField, "PAIR"}, Define{kColourField, "COLOUR"},
-          Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kStrokeField, "STROKE"},
-          Define{kStrokeEndField, "STROKE_END"}, Define{kStrokeAcrossField, "STROKE_ACROSS"},
+          Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kBandField, "BAND"},
           Define{kMapPairField, "SPECULAR_PAIR"}, Define{kMapPairField << 1, "OPACITY_PAIR"},
           Define{kMapPairField << 2, "RELIEF_PAIR"}})
         if (fields & field)
@@ -804,7 +938,7 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
     if (IsInPlane(key))
         define("IN_PLANE");
-    const auto lighting = static_cast<std::uint32_t>(key >> kLightingBits);
+    const auto lighting = static_cast<std::uint32_t>((key & (kPen - 1)) >> kLightingBits);
     if (lighting & kLamps)
         define("LAMPS");
     const std::uint32_t count = lighting / kCounted;
@@ -822,14 +956,28 @@ std::string GLShaders::Source(std::uint64_t key, bool fragment) {
     define(fields & (kColourField | kOverrideField) ? "COLOUR_WAY" : "COLOUR_WAY flat");
     if ((flags & kAnyPicture) || kind == Kind::Gradient)
         define("USES_PAIR");
+    if (key & kPen) {
+        define("PEN");
+        // What comes after the vertices has the names that fragments know.
+        if (stage == GL_VERTEX_SHADER)
+            for (const char* name : {"Colour", "Place", "Eye", "Normal", "IsParallel"})
+                text += std::string("#define v") + name + " l" + name + "\n";
+    }
+    if (stage == GL_GEOMETRY_SHADER) {
+        text += "#define CAP " + std::to_string(key >> kCapBits & 3) + "\n";
+        text += "#define JOIN " + std::to_string(key >> kJoinBits & 7) + "\n";
+        return text + kPenText;
+    }
     return text + (fragment ? kFragmentText : kVertexText);
 }
 
 std::uint32_t GLShaders::Link(std::uint64_t key) {
     const GLuint name = glCreateProgram();
-    for (const GLenum stage : {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER}) {
+    for (const GLenum stage : {GL_VERTEX_SHADER, GL_GEOMETRY_SHADER, GL_FRAGMENT_SHADER}) {
+        if (stage == GL_GEOMETRY_SHADER && !(key & kPen))
+            continue;
         const GLuint shader = glCreateShader(stage);
-        const std::string text = Source(key, stage == GL_FRAGMENT_SHADER);
+        const std::string text = Source(key, stage);
         const char* start = text.c_str();
         glShaderSource(shader, 1, &start, nullptr);
         glCompileShader(shader);

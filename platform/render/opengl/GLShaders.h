@@ -29,7 +29,7 @@ public:
         kDepth, // draw-order depth, bias, point size, whether the view is parallel
         kPlanes,
         kExtra = kPlanes + 8,
-        kWindow = kExtra + kMostExtra, // size of the viewport
+        kWindow = kExtra + kMostExtra, // size of the viewport, and the sides of a pen
         kPatterns,                     // three of each
         kPlane = kPatterns + 12,       // depth of the pixels to the right, upwards and at the first one
         kUniformCount
@@ -89,9 +89,9 @@ public:
         float4 shadow;      // 1, or -1 for a cube map; range, how the map is read
     };
     struct Shadow {
-        ADevMatrix place; // eye space to the map's clip space, or to the world around the light
-        float4 depth;     // eye space to the distance from the light
-        float4 map;       // its layer, the cells in a row of it, the first of them, the edge in pixels
+        ADevMatrix place; // eye space to the texture's pixels and the depths in them, or to the world around the light
+        float4 map;       // the corner of its cell, its layer and its edge in pixels; of a cube: the layer, the cells in
+                          // a row of it, the first of them, the edge
     };
     struct LightBlock {
         float4 ambient;
@@ -106,7 +106,10 @@ public:
     static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
                              bool isInPlane, std::uint32_t lighting);
     static bool IsInPlane(std::uint64_t key);
-    static std::string Source(std::uint64_t key, bool fragment);
+    // To be added to the key of wide lines.
+    static std::uint64_t PenKey(const Graphics::LineStroke& pen);
+    // Of a vertex, geometry or fragment shader.
+    static std::string Source(std::uint64_t key, std::uint32_t stage);
     // The program's name in the current context; 0 when OpenGL refuses it.
     static std::uint32_t Link(std::uint64_t key);
     static void Collect(Values& values, ADrawContext& context, StockEffect& effect, EffectInstance& instance,

@@ -27,7 +27,7 @@ bool GLShadowMaps::Arrange(GLenum storage) {
         const int cell = entry->Cell(), columns = mSize / cell;
         int used = 0;
         for (; entry != mEntries.end() && entry->Cell() == cell; ++entry) {
-            entry->place = {layers, columns, used};
+            entry->place = {layers, columns, used, cell};
             used += entry->Faces();
         }
         layers += (used + columns * columns - 1) / (columns * columns);
@@ -41,12 +41,10 @@ bool GLShadowMaps::Arrange(GLenum storage) {
 void GLShadowMaps::Copy(GLDevice& device, const Entry& entry) const {
     ASimpleTexture& source = *entry.map->TheTexture();
     const GLTexture* texture = device.Upload(source);
-    const auto [layer, columns, first] = entry.place;
     for (int face = 0; texture && face < entry.Faces(); ++face) {
-        const int cell = first + face, edge = mSize / columns;
+        const auto [x, y, layer] = entry.place.Corner(face);
         glCopyImageSubData(texture->mName, entry.Faces() == 6 ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 0, 0, 0, face,
-                           mTexture, GL_TEXTURE_2D_ARRAY, 0, cell % columns * edge, cell / columns % columns * edge,
-                           layer + cell / (columns * columns), source.Width(), source.Height(), 1);
+                           mTexture, GL_TEXTURE_2D_ARRAY, 0, x, y, layer, source.Width(), source.Height(), 1);
     }
 }
 

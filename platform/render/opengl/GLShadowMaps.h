@@ -6,6 +6,7 @@
 
 #include <epoxy/gl.h>
 
+#include <array>
 #include <vector>
 
 namespace VYR::Devices {
@@ -17,7 +18,12 @@ class GLShadowMaps {
 public:
     /// The faces of a map lie in a row of cells that begins in the given layer. A layer has as many rows as columns.
     struct Place {
-        int layer = 0, columns = 0, first = 0;
+        int layer = 0, columns = 0, first = 0, edge = 0;
+        /// Of a face's cell: the pixel and the layer where it begins.
+        std::array<int, 3> Corner(int face) const {
+            const int cell = first + face;
+            return {cell % columns * edge, cell / columns % columns * edge, layer + cell / (columns * columns)};
+        }
     };
 
     /// Copies what is new. Maps that nobody else holds any more make room.

@@ -59,6 +59,8 @@ public:
     bool IsBody() const { return mBody; }
     // Told by picks of the inside after the parts of the same mesh that can be seen: for who counts whether all are in.
     bool IsCutAway() const { return mCutAway; }
+    // A face that the region only touches: its middle lies on something else.
+    bool IsBeside() const { return mBeside; }
 
     void Index(std::uint32_t index) { mIndex = index; }
     void FacetIndex(std::uint32_t index) { mFacetIndex = index; }
@@ -67,6 +69,7 @@ public:
     void Point(const double3& point) { mPoint = point; }
     void Geometry(IRenderGeom* geometry);
     void IsCutAway(bool cut) { mCutAway = cut; }
+    void IsBeside(bool beside) { mBeside = beside; }
     void Plane(int plane, bool isBody) {
         mPlane = plane;
         mBody = isBody;
@@ -81,7 +84,7 @@ private:
     std::int64_t mHitID = 0;
     double3 mPoint;
     int mPlane = -1;
-    bool mBody = false, mCutAway = false;
+    bool mBody = false, mCutAway = false, mBeside = false;
     AutoPtr<IRenderGeom> mGeometry;
 };
 

@@ -272,6 +272,7 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         double Depth; ///< of all that lies in one plane: that of the nearest
         int Plane;
         bool IsBody;
+        bool IsBeside;
         double Order;
         std::uint32_t Item; ///< of a mesh that holds several
         double3 Seen;       ///< x, y and depth
@@ -286,7 +287,7 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         double3 at = seen[static_cast<std::size_t>(i)];
         if (hit->Plane() >= 0 && !hit->IsBody() && mSelection->Planes->HasDepth(hit->Plane()))
             at.z = mSelection->Planes->DepthAt(hit->Plane(), at.x, at.y); // before bodies, as it is seen
-        places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, at.z, hit->Plane(), hit->IsBody(),
+        places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, at.z, hit->Plane(), hit->IsBody(), hit->IsBeside(),
                           node ? ASpatialCell::Order(*node) : 0, mesh && !mesh->Items().empty() ? hit->Index() : 0, at,
                           hit});
         const Place& place = places.back();
@@ -297,10 +298,11 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
     for (Place& place : places)
         if (place.Plane >= 0)
             place.Depth = depths[{place.Layer, place.Plane}];
-    // In one plane what comes later is drawn over what came before, and all of it over bodies.
+    // In one plane what comes later is drawn over what came before, and all of it over bodies. What is clicked comes
+    // before its neighbours.
     std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
-        return std::tie(b.Layer, a.Depth, a.Plane, a.IsBody, b.Order, b.Item) <
-               std::tie(a.Layer, b.Depth, b.Plane, b.IsBody, a.Order, a.Item);
+        return std::tie(b.Layer, a.Depth, a.Plane, a.IsBody, a.IsBeside, b.Order, b.Item) <
+               std::tie(a.Layer, b.Depth, b.Plane, b.IsBody, b.IsBeside, a.Order, a.Item);
     });
     // Edges lie in the planes of two faces, and come before both, though these reach nearer within the region.
     const auto liesOn = [&](const Place& place, const Place& face) {

@@ -4,8 +4,10 @@
 #include "common/GsRefCounted.h"
 #include "host/ZxDbObjectId.h"
 #include "host/ZxGeMatrix3d.h"
+#include "host/ZxGiEnums.h"
 #include "scene/GsDrawable.h"
 #include "scene/GsEntityClass.h"
+#include "scene/GsNode.h"
 
 #include <array>
 #include <cstdint>
@@ -28,8 +30,7 @@ struct GsCaptureJob {
         kViewport = 0x1000,
     };
 
-    uint32_t requests = 0; // Request bits
-    uint32_t regenType = 2;
+    uint32_t requests = 0;     // Request bits
     uint32_t drawFlags = 0;    // the walk's draw flags when the job was made
     ZxGeMatrix3d modelToWorld; // where the walk met the node
 };
@@ -50,6 +51,11 @@ public:
     GsPtr<T> described() const {
         const GsDrawableList& items = lists[kAttributes].items;
         return items.empty() ? nullptr : GsPtr<T>(static_cast<T*>(items.front().get()));
+    }
+
+    /// What the entity's world draw is told, the same as in place.
+    uint32_t regenType(const GsNode& node) const {
+        return node.hasFlag(GsNodeFlag::kRegenEveryDraw) || (attributeFlags & kRegenEveryDraw) ? 3 : 4;
     }
 
     uint64_t changeStamp = 0;

@@ -138,7 +138,7 @@ ZxGeVector3d GsViewportImp::viewDir() const {
 
 // The draws
 
-uint32_t GsWorldDraw::regenType() const { return m_context.job.regenType; }
+uint32_t GsWorldDraw::regenType() const { return m_context.stream.regenType(m_context.node); }
 ZxGiSubEntityTraits& GsWorldDraw::subEntityTraits() const { return m_context.traits; }
 ZxGiGeometry* GsWorldDraw::rawGeometry() const { return &m_context.worldGeometry; }
 bool GsWorldDraw::modelFlag() const { return m_context.modelFlag; }
@@ -149,7 +149,7 @@ int32_t GsWorldDraw::numberOfIsolines() const { return isolinesOf(m_context.worl
 ZxGiContext* GsWorldDraw::context() const { return &m_context.worldContext; }
 ZxGiWorldGeometry& GsWorldDraw::geometry() const { return m_context.worldGeometry; }
 
-uint32_t GsViewportDraw::regenType() const { return m_context.job.regenType; }
+uint32_t GsViewportDraw::regenType() const { return 2; }
 ZxGiSubEntityTraits& GsViewportDraw::subEntityTraits() const { return m_context.traits; }
 ZxGiGeometry* GsViewportDraw::rawGeometry() const { return &m_context.viewportGeometry; }
 bool GsViewportDraw::modelFlag() const { return m_context.modelFlag; }

@@ -141,13 +141,10 @@ bool canMergeLines(const GsGeometry& lines) {
     return points && (*points)->point_count() <= kMostPoints;
 }
 
-bool hasOwnDashes(const GsGeometry& lines, GsViewState& view) {
+bool hasOwnDashes(GsViewState& view) {
     const GsNode* node = view.traits().top().linetypeNode.value;
-    if (!node || !node->isKindOf(GsDrawableType::LinetypeNode))
-        return false;
-    const auto& linetype = static_cast<const GsLinetypeNode&>(*node);
-    return linetype.isComplex() || ((lines.primitiveFlags & GsGeometry::kContinuousLinetype) &&
-                                    !(linetype.linetypeFlags() & GsLinetypeNode::kContinuous));
+    return node && node->isKindOf(GsDrawableType::LinetypeNode) &&
+           static_cast<const GsLinetypeNode&>(*node).isComplex();
 }
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {

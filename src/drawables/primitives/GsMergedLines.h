@@ -88,8 +88,8 @@ uint32_t segmentCountOf(const KV_Segment_Set& points);
 bool arePlainLines(const GsGeometry& lines);
 /// Whether lines are few and plain enough to be merged with those of other entities.
 bool canMergeLines(const GsGeometry& lines);
-/// Lines with dashes that the host cuts, or that would go on with a neighbour's line, stay by themselves.
-bool hasOwnDashes(const GsGeometry& lines, GsViewState& view);
+/// Lines in force have dashes that the host cuts: they stay by themselves.
+bool hasOwnDashes(GsViewState& view);
 /// Whether lines that can be merged may stand in one mesh: they are marked alike, and near enough to each other that
 /// none loses precision. The box is that of the next ones.
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box);

@@ -154,9 +154,9 @@ void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) 
         Fragment(wrapper()->fragment());
         m_kind = m_drawsMainWorld ? 1 : 2;
         if (m_drawsMainWorld && !m_interactiveRender && !IsValid())
-            context.view->lighting().updateShadowMaps(
-                interpreter, world, *context.camera, context.view->sceneStyle().current().shadowMode,
-                std::exchange(m_shadowsOutdated, false), context.view->isInteractive());
+            context.view->lighting().updateShadowMaps(interpreter, world, *context.camera,
+                                                      context.view->sceneStyle().current().shadowMode,
+                                                      std::exchange(m_shadowsOutdated, false));
         DrawWorld(interpreter, context, world);
         if (m_drawsMainWorld && showsEdges)
             drawIntersectionEdges(interpreter, context, world);

@@ -16,7 +16,10 @@
 #include "render/effects/Lights.h"
 #include "render/fragments/AFragment.h"
 #include "render/fragments/ScriptInterpreter.h"
+#include "render/scene/GroupNode.h"
 #include "windows/SystemServices.h"
+#include "worlds/GsObjectManager.h"
+#include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
 #include <fstream>
@@ -47,6 +50,16 @@ float4 toFloat4(const std::array<float, 4>& color) { return {color[0], color[1],
 
 bool hidesOccluded(const GsPaneContext& context) {
     return Spanlet::global()->config()->occlusion && !context.view->isDrawOrder();
+}
+
+/// Groups stay hidden until they are found to be seen, which nobody looks for any more.
+void showGroups(VYR::Graphics::IWorld* world) {
+    const VYR::Graphics::IteratorPtr nodes = world ? world->GetIterator(VYR::Graphics::AllNodes) : nullptr;
+    while (VYR::Graphics::ARenderNode* node = nodes ? nodes->Next() : nullptr)
+        if (auto* group = InterfaceOf<VYR::Graphics::GroupNode>(node)) {
+            group->mFlags &= ~uint32_t(VYR::Graphics::NotDrawn);
+            showGroups(group->World());
+        }
 }
 
 /// A look to try out, from a file: switches, then colours, then numbers, each group ended by a name with a tilde.
@@ -141,7 +154,11 @@ bool GsDirectPaneFragmentWrapper::applyToPane(GsPaneContext& context) {
 
 bool GsSymbolsPaneFragmentWrapper::applyToPane(GsPaneContext& context) {
     setFragmentParameterInt(*fragment(), GsName::clearFlag, 0);
-    setFragmentParameterBool(*fragment(), GsName::cullingObj, hidesOccluded(context));
+    const bool hides = hidesOccluded(context);
+    if (std::exchange(m_hides, hides) && !hides)
+        if (const GsObjectManager* symbols = context.view->objectManager(GsWorldType::DirectTopMostSymbols))
+            showGroups(symbols->world());
+    setFragmentParameterBool(*fragment(), GsName::cullingObj, hides);
     setAgents(agentChain(GsAgentChain::kSymbolsPane, context.view->isDrawOrder()));
     return true;
 }

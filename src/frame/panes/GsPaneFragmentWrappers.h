@@ -61,6 +61,7 @@ class GsDirectPaneFragmentWrapper : public GsPaneFragmentWrapper {
 class GsSymbolsPaneFragmentWrapper : public GsPaneFragmentWrapper {
     using GsPaneFragmentWrapper::GsPaneFragmentWrapper;
     bool applyToPane(GsPaneContext& context) override;
+    bool m_hides = false; ///< what lies behind the scene
 };
 class GsContrastPaneFragmentWrapper : public GsPaneFragmentWrapper {
     using GsPaneFragmentWrapper::GsPaneFragmentWrapper;

@@ -100,7 +100,6 @@ void drawThroughAdapters(GsRegenPacket& packet, ZxGiDrawable& drawable) {
 
     if ((packet.requests & GsRegenPacket::kSetAttributes) == 0 && node->isKindOf(GsDrawableType::StdGenericNode))
         applyAttributes(static_cast<const GsStdGenericNode&>(*node), *packet.view());
-    bool draws = true;
     if ((packet.requests & GsRegenPacket::kSetAttributes) != 0) {
         const StreamTarget target(worldDraw, stream, GsRegenStream::kAttributes);
         worldDraw.captureTraits().describesEntity = true;
@@ -110,11 +109,10 @@ void drawThroughAdapters(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         stream.selectionMarker = worldDraw.captureTraits().ownValues().selectionMarker;
         stream.selectionGeom = worldDraw.captureTraits().ownValues().selectionGeom;
         worldDraw.captureTraits().buildLightsOfCurrentNode(drawable);
-        draws = (stream.attributeFlags & (kInvisible | kUsesNesting)) != kInvisible;
-        stream.drawsInPlace =
-            draws && (stream.attributeFlags & (kRegenTypeDependent | kViewIndependentViewportDraw)) != 0;
-        draws = draws && !stream.drawsInPlace;
     }
+    bool draws = (stream.attributeFlags & (kInvisible | kUsesNesting)) != kInvisible;
+    stream.drawsInPlace = draws && (stream.attributeFlags & (kRegenTypeDependent | kViewIndependentViewportDraw)) != 0;
+    draws = draws && !stream.drawsInPlace;
     traits.keepEntityMaterial();
     const auto startEntity = [&, attributes = worldDraw.captureTraits().ownValues()](QorDrawState& draw) {
         if ((packet.requests & GsRegenPacket::kSetAttributes) != 0)
@@ -125,7 +123,7 @@ void drawThroughAdapters(GsRegenPacket& packet, ZxGiDrawable& drawable) {
         startEntity(worldDraw);
         const TraitsRecordScope former(traits);
         const StreamTarget target(worldDraw, stream, GsRegenStream::kWorld);
-        worldDraw.setRegenType(packet.regenType);
+        worldDraw.regenTypeWord = stream.regenType(*node);
         wantsViewportDraw = !callWorldDraw(drawable, worldDraw);
     }
     stream.hasViewportDraw = wantsViewportDraw;

@@ -11,9 +11,9 @@
 #include "render/device/Caches.h"
 #include "render/device/GeometryCodes.h"
 #include "render/device/Sys.h"
-#include "render/lines/StrokeMesh.h"
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleParameters.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/SpatialCells.h"
@@ -63,8 +63,7 @@ bool isArea(const VYR::Devices::RenderItem& item) {
 float widthOf(const GsNodeItems& lines) {
     float width = 1;
     for (const auto& item : lines)
-        if (const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry()))
-            width = std::max(width, WidthOfStrokes(*mesh));
+        width = std::max(width, WideLines::WidthOf(item->RenderGeometry()));
     return width;
 }
 } // namespace

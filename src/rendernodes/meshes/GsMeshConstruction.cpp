@@ -13,7 +13,7 @@
 #include "render/device/Caches.h"
 #include "render/device/VertexFormat.h"
 #include "render/effects/IRenderEffect.h"
-#include "render/lines/StrokeMesh.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/UString.h"
@@ -277,17 +277,18 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
         caches.Buffers()->Acquire(lines->segmentCount() * 2, points <= 0x10000, lines);
     if (!vertices || !indices)
         return nullptr;
-    return new SimpleMesh(kLineList, vertices.Get(), indices.Get(), box.data());
+    const uint32_t type = kLineList | (lines->areFigures() ? VYR::Graphics::kCoversOnce : 0u);
+    return new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
 }
 
 } // namespace
 
-AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept) {
+AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept, bool isFigure) {
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager || !points || points->connectivity().empty())
         return nullptr;
     if (areKept && hasOnlyPoints(points)) {
-        const auto recorded = std::make_shared<GsRecordedLines>();
+        const auto recorded = std::make_shared<GsRecordedLines>(isFigure);
         recorded->add(points, segmentCountOf(points), true);
         return newLineMesh(*cacheManager, recorded, boxOf(boundsOfPointSet(points), meshOrigin(points))).Get();
     }
@@ -325,12 +326,13 @@ AutoPtr<IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedLines> lines,
 
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
-                       [&] { return buildLineMesh(polyline.points(), true); });
+                       [&] { return buildLineMesh(polyline.points(), true, isFigure(polyline)); });
 }
 
 AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
     return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect) ^ lines.meshKey(), [&] {
-        const auto recorded = std::make_shared<GsRecordedLines>(lines.areColored());
+        const auto recorded =
+            std::make_shared<GsRecordedLines>(isFigure(*lines.parts().front().lines), lines.areColored());
         recorded->reserve(lines.parts().size());
         GsBounds bounds;
         for (const GsMergedLines::Part& part : lines.parts()) {
@@ -347,7 +349,8 @@ AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& l
 AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& linestrip) {
     return findOrBuild(linestrip.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
         // Compressed ones have points only for the moment.
-        return buildLineMesh(linestrip.points(), linestrip.drawableType() == GsDrawableType::Linestrip);
+        return buildLineMesh(linestrip.points(), linestrip.drawableType() == GsDrawableType::Linestrip,
+                             isFigure(linestrip));
     });
 }
 

@@ -10,12 +10,15 @@
 /// relative to the first point. The sets hold nothing but double points and a list.
 class GsRecordedLines final : public VYR::Devices::ALineSource {
 public:
-    explicit GsRecordedLines(bool areColored = false) : m_areColored(areColored) {}
+    explicit GsRecordedLines(bool areFigures, bool areColored = false)
+        : m_areFigures(areFigures), m_areColored(areColored) {}
 
     void reserve(size_t sets) { m_parts.reserve(sets); }
     /// Before anybody reads. All segments of one that is whole say the same to picks.
     void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedLines::Look look = {});
     bool areColored() const noexcept { return m_areColored; }
+    /// The lines of a set are one thing, like the strokes of a text: see-through ones cover no pixel twice.
+    bool areFigures() const noexcept { return m_areFigures; }
 
     uint32_t pointCount() const noexcept { return m_pointCount; }
     uint32_t segmentCount() const noexcept { return m_segmentCount; }
@@ -40,6 +43,8 @@ private:
     void writeSegments(uint32_t first, uint32_t count, Index* points) const;
 
     std::vector<Part> m_parts;
-    const bool m_areColored;
+    const bool m_areFigures, m_areColored;
     uint32_t m_pointCount = 0, m_segmentCount = 0;
 };
+
+inline bool isFigure(const GsGeometry& lines) { return (lines.primitiveFlags & GsGeometry::kOutline) != 0; }

@@ -77,7 +77,8 @@ class LineThicknessFragment final : public StyleFragment {
         const AutoPtr<LineBuffer> outlines = new LineBuffer;
         MeshMaker walls;
         for (int c = 0; c <= line->Lines()->CurrentContour(); ++c) {
-            const std::vector<double3>& points = line->Lines()->Contour(c);
+            const std::span<const double3> points = line->Lines()->Contour(c);
+            outlines->Follow(*line->Lines(), c);
             for (size_t i = 1; i < points.size(); ++i) {
                 const double3 &a = points[i - 1], &b = points[i];
                 if (areNearlyEqual(a, b)) {
@@ -100,11 +101,8 @@ class LineThicknessFragment final : public StyleFragment {
             if (const AutoPtr<VYR::Devices::RenderItem> faces = faceItem(context, *line, walls))
                 out.Add(faces.Get());
 
-        const AutoPtr<LineStroke> stroke = line->Stroke() ? new LineStroke(*line->Stroke()) : nullptr;
-        if (stroke)
-            stroke->DeviceWidth(stroke->LineWeight());
-        const AutoPtr<LineBufferWrapper> raised = new LineBufferWrapper(
-            outlines.Get(), stroke.Get(), line->EffectInst(), line->WorldMatrix(), line->RenderItem());
+        const AutoPtr<LineBufferWrapper> raised = new LineBufferWrapper(*line);
+        raised->Lines(outlines.Get());
         out.Add(raised.Get());
         return true;
     }

@@ -1,6 +1,7 @@
 #include "Canvas.h"
 
 #include "render/geometry/XPlaneSet.h"
+#include "render/lines/WideLines.h"
 
 #include "windows/Window.h"
 
@@ -164,23 +165,38 @@ TEST(Draw, ColoursComeFromContextVerticesAndOverrides) {
     EXPECT_EQ(canvas.At(42, 45), kRed);
 }
 
-TEST(Draw, WideLinesKeepTheirWidthInPixels) {
-    Canvas canvas;
-    // The ends reach two pixels further.
-    std::vector<VertexField> fields{{2, 0, 0, 0}, {3, 12, 3, 0}, {0, 13, 7, 0}};
-    const AutoPtr<AVertexFormat> format = canvas.device->Caches()->Formats()->Acquire(fields);
-    const float words[] = {10, 20, 0, 1, 0, 0, 3, -2, 10, 20, 0, 1, 0, 0, -3, -2,
-                           50, 20, 0, 1, 0, 0, 3, 2,  50, 20, 0, 1, 0, 0, -3, 2};
-    const AutoPtr<AVertexBuffer> buffer = canvas.device->Caches()->Buffers()->Acquire(format, 4, 32, words);
-    canvas.Draw(new SimpleMesh(kTriangleStrip, buffer), canvas.Solid({1, 0, 0}));
-    EXPECT_EQ(canvas.At(8, 20), kRed);
-    EXPECT_EQ(canvas.At(7, 20), kBlack);
-    EXPECT_EQ(canvas.At(51, 20), kRed);
-    EXPECT_EQ(canvas.At(52, 20), kBlack);
-    for (int y : {17, 19, 22})
-        EXPECT_EQ(canvas.At(30, y), kRed) << y;
-    for (int y : {16, 23})
-        EXPECT_EQ(canvas.At(30, y), kBlack) << y;
+// The pen is twelve pixels wide. Each point lies so far ahead of a line's end or outside of its corner, and to the
+// side.
+TEST(Draw, WideLinesHaveEndsAndCorners) {
+    struct Case {
+        int cap, join;
+        std::string ends, corner; // which of the points are lit
+    };
+    constexpr int kFlat = 0, kRound = 1, kDiamond = 2, kSquare = 3;
+    constexpr int kBevel = 1, kRoundJoin = 2, kMiter = 3, kDiamondJoin = 4;
+    for (const Case& test : {Case{kFlat, kBevel, "000", "100"}, Case{kRound, kRoundJoin, "110", "110"},
+                             Case{kSquare, kMiter, "111", "111"}, Case{kDiamond, kDiamondJoin, "100", "100"}}) {
+        Canvas canvas;
+        const AutoPtr<SimpleMesh> lines =
+            canvas.Mesh(kLineList, kPosition, {10, 20, 0, 40, 20, 0, 40, 50, 0}, {0, 1, 1, 2});
+        const AutoPtr<VYR::Graphics::LineStroke> pen = new VYR::Graphics::LineStroke;
+        pen->DeviceWidth(12);
+        pen->Cap(test.cap);
+        pen->Join(test.join);
+        canvas.Draw(new VYR::Graphics::WideLines(*lines, *pen), canvas.Solid({1, 0, 0}));
+        EXPECT_EQ(canvas.At(25, 14), kRed);
+        EXPECT_EQ(canvas.At(25, 25), kRed);
+        EXPECT_EQ(canvas.At(25, 13), kBlack);
+        EXPECT_EQ(canvas.At(25, 26), kBlack);
+        const auto lit = [&](std::initializer_list<std::array<int, 2>> places) {
+            std::string found;
+            for (const auto& [x, y] : places)
+                found += canvas.At(x, y) == kRed ? '1' : '0';
+            return found;
+        };
+        EXPECT_EQ(lit({{7, 20}, {6, 23}, {5, 24}}), test.ends) << test.cap;
+        EXPECT_EQ(lit({{41, 18}, {43, 16}, {44, 15}}), test.corner) << test.join;
+    }
 }
 
 // Each kind of light shines straight down on the middle of a face.

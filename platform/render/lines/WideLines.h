@@ -1,0 +1,42 @@
+// Lines with a pen. They stay the lines that they are for picks, cuts and metafiles: only the device makes them wide,
+// with ends and corners as fine as can be seen in the view that it draws.
+#pragma once
+
+#include "render/lines/LineBuffer.h"
+#include "render/meshes/SimpleMesh.h"
+
+namespace VYR::Graphics {
+
+/// In the type word of a mesh: each of its items is one thing, whose lines cover no pixel twice when they are
+/// see-through. So it is with wide lines anyway.
+inline constexpr std::uint32_t kCoversOnce = 0x1000;
+
+/// Vertex fields of bands that have a width of their own: the direction and half the least width in pixels (four
+/// floats), and the way to the band's other side (three floats). The device widens them where they would be narrower.
+inline constexpr std::uint32_t kStrokeUsage = 12, kStrokeAcrossUsage = 14;
+
+class WideLines : public SimpleMesh {
+    VYR_INTERFACE(WideLines, SimpleMesh, L"WideLines")
+    /// Shares the buffers of those lines, or of points, which become dots.
+    WideLines(const SimpleMesh& lines, LineStroke& pen);
+    /// With neighbours of its own.
+    WideLines(const SimpleMesh& lines, LineStroke& pen, AIndexBuffer* neighbours);
+
+    LineStroke& Pen() const { return *mPen; }
+    /// Four vertices for each line: its two ends, between the other ends of the lines that it meets there. A free end
+    /// stands twice; lines that aren't shown have none. Null when the lines can't be read. Draw thread.
+    AIndexBuffer* Neighbours();
+
+    /// In pixels; 0 for other geometry.
+    static float WidthOf(IRenderGeom* geometry);
+    /// Of all lines made so far, in pixels.
+    static float Widest();
+
+private:
+    AutoPtr<AIndexBuffer> FindNeighbours() const;
+
+    AutoPtr<LineStroke> mPen;
+    AutoPtr<AIndexBuffer> mNeighbours;
+};
+
+} // namespace VYR::Graphics
