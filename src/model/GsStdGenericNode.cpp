@@ -455,8 +455,7 @@ void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
     const auto isDeep = [&] {
         return !isValid() && packets().empty() && view.traits().instances().size() > kDeepestByPacket;
     };
-    // Entities draw on this thread in any case: whoever waits for the picture gains nothing when they draw later.
-    const bool drawsLater = config.threading && config.packets && (!view.walk().isAwaited || !packets().empty());
+    const bool drawsLater = config.threading && config.packets && (!view.walk().drawsAtOnce || !packets().empty());
     if ((drawsLater || config.gsPath) && !isDeep())
         regenerateByPacket(view);
     else if (isValid())

@@ -140,7 +140,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     if (m_drawing)
         return;
     const Scoped drawing(m_drawing, true);
-    const Scoped awaited(m_walk.isAwaited, isAwaited());
+    const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
     GsGlobals& globals = GsGlobals::get();
     if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle())) {
         ++globals.frameCounter;
@@ -376,7 +376,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         bool again = false;
         {
             const Scoped drawing(m_drawing, true);
-            const Scoped awaited(m_walk.isAwaited, isAwaited());
+            const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
             const Scoped late(m_hostMayChange, true);
             beginFrame();
             setupPass(ZxGsModel::kMain, rect);
