@@ -19,6 +19,75 @@ KV_Vector_D cross(const KV_Vector_D& a, const KV_Vector_D& b) {
 double dot(const KV_Vector_D& a, const KV_Vector_D& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 KV_Vector_D between(const KV_Point_D& a, const KV_Point_D& b) { return {b.x - a.x, b.y - a.y, b.z - a.z}; }
 
+/// A piece of a loop in plane coordinates, from its lower to its upper end.
+struct Side {
+    Side(double xa, double ya, double xb, double yb) : x{xa, xb}, y{ya, yb} {
+        if (yb < ya)
+            *this = Side(xb, yb, xa, ya);
+    }
+    bool divides(const Side& other) const { return isLeft(other, 0) != isLeft(other, 1); }
+    double x[2], y[2];
+
+private:
+    bool isLeft(const Side& other, int end) const {
+        return (x[1] - x[0]) * (other.y[end] - y[0]) > (y[1] - y[0]) * (other.x[end] - x[0]);
+    }
+};
+
+/// The sides of loops that cross so often that no exact cut of their area ends in good time; of all others, none.
+/// `flat` answers a corner's place in the plane.
+template <class Flat>
+std::vector<Side> noiseOf(const KV_Contour_Set_Data& set, Flat&& flat) {
+    std::vector<Side> sides;
+    if (set.point_count() < 500)
+        return sides;
+    const KV_Point_D* loop = set.points();
+    for (int i = 0; i < set.loop_count(); loop += set.counts()[i++])
+        for (uint32_t k = 0, before = set.counts()[i] - 1; k < set.counts()[i]; before = k++) {
+            const std::pair<double, double> from = flat(loop[before]), to = flat(loop[k]);
+            sides.emplace_back(from.first, from.second, to.first, to.second);
+        }
+    constexpr size_t kSamples = 32;
+    size_t crossings = 0, most = 0;
+    for (size_t i = 0; i < kSamples; ++i) {
+        const Side& sample = sides[i * sides.size() / kSamples];
+        const auto crosses = [&](const Side& side) { return sample.divides(side) && side.divides(sample); };
+        const auto count = size_t(std::count_if(sides.begin(), sides.end(), crosses));
+        crossings += count;
+        most = std::max(most, count);
+    }
+    crossings -= most; // a single long side may cross all others of a sound shape
+    if (crossings < 16 * kSamples || crossings * sides.size() / kSamples < 50'000)
+        sides.clear();
+    return sides;
+}
+
+/// Noise as some `count` rectangles in level rows, each of which shows what its middle has.
+template <class Give>
+void forEachRectangle(const std::vector<Side>& sides, double count, Give&& give) {
+    double low = sides[0].y[0], high = low, climb = 0;
+    for (const Side& side : sides) {
+        low = std::min(low, side.y[0]);
+        high = std::max(high, side.y[1]);
+        climb += side.y[1] - side.y[0];
+    }
+    if (!(climb > 0) || !std::isfinite(climb))
+        return;
+    std::vector<std::vector<double>> rows(size_t(std::clamp(2 * count * (high - low) / climb, 16.0, 4096.0)));
+    const double height = (high - low) / double(rows.size());
+    const auto rowAbove = [&](double y) { return size_t(std::max(std::ceil((y - low) / height - 0.5), 0.0)); };
+    for (const Side& side : sides)
+        for (size_t row = rowAbove(side.y[0]), end = std::min(rowAbove(side.y[1]), rows.size()); row < end; ++row) {
+            const double share = (low + (double(row) + 0.5) * height - side.y[0]) / (side.y[1] - side.y[0]);
+            rows[row].push_back(std::lerp(side.x[0], side.x[1], share));
+        }
+    for (size_t row = 0; row < rows.size(); ++row) {
+        std::sort(rows[row].begin(), rows[row].end());
+        for (size_t i = 0; i + 1 < rows[row].size(); i += 2)
+            give(rows[row][i], low + double(row) * height, rows[row][i + 1], low + double(row + 1) * height);
+    }
+}
+
 // The clipper works on whole numbers. Corners that were given come back as they were.
 class Grid {
 public:
@@ -30,6 +99,16 @@ public:
     ClipperLib::Paths paths(const KV_Contour_Set_Data& set) {
         const double scale = std::ldexp(1, 50 - std::ilogb(m_size));
         ClipperLib::Paths result;
+        if (const auto noise = noiseOf(set, [](const KV_Point_D& p) { return std::pair(p.x, p.y); }); !noise.empty()) {
+            forEachRectangle(noise, 20'000, [&](double left, double low, double right, double high) {
+                const auto whole = [&](double value) { return ClipperLib::cInt(std::llround(value * scale)); };
+                result.push_back({{whole(left), whole(low)},
+                                  {whole(right), whole(low)},
+                                  {whole(right), whole(high)},
+                                  {whole(left), whole(high)}});
+            });
+            return result;
+        }
         const KV_Point_D* point = set.points();
         for (int loop = 0; loop < set.loop_count(); ++loop) {
             ClipperLib::Path path;
@@ -212,6 +291,29 @@ void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context)
     // Corners on one line have no normal either, only rounding errors.
     if (extent < 1e-12 * size * size)
         return;
+    const auto inPlane = [&](const KV_Point_D& point) {
+        const KV_Vector_D offset = between(outer[0], point);
+        return std::pair(dot(offset, side) / size, dot(offset, up) / size);
+    };
+    if (const std::vector<Side> noise = noiseOf(*this, inPlane); !noise.empty()) {
+        int made = 0;
+        forEachRectangle(noise, 100'000, [&](double left, double low, double right, double high) {
+            const auto corner = [&](double s, double t) {
+                const KV_Point_D& o = outer[0];
+                return KV_Point_D{o.x + (s * side.x + t * up.x) * size, o.y + (s * side.y + t * up.y) * size,
+                                  o.z + (s * side.z + t * up.z) * size};
+            };
+            const KV_Point_D corners[] = {corner(left, low), corner(right, low), corner(right, high),
+                                          corner(left, high)};
+            for (const auto& [b, c] : {std::pair(1, 2), std::pair(2, 3)}) {
+                const int indices[3] = {-1 - made, -1 - made - b, -1 - made - c};
+                const KV_Point_D points[3] = {corners[0], corners[b], corners[c]};
+                callback(indices, points, context);
+            }
+            made += 4;
+        });
+        return;
+    }
     // On a grid of this many cells the tessellator's products are exact. With finer differences it loses its way.
     const double grid = std::ldexp(1, 25);
 
@@ -233,9 +335,8 @@ void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context)
         gluTessBeginContour(tessellator);
         for (uint32_t i = 0; i < open(loop, count); ++i) {
             vertices.push_back({int(loop - outer) + int(i), loop[i]});
-            const KV_Vector_D offset = between(outer[0], loop[i]);
-            GLdouble plane[3] = {std::round(dot(offset, side) / size * grid), std::round(dot(offset, up) / size * grid),
-                                 0};
+            const auto [x, y] = inPlane(loop[i]);
+            GLdouble plane[3] = {std::round(x * grid), std::round(y * grid), 0};
             gluTessVertex(tessellator, plane, &vertices.back());
         }
         gluTessEndContour(tessellator);

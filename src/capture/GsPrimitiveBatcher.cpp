@@ -1,5 +1,6 @@
 #include "capture/GsPrimitiveBatcher.h"
 
+#include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/primitives/GsCompressedLinestrip.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsMergedLines.h"
@@ -252,9 +253,15 @@ void GsPrimitiveBatcher::mergePending(bool isLast) {
         emit(std::move(drawable), isLast && output.size() == 1);
 }
 
+bool GsPrimitiveBatcher::hasOnlySettings() const {
+    for (size_t i = 0; i < target->childCount(); ++i)
+        if (!isPlainSetting(*target->childAt(i)))
+            return false;
+    return true;
+}
+
 void GsPrimitiveBatcher::emit(GsPtr<GsDrawable> drawable, bool isLast) {
-    if (isLast && holdsBackLines && target->childCount() == 0 &&
-        canMergeLines(static_cast<const GsGeometry&>(*drawable)))
+    if (isLast && holdsBackLines && hasOnlySettings() && canMergeLines(static_cast<const GsGeometry&>(*drawable)))
         heldBack = std::move(drawable);
     else
         addDrawableToTarget(std::move(drawable));

@@ -27,8 +27,8 @@ public:
 
     GsContainer* target = nullptr; ///< not owned
     bool drawImmediately = true;   ///< what is added is also drawn for the view
-    /// Small lines that are all that there is to come into the container are kept out of it and not drawn yet: they may
-    /// be merged with others.
+    /// Small lines that are all that shows of what comes into the container are kept out of it and not drawn yet: they
+    /// may be merged with others.
     bool holdsBackLines = false;
     GsPtr<GsDrawable> heldBack; ///< by the last finish
 
@@ -51,6 +51,8 @@ private:
     }
     void mergePending(bool isLast);
     void emit(GsPtr<GsDrawable> drawable, bool isLast);
+    /// Whether there is nothing in the container that shows.
+    bool hasOnlySettings() const;
     void addDrawableToTarget(GsPtr<GsDrawable> drawable);
     /// What has joined the run so far.
     GsDrawableList& run(Kind kind);

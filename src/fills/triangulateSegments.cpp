@@ -245,19 +245,3 @@ uint32_t triangulateSegments(std::span<const FillSegment> fill, std::span<const 
     Sweep sweep(callback, data);
     return sweep.run(fill, cutOuts, cutOutLoops);
 }
-
-bool areNoise(std::span<const FillSegment> segments) {
-    constexpr size_t kSamples = 32;
-    if (segments.size() < 500)
-        return false;
-    const auto side = [](const FillSegment& s, double x, double y) {
-        return (s.x2 - s.x1) * (y - s.y1) - (s.y2 - s.y1) * (x - s.x1) > 0;
-    };
-    size_t crossings = 0;
-    for (size_t i = 0; i < kSamples; ++i) {
-        const FillSegment& a = segments[i * segments.size() / kSamples];
-        for (const FillSegment& b : segments)
-            crossings += side(a, b.x1, b.y1) != side(a, b.x2, b.y2) && side(b, a.x1, a.y1) != side(b, a.x2, a.y2);
-    }
-    return crossings > 16 * kSamples && crossings * segments.size() / kSamples > 50'000;
-}

@@ -16,6 +16,3 @@ using FillTriangleCallback = void (*)(void* data, double x0, double y0, double x
 /// segment comes with the number of its loop. Answers how many triangles there were. Any thread.
 uint32_t triangulateSegments(std::span<const FillSegment> fill, std::span<const FillSegment> cutOuts,
                              std::span<const uint32_t> cutOutLoops, FillTriangleCallback callback, void* data);
-
-/// Whether the segments cross so often that no exact cut of their area ends in good time.
-bool areNoise(std::span<const FillSegment> segments);

@@ -198,6 +198,10 @@ void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpre
     const std::vector<double3> seen = computeSeenCorners(*world, camera, NonSpatial | unseen);
     if (seen.empty())
         return dropShadowMaps({});
+    const AutoPtr<ADrawContext> eye = new ADrawContext(&device);
+    eye->ViewLocaleMatrix(camera.ViewMatrix());
+    eye->ProjectionMatrix(camera.ProjectionMatrix());
+    const VYR::Graphics::ViewFrustum frustum(*eye);
     for (LightInstance* light : casting) {
         const SBox3 box = computeShadowBox(light->LightProperties(), seen, m_shadowScene);
         auto known = std::ranges::find(m_shadowed, light, [](const Shadowed& other) { return other.light.Get(); });
@@ -206,7 +210,7 @@ void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpre
         else if (!isOutdated && known->box == box)
             continue;
         known->box = box;
-        updateShadowMap(device, interpreter, {world, box, context.ClippingPlanes()}, *light);
+        updateShadowMap(device, interpreter, {world, box, context.ClippingPlanes(), &frustum}, *light);
     }
 }
 

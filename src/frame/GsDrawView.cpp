@@ -118,6 +118,7 @@ void GsDrawView::setViewport(const Rectangle& rectangle) {
         return;
     m_viewport = m_wantedRegion = rectangle;
     clampVisibleRegion();
+    updateOutlines();
     m_hasViewport = true;
 }
 
@@ -151,6 +152,8 @@ void GsDrawView::clampVisibleRegion() {
 }
 
 void GsDrawView::setClipRegion(const KV_Contour_Set& region) {
+    if (region == m_clipRegion)
+        return;
     m_clipRegion = region;
     updateOutlines();
 }

@@ -360,6 +360,7 @@ bool buildShadowMapDrawContext(AVirtualDevice& device, ARefCounted* map, const G
             return false;
         const AutoPtr<ADrawContext> context = new ADrawContext(&device);
         context->ClippingPlanes(scene.planes);
+        context->AddVoidAttachment(VYR::Graphics::ViewFrustum::PictureKey(), scene.eye);
         VYR::Graphics::Pipeline pipeline;
         pipeline.Agents() = VYR::Graphics::ListOfAgents::FromText(agentChain(GsAgentChain::kShadowMap, false));
         for (int face = 0; face < 6; ++face) {
@@ -502,7 +503,10 @@ bool updateShadowMapParameters(AVirtualDevice& device, ATarget& map, VYR::Graphi
     }
     {
         const DeviceScope restored(device);
+        ADrawContext& context = *interpreter.DrawContext();
+        context.AddVoidAttachment(VYR::Graphics::ViewFrustum::PictureKey(), scene.eye);
         interpreter.RenderFragment(fragment.Get());
+        context.RemoveAttachment(VYR::Graphics::ViewFrustum::PictureKey());
     }
     properties.ShadowMap(AutoPtr<TextureInstance>(new TextureInstance(&map, device.DefaultSamplerState())).Get());
     return true;

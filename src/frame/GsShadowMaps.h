@@ -4,6 +4,7 @@
 #include "render/effects/Lights.h"
 #include "render/geometry/SBox.h"
 #include "render/objects/AutoPtr.h"
+#include "render/scene/ViewFrustum.h"
 
 #include <array>
 #include <cstdint>
@@ -18,6 +19,7 @@ struct GsShadowScene {
     VYR::Objects::IWorld* world = nullptr;
     VYR::Objects::SBox3 box;                       ///< what the map holds: see computeShadowBox
     VYR::Objects::APlaneSetBase* planes = nullptr; ///< cut the scene
+    const VYR::Graphics::ViewFrustum* eye = nullptr;
 };
 
 /// The corners around the part of the world that the camera sees, without what has one of the flags.

@@ -165,6 +165,7 @@ void GsGraphicsKernel::deleteDevice(ZxGsDevice* hostDevice) {
     std::vector<GsDevice*>& devices = GsGlobals::get().devices;
     if (std::ranges::count(devices, device) == 0)
         return;
+    GsView::leaveDevice(device);
     if (device->waits(*this, &GsGraphicsKernel::deleteDevice, hostDevice))
         return;
     const GsDoor door;

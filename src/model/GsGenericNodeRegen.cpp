@@ -227,8 +227,12 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     if (hasViewportDraw())
         drawViewportResults(view);
     for (const GsContainer* container : {childContainer(), static_cast<GsContainer*>(viewportResults())})
-        if (container && container->testFlags(GsContainer::kMadeForOneDraw))
-            setRegenEveryDraw();
+        if (container && container->testFlags(GsContainer::kMadeForOneDraw)) {
+            if (container->testFlags(GsContainer::kAsModifierSet))
+                s_someFollowViews = true; // each place has its own
+            else
+                setRegenEveryDraw();
+        }
     if (!isHeldBack || hasViewportDraw())
         computeBounds(true);
     else
@@ -386,21 +390,38 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         return false;
     }
     isHeldBack = heldBack.get() != nullptr;
-    if (isHeldBack && worldResults() && !container->testFlags(GsContainer::kAsModifierSet)) {
-        holdOnlyChild(*container, std::move(heldBack));
-        return true;
-    }
     if (isHeldBack)
         container->addChild(std::move(heldBack));
     finishChildren(view, GsPtr<GsContainer>(container));
     return true;
 }
 
-void GsStdGenericNode::holdOnlyChild(const GsContainer& container, GsPtr<GsDrawable> child) {
+bool GsStdGenericNode::holdOnlyChild(GsViewState& view, const GsContainer& container) {
+    GsDrawable* const only = container.lastChild();
+    if (!only || !only->isKindOf(GsDrawableType::Geometry) || !worldResults() ||
+        container.drawableType() != GsDrawableType::StdContainer || container.testFlags(GsContainer::kAsModifierSet))
+        return false;
+    if (const size_t settings = container.childCount() - 1) {
+        // What else the entity draws doesn't look like that.
+        if (hasViewportDraw() || hasFlag(GsNodeFlag::kUsesNesting))
+            return false;
+        for (size_t i = 0; i < settings; ++i)
+            if (!isPlainSetting(*container.childAt(i)))
+                return false;
+        const GsPtr<GsAttributeContainer> all = GsAttributeContainer::acquire();
+        for (size_t i = 0; i < worldResults()->childCount(); ++i)
+            all->addChild(worldResults()->childAt(i));
+        for (size_t i = 0; i < settings; ++i) {
+            all->addChild(container.childAt(i));
+            container.childAt(i)->draw(view);
+        }
+        genericImp().worldResults = shareAttributeContainer(all);
+    }
     if (container.testFlags(GsContainer::kMadeForOneDraw))
         setRegenEveryDraw();
-    genericImp().children = std::move(child);
+    genericImp().children = only;
     setFlag(GsNodeFlag::kSingleChild);
+    return true;
 }
 
 void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> container) {
@@ -408,13 +429,8 @@ void GsStdGenericNode::finishChildren(GsViewState& view, GsPtr<GsContainer> cont
     GsPtr<GsDrawable>& children = genericImp().children;
     if (model && !model->storedFlag())
         container->compactAttributes();
-    GsDrawable* only = container->childCount() == 1 ? container->firstChild() : nullptr;
-    if (only && worldResults() && !worldResults()->isEmpty() && only->isKindOf(GsDrawableType::Geometry) &&
-        container->drawableType() == GsDrawableType::StdContainer &&
-        !container->testFlags(GsContainer::kAsModifierSet)) {
-        holdOnlyChild(*container, only);
+    if (holdOnlyChild(view, *container))
         return;
-    }
     children = nullptr; // the container gives its children away only when nobody else holds it
     container = container->optimized(&view, 0, this);
     children = container;
@@ -523,8 +539,8 @@ void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeD
         scope.enterEntity();
     GsPtr<GsContainer> container = GsStdContainer::acquire();
     addRecorded(view, stream.lists[GsRegenStream::kWorld].items, *container);
-    finishChildren(view, std::move(container));
     setHasViewportDraw(stream.hasViewportDraw);
+    finishChildren(view, std::move(container));
     drawWorldChildren(view);
     if (hasViewportDraw())
         consumeViewportList(view, packet);

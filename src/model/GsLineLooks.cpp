@@ -2,7 +2,10 @@
 
 #include "model/attributes/GsLayerNode.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
+#include "rendernodes/GsPrimitiveNodes.h"
+#include "rendernodes/styles/GsStockEffects.h"
 #include "scene/GsViewState.h"
 
 #include <algorithm>
@@ -83,18 +86,24 @@ const GsLineLooks::Look& GsLineLooks::add(GsAttributeContainer* attributes, GsVi
     Look& look = m_looks[attributes];
     look.attributes = attributes;
     const GsAttributeBundle& bundle = view.traits().bundle();
-    look.look = {packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255),
-                 isShown(bundle)};
     look.state = view.traits().top();
-    look.isPlain = !context.hasEdgeModifiers();
-    look.kind = kindOf(look);
+    if (m_areAreas) {
+        look.look.color = packColor(context.faceColor(), context.shadedOpacity());
+        look.effect = acquireSharedAreaEffect(nodeBuilderContext(view), context, kVertexColors);
+    } else {
+        look.look.color = packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255);
+        look.isPlain = !context.hasEdgeModifiers();
+    }
+    look.look.isShown = isShown(bundle);
+    look.kind = m_areAreas && !look.effect ? kAlone : kindOf(look);
     return look;
 }
 
 uint32_t GsLineLooks::kindOf(const Look& look) {
     const auto known = std::ranges::find_if(m_kinds, [&](const Look* kind) {
         return kind->isPlain == look.isPlain && (look.isPlain || kind->look == look.look) &&
-               isRestEqual(kind->attributes.get(), look.attributes.get()) && isRestEqual(kind->state, look.state);
+               kind->effect == look.effect && isRestEqual(kind->attributes.get(), look.attributes.get()) &&
+               isRestEqual(kind->state, look.state);
     });
     const auto kind = uint32_t(known - m_kinds.begin());
     if (known == m_kinds.end())

@@ -1,23 +1,29 @@
 #pragma once
 
 #include "drawables/primitives/GsMergedLines.h"
+#include "render/effects/IRenderEffect.h"
 #include "scene/state/GsTraitsStack.h"
 
 #include <optional>
 #include <unordered_map>
 #include <vector>
 
-/// How the lines of a block's entities look. Many say the same about themselves, and what comes of it is found once
-/// while the block is walked. Member of the block's turn in the walk, main thread.
+/// How the lines or the areas of a block's entities look. Many say the same about themselves, and what comes of it is
+/// found once while the block is walked. Member of the block's turn in the walk, main thread.
 class GsLineLooks {
 public:
+    /// The kind of those that can't share a mesh with any other.
+    static constexpr uint32_t kAlone = ~0u;
     struct Look {
         GsPtr<GsAttributeContainer> attributes;
         GsMergedLines::Look look;
         GsAttributeState state; ///< in force for such entities
         bool isPlain = true;    ///< lines that look drawn by hand are made without the colours of vertices
-        uint32_t kind = 0;      ///< the same for all that differ in no more than one mesh can show
+        VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> effect; ///< of areas that vertices colour; null: none can
+        uint32_t kind = 0; ///< the same for all that differ in no more than one mesh can show
     };
+
+    explicit GsLineLooks(bool areAreas) : m_areAreas(areAreas) {}
 
     /// Null when nobody has asked yet, or the block says something else by now. The entity's turn has begun.
     const Look* find(const GsAttributeContainer* attributes, GsViewState& view);
@@ -27,6 +33,7 @@ public:
 private:
     uint32_t kindOf(const Look& look);
 
+    const bool m_areAreas;
     std::unordered_map<const GsAttributeContainer*, Look> m_looks;
     std::vector<const Look*> m_kinds;         ///< one of each
     std::optional<GsAttributeState> m_around; ///< of the block

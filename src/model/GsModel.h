@@ -142,6 +142,7 @@ public:
     void invalidateImpl(InvalidationHint hint, bool flag);
     void invalidateViews() override;
     /// Has every active view draw the model's render type again.
+    void invalidateNodes(InvalidationHint hint, bool flag);
     void refreshViews(bool alsoInvalidateViews);
     void markViewsChanged();
     /// The views draw a child again that hasn't changed itself.
@@ -195,6 +196,7 @@ public:
     void addChildNode(ZxGiDrawable& drawable, GsNode& parent);
     /// The child that an entity belongs in front of when it comes back after an erase; null for new entities.
     GsNode* successorInBlock(ZxDbObjectId entity, const GsNode& parent);
+    void noteMove(ZxDbObjectId block, ZxDbObjectId entity, ZxDbObjectId anchor, uint32_t mode);
     void applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags);
 
 private:
@@ -217,7 +219,6 @@ private:
     void leaveNode(GsNode& node);
     bool applySection(const ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);
     /// Passes a hint to all nodes and, when any of them changed, has the views draw again.
-    void invalidateNodes(InvalidationHint hint, bool flag);
     void stampChange(uint64_t GsModel::*stamp);
     void stampAgain(uint64_t GsModel::*stamp);
     void changeObjectStyle(const ZxGiDrawable& object);
@@ -244,6 +245,12 @@ private:
     std::set<ZxDbObjectId> m_dimmingExclusions;
     std::set<ZxDbObjectId> m_erasedLayers;                        // that may come back
     std::multimap<ZxDbObjectId, ZxDbObjectId> m_erasedReferences; // from what may come back to what named it
+    /// How the host has moved the entities of a block, with the places of erased ones.
+    struct MovedOrder {
+        std::vector<ZxDbObjectId> ids;
+        ZxDbObjectId newest;
+    };
+    std::map<ZxDbObjectId, MovedOrder> m_movedOrders; // of blocks
     bool m_dimmingExclusionMarked = false;
     uint8_t m_highlightFlag;
     GsVisualStyle m_visualStyle;

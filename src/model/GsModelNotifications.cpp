@@ -20,6 +20,7 @@
 #include "scene/GsNodeRegistry.h"
 #include "shading/GsBackground.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <utility>
@@ -211,6 +212,14 @@ GsNode* GsModel::successorInBlock(ZxDbObjectId entity, const GsNode& parent) {
     const GsContainer* children = parent.isKindOf(GsDrawableType::StdGenericNode)
                                       ? static_cast<const GsStdGenericNode&>(parent).childContainer()
                                       : nullptr;
+    if (const auto moved = children ? m_movedOrders.find(parent.objectId()) : m_movedOrders.end();
+        moved != m_movedOrders.end()) {
+        auto& [order, newest] = moved->second;
+        if (entity <= newest)
+            return successorAmong(*children, order, entity);
+        order.push_back(newest = entity);
+        return nullptr;
+    }
     // Ids grow: only an entity that is older than the last one can belong elsewhere.
     size_t count = children ? children->childCount() : 0;
     const GsNode* last = lastNode(children, count);
@@ -222,6 +231,29 @@ GsNode* GsModel::successorInBlock(ZxDbObjectId entity, const GsNode& parent) {
         next = successorAmong(*children, static_cast<ZxDbBlockTableRecord*>(block)->entityIds(), entity);
     closeObject(block);
     return next;
+}
+
+void GsModel::noteMove(ZxDbObjectId block, ZxDbObjectId entity, ZxDbObjectId anchor, uint32_t mode) {
+    auto& [order, newest] = m_movedOrders[block];
+    if (order.empty()) {
+        ZxGiDrawable* record = openObject(block, 0);
+        if (isBlockTableRecord(record))
+            order = static_cast<ZxDbBlockTableRecord*>(record)->entityIds();
+        closeObject(record);
+        newest = order.empty() ? ZxDbObjectId() : *std::ranges::max_element(order);
+    }
+    const auto from = std::ranges::find(order, entity);
+    auto to = anchor.isNull() ? (mode == GsContainer::kBefore ? order.begin() : order.end())
+                              : std::ranges::find(order, anchor);
+    if (from == order.end() || (!anchor.isNull() && to == order.end()))
+        return;
+    if (mode > GsContainer::kAfter) {
+        std::iter_swap(from, to);
+        return;
+    }
+    if (!anchor.isNull() && mode == GsContainer::kAfter)
+        ++to;
+    to > from ? std::rotate(from, from + 1, to) : std::rotate(to, from, from + 1);
 }
 
 void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds) {
@@ -368,6 +400,7 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
     if (!childNode || !parentNode || !parentNode->canHaveChildren() || (anchor && !anchorNode) ||
         !parentNode->moveChild(*childNode, anchorNode, mode))
         return;
+    noteMove(parent->id(), child->id(), anchor ? anchor->id() : ZxDbObjectId(), mode);
     leaveMergedLines(childNode);
     leaveMergedLines(anchorNode);
     // The views then find the instances of all others where they look for them, and keep them.

@@ -61,6 +61,8 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         return false;
     if (m_entities.empty()) {
         m_kind = kindOf(node, view);
+        if (m_kind == GsLineLooks::kAlone)
+            return false;
     } else {
         const GsStdGenericNode& first = *m_entities.front();
         if (!first.isValid() || !first.children() || looksOf(first) != looksOf(node) ||
@@ -70,14 +72,16 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     }
     m_entities.emplace_back(&node);
     m_points += size_t(pointsOfLines(linesOf(node))->point_count());
-    if (GsNodeInstance* above = view.traits().instanceAboveNew(node); above && m_entities.size() > 1) {
-        view.traits().leaveNewChildOut(); // the first one's shows it
+    if (GsNodeInstance* above = view.traits().instanceAboveNew(node)) {
+        if (m_entities.size() > 1)
+            view.traits().leaveNewChildOut(); // the first one's shows it
         static_cast<GsStdGenericNode*>(above->node())->outdateBounds();
     }
     return true;
 }
 
 uint32_t GsNodeConsolidation::kindOf(const GsStdGenericNode& node, GsViewState& view) {
+    GsLineLooks& looks = looksFor(linesOf(node));
     const GsLineLooks::Look* known = looks.find(node.worldResults(), view);
     return known ? known->kind : looks.add(node.worldResults(), view).kind;
 }

@@ -2,6 +2,7 @@
 
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
+#include "common/GsDoor.h"
 #include "common/MatrixStack.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/containers/GsIndexedGeomContainer.h"
@@ -9,6 +10,7 @@
 #include "host/ZxGeMatrix3d.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsModel.h"
+#include "model/GsModelObserver.h"
 #include "model/GsNodeDrawScope.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
@@ -32,6 +34,23 @@ constexpr size_t kDeepest = 2000;
 /// Packets that come back show the next level only, so that each costs a round. What lies deeper than drawings usually
 /// nest is drawn at once.
 constexpr size_t kDeepestByPacket = 32;
+
+/// The host has the view drawn while the node draws for another one: it shows the node the next time.
+void showLater(GsStdGenericNode& drawing, GsViewState& view) {
+    const auto isIt = [&](const GsInstanceStackEntry& entry) {
+        return entry.instance && entry.instance->node() == &drawing;
+    };
+    if (!view.walk().model || std::ranges::any_of(view.traits().instances(), isIt))
+        return; // a block that inserts itself
+    GsDoor::afterwards([node = GsPtr<GsStdGenericNode>(&drawing), model = GsPtr<GsModel>(toGsModel(view.walk().model)),
+                        host = GsHandle(&view.host())] {
+        for (const auto& entry : model->viewEntries())
+            if (&entry->view->host() == host.get()) {
+                entry->view->noteRegenerated(*node, *model);
+                entry->view->jobFinished(true);
+            }
+    });
+}
 
 } // namespace
 
@@ -339,6 +358,8 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
         {ZxGsModel::kHintRasterImages, hasFlag2(GsNodeFlag2::kRasterImage)},
         {ZxGsModel::kHintUnderlays, hasFlag2(GsNodeFlag2::kUnderlay)},
         {ZxGsModel::kHint14, hasFlag2(GsNodeFlag2::kRefreshScaleDependent)},
+        // Its attributes may hold what the entity has said while it drew.
+        {ZxGsModel::kHintWorldResults, hasFlag(GsNodeFlag::kSingleChild)},
     };
     const bool all = std::ranges::any_of(rules, [&](const Rule& rule) { return rule.hint == hint && rule.concerned; });
     // Results that are being drawn can't be taken apart: all of them go afterwards.
@@ -393,7 +414,11 @@ void GsStdGenericNode::invalidateForNodeHint(InvalidationHint hint, void* argume
         invalidateForHint(ZxGsModel::kHintPerView, argument);
     else if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kRegenEveryDraw))
         invalidateSelf(0); // was made for what the view showed
-    else
+    else if (const GsContainer* content = childContainer();
+             hint == kHintViewChanged && content && content->testFlags(GsContainer::kMadeForOneDraw)) {
+        takeNewStamp(); // its places look whether the view shows something else
+        invalidateModelViews();
+    } else
         invalidateSelf(hint);
 }
 
@@ -414,9 +439,10 @@ void GsStdGenericNode::draw(GsViewState& view) {
         mergeBrokenLines();
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
-    if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || hasFlag2(GsNodeFlag2::kDrawing) ||
-        traits.instances().size() > kDeepest || (above && above->node() && view.showsOnItsOwn(*this)) ||
-        isDrawnByAnother())
+    if (hasFlag2(GsNodeFlag2::kDrawing))
+        return showLater(*this, view);
+    if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || traits.instances().size() > kDeepest ||
+        (above && above->node() && view.showsOnItsOwn(*this)) || isDrawnByAnother())
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
     if (!shown && isValid()) {
@@ -532,10 +558,10 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
 }
 
 bool GsStdGenericNode::findLooks(GsMergedLines& lines, GsViewState& view) {
-    if (!lines.haveManyLooks())
+    if (!lines.haveManyLooks() && !lines.areAreas())
         return true;
-    GsLineLooks own; // a change that is drawn alone has no neighbours
-    GsLineLooks& known = view.walk().siblings ? view.walk().siblings->looks : own;
+    GsLineLooks own(lines.areAreas()); // a change that is drawn alone has no neighbours
+    GsLineLooks& known = view.walk().siblings ? view.walk().siblings->looksFor(lines) : own;
     GsTraitsStack& traits = view.traits();
     const GsLineLooks::Look *first = nullptr, *shown = nullptr;
     std::vector<GsMergedLines::Look> looks;
@@ -551,7 +577,7 @@ bool GsStdGenericNode::findLooks(GsMergedLines& lines, GsViewState& view) {
             look = &known.add(attributes.get(), view);
         }
         first = first ? first : look;
-        if (look->kind != first->kind)
+        if (look->kind != first->kind || look->kind == GsLineLooks::kAlone)
             break;
         shown = shown || !look->look.isShown ? shown : look;
         looks.push_back(look->look);

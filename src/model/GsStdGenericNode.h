@@ -139,8 +139,9 @@ private:
     bool recordGeometry(GsViewState& view, const OpenScope& open, const GsAttributeState* known, bool& isHeldBack);
     /// Brings the recorded geometry into the form in which it is kept.
     void finishChildren(GsViewState& view, GsPtr<GsContainer> container);
-    /// Instead of the container that it was recorded for.
-    void holdOnlyChild(const GsContainer& container, GsPtr<GsDrawable> child);
+    /// When there is just one, the node needs no container: what was said before it was drawn joins what the entity
+    /// says about itself. False for others.
+    bool holdOnlyChild(GsViewState& view, const GsContainer& container);
     GsViewportDrawContainer& viewportResultsForWrite();
     void queueNodeRegen(GsViewState& view, uint32_t kind);
     void consume(GsViewState& view, GsRegenPacket& packet, GsNodeDrawScope& scope);

@@ -69,7 +69,7 @@ AutoPtr<GeometryNodeDouble> nodeLike(const GeometryNodeDouble& look, VYR::Device
 
 /// Draws instances that stand one behind the other.
 void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instances) {
-    const auto recorded = std::make_shared<GsRecordedLines>(isFigure(firstLinesOf(*instances.front())));
+    const auto recorded = std::make_shared<GsRecordedLines>(GsRecordedLines::kindOf(firstLinesOf(*instances.front())));
     GsBounds bounds;
     std::optional<VYR::Objects::double3> origin;
     std::vector<GsInstancePool::Entry> entries;

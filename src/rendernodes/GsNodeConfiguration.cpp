@@ -162,12 +162,11 @@ VYR::Objects::ALocaleStrategy* localeStrategyOf(GsAttributeContext& context) {
     return (strategy ? strategy : GsLocaleStrategy::instance())->strategy();
 }
 
-VYR::Objects::AutoPtr<GeometryNodeDouble> newGeometryNodeWithMesh(VYR::Devices::IRenderGeom* mesh,
-                                                                  const VYR::Objects::Matrix4<double>& matrix,
-                                                                  VYR::Devices::EffectInstance* effect,
-                                                                  const VYR::Objects::double3& origin,
-                                                                  VYR::Objects::ALocaleStrategy* strategy) {
-    VYR::Objects::AutoPtr<GeometryNodeDouble> node = new GeometryNodeDouble;
+VYR::Objects::AutoPtr<GeometryNodeDouble>
+newGeometryNodeWithMesh(VYR::Devices::IRenderGeom* mesh, const VYR::Objects::Matrix4<double>& matrix,
+                        VYR::Devices::EffectInstance* effect, const VYR::Objects::double3& origin,
+                        VYR::Objects::ALocaleStrategy* strategy, GeometryNodeDouble* special) {
+    VYR::Objects::AutoPtr<GeometryNodeDouble> node = special ? special : new GeometryNodeDouble;
     node->RenderGeometry(mesh, origin);
     node->EffectInst(effect);
     node->WorldMatrix(matrix, strategy);

@@ -53,8 +53,8 @@ selectNodeLineStyleGraph(GsNodeBuilderContext& builder, GsAttributeContext& cont
 
 /// That of the model being drawn, or the default.
 VYR::Objects::ALocaleStrategy* localeStrategyOf(GsAttributeContext& context);
-/// Vertices lie relative to the origin.
+/// Vertices lie relative to the origin. The node is made here unless it is a special one.
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>
 newGeometryNodeWithMesh(VYR::Devices::IRenderGeom* mesh, const VYR::Objects::Matrix4<double>& matrix,
                         VYR::Devices::EffectInstance* effect, const VYR::Objects::double3& origin,
-                        VYR::Objects::ALocaleStrategy* strategy);
+                        VYR::Objects::ALocaleStrategy* strategy, VYR::Graphics::GeometryNodeDouble* special = nullptr);

@@ -13,6 +13,7 @@
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsBandRenderNode.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeChangePackets.h"
 #include "rendernodes/GsNodeConfiguration.h"
@@ -85,6 +86,22 @@ void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, Gs
         target.SetVoidAttachment(GsName::kHiddenFace, 1);
     else if (context.showsFaces() && context.facesTakeBackgroundColor())
         target.SetVoidAttachment(GsName::kSpecificColor, 1);
+}
+
+AutoPtr<GeometryNodeDouble> createFaceNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                           EffectInstance* effect, IRenderGeom* mesh, const KV_Segment_Set& points,
+                                           StyleGraph* edges) {
+    const auto* own = InterfaceOf<SimpleMesh>(mesh);
+    AutoPtr<GeometryNodeDouble> node =
+        newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context),
+                                own && GsFinerBands::of(*own) ? new GsBandRenderNode : nullptr);
+    setNodeStyleId(*node, context);
+    node->Style(edges);
+    applyFaceAttachments(builder, *node, context, edges);
+    node->mFlags |= computeRenderFlags(context, true);
+    applyClippingStyleGraph(*node, context);
+    setLayerIdAttachment(*node, context.layerId());
+    return node;
 }
 
 /// The library makes the mesh when it is drawn.
@@ -187,6 +204,22 @@ AutoPtr<GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder,
                           getMergedLinesMesh(effect.Get(), lines).Get());
 }
 
+AutoPtr<EffectInstance> acquireSharedAreaEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                uint32_t vertexColors) {
+    const bool standsAlone =
+        context.shadedOpacity() < 1 || context.ownMaterial() || context.materialAsset() ||
+        (context.showsFaces() && (context.facesTakeBackgroundColor() || context.showsIntersectionEdges() ||
+                                  builder.edgeStyles.graphFor(context)));
+    return standsAlone ? nullptr : acquireSurfaceEffect(builder, context, vertexColors);
+}
+
+AutoPtr<GeometryNodeDouble> createMergedAreasNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                  GsMergedLines& areas) {
+    const AutoPtr<EffectInstance> effect = acquireSurfaceEffect(builder, context, vertexColorsOf(context, areas));
+    return createFaceNode(builder, context, effect.Get(), getMergedLinesMesh(effect.Get(), areas).Get(),
+                          pointsOfLines(*areas.parts().front().lines), nullptr);
+}
+
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                    uint32_t lineOptions, GeometryNode* node, ARenderNode* owner,
                                                    uint32_t vertexColors, bool isMoved) {
@@ -204,16 +237,8 @@ AutoPtr<GeometryNodeDouble> createTristripNode(GsNodeBuilderContext& builder, Gs
                                                GsTristrip& shell) {
     const AutoPtr<EffectInstance> effect = selectShellEffect(builder, context, shell);
     const AutoPtr<IRenderGeom> mesh = buildShellMesh(context, effect.Get(), shell);
-    AutoPtr<GeometryNodeDouble> node = newGeometryNodeWithMesh(
-        mesh.Get(), context.worldMatrix(), effect.Get(), meshOrigin(shell.segmentSet()), localeStrategyOf(context));
-    setNodeStyleId(*node, context);
-    const AutoPtr<StyleGraph> edges = selectEdgeStyleGraph(builder, context, shell);
-    node->Style(edges.Get());
-    applyFaceAttachments(builder, *node, context, edges);
-    node->mFlags |= computeRenderFlags(context, true);
-    applyClippingStyleGraph(*node, context);
-    setLayerIdAttachment(*node, context.layerId());
-    return node;
+    return createFaceNode(builder, context, effect.Get(), mesh.Get(), shell.segmentSet(),
+                          selectEdgeStyleGraph(builder, context, shell).Get());
 }
 
 GsPtr<GsTristripNodeChangePacket> makeTristripChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,

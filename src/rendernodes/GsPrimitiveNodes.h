@@ -53,6 +53,11 @@ VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createMergedLinesNode(G
                                                                                GsAttributeContext& context,
                                                                                uint32_t lineOptions,
                                                                                GsMergedLines& lines);
+/// Null where areas can't share a mesh: each has edges or a material of its own, or is seen through.
+VYR::Objects::AutoPtr<VYR::Devices::EffectInstance>
+acquireSharedAreaEffect(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t vertexColors);
+VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>
+createMergedAreasNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsMergedLines& areas);
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                    uint32_t lineOptions, VYR::Graphics::GeometryNode* node,
                                                    VYR::Graphics::ARenderNode* owner, uint32_t vertexColors,

@@ -183,6 +183,12 @@ void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     // Neither the colour nor the switch of one entity's layer is that of all. The state ends with the build.
     if (haveManyLooks())
         view.traits().setCurrentLayer({});
+    if (areAreas()) {
+        GsAttributeContext context(view);
+        const auto node = createMergedAreasNode(nodeBuilderContext(view), context, *this);
+        instance.setRenderNode(node.Get(), context.reads());
+        return;
+    }
     if (m_areColored) { // each has its own
         GsAttributeBundle::CommonAttributes& common = view.traits().bundle().editCommon();
         common.color.value = GsColorValue::none();

@@ -21,7 +21,8 @@ public:
     /// Its counterpart on the draw thread.
     GsDrawDevice* drawDevice() const { return m_drawDevice; }
     /// 0xAARRGGBB, as all colours here except the host's.
-    uint32_t logicalColor(uint8_t index) const { return m_logicalColors[index]; }
+    /// Opaque: palettes that differ in the highest byte alone count as one.
+    uint32_t logicalColor(uint8_t index) const { return 0xFF000000 | m_logicalColors[index]; }
     uint32_t backgroundColor() const { return m_backgroundColor; }
 
     struct LineWeights {

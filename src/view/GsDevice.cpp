@@ -114,7 +114,8 @@ void GsDevice::unlink(GsView& view) {
 
 bool GsDevice::add(ZxGsView* hostView) {
     auto* view = static_cast<GsView*>(hostView);
-    if (waits(*this, &GsDevice::add, hostView))
+    view->setWantedDevice(this);
+    if (waits(*this, &GsDevice::add, hostView) || view->waits(*this, &GsDevice::add, hostView))
         return true;
     const GsDoor door;
     if (view->gsDevice())
@@ -137,16 +138,19 @@ bool GsDevice::add(ZxGsView* hostView) {
 }
 
 bool GsDevice::erase(ZxGsView* hostView) {
+    auto* view = static_cast<GsView*>(hostView);
+    if (view->device() == this)
+        view->setWantedDevice(nullptr);
     if (waits(*this, &GsDevice::erase, hostView))
         return true;
     const GsDoor door;
-    auto* view = static_cast<GsView*>(hostView);
     if (std::ranges::find(m_views, view) != m_views.end())
         unlink(*view);
     return true;
 }
 
 void GsDevice::eraseAll() {
+    GsView::leaveDevice(this);
     if (waits(*this, &GsDevice::eraseAll))
         return;
     const GsDoor door;

@@ -39,8 +39,8 @@ GsViewEntry::~GsViewEntry() = default;
 
 namespace {
 /// Never destroyed: the host may end its last views while the process ends.
-std::set<const ZxGsView*>& allViews() {
-    static auto& views = *new std::set<const ZxGsView*>;
+std::set<GsView*, std::less<>>& allViews() {
+    static auto& views = *new std::set<GsView*, std::less<>>;
     return views;
 }
 } // namespace
@@ -78,7 +78,14 @@ ZxGsGraphicsKernel* GsView::graphicsKernel() const { return GsGlobals::get().ker
 
 GsModel* GsView::mainModel() const noexcept { return toGsModel(m_mainModel); }
 
-ZxGsDevice* GsView::device() const { return m_device; }
+ZxGsDevice* GsView::device() const { return m_wantedDevice; }
+
+/// The host wants no view on the device any more.
+void GsView::leaveDevice(const GsDevice* device) {
+    for (GsView* view : allViews())
+        if (view->m_wantedDevice == device)
+            view->m_wantedDevice = nullptr;
+}
 
 void GsView::setRenderer(std::unique_ptr<GsRenderer> renderer) {
     static const GsRenderPass none;
@@ -137,7 +144,7 @@ void GsView::standAlone() {
 void GsView::setDevice(GsDevice* device) {
     standAlone();
     setRenderer(nullptr);
-    m_device = device;
+    m_device = m_wantedDevice = device;
     m_deviceState = device;
     if (!device) {
         waitForJobs();
@@ -195,22 +202,63 @@ void GsView::redrawThroughBridge() {
 
 // Models
 
+/// Goes through what the host wants to see, by render types, until `find` answers true. The lists follow as soon as
+/// nothing stands on them (updateEntries).
+bool GsView::findShown(const std::function<bool(GsViewEntry&)>& find) const {
+    for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type) {
+        for (const auto& entry : m_entries[type])
+            if (!entry->isLeaving && find(*entry))
+                return true;
+        for (const auto& entry : m_arriving)
+            if (!entry->isLeaving && entry->model->renderType() == type && find(*entry))
+                return true;
+    }
+    return false;
+}
+
 bool GsView::add(ZxGiDrawable* drawable, ZxGsModel* hostModel) {
     assertMainThread();
     auto* model = static_cast<GsModel*>(hostModel);
     if (!drawable || !model || uint32_t(model->renderType()) >= GsViewInvalidation::kRenderTypes)
         return false;
-    if (waits(*this, &GsView::add, drawable, hostModel))
-        return true;
-    const GsDoor door;
-    if (!model->addRoot(drawable))
-        return false;
-    addEntry(drawable, *model);
+    GsViewEntry& entry = *m_arriving.emplace_back(new GsViewEntry);
+    entry.drawable = drawable;
+    if (drawable->isPersistent())
+        entry.drawableId = drawable->id();
+    entry.model = model;
+    updateEntries(false);
     return true;
 }
 
-void GsView::addEntry(ZxGiDrawable* drawable, GsModel& added) {
-    GsModel* model = &added;
+/// Brings the lists to what the host wants to see; one that takes out everything may want the view to start anew.
+void GsView::updateEntries(bool startAnew) {
+    if (waits(*this, &GsView::updateEntries, startAnew))
+        return;
+    const GsDoor door;
+    if (startAnew) {
+        waitForJobs();
+        invalidateViewportDependentCaches();
+    }
+    for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)
+        for (size_t i = m_entries[type].size(); i-- > 0;)
+            if (m_entries[type][i]->isLeaving) {
+                const GsPtr<GsModel> model = m_entries[type][i]->model;
+                removeEntry(type, i);
+                invalidateRenderType(type, 0);
+                noteModelChange(model.get());
+            }
+    if (startAnew) {
+        invalidateAll();
+        noteModelChange(nullptr);
+        setInvalid(true);
+    }
+    for (std::unique_ptr<GsViewEntry>& entry : std::exchange(m_arriving, {}))
+        if (!entry->isLeaving && !entry->drawable.isGone() && entry->model->addRoot(entry->drawable.get()))
+            addEntry(std::move(entry));
+}
+
+void GsView::addEntry(std::unique_ptr<GsViewEntry> entry) {
+    GsModel* model = entry->model.get();
     const uint32_t type = model->renderType();
     auto& entries = m_entries[type];
     // Ascending order values; what is new goes before the main model at the end.
@@ -218,12 +266,7 @@ void GsView::addEntry(ZxGiDrawable* drawable, GsModel& added) {
         return entry->model != mainModel() && entry->model->orderValue() <= model->orderValue();
     });
     const size_t place = size_t(entries.rend() - after);
-    auto entry = std::make_unique<GsViewEntry>();
-    entry->drawable = drawable;
-    if (drawable->isPersistent())
-        entry->drawableId = drawable->id();
-    entry->model = model;
-    entry->node = findNodeForDrawable(drawable);
+    entry->node = findNodeForDrawable(entry->drawable.get());
     entry->root = std::make_unique<GsViewModelEntry>(this, model, entry->node.get(),
                                                      place > 0 ? entries[place - 1]->root.get() : nullptr,
                                                      place < entries.size() ? entries[place]->root.get() : nullptr);
@@ -242,8 +285,6 @@ void GsView::addEntry(ZxGiDrawable* drawable, GsModel& added) {
 
 bool GsView::erase(ZxGiDrawable* drawable) {
     assertMainThread();
-    if (waits(*this, &GsView::erase, drawable))
-        return true;
     for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)
         if (eraseFromRenderType(drawable, ZxGsModel::RenderType(type)))
             return true;
@@ -273,38 +314,27 @@ void GsView::removeEntry(uint32_t renderType, size_t index) {
 }
 
 bool GsView::eraseFromRenderType(ZxGiDrawable* drawable, ZxGsModel::RenderType renderType) {
-    if (uint32_t(renderType) >= GsViewInvalidation::kRenderTypes)
-        return false;
-    if (waits(*this, &GsView::eraseFromRenderType, drawable, renderType))
-        return true;
-    const GsDoor door;
-    const auto& entries = m_entries[renderType];
-    const auto found = std::find_if(entries.begin(), entries.end(),
-                                    [&](const auto& entry) { return entry->drawable.get() == drawable; });
-    if (found == entries.end())
-        return false;
-    const GsPtr<GsModel> model = (*found)->model;
-    removeEntry(renderType, size_t(found - entries.begin()));
-    invalidateRenderType(renderType, 0);
-    noteModelChange(model.get());
-    return true;
+    const bool isFound = drawable && findShown([&](GsViewEntry& entry) {
+                             return entry.isLeaving =
+                                        entry.drawable.get() == drawable && entry.model->renderType() == renderType;
+                         });
+    if (isFound)
+        updateEntries(false);
+    return isFound;
 }
 
-bool GsView::eraseModel(ZxGsModel* hostModel) {
-    if (!hostModel)
+bool GsView::eraseModel(ZxGsModel* model) {
+    if (!model)
         return false;
-    if (waits(*this, &GsView::eraseModel, hostModel))
-        return true;
-    const GsDoor door;
-    const GsPtr<GsModel> model(static_cast<GsModel*>(hostModel));
-    const uint32_t type = model->renderType();
-    if (type < GsViewInvalidation::kRenderTypes)
-        for (size_t i = m_entries[type].size(); i-- > 0;)
-            if (m_entries[type][i]->model == model) {
-                removeEntry(type, i);
-                invalidateAll();
-            }
-    noteModelChange(model.get());
+    noteModelChange(model); // the view may hold it last
+    bool isFound = false;
+    findShown([&](GsViewEntry& entry) {
+        isFound |= entry.isLeaving = entry.model.get() == model;
+        return false;
+    });
+    updateEntries(false);
+    if (isFound)
+        invalidateAll();
     return true;
 }
 
@@ -334,31 +364,30 @@ void GsView::detachModels() {
 }
 
 void GsView::eraseAll() {
-    if (waits(*this, &GsView::eraseAll))
-        return;
-    const GsDoor door;
-    waitForJobs();
-    invalidateViewportDependentCaches();
-    detachModels();
-    invalidateAll();
-    noteModelChange(nullptr);
-    setInvalid(true);
+    findShown([](GsViewEntry& entry) {
+        entry.isLeaving = true;
+        return false;
+    });
+    updateEntries(true);
 }
 
 ZxGsModel* GsView::modelOf(ZxGiDrawable* drawable) {
-    for (const auto& entries : m_entries)
-        for (const auto& entry : entries)
-            if (entry->drawable.get() == drawable)
-                return entry->model.get();
-    return nullptr;
+    ZxGsModel* model = nullptr;
+    findShown([&](const GsViewEntry& entry) {
+        if (entry.drawable.get() == drawable)
+            model = entry.model.get();
+        return model != nullptr;
+    });
+    return model;
 }
 
 void GsView::getModels(ZxArray<ZxGsModel*>& models) {
     std::set<const GsModel*> seen;
-    for (const auto& entries : m_entries)
-        for (const auto& entry : entries)
-            if (seen.insert(entry->model.get()).second)
-                models.append(entry->model.get());
+    findShown([&](const GsViewEntry& entry) {
+        if (seen.insert(entry.model.get()).second)
+            models.append(entry.model.get());
+        return false;
+    });
 }
 
 void GsView::noteModelChange(ZxGsModel* model) {
@@ -567,11 +596,13 @@ void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* s
                                    uint32_t skippedFlags) {
     if (waits(*this, &GsView::invalidateModelCaches, hint, source, skipFirstTwo, skippedFlags))
         return;
-    GsViewState* changedView = static_cast<GsView*>(source);
     for (size_t type = skipFirstTwo ? 2 : 0; type < m_entries.size(); ++type)
-        for (const auto& entry : m_entries[type]) {
-            entry->model->cache().invalidate(hint, changedView, skippedFlags, false);
-        }
+        for (const auto& entry : m_entries[type])
+            if (hint == ZxGsModel::kHintPerView)
+                entry->model->cache().invalidate(hint, static_cast<GsViewState*>(static_cast<GsView*>(source)),
+                                                 skippedFlags, false);
+            else
+                entry->model->invalidateNodes(hint, false); // its other views lose them, too
     if (hint == ZxGsModel::kHintViewUpdate)
         setInvalid(true);
     invalidateAll();

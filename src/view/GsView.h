@@ -58,6 +58,8 @@ public:
     const GsView& host() const override { return *this; }
     /// Null while the view isn't attached to a device.
     GsDevice* gsDevice() const noexcept { return m_device; }
+    void setWantedDevice(GsDevice* device) noexcept { m_wantedDevice = device; }
+    static void leaveDevice(const GsDevice* device);
     GsRenderer* renderer() const noexcept { return m_renderer.get(); }
     GsModel* mainModel() const noexcept;
     GsView* ownerView() const noexcept { return static_cast<GsView*>(m_ownerView); }
@@ -323,6 +325,7 @@ public:
 
 private:
     GsDevice* m_device = nullptr;
+    GsDevice* m_wantedDevice = nullptr; ///< where the host has put the view; it follows once nothing draws it
     std::unique_ptr<GsRenderer> m_renderer;
 
     // Update (GsViewUpdate.cpp).
@@ -374,7 +377,9 @@ private:
     void openCameraDependentRecord(GsDrawable* drawable);
 
     void selectOnDrawThread(ZxQorSelectionRequest& request, struct GsSelectionRendererData& data);
-    void addEntry(ZxGiDrawable* drawable, GsModel& model);
+    bool findShown(const std::function<bool(GsViewEntry&)>& find) const;
+    void updateEntries(bool startAnew);
+    void addEntry(std::unique_ptr<GsViewEntry> entry);
     void removeEntry(uint32_t renderType, size_t index);
     void standAlone();
     void detachModels();
@@ -397,6 +402,7 @@ private:
 
     // Models.
     std::array<std::vector<std::unique_ptr<GsViewEntry>>, GsViewInvalidation::kRenderTypes> m_entries;
+    std::vector<std::unique_ptr<GsViewEntry>> m_arriving; ///< added by the host, and not yet in the lists
     std::unique_ptr<GsViewModelEntry> m_immediateRoot;
     std::set<GsModel*> m_spriteModels; ///< whose sub-worlds must be refreshed
     struct Containment {
@@ -445,6 +451,7 @@ private:
     bool m_updateDisabled = false;
     /// The host's code runs in the midst of an update: what it changes shows in the next one.
     bool m_hostMayChange = false;
+    bool m_isInterrupted = false; ///< by the user's break, in the last frame
     bool m_changedMeanwhile = false;
     bool m_viewChanged = false;
     bool m_viewChangePending = false;

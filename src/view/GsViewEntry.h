@@ -22,5 +22,6 @@ struct GsViewEntry {
     ZxDbObjectId drawableId{}; ///< null unless the drawable is persistent
     GsPtr<GsModel> model;
     GsPtr<GsNode> node;                     ///< stays when the host takes the drawable out of the model first
-    std::unique_ptr<GsViewModelEntry> root; ///< root of the view's node instances
+    std::unique_ptr<GsViewModelEntry> root; ///< root of the view's node instances; none until it is in the list
+    bool isLeaving = false;                 ///< taken out by the host while a walk may stand on it
 };

@@ -149,8 +149,11 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     m_renderer->drawnContent = 0;
     m_walk.tooManyStyles = false;
     // A frame that the user interrupted is drawn in full once he has let go.
-    if (globals.userBreak() && !globals.recheckUserBreak())
+    if ((m_isInterrupted || globals.userBreak()) && !globals.recheckUserBreak()) {
+        m_isInterrupted = false;
         invalidate();
+    }
+    const uint64_t breaks = globals.breaks();
     invalidateOnViewChange();
     syncDeviceSettings();
     if (m_parameters.stamp() > m_drawnParameters.stamp())
@@ -227,6 +230,8 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     m_viewportChanged = false;
     if (!complete)
         m_pendingUpdate = true;
+    if (globals.breaks() != breaks)
+        m_isInterrupted = true;
 
     globals.notifyFrameCallbacks(this, false);
     shareAttributeContainer({});
@@ -744,10 +749,11 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
         copy->m_transforms.subRectangle = m_transforms.subRectangle;
         copy->m_walk.highlightPass = m_walk.highlightPass;
     }
-    for (uint32_t type = 0; type < kTypes; ++type)
-        for (const auto& entry : m_entries[type])
-            if (modelMode == 2 || (modelMode == 1 && type == ZxGsModel::kMain && entry->model == mainModel()))
-                copy->add(entry->drawable.get(), entry->model.get());
+    findShown([&](const GsViewEntry& entry) {
+        if (modelMode == 2 || (modelMode == 1 && entry.model == mainModel()))
+            copy->add(entry.drawable.get(), entry.model.get());
+        return false;
+    });
     if (modelMode == 2)
         copy->m_mainModel = mainModel();
     return copy;

@@ -4,6 +4,7 @@
 
 #include "host/Spanlet.h"
 #include "host/ZxArray.h"
+#include "host/ZxDbDocumentAccess.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxDbLumexRenderSettings.h"
@@ -37,14 +38,33 @@ constexpr int kSize = 60;
 class Host;
 Host* host = nullptr; // some callbacks take no context
 
-/// A host with a callback of every kind. Each tells its name to `reach`, which runs the deed that waits for it.
-class Host : ZxGsKernelReactor, ZxGsModelReactor, ZxGsHostCallbacks, ZxGsHostViewport, ZxGsContrastRegionSource {
+ZxQorIntView& own(ZxGsView* view) { return static_cast<ZxQorIntView&>(*view); }
+ZxQorIntModel& own(ZxGsModel* model) { return static_cast<ZxQorIntModel&>(*model); }
+ZxQorIntDevice& own(ZxGsDevice* device) { return static_cast<ZxQorIntDevice&>(*device); }
+
+/// Where a view of the drawing is shown.
+struct Screen {
+    std::unique_ptr<windows::Window> window; ///< none: off-screen
+    ZxGsDevice* device = nullptr;
+    ZxGsView* view = nullptr;
+};
+
+/// A host with a callback of every kind. Each tells its name to `reach`, which runs the deed that waits for it. Deeds
+/// act on the host's own screen; with further ones, each in turn is its own.
+class Host : public Screen,
+             ZxGsKernelReactor,
+             ZxGsModelReactor,
+             ZxGsHostCallbacks,
+             ZxGsHostViewport,
+             ZxGsContrastRegionSource,
+             ZxDbDocumentAccess {
 public:
     using Entity = ZxDbDrawn<ZxDbEntity>;
 
-    explicit Host(bool threaded) : kernel(threaded) {
+    explicit Host(bool threaded, size_t windows = 1, bool offscreen = false) : kernel(threaded) {
         host = this;
         services.setWorkingDatabase(&db);
+        services.setDocumentAccess(this);
         zxdbSetHostApplicationServices(&services);
         zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead);
         auto own = std::make_unique<ZxDbDrawn<ZxDbLayerTableRecord>>();
@@ -96,19 +116,32 @@ public:
         kernel->addReactor(this);
         GetQorInternalServicesInstance()->setHostCallbacks(this);
         GetQorInternalServicesInstance()->addFrameCallback(&onFrame);
+        GetQorInternalServicesInstance()->setServicesValue([](uint64_t, int32_t, ZxString&, uint8_t&) {
+            host->reach("texture");
+            return false;
+        });
         ZxGiDrawableEvent::instance()->addReactor(&drawables);
+        window = std::make_unique<windows::Window>(kSize, kSize);
+        for (size_t i = 1; i < windows; ++i)
+            others.emplace_back().window = std::make_unique<windows::Window>(kSize, kSize);
+        if (offscreen)
+            others.emplace_back();
         complete();
     }
     ~Host() override {
         deed = nullptr;
         ZxGiDrawableEvent::instance()->removeReactor(&drawables);
-        if (view)
-            kernel->deleteView(view);
+        endPreview();
+        forEachScreen([this] {
+            if (view)
+                kernel->deleteView(view);
+            if (device)
+                kernel->deleteDevice(device);
+        });
         if (model)
             kernel->deleteModel(model);
-        if (device)
-            kernel->deleteDevice(device);
         kernel->removeReactor(this);
+        GetQorInternalServicesInstance()->setServicesValue(nullptr);
         GetQorInternalServicesInstance()->setHostCallbacks(nullptr);
         GetQorInternalServicesInstance()->removeFrameCallback(&onFrame);
         transient = nullptr;
@@ -117,15 +150,20 @@ public:
         host = nullptr;
     }
 
+    /// Makes each screen in turn the host's own.
+    template <class Act>
+    void forEachScreen(Act&& act) {
+        act();
+        for (Screen& other : others) {
+            std::swap<Screen>(*this, other);
+            act();
+            std::swap<Screen>(*this, other);
+        }
+    }
+
     /// Whatever a deed took away is there again.
     void complete() {
         services.setUserBreak(0);
-        if (!device) {
-            device = kernel->createDevice(&window, 0);
-            device->setBackgroundColor(0xFF000000);
-        }
-        window.resize(kSize, kSize);
-        device->onSize(kSize, kSize);
         if (!model) {
             model = kernel->createModel(
                 ZxGsModel::kMain, &db,
@@ -140,6 +178,20 @@ public:
             kernel->addModelReactor(model, this);
         }
         kernel->setModelForKey(&db, model, 0);
+        for (ZxDbObjectId id : {actor->objectId(), layer->objectId(), block->objectId()})
+            if (id.isEffectivelyErased())
+                db.erase(id, false);
+        forEachScreen([this] { completeScreen(); });
+    }
+    void completeScreen() {
+        if (!device) {
+            device = window ? kernel->createDevice(window.get(), 0) : kernel->createOffscreenDevice();
+            device->setBackgroundColor(0xFF000000);
+        }
+        if (window)
+            window->resize(kSize, kSize);
+        device->onSize(kSize, kSize);
+        own(device).setUpdateSuspended(false);
         if (!view)
             view = newView();
         if (!view->device()) {
@@ -152,9 +204,6 @@ public:
             view->eraseAll();
             view->add(space, model);
         }
-        for (ZxDbObjectId id : {actor->objectId(), layer->objectId(), block->objectId()})
-            if (id.isEffectivelyErased())
-                db.erase(id, false);
         if (view->isInteractive())
             view->endInteractivity();
     }
@@ -174,12 +223,16 @@ public:
         if (!deed || place != name)
             return;
         hasActed = true;
+        if (!others.empty())
+            std::swap<Screen>(*this, others[random() % others.size()]);
         std::exchange(deed, nullptr)();
     }
 
     void update() {
-        if (device)
-            device->update(nullptr, false);
+        forEachScreen([this] {
+            if (device)
+                device->update(nullptr, false);
+        });
     }
     void redraw() {
         actor->changed();
@@ -231,9 +284,42 @@ public:
             },
             layer->objectId());
     }
-    std::vector<uint32_t> frame() {
-        int width = 0, height = 0;
-        return window.frame(width, height);
+    std::vector<std::vector<uint32_t>> frames() {
+        std::vector<std::vector<uint32_t>> all;
+        forEachScreen([&] {
+            int width = 0, height = 0;
+            if (window) {
+                all.push_back(window->frame(width, height));
+            } else if (const auto image = device->getSnapShot({0, 0}, {}, 1, 0)) {
+                const auto* pixels = reinterpret_cast<const uint32_t*>(image->pixelData());
+                all.emplace_back(pixels, pixels + image->width() * image->height());
+            }
+        });
+        return all;
+    }
+    /// A model of its own over the drawing.
+    void showPreview() {
+        if (!preview) {
+            preview = kernel->createModel(ZxGsModel::kDirect, nullptr, nullptr, nullptr);
+            ghost = std::make_unique<Entity>();
+            ghost->onWorldDraw = [this](ZxGiWorldDraw& draw) {
+                reach("preview");
+                square(draw, 0x00FFFF, 20, 20);
+                return true;
+            };
+        }
+        if (!view->modelOf(ghost.get()))
+            view->add(ghost.get(), preview);
+    }
+    void endPreview() {
+        if (!preview)
+            return;
+        forEachScreen([this] {
+            if (view)
+                own(view).eraseModel(preview);
+        });
+        kernel->deleteModel(std::exchange(preview, nullptr));
+        ghost = nullptr;
     }
     static void square(ZxGiWorldDraw& draw, uint32_t rgb, double x, double y) {
         const ZxGePoint3d corners[] = {{x, y, 0}, {x + 8, y, 0}, {x + 8, y + 20, 0}, {x, y + 20, 0}};
@@ -244,11 +330,12 @@ public:
 
     GsKernelFixture kernel;
     ZxDbHostApplicationServices services;
-    windows::Window window{kSize, kSize};
     ZxDbDatabase db;
-    ZxGsDevice* device = nullptr;
+    std::vector<Screen> others;
+    std::mt19937 random{1};
     ZxGsModel* model = nullptr;
-    ZxGsView* view = nullptr;
+    ZxGsModel* preview = nullptr;
+    std::unique_ptr<Entity> ghost;
     ZxDbBlockTableRecord* space = nullptr;
     ZxDbBlockTableRecord* block = nullptr;
     ZxDbLayerTableRecord* layer = nullptr;
@@ -301,11 +388,32 @@ private:
         plot = turns = preview = a = b = 0;
         reach("displayState");
     }
-    int32_t environmentLookup(const wchar_t*, wchar_t*, int32_t) override { return 0; }
-    int32_t findFile(const wchar_t*, wchar_t*, int32_t) override { return 0; }
-    void multisampleChanged() override {}
+    int32_t environmentLookup(const wchar_t*, wchar_t*, int32_t) override {
+        reach("environmentLookup");
+        return 0;
+    }
+    int32_t findFile(const wchar_t*, wchar_t*, int32_t) override {
+        reach("findFile");
+        return 0;
+    }
+    void multisampleChanged() override { reach("multisampleChanged"); }
     void passBegin(int32_t) override { reach("passBegin"); }
-    int16_t setting() const override { return 2; }
+    int16_t setting() const override {
+        host->reach("setting");
+        return 2;
+    }
+    struct Document : ZxDbDocument {
+        int state(int) override { return 2; }
+    } m_document;
+    ZxDbDocument* document() override { return &m_document; }
+    int lock(ZxDbDocument*, int) override {
+        reach("lock");
+        return 0;
+    }
+    bool wantsExtraLock() override { return true; }
+    void takeExtraLock() override { reach("takeExtraLock"); }
+    void releaseExtraLock() override { reach("releaseExtraLock"); }
+    void unlock(ZxDbDocument*) override { reach("unlock"); }
     void region(ZxGsDCRect& rect, uint8_t rgb[3]) override {
         rect = {};
         rgb[0] = rgb[1] = rgb[2] = 0;
@@ -346,6 +454,11 @@ const std::vector<Place>& places() {
         {"region", redraw},
         {"modified", redraw},
         {"drawable event", redraw},
+        {"lock", redraw},
+        {"takeExtraLock", redraw},
+        {"releaseExtraLock", redraw},
+        {"unlock", redraw},
+        {"setting", redraw},
         {"erased", [](Host& h) { h.db.erase(h.actor->objectId()); }},
         {"added", [](Host& h) { h.addSquare(4); }},
         {"hit", pick},
@@ -366,10 +479,6 @@ struct Deed {
     const char* name;
     std::function<void(Host&)> act;
 };
-
-ZxQorIntView& own(ZxGsView* view) { return static_cast<ZxQorIntView&>(*view); }
-ZxQorIntModel& own(ZxGsModel* model) { return static_cast<ZxQorIntModel&>(*model); }
-ZxQorIntDevice& own(ZxGsDevice* device) { return static_cast<ZxQorIntDevice&>(*device); }
 
 const std::vector<Deed>& deeds() {
     using Hint = ZxGsModel::InvalidationHint;
@@ -447,7 +556,8 @@ const std::vector<Deed>& deeds() {
         {"device eraseAll", [](Host& h) { h.device->eraseAll(); }},
         {"onSize",
          [](Host& h) {
-             h.window.resize(40, 40);
+             if (h.window)
+                 h.window->resize(40, 40);
              h.device->onSize(40, 40);
          }},
         {"device update", [](Host& h) { h.device->update(nullptr, false); }},
@@ -511,6 +621,51 @@ const std::vector<Deed>& deeds() {
         {"traverse", [](Host& h) { h.traverse(); }},
         {"render", [](Host& h) { h.render(); }},
         {"setDrawOrder", [](Host& h) { own(h.view).setDrawOrder(nullptr, ZxQorIntView::kBefore); }},
+        {"ask",
+         [](Host& h) {
+             // A host looks whether something is shown before it shows or hides it.
+             const auto ask = [&](ZxGsModel* model, ZxGsDevice* device) {
+                 EXPECT_EQ(h.view->modelOf(h.space), model);
+                 EXPECT_EQ(h.view->device(), device);
+                 ZxArray<ZxGsModel*> models;
+                 h.view->getModels(models);
+                 EXPECT_EQ(std::ranges::count(models, h.model), model ? 1 : 0);
+             };
+             h.view->eraseAll();
+             h.device->erase(h.view);
+             ask(nullptr, nullptr);
+             EXPECT_FALSE(h.view->erase(h.space));
+             h.view->add(h.space, h.model);
+             h.device->add(h.view);
+             ask(h.model, h.device);
+             EXPECT_TRUE(h.view->erase(h.space));
+             h.device->eraseAll();
+             ask(nullptr, nullptr);
+             h.view->add(h.space, h.model);
+             own(h.view).eraseModel(h.model);
+             ask(nullptr, nullptr);
+             h.device->add(h.view);
+             h.view->add(h.space, h.model);
+             ask(h.model, h.device);
+         }},
+        {"another device",
+         [](Host& h) {
+             windows::Window window(20, 20);
+             ZxGsDevice* device = h.kernel->createDevice(&window, 0);
+             device->add(h.view);
+             EXPECT_EQ(h.view->device(), device);
+             device->update(nullptr, false);
+             h.device->add(h.view);
+             h.kernel->deleteDevice(device);
+             EXPECT_EQ(h.view->device(), h.device);
+         }},
+        {"show a preview", [](Host& h) { h.showPreview(); }},
+        {"move the preview",
+         [](Host& h) {
+             h.showPreview();
+             h.preview->setTransform(ZxGeMatrix3d::translation({double(h.random() % 20), 3, 0}));
+         }},
+        {"end the preview", [](Host& h) { h.endPreview(); }},
         // Models.
         {"invalidate", [](Host& h) { h.model->invalidate(ZxGsModel::kHintAll); }},
         {"invalidate by all hints",
@@ -550,6 +705,12 @@ const std::vector<Deed>& deeds() {
              own(h.model).highlightPath(h.path(), 0, GS::HighlightStyle(1), nullptr, 0, 0);
              own(h.model).unhighlightAll(nullptr);
          }},
+        {"highlight and leave it",
+         [](Host& h) {
+             own(h.model).highlightPath(h.path(), 0, GS::HighlightStyle(h.random() % 8),
+                                        h.random() % 2 ? h.view : nullptr, 0, 0);
+         }},
+        {"unhighlight", [](Host& h) { own(h.model).unhighlightAll(h.random() % 2 ? h.view : nullptr); }},
         {"remove reactors", [](Host& h) { h.kernel->setModelForKey(&h.db, nullptr, 0); }},
         {"runMainThreadRequests", [](Host&) { GetQorInternalServicesInstance()->runMainThreadRequests(5); }},
     };
@@ -572,10 +733,10 @@ void run(Host& h, const Place& place, const Deed& deed) {
     }
     h.update();
     h.update();
-    const std::vector<uint32_t> now = h.frame();
+    const auto now = h.frames();
     h.model->invalidate(ZxGsModel::kHintAll);
     h.update();
-    EXPECT_TRUE(now == h.frame());
+    EXPECT_TRUE(now == h.frames());
 }
 
 class Doors : public testing::TestWithParam<std::tuple<bool, size_t>> {};
@@ -597,7 +758,9 @@ TEST_P(Doors, everyCallFromWithinACallback) {
 TEST_P(Doors, randomSessions) {
     const char* wanted = std::getenv("DOORS_SEED");
     std::mt19937 random(wanted ? unsigned(std::atoi(wanted)) : unsigned(std::get<1>(GetParam())));
-    Host h(std::get<0>(GetParam()));
+    const size_t windows = 1 + random() % 3;
+    Host h(std::get<0>(GetParam()), windows, random() % 2);
+    h.random = random;
     for (int i = 0; i < 60; ++i)
         run(h, places()[random() % places().size()], deeds()[random() % deeds().size()]);
 }

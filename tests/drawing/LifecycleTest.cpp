@@ -304,6 +304,15 @@ TEST_P(Lifecycle, entitiesMoveInTheDrawingOrder) {
             EXPECT_EQ(pixel(70, 30), c.bottomRight) << c.what << changed;
             EXPECT_EQ(pixel(30, 70), c.topLeft) << c.what << changed;
         }
+        for (Entity* gone : {red, green, blue})
+            db.erase(gone->objectId());
+        draw();
+        for (Entity* back : {blue, red, green})
+            db.erase(back->objectId(), false);
+        draw();
+        EXPECT_EQ(pixel(30, 30), c.bottomLeft) << c.what << " and back";
+        EXPECT_EQ(pixel(70, 30), c.bottomRight) << c.what << " and back";
+        EXPECT_EQ(pixel(30, 70), c.topLeft) << c.what << " and back";
     }
     space->close();
 }

@@ -120,17 +120,44 @@ TEST_P(Lines, endlessLinesHaveTheDashesOfTheHost) {
     }
 }
 
+TEST_P(Lines, endlessLinesWithTheDashesOfTheHostShowInEveryInsert) {
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
+    fence->addDash(-8, fence->objectId());
+    auto* block = db.addBlock(L"Fence");
+    auto entity = std::make_unique<Entity>();
+    entity->setLinetypeId(fence->objectId());
+    entity->world = {[](auto&, auto& geometry) { geometry.xline({20.5, 0, 0}, {20.5, 1, 0}); }};
+    db.addEntity(std::move(entity), red, block->objectId());
+    for (const double x : {0, 30, 60})
+        DrawingFixture::add({}, script::pushTransform(ZxGeMatrix3d::translation({x, 0, 0})), script::draw(block),
+                            script::popTransform());
+    for (const double up : {0, 300}) {
+        lookAt({0, up, 0});
+        draw();
+        for (const int x : {20, 50, 80}) {
+            EXPECT_GT(count(x, 0, x, 99), 45) << x << ' ' << up;
+            EXPECT_LT(count(x, 0, x, 99), 75) << x << ' ' << up;
+        }
+    }
+}
+
 TEST_P(Lines, roundPolylinesStayRoundFromNear) {
-    ZxDbPolyline* ring = add({{{10, 50}, 1}, {{90, 50}, 1}}, db.continuousLinetype(), false);
-    ring->setClosed(true);
-    ring->changed();
-    draw();
-    // A hundred times nearer, half way between the quarters.
-    const ZxGePoint3d place(50 + 40 * std::cos(1.1), 50 + 40 * std::sin(1.1), 0);
-    view->setView(place + ZxGeVector3d(0, 0, 100), place, {std::cos(1.1), std::sin(1.1), 0}, 1, 1, ZxGsView::kParallel);
-    draw();
-    for (const int x : {5, 50, 95})
-        EXPECT_TRUE(isDrawn(x, 50)) << x;
+    for (const double width : {0.0, 0.02}) {
+        ZxDbPolyline* ring =
+            add({{{10, 50}, 1, width, width}, {{90, 50}, 1, width, width}}, db.continuousLinetype(), false);
+        ring->setClosed(true);
+        ring->changed();
+        lookAt({0, 0, 0});
+        draw();
+        // A hundred times nearer, half way between the quarters.
+        const ZxGePoint3d place(50 + 40 * std::cos(1.1), 50 + 40 * std::sin(1.1), 0);
+        view->setView(place + ZxGeVector3d(0, 0, 100), place, {std::cos(1.1), std::sin(1.1), 0}, 1, 1,
+                      ZxGsView::kParallel);
+        draw();
+        for (const int x : {5, 50, 95})
+            EXPECT_TRUE(isDrawn(x, 50)) << x;
+        db.erase(ring->objectId());
+    }
 }
 
 TEST_P(Lines, ringsWithWidthsOrRunningDashesAreRoundWhenSeenNearer) {

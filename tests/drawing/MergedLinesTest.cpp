@@ -203,8 +203,11 @@ TEST_P(MergedLines, inManyColorsLookAfterAnyEditAsInAFreshView) {
     auto* block = db.addBlock(L"Fence");
     const auto addLine = [&](auto step, int number, ZxCmEntityColor color, ZxDbObjectId owner) {
         auto line = std::make_unique<Entity>();
-        line->world = {step};
-        line->setColor(color);
+        if (number % 2) // others say it while they draw
+            line->setColor(color);
+        else
+            line->world = {[color](ZxGiSubEntityTraits& traits, ZxGiWorldGeometry&) { traits.setTrueColor(color); }};
+        line->world.push_back(step);
         return db.addEntity(std::move(line), layers[size_t(number) % 3]->objectId(), owner);
     };
     // Upright ones that lie by turns above and below those across.

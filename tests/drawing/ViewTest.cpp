@@ -279,6 +279,9 @@ TEST_P(View, knowsTheBoxAroundWhatItShows) {
     expect("a block", 50, 40, 60, 50);
     change(part, [](Entity& e) { e.world = {rectangle(0, 0, 20, 5)}; });
     expect("its part has changed", 50, 40, 70, 45);
+    change(part, [](Entity& e) { e.world = {script::line({0, 0, 0}, {30, 5, 0})}; });
+    expect("to a line", 50, 40, 80, 45);
+    change(part, [](Entity& e) { e.world = {rectangle(0, 0, 20, 5)}; });
     Entity* far = add({}, rectangle(80, 80, 90, 90));
     expect("an entity was added", 50, 40, 90, 90);
     db.erase(far->objectId());

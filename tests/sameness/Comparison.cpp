@@ -25,6 +25,7 @@ void forEachCell(const Drawing& drawing, F&& visit) {
 }
 
 Seen see(Shown& shown) {
+    shown.stopHighlights();
     Seen seen{2 * shown.width, shown.frame(), {}, {}, {}};
     forEachCell(shown.drawing,
                 [&](int view, int item, int place) { seen.picks.push_back(shown.picks(view, item, place)); });
@@ -102,18 +103,37 @@ std::vector<Difference> compare(const Session& session, const std::string& pictu
         Session here = session;
         here.road = road;
         Stage stage(here);
-        stage.old.frame();
+        stage.update();
         for (const int edit : session.edits) {
             edits()[size_t(edit)].make(stage);
-            stage.old.frame();
+            stage.update();
         }
         return look(stage);
     };
     const auto lookAnew = [](Stage& stage) { return see(*stage.makeNew()); };
+    // Of a neighbour only the picture counts: the rest is the model's.
+    const auto lookAtNeighbours = [&](Stage& stage, std::vector<Difference>& found) {
+        if (!stage.neighbour)
+            return;
+        const auto made = stage.makeNew();
+        const auto fresh = stage.makeNeighbour(*made);
+        Seen old{2 * stage.old.width, stage.neighbour->frame(), {}, {}, {}},
+            anew{old.width, fresh->frame(), {}, {}, {}};
+        for (Seen* seen : {&old, &anew}) {
+            seen->lit = seen->litParts = seen->plain;
+            forEachCell(stage.drawing, [&](int, int, int) { seen->picks.emplace_back(); });
+        }
+        addDifferences(stage.drawing, old, anew, " of the neighbour", found);
+        if (!picturesTo.empty()) {
+            save(old, picturesTo + "/old-neighbour");
+            save(anew, picturesTo + "/new-neighbour");
+        }
+    };
     std::vector<Difference> found;
     const Seen expected = play(session.road, [&](Stage& stage) {
         const Seen old = see(stage.old), anew = lookAnew(stage);
         addDifferences(stage.drawing, old, anew, "", found);
+        lookAtNeighbours(stage, found);
         if (!picturesTo.empty()) {
             save(old, picturesTo + "/old");
             save(anew, picturesTo + "/new");

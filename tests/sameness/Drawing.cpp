@@ -2,8 +2,8 @@
 
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbFunctions.h"
-#include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiViewportDraw.h"
 #include "host/ZxGiViewportGeometry.h"
 #include "host/ZxGiWorldDraw.h"
@@ -29,7 +29,7 @@ Surroundings::Surroundings(ZxDbDatabase& db)
     : layer(db.addLayer(L"Layer", ZxCmEntityColor(0xC2FF8000))->objectId()),
       otherLayer(db.addLayer(L"Other", ZxCmEntityColor(0xC3000005))->objectId()),
       insertLayer(db.addLayer(L"Inserts", ZxCmEntityColor(0xC3000003))->objectId()),
-      dashes(db.addLinetype(L"Dashes", {2, -1})->objectId()),
+      dashes(db.addLinetype(L"Dashes", {2, -1})->objectId()), byBlock(db.byBlockLinetype()),
       material(db.add(std::make_unique<Material>(), {})->objectId()),
       style(db.add(std::make_unique<Style>(), {})->objectId()) {}
 
@@ -112,8 +112,16 @@ ZxDbObjectId Drawing::insert(ZxDbObjectId what, int place, ZxCmEntityColor color
         ZxDbBlockTableRecord* record = nullptr;
         if (zxdbOpenObject(record, what, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
             return true;
-        draw.geometry().pushModelTransform(ZxGeMatrix3d::translation({0, double(place * rows() * Pen::kCell), 0}));
+        draw.geometry().pushModelTransform(ZxGeMatrix3d::translation({0, double(place * rows() * Pen::kCell), 0}) *
+                                           insertShapes[size_t(place)]);
+        ZxGiClipBoundary clip;
+        clip.points.append({0, 0});
+        clip.points.append({width() - Pen::kCell / 2.0, Pen::kCell / 2.0});
+        if (clipsInserts)
+            draw.geometry().pushClipBoundary(&clip);
         draw.geometry().draw(record);
+        if (clipsInserts)
+            draw.geometry().popClipBoundary();
         draw.geometry().popModelTransform();
         record->close();
         return true;
@@ -121,6 +129,51 @@ ZxDbObjectId Drawing::insert(ZxDbObjectId what, int place, ZxCmEntityColor color
     const ZxDbObjectId id = db.addEntity(std::move(entity), with.insertLayer, to)->objectId();
     names[id] = "insert " + std::to_string(place);
     return id;
+}
+
+Drawing::State Drawing::state() const {
+    State state;
+    for (const std::vector<ZxDbObjectId>* ids : {&entities, &inserts})
+        for (const ZxDbObjectId id : *ids) {
+            ZxDbEntity* e = nullptr;
+            if (zxdbOpenObject(e, id, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
+                continue;
+            state.entities.push_back({id, e->layerId(), e->linetypeId(), e->materialId(), e->color(), e->transparency(),
+                                      e->lineWeight(), e->linetypeScale(), e->isErased()});
+            e->close();
+        }
+    for (const ZxDbObjectId id : layers()) {
+        ZxDbLayerTableRecord* layer = nullptr;
+        if (zxdbOpenObject(layer, id, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+            continue;
+        state.layers.push_back(layer->values);
+        layer->close();
+    }
+    return state;
+}
+
+void Drawing::restore(const State& wanted) {
+    const State now = state();
+    for (size_t i = 0; i < now.entities.size(); ++i) {
+        const State::Entity &before = now.entities[i], &after = wanted.entities[i];
+        if (before == after)
+            continue;
+        if (before.isErased)
+            db.erase(after.id, false);
+        db.modify<ZxDbEntity>(after.id, [&](ZxDbEntity& entity) {
+            entity.setLayerId(after.layer);
+            entity.setLinetypeId(after.linetype);
+            entity.setMaterialId(after.material);
+            entity.setColor(after.color);
+            entity.setTransparency(after.transparency);
+            entity.setLineWeight(after.lineWeight);
+            entity.setLinetypeScale(after.linetypeScale);
+        });
+        if (after.isErased)
+            db.erase(after.id);
+    }
+    for (size_t i = 0; i < wanted.layers.size(); ++i)
+        db.modify<ZxDbLayerTableRecord>(layers()[i], [&](auto& layer) { layer.values = wanted.layers[i]; });
 }
 
 std::vector<ZxDbObjectId> Drawing::path(int item, int place) const {

@@ -2,6 +2,7 @@
 
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbMaterial.h"
 #include "host/ZxGiMaterialColor.h"
 #include "host/ZxGiMaterialMap.h"
@@ -11,6 +12,7 @@
 #include "host/ZxGiVisualStyleTraits.h"
 #include "host/ZxGiWorldGeometry.h"
 
+#include <array>
 #include <functional>
 #include <map>
 #include <string>
@@ -30,7 +32,7 @@ struct Surroundings {
 
     explicit Surroundings(ZxDbDatabase& db);
 
-    ZxDbObjectId layer, otherLayer, insertLayer, dashes, material, style;
+    ZxDbObjectId layer, otherLayer, insertLayer, dashes, byBlock, material, style;
 };
 
 /// While a thing draws itself in a cell of kCell units.
@@ -82,6 +84,24 @@ struct Drawing {
         return {double(item % kColumns * Pen::kCell), double((place * rows() + item / kColumns) * Pen::kCell), 0};
     }
     std::vector<ZxDbObjectId> path(int item, int place) const;
+
+    /// What an undo gives back.
+    struct State {
+        struct Entity {
+            ZxDbObjectId id, layer, linetype, material;
+            ZxCmEntityColor color;
+            ZxCmTransparency transparency;
+            int lineWeight;
+            double linetypeScale;
+            bool isErased;
+            bool operator==(const Entity&) const = default;
+        };
+        std::vector<Entity> entities;
+        std::vector<ZxDbLayerTableRecord::Values> layers;
+    };
+    State state() const;
+    void restore(const State& state);
+
     template <typename F>
     void changeEntities(F&& change) {
         for (const ZxDbObjectId& id : entities)
@@ -97,6 +117,9 @@ struct Drawing {
     ZxDbDatabase db;
     Surroundings with{db};
     ZxDbObjectId block, outerBlock;
+    /// How each insert stands at its place, and how much of the block it shows.
+    std::array<ZxGeMatrix3d, kPlaces> insertShapes;
+    bool clipsInserts = false;
     std::vector<ZxDbObjectId> entities; ///< those of model space, then those of the block
     std::vector<ZxDbObjectId> inserts;  ///< the first two, that of the outer block, and the one within it
     std::map<ZxDbObjectId, std::string> names;
@@ -104,4 +127,5 @@ struct Drawing {
 private:
     ZxDbObjectId add(const Item& item, int index, ZxDbObjectId to);
     ZxDbObjectId insert(ZxDbObjectId block, int place, ZxCmEntityColor color, ZxDbObjectId to);
+    std::array<ZxDbObjectId, 3> layers() const { return {with.layer, with.otherLayer, with.insertLayer}; }
 };

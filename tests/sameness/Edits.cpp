@@ -1,5 +1,6 @@
 #include "sameness/Stage.h"
 
+#include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 
@@ -117,11 +118,56 @@ const std::vector<Edit>& edits() {
              for (size_t i = 0; i < stage.drawing.entities.size(); i += 2)
                  stage.drawing.db.erase(stage.drawing.entities[i], false);
          }},
+        {"entities changed while gone",
+         [](Stage& stage) {
+             Drawing& drawing = stage.drawing;
+             for (size_t i = 0; i < drawing.entities.size(); i += 2)
+                 drawing.db.erase(drawing.entities[i]);
+             stage.update();
+             for (size_t i = 0; i < drawing.entities.size(); i += 2) {
+                 DrawnEntity* entity = nullptr;
+                 if (zxdbOpenObject(entity, drawing.entities[i], ZxDbOpenMode::kForWrite, true) ==
+                     Quor::ErrorStatus::eOk) {
+                     entity->setColor(ZxCmEntityColor(0xC3000006));
+                     entity->close();
+                 }
+                 drawing.db.erase(drawing.entities[i], false);
+             }
+         }},
+        {"all undone",
+         [](Stage& stage) {
+             stage.undone = stage.drawing.state();
+             stage.drawing.restore(stage.first);
+         }},
+        {"all redone", [](Stage& stage) { stage.drawing.restore(stage.undone); }},
         {"block gone and back",
          [](Stage& stage) {
              stage.drawing.db.erase(stage.drawing.block);
              stage.old.frame();
              stage.drawing.db.erase(stage.drawing.block, false);
+         }},
+        {"inserts of several sizes",
+         [](Stage& stage) {
+             const ZxGeMatrix3d mirrored =
+                 ZxGeMatrix3d::translation({double(stage.drawing.width()), 0, 0}) * ZxGeMatrix3d::scaling(-1, 1, 1);
+             stage.drawing.insertShapes = {ZxGeMatrix3d::scaling(1, 0.9, 1), ZxGeMatrix3d::scaling(0.85, 0.85, 0.85),
+                                           mirrored, ZxGeMatrix3d::scaling(0.9, 0.9, 0.9)};
+             stage.drawing.changeInserts([](DrawnInsert&) {});
+         }},
+        {"inserts of one size",
+         [](Stage& stage) {
+             stage.drawing.insertShapes = {};
+             stage.drawing.changeInserts([](DrawnInsert&) {});
+         }},
+        {"inserts clipped",
+         [](Stage& stage) {
+             stage.drawing.clipsInserts = true;
+             stage.drawing.changeInserts([](DrawnInsert&) {});
+         }},
+        {"inserts whole",
+         [](Stage& stage) {
+             stage.drawing.clipsInserts = false;
+             stage.drawing.changeInserts([](DrawnInsert&) {});
          }},
         {"inserts blue", inserts([](auto& entity, auto&) { entity.setColor(ZxCmEntityColor(0xC3000005)); })},
         {"inserts half", inserts([](auto& entity, auto&) { entity.setTransparency(kHalf); })},
@@ -174,15 +220,35 @@ const std::vector<Edit>& edits() {
         {"models moved", views([](Shown& shown) {
              shown.model->setTransform(ZxGeMatrix3d::translation({1, 0, 0}));
          })},
-        // In new views as well: what is round stays as smooth as it had to be from near.
-        {"zoomed in and out", views([](Shown& shown) {
-             shown.look(0, 30, 10, 0.2);
-             shown.frame();
-             shown.look(0, shown.drawing.width() / 2.0, shown.drawing.height() / 2.0, 1);
-         })},
+        // Hardly closer, for what is round then stays smoother than in new views. The same goes for sizes of inserts.
+        {"zoomed in and out",
+         [](Stage& stage) {
+             for (const double size : {0.9, 4.0, 1.0}) {
+                 stage.old.look(0, stage.drawing.width() * size / 2, stage.drawing.height() * size / 2, size);
+                 stage.old.frame();
+             }
+         }},
         {"layer left out of a view",
          views([](Shown& shown) { shown.views[0]->excludeLayer(shown.drawing.with.layer); })},
         {"layers back in the view", views([](Shown& shown) { shown.views[0]->clearExcludedLayers(); })},
+        {"views clipped", views([](Shown& shown) {
+             for (int i = 0; i < 2; ++i) {
+                 const int left = i * shown.width, right = left + shown.width - 1, top = shown.height - 1;
+                 const ZxGsDCPoint corners[] = {{left, 0}, {right, 0}, {right, top}, {left + 50, top}};
+                 const uint32_t count = 4;
+                 shown.views[size_t(i)]->setClipRegion(1, &count, corners);
+             }
+         })},
+        {"views whole", views([](Shown& shown) {
+             for (ZxGsView* view : shown.views)
+                 view->removeClipRegion();
+         })},
+        {"another window",
+         [](Stage& stage) {
+             if (!stage.neighbour)
+                 stage.neighbour = stage.makeNeighbour(stage.old);
+         }},
+        {"other window closed", [](Stage& stage) { stage.neighbour.reset(); }},
         {"white window", views([](Shown& shown) { shown.device->setBackgroundColor(0xFFFFFFFF); })},
         {"thin lines",
          views([](Shown& shown) { GetQorInternalServicesInstance()->setLineWeightDisplay(shown.device, false); })},
@@ -191,6 +257,27 @@ const std::vector<Edit>& edits() {
              stage.old.highlight(0);
              stage.old.frame();
              stage.old.stopHighlights();
+         }},
+        {"highlighted from now on", [](Stage& stage) { stage.old.highlight(0); }},
+        {"parts highlighted from now on", [](Stage& stage) { stage.old.highlight(2); }},
+        // One by one to the front, so that all ends where it began.
+        {"moved in the drawing order",
+         [](Stage& stage) {
+             const Drawing& drawing = stage.drawing;
+             std::vector<ZxDbObjectId> ids(drawing.entities.begin(),
+                                           drawing.entities.begin() + long(drawing.items.size()));
+             ids.insert(ids.end(), drawing.inserts.begin(), drawing.inserts.begin() + 3);
+             ZxDbBlockTableRecord* space = nullptr;
+             if (zxdbOpenObject(space, drawing.db.modelSpace(), ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+                 return;
+             for (const ZxDbObjectId id : ids) {
+                 ZxDbEntity* entity = nullptr;
+                 if (zxdbOpenObject(entity, id, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
+                     continue;
+                 stage.old.model->reorderChild(entity, nullptr, space, 1);
+                 entity->close();
+             }
+             space->close();
          }},
         {"drawn anew", [](Stage& stage) { stage.old.model->invalidate(ZxGsModel::kHintAll); }},
     };

@@ -8,16 +8,17 @@
 
 #include <set>
 
-Shown::Shown(GsKernelFixture& kernel, Drawing& drawing, bool listens)
+Shown::Shown(GsKernelFixture& kernel, Drawing& drawing, bool listens, const Shown* neighbour)
     : width(drawing.width() * kScale), height(drawing.height() * kScale), kernel(kernel), drawing(drawing),
       window(2 * width, height), device(kernel->createDevice(&window, 0)),
-      model(kernel->createModel(ZxGsModel::kMain, &drawing.db, &zxdbOpenDrawable, &zxdbCloseDrawable)),
-      m_highlights(static_cast<ZxQorIntModel*>(
-          kernel->createModel(ZxGsModel::kHighlight, &drawing.db, &zxdbOpenDrawable, &zxdbCloseDrawable))) {
-    device->setBackgroundColor(0xFF000000);
+      model(neighbour ? neighbour->model
+                      : kernel->createModel(ZxGsModel::kMain, &drawing.db, &zxdbOpenDrawable, &zxdbCloseDrawable)),
+      m_ownsModel(!neighbour), m_highlights(static_cast<ZxQorIntModel*>(kernel->createModel(
+                                   ZxGsModel::kHighlight, &drawing.db, &zxdbOpenDrawable, &zxdbCloseDrawable))) {
+    device->setBackgroundColor(neighbour ? 0xFFFFFFFF : 0xFF000000);
     std::array<uint32_t, 256> palette;
     for (size_t i = 0; i < palette.size(); ++i)
-        palette[i] = 0xFF000000 | ZxCmEntityColor::palette[i];
+        palette[i] = 0xFF000000 | (ZxCmEntityColor::palette[i] ^ (neighbour ? 0x404040 : 0));
     device->setLogicalPalette(palette.data(), int32_t(palette.size()));
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     if (listens)
@@ -46,7 +47,8 @@ Shown::~Shown() {
         kernel->deleteView(views[i]);
     }
     kernel->deleteModel(m_highlights);
-    kernel->deleteModel(model);
+    if (m_ownsModel)
+        kernel->deleteModel(model);
     kernel->deleteDevice(device);
 }
 
@@ -125,6 +127,8 @@ Stage::~Stage() { Spanlet::global()->config()->gsPath = false; }
 
 void Stage::onViews(std::function<void(Shown&)> change) {
     change(old);
+    if (neighbour)
+        change(*neighbour);
     m_changes.push_back(std::move(change));
 }
 
@@ -133,4 +137,17 @@ std::unique_ptr<Shown> Stage::makeNew() {
     for (const auto& change : m_changes)
         change(*made);
     return made;
+}
+
+std::unique_ptr<Shown> Stage::makeNeighbour(const Shown& of) {
+    auto made = std::make_unique<Shown>(kernel, drawing, false, &of);
+    for (const auto& change : m_changes)
+        change(*made);
+    return made;
+}
+
+void Stage::update() {
+    old.frame();
+    if (neighbour)
+        neighbour->frame();
 }

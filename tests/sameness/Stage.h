@@ -16,7 +16,8 @@ class Shown {
 public:
     static constexpr int kScale = 2; // pixels of a unit
 
-    Shown(GsKernelFixture& kernel, Drawing& drawing, bool listens);
+    /// With the model of a neighbour it is another window of that, of other colours.
+    Shown(GsKernelFixture& kernel, Drawing& drawing, bool listens, const Shown* neighbour = nullptr);
     ~Shown();
     Shown(const Shown&) = delete;
 
@@ -38,6 +39,7 @@ public:
     std::array<ZxGsView*, 2> views;
 
 private:
+    const bool m_ownsModel;
     ZxQorIntModel* m_highlights;
     std::array<ZxGiDrawable*, 2> m_roots;
     int m_invalidations = 0;
@@ -53,10 +55,16 @@ public:
     void onViews(std::function<void(Shown&)> change);
     /// New views of what the drawing is now.
     std::unique_ptr<Shown> makeNew();
+    std::unique_ptr<Shown> makeNeighbour(const Shown& of);
+    /// Everything that was there before is up to date.
+    void update();
 
     GsKernelFixture kernel;
     Drawing drawing;
+    const Drawing::State first = drawing.state();
+    Drawing::State undone = first; ///< what there was before the last undo
     Shown old;
+    std::unique_ptr<Shown> neighbour; ///< of the old one, once there is one
 
 private:
     std::vector<std::function<void(Shown&)>> m_changes;

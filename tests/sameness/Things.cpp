@@ -422,6 +422,75 @@ const std::vector<Thing>& things() {
              p.geometry.text({2, 4, 0}, kUp, kX, L"E", -1, false, textStyle(14, L"DejaVu Sans"));
              p.traits.setSelectionGeom(false);
          }},
+        {"clipped disc",
+         [](const Pen& p) {
+             ZxGiClipBoundary boundary;
+             boundary.points.append({2, 2});
+             boundary.points.append({12, 18});
+             p.geometry.pushClipBoundary(&boundary);
+             p.traits.setFillType(kFillAlways);
+             disc(p);
+             p.geometry.popClipBoundary();
+         }},
+        {"lines of colors",
+         [](const Pen& p) {
+             for (int i = 0; i < 4; ++i) {
+                 p.traits.setTrueColor(std::array{kByLayer, kViolet, kByBlock, kMagenta}[size_t(i)]);
+                 p.line({{2, 4.0 + 4 * i, 0}, {18, 4.0 + 4 * i, 0}}, i + 1);
+             }
+         }},
+        {"bold dashes",
+         [](const Pen& p) {
+             p.traits.setLineWeight(100);
+             p.traits.setLineType(p.with.dashes);
+             p.line({{2, 2, 0}, {18, 2, 0}, {18, 18, 0}});
+         }},
+        {"half a bold line",
+         [](const Pen& p) {
+             p.traits.setTransparency(ZxCmTransparency(0x02000080));
+             p.traits.setLineWeight(200);
+             p.line({{2, 2, 0}, {18, 2, 0}, {4, 18, 0}});
+         }},
+        {"dashed circle",
+         [](const Pen& p) {
+             p.traits.setLineType(p.with.dashes);
+             disc(p);
+         }},
+        {"thick circle",
+         [](const Pen& p) {
+             p.traits.setThickness(4);
+             disc(p);
+         }},
+        {"half a shell",
+         [](const Pen& p) {
+             p.traits.setTransparency(ZxCmTransparency(0x02000080));
+             faces(p, nullptr);
+         }},
+        {"dash-dot hatch",
+         [](const Pen& p) {
+             ZxArray<double> dashes;
+             for (const double dash : {2, -1, 0, -1})
+                 dashes.append(dash);
+             ZxArray<ZxGiHatchPatternDefinition> lines;
+             lines.append(ZxGiHatchPatternDefinition(0.5, 0, 0, 0, 2, dashes));
+             ZxGiHatchPattern pattern;
+             pattern.setPatternLines(lines);
+             fillCircle(p, pattern);
+         }},
+        {"line of everything by block",
+         [](const Pen& p) {
+             p.traits.setTrueColor(kByBlock);
+             p.traits.setLineWeight(-2);
+             p.traits.setTransparency(ZxCmTransparency(0x01000000));
+             p.traits.setLineType(p.with.byBlock);
+             straight(p);
+         }},
+        {"small nested part",
+         [](const Pen& p) {
+             p.geometry.pushModelTransform(ZxGeMatrix3d::translation({5, 5, 0}) * ZxGeMatrix3d::scaling(0.5, -0.5, 1));
+             p.geometry.draw(&part());
+             p.geometry.popModelTransform();
+         }},
         {"nested part", [](const Pen& p) { p.geometry.draw(&part()); }},
     };
     return all;

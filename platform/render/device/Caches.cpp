@@ -89,14 +89,14 @@ AutoPtr<AIndexBuffer> BufferCache::Acquire(std::uint32_t indexCount, int, bool s
 }
 
 AutoPtr<AVertexBuffer> BufferCache::Acquire(AVertexFormat* format, std::uint32_t vertexCount,
-                                            std::shared_ptr<const ALineSource> source) {
+                                            std::shared_ptr<const APrimitiveSource> source) {
     if (!format || mVertexFailure.Fails())
         return nullptr;
     return new AVertexBuffer(format, vertexCount, std::move(source));
 }
 
 AutoPtr<AIndexBuffer> BufferCache::Acquire(std::uint32_t indexCount, bool sixteenBit,
-                                           std::shared_ptr<const ALineSource> source) {
+                                           std::shared_ptr<const APrimitiveSource> source) {
     if (mIndexFailure.Fails())
         return nullptr;
     return new AIndexBuffer(indexCount, sixteenBit, std::move(source));

@@ -35,8 +35,9 @@ public:
                                   const void* data = nullptr, int usage = 0, std::uint32_t access = 3, int state = 2,
                                   bool = true);
     AutoPtr<AVertexBuffer> Acquire(AVertexFormat* format, std::uint32_t vertexCount,
-                                   std::shared_ptr<const ALineSource> source);
-    AutoPtr<AIndexBuffer> Acquire(std::uint32_t indexCount, bool sixteenBit, std::shared_ptr<const ALineSource> source);
+                                   std::shared_ptr<const APrimitiveSource> source);
+    AutoPtr<AIndexBuffer> Acquire(std::uint32_t indexCount, bool sixteenBit,
+                                  std::shared_ptr<const APrimitiveSource> source);
 
     FailureSwitch mVertexFailure, mIndexFailure;
 };

@@ -30,7 +30,7 @@ AVertexBuffer::AVertexBuffer(AVertexBuffer* const* streams, int count) {
 }
 
 AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount,
-                             std::shared_ptr<const ALineSource> source)
+                             std::shared_ptr<const APrimitiveSource> source)
     : mFormat(format), mVertexCount(vertexCount), mSource(std::move(source)) {}
 
 AVertexBuffer::~AVertexBuffer() = default;
@@ -122,7 +122,7 @@ AIndexBuffer::AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, const void
         std::memcpy(mData.data(), data, bytes);
 }
 
-AIndexBuffer::AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, std::shared_ptr<const ALineSource> source)
+AIndexBuffer::AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, std::shared_ptr<const APrimitiveSource> source)
     : mCount(indexCount), mSixteenBit(sixteenBit), mSource(std::move(source)) {}
 
 AIndexBuffer::~AIndexBuffer() = default;
@@ -134,18 +134,23 @@ void AIndexBuffer::Keep() {
     if (mIsKept)
         return;
     mData.resize((std::size_t(mCount) * static_cast<std::size_t>(ElementSize()) + 3) / 4);
-    if (mSixteenBit)
-        mSource->Segments(0, mCount / 2, reinterpret_cast<std::uint16_t*>(mData.data()));
-    else
-        mSource->Segments(0, mCount / 2, mData.data());
+    Make(mData.data());
     mIsKept = true;
 }
 
+void AIndexBuffer::Make(std::uint32_t* words) const {
+    const std::uint32_t count = mCount / mSource->Corners();
+    if (mSixteenBit)
+        mSource->Primitives(0, count, reinterpret_cast<std::uint16_t*>(words));
+    else
+        mSource->Primitives(0, count, words);
+}
+
 std::uint32_t AIndexBuffer::At(std::uint32_t place) const {
-    if (const ALineSource* source = Source()) {
-        std::uint32_t points[2];
-        source->Segments(place / 2, 1, points);
-        return points[place % 2];
+    if (const APrimitiveSource* source = Source()) {
+        std::uint32_t points[3];
+        source->Primitives(place / source->Corners(), 1, points);
+        return points[place % source->Corners()];
     }
     if (!mSixteenBit)
         return mData[place];

@@ -14,16 +14,18 @@ namespace VYR::Devices {
 // Place of a buffer's copy on the device; whoever holds it last queues the space for reuse.
 class GLSlice;
 
-// Lines whose points are kept elsewhere: their buffers ask for them whenever they are read, instead of keeping a copy
-// beside that of the device. Never changes; any thread.
-class ALineSource {
+// Lines or triangles whose points are kept elsewhere: their buffers ask for them whenever they are read, instead of
+// keeping a copy beside that of the device. Never changes; any thread.
+class APrimitiveSource {
 public:
-    virtual ~ALineSource() = default;
-    // Whole vertices: x, y and z, then a colour word where the buffer's format has one.
-    virtual void Points(std::uint32_t first, std::uint32_t count, float* xyz) const = 0;
-    // The two points of each segment; beyond all points where it isn't shown.
-    virtual void Segments(std::uint32_t first, std::uint32_t count, std::uint16_t* points) const = 0;
-    virtual void Segments(std::uint32_t first, std::uint32_t count, std::uint32_t* points) const = 0;
+    virtual ~APrimitiveSource() = default;
+    // Whole vertices: x, y and z, then a normal and a colour word where the buffer's format has them.
+    virtual void Points(std::uint32_t first, std::uint32_t count, float* words) const = 0;
+    // Of each primitive: 2 or 3.
+    virtual std::uint32_t Corners() const = 0;
+    // The corners of primitives; beyond all points where one isn't shown.
+    virtual void Primitives(std::uint32_t first, std::uint32_t count, std::uint16_t* points) const = 0;
+    virtual void Primitives(std::uint32_t first, std::uint32_t count, std::uint32_t* points) const = 0;
 };
 
 class AVertexBuffer : public ARefCounted, public NetObjectCountImpl<AVertexBuffer> {
@@ -32,8 +34,8 @@ public:
                   std::uint32_t access, int state);
     // Combined: one sub-buffer a stream.
     AVertexBuffer(AVertexBuffer* const* streams, int count);
-    // Positions only.
-    AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, std::shared_ptr<const ALineSource> source);
+    // Positions, and what the format has beside them.
+    AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, std::shared_ptr<const APrimitiveSource> source);
     ~AVertexBuffer() override;
     int CurObjectCount() const override { return mNetObjectCount; }
 
@@ -60,7 +62,7 @@ public:
     void Unmap() {}
 
     // Null when the buffer has all of its contents itself.
-    const ALineSource* Source() const { return mIsKept ? nullptr : mSource.get(); }
+    const APrimitiveSource* Source() const { return mIsKept ? nullptr : mSource.get(); }
 
     // For tests: can't be mapped.
     bool mRefuseMap = false;
@@ -73,7 +75,7 @@ private:
     std::uint32_t mVertexCount = 0;
     int mState = 2;
     std::vector<std::uint32_t> mData;
-    std::shared_ptr<const ALineSource> mSource;
+    std::shared_ptr<const APrimitiveSource> mSource;
     std::atomic<bool> mIsKept{false}; // what the source gives
     std::vector<AutoPtr<AVertexBuffer>> mStreams;
     std::atomic<std::uint32_t> mVersion{1}; // grows with each change
@@ -85,7 +87,7 @@ class AIndexBuffer : public ARefCounted, public NetObjectCountImpl<AIndexBuffer>
 public:
     AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, const void* data, int usage, std::uint32_t access,
                  int state);
-    AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, std::shared_ptr<const ALineSource> source);
+    AIndexBuffer(std::uint32_t indexCount, bool sixteenBit, std::shared_ptr<const APrimitiveSource> source);
     ~AIndexBuffer() override;
     int CurObjectCount() const override { return mNetObjectCount; }
 
@@ -107,13 +109,15 @@ public:
     const void* MapRead();
     void* MapWrite();
     void Unmap() {}
-    const ALineSource* Source() const { return mIsKept ? nullptr : mSource.get(); }
+    const APrimitiveSource* Source() const { return mIsKept ? nullptr : mSource.get(); }
 
     bool mRefuseMap = false;
 
 private:
     friend class GLDevice;
     void Keep();
+    // What the source gives, in the buffer's element size.
+    void Make(std::uint32_t* words) const;
 
     std::uint32_t mCount = 0;
     bool mSixteenBit = false;
@@ -121,7 +125,7 @@ private:
     std::uint32_t mAccess = 3;
     int mState = 2;
     std::vector<std::uint32_t> mData; // packed elements
-    std::shared_ptr<const ALineSource> mSource;
+    std::shared_ptr<const APrimitiveSource> mSource;
     std::atomic<bool> mIsKept{false};
     std::atomic<std::uint32_t> mVersion{1};
     std::uint32_t mUploaded = 0;

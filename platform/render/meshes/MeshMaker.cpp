@@ -33,6 +33,15 @@ void MeshMaker::Facet() {
     *this = std::move(facets);
 }
 
+double MeshMaker::Volume(const double3& origin) const {
+    double sum = 0;
+    for (std::size_t i = 0; i + 2 < Indices.size(); i += 3) {
+        const double3 a = Points[Indices[i]] - origin, b = Points[Indices[i + 1]] - origin;
+        sum += Dot(Cross(a, b), Points[Indices[i + 2]] - origin);
+    }
+    return sum / 6;
+}
+
 AutoPtr<SimpleMesh> MeshMaker::Make(AVirtualDevice* device, std::uint32_t primitiveType, const double3& origin) const {
     if (Points.empty())
         return nullptr;

@@ -20,6 +20,8 @@ struct MeshMaker {
     double3 ChooseOrigin() const;
     /// Gives each triangle corners of its own and the normal of its plane.
     void Facet();
+    /// Within closed faces; less than 0 when they are clockwise as seen from outside.
+    double Volume(const double3& origin) const;
     /// Null without points or when a buffer can't be had. The device may be null.
     AutoPtr<SimpleMesh> Make(AVirtualDevice* device, std::uint32_t primitiveType, const double3& origin) const;
 };

@@ -19,29 +19,30 @@ MeshReader::MeshReader(AVertexBuffer* vertices, AIndexBuffer* indices, bool ever
         mVertexCount = stream->VertexCount();
         break;
     }
-    mSegments = indices && !indices->mRefuseMap ? indices->Source() : nullptr;
-    if (indices && !mSegments && !indices->MapRead())
+    mPrimitives = indices && !indices->mRefuseMap ? indices->Source() : nullptr;
+    if (indices && !mPrimitives && !indices->MapRead())
         mWords = nullptr, mPoints = nullptr;
     mElementCount = indices ? indices->IndexCount() : mVertexCount;
     if (everything)
-        Read(0, mElementCount / 2);
+        Read(0, mElementCount);
 }
 
 void MeshReader::Read(std::uint32_t from, std::uint32_t to) {
-    to = std::min(to, mElementCount / 2);
+    const std::uint32_t corners = mPrimitives ? mPrimitives->Corners() : 1, all = mElementCount / corners;
+    to = std::min(to, all);
     const std::uint32_t count = to - std::min(from, to);
     std::uint32_t first = 0, end = mVertexCount;
-    if (mSegments) {
-        mFirstElement = from * 2;
-        mOwnIndices.resize(std::size_t(count) * 2);
-        mSegments->Segments(from, count, mOwnIndices.data());
-        if (count < mElementCount / 2) {
+    if (mPrimitives) {
+        mFirstElement = from * corners;
+        mOwnIndices.resize(std::size_t(count) * corners);
+        mPrimitives->Primitives(from, count, mOwnIndices.data());
+        if (count < all) {
             const auto [least, most] = std::minmax_element(mOwnIndices.begin(), mOwnIndices.end());
             first = count ? std::min(*least, mVertexCount) : 0;
             end = count ? std::min(*most + 1, mVertexCount) : 0;
         }
     }
-    if (!mPoints || (mWords && !mSegments))
+    if (!mPoints || (mWords && !mPrimitives))
         return;
     mFirstVertex = first;
     mOwnWords.resize(std::size_t(end - first) * mStride);

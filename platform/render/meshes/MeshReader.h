@@ -15,13 +15,13 @@ public:
 
     // False when there is nothing to read or it can't be mapped.
     explicit operator bool() const { return mWords || mPoints; }
-    // Lines from one segment up to another; what was read before is gone.
+    // From one line or triangle up to another; what was read before is gone.
     void Read(std::uint32_t from, std::uint32_t to);
     std::uint32_t VertexCount() const { return mVertexCount; }
     std::uint32_t ElementCount() const { return mElementCount; }
     // Vertex of an element; may lie beyond the vertices.
     std::uint32_t Vertex(std::uint32_t element) const {
-        if (mSegments)
+        if (mPrimitives)
             return mOwnIndices[element - mFirstElement];
         return mIndices ? mIndices->At(element) : element;
     }
@@ -31,13 +31,13 @@ public:
         return mWords + std::size_t(vertex - mFirstVertex) * mStride;
     }
 
-    // Calls f(number, a, b, c) for each triangle whose vertices exist, until it answers false. Strips keep their
-    // winding.
+    // Calls f(number, a, b, c) for each triangle whose vertices exist, from one number up to another, until it answers
+    // false. Strips keep their winding.
     template <class F>
-    void Triangles(int primitiveType, F f) const {
+    void Triangles(int primitiveType, F f, std::uint32_t from = 0, std::uint32_t to = ~0u) const {
         const bool strip = primitiveType == 5;
         const std::uint32_t count = strip ? (mElementCount < 3 ? 0 : mElementCount - 2) : mElementCount / 3;
-        for (std::uint32_t i = 0; i < count; ++i) {
+        for (std::uint32_t i = from; i < std::min(count, to); ++i) {
             const std::uint32_t first = strip ? i : i * 3;
             std::uint32_t a = Vertex(first), b = Vertex(first + 1), c = Vertex(first + 2);
             if (strip && i % 2)
@@ -46,7 +46,7 @@ public:
                 return;
         }
     }
-    // The same for segments f(number, a, b), from one number up to another.
+    // The same for segments f(number, a, b).
     template <class F>
     void Segments(int primitiveType, F f, std::uint32_t from = 0, std::uint32_t to = ~0u) const {
         const bool strip = primitiveType == 3;
@@ -63,8 +63,8 @@ private:
     const std::uint32_t* mWords = nullptr;
     std::uint32_t mStride = 0, mOffset = 0, mVertexCount = 0, mElementCount = 0;
     const AIndexBuffer* mIndices;
-    // Lines whose buffers hold nothing.
-    const ALineSource *mPoints = nullptr, *mSegments = nullptr;
+    // Of buffers that hold nothing.
+    const APrimitiveSource *mPoints = nullptr, *mPrimitives = nullptr;
     std::vector<std::uint32_t> mOwnWords, mOwnIndices;
     std::uint32_t mFirstVertex = 0, mFirstElement = 0;
 };

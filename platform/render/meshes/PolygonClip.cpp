@@ -108,6 +108,10 @@ void PolygonClip::AddTriangles() {
                                                                {std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y})}});
         },
         this);
+    std::sort(mCells.begin(), mCells.end(), [](const Cell& a, const Cell& b) { return a.Low.y < b.Low.y; });
+    double reach = -std::numeric_limits<double>::infinity();
+    for (Cell& cell : mCells)
+        cell.Reach = reach = std::max(reach, cell.High.y);
 }
 
 bool PolygonClip::Inside(const double2& p) const {
@@ -118,6 +122,34 @@ bool PolygonClip::Inside(const double2& p) const {
             inside = !inside;
     }
     return inside != mInvert;
+}
+
+/// Where the straight way between two places enters and leaves the kept area, as shares of it in turn. They may lie
+/// beyond its ends.
+std::vector<double> PolygonClip::Kept(const double2& from, const double2& to) const {
+    std::vector<double> shares;
+    const double2 way = to - from;
+    const double length = way.x * way.x + way.y * way.y;
+    if (length == 0)
+        return Inside(from) ? std::vector<double>{0, 1} : shares;
+    if (!std::isfinite(length))
+        return shares;
+    if (mInvert)
+        shares = {-std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
+    // A corner on the way lies to the left of one that climbs: what Inside says of places on the border.
+    const bool climbs = way.y > 0 || (way.y == 0 && way.x < 0);
+    const double2 &low = climbs ? from : to, &high = climbs ? to : from;
+    double before = Turn(low, high, mPolygon.back());
+    for (std::size_t i = 0, j = mPolygon.size() - 1; i < mPolygon.size(); j = i++) {
+        const double turn = Turn(low, high, mPolygon[i]);
+        if ((turn >= 0) != (before >= 0)) {
+            const double2 cut = mPolygon[j] + (mPolygon[i] - mPolygon[j]) * (before / (before - turn)) - from;
+            shares.push_back((cut.x * way.x + cut.y * way.y) / length);
+        }
+        before = turn;
+    }
+    std::sort(shares.begin(), shares.end());
+    return shares;
 }
 
 /// 1: the whole box is kept, -1: nothing of it, 0: the border runs through it.
@@ -264,24 +296,18 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
             if (std::max(reader.Vertex(i), reader.Vertex(i + 1)) >= vertices->VertexCount())
                 continue;
             const Vertex a = vertex(i), b = vertex(i + 1);
-            std::vector<double> cuts{0, 1};
-            for (std::size_t k = 0, j = mPolygon.size() - 1; k < mPolygon.size(); j = k++) {
-                const double ta = Turn(mPolygon[j], mPolygon[k], a.Place), tb = Turn(mPolygon[j], mPolygon[k], b.Place);
-                if ((ta > 0) != (tb > 0))
-                    cuts.push_back(ta / (ta - tb));
-            }
-            std::sort(cuts.begin(), cuts.end());
-            for (std::size_t k = 1; k < cuts.size(); ++k) {
-                const double2 middle = a.Place + (b.Place - a.Place) * ((cuts[k - 1] + cuts[k]) / 2);
-                if (cuts[k] <= cuts[k - 1] || !Inside(middle))
+            const std::vector<double> kept = Kept(a.Place, b.Place);
+            for (std::size_t k = 0; k + 1 < kept.size(); k += 2) {
+                const double from = std::max(kept[k], 0.0), to = std::min(kept[k + 1], 1.0);
+                if (from >= to)
                     continue;
                 // Wide lines seem to go on where they are cut, and so end straight.
                 if (neighbours)
-                    cutter.Write(cuts[k - 1] > 0 ? a : cutter.Read(neighbours->At(i / step * 4)));
-                cutter.Write(cutter.Between(a, b, cuts[k - 1]));
-                cutter.Write(cutter.Between(a, b, cuts[k]));
+                    cutter.Write(from > 0 ? a : cutter.Read(neighbours->At(i / step * 4)));
+                cutter.Write(cutter.Between(a, b, from));
+                cutter.Write(cutter.Between(a, b, to));
                 if (neighbours)
-                    cutter.Write(cuts[k] < 1 ? b : cutter.Read(neighbours->At(i / step * 4 + 3)));
+                    cutter.Write(to < 1 ? b : cutter.Read(neighbours->At(i / step * 4 + 3)));
                 originals.push_back(mesh->Original(i / step));
             }
         }
@@ -294,12 +320,14 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
             const double2 &p0 = corners[0].Place, &p1 = corners[1].Place, &p2 = corners[2].Place;
             const double2 low(std::min({p0.x, p1.x, p2.x}), std::min({p0.y, p1.y, p2.y})),
                 high(std::max({p0.x, p1.x, p2.x}), std::max({p0.y, p1.y, p2.y}));
-            for (const Cell& cell : mCells) {
-                if (low.x > cell.High.x || low.y > cell.High.y || high.x < cell.Low.x || high.y < cell.Low.y)
+            const auto first = std::partition_point(mCells.begin(), mCells.end(),
+                                                    [&](const Cell& cell) { return cell.Reach < low.y; });
+            for (auto cell = first; cell != mCells.end() && cell->Low.y <= high.y; ++cell) {
+                if (low.x > cell->High.x || low.y > cell->High.y || high.x < cell->Low.x)
                     continue;
                 std::vector<Vertex> left(corners, corners + 3);
-                for (std::size_t side = 0; side < cell.Sides.size() && !left.empty(); side += 2) {
-                    const double2 &from = cell.Sides[side], &to = cell.Sides[side + 1];
+                for (std::size_t side = 0; side < cell->Sides.size() && !left.empty(); side += 2) {
+                    const double2 &from = cell->Sides[side], &to = cell->Sides[side + 1];
                     std::vector<Vertex> kept;
                     for (std::size_t k = 0; k < left.size(); ++k) {
                         const Vertex &a = left[k], &b = left[(k + 1) % left.size()];

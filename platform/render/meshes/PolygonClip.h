@@ -23,16 +23,18 @@ private:
     struct Cell {
         std::vector<double2> Sides; ///< two points each
         double2 Low, High;
+        double Reach = 0; ///< how high this cell and all before it reach
     };
     struct Cutter;
 
     bool Inside(const double2&) const;
+    std::vector<double> Kept(const double2& from, const double2& to) const;
     int Compare(const SBox3& box) const;
     void AddTriangles();
 
     Matrix4<double> mToPlane; ///< from the world to the polygon's plane and the distance from it
     std::vector<double2> mPolygon;
-    std::vector<Cell> mCells;
+    std::vector<Cell> mCells; ///< from the lowest up
     bool mInvert;
 };
 

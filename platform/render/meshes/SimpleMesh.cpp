@@ -382,9 +382,9 @@ public:
     bool WantsOne(const SimpleMesh::Item& item) const {
         return item.isOne && !Whole() && (mSelection.Kind == 1 || mSelection.TopOfItems);
     }
-    // It gives that answer. `test(segment, place)` is asked as seldom as can be, after `read(from, to)`.
+    // It gives that answer. `test(primitive, place)` is asked as seldom as can be, after `read(from, to)`.
     template <class Read, class Test>
-    void JudgeOne(const SimpleMesh::Item& item, std::uint32_t end, Read read, Test test) {
+    void JudgeOne(const SimpleMesh::Item& item, std::uint32_t end, std::uint32_t type, Read read, Test test) {
         if (mTested > 0 && !ReportPieces())
             return;
         const std::uint32_t last = end - 1;
@@ -392,7 +392,7 @@ public:
         read(last, end);
         const bool lastHit = test(last, lastPlace);
         const auto report = [&](std::uint32_t i, const double3& at) {
-            return Report(Graphics::Edge, i, Graphics::MeshEdges::kNone, at);
+            return Report(type, i, type == Graphics::Facet ? i : Graphics::MeshEdges::kNone, at);
         };
         if (mSelection.Kind == 1) {
             bool any = lastHit, all = lastHit || mShape.empty(); // what can't be seen doesn't count
@@ -408,16 +408,18 @@ public:
                 report(last, lastPlace);
             return;
         }
-        // In one depth the last comes first; of the others those that are nearer.
-        if (lastHit && (!report(last, lastPlace) || IsLevel(item.box)))
+        // In one depth the last comes first, if it isn't just beside; of the others those that are nearer.
+        bool isBeside = mIsBeside;
+        if (lastHit && (!report(last, lastPlace) || (IsLevel(item.box) && !isBeside)))
             return;
         double depth = lastHit ? Depth(lastPlace) : std::numeric_limits<double>::infinity();
         read(item.first, end);
         for (std::uint32_t i = last; i-- > item.first;) {
-            if (!test(i, place) || Depth(place) >= depth)
+            if (!test(i, place) || (Depth(place) >= depth && (mIsBeside || !isBeside)))
                 continue;
-            depth = Depth(place);
-            if (!report(i, place) || IsLevel(item.box))
+            depth = std::min(depth, Depth(place));
+            isBeside = mIsBeside;
+            if (!report(i, place) || (IsLevel(item.box) && !isBeside))
                 return;
         }
     }
@@ -645,6 +647,29 @@ private:
     bool mIsBeside = false;      // of the face that was tested last
 };
 
+// Tests the items of a mesh that the region may meet: `all(from, to)` their primitives one after the other,
+// `one(primitive, place)` single ones.
+template <class All, class One>
+void PickItems(const SimpleMesh& mesh, MeshReader& reader, Picker& picker, const SelectionContext& selection,
+               std::uint32_t type, All all, One one) {
+    const std::vector<SimpleMesh::Item>& items = mesh.Items();
+    const auto read = [&](std::uint32_t from, std::uint32_t to) { reader.Read(from, to); };
+    for (std::size_t i = 0; i < items.size() && !picker.Stopped(); ++i) {
+        const SimpleMesh::Item& item = items[i];
+        std::uint32_t end = i + 1 < items.size() ? items[i + 1].first : mesh.PrimitiveCount();
+        if (item.box[0] > item.box[3] || !picker.WantsItem(item) || end <= item.first)
+            continue;
+        if (picker.WantsOne(item)) {
+            picker.JudgeOne(item, end, type, read, one);
+            continue;
+        }
+        if (picker.Whole() && selection.Kind == 1 && picker.Holds(item.box))
+            end = item.first + 1; // it speaks for the others
+        read(item.first, end);
+        all(item.first, end);
+    }
+}
+
 } // namespace
 
 bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
@@ -685,17 +710,28 @@ bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, 
 
 bool SimpleMesh::CollectFacets(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                                ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
-    const MeshReader mesh(mVertices, mIndices);
+    const bool byItems = PicksItems(kTriangleList);
+    MeshReader mesh(mVertices, mIndices, !byItems);
     if (!region || !mesh || PrimitiveType() < kTriangleList)
         return false;
     Picker picker(context, selection, state, *region, world, hits, *this);
-    mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+    const auto face = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c, double3& place) {
+        return picker.Face(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), picker.At(mesh.Position(c)),
+                           place);
+    };
+    const auto test = [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
         const std::uint32_t own = PickedNumber(number, selection);
-        return picker.Next(Graphics::Facet, own, own, [&](double3& place) {
-            return picker.Face(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), picker.At(mesh.Position(c)),
-                               place);
-        });
-    });
+        return picker.Next(Graphics::Facet, own, own, [&](double3& place) { return face(a, b, c, place); });
+    };
+    if (byItems)
+        PickItems(
+            *this, mesh, picker, selection, Graphics::Facet,
+            [&](std::uint32_t from, std::uint32_t to) { mesh.Triangles(PrimitiveType(), test, from, to); },
+            [&](std::uint32_t number, double3& place) {
+                return face(mesh.Vertex(number * 3), mesh.Vertex(number * 3 + 1), mesh.Vertex(number * 3 + 2), place);
+            });
+    else
+        mesh.Triangles(PrimitiveType(), test);
     picker.Judge();
     return picker.Reported();
 }
@@ -707,7 +743,7 @@ const std::vector<SimpleMesh::Item>& SimpleMesh::NoItems() {
 
 bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                               ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
-    const bool byItems = mItems && !mOriginals && PrimitiveType() == kLineList;
+    const bool byItems = PicksItems(kLineList);
     MeshReader mesh(mVertices, mIndices, !byItems);
     if (!region || !mesh || PrimitiveType() < kLineList)
         return false;
@@ -723,28 +759,16 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
             const std::uint32_t own = PickedNumber(number, selection);
             return test(own, triangles ? triangles->At(own) : Graphics::MeshEdges::kNone, a, b);
         };
-        const auto read = [&](std::uint32_t from, std::uint32_t to) { mesh.Read(from, to); };
-        const auto line = [&](std::uint32_t number, double3& place) {
-            return picker.Line(picker.At(mesh.Position(mesh.Vertex(number * 2))),
-                               picker.At(mesh.Position(mesh.Vertex(number * 2 + 1))), place);
-        };
-        if (!byItems)
+        if (byItems)
+            PickItems(
+                *this, mesh, picker, selection, Graphics::Edge,
+                [&](std::uint32_t from, std::uint32_t to) { mesh.Segments(PrimitiveType(), segment, from, to); },
+                [&](std::uint32_t number, double3& place) {
+                    return picker.Line(picker.At(mesh.Position(mesh.Vertex(number * 2))),
+                                       picker.At(mesh.Position(mesh.Vertex(number * 2 + 1))), place);
+                });
+        else
             mesh.Segments(PrimitiveType(), segment);
-        const std::vector<Item>& items = byItems ? Items() : NoItems();
-        for (std::size_t i = 0; i < items.size() && !picker.Stopped(); ++i)
-            if (const Item& item = items[i]; item.box[0] <= item.box[3] && picker.WantsItem(item)) {
-                std::uint32_t end = i + 1 < items.size() ? items[i + 1].first : mesh.ElementCount() / 2;
-                if (end <= item.first)
-                    continue;
-                if (picker.WantsOne(item)) {
-                    picker.JudgeOne(item, end, read, line);
-                    continue;
-                }
-                if (picker.Whole() && selection.Kind == 1 && picker.Holds(item.box))
-                    end = item.first + 1; // it speaks for the others
-                read(item.first, end);
-                mesh.Segments(PrimitiveType(), segment, item.first, end);
-            }
     } else
         mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
             return test(number * 3, number, a, b) && test(number * 3 + 1, number, b, c) &&

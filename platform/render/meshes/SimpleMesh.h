@@ -111,6 +111,9 @@ public:
     // A curve: picks of the inside tell of it as a whole.
     void IsOneShape(bool one) { mOneShape = one; }
     bool IsOneShape() const { return mOneShape; }
+    // The skin of a body without gaps, counter-clockwise as seen from outside: from there nobody sees the inner sides.
+    void IsClosed(bool closed) { mClosed = closed; }
+    bool IsClosed() const { return mClosed; }
     // What picks of the inside tell of at most: points, lines or triangles. Pieces of one count once.
     std::uint32_t PrimitiveCount() const;
 
@@ -127,10 +130,12 @@ public:
 
 private:
     double4 FindPlane() const;
+    // Whether picks of its lines or triangles go item by item.
+    bool PicksItems(int primitiveType) const { return mItems && !mOriginals && PrimitiveType() == primitiveType; }
     std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
 
     std::uint32_t mType;
-    bool mHasBox = false, mOneShape = false;
+    bool mHasBox = false, mOneShape = false, mClosed = false;
     float mBox[6] = {};
     mutable double4 mPlane;
     mutable std::uint32_t mPlaneVersion = 0; // of the vertices that it was found for

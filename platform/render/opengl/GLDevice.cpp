@@ -60,6 +60,23 @@ struct ThreadContext {
 };
 thread_local ThreadContext threadContext;
 
+// Whether a matrix turns what is clockwise the other way round.
+bool IsMirrored(const Matrix4<double>& matrix) {
+    const auto row = [&](int r) { return double3(matrix.m[r][0], matrix.m[r][1], matrix.m[r][2]); };
+    return Dot(Cross(row(0), row(1)), row(2)) < 0;
+}
+
+// Whether the nearest corner of a box, minimum and maximum, is so far from the eye that nothing of it is cut off.
+bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
+    double least = toClip.m[3][2];
+    for (int axis = 0; axis < 3; ++axis)
+        least += std::min(toClip.m[axis][2] * box[axis], toClip.m[axis][2] * box[axis + 3]);
+    return least >= 0;
+}
+
+// Of closed bodies, for a view that may be seen in a mirror.
+int InnerSide(const ADrawContext& context) { return IsMirrored(context.ExactViewMatrix()) ? kCullBack : kCullFront; }
+
 GLenum CompareFunction(int compare) {
     return compare >= kNever && compare <= kAlways ? GL_NEVER + static_cast<GLenum>(compare - kNever) : GL_LEQUAL;
 }
@@ -396,7 +413,7 @@ bool GLDevice::Upload(AVertexBuffer& buffer) {
     const std::uint32_t version = buffer.mVersion;
     if (buffer.mSlice && buffer.mUploaded == version && buffer.mSlice->mLink == mLink)
         return true;
-    const ALineSource* const source = buffer.Source();
+    const APrimitiveSource* const source = buffer.Source();
     const std::size_t words = source ? std::size_t(buffer.mVertexCount) * buffer.VertexSize() : buffer.mData.size();
     if (words == 0 || words > 0x3FFFFFFF)
         return false;
@@ -427,12 +444,9 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
         return true;
     std::uint32_t greatest = 0;
     const std::uint32_t* wide = buffer.mData.data();
-    if (const ALineSource* source = buffer.Source()) {
+    if (buffer.Source()) {
         std::uint32_t* const made = Made(buffer.mSixteenBit ? (buffer.mCount + 1) / 2 : buffer.mCount);
-        if (buffer.mSixteenBit)
-            source->Segments(0, buffer.mCount / 2, reinterpret_cast<std::uint16_t*>(made));
-        else
-            source->Segments(0, buffer.mCount / 2, made);
+        buffer.Make(made);
         wide = made;
     }
     const void* data = wide;
@@ -923,7 +937,7 @@ GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
     return program.get();
 }
 
-void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) {
+void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel, int unseen) {
     State& state = *mState;
     const ADepthStencilState& depth = device.CurrentDepthStencil();
     if (state.depthTest != depth.DepthTest)
@@ -934,7 +948,7 @@ void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel) 
         glDepthFunc(state.depthFunction = function);
 
     const RasterizerDesc& raster = device.CurrentRasterizer().Desc;
-    const int cull = static_cast<int>(raster.Cull);
+    const int cull = raster.Cull == kCullNone && raster.Fill != 2 ? unseen : static_cast<int>(raster.Cull);
     if (state.cull != cull) {
         if ((cull == kCullFront || cull == kCullBack) != (state.cull == kCullFront || state.cull == kCullBack))
             Switch(GL_CULL_FACE, cull == kCullFront || cull == kCullBack);
@@ -1196,7 +1210,8 @@ SeenPlanes& GLDevice::Planes(const ADrawContext& context) {
 }
 
 bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
-    if (!mesh.HasItems() || mesh.PrimitiveType() != kLineList || !mesh.ModelBox())
+    const std::uint32_t corners = mesh.PrimitiveType() == kTriangleList ? 3 : 2;
+    if (!mesh.HasItems() || (corners == 2 && mesh.PrimitiveType() != kLineList) || !mesh.ModelBox())
         return false;
     // A line's width farther out than the view.
     const SBox2 view = device.Viewport();
@@ -1212,9 +1227,10 @@ bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, 
     for (std::size_t i = 0; i < items.size(); ++i) {
         if (items[i].box[0] > items[i].box[3] || sides.Find(items[i].box) == ItemSides::kOutside)
             continue;
-        const std::uint32_t first = items[i].first * 2;
-        const std::uint32_t end = i + 1 < items.size() ? items[i + 1].first * 2 : mesh.IndexBuffer()->IndexCount();
-        // A few lines that nobody sees cost less than a further call.
+        const std::uint32_t first = items[i].first * corners;
+        const std::uint32_t end =
+            i + 1 < items.size() ? items[i + 1].first * corners : mesh.IndexBuffer()->IndexCount();
+        // A little that nobody sees costs less than a further call.
         if (!mSeen.empty() && first - (mSeen.back().first + mSeen.back().second) <= kMostUnseen)
             mSeen.back().second = end - mSeen.back().first;
         else
@@ -1373,8 +1389,7 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         glUseProgram(state.program = program.name);
     if (isInPlane)
         program.Set(GLShaders::kPlane, pixels);
-    const auto row = [&](int r) { return double3(world.m[r][0], world.m[r][1], world.m[r][2]); };
-    if (const bool mirrored = Dot(Cross(row(0), row(1)), row(2)) < 0; state.mirrored != mirrored)
+    if (const bool mirrored = IsMirrored(world); state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
     const ADevMatrix clip(placed);
     const float4 depths(values.ordered ? context.DrawOrderZ() : 0, isFlat ? 0 : bias,
@@ -1438,8 +1453,11 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                  kBodyStep * static_cast<float>(mesh.ModelBox()
                                                     ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
                                                     : 0);
+    const bool hidesInside = isBody && mesh.IsClosed() && !planeCount && !device->CurrentBlend().Enable &&
+                             !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap)) &&
+                             (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
     DrawOnce(isOnce);
-    ApplyStates(*device, offset, parallel);
+    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(context) : +kCullNone);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
@@ -1503,7 +1521,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                 drawPart(first, count);
         }
     };
-    if (mFarSidesFirst && faces && state.cull != kCullFront && state.cull != kCullBack) {
+    // What is flat has no far side.
+    if (mFarSidesFirst && faces && plane < 0 && state.cull != kCullFront && state.cull != kCullBack) {
         Switch(GL_CULL_FACE, true);
         for (const GLenum hidden : {GL_FRONT, GL_BACK}) {
             glCullFace(hidden);

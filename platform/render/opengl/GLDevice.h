@@ -151,8 +151,8 @@ private:
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t group);
     const VertexInput* Input(AVertexBuffer& buffer);
     Program* FindProgram(std::uint64_t key);
-    // The offset is in slopes of the faces drawn.
-    void ApplyStates(AVirtualDevice& device, float offset, bool parallel);
+    // The offset is in slopes of the faces drawn. Sides that nobody sees are left out: kCullNone for none.
+    void ApplyStates(AVirtualDevice& device, float offset, bool parallel, int unseen);
     void BindTexture(int unit, TextureInstance* texture);
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);

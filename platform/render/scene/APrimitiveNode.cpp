@@ -34,7 +34,7 @@ bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
     const bool isThere = (mFlags & Realized) != 0;
     double pixels = 0;
     if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
-        pixels = std::min(ViewFrustum(context).PixelSize(box), most);
+        pixels = std::min(ViewFrustum::OfPicture(context).PixelSize(box), most);
     // Zooming in and out a little keeps the mesh.
     if (isThere && (!(pixels > 0) || (pixels <= mSmoothFor && (mSmoothFor == plain || 64 * pixels > mSmoothFor))))
         return false;
@@ -274,7 +274,10 @@ AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid
     if (mIsFaceted)
         maker.Facet();
     origin = maker.ChooseOrigin();
-    return maker.Make(context.VirtualDevice(), kTriangleList, origin);
+    AutoPtr<SimpleMesh> mesh = maker.Make(context.VirtualDevice(), kTriangleList, origin);
+    if (mesh)
+        mesh->IsClosed(maker.Volume(origin) > 0); // a negative radius turns a sphere inside out
+    return mesh.Get();
 }
 
 template <class T>

@@ -10,6 +10,9 @@ class ViewFrustum {
 public:
     ViewFrustum() = default;
     explicit ViewFrustum(const ADrawContext&);
+    /// The one that sizes count in: maps of shadows are drawn as finely as the picture that they are for.
+    static ViewFrustum OfPicture(const ADrawContext&);
+    static const UString* PictureKey();
 
     /// False when the box lies wholly outside one of the view's sides.
     bool Meets(const SBox3& box) const {

@@ -40,6 +40,16 @@ ViewFrustum::ViewFrustum(const ADrawContext& context) {
                               Length(double3(y.x, y.y, y.z)) * (view.maxY - view.minY) / 2);
 }
 
+const UString* ViewFrustum::PictureKey() {
+    static const UString* const key = Intern(L"ViewFrustum");
+    return key;
+}
+
+ViewFrustum ViewFrustum::OfPicture(const ADrawContext& context) {
+    const auto* of = context.PointerAttachment<const ViewFrustum>(PictureKey());
+    return of ? *of : ViewFrustum(context);
+}
+
 double ViewFrustum::PixelSize(const SBox3& box) const {
     const double3 centre = (box.mMin + box.mMax) * 0.5;
     const double w = Dot(mDepth, double4(centre, 1));

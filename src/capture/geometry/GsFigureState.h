@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+
+struct GsBandArcs;
 
 /// What a collector is drawing at the moment, so that the lines and faces that it consists of look like one figure.
 struct GsFigureState {
@@ -9,9 +12,11 @@ struct GsFigureState {
     CurvePieceKind curvePieceKind = kOrdinary;
     bool polylineInProgress = false; ///< a lightweight polyline, with thickness or without
     bool hasThickness = false;
-    bool composite = false;    ///< the pieces drawn now are one figure
-    bool plinegen = false;     ///< whose dashes run on across its corners
-    bool isFilledArea = false; ///< the shell drawn now is the inside of a polygon
+    bool composite = false;                     ///< the pieces drawn now are one figure
+    bool plinegen = false;                      ///< whose dashes run on across its corners
+    bool isExtrusion = false;                   ///< the shell drawn now is the walls of a line with thickness
+    bool isFilledArea = false;                  ///< the shell drawn now is the inside of a polygon
+    std::shared_ptr<const GsBandArcs> bandArcs; ///< of the bands drawn now
 
     /// Whether meshes are the inside of a wide polyline that the drawing shows filled.
     bool widePlineFillMode() const;

@@ -263,7 +263,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     const CurvePieceKind kind = std::exchange(curvePieceKind, hasThickness ? kOrdinary : kBand);
     {
         const PendingLinetypePolyline::EngineScope drawing(m_pending); // the dashes are there already
-        wide.drawWidePolyline(polyline);
+        wide.drawWidePolyline(polyline, *this);
     }
     curvePieceKind = kind;
     if (hasShapes && !pattern.isEmpty())

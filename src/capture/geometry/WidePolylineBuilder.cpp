@@ -1,6 +1,7 @@
 #include "capture/geometry/WidePolylineBuilder.h"
 
 #include "capture/geometry/GsCurveSampler.h"
+#include "capture/geometry/GsFigureState.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeCircArc3d.h"
@@ -52,6 +53,7 @@ void WidePolylineBuilder::add(const ZxGePoint3d& start, const ZxGePoint3d& end, 
                           direction,
                           direction,
                           {},
+                          {},
                           {}});
 }
 
@@ -76,6 +78,17 @@ void WidePolylineBuilder::addArc(const ZxGeCircArc3d& arc, double startWidth, do
     WideSegment &start = m_segments[first], &end = m_segments.back();
     start.startTangent = tangentAt(start.start, start.direction);
     end.endTangent = tangentAt(end.end, end.direction);
+
+    const double radius = arc.radius(), count = double(m_segments.size() - first);
+    const ZxGeVector3d out = start.start - arc.center(), quarter = arc.normal().crossProduct(out);
+    const double turn = 2 * std::asin(std::min(1.0, start.start.distanceTo(start.end) / (2 * radius)));
+    const bool isForward = quarter.dotProduct(start.startTangent) > 0;
+    const double outward = start.side.dotProduct(out) > 0 ? 1 : -1; // of the left side
+    const auto point = [](const ZxGePoint3d& p) { return KV_Point_D{p.x, p.y, p.z}; };
+    m_arcs.push_back({point(arc.center()), point(start.start), point(arc.center() + quarter * (isForward ? 1 : -1)),
+                      turn * count, outward * startWidth / (2 * radius), outward * endWidth / (2 * radius)});
+    for (size_t i = first; i < m_segments.size(); ++i)
+        m_segments[i].piece = {int32_t(m_arcs.size() - 1), double(i - first) / count, double(i + 1 - first) / count};
 }
 
 void WidePolylineBuilder::joinWideSegments(WideSegment& before, WideSegment& after) {
@@ -119,6 +132,7 @@ void WidePolylineBuilder::joinWideSegments(WideSegment& before, WideSegment& aft
             const bool hasTip = onFirst && onSecond && *onFirst >= 1 && *onSecond <= 0 && isNear;
             const ZxGePoint3d tip = hasTip ? meeting : end + (start - end) * 0.5;
             WideSegment& wedge = m_wedges.emplace_back(before);
+            wedge.piece = {};
             wedge.startCorners = {before.end, turnsLeft ? start : end};
             wedge.endCorners = {turnsLeft ? end : start, tip};
             continue;
@@ -164,7 +178,7 @@ bool WidePolylineBuilder::areJoined(size_t before, size_t after) const {
     return m_segments[before].endCorners.isEqualTo(m_segments[after].startCorners);
 }
 
-void WidePolylineBuilder::drawBands(double thickness) const {
+void WidePolylineBuilder::drawBands(double thickness, GsFigureState& figure) {
     Faces faces;
     const size_t count = m_segments.size();
     const ZxGeVector3d up = m_normal * thickness;
@@ -186,11 +200,19 @@ void WidePolylineBuilder::drawBands(double thickness) const {
         if (!areJoined(i, (i + 1) % count))
             wall(to.a, to.b);
     }
+    if (thickness == 0 && !m_arcs.empty()) {
+        const auto arcs = std::make_shared<GsBandArcs>();
+        arcs->arcs = std::move(m_arcs);
+        for (const WideSegment& segment : m_segments)
+            arcs->pieces.push_back(segment.piece);
+        figure.bandArcs = arcs;
+    }
     // In one piece, so that a see-through polyline that meets itself is nowhere covered twice.
     ZxGiFaceData data;
     data.setSelectionMarkers(faces.markers.data());
     m_draw.rawGeometry()->shell(uint32_t(faces.points.size()), faces.points.data(), uint32_t(faces.list.size()),
                                 faces.list.data(), nullptr, &data, nullptr, nullptr, false);
+    figure.bandArcs = nullptr;
 }
 
 void WidePolylineBuilder::drawOutlines(size_t first, size_t end) const {
@@ -208,14 +230,14 @@ void WidePolylineBuilder::drawOutlines(size_t first, size_t end) const {
     }
 }
 
-void WidePolylineBuilder::drawWidePolyline(const ZxDbPolyline& polyline) {
+void WidePolylineBuilder::drawWidePolyline(const ZxDbPolyline& polyline, GsFigureState& figure) {
     computeWideCorners();
     const double thickness = std::abs(polyline.thickness()) < ZxGeContext::gTol.equalPoint ? 0 : polyline.thickness();
     const ZxDbDatabase* database = polyline.objectId().database();
     const bool isFilled = thickness != 0 || !database || database->fillmode();
     if (isFilled && !isEmpty()) {
         m_segments.insert(m_segments.end(), m_wedges.begin(), m_wedges.end());
-        drawBands(thickness);
+        drawBands(thickness, figure);
     }
     for (size_t first = 0, end; !isFilled && first < m_segments.size(); first = end) {
         const int64_t marker = m_segments[first].marker;
@@ -226,4 +248,5 @@ void WidePolylineBuilder::drawWidePolyline(const ZxDbPolyline& polyline) {
     }
     m_segments.clear();
     m_wedges.clear();
+    m_arcs.clear();
 }

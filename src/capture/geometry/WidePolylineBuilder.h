@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawables/primitives/GsBandArcs.h"
 #include "host/ZxGePoint3d.h"
 
 #include <cstdint>
@@ -9,6 +10,7 @@ class ZxDbPolyline;
 class ZxGeCircArc3d;
 class ZxGeLineSeg3d;
 class ZxGiCommonDraw;
+struct GsFigureState;
 
 /// Makes the bands of a polyline with widths: segments that meet share their corners, arcs are bent. Filled while one
 /// polyline is captured, and drawn through the geometry that captures it. Main thread.
@@ -22,7 +24,7 @@ public:
     void addArc(const ZxGeCircArc3d& arc, double startWidth, double endWidth, int64_t marker);
     /// Flat bands, or closed bodies as high as the polyline is thick. Where its drawing doesn't fill areas, bands are
     /// outlines.
-    void drawWidePolyline(const ZxDbPolyline& polyline);
+    void drawWidePolyline(const ZxDbPolyline& polyline, GsFigureState& figure);
     bool isEmpty() const { return m_segments.empty(); }
 
 private:
@@ -39,13 +41,14 @@ private:
         ZxGeVector3d direction, side;
         ZxGeVector3d startTangent, endTangent; ///< of the true course, whose pieces depend on the view
         Corners startCorners, endCorners;
+        GsBandArcs::Piece piece;
     };
     struct Faces;
 
     void add(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth, int64_t marker);
     void computeWideCorners();
     void joinWideSegments(WideSegment& before, WideSegment& after);
-    void drawBands(double thickness) const;
+    void drawBands(double thickness, GsFigureState& figure);
     void drawOutlines(size_t first, size_t end) const;
     bool areJoined(size_t before, size_t after) const;
 
@@ -53,5 +56,6 @@ private:
     const ZxGeVector3d m_normal;
     const bool m_isClosed;
     std::vector<WideSegment> m_segments;
+    std::vector<GsBandArcs::Arc> m_arcs;
     std::vector<WideSegment> m_wedges; ///< outside corners where the width changes
 };

@@ -316,7 +316,7 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
         thin.addDot(start);
     thin.flush();
     curvePieceKind = hasThickness ? kOrdinary : kBand;
-    wide.drawWidePolyline(polyline);
+    wide.drawWidePolyline(polyline, *this);
     static_cast<GsFigureState&>(*this) = before;
     traits().setThickness(thicknessBefore);
     return false;

@@ -3,7 +3,7 @@
 #include "capture/shells/ColorSourceResolver.h"
 #include "capture/shells/StripBuilder.h"
 #include "capture/shells/kvNormals.h"
-#include "fills/triangulateSegments.h"
+#include "drawables/primitives/KvPointSets.h"
 #include "host/Spanlet.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGiFaceData.h"
@@ -11,7 +11,6 @@
 #include "older/KV_Contour_Set.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdlib>
 
@@ -65,7 +64,7 @@ public:
             m_strips.addTriangle(m_indices[0], m_indices[1], m_indices[2], m_segment);
         else if (m_counts.size() == 1 && m_indices.size() == 4 && isConvexQuad(normal))
             splitQuad();
-        else if (m_indices.size() < 500 || !triangulateNoise(normal))
+        else
             triangulate();
         m_counts.clear();
         m_indices.clear();
@@ -99,50 +98,6 @@ private:
                 static_cast<FaceTriangulator*>(context)->addTriangulatedTriangle(corners, positions);
             },
             this);
-    }
-    /// Scribbles of thousands of corners that cross everywhere. Answers whether the face is one.
-    bool triangulateNoise(const ZxGeVector3d& faceNormal) {
-        using Triple = std::array<double, 3>;
-        const auto point = [&](int32_t index) -> Triple {
-            const ZxGePoint3d& p = m_shell.points[index];
-            return {p.x, p.y, p.z};
-        };
-        const Triple normal = {faceNormal.x, faceNormal.y, faceNormal.z}, origin = point(m_indices[0]);
-        const auto larger = [](double a, double b) { return std::abs(a) < std::abs(b); };
-        const size_t up = size_t(std::ranges::max_element(normal, larger) - normal.begin());
-        const size_t u = (up + 1) % 3, v = (up + 2) % 3;
-        std::vector<FillSegment> segments;
-        segments.reserve(m_indices.size());
-        const int32_t* loop = m_indices.data();
-        for (const uint32_t count : m_counts) {
-            for (uint32_t i = 0; i < count; ++i) {
-                const Triple from = point(loop[i]), to = point(loop[(i + 1) % count]);
-                segments.push_back({from[u], from[v], to[u], to[v]});
-            }
-            loop += count;
-        }
-        if (!areNoise(segments))
-            return false;
-        const auto add = [&](const double(&corners)[3][2]) {
-            const auto& [a, b, c] = corners;
-            const bool isTurned = (b[0] - a[0]) * (c[1] - a[1]) > (c[0] - a[0]) * (b[1] - a[1]) != normal[up] > 0;
-            const auto first = int32_t(m_shell.pointCount + m_extra.size());
-            for (const auto& [x, y] : corners) {
-                Triple p;
-                p[u] = x;
-                p[v] = y;
-                p[up] = origin[up] - (normal[u] * (x - origin[u]) + normal[v] * (y - origin[v])) / normal[up];
-                m_extra.push_back({p[0], p[1], p[2]});
-            }
-            m_strips.addTriangle(first, first + (isTurned ? 2 : 1), first + (isTurned ? 1 : 2), m_segment);
-        };
-        triangulateSegments(
-            segments, {}, {},
-            [](void* context, double x0, double y0, double x1, double y1, double x2, double y2) {
-                (*static_cast<decltype(add)*>(context))({{x0, y0}, {x1, y1}, {x2, y2}});
-            },
-            const_cast<void*>(static_cast<const void*>(&add)));
-        return true;
     }
     void addTriangulatedTriangle(const int corners[3], const KV_Point_D positions[3]) {
         int32_t vertices[3];
@@ -231,17 +186,17 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, bo
 
     const bool hasTriangles = !strips.isEmpty();
     const std::vector<int32_t> connectivity = strips.buildStrips();
-    const size_t extra = face.extraPoints().size();
-    const size_t pointCount = shell.pointCount + extra;
-    result.set = KV_Segment_Set(int(pointCount));
+    const ZxGePoint3d* points = shell.points;
+    std::vector<ZxGePoint3d> all;
+    if (!face.extraPoints().empty()) {
+        all.assign(shell.points, shell.points + shell.pointCount);
+        for (const KV_Point_D& p : face.extraPoints())
+            all.emplace_back(p.x, p.y, p.z);
+        points = all.data();
+    }
+    const size_t pointCount = shell.pointCount + face.extraPoints().size();
+    result.set = makePointSet(uint32_t(pointCount), points, connectivity);
     KV_Segment_Set_Data& set = *result.set.object();
-    const auto points = set.double_points();
-    std::transform(shell.points, shell.points + shell.pointCount, points.begin(), [](const ZxGePoint3d& p) {
-        return KV_Point_D{p.x, p.y, p.z};
-    });
-    std::ranges::copy(face.extraPoints(), points.begin() + shell.pointCount);
-    if (!connectivity.empty())
-        set.set_connectivity(int(connectivity.size()), connectivity.data());
     set.set_segment_normals(int(normals.size()), normals.data());
     if (hasTriangles && !colors.empty())
         set.set_segment_colors(int(colors.size()), colors.data());
@@ -250,7 +205,7 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, bo
         set.set_vertex_normals(int(pointCount));
         std::transform(vertices.normals(), vertices.normals() + shell.pointCount, set.vertex_normals().begin(),
                        toKvPoint);
-    } else if (computeNormals && Spanlet::global()->config()->computeVertexNormals) {
+    } else if (computeNormals && normals.size() > 1 && Spanlet::global()->config()->computeVertexNormals) {
         computeVertexNormals(set);
     }
     updateWindingFlag(set);

@@ -5,6 +5,7 @@
 #include "capture/shells/ShellPacker.h"
 #include "capture/shells/forEachEdge.h"
 #include "common/GsHostQueries.h"
+#include "drawables/primitives/GsBandArcs.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbGlobals.h"
@@ -104,11 +105,14 @@ GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMar
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
     if ((figure.polylineInProgress && !figure.hasThickness) || kind == GsFigureState::kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
-    if (figure.polylineInProgress)
-        strip->tristripFlags |= GsTristrip::kWidePolyline;
+    if (figure.polylineInProgress || figure.isExtrusion)
+        strip->tristripFlags |= GsTristrip::kCutByHost;
     // Areas that cross themselves have further points.
-    if (kind == GsFigureState::kBand && result.set->point_count() == result.loopCount * 4)
+    if (kind == GsFigureState::kBand && result.set->point_count() == result.loopCount * 4) {
         strip->tristripFlags |= GsTristrip::kBands;
+        if (figure.bandArcs && figure.bandArcs->pieces.size() == size_t(result.loopCount))
+            strip->setBandArcs(figure.bandArcs);
+    }
     if (kind == GsFigureState::kGlyph)
         strip->tristripFlags |= GsTristrip::kLetters;
     strip->setColorSpecs(std::move(result.vertexColors), std::move(result.faceColors));

@@ -95,3 +95,15 @@ GsPtr<GsAttributeContainer> shareAttributeContainer(GsPtr<GsAttributeContainer> 
         last = std::move(container);
     return last;
 }
+
+bool isPlainSetting(const GsDrawable& attribute) {
+    switch (attribute.drawableType()) {
+    case GsDrawableType::ColorAttribute:
+    case GsDrawableType::Transparency:
+    case GsDrawableType::LineWeight:
+    case GsDrawableType::LinetypeNode:
+    case GsDrawableType::LinetypeScale:
+        return true;
+    }
+    return false;
+}

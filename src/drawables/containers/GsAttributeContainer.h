@@ -26,3 +26,6 @@ public:
 /// Answers a container equal to the given one: one that was handed out here lately, when it has equal children, so that
 /// alike entities hold one container. Null forgets them. Main thread.
 GsPtr<GsAttributeContainer> shareAttributeContainer(GsPtr<GsAttributeContainer> container);
+
+/// Whether an entity that says this while it draws, before all that it draws, could as well say it about itself.
+bool isPlainSetting(const GsDrawable& attribute);

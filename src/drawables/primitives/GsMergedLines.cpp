@@ -1,7 +1,9 @@
 #include "drawables/primitives/GsMergedLines.h"
 
+#include "drawables/attributes/GsAttributes.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsTristrip.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
 #include "scene/GsInstance.h"
@@ -109,12 +111,28 @@ void GsMergedLines::computeBounds(GsBounds& bounds) const {
         part.lines->addBounds(bounds);
 }
 
-const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
-    return lines.drawableType() == GsDrawableType::Polyline ? static_cast<const GsPolyline&>(lines).points()
-                                                            : static_cast<const GsLinestrip&>(lines).points();
+bool GsMergedLines::areAreas() const noexcept { return isArea(*m_parts.front().lines); }
+
+bool isArea(const GsGeometry& geometry) {
+    const uint32_t type = geometry.drawableType();
+    return type == GsDrawableType::Tristrip ||
+           (type == GsDrawableType::MergedLines && static_cast<const GsMergedLines&>(geometry).areAreas());
 }
 
-uint32_t segmentCountOf(const GsGeometry& lines) { return segmentCountOf(pointsOfLines(lines)); }
+const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
+    const uint32_t type = lines.drawableType();
+    return type == GsDrawableType::Polyline   ? static_cast<const GsPolyline&>(lines).points()
+           : type == GsDrawableType::Tristrip ? static_cast<const GsTristrip&>(lines).segmentSet()
+                                              : static_cast<const GsLinestrip&>(lines).points();
+}
+
+uint32_t segmentCountOf(const GsGeometry& lines) {
+    if (!isArea(lines))
+        return segmentCountOf(pointsOfLines(lines));
+    uint32_t count = 0;
+    forEachSegment(pointsOfLines(lines)->connectivity(), 2, [&](int32_t) { ++count; });
+    return count;
+}
 
 uint32_t segmentCountOf(const KV_Segment_Set& points) {
     uint32_t count = 0;
@@ -135,9 +153,40 @@ static const KV_Segment_Set* pointsOfPlainLines(const GsGeometry& lines) {
 
 bool arePlainLines(const GsGeometry& lines) { return pointsOfPlainLines(lines) != nullptr; }
 
+/// The axis to which all of the box is square; 3: none.
+static size_t levelAxisOf(const GsBounds& box) {
+    size_t axis = 3;
+    while (axis > 0 && box.min[axis - 1] != box.max[axis - 1])
+        --axis;
+    return axis > 0 ? axis - 1 : 3;
+}
+
+/// Null for other faces than those of a level area in one colour.
+static const KV_Segment_Set* pointsOfLevelArea(const GsGeometry& geometry) {
+    if (geometry.drawableType() != GsDrawableType::Tristrip || (geometry.primitiveFlags & GsGeometry::kNeverMerged))
+        return nullptr;
+    constexpr uint32_t kPlainColors = GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill;
+    const auto& faces = static_cast<const GsTristrip&>(geometry);
+    const KV_Segment_Set& points = faces.segmentSet();
+    if (faces.tristripFlags != GsTristrip::kAlwaysFilled || (faces.drawFlags & kPlainColors) ||
+        !faces.hasSingleMarker() || points->double_points().empty() || points->connectivity().empty() ||
+        points->segment_normals().empty() || !points->segment_colors().empty() || !points->vertex_colors().empty())
+        return nullptr;
+    const size_t axis = levelAxisOf(geometry.bounds());
+    const auto isSquare = [&](const KV_Point& normal) {
+        return std::abs(axis == 0 ? normal.x : axis == 1 ? normal.y : normal.z) == 1;
+    };
+    return axis < 3 && std::ranges::all_of(points->segment_normals(), isSquare) &&
+                   std::ranges::all_of(points->vertex_normals(), isSquare)
+               ? &points
+               : nullptr;
+}
+
 bool canMergeLines(const GsGeometry& lines) {
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
+    if (!points)
+        points = pointsOfLevelArea(lines);
     return points && (*points)->point_count() <= kMostPoints;
 }
 
@@ -151,8 +200,14 @@ bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds
     const auto marks = [](const GsGeometry& g) {
         return std::tie(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags, g.drawFlags);
     };
-    if (marks(first) != marks(next))
+    if (marks(first) != marks(next) || isArea(first) != isArea(next))
         return false;
+    if (isArea(first)) {
+        const GsBounds plane = first.bounds();
+        const size_t axis = levelAxisOf(plane);
+        if (axis != levelAxisOf(box) || plane.min[axis] != box.min[axis])
+            return false;
+    }
     // Meshes are in single precision around the first point. With a distance of that many sizes the next lines are
     // still exact to a fraction of a pixel when they fill the window.
     constexpr double kMostSizes = 4096;

@@ -9,19 +9,19 @@
 
 class KV_Segment_Set;
 
-/// The lines of several entities that follow one another and look alike but for their colours, drawn as one. Each
-/// entity keeps what it drew, so that it can go its own way again at any time; the first one draws the whole. Main
-/// thread.
+/// The lines, or the level areas, of several entities that follow one another and look alike but for their colours,
+/// drawn as one. Each entity keeps what it drew, so that it can go its own way again at any time; the first one draws
+/// the whole. Main thread.
 class GsMergedLines final : public GsGeometry {
 public:
     struct Part {
-        GsPtr<GsGeometry> lines; ///< a polyline or a linestrip
+        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip or an area
         GsNode* entity;          ///< null once the entity is gone
         int32_t firstSegment = 0;
         int32_t segmentCount = 0;
         uint32_t attributes = 0; ///< what the entity says about itself: a place in the list
     };
-    /// Of an entity's lines in the place that is being drawn.
+    /// Of an entity's geometry in the place that is being drawn.
     struct Look {
         uint32_t color = 0; ///< 0xAARRGGBB
         bool isShown = true;
@@ -41,6 +41,7 @@ public:
     void computeBounds(GsBounds& bounds) const override;
 
     const std::vector<Part>& parts() const noexcept { return m_parts; }
+    bool areAreas() const noexcept;
     /// The part that a segment belongs to; null for a number beyond the last.
     const Part* partAt(int32_t segment) const;
     const Part* partOf(const GsNode& entity) const;
@@ -80,16 +81,20 @@ private:
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
 };
 
-/// The points of a polyline or a linestrip.
+/// Whether it is an area, or several merged ones.
+bool isArea(const GsGeometry& geometry);
+/// The points of a polyline, a linestrip or an area.
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
+/// Lines or triangles.
 uint32_t segmentCountOf(const GsGeometry& lines);
 uint32_t segmentCountOf(const KV_Segment_Set& points);
 /// Whether lines, a polyline or a linestrip, have nothing but points, so that one mesh can hold them with others.
 bool arePlainLines(const GsGeometry& lines);
-/// Whether lines are few and plain enough to be merged with those of other entities.
+/// Whether lines are few and plain enough to be merged with those of other entities. So are filled areas that lie
+/// square to an axis: all in one plane take their depth from it, and the later one covers the others.
 bool canMergeLines(const GsGeometry& lines);
 /// Lines in force have dashes that the host cuts: they stay by themselves.
 bool hasOwnDashes(GsViewState& view);
-/// Whether lines that can be merged may stand in one mesh: they are marked alike, and near enough to each other that
-/// none loses precision. The box is that of the next ones.
+/// Whether what can be merged may stand in one mesh: it is marked alike, and near enough to each other that nothing
+/// loses precision; areas lie in one plane. The box is that of the next one.
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box);

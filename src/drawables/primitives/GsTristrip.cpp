@@ -3,6 +3,7 @@
 #include "common/GsMatrixHelpers.h"
 #include "common/MatrixStack.h"
 #include "drawables/attributes/GsAttributes.h"
+#include "drawables/primitives/GsBandArcs.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "drawables/primitives/appendTristripPoints.h"
 #include "render/meshes/SimpleMesh.h"
@@ -23,7 +24,7 @@ GsTristrip::GsTristrip(KV_Segment_Set points, uint32_t drawFlags)
 GsTristrip::~GsTristrip() = default;
 
 void GsTristrip::draw(GsViewState& view) {
-    if ((tristripFlags & kWidePolyline) && skipForElaborateLinetype(view, true))
+    if ((tristripFlags & kCutByHost) && skipForElaborateLinetype(view, true))
         return;
     view.walk().mode |= GsViewWalk::kGeometry;
     GsGeometry::draw(view);
@@ -43,6 +44,11 @@ void GsTristrip::setColorSpecs(std::vector<GsColorValue> vertices, std::vector<G
 void GsTristrip::setEdgeLooks(std::vector<EdgeLook> looks) {
     m_edgeLooks = std::move(looks);
     tristripFlags = m_edgeLooks.empty() ? tristripFlags & ~uint32_t(kEdgeLooks) : tristripFlags | kEdgeLooks;
+}
+
+void GsTristrip::setBandArcs(std::shared_ptr<const GsBandArcs> arcs) {
+    m_bandArcs = std::move(arcs);
+    tristripFlags |= kBandArcs;
 }
 
 int64_t GsTristrip::gsMarker(int32_t index) const {
@@ -70,6 +76,11 @@ void GsTristrip::computeBounds(GsBounds& bounds) const { bounds = boundsOfPointS
 void GsTristrip::transformBy(const KV_Matrix& matrix) {
     if (!transformPointSet(m_points, matrix))
         return;
+    if (m_bandArcs) {
+        const auto moved = std::make_shared<GsBandArcs>(*m_bandArcs);
+        moved->transformBy(matrix);
+        setBandArcs(moved);
+    }
     m_meshes.releaseAll();
     resetInstances();
 }

@@ -8,6 +8,7 @@
 #include <memory>
 
 class GsAttributeContext;
+struct GsBandArcs;
 
 /// Triangles in strips, with a marker for each triangle or one for all. Main thread.
 class GsTristrip final : public GsGeometry {
@@ -20,16 +21,18 @@ public:
         kWithoutEdges = 0x100,  ///< letters and bands, whatever the visual style shows of faces
         kLetters = 0x200,       ///< not lit either
         kBands = 0x400,         ///< four points each (right, right, left, left), never narrower than a pixel
-        kWidePolyline = 0x800,  ///< the host cuts it where its linetype has dashes
+        kCutByHost = 0x800,     ///< the host cuts it where its linetype has dashes
         kEdgeLooks = 0x1000,    ///< some edges have colours of their own or are hidden
         kCells = 0x2000,        ///< each two triangles are a cell of a net, not a face each
+        kBandArcs = 0x4000,     ///< some bands are chords of arcs
     };
 
     /// What only strips that are drawn alike share.
     static constexpr uint32_t kDrawnAlikeFlags =
-        kAlwaysFilled | kWithoutEdges | kLetters | kBands | kWidePolyline | kCells;
+        kAlwaysFilled | kWithoutEdges | kLetters | kBands | kCutByHost | kCells;
     /// What belongs to the single strip.
-    static constexpr uint32_t kNeverMergedFlags = kHasParameters | kFollowingColors | kTextured | kEdgeLooks;
+    static constexpr uint32_t kNeverMergedFlags =
+        kHasParameters | kFollowingColors | kTextured | kEdgeLooks | kBandArcs;
 
     GsTristrip(KV_Segment_Set points, uint32_t drawFlags);
     ~GsTristrip() override;
@@ -62,6 +65,8 @@ public:
     };
     void setEdgeLooks(std::vector<EdgeLook> looks);
     const std::vector<EdgeLook>& edgeLooks() const noexcept { return m_edgeLooks; }
+    void setBandArcs(std::shared_ptr<const GsBandArcs> arcs);
+    const std::shared_ptr<const GsBandArcs>& bandArcs() const noexcept { return m_bandArcs; }
 
     void setFaceMarkers(std::vector<int64_t> markers) { m_markers = std::move(markers); }
     const std::vector<int64_t>& faceMarkers() const noexcept { return m_markers; }
@@ -86,7 +91,8 @@ private:
     KV_Segment_Set m_points;
     std::vector<int64_t> m_markers;
     std::vector<EdgeLook> m_edgeLooks;
-    std::unique_ptr<ChangingColors> m_colors; ///< null as long as the colours are what was recorded
+    std::shared_ptr<const GsBandArcs> m_bandArcs; ///< null without any
+    std::unique_ptr<ChangingColors> m_colors;     ///< null as long as the colours are what was recorded
 };
 
 /// Tristrips that don't order before each other may be merged.

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <span>
+#include <utility>
 #include <vector>
 
 // What the primitives do with the older library's point sets: lines are runs of one start vertex and (vertex, segment)
@@ -22,6 +23,8 @@ inline const KV_Point_D* toKvPoints(const ZxGePoint3d* points) noexcept {
 
 /// One run over all points.
 KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points);
+/// With a list of lines or strips; without one when that is empty.
+KV_Segment_Set makePointSet(uint32_t count, const ZxGePoint3d* points, std::span<const int32_t> list);
 /// Whether a set holds nothing but double points and a list for them.
 bool hasOnlyPoints(const KV_Segment_Set& set);
 /// The box around the points; empty without any.
@@ -57,6 +60,21 @@ void forEachLine(std::span<const int32_t> list, F&& line) {
             const int32_t to = kvIndex(list[at]);
             line(from, to);
             from = to;
+        }
+    }
+}
+
+/// Calls with the three vertices of each triangle in strips; every other one of a strip is the other way round.
+template <typename F>
+void forEachTriangle(std::span<const int32_t> list, F&& triangle) {
+    for (size_t at = 0; at + 1 < list.size();) {
+        int32_t a = list[at], b = list[at + 1];
+        at += 2;
+        for (bool ends = false; !ends && at + 1 < list.size(); at += 2) {
+            ends = list[at] < 0;
+            const int32_t c = kvIndex(list[at]);
+            triangle(a, b, c);
+            a = std::exchange(b, c);
         }
     }
 }

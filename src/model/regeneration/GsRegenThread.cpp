@@ -2,6 +2,7 @@
 
 #include "capture/jobs/GsRegenProxy.h"
 #include "common/GsGlobals.h"
+#include "drawables/primitives/GsMergedLines.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenPacket.h"
@@ -50,7 +51,8 @@ namespace {
 void makeMeshesAhead(const GsRegenPacket& packet) {
     for (const GsRegenStream::Drawables& list : packet.stream().lists)
         for (const GsPtr<GsDrawable>& item : list.items)
-            if (item && item->drawableType() == GsDrawableType::Tristrip)
+            if (item && item->drawableType() == GsDrawableType::Tristrip &&
+                !canMergeLines(static_cast<const GsGeometry&>(*item))) // others have a mesh for them
                 makeShellMeshAhead(static_cast<GsTristrip&>(*item));
 }
 } // namespace

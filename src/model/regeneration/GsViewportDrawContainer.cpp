@@ -2,6 +2,7 @@
 
 #include "capture/QorViewportDraw.h"
 #include "capture/QorWorldDraw.h"
+#include "common/GsGlobals.h"
 #include "common/GsHostQueries.h"
 #include "drawables/containers/GsStdContainer.h"
 #include "host/ZxGiDrawable.h"
@@ -196,6 +197,7 @@ GsContainer* GsViewportDrawContainer::regenerateForViewport(GsViewState& view, G
     if (isHighlight(view))
         return nullptr;
     const Key key = keyFor(view, node);
+    const uint64_t breaks = GsGlobals::get().breaks();
     GsPtr<GsContainer> result;
     if (draw) {
         const bool regenerating = node->hasFlag(GsNodeFlag::kRegenerating);
@@ -205,6 +207,8 @@ GsContainer* GsViewportDrawContainer::regenerateForViewport(GsViewState& view, G
     } else {
         result = GsStdContainer::acquire();
     }
+    if (GsGlobals::get().breaks() != breaks)
+        return nullptr; // the next frame asks for all of it
     return result
                ? (m_results[key] = {std::move(result), view.parameters().stamp(), pathStamp(view, node)}).content.get()
                : nullptr;

@@ -18,6 +18,7 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsBandRenderNode.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 #include "rendernodes/meshes/GsMeshTexturing.h"
 #include "rendernodes/meshes/GsRecordedLines.h"
@@ -270,25 +271,29 @@ MeshBox boxOf(const GsBounds& bounds, const double3& origin) {
 AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedLines>& lines,
                                 const MeshBox& box) {
     const uint32_t points = lines->pointCount();
-    const uint32_t format = lines->areColored() ? kPosition | kColorWord : +kPosition;
+    const uint32_t format = kPosition | (lines->kind() == GsRecordedLines::kAreas ? +kNormal : 0u) |
+                            (lines->areColored() ? +kColorWord : 0u);
     const AutoPtr<AVertexBuffer> vertices =
         caches.Buffers()->Acquire(caches.Formats()->Acquire(format).Get(), points, lines);
     const AutoPtr<AIndexBuffer> indices =
-        caches.Buffers()->Acquire(lines->segmentCount() * 2, points <= 0x10000, lines);
+        caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
     if (!vertices || !indices)
         return nullptr;
-    const uint32_t type = kLineList | (lines->areFigures() ? VYR::Graphics::kCoversOnce : 0u);
+    const uint32_t type = lines->kind() == GsRecordedLines::kAreas     ? +kTriangleList
+                          : lines->kind() == GsRecordedLines::kFigures ? kLineList | VYR::Graphics::kCoversOnce
+                                                                       : +kLineList;
     return new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
 }
 
 } // namespace
 
-AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept, bool isFigure) {
+/// Points that are kept anyway aren't copied.
+static AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept, GsRecordedLines::Kind kind) {
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager || !points || points->connectivity().empty())
         return nullptr;
     if (areKept && hasOnlyPoints(points)) {
-        const auto recorded = std::make_shared<GsRecordedLines>(isFigure);
+        const auto recorded = std::make_shared<GsRecordedLines>(kind);
         recorded->add(points, segmentCountOf(points), true);
         return newLineMesh(*cacheManager, recorded, boxOf(boundsOfPointSet(points), meshOrigin(points))).Get();
     }
@@ -326,13 +331,13 @@ AutoPtr<IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedLines> lines,
 
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
-                       [&] { return buildLineMesh(polyline.points(), true, isFigure(polyline)); });
+                       [&] { return buildLineMesh(polyline.points(), true, GsRecordedLines::kindOf(polyline)); });
 }
 
 AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
     return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect) ^ lines.meshKey(), [&] {
-        const auto recorded =
-            std::make_shared<GsRecordedLines>(isFigure(*lines.parts().front().lines), lines.areColored());
+        const auto recorded = std::make_shared<GsRecordedLines>(GsRecordedLines::kindOf(*lines.parts().front().lines),
+                                                                lines.areColored());
         recorded->reserve(lines.parts().size());
         GsBounds bounds;
         for (const GsMergedLines::Part& part : lines.parts()) {
@@ -350,7 +355,7 @@ AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& lines
     return findOrBuild(linestrip.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
         // Compressed ones have points only for the moment.
         return buildLineMesh(linestrip.points(), linestrip.drawableType() == GsDrawableType::Linestrip,
-                             isFigure(linestrip));
+                             GsRecordedLines::kindOf(linestrip));
     });
 }
 
@@ -410,6 +415,8 @@ AutoPtr<SimpleMesh> makeShellMesh(const FaceMeshForm& form, GsTristrip& shell) {
             return faces;
         });
     }
+    if (mesh && shell.bandArcs())
+        GsFinerBands::attach(*mesh, shell.bandArcs(), points, meshOrigin(points));
     if (mesh && !shell.edgeLooks().empty()) {
         const double3 origin = meshOrigin(points);
         const auto at = [&](int32_t point) {

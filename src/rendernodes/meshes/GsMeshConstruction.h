@@ -35,10 +35,8 @@ void makeShellMeshAhead(GsTristrip& shell);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsRenderBuffer& buffer);
 
-/// A line list over a point set; not kept. Points that are kept anyway aren't copied.
-VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept,
-                                                               bool isFigure);
-/// One over several, each an item for picks. The origin is that of the first, the bounds hold them all.
+/// A mesh over several point sets, each an item for picks; not kept. The origin is that of the first, the bounds hold
+/// them all.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedLines> lines,
                                                                const VYR::Objects::double3& origin,
                                                                const GsBounds& bounds);

@@ -58,6 +58,10 @@ void GsRecordedLines::Points(uint32_t first, uint32_t count, float* words) const
             *words++ = float(p.x - origin.x);
             *words++ = float(p.y - origin.y);
             *words++ = float(p.z - origin.z);
+            if (m_kind == kAreas) {
+                const KV_Point& normal = part->points->segment_normals().front();
+                *words++ = normal.x, *words++ = normal.y, *words++ = normal.z;
+            }
             if (m_areColored)
                 std::memcpy(words++, &part->color, sizeof part->color);
         }
@@ -73,21 +77,23 @@ void GsRecordedLines::writeSegments(uint32_t first, uint32_t count, Index* point
         uint32_t segment = part->firstSegment;
         if (!part->isShown) {
             const uint32_t next = part + 1 == m_parts.end() ? m_segmentCount : part[1].firstSegment;
-            points = std::fill_n(points, 2 * (std::min(next, end) - std::max(segment, first)), Index(~0u));
+            points = std::fill_n(points, Corners() * (std::min(next, end) - std::max(segment, first)), Index(~0u));
             continue;
         }
-        forEachLine(part->points->connectivity(), [&](int32_t from, int32_t to) {
-            if (const uint32_t own = segment++; own < first || own >= end)
-                return;
-            *points++ = Index(part->firstPoint + uint32_t(from));
-            *points++ = Index(part->firstPoint + uint32_t(to));
-        });
+        const auto write = [&](auto... corners) {
+            if (const uint32_t own = segment++; own >= first && own < end)
+                ((*points++ = Index(part->firstPoint + uint32_t(corners))), ...);
+        };
+        if (m_kind == kAreas)
+            forEachTriangle(part->points->connectivity(), write);
+        else
+            forEachLine(part->points->connectivity(), write);
     }
 }
 
-void GsRecordedLines::Segments(uint32_t first, uint32_t count, uint16_t* points) const {
+void GsRecordedLines::Primitives(uint32_t first, uint32_t count, uint16_t* points) const {
     writeSegments(first, count, points);
 }
-void GsRecordedLines::Segments(uint32_t first, uint32_t count, uint32_t* points) const {
+void GsRecordedLines::Primitives(uint32_t first, uint32_t count, uint32_t* points) const {
     writeSegments(first, count, points);
 }

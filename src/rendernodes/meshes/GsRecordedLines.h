@@ -6,19 +6,22 @@
 
 #include <vector>
 
-/// What the meshes of lines are made of: the points that the entities keep anyway, one set behind the other and
-/// relative to the first point. The sets hold nothing but double points and a list.
-class GsRecordedLines final : public VYR::Devices::ALineSource {
+/// What the meshes of lines or of level areas are made of: the points that the entities keep anyway, one set behind the
+/// other and relative to the first point. The sets of lines hold nothing but double points and a list.
+class GsRecordedLines final : public VYR::Devices::APrimitiveSource {
 public:
-    explicit GsRecordedLines(bool areFigures, bool areColored = false)
-        : m_areFigures(areFigures), m_areColored(areColored) {}
+    /// The lines of a figure are one thing, like the strokes of a text: see-through ones cover no pixel twice.
+    enum Kind { kLines, kFigures, kAreas };
+    static Kind kindOf(const GsGeometry& geometry) {
+        return isArea(geometry) ? kAreas : geometry.primitiveFlags & GsGeometry::kOutline ? kFigures : kLines;
+    }
+    explicit GsRecordedLines(Kind kind = kLines, bool areColored = false) : m_kind(kind), m_areColored(areColored) {}
 
     void reserve(size_t sets) { m_parts.reserve(sets); }
     /// Before anybody reads. All segments of one that is whole say the same to picks.
     void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedLines::Look look = {});
     bool areColored() const noexcept { return m_areColored; }
-    /// The lines of a set are one thing, like the strokes of a text: see-through ones cover no pixel twice.
-    bool areFigures() const noexcept { return m_areFigures; }
+    Kind kind() const noexcept { return m_kind; }
 
     uint32_t pointCount() const noexcept { return m_pointCount; }
     uint32_t segmentCount() const noexcept { return m_segmentCount; }
@@ -26,8 +29,9 @@ public:
     std::vector<VYR::Devices::SimpleMesh::Item> items() const;
 
     void Points(uint32_t first, uint32_t count, float* words) const override;
-    void Segments(uint32_t first, uint32_t count, uint16_t* points) const override;
-    void Segments(uint32_t first, uint32_t count, uint32_t* points) const override;
+    uint32_t Corners() const override { return m_kind == kAreas ? 3 : 2; }
+    void Primitives(uint32_t first, uint32_t count, uint16_t* points) const override;
+    void Primitives(uint32_t first, uint32_t count, uint32_t* points) const override;
 
 private:
     struct Part {
@@ -43,8 +47,7 @@ private:
     void writeSegments(uint32_t first, uint32_t count, Index* points) const;
 
     std::vector<Part> m_parts;
-    const bool m_areFigures, m_areColored;
+    const Kind m_kind;
+    const bool m_areColored;
     uint32_t m_pointCount = 0, m_segmentCount = 0;
 };
-
-inline bool isFigure(const GsGeometry& lines) { return (lines.primitiveFlags & GsGeometry::kOutline) != 0; }

@@ -66,8 +66,10 @@ void GsAttributeBundle::restoreSavedTransform(const KV_Matrix& transform, uint64
 }
 
 bool updateVisualStyleSlot(GsStamped<GsVisualStyleProps>& slot, const GsVisualStyleProps& style, uint64_t stamp) {
-    if (slot.value.isEqual(style))
+    if (slot.value.isEqual(style)) {
+        slot.stamp = std::max(slot.stamp, stamp); // it was another one before its change
         return false;
+    }
     slot.value.assign(style);
     slot.stamp = stamp;
     return true;

@@ -235,5 +235,5 @@ private:
     GsCopyOnWrite<OtherParts> m_others;
 };
 
-/// Puts a visual style into a slot; the stamp is written only when the properties differ.
+/// Puts a visual style into a slot, with its stamp if that is newer. True when the properties differ.
 bool updateVisualStyleSlot(GsStamped<GsVisualStyleProps>& slot, const GsVisualStyleProps& style, uint64_t stamp);

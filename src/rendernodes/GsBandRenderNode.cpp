@@ -1,0 +1,204 @@
+#include "rendernodes/GsBandRenderNode.h"
+
+#include "drawables/primitives/KvPointSets.h"
+#include "render/device/ADrawContext.h"
+#include "render/device/BufferBuilders.h"
+#include "render/effects/IRenderEffect.h"
+#include "render/lines/WideLines.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/AttributeLODList.h"
+#include "render/scene/TraversalState.h"
+#include "render/scene/ViewFrustum.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <span>
+
+using namespace VYR::Graphics;
+using VYR::Devices::SimpleMesh;
+using VYR::Objects::double3;
+using VYR::Objects::float3;
+
+namespace {
+
+const VYR::Objects::UString* const kFiner = VYR::Objects::Intern(L"GsFinerBands");
+
+double3 toVector(const KV_Point_D& p) { return {p.x, p.y, p.z}; }
+
+/// A corner of a band, on the left or the right, so far along its arc.
+double3 cornerAt(const GsBandArcs::Arc& arc, double place, bool isLeft) {
+    const double3 centre = toVector(arc.centre);
+    const double angle = arc.sweep * place, share = arc.startShare + (arc.endShare - arc.startShare) * place;
+    const double3 out =
+        (toVector(arc.start) - centre) * std::cos(angle) + (toVector(arc.quarter) - centre) * std::sin(angle);
+    return centre + out * (isLeft ? 1 + share : 1 - share);
+}
+
+} // namespace
+
+GsFinerBands::GsFinerBands(std::shared_ptr<const GsBandArcs> arcs, KV_Segment_Set points, const double3& origin)
+    : m_arcs(std::move(arcs)), m_points(std::move(points)), m_origin(origin) {
+    for (const GsBandArcs::Piece& piece : m_arcs->pieces) {
+        if (piece.arc < 0)
+            continue;
+        const GsBandArcs::Arc& arc = m_arcs->arcs[size_t(piece.arc)];
+        const double widest = 1 + std::max(std::abs(arc.startShare), std::abs(arc.endShare));
+        const double radius = Length(toVector(arc.start) - toVector(arc.centre)) * widest;
+        m_sag = std::max(m_sag, radius * (1 - std::cos(arc.sweep * (piece.to - piece.from) / 2)));
+    }
+}
+
+void GsFinerBands::attach(SimpleMesh& mesh, std::shared_ptr<const GsBandArcs> arcs, const KV_Segment_Set& points,
+                          const double3& origin) {
+    const VYR::Objects::AutoPtr<GsFinerBands> finer = new GsFinerBands(std::move(arcs), points, origin);
+    if (const float* box = mesh.ModelBox()) { // arcs bulge out of their chords
+        float wider[6];
+        for (int i = 0; i < 6; ++i)
+            wider[i] = box[i] + float(i < 3 ? -finer->m_sag : finer->m_sag);
+        mesh.ModelBox(wider);
+    }
+    mesh.SetRefCountedAttachment(kFiner, finer.Get());
+}
+
+GsFinerBands* GsFinerBands::of(const SimpleMesh& mesh) {
+    return static_cast<GsFinerBands*>(mesh.RefCountedAttachment(kFiner));
+}
+
+int GsFinerBands::partsFor(double pixels) const {
+    constexpr double shown = 0.25; // pixels
+    constexpr size_t most = 1 << 18; // bands: a circle is round up to a million times nearer
+    int parts = 1;
+    for (double sag = m_sag * pixels; sag > shown && size_t(parts) * 4 * m_arcs->pieces.size() <= most; sag /= 16)
+        parts *= 4;
+    return parts;
+}
+
+VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::meshOf(SimpleMesh& coarse, int parts) {
+    if (parts == 1)
+        return &coarse;
+    VYR::Objects::AutoPtr<SimpleMesh>& mesh = m_made[parts];
+    if (!mesh)
+        mesh = make(coarse, parts);
+    return mesh ? mesh : VYR::Objects::AutoPtr<SimpleMesh>(&coarse);
+}
+
+VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::make(const SimpleMesh& coarse, int parts) const {
+    VYR::Devices::AVertexBuffer* vertices = coarse.VertexBuffer();
+    VYR::Devices::AIndexBuffer* indices = coarse.IndexBuffer();
+    const VYR::Devices::AVertexFormat* format = vertices ? vertices->SubBuffer(0)->VertexFormat() : nullptr;
+    const auto* position = format ? format->Field(0) : nullptr;
+    const auto* band = format ? format->Field(kStrokeUsage) : nullptr;
+    const auto* across = format ? format->Field(kStrokeAcrossUsage) : nullptr;
+    const auto* words = across ? static_cast<const float*>(vertices->SubBuffer(0)->MapRead()) : nullptr;
+    const size_t bands = m_arcs->pieces.size(), size = format ? format->VertexSize() : 0;
+    const std::span<const KV_Point_D> points = m_points->double_points();
+    if (!words || !position || !band || !indices || points.size() != bands * 4 || indices->IndexCount() != bands * 6)
+        return nullptr;
+
+    // Two triangles for each band, in some order.
+    constexpr uint32_t kNone = ~0u;
+    std::vector<std::array<uint32_t, 2>> trianglesOf(bands, {kNone, kNone});
+    uint32_t triangle = 0;
+    forEachSegment(m_points->connectivity(), 2, [&](int32_t band) {
+        if (size_t(band) < bands)
+            trianglesOf[size_t(band)][trianglesOf[size_t(band)][0] != kNone] = triangle;
+        ++triangle;
+    });
+
+    VYR::Devices::VertexBufferBuilder finer(0, vertices->SubBuffer(0)->VertexFormat());
+    VYR::Devices::IndexBufferBuilder list;
+    std::vector<uint32_t> originals;
+    std::vector<float> own(size * 4);
+    for (size_t i = 0; i < bands; ++i) {
+        const GsBandArcs::Piece& piece = m_arcs->pieces[i];
+        if (trianglesOf[i][1] == kNone)
+            return nullptr;
+        // Right, right, left, left. The triangles may have corners of their own.
+        const float* corners[4] = {};
+        uint32_t triangles[6];
+        for (uint32_t k = 0; k < 6; ++k) {
+            const float* const vertex = words + indices->At(trianglesOf[i][k / 3] * 3 + k % 3) * size;
+            float3 place;
+            std::memcpy(&place, vertex + position->Offset, sizeof place);
+            uint32_t corner = 0;
+            while (corner < 3 && !(place == float3(toVector(points[i * 4 + corner]) - m_origin)))
+                ++corner;
+            corners[corner] = vertex;
+            triangles[k] = corner;
+        }
+        for (const float*& corner : corners) // some lie in one place
+            corner = corner ? corner : words + indices->At(trianglesOf[i][0] * 3) * size;
+        const auto placeOf = [&](int corner) { return float3(toVector(points[i * 4 + size_t(corner)]) - m_origin); };
+        const int count = piece.arc < 0 ? 1 : parts;
+        for (int part = 0; part < count; ++part) {
+            float3 places[4];
+            for (int corner = 0; corner < 4; ++corner) {
+                const bool isLeft = corner >= 2, isEnd = corner == 1 || corner == 2;
+                const double share = double(part + isEnd) / count;
+                const double place = piece.from + (piece.to - piece.from) * share;
+                // The ends are cut to meet the neighbours.
+                const bool isGiven = piece.arc < 0 || (place <= 0 && !isEnd) || (place >= 1 && isEnd);
+                places[corner] = isGiven ? placeOf(corner)
+                                         : float3(cornerAt(m_arcs->arcs[size_t(piece.arc)], place, isLeft) - m_origin);
+                float* const to = own.data() + size_t(corner) * size;
+                // What else there is changes evenly, but for words of colours.
+                const float *const start = corners[isLeft ? 3 : 0], *const end = corners[isLeft ? 2 : 1];
+                std::copy_n(start, size, to);
+                for (const VYR::Devices::VertexField& field : format->Fields())
+                    for (uint32_t word = field.Offset; field.Type <= 3 && word <= field.Offset + field.Type; ++word)
+                        to[word] = start[word] + (end[word] - start[word]) * float(share);
+                std::memcpy(to + position->Offset, &places[corner], sizeof places[corner]);
+            }
+            const float3 way = places[1] - places[0] + places[2] - places[3];
+            const auto base = uint32_t(finer.VertexCount());
+            for (int corner = 0; corner < 4; ++corner) {
+                float* const to = own.data() + size_t(corner) * size;
+                const float3 over = places[3 - corner] - places[corner];
+                std::memcpy(to + band->Offset, &way, sizeof way);
+                std::memcpy(to + across->Offset, &over, sizeof over);
+            }
+            finer.AddFloats(own.data(), uint32_t(own.size()));
+            for (const uint32_t corner : triangles)
+                list.Add(base + corner);
+            originals.insert(originals.end(), trianglesOf[i].begin(), trianglesOf[i].end());
+        }
+    }
+    const auto madeVertices = finer.ToVertexBuffer(nullptr);
+    const auto madeIndices = list.ToIndexBuffer(nullptr, false);
+    if (!madeVertices || !madeIndices)
+        return nullptr;
+    const VYR::Objects::AutoPtr<SimpleMesh> mesh =
+        new SimpleMesh(coarse.TypeWord(), madeVertices.Get(), madeIndices.Get(), coarse.ModelBox());
+    mesh->PiecesOf(std::move(originals));
+    return mesh;
+}
+
+void GsBandRenderNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr& children) {
+    auto* const coarse = InterfaceOf<SimpleMesh>(RenderGeometry());
+    GsFinerBands* const finer = coarse ? GsFinerBands::of(*coarse) : nullptr;
+    if (!finer) {
+        GeometryNodeDouble::RealizeNode(context, state, children);
+        return;
+    }
+    int parts = 1;
+    if (const SBox3 box = state.PlacedBox(); !state.OnScreen() && box.IsBounded()) {
+        constexpr double most = 1e9;
+        const float* own = coarse->ModelBox();
+        const double size = own ? std::max({own[3] - own[0], own[4] - own[1], own[5] - own[2]}) : 0;
+        if (size > 0)
+            parts = finer->partsFor(std::min(ViewFrustum(context).PixelSize(box), most) / size);
+    }
+    const VYR::Objects::AutoPtr<SimpleMesh> mesh = finer->meshOf(*coarse, parts);
+    if ((mFlags & Realized) && m_shown && m_shown->RenderGeometry() == mesh.Get() &&
+        m_shown->EffectInst() == mItem->EffectInst() && m_shown->StyleID() == mItem->StyleID())
+        return;
+    m_shown = new VYR::Devices::RenderItem(*mItem);
+    m_shown->RenderGeometry(mesh.Get());
+    mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);
+    mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, m_shown.Get(),
+                          false);
+    SetFlag(Realized);
+    ClearFlag(EffectReady);
+}
