@@ -59,6 +59,13 @@ auto styleObject(std::function<void(Style&)> change) {
 auto material(std::function<void(Surroundings::Material&)> change) {
     return [=](Stage& stage) { stage.drawing.db.modify<Surroundings::Material>(stage.drawing.with.material, change); };
 }
+auto looksFrom(const ZxGeVector3d& eye, ZxGsView::Projection projection) {
+    return views([=](Shown& shown) {
+        shown.eye = eye;
+        shown.projection = projection;
+        shown.lookAgain();
+    });
+}
 constexpr ZxCmTransparency kHalf(0x02000080), kOpaque(0x020000FF);
 
 } // namespace
@@ -231,6 +238,34 @@ const std::vector<Edit>& edits() {
         {"layer left out of a view",
          views([](Shown& shown) { shown.views[0]->excludeLayer(shown.drawing.with.layer); })},
         {"layers back in the view", views([](Shown& shown) { shown.views[0]->clearExcludedLayers(); })},
+        {"views tilted", looksFrom({30, -60, 100}, ZxGsView::kParallel)},
+        {"views in perspective", looksFrom({20, -40, 300}, ZxGsView::kPerspective)},
+        {"views from above", looksFrom({0, 0, 100}, ZxGsView::kParallel)},
+        {"turned in the hand and still",
+         [](Stage& stage) {
+             for (ZxGsView* view : stage.old.views) {
+                 view->beginInteractivity(10);
+                 view->orbitCamera(0.3, 0.2);
+             }
+             stage.old.frame();
+             for (ZxGsView* view : stage.old.views) {
+                 view->orbitCamera(-0.3, 0);
+                 view->endInteractivity();
+             }
+             stage.old.lookAgain();
+         }},
+        {"window smaller for a while",
+         [](Stage& stage) {
+             Shown& old = stage.old;
+             old.window.resize(old.width, old.height / 2);
+             old.device->onSize(old.width, old.height / 2);
+             old.frame();
+             old.window.resize(2 * old.width, old.height);
+             old.device->onSize(2 * old.width, old.height);
+             for (int i = 0; i < 2; ++i)
+                 old.views[size_t(i)]->setViewport({i * old.width, 0, (i + 1) * old.width - 1, old.height - 1});
+             old.lookAgain();
+         }},
         {"views clipped", views([](Shown& shown) {
              for (int i = 0; i < 2; ++i) {
                  const int left = i * shown.width, right = left + shown.width - 1, top = shown.height - 1;
