@@ -157,7 +157,7 @@ const std::vector<Edit>& edits() {
          [](Stage& stage) {
              const ZxGeMatrix3d mirrored =
                  ZxGeMatrix3d::translation({double(stage.drawing.width()), 0, 0}) * ZxGeMatrix3d::scaling(-1, 1, 1);
-             stage.drawing.insertShapes = {ZxGeMatrix3d::scaling(1, 0.9, 1), ZxGeMatrix3d::scaling(0.85, 0.85, 0.85),
+             stage.drawing.insertShapes = {ZxGeMatrix3d::scaling(1, 0.9, 1), ZxGeMatrix3d::scaling(0.5, 0.5, 0.5),
                                            mirrored, ZxGeMatrix3d::scaling(0.9, 0.9, 0.9)};
              stage.drawing.changeInserts([](DrawnInsert&) {});
          }},
@@ -227,10 +227,9 @@ const std::vector<Edit>& edits() {
         {"models moved", views([](Shown& shown) {
              shown.model->setTransform(ZxGeMatrix3d::translation({1, 0, 0}));
          })},
-        // Hardly closer, for what is round then stays smoother than in new views. The same goes for sizes of inserts.
         {"zoomed in and out",
          [](Stage& stage) {
-             for (const double size : {0.9, 4.0, 1.0}) {
+             for (const double size : {0.2, 4.0, 1.0}) {
                  stage.old.look(0, stage.drawing.width() * size / 2, stage.drawing.height() * size / 2, size);
                  stage.old.frame();
              }
