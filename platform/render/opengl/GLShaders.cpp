@@ -183,7 +183,7 @@ in float lIsParallel[];
 out vec3 vEye, vNormal;
 flat out float vIsParallel;
 #endif
-noperspective out vec3 vPen;
+sample noperspective out vec3 vPen;
 
 vec2 along, left; // the line, as it is seen
 vec2 ends;        // how far a point lies beyond either end, in pixels; less than nothing where there is nothing to cut
@@ -306,7 +306,7 @@ in vec3 vNormal;
 flat in float vIsParallel;
 #endif
 #ifdef PEN
-noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
+sample noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
 #endif
 layout(location = 0) out vec4 outColour;
 
