@@ -414,7 +414,11 @@ void GsStdGenericNode::invalidateForNodeHint(InvalidationHint hint, void* argume
         invalidateForHint(ZxGsModel::kHintPerView, argument);
     else if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kRegenEveryDraw))
         invalidateSelf(0); // was made for what the view showed
-    else
+    else if (const GsContainer* content = childContainer();
+             hint == kHintViewChanged && content && content->testFlags(GsContainer::kMadeForOneDraw)) {
+        takeNewStamp(); // its places look whether the view shows something else
+        invalidateModelViews();
+    } else
         invalidateSelf(hint);
 }
 

@@ -408,17 +408,16 @@ public:
                 report(last, lastPlace);
             return;
         }
-        // In one depth the last comes first, but for one that is just beside the middle; of the others those that are
-        // nearer.
-        bool isBeside = lastHit && mIsBeside;
+        // In one depth the last comes first, if it isn't just beside; of the others those that are nearer.
+        bool isBeside = mIsBeside;
         if (lastHit && (!report(last, lastPlace) || (IsLevel(item.box) && !isBeside)))
             return;
         double depth = lastHit ? Depth(lastPlace) : std::numeric_limits<double>::infinity();
         read(item.first, end);
         for (std::uint32_t i = last; i-- > item.first;) {
-            if (!test(i, place) || (Depth(place) >= depth && isBeside <= mIsBeside))
+            if (!test(i, place) || (Depth(place) >= depth && (mIsBeside || !isBeside)))
                 continue;
-            depth = Depth(place);
+            depth = std::min(depth, Depth(place));
             isBeside = mIsBeside;
             if (!report(i, place) || (IsLevel(item.box) && !isBeside))
                 return;
