@@ -481,7 +481,8 @@ void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
     const auto isDeep = [&] {
         return !isValid() && packets().empty() && view.traits().instances().size() > kDeepestByPacket;
     };
-    if (((config.threading && config.packets) || config.gsPath) && !isDeep())
+    const bool drawsLater = config.threading && config.packets && (!view.walk().drawsAtOnce || !packets().empty());
+    if ((drawsLater || config.gsPath) && !isDeep())
         regenerateByPacket(view);
     else if (isValid())
         drawResults(view);
