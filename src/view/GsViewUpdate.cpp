@@ -687,7 +687,7 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         m_drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) {
             data.occludedEdgeStyle = hiddenEdges.Get();
             data.shadowMode = areFullShadowsRegistered() ? GsDrawSceneStyle::kAllShadows : GsDrawSceneStyle::kNoShadows;
-            data.toneMapping = false;
+            data.toneMapping = data.reflection = data.ambientOcclusion = false;
             data.exposure = data.tracedExposure = {};
             if (m_viewport.viewportNode)
                 m_viewport.viewportNode->applySceneStyle(data);

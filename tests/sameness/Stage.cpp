@@ -53,8 +53,14 @@ Shown::~Shown() {
 }
 
 void Shown::look(int view, double x, double y, double size) const {
-    views[size_t(view)]->setView({x, y, 100}, {x, y, 0}, {0, 1, 0}, drawing.width() * size, drawing.height() * size,
-                                 ZxGsView::kParallel);
+    const ZxGePoint3d target(x, y, 0);
+    views[size_t(view)]->setView(target + eye, target, {0, 1, 0}, drawing.width() * size, drawing.height() * size,
+                                 projection);
+}
+
+void Shown::lookAgain() const {
+    for (int view = 0; view < 2; ++view)
+        look(view, drawing.width() / 2.0, drawing.height() / 2.0, 1);
 }
 
 std::vector<uint32_t> Shown::frame() {
