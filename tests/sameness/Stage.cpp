@@ -64,16 +64,17 @@ void Shown::lookAgain() const {
 }
 
 std::vector<uint32_t> Shown::frame() {
-    device->update(nullptr, false);
-    for (int i = 0; i < 100 && Spanlet::global()->config()->threading; ++i) {
-        GetQorInternalServicesInstance()->runMainThreadRequests(2);
-        if (const int asked = window.invalidations(); asked != m_invalidations) {
-            m_invalidations = asked;
-            device->update(nullptr, false);
-        } else if (device->isValid()) {
+    // Who doesn't wait for the picture gets what jobs have drawn.
+    const bool waits = !Spanlet::global()->config()->threading;
+    for (int i = 0; i < 100 && !waits; ++i) {
+        const int asked = window.invalidations();
+        if (i == 0 || std::exchange(m_invalidations, asked) != asked)
+            device->updateAsynchronously(nullptr);
+        else if (device->isValid())
             break;
-        }
+        GetQorInternalServicesInstance()->runMainThreadRequests(2);
     }
+    device->update(nullptr, false);
     int frameWidth = 0, frameHeight = 0;
     return window.frame(frameWidth, frameHeight);
 }
