@@ -64,14 +64,15 @@ void Shown::lookAgain() const {
 }
 
 std::vector<uint32_t> Shown::frame() {
-    // Who doesn't wait for the picture gets what jobs have drawn.
-    const bool waits = !Spanlet::global()->config()->threading;
-    for (int i = 0; i < 100 && !waits; ++i) {
-        const int asked = window.invalidations();
-        if (i == 0 || std::exchange(m_invalidations, asked) != asked)
-            device->updateAsynchronously(nullptr);
-        else if (device->isValid())
+    // Where nobody waits for the picture, entities draw by jobs.
+    const bool byJobs = Spanlet::global()->config()->threading;
+    for (int i = 0; i < 100 && byJobs; ++i) {
+        if (const int asked = window.invalidations(); i == 0 || asked != m_invalidations) {
+            m_invalidations = asked;
+            device->update(nullptr, true);
+        } else if (device->isValid()) {
             break;
+        }
         GetQorInternalServicesInstance()->runMainThreadRequests(2);
     }
     device->update(nullptr, false);
