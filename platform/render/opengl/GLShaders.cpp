@@ -158,7 +158,7 @@ void main() {
 // out pixel by pixel.
 const char* const kPenText = R"(
 layout(lines_adjacency) in;
-layout(triangle_strip, max_vertices = 10) out;
+layout(triangle_strip, max_vertices = BESIDE ? 14 : 10) out;
 layout(location = 3) uniform mat4 uPlacement;
 layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides: so far to the left of the line
 #if PLANES > 0
@@ -183,10 +183,12 @@ in float lIsParallel[];
 out vec3 vEye, vNormal;
 flat out float vIsParallel;
 #endif
-noperspective out vec3 vPen;
+sample noperspective out vec3 vPen;
 
-vec2 along, left; // the line, as it is seen
-vec2 ends;        // how far a point lies beyond either end, in pixels; less than nothing where there is nothing to cut
+vec2 along, left;     // the line, as it is seen
+float size;           // its length in pixels
+bvec2 areRound;       // its ends
+vec2 ends = vec2(-1); // how far a corner lies beyond those, in pixels; less than nothing where there is nothing to cut
 
 // One corner of the band, so many pixels away from an end of the line.
 void Corner(int end, vec2 away, float side) {
@@ -210,6 +212,8 @@ void Corner(int end, vec2 away, float side) {
 }
 // The corners on both sides, so far ahead of the line's end.
 void Pair(int end, vec2 aside, float ahead, vec2 sides) {
+    float place = ahead + (end == 1 ? 0.0 : size);
+    ends = mix(vec2(-1.0), vec2(-place, place - size), areRound);
     Corner(end, along * ahead + aside * sides.x, sides.x);
     Corner(end, along * ahead + aside * sides.y, sides.y);
 }
@@ -228,8 +232,7 @@ float Reach(int kind) { return kind == 1 || kind == 3 ? uWindow.z : 0.0; }
 
 void main() {
     vec2 sides = uWindow.zw, way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
-    float size = length(way);
-    along = size > 0.0 ? way / size : vec2(1.0, 0.0);
+    along = way == vec2(0.0) ? vec2(1.0, 0.0) : normalize(way);
     left = Left(along);
     bool isFree = before == vec2(0.0), isLast = after == vec2(0.0);
     vec2 from = isFree ? vec2(0.0) : Meeting(normalize(before)), to = isLast ? vec2(0.0) : Meeting(normalize(after));
@@ -240,15 +243,24 @@ void main() {
     int start = isFree ? CAP : 0, end = isLast ? CAP : !isJoined ? 0 : isRound ? 1 : JOIN == 4 ? 2 : 0;
     float ahead = Reach(end), behind = Reach(start);
     float depths = gl_in[1].gl_Position.w * gl_in[2].gl_Position.w;
-    float seen = depths > 0.0 ? size * 0.5 / depths : 1e6; // in pixels; one end may lie behind the eye
-    bvec2 areRound = equal(ivec2(start, end), ivec2(1));
+    size = depths > 0.0 ? length(way) * 0.5 / depths : 1e6; // one end may lie behind the eye
+    areRound = equal(ivec2(start, end), ivec2(1));
 
-    ends = mix(vec2(-1.0), vec2(behind, -seen - behind), areRound);
     if (start == 2)
         Pair(1, left, -uWindow.z, vec2(0.0));
+    // Beside an end another line may go on: the pen keeps a pixel away from it.
+    vec2 away = vec2(sides.x, max(sides.y, 1.0));
+    if (BESIDE && behind > 0.0) {
+        Pair(1, left, -behind, away);
+        Pair(1, left, 0.0, away);
+        behind = 0.0;
+    }
     Pair(1, from == vec2(0.0) ? left : from, -behind, sides);
-    ends = mix(vec2(-1.0), vec2(-seen - ahead, ahead), areRound);
-    Pair(2, to == vec2(0.0) ? left : to, ahead, sides);
+    Pair(2, to == vec2(0.0) ? left : to, BESIDE ? 0.0 : ahead, sides);
+    if (BESIDE && ahead > 0.0) {
+        Pair(2, left, 0.0, away);
+        Pair(2, left, ahead, away);
+    }
     if (end == 2)
         Pair(2, left, uWindow.z, vec2(0.0));
     if (!isJoined || end != 0 || JOIN == 0)
@@ -311,7 +323,7 @@ in vec3 vNormal;
 flat in float vIsParallel;
 #endif
 #ifdef PEN
-noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
+sample noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
 #endif
 layout(location = 0) out vec4 outColour;
 
@@ -949,7 +961,7 @@ constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrd
                         kBandField = 64, kMapPairField = 512;
 // Of a program's key.
 constexpr std::uint64_t kInPlane = 1ull << 40, kPen = 1ull << 55;
-constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58;
+constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -1021,7 +1033,8 @@ bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
 
 std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
     return kPen | static_cast<std::uint64_t>(pen.Cap()) << kCapBits |
-           static_cast<std::uint64_t>(pen.Join()) << kJoinBits;
+           static_cast<std::uint64_t>(pen.Join()) << kJoinBits |
+           static_cast<std::uint64_t>(pen.Beside().has_value()) << kBesideBits;
 }
 
 std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
@@ -1094,6 +1107,7 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
     if (stage == GL_GEOMETRY_SHADER) {
         text += "#define CAP " + std::to_string(key >> kCapBits & 3) + "\n";
         text += "#define JOIN " + std::to_string(key >> kJoinBits & 7) + "\n";
+        text += std::string("#define BESIDE ") + (key >> kBesideBits & 1 ? "true\n" : "false\n");
         return text + kPenText;
     }
     return text + (fragment ? kFragmentText : kVertexText);
