@@ -17,7 +17,7 @@ void GsLinetypeNode::invalidateSelf(uint32_t) {
 void GsLinetypeNode::applyToView(GsViewState& view) {
     GsTraitsStack& traits = view.traits();
     TraitsStateRecord& state = traits.top();
-    uint64_t stamp = traits.nodeStamp();
+    uint64_t followed = 0;
     GsNode* linetype = this;
     // By block and by layer stand for another node, which may itself be by layer.
     const auto isMarked = [&linetype](Flag flag) {
@@ -26,7 +26,7 @@ void GsLinetypeNode::applyToView(GsViewState& view) {
     };
     const auto follow = [&](const GsStamped<GsNode*>& other) {
         linetype = other.value;
-        stamp = std::max(stamp, other.stamp);
+        followed = std::max(followed, other.stamp);
     };
     if (isMarked(kByBlock))
         follow(state.byBlockLinetypeNode);
@@ -36,7 +36,10 @@ void GsLinetypeNode::applyToView(GsViewState& view) {
         state.objectId = linetype->objectId();
         linetype = nullptr;
     }
-    if (state.linetypeNode.value == linetype && (!linetype || linetype->changeStamp() <= state.linetypeNode.stamp))
-        return;
-    state.linetypeNode = {linetype, std::max(stamp, linetype ? linetype->changeStamp() : 0)};
+    // The same as before may be another one than when the entity was drawn.
+    const uint64_t newest = std::max(followed, linetype ? linetype->changeStamp() : 0);
+    if (state.linetypeNode.value != linetype)
+        state.linetypeNode = {linetype, std::max(traits.nodeStamp(), newest)};
+    else if (state.linetypeNode.stamp < newest)
+        state.linetypeNode.stamp = newest;
 }

@@ -62,16 +62,15 @@ void GsDrawThread::redraw(GsDrawDevice* device, bool asynchronous) {
         GsGlobals::get().failedFrames = 0;
     }
     ::flushPendingInstances();
-    if (!asynchronous) {
-        send("SyncRedraw", [&] { drawFrame(*device); });
-    } else {
-        if (device->redrawPending.exchange(1) == 1)
-            queue().forEach(GsName::RedrawRequest, [&](GsThreadRequest& request) {
-                auto& waiting = static_cast<AsyncRedraw&>(request);
-                return waiting.device != device || !waiting.cancelled.exchange(true);
-            });
+    if (device->redrawPending.exchange(asynchronous) != 0)
+        queue().forEach(GsName::RedrawRequest, [&](GsThreadRequest& request) {
+            auto& waiting = static_cast<AsyncRedraw&>(request);
+            return waiting.device != device || !waiting.cancelled.exchange(true);
+        });
+    if (asynchronous)
         postRequest(GsThreadRequestQueue::kNormalPriority, GsThreadRequestQueue::kBack, new AsyncRedraw(device));
-    }
+    else
+        send("SyncRedraw", [&] { drawFrame(*device); });
     m_redrawing = false;
 }
 

@@ -212,6 +212,22 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
     }
 }
 
+TEST_P(Pick, theGroundBesideAndBehindTheEyeIsNotUnderTheCursor) {
+    add({}, [](auto&, auto& geometry) {
+        constexpr int kPoints = 21;
+        std::vector<ZxGePoint3d> net;
+        for (int i = 0; i < kPoints * kPoints; ++i)
+            net.push_back({i % kPoints * 30 - 300.0, i / kPoints * 30 - 300.0, i % 3 * 0.5});
+        geometry.mesh(kPoints, kPoints, net.data(), nullptr, nullptr, nullptr, true);
+    });
+    view->setVisualStyle(ZxGiVisualStyle(8));
+    view->setView({3, -4, 20}, {60, 70, 20}, {0, 0, 1}, 100, 100, ZxGsView::kPerspective);
+    draw();
+    for (int y = 5; y < 100; y += 15)
+        for (int x = 5; x < 100; x += 15)
+            EXPECT_EQ(point(x, y, true).size(), y < 50 ? 1u : 0u) << x << ' ' << y; // the sky begins in the middle
+}
+
 TEST_P(Pick, aSinglePickHearsOnceOfAnEntityWithManyPieces) {
     const ZxDbObjectId text = add({}, [](auto&, auto& geometry) {
                                   ZxGiTextStyle strokes;

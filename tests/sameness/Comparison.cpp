@@ -38,18 +38,30 @@ Seen see(Shown& shown) {
     return seen;
 }
 
-/// Roundings at the border of a shape are no difference.
+bool isAlike(uint32_t p, uint32_t q) {
+    constexpr int kTolerance = 12;
+    for (const int shift : {0, 8, 16})
+        if (std::abs(int(p >> shift & 0xFF) - int(q >> shift & 0xFF)) > kTolerance)
+            return false;
+    return true;
+}
+
+/// Roundings at the border of a shape are no difference: round things stay as smooth as they once had to be.
 bool differs(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b, int width, int x0, int y0, int size) {
-    constexpr int kTolerance = 12, kFewPixels = 4;
+    constexpr int kFewPixels = 4;
+    const int height = int(a.size()) / width;
+    const auto hasBeside = [&](const std::vector<uint32_t>& frame, int x, int y, uint32_t color) {
+        for (int j = std::max(y - 1, 0); j <= std::min(y + 1, height - 1); ++j)
+            for (int i = std::max(x - 1, 0); i <= std::min(x + 1, width - 1); ++i)
+                if (isAlike(frame[size_t(j) * size_t(width) + size_t(i)], color))
+                    return true;
+        return false;
+    };
     int count = 0;
     for (int y = y0; y < y0 + size; ++y)
         for (int x = x0; x < x0 + size; ++x) {
             const uint32_t p = a[size_t(y) * size_t(width) + size_t(x)], q = b[size_t(y) * size_t(width) + size_t(x)];
-            for (const int shift : {0, 8, 16})
-                if (std::abs(int(p >> shift & 0xFF) - int(q >> shift & 0xFF)) > kTolerance) {
-                    ++count;
-                    break;
-                }
+            count += !isAlike(p, q) && !(hasBeside(b, x, y, p) && hasBeside(a, x, y, q));
         }
     return count > kFewPixels;
 }

@@ -29,7 +29,7 @@ Surroundings::Surroundings(ZxDbDatabase& db)
     : layer(db.addLayer(L"Layer", ZxCmEntityColor(0xC2FF8000))->objectId()),
       otherLayer(db.addLayer(L"Other", ZxCmEntityColor(0xC3000005))->objectId()),
       insertLayer(db.addLayer(L"Inserts", ZxCmEntityColor(0xC3000003))->objectId()),
-      dashes(db.addLinetype(L"Dashes", {2, -1})->objectId()), byBlock(db.byBlockLinetype()),
+      dashes(db.addLinetype(L"Dashes", {3, -3})->objectId()), byBlock(db.byBlockLinetype()),
       material(db.add(std::make_unique<Material>(), {})->objectId()),
       style(db.add(std::make_unique<Style>(), {})->objectId()) {}
 

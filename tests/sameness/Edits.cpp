@@ -59,6 +59,13 @@ auto styleObject(std::function<void(Style&)> change) {
 auto material(std::function<void(Surroundings::Material&)> change) {
     return [=](Stage& stage) { stage.drawing.db.modify<Surroundings::Material>(stage.drawing.with.material, change); };
 }
+auto looksFrom(const ZxGeVector3d& eye, ZxGsView::Projection projection) {
+    return views([=](Shown& shown) {
+        shown.eye = eye;
+        shown.projection = projection;
+        shown.lookAgain();
+    });
+}
 constexpr ZxCmTransparency kHalf(0x02000080), kOpaque(0x020000FF);
 
 } // namespace
@@ -150,7 +157,7 @@ const std::vector<Edit>& edits() {
          [](Stage& stage) {
              const ZxGeMatrix3d mirrored =
                  ZxGeMatrix3d::translation({double(stage.drawing.width()), 0, 0}) * ZxGeMatrix3d::scaling(-1, 1, 1);
-             stage.drawing.insertShapes = {ZxGeMatrix3d::scaling(1, 0.9, 1), ZxGeMatrix3d::scaling(0.85, 0.85, 0.85),
+             stage.drawing.insertShapes = {ZxGeMatrix3d::scaling(1, 0.9, 1), ZxGeMatrix3d::scaling(0.5, 0.5, 0.5),
                                            mirrored, ZxGeMatrix3d::scaling(0.9, 0.9, 0.9)};
              stage.drawing.changeInserts([](DrawnInsert&) {});
          }},
@@ -220,10 +227,9 @@ const std::vector<Edit>& edits() {
         {"models moved", views([](Shown& shown) {
              shown.model->setTransform(ZxGeMatrix3d::translation({1, 0, 0}));
          })},
-        // Hardly closer, for what is round then stays smoother than in new views. The same goes for sizes of inserts.
         {"zoomed in and out",
          [](Stage& stage) {
-             for (const double size : {0.9, 4.0, 1.0}) {
+             for (const double size : {0.2, 4.0, 1.0}) {
                  stage.old.look(0, stage.drawing.width() * size / 2, stage.drawing.height() * size / 2, size);
                  stage.old.frame();
              }
@@ -231,6 +237,34 @@ const std::vector<Edit>& edits() {
         {"layer left out of a view",
          views([](Shown& shown) { shown.views[0]->excludeLayer(shown.drawing.with.layer); })},
         {"layers back in the view", views([](Shown& shown) { shown.views[0]->clearExcludedLayers(); })},
+        {"views tilted", looksFrom({30, -60, 100}, ZxGsView::kParallel)},
+        {"views in perspective", looksFrom({20, -40, 300}, ZxGsView::kPerspective)},
+        {"views from above", looksFrom({0, 0, 100}, ZxGsView::kParallel)},
+        {"turned in the hand and still",
+         [](Stage& stage) {
+             for (ZxGsView* view : stage.old.views) {
+                 view->beginInteractivity(10);
+                 view->orbitCamera(0.3, 0.2);
+             }
+             stage.old.frame();
+             for (ZxGsView* view : stage.old.views) {
+                 view->orbitCamera(-0.3, 0);
+                 view->endInteractivity();
+             }
+             stage.old.lookAgain();
+         }},
+        {"window smaller for a while",
+         [](Stage& stage) {
+             Shown& old = stage.old;
+             old.window.resize(old.width, old.height / 2);
+             old.device->onSize(old.width, old.height / 2);
+             old.frame();
+             old.window.resize(2 * old.width, old.height);
+             old.device->onSize(2 * old.width, old.height);
+             for (int i = 0; i < 2; ++i)
+                 old.views[size_t(i)]->setViewport({i * old.width, 0, (i + 1) * old.width - 1, old.height - 1});
+             old.lookAgain();
+         }},
         {"views clipped", views([](Shown& shown) {
              for (int i = 0; i < 2; ++i) {
                  const int left = i * shown.width, right = left + shown.width - 1, top = shown.height - 1;

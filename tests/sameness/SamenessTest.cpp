@@ -18,6 +18,8 @@ const std::vector<std::vector<std::string>> kSessions{
     {"in place", "thick line", "by layer", "thick line", "drawn for views", "layer dashed"},
     {"by threaded jobs", "marked symbols", "drawn for views", "a hidden face", "by layer", "highlighted and not"},
     {"in place", "wide polyline", "by block", "insert layer dashed"},
+    {"in place", "faces on layers", "by layer", "half a bold line", "by layer", "insert layer dashed", "layer dashed"},
+    {"in place", "circle", "by layer", "entities of a style", "views pale", "style pale"},
     {"threaded", "polygon", "by layer", "polygon", "of its own color", "polygon", "hidden", "polygon", "by block",
      "polygon", "by layer", "layer half", "other layer off", "layer opaque", "entities on other layer",
      "other layer on", "views rendered", "highlighted and not"},

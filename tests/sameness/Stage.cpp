@@ -53,21 +53,29 @@ Shown::~Shown() {
 }
 
 void Shown::look(int view, double x, double y, double size) const {
-    views[size_t(view)]->setView({x, y, 100}, {x, y, 0}, {0, 1, 0}, drawing.width() * size, drawing.height() * size,
-                                 ZxGsView::kParallel);
+    const ZxGePoint3d target(x, y, 0);
+    views[size_t(view)]->setView(target + eye, target, {0, 1, 0}, drawing.width() * size, drawing.height() * size,
+                                 projection);
+}
+
+void Shown::lookAgain() const {
+    for (int view = 0; view < 2; ++view)
+        look(view, drawing.width() / 2.0, drawing.height() / 2.0, 1);
 }
 
 std::vector<uint32_t> Shown::frame() {
-    device->update(nullptr, false);
-    for (int i = 0; i < 100 && Spanlet::global()->config()->threading; ++i) {
-        GetQorInternalServicesInstance()->runMainThreadRequests(2);
-        if (const int asked = window.invalidations(); asked != m_invalidations) {
+    // Where nobody waits for the picture, entities draw by jobs.
+    const bool byJobs = Spanlet::global()->config()->threading;
+    for (int i = 0; i < 100 && byJobs; ++i) {
+        if (const int asked = window.invalidations(); i == 0 || asked != m_invalidations) {
             m_invalidations = asked;
-            device->update(nullptr, false);
+            device->update(nullptr, true);
         } else if (device->isValid()) {
             break;
         }
+        GetQorInternalServicesInstance()->runMainThreadRequests(2);
     }
+    device->update(nullptr, false);
     int frameWidth = 0, frameHeight = 0;
     return window.frame(frameWidth, frameHeight);
 }

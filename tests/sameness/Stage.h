@@ -29,6 +29,8 @@ public:
     void highlight(int64_t marker);
     void stopHighlights();
     void look(int view, double x, double y, double size) const;
+    /// Both views show all of the drawing.
+    void lookAgain() const;
 
     int width, height; // of one view
     GsKernelFixture& kernel;
@@ -37,6 +39,8 @@ public:
     ZxGsDevice* const device;
     ZxGsModel* const model;
     std::array<ZxGsView*, 2> views;
+    ZxGeVector3d eye{0, 0, 100}; // from what it looks at
+    ZxGsView::Projection projection = ZxGsView::kParallel;
 
 private:
     const bool m_ownsModel;

@@ -441,14 +441,14 @@ const std::vector<Thing>& things() {
          }},
         {"bold dashes",
          [](const Pen& p) {
-             p.traits.setLineWeight(100);
+             p.traits.setLineWeight(40);
              p.traits.setLineType(p.with.dashes);
              p.line({{2, 2, 0}, {18, 2, 0}, {18, 18, 0}});
          }},
         {"half a bold line",
          [](const Pen& p) {
              p.traits.setTransparency(ZxCmTransparency(0x02000080));
-             p.traits.setLineWeight(200);
+             p.traits.setLineWeight(40);
              p.line({{2, 2, 0}, {18, 2, 0}, {4, 18, 0}});
          }},
         {"dashed circle",

@@ -595,6 +595,16 @@ private:
             mShape.swap(mCut);
         };
         keep([](const Corner& corner) { return corner.clip.w - 1e-9; });
+        // What passes beside the eye would reach farther than single precision counts pixels.
+        constexpr double kFar = 100; // half widths of the window
+        if (std::ranges::any_of(mShape, [](const Corner& corner) {
+                return std::max(std::abs(corner.clip.x), std::abs(corner.clip.y)) > kFar * corner.clip.w;
+            })) {
+            keep([](const Corner& corner) { return kFar * corner.clip.w - corner.clip.x; });
+            keep([](const Corner& corner) { return kFar * corner.clip.w + corner.clip.x; });
+            keep([](const Corner& corner) { return kFar * corner.clip.w - corner.clip.y; });
+            keep([](const Corner& corner) { return kFar * corner.clip.w + corner.clip.y; });
+        }
         for (const double4& plane : mPlanes)
             keep([&](const Corner& corner) { return VYR::Objects::Dot(plane, double4(corner.place, 1)); });
     }
