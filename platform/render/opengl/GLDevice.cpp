@@ -1216,14 +1216,15 @@ SeenPlanes& GLDevice::Planes(const ADrawContext& context) {
     return **mPlanes.insert(mPlanes.begin(), std::make_unique<SeenPlanes>(context));
 }
 
-bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
+bool GLDevice::SeenItems(SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
     const std::uint32_t corners = mesh.PrimitiveType() == kTriangleList ? 3 : 2;
     if (!mesh.HasItems() || (corners == 2 && mesh.PrimitiveType() != kLineList) || !mesh.ModelBox())
         return false;
     // A line's width farther out than the view.
     const SBox2 view = device.Viewport();
-    const double x = 1 + 8 / std::max(1.0, double(view.maxX) - view.minX);
-    const double y = 1 + 8 / std::max(1.0, double(view.maxY) - view.minY);
+    const double width = std::max(8.0f, Graphics::WideLines::WidthOf(&mesh));
+    const double x = 1 + width / std::max(1.0, double(view.maxX) - view.minX);
+    const double y = 1 + width / std::max(1.0, double(view.maxY) - view.minY);
     const ItemSides sides(toClip, -x, x, -y, y);
     if (sides.Find(mesh.ModelBox()) == ItemSides::kInside)
         return false;

@@ -9,7 +9,8 @@ namespace VYR::Graphics {
 class ViewFrustum {
 public:
     ViewFrustum() = default;
-    explicit ViewFrustum(const ADrawContext&);
+    /// Its sides lie so many pixels farther out than those of the view.
+    explicit ViewFrustum(const ADrawContext&, double reach = 0);
     /// The one that sizes count in: maps of shadows are drawn as finely as the picture that they are for.
     static ViewFrustum OfPicture(const ADrawContext&);
     static const UString* PictureKey();

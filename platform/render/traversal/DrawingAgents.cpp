@@ -29,18 +29,20 @@
 
 namespace VYR::Graphics {
 
-ViewFrustum::ViewFrustum(const ADrawContext& context) {
+ViewFrustum::ViewFrustum(const ADrawContext& context, double reach) {
     const Matrix4<double>& m = context.ExactViewProjection();
     const auto column = [&](int c) { return double4(m.m[0][c], m.m[1][c], m.m[2][c], m.m[3][c]); };
     const double4 x = column(0), y = column(1), z = column(2), w = column(3);
-    const Side sides[6] = {w + x, w - x, w + y, w - y, z, w - z};
-    std::copy(std::begin(sides), std::end(sides), mSides);
-    mDepth = w;
     const SBox2 view = context.Viewport();
-    mPixelsPerUnit = std::max(Length(double3(x.x, x.y, x.z)) * (view.maxX - view.minX) / 2,
-                              Length(double3(y.x, y.y, y.z)) * (view.maxY - view.minY) / 2);
     mHalfWidth = (view.maxX - view.minX) / 2;
     mHalfHeight = (view.maxY - view.minY) / 2;
+    const double4 right = w * (1 + reach / std::max(mHalfWidth, 1.0)),
+                  up = w * (1 + reach / std::max(mHalfHeight, 1.0));
+    const Side sides[6] = {right + x, right - x, up + y, up - y, z, w - z};
+    std::copy(std::begin(sides), std::end(sides), mSides);
+    mDepth = w;
+    mPixelsPerUnit = std::max(Length(double3(x.x, x.y, x.z)) * (view.maxX - view.minX) / 2,
+                              Length(double3(y.x, y.y, y.z)) * (view.maxY - view.minY) / 2);
 }
 
 const UString* ViewFrustum::PictureKey() {
@@ -125,7 +127,7 @@ class FrustumAgent : public LibraryAgent<FrustumAgent> {
 public:
     static constexpr const wchar_t* kName = L"FrustumAgent";
     bool BeginPass(ADrawContext& context, IWorld*, bool) override {
-        mView = ViewFrustum(context);
+        mView = ViewFrustum(context, LineStroke::Widest() / 2);
         return true;
     }
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
