@@ -87,7 +87,7 @@ void MemoryDeviceContext::PolyPolygon(const Point* points, const int* counts, in
     const Point* next = points;
     for (int k = 0; k < polygons; next += counts[k++])
         for (int i = 0; i < counts[k]; ++i)
-            loops[size_t(k)].emplace_back(next[i].x, next[i].y);
+            loops[size_t(k)].emplace_back(next[i].x + 0.5, next[i].y + 0.5); // the outline runs through these middles
     fill(loops, state.brushColor);
     for (int k = 0; k < polygons; points += counts[k++])
         for (int i = 0; i < counts[k]; ++i)

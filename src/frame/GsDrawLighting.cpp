@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <optional>
 
 using namespace VYR::Devices;
 using namespace VYR::Objects;
@@ -198,10 +199,7 @@ void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpre
     const std::vector<double3> seen = computeSeenCorners(*world, camera, NonSpatial | unseen);
     if (seen.empty())
         return dropShadowMaps({});
-    const AutoPtr<ADrawContext> eye = new ADrawContext(&device);
-    eye->ViewLocaleMatrix(camera.ViewMatrix());
-    eye->ProjectionMatrix(camera.ProjectionMatrix());
-    const VYR::Graphics::ViewFrustum frustum(*eye);
+    std::optional<VYR::Graphics::ViewFrustum> frustum; // the camera's, when a map is drawn
     for (LightInstance* light : casting) {
         const SBox3 box = computeShadowBox(light->LightProperties(), seen, m_shadowScene);
         auto known = std::ranges::find(m_shadowed, light, [](const Shadowed& other) { return other.light.Get(); });
@@ -210,7 +208,13 @@ void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpre
         else if (!isOutdated && known->box == box)
             continue;
         known->box = box;
-        updateShadowMap(device, interpreter, {world, box, context.ClippingPlanes(), &frustum}, *light);
+        if (!frustum) {
+            const AutoPtr<ADrawContext> eye = new ADrawContext(&device);
+            eye->ViewLocaleMatrix(camera.ViewMatrix());
+            eye->ProjectionMatrix(camera.ProjectionMatrix());
+            frustum.emplace(*eye);
+        }
+        updateShadowMap(device, interpreter, {world, box, context.ClippingPlanes(), &*frustum}, *light);
     }
 }
 

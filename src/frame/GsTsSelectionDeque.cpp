@@ -12,14 +12,10 @@ void GsTsSelectionDeque::push(GsSelectionResult result) {
 }
 
 void GsTsSelectionDeque::waitForShortPick() {
-    // To wake up takes longer than most picks, and for each of their hits it would take longest.
-    using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::microseconds kAwake(50);
+    // Most picks are over sooner than a thread wakes up: to do so for each of their hits would take longest.
     constexpr std::chrono::milliseconds kShort(1);
-    for (const auto start = Clock::now(); !m_hasEnded && Clock::now() - start < kAwake;) {
-    }
     std::unique_lock lock(m_mutex);
-    m_event.wait_for(lock, kShort, [&] { return m_hasEnded.load(); });
+    m_event.wait_for(lock, kShort, [&] { return m_hasEnded; });
     m_isLong = true;
 }
 

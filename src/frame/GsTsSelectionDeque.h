@@ -48,7 +48,7 @@ private:
     std::mutex m_mutex;
     std::condition_variable m_event;
     std::deque<GsSelectionResult> m_results;
-    std::atomic<bool> m_hasEnded{false};
+    bool m_hasEnded = false;
     bool m_isLong = false; ///< the picking thread wakes up for each hit
     std::atomic<bool> m_stop{false};
 };

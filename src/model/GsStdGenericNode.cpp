@@ -463,6 +463,8 @@ void GsStdGenericNode::draw(GsViewState& view) {
         (!isValid() || hasFlag2(GsNodeFlag2::kInvalidateLater))) {
         if (hasFlag2(GsNodeFlag2::kInvalidateLater)) {
             setFlag2(GsNodeFlag2::kInvalidateLater, false);
+            if (GsNode::instances().size() > 1)
+                view.walk().mustRepeat = true; // other places had these lines
             invalidateSelf(0);
         }
         if (!instances.empty()) {

@@ -97,8 +97,6 @@ bool skipForElaborateLinetype(GsViewState& view, bool isBand) {
     node.setFlag2(GsNodeFlag2::kSuppressibleReplay);
     node.invalidateSelf(0);
     view.walk().metElaborateLinetype = true;
-    if (linetype == traits.byBlockLinetypeNode.value)
-        view.walk().mustRepeat = true; // other inserts of the block had these lines
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "worlds/GsSelectionStagePool.h"
 
+#include "common/GsNames.h"
 #include "render/device/ADrawContext.h"
 #include "render/objects/UString.h"
 
@@ -34,6 +35,9 @@ GsSelectionStage::GsSelectionStage(SelectionStage& running) : SelectionStage(run
     own[hitsInput]->AsPointer(&hits);
     Ordered(running.Ordered());
     DrawContext()->ClippingPlanes(running.DrawContext()->ClippingPlanes());
+    // Lines that are styled here for the first time need the device's line weights.
+    DrawContext()->AddVoidAttachment(GsName::PaneContext,
+                                     running.DrawContext()->PointerAttachment<void>(GsName::PaneContext));
 }
 
 void GsSelectionStage::search(IWorld* world, const SelectionContext& pick, bool hasSeveral, bool hasManyMarkers) {

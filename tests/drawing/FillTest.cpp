@@ -212,6 +212,20 @@ TEST_P(Fills, haveDotsAsWideAsTheirLines) {
     EXPECT_GT(lit(frame()), 6);
 }
 
+TEST_P(Fills, keepTheirLineWeightForPicksAndWhenTheyAreSeenFromNearAfterwards) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto heavy = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(100); };
+    Entity* hatch =
+        add({}, trueColor(kRed), heavy,
+            filled(pattern({{0, 0, 50, 0, 200, {}}}), script::boundary({{10, 10}, {90, 10}, {90, 90}, {10, 90}})));
+    draw();
+    EXPECT_EQ(pixel(50, 52), kRed);
+    EXPECT_EQ(entities(rectangle(kCrossing, 50, 52, 50, 52, true)), std::vector{hatch->objectId()});
+    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 25, 25, ZxGsView::kParallel);
+    draw();
+    EXPECT_EQ(pixel(50, 52), kRed);
+}
+
 TEST_P(Fills, arePickedWhereTheyShow) {
     Entity* hatch = add({}, trueColor(kRed), script::marker(7), filled(pattern({{0, 0, 5, 0, 10, {}}}), Shape()));
     draw();

@@ -352,7 +352,12 @@ TEST_P(Scene, edgesCanBeSketched) {
 TEST_P(Scene, areasAndWideLinesInOnePlaneKeepTheirOrderInTiltedViews) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     Entity* below[] = {add({}, trueColor(kRed), script::polygon({{5, 12, 0}, {93, 7, 0}, {96, 91, 0}, {2, 88, 0}})),
-                       add({}, trueColor(kGreen), script::polygon({{11, 21, 0}, {83, 17, 0}, {87, 80, 0}}))};
+                       add({}, trueColor(kGreen), script::polygon({{11, 21, 0}, {83, 17, 0}, {87, 80, 0}})),
+                       // Only the round end of the wide line lies on it.
+                       add(
+                           {}, trueColor(kRed),
+                           [](auto& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); },
+                           script::polygon({{81, 55, 0}, {95, 55, 0}, {95, 75, 0}, {81, 75, 0}}))};
     add({}, trueColor(kBlue), script::polygon({{40, 25, 0}, {75, 22, 0}, {70, 40, 0}}));
     add(
         {}, trueColor(kBlue), [](auto& traits, auto&) { traits.setLineWeight(211); },

@@ -726,6 +726,37 @@ TEST_P(Shapes, dashesByBlockFollowEachInsertOnBothRoads) {
     Spanlet::global()->config()->gsPath = false;
 }
 
+TEST_P(Shapes, whatComesBackToABlockShowsInAllInsertsOfIt) {
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
+    fence->addDash(-8, fence->objectId()); // with shapes: the host cuts it, and the entity draws once more
+    auto* fences = db.addLayer(L"Fences");
+    fences->values.linetype = fence->objectId();
+    fences->changed();
+    auto *inner = db.addBlock(L"Inner"), *outer = db.addBlock(L"Outer");
+    const auto addDisc = [&](double x, ZxDbBlockTableRecord* block) {
+        auto disc = std::make_unique<Entity>();
+        disc->world = {script::fill(kFillAlways), script::circle({x, 0, 0}, 8)};
+        return db.addEntity(std::move(disc), {}, block->objectId())->objectId();
+    };
+    const auto insert = [&](ZxDbBlockTableRecord* block, double y, ZxDbObjectId layer, ZxDbObjectId into) {
+        auto entity = std::make_unique<Entity>();
+        entity->world = {script::pushTransform(ZxGeMatrix3d::translation({0, y, 0})), script::draw(block),
+                         script::popTransform()};
+        db.addEntity(std::move(entity), layer, into);
+    };
+    const ZxDbObjectId disc = addDisc(60, inner);
+    addDisc(20, outer);
+    insert(inner, 0, db.addLayer(L"Plain")->objectId(), outer->objectId());
+    insert(outer, 30, {}, {});
+    insert(inner, 70, fences->objectId(), {});
+    for (const bool isErased : {false, true, false}) {
+        db.erase(disc, isErased);
+        draw();
+        EXPECT_EQ(pixel(60, 30) == kBackground, isErased);
+        EXPECT_EQ(pixel(60, 70) == kBackground, isErased);
+    }
+}
+
 TEST_P(Shapes, dashesOfViewportDrawsFitEachInsertWhenDrawnAnew) {
     ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
     fence->addDash(-8, fence->objectId());

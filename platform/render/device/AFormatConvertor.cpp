@@ -46,6 +46,8 @@ GLFormat FindFormat(EFormat format) {
         return {GL_RGBA16, GL_RGBA, GL_UNSIGNED_SHORT, 8, false, true};
     case 63:
         return {GL_RGB32F, GL_RGB, GL_FLOAT, 12, false, false};
+    case 65:
+        return {GL_RG32F, GL_RG, GL_FLOAT, 8, false, true};
     case 66:
         return {GL_RGBA32F, GL_RGBA, GL_FLOAT, 16, false, true};
     default:

@@ -135,7 +135,9 @@ AutoPtr<ATarget> ShadowHelper::CreateShadowMap(AVirtualDevice* device, int shado
         return nullptr;
     const bool cube = lightKind == kPointLight || (lightKind == kPhotometricLight && lightingMode != 2);
     const int edge = static_cast<int>(size);
-    return device->Caches()->Targets()->Make(edge, edge, shadowType > 0 ? kMomentsFormat : kDepthFormat, 1,
+    // Two moments of a depth, or two for each of its curves.
+    constexpr EFormat kTwoMoments = 65, kFormats[] = {kDepthFormat, kTwoMoments, kMomentsFormat};
+    return device->Caches()->Targets()->Make(edge, edge, kFormats[std::clamp(shadowType, 0, 2)], 1,
                                              cube ? kTextureCube : kTexture2D);
 }
 

@@ -141,7 +141,7 @@ struct GLDevice::State {
     int lightCount = -1;
     Matrix4<double> lightView;
     std::uint32_t lighting = 0;
-    GLShadowMaps shadowDepths, shadowMoments;
+    std::array<GLShadowMaps, 3> shadowMaps; // by kind, in the order of their texture units
     GLLightWebs lightWebs;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
@@ -1097,20 +1097,19 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     const Matrix4<double> back = view.Inverse();
     block.world = ADevMatrix(back);
     // Maps of moments can be blurred, those of depths can't.
-    const auto isSharp = [](const TextureInstance* map) {
-        return map->TheTexture()->Format() == ShadowHelper::kDepthFormat;
+    const auto kindOf = [](const TextureInstance* map) -> std::size_t {
+        const EFormat format = map->TheTexture()->Format();
+        return format == ShadowHelper::kDepthFormat ? 0 : format == ShadowHelper::kMomentsFormat ? 2 : 1;
     };
-    std::vector<TextureInstance*> depths, moments;
+    std::array<std::vector<TextureInstance*>, 3> maps;
     for (int i = 0; i < count; ++i)
         if (TextureInstance* map = scheme->Light(i)->LightProperties().ShadowMap(); map && map->TheTexture())
-            (isSharp(map) ? depths : moments).push_back(map);
-    state.shadowDepths.Take(*this, depths);
-    state.shadowMoments.Take(*this, moments);
+            maps[kindOf(map)].push_back(map);
+    for (std::size_t kind = 0; kind < maps.size(); ++kind)
+        state.shadowMaps[kind].Take(*this, maps[kind]);
     const auto placeOf = [&](const BasicLightProperties& light) {
         const TextureInstance* map = light.ShadowMap();
-        return !map || !map->TheTexture() ? nullptr
-               : isSharp(map)             ? state.shadowDepths.Find(map)
-                                          : state.shadowMoments.Find(map);
+        return map && map->TheTexture() ? state.shadowMaps[kindOf(map)].Find(map) : nullptr;
     };
     std::vector<LightInstance*> lights;
     for (int i = 0; i < count; ++i)
@@ -1161,8 +1160,7 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
         if (!place)
             continue;
         const bool cube = map->TheTexture()->Kind() == kTextureCube;
-        state.lighting |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) |
-                          (isSharp(map) ? GLShaders::kSharpMaps : GLShaders::kSoftMaps);
+        state.lighting |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) | GLShaders::kSharpMaps << kindOf(map);
         const auto edge = static_cast<float>(map->TheTexture()->Width());
         GLShaders::Shadow& shadow = block.shadows[i];
         shadow.map = {static_cast<float>(place->layer), static_cast<float>(place->columns),
@@ -1201,9 +1199,9 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
         state.lighting |= GLShaders::kOneShadowed;
     if (count <= GLShaders::kMostCounted)
         state.lighting |= static_cast<std::uint32_t>(count) * GLShaders::kCounted;
-    glNamedBufferSubData(
-        mLights, 0, state.lighting & GLShaders::kShadowMaps ? sizeof block : offsetof(GLShaders::LightBlock, shadows),
-        &block);
+    glNamedBufferSubData(mLights, 0,
+                         state.lighting & GLShaders::kAnyMaps ? sizeof block : offsetof(GLShaders::LightBlock, shadows),
+                         &block);
     return state.lighting;
 }
 
@@ -1356,10 +1354,10 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
     std::uint32_t lighting = values.flags & GLShaders::kLit ? BindLights(context) : 0;
     if (!context.ReceivesShadow())
-        lighting &= ~(GLShaders::kShadowMaps | GLShaders::kOneShadowed);
-    if (lighting & GLShaders::kShadowMaps) {
-        BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
-        BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
+        lighting &= ~(GLShaders::kAnyMaps | GLShaders::kOneShadowed);
+    if (lighting & GLShaders::kAnyMaps) {
+        for (std::size_t kind = 0; kind < state.shadowMaps.size(); ++kind)
+            BindTexture(GLShaders::kShadowMaps + static_cast<int>(kind), state.shadowMaps[kind].Texture());
     }
     if (lighting & GLShaders::kWebs)
         BindTexture(GLShaders::kLightWebs, state.lightWebs.Texture());

@@ -356,7 +356,7 @@ layout(std140, binding = 0) uniform Lights {
     Shadow shadows[160];
 };
 #ifdef WEBS
-layout(binding = 3) uniform sampler2DArray uLightWebs;
+layout(binding = 4) uniform sampler2DArray uLightWebs;
 
 // The part of a lamp's light that goes that way.
 float WebShare(float layer, vec3 way) {
@@ -371,6 +371,7 @@ float WebShare(float layer, vec3 way) {
 #ifdef SHADOWED
 layout(binding = 1) uniform sampler2DArray uShadowDepths;
 layout(binding = 2) uniform sampler2DArray uShadowMoments;
+layout(binding = 3) uniform sampler2DArray uShadowCurves;
 
 // The corner and the layer of a cube face's cell. Whole numbers would take software OpenGL longer to divide.
 vec3 Cell(vec4 map, float face, float whole) {
@@ -381,10 +382,9 @@ float DepthAt(vec4 map, vec3 at) {
     vec3 cell = Cell(map, at.z, textureSize(uShadowDepths, 0).x);
     return texelFetch(uShadowDepths, ivec3(cell.xy + clamp(at.xy * map.w, vec2(0.0), vec2(map.w - 1.0)), cell.z), 0).r;
 }
-vec4 MomentsAt(vec4 map, vec3 at) {
-    float whole = textureSize(uShadowMoments, 0).x;
-    vec3 cell = Cell(map, at.z, whole);
-    return textureLod(uShadowMoments, vec3((cell.xy + clamp(at.xy * map.w, 0.5, map.w - 0.5)) / whole, cell.z), 0.0);
+vec4 MomentsAt(vec3 pixel, bool isCurved) {
+    return isCurved ? textureLod(uShadowCurves, vec3(pixel.xy / textureSize(uShadowCurves, 0).x, pixel.z), 0.0)
+                    : textureLod(uShadowMoments, vec3(pixel.xy / textureSize(uShadowMoments, 0).x, pixel.z), 0.0);
 }
 // Where a direction meets the cube's faces, and which of them.
 vec3 CubePlace(vec3 way) {
@@ -429,8 +429,13 @@ float CubeReach(int number, vec3 normal, bool isSoft) {
     place = (shadows[number].place * vec4(vEye + normal * (2.0 * pixel), 1.0)).xyz;
     float away = length(place);
     float depth = min((away - shadow.y) / max(shadow.z - shadow.y, 1e-20) - kGap, 1.0);
-    if (isSoft)
-        return Blurred(MomentsAt(map, CubePlace(place)), depth, shadow.w == 2.0);
+    if (isSoft) {
+        bool isCurved = CURVED_MAPS && (!SOFT_MAPS || shadow.w == 2.0);
+        vec3 at = CubePlace(place);
+        vec3 cell = Cell(map, at.z, isCurved ? textureSize(uShadowCurves, 0).x : textureSize(uShadowMoments, 0).x);
+        cell.xy += clamp(at.xy * map.w, 0.5, map.w - 0.5);
+        return Blurred(MomentsAt(cell, isCurved), depth, isCurved);
+    }
     vec3 right = normalize(cross(place, abs(place.z) < 0.7 * away ? vec3(0.0, 0.0, 1.0) : vec3(1.0, 0.0, 0.0)));
     vec3 up = cross(place, right) / away;
     float sum = 0.0;
@@ -457,9 +462,9 @@ float FlatReach(int number, vec3 normal, bool isSoft) {
     vec2 at = place.xy - map.xy;
     float lit = 1.0;
     if (isSoft) {
+        bool isCurved = CURVED_MAPS && (!SOFT_MAPS || lights[number].shadow.w == 2.0);
         vec2 inside = clamp(at, 0.5, map.w - 0.5) + map.xy;
-        vec4 moments = textureLod(uShadowMoments, vec3(inside / textureSize(uShadowMoments, 0).x, map.z), 0.0);
-        lit = Blurred(moments, depth, lights[number].shadow.w == 2.0);
+        lit = Blurred(MomentsAt(vec3(inside, map.z), isCurved), depth, isCurved);
     } else {
         // An area of three by three pixels, wherever it lies among them.
         vec2 corner = clamp(at - 1.5, 0.0, map.w - 4.0), part = fract(corner);
@@ -477,7 +482,7 @@ float FlatReach(int number, vec3 normal, bool isSoft) {
 
 float Reach(int number, vec3 normal) {
     // The program holds only what the maps of the scheme ask for: software OpenGL runs every branch.
-    bool isSoft = SOFT_MAPS && (!SHARP_MAPS || lights[number].shadow.w != 0.0);
+    bool isSoft = (SOFT_MAPS || CURVED_MAPS) && (!SHARP_MAPS || lights[number].shadow.w != 0.0);
     return CUBE_MAPS && (!FLAT_MAPS || lights[number].shadow.x < 0.0) ? CubeReach(number, normal, isSoft)
                                                                       : FlatReach(number, normal, isSoft);
 }
@@ -1078,14 +1083,15 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
         define("WEBS");
     const std::uint32_t count = lighting / kCounted;
     text += "#define LIGHTS " + (count ? std::to_string(count) : "count") + "\n#define SHADOWED_LIGHTS " +
-            (!(lighting & kShadowMaps)   ? "0"
+            (!(lighting & kAnyMaps)      ? "0"
              : (lighting & kOneShadowed) ? "1"
                                          : "shadowed") +
             "\n";
-    if (lighting & kShadowMaps) {
+    if (lighting & kAnyMaps) {
         define("SHADOWED");
-        for (auto [shadow, name] : {Define{kFlatMaps, "FLAT_MAPS"}, Define{kCubeMaps, "CUBE_MAPS"},
-                                    Define{kSharpMaps, "SHARP_MAPS"}, Define{kSoftMaps, "SOFT_MAPS"}})
+        for (auto [shadow, name] :
+             {Define{kFlatMaps, "FLAT_MAPS"}, Define{kCubeMaps, "CUBE_MAPS"}, Define{kSharpMaps, "SHARP_MAPS"},
+              Define{kSoftMaps, "SOFT_MAPS"}, Define{kCurvedMaps, "CURVED_MAPS"}})
             text += std::string("#define ") + name + (lighting & shadow ? " true\n" : " false\n");
     }
     define(fields & (kColourField | kOverrideField) ? "COLOUR_WAY" : "COLOUR_WAY flat");

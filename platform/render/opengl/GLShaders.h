@@ -15,7 +15,7 @@ class StockEffect;
 class GLShaders {
 public:
     static constexpr int kMaxLights = 160;
-    static constexpr int kShadowDepths = 1, kShadowMoments = 2, kLightWebs = 3, // texture units
+    static constexpr int kShadowMaps = 1, kLightWebs = 4, // texture units
         kMaterialMaps = 10, kMaxMaterialMaps = 3;
 
     static constexpr int kFirstTile = 3, kMostExtra = 13; // of raster images: column, row, layer and size of each tile
@@ -51,18 +51,19 @@ public:
         kAnyPicture = kTextured | kSpecularMap | kOpacityMap | kReliefMap
     };
 
-    // What a scheme holds: shadow maps of sun or lamps, of depths or of moments that were blurred, and lights with a
-    // place.
+    // What a scheme holds: shadow maps of sun or lamps; of depths, of moments that were blurred, or of those of their
+    // curves, in the order of the texture units; and lights with a place.
     enum Lighting : std::uint32_t {
         kFlatMaps = 1,
         kCubeMaps = 2,
         kSharpMaps = 4,
         kSoftMaps = 8,
-        kShadowMaps = 15,
-        kLamps = 16,
-        kOneShadowed = 32, // one light has a map, else any number
-        kWebs = 64,        // lamps that spread as a file says
-        kCounted = 128     // times the number of lights, when they are few
+        kCurvedMaps = 16,
+        kAnyMaps = 31,
+        kLamps = 32,
+        kOneShadowed = 64, // one light has a map, else any number
+        kWebs = 128,       // lamps that spread as a file says
+        kCounted = 256     // times the number of lights, when they are few
     };
     static constexpr int kMostCounted = 8;
 
