@@ -76,7 +76,9 @@ bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
 }
 
 // Of closed bodies, for a view that may be seen in a mirror.
-int InnerSide(const ADrawContext& context) { return IsMirrored(context.ExactViewMatrix()) ? kCullBack : kCullFront; }
+int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context) {
+    return IsMirrored(context.ExactViewMatrix()) == (skin == SimpleMesh::Skin::Clockwise) ? kCullFront : kCullBack;
+}
 
 GLenum CompareFunction(int compare) {
     return compare >= kNever && compare <= kAlways ? GL_NEVER + static_cast<GLenum>(compare - kNever) : GL_LEQUAL;
@@ -1463,11 +1465,12 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                  kBodyStep * static_cast<float>(mesh.ModelBox()
                                                     ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
                                                     : 0);
-    const bool hidesInside = isBody && mesh.IsClosed() && !planeCount && !device->CurrentBlend().Enable &&
+    const bool hidesInside = isBody && mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
+                             !device->CurrentBlend().Enable &&
                              !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap)) &&
                              (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
     DrawOnce(isOnce);
-    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(context) : +kCullNone);
+    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context) : +kCullNone);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
