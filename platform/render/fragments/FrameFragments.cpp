@@ -21,7 +21,7 @@
 #include "render/fragments/ScriptPipeRenderer.h"
 #include "render/fragments/SkyLook.h"
 #include "render/geometry/Curve.h"
-#include "render/lines/WideLines.h"
+#include "render/lines/LineBuffer.h"
 #include "render/scene/IWorld.h"
 #include "render/traversal/ScreenPainter.h"
 

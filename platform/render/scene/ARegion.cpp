@@ -1,7 +1,7 @@
 #include "render/scene/ARegion.h"
 
 #include "render/device/ADrawContext.h"
-#include "render/lines/WideLines.h"
+#include "render/lines/LineBuffer.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
 
