@@ -35,6 +35,10 @@ void CopyTo(float sides[6], const SBox3& box) {
 
 void LineStroke::LineWeight(double pixels) {
     mWeight = pixels;
+    Expect(pixels);
+}
+
+void LineStroke::Expect(double pixels) {
     const auto width = static_cast<float>(pixels);
     for (float before = widest; before < width && !widest.compare_exchange_weak(before, width);) {
     }

@@ -91,6 +91,8 @@ class LineStroke : public ARefCounted {
     void DeviceWidth(double pixels) { LineWeight(pixels), mDeviceUnits = true; }
     /// Of all pens so far, in pixels: lines may show so far (by half of it) from where they lie.
     static float Widest();
+    /// Pens that are made only while lines are drawn are announced: who lies farther out isn't drawn.
+    static void Expect(double pixels);
     bool DeviceUnits() const { return mDeviceUnits; }
     void DeviceUnits(bool on) { mDeviceUnits = on; }
     /// 0 flat, 1 round, 2 diamond, 3 square.

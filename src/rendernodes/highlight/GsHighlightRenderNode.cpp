@@ -74,6 +74,8 @@ GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pa
     : m_source(source), m_passes(std::move(passes)), m_areas(std::move(areas)), m_primitives(std::move(primitives)),
       m_style(style), m_hidingFlags(hidingFlags) {
     Locale(source->Locale());
+    for (const Pass& pass : m_passes)
+        LineStroke::Expect(pass.width + pass.ownWidth);
     // What covers what stays as it is; of several looks the later one lies on top.
     double order = ASpatialCell::Order(*source);
     for (; looksBelow > 0; --looksBelow)
