@@ -349,10 +349,32 @@ TEST_P(Scene, edgesCanBeSketched) {
     EXPECT_EQ(drawn(0), plain);
 }
 
+TEST_P(Scene, wideLinesBesideTheViewReachIntoIt) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const ZxGePoint3d middle(50, 50, 0);
+    view->setView(middle + ZxGeVector3d(0, 0, 100), middle, {0, 1, 0}, 100, 100, ZxGsView::kParallel);
+    const auto wide = [&](const ZxGePoint3d& from, const ZxGePoint3d& to) {
+        add(
+            {}, trueColor(kBlue), [](auto& traits, auto&) { traits.setLineWeight(211); }, script::line(from, to));
+    };
+    wide({10, -1, 0}, {90, -1, 0});
+    wide({10, 101, 0}, {90, 101, 0});
+    wide({-1, 10, 0}, {-1, 90, 0});
+    wide({101, 10, 0}, {101, 90, 0});
+    draw();
+    for (const auto& [x, y] : {std::pair(50, 0), {50, 99}, {0, 50}, {99, 50}})
+        EXPECT_EQ(pixel(x, y), kBlue) << x << " " << y;
+}
+
 TEST_P(Scene, areasAndWideLinesInOnePlaneKeepTheirOrderInTiltedViews) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     Entity* below[] = {add({}, trueColor(kRed), script::polygon({{5, 12, 0}, {93, 7, 0}, {96, 91, 0}, {2, 88, 0}})),
-                       add({}, trueColor(kGreen), script::polygon({{11, 21, 0}, {83, 17, 0}, {87, 80, 0}}))};
+                       add({}, trueColor(kGreen), script::polygon({{11, 21, 0}, {83, 17, 0}, {87, 80, 0}})),
+                       // Only the round end of the wide line lies on it.
+                       add(
+                           {}, trueColor(kRed),
+                           [](auto& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); },
+                           script::polygon({{81, 55, 0}, {95, 55, 0}, {95, 75, 0}, {81, 75, 0}}))};
     add({}, trueColor(kBlue), script::polygon({{40, 25, 0}, {75, 22, 0}, {70, 40, 0}}));
     add(
         {}, trueColor(kBlue), [](auto& traits, auto&) { traits.setLineWeight(211); },

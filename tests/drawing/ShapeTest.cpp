@@ -15,6 +15,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <limits>
 #include <numbers>
 
@@ -849,6 +850,39 @@ TEST_P(Shapes, facesAreShadedAndPickedInEveryStyle) {
             db.erase(id);
         }
     }
+}
+
+TEST_P(Shapes, theInnerSidesOfBodiesDontShineThroughAtTheirEdges) {
+    for (const double mirror : {1.0, -1.0})
+        add({}, [mirror](Traits&, Geometry& geometry) {
+            geometry.pushModelTransform(ZxGeMatrix3d::translation({50 + 25 * mirror, 50, 0}) *
+                                        ZxGeMatrix3d::scaling(mirror, 1, 1));
+            const ZxGePoint3d corners[] = {{-20, -30, 0},  {20, -30, 0},  {20, 30, 0},  {-20, 30, 0},
+                                           {-20, -30, 10}, {20, -30, 10}, {20, 30, 10}, {-20, 30, 10}};
+            const int32_t faces[] = {4, 3, 2, 1, 0, 4, 4, 5, 6, 7, 4, 0, 1, 5, 4,
+                                     4, 1, 2, 6, 5, 4, 2, 3, 7, 6, 4, 3, 0, 4, 7};
+            std::array<ZxCmEntityColor, 6> colors;
+            colors.fill(ZxCmEntityColor(0xC200FF00));
+            colors[0] = ZxCmEntityColor(0xC2FF0000); // its lower side
+            ZxGiFaceData data;
+            data.setTrueColors(colors.data());
+            geometry.shell(8, corners, 30, faces, nullptr, &data, nullptr, nullptr, false);
+            geometry.popModelTransform();
+        });
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kFlat));
+    int red = 0, green = 0;
+    for (int i = 0; i < 40; ++i) {
+        view->setView({50 + 100 * std::cos(i * 0.157), 50 + 100 * std::sin(i * 0.157), 70}, {50, 50, 5}, {0, 0, 1}, 100,
+                      100, ZxGsView::kPerspective);
+        draw();
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 100; ++x) {
+                red += (pixel(x, y) >> 16 & 255) > 128;
+                green += (pixel(x, y) >> 8 & 255) > 128;
+            }
+    }
+    EXPECT_EQ(red, 0);
+    EXPECT_GT(green, 40 * 500);
 }
 
 TEST_P(Shapes, facesFollowTheirLayerAndBlock) {

@@ -23,6 +23,8 @@ const std::vector<std::vector<std::string>> kSessions{
     {"threaded", "polygon", "by layer", "polygon", "of its own color", "polygon", "hidden", "polygon", "by block",
      "polygon", "by layer", "layer half", "other layer off", "layer opaque", "entities on other layer",
      "other layer on", "views rendered", "highlighted and not"},
+    {"in place", "disc", "by layer", "bold line", "by layer", "bold line", "by layer", "image", "by layer",
+     "views tilted"},
 };
 
 TEST(Sameness, ofOldAndNewViewsAndAllRoads) {

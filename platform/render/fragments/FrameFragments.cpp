@@ -607,7 +607,7 @@ public:
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
         setter.Commit();
-        const int reach = width + 2 + int(std::max(WideLines::Widest(), float(Input(24)->AsInt())));
+        const int reach = width + 2 + int(std::max(LineStroke::Widest(), float(Input(24)->AsInt())));
         DrawManager().DrawQuad(*interpreter->DrawContext(), false, laid.Get(), int(area.minX) - reach,
                                int(area.minY) - reach, int(area.maxX - area.minX) + 2 * reach + 1,
                                int(area.maxY - area.minY) + 2 * reach + 1, 0, false, {0, 0, 1, 1});

@@ -1,6 +1,7 @@
 #include "render/lines/LineBuffer.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <numeric>
 #include <tuple>
@@ -16,6 +17,8 @@ namespace VYR::Graphics {
 
 namespace {
 
+std::atomic<float> widest = 0;
+
 constexpr std::uint32_t kColourUsage = 7, kColourWord = 4; // of vertex fields
 
 /// Points are dots of lines: as wide as these are.
@@ -29,6 +32,15 @@ void CopyTo(float sides[6], const SBox3& box) {
 }
 
 } // namespace
+
+void LineStroke::LineWeight(double pixels) {
+    mWeight = pixels;
+    const auto width = static_cast<float>(pixels);
+    for (float before = widest; before < width && !widest.compare_exchange_weak(before, width);) {
+    }
+}
+
+float LineStroke::Widest() { return widest; }
 
 LineBufferWrapper::LineBufferWrapper(StylizedLineItem<float>* item, LineStroke* stroke)
     : mStroke(stroke), mEffect(item->EffectInst()), mItem(item) {}

@@ -87,8 +87,10 @@ class LineStroke : public ARefCounted {
     void LineColor(std::uint32_t color) { mColor = color; }
     /// Width in pixels.
     double LineWeight() const { return mWeight; }
-    void LineWeight(double pixels) { mWeight = pixels; }
-    void DeviceWidth(double pixels) { mWeight = pixels, mDeviceUnits = true; }
+    void LineWeight(double pixels);
+    void DeviceWidth(double pixels) { LineWeight(pixels), mDeviceUnits = true; }
+    /// Of all pens so far, in pixels: lines may show so far (by half of it) from where they lie.
+    static float Widest();
     bool DeviceUnits() const { return mDeviceUnits; }
     void DeviceUnits(bool on) { mDeviceUnits = on; }
     /// 0 flat, 1 round, 2 diamond, 3 square.

@@ -1,20 +1,10 @@
 #include "render/lines/WideLines.h"
 
-#include <atomic>
-
 #include "render/meshes/MeshReader.h"
 
 namespace VYR::Graphics {
 
-namespace {
-std::atomic<float> widest = 0;
-} // namespace
-
-WideLines::WideLines(const SimpleMesh& lines, LineStroke& pen) : SimpleMesh(lines), mPen(&pen) {
-    const auto width = static_cast<float>(pen.LineWeight());
-    for (float before = widest; before < width && !widest.compare_exchange_weak(before, width);) {
-    }
-}
+WideLines::WideLines(const SimpleMesh& lines, LineStroke& pen) : SimpleMesh(lines), mPen(&pen) {}
 WideLines::WideLines(const SimpleMesh& lines, LineStroke& pen, AIndexBuffer* neighbours) : WideLines(lines, pen) {
     mNeighbours = neighbours;
 }
@@ -78,7 +68,5 @@ float WideLines::WidthOf(IRenderGeom* geometry) {
     const auto* lines = InterfaceOf<WideLines>(geometry);
     return lines ? static_cast<float>(lines->Pen().LineWeight()) : 0;
 }
-
-float WideLines::Widest() { return widest; }
 
 } // namespace VYR::Graphics

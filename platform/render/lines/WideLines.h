@@ -29,8 +29,6 @@ class WideLines : public SimpleMesh {
 
     /// In pixels; 0 for other geometry.
     static float WidthOf(IRenderGeom* geometry);
-    /// Of all lines made so far, in pixels.
-    static float Widest();
 
 private:
     AutoPtr<AIndexBuffer> FindNeighbours() const;

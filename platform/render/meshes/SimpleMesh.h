@@ -111,9 +111,10 @@ public:
     // A curve: picks of the inside tell of it as a whole.
     void IsOneShape(bool one) { mOneShape = one; }
     bool IsOneShape() const { return mOneShape; }
-    // The skin of a body without gaps, counter-clockwise as seen from outside: from there nobody sees the inner sides.
-    void IsClosed(bool closed) { mClosed = closed; }
-    bool IsClosed() const { return mClosed; }
+    // The skin of bodies without gaps: from outside nobody sees the inner sides. Told by how its triangles turn there.
+    enum class Skin : std::uint8_t { Open, CounterClockwise, Clockwise };
+    void ClosedSkin(Skin skin) { mSkin = skin; }
+    Skin ClosedSkin() const { return mSkin; }
     // What picks of the inside tell of at most: points, lines or triangles. Pieces of one count once.
     std::uint32_t PrimitiveCount() const;
 
@@ -135,7 +136,8 @@ private:
     std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
 
     std::uint32_t mType;
-    bool mHasBox = false, mOneShape = false, mClosed = false;
+    bool mHasBox = false, mOneShape = false;
+    Skin mSkin = Skin::Open;
     float mBox[6] = {};
     mutable double4 mPlane;
     mutable std::uint32_t mPlaneVersion = 0; // of the vertices that it was found for

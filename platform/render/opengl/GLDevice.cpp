@@ -76,7 +76,9 @@ bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
 }
 
 // Of closed bodies, for a view that may be seen in a mirror.
-int InnerSide(const ADrawContext& context) { return IsMirrored(context.ExactViewMatrix()) ? kCullBack : kCullFront; }
+int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context) {
+    return IsMirrored(context.ExactViewMatrix()) == (skin == SimpleMesh::Skin::Clockwise) ? kCullFront : kCullBack;
+}
 
 GLenum CompareFunction(int compare) {
     return compare >= kNever && compare <= kAlways ? GL_NEVER + static_cast<GLenum>(compare - kNever) : GL_LEQUAL;
@@ -1216,14 +1218,15 @@ SeenPlanes& GLDevice::Planes(const ADrawContext& context) {
     return **mPlanes.insert(mPlanes.begin(), std::make_unique<SeenPlanes>(context));
 }
 
-bool GLDevice::SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
+bool GLDevice::SeenItems(SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device) {
     const std::uint32_t corners = mesh.PrimitiveType() == kTriangleList ? 3 : 2;
     if (!mesh.HasItems() || (corners == 2 && mesh.PrimitiveType() != kLineList) || !mesh.ModelBox())
         return false;
     // A line's width farther out than the view.
     const SBox2 view = device.Viewport();
-    const double x = 1 + 8 / std::max(1.0, double(view.maxX) - view.minX);
-    const double y = 1 + 8 / std::max(1.0, double(view.maxY) - view.minY);
+    const double width = std::max(8.0f, Graphics::WideLines::WidthOf(&mesh));
+    const double x = 1 + width / std::max(1.0, double(view.maxX) - view.minX);
+    const double y = 1 + width / std::max(1.0, double(view.maxY) - view.minY);
     const ItemSides sides(toClip, -x, x, -y, y);
     if (sides.Find(mesh.ModelBox()) == ItemSides::kInside)
         return false;
@@ -1462,11 +1465,12 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                  kBodyStep * static_cast<float>(mesh.ModelBox()
                                                     ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
                                                     : 0);
-    const bool hidesInside = isBody && mesh.IsClosed() && !planeCount && !device->CurrentBlend().Enable &&
+    const bool hidesInside = isBody && mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
+                             !device->CurrentBlend().Enable &&
                              !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap)) &&
                              (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
     DrawOnce(isOnce);
-    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(context) : +kCullNone);
+    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context) : +kCullNone);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);

@@ -175,7 +175,7 @@ private:
     void Resolve(ASimpleTexture& texture);
     void Touched();
     // Where a mesh of several items isn't wholly in view: fills mSeen with those that are.
-    bool SeenItems(const SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device);
+    bool SeenItems(SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device);
     // What the context is set to, for thin lines in one colour.
     GLLineThreads::Look LineLook(std::uint64_t program, const SBox2& view) const;
     // Each pixel no more than once: marks in the stencil buffer tell.

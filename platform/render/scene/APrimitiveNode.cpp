@@ -275,8 +275,8 @@ AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid
         maker.Facet();
     origin = maker.ChooseOrigin();
     AutoPtr<SimpleMesh> mesh = maker.Make(context.VirtualDevice(), kTriangleList, origin);
-    if (mesh)
-        mesh->IsClosed(maker.Volume(origin) > 0); // a negative radius turns a sphere inside out
+    if (mesh && maker.Volume(origin) > 0) // a negative radius turns a sphere inside out
+        mesh->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
     return mesh.Get();
 }
 

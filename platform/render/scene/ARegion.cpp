@@ -123,7 +123,7 @@ int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip, float r
 
 int ARegion::TestBox(const SBox3& box) {
     // Boxes hold the middles of lines.
-    return mContext ? CompareBox(box, mContext->ExactViewProjection(), Graphics::WideLines::Widest() / 2) : 1;
+    return mContext ? CompareBox(box, mContext->ExactViewProjection(), Graphics::LineStroke::Widest() / 2) : 1;
 }
 
 bool ARegion::TestVertexIn(const float4& v, SelectionContext&, Graphics::TraversalState&) {

@@ -215,7 +215,7 @@ void TraversalStateList::Clear() {
     mStates.clear();
     mPlanes.clear();
     mParts.clear();
-    mBox = {};
+    mCovered = {};
 }
 
 namespace {
@@ -227,9 +227,13 @@ bool IsLevel(const SBox3& box) {
     return box.mMax.z - box.mMin.z <= 1e-6 * std::max(box.mMax.x - box.mMin.x, box.mMax.y - box.mMin.y);
 }
 
-bool Meet(const SBox3& a, const SBox3& b) {
-    return a.mMin.x <= b.mMax.x && a.mMax.x >= b.mMin.x && a.mMin.y <= b.mMax.y && a.mMax.y >= b.mMin.y &&
-           a.mMin.z <= b.mMax.z && a.mMax.z >= b.mMin.z;
+bool Meet(const SBox2& a, const SBox2& b) {
+    return a.minX <= b.maxX && a.maxX >= b.minX && a.minY <= b.maxY && a.maxY >= b.minY;
+}
+
+void Include(SBox2& all, const SBox2& box) {
+    all = {std::min(all.minX, box.minX), std::min(all.minY, box.minY), std::max(all.maxX, box.maxX),
+           std::max(all.maxY, box.maxY)};
 }
 
 /// Sorts by keys that are computed once a state; larger keys first, equal ones in their order.
@@ -249,24 +253,26 @@ void SortStates(TraversalStateArray& states, const F& key) {
 
 } // namespace
 
-bool TraversalStateList::Meets(const SBox3& box) const { return Meet(mBox, box); }
+bool TraversalStateList::Meets(const SBox2& covered) const { return Meet(mCovered, covered); }
 
-int TraversalStateList::AddToPlane(int plane, const SBox3& box, bool transparent) {
+int TraversalStateList::AddToPlane(int plane, const SBox3& box, const SBox2& covered, bool transparent) {
     if (plane < 0 || (!transparent && !mParts.contains(plane)))
         return -1;
     std::vector<int>& parts = mParts[plane];
     // What is level has its place by its height, however far it reaches.
     const bool joinsAny = transparent && (IsLevel(box) || parts.size() == kMostParts);
     auto part = std::ranges::find_if(
-        parts, [&](int i) { return joinsAny || Meet(mPlanes[static_cast<std::size_t>(i)].Box, box); });
+        parts, [&](int i) { return joinsAny || Meet(mPlanes[static_cast<std::size_t>(i)].Covered, covered); });
     if (part == parts.end()) {
         if (!transparent)
             return -1;
         part = parts.insert(part, static_cast<int>(mPlanes.size()));
         mPlanes.emplace_back();
     }
-    mPlanes[static_cast<std::size_t>(*part)].Box.IncludeBox(box);
-    mBox.IncludeBox(box);
+    Plane& joined = mPlanes[static_cast<std::size_t>(*part)];
+    joined.Box.IncludeBox(box);
+    Include(joined.Covered, covered);
+    Include(mCovered, covered);
     return *part;
 }
 

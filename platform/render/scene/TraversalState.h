@@ -137,11 +137,12 @@ class TraversalStateList : public ARefCounted {
     int Count() const { return static_cast<int>(mStates.size()); }
     TraversalState* operator[](int index) const { return mStates[index].Get(); }
     void Clear();
-    /// Whether the box may lie on something that is kept.
-    bool Meets(const SBox3& box) const;
+    bool HasPlanes() const { return !mPlanes.empty(); }
+    /// Whether something that covers this much of the view may lie on what is kept.
+    bool Meets(const SBox2& covered) const;
     /// What lies in a plane of the view is drawn with that plane, each thing over those before it. Transparent things
     /// make it; others join where they meet something in it. -1: they don't.
-    int AddToPlane(int plane, const SBox3& box, bool transparent);
+    int AddToPlane(int plane, const SBox3& box, const SBox2& covered, bool transparent);
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
     /// By the far ends of their boxes, as the context's camera sees them, farthest first; what is level has its place
@@ -153,12 +154,13 @@ class TraversalStateList : public ARefCounted {
 private:
     struct Plane { ///< or a part of it
         SBox3 Box;
+        SBox2 Covered; ///< wide lines reach out of their boxes
     };
 
     TraversalStateArray mStates;
     std::vector<Plane> mPlanes;
     std::unordered_map<int, std::vector<int>> mParts; ///< of the view's planes
-    SBox3 mBox;
+    SBox2 mCovered;
 };
 
 } // namespace VYR::Graphics

@@ -9,7 +9,8 @@ namespace VYR::Graphics {
 class ViewFrustum {
 public:
     ViewFrustum() = default;
-    explicit ViewFrustum(const ADrawContext&);
+    /// Its sides lie so many pixels farther out than those of the view.
+    explicit ViewFrustum(const ADrawContext&, double reach = 0);
     /// The one that sizes count in: maps of shadows are drawn as finely as the picture that they are for.
     static ViewFrustum OfPicture(const ADrawContext&);
     static const UString* PictureKey();
@@ -28,12 +29,16 @@ public:
     }
     /// Greatest extent of the box in pixels, about.
     double PixelSize(const SBox3& box) const;
+    /// What the box covers at most, and as many pixels around it as a pen reaches. Without an origin of its own: good
+    /// for comparing things in one view.
+    SBox2 Covered(const SBox3& box, double reach) const;
 
 private:
     using Side = double4;
     Side mSides[6];
     double4 mDepth;            ///< w of a point
     double mPixelsPerUnit = 0; ///< at w = 1
+    double mHalfWidth = 0, mHalfHeight = 0;
 };
 
 } // namespace VYR::Graphics

@@ -13,6 +13,7 @@
 #include "render/fragments/LibraryClasses.h"
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleGraph.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/meshes/SimpleMesh.h"
@@ -28,14 +29,18 @@
 
 namespace VYR::Graphics {
 
-ViewFrustum::ViewFrustum(const ADrawContext& context) {
+ViewFrustum::ViewFrustum(const ADrawContext& context, double reach) {
     const Matrix4<double>& m = context.ExactViewProjection();
     const auto column = [&](int c) { return double4(m.m[0][c], m.m[1][c], m.m[2][c], m.m[3][c]); };
     const double4 x = column(0), y = column(1), z = column(2), w = column(3);
-    const Side sides[6] = {w + x, w - x, w + y, w - y, z, w - z};
+    const SBox2 view = context.Viewport();
+    mHalfWidth = (view.maxX - view.minX) / 2;
+    mHalfHeight = (view.maxY - view.minY) / 2;
+    const double4 right = w * (1 + reach / std::max(mHalfWidth, 1.0)),
+                  up = w * (1 + reach / std::max(mHalfHeight, 1.0));
+    const Side sides[6] = {right + x, right - x, up + y, up - y, z, w - z};
     std::copy(std::begin(sides), std::end(sides), mSides);
     mDepth = w;
-    const SBox2 view = context.Viewport();
     mPixelsPerUnit = std::max(Length(double3(x.x, x.y, x.z)) * (view.maxX - view.minX) / 2,
                               Length(double3(y.x, y.y, y.z)) * (view.maxY - view.minY) / 2);
 }
@@ -55,6 +60,30 @@ double ViewFrustum::PixelSize(const SBox3& box) const {
     const double w = Dot(mDepth, double4(centre, 1));
     const double size = Length(box.mMax - box.mMin) * mPixelsPerUnit;
     return w > 0 ? size / w : std::numeric_limits<double>::infinity();
+}
+
+SBox2 ViewFrustum::Covered(const SBox3& box, double reach) const {
+    const double3 half = (box.mMax - box.mMin) * 0.5;
+    const double4 centre((box.mMin + box.mMax) * 0.5, 1);
+    struct Range {
+        double least, most;
+    };
+    const auto rangeOf = [&](const double4& row) {
+        const double middle = Dot(row, centre);
+        const double away = std::abs(row.x) * half.x + std::abs(row.y) * half.y + std::abs(row.z) * half.z;
+        return Range{middle - away, middle + away};
+    };
+    const Range w = rangeOf(mDepth);
+    if (!(w.least > 0)) // it reaches behind the eye
+        return {-1e30f, -1e30f, 1e30f, 1e30f};
+    const auto covered = [&](const Side& low, const Side& high, double size) {
+        const Range at = rangeOf((low - high) * 0.5);
+        return Range{at.least / (at.least < 0 ? w.least : w.most) * size - reach,
+                     at.most / (at.most > 0 ? w.least : w.most) * size + reach};
+    };
+    const Range x = covered(mSides[0], mSides[1], mHalfWidth), y = covered(mSides[2], mSides[3], mHalfHeight);
+    return {static_cast<float>(x.least), static_cast<float>(y.least), static_cast<float>(x.most),
+            static_cast<float>(y.most)};
 }
 
 PixelBasedLODStrategy::PixelBasedLODStrategy() = default;
@@ -98,7 +127,7 @@ class FrustumAgent : public LibraryAgent<FrustumAgent> {
 public:
     static constexpr const wchar_t* kName = L"FrustumAgent";
     bool BeginPass(ADrawContext& context, IWorld*, bool) override {
-        mView = ViewFrustum(context);
+        mView = ViewFrustum(context, LineStroke::Widest() / 2);
         return true;
     }
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
@@ -311,7 +340,8 @@ class TransparencyAgent : public LibraryAgent<TransparencyAgent> {
 public:
     static constexpr const wchar_t* kName = L"TransparencyAgent";
     TransparencyAgent() : mInput(AddInput(L"TransparencyList", kCountedObject)) {}
-    bool BeginPass(ADrawContext&, IWorld*, bool) override {
+    bool BeginPass(ADrawContext& context, IWorld*, bool) override {
+        mView = ViewFrustum(context);
         mList = dynamic_cast<TraversalStateList*>(mInput->AsCountedObject());
         return false;
     }
@@ -323,12 +353,15 @@ public:
             std::ranges::any_of(items, [&](const auto& item) { return IsTransparent(context, state, item.Get()); });
         // What lies on something transparent, in its plane, comes after it. Edges of faces that only hide come last.
         const bool hides = std::ranges::any_of(items, [](const auto& item) { return item && OnlyHides(*item); });
+        if (!transparent && !hides && !mList->HasPlanes())
+            return Continue;
         const SBox3 box = BoxOf(state);
-        const bool mayLieOnOthers = box.IsBounded() && (transparent || hides || mList->Meets(box));
+        const SBox2 covered = box.IsBounded() ? mView.Covered(box, ReachOf(state)) : SBox2();
+        const bool mayLieOnOthers = box.IsBounded() && (transparent || hides || mList->Meets(covered));
         const int lies = mayLieOnOthers ? PlaneOf(context, state) : -1;
-        const int plane = mList->AddToPlane(lies, box, transparent);
+        const int plane = mList->AddToPlane(lies, box, covered, transparent);
         if (hides && plane < 0 && !transparent && lies >= 0)
-            mEdges.push_back({lies, box, EdgesOf(state)});
+            mEdges.push_back({lies, box, covered, EdgesOf(state)});
         if (!transparent && plane < 0)
             return Continue;
         const std::uint32_t flags = (transparent ? 0u : TraversalState::Opaque) | (hides ? TraversalState::OnTop : 0u);
@@ -351,8 +384,8 @@ public:
     }
     void FinishItems(ADrawContext&) override {
         // Something that is drawn later may cover edges that were met before.
-        for (const auto& [plane, box, edges] : mEdges)
-            if (edges->Plane() = mList->AddToPlane(plane, box, false); edges->Plane() >= 0)
+        for (const auto& [plane, box, covered, edges] : mEdges)
+            if (edges->Plane() = mList->AddToPlane(plane, box, covered, false); edges->Plane() >= 0)
                 mList->Add(edges.Get());
         mEdges.clear();
     }
@@ -419,11 +452,22 @@ private:
         return box;
     }
 
+    /// How many pixels of the state are drawn out of its box, at most.
+    static double ReachOf(const TraversalState& state) {
+        float width = 2;
+        for (const AutoPtr<IRenderItem>& item : state.Items())
+            if (item)
+                width = std::max(width, WideLines::WidthOf(item->RenderGeometry()));
+        return width / 2;
+    }
+
     AParameter* mInput;
+    ViewFrustum mView;
     TraversalStateList* mList = nullptr;
     struct Edges {
         int Plane;
         SBox3 Box;
+        SBox2 Covered;
         AutoPtr<TraversalState> State;
     };
     std::vector<Edges> mEdges; ///< of faces that only hide

@@ -2,6 +2,13 @@
 // exactly once.
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <vector>
+
+using VYR::Devices::SimpleMesh;
+
 namespace {
 
 constexpr int32_t plain(int32_t word) { return word < 0 ? ~word : word; }
@@ -97,6 +104,64 @@ void forEachWoundTriangle(GsFaceMeshDescriptor& d, Corners corners) {
     });
 }
 
+/// Whether triangles are the skins of bodies: each edge then runs once there and once back.
+class SkinEdges {
+public:
+    void add(int32_t a, int32_t b, int32_t c) { m_sum += side(a, b) + side(b, c) + side(c, a); }
+    bool areClosed() const { return m_sum == 0; }
+
+private:
+    /// A number for each edge, its negative for the way back.
+    static uint64_t side(int32_t from, int32_t to) {
+        uint64_t x = uint64_t(uint32_t(std::min(from, to))) << 32 | uint32_t(std::max(from, to));
+        x = (x ^ x >> 30) * 0xBF58476D1CE4E5B9;
+        x = (x ^ x >> 27) * 0x94D049BB133111EB;
+        return from < to ? x : 0 - x;
+    }
+    uint64_t m_sum = 0;
+};
+
+/// Of closed triangles: bodies that don't touch must all turn the same way, and none may be flat.
+SimpleMesh::Skin findSkin(GsFaceMeshDescriptor& d) {
+    std::vector<int32_t> bodies(size_t(d.vertexCount));
+    std::iota(bodies.begin(), bodies.end(), 0);
+    const auto bodyOf = [&](int32_t vertex) {
+        while (bodies[size_t(vertex)] != vertex)
+            vertex = bodies[size_t(vertex)] = bodies[size_t(bodies[size_t(vertex)])];
+        return vertex;
+    };
+    forEachStripTriangle(d.list, [&](int32_t a, int32_t b, int32_t c, int32_t, bool) {
+        bodies[size_t(bodyOf(b))] = bodyOf(a);
+        bodies[size_t(bodyOf(c))] = bodyOf(a);
+    });
+    struct Body {
+        bool isOne = false;
+        double volume = 0, size = 0; ///< of what its triangles span with one point: with signs, and without
+    };
+    std::vector<Body> found(bodies.size());
+    forEachWoundTriangle(d, [&](int32_t a, int32_t b, int32_t c) {
+        const int32_t first = bodyOf(a);
+        const float volume = dot(difference(d, first, a), cross(difference(d, first, b), difference(d, first, c)));
+        Body& body = found[size_t(first)];
+        body.isOne = true;
+        body.volume += volume;
+        body.size += std::abs(volume);
+    });
+    using Skin = SimpleMesh::Skin;
+    Skin skin = Skin::Open;
+    for (const Body& body : found) {
+        if (!body.isOne)
+            continue;
+        if (std::abs(body.volume) <= 1e-4 * body.size)
+            return Skin::Open;
+        const Skin own = body.volume > 0 ? Skin::CounterClockwise : Skin::Clockwise;
+        if (skin != Skin::Open && skin != own)
+            return Skin::Open;
+        skin = own;
+    }
+    return skin;
+}
+
 /// Sizes the builder for what was counted; false when there is nothing to write.
 bool allocate(GsMeshBuilder& builder, GsMeshDescriptor& d, GsVertexWriter writer, uint32_t indices) {
     d.writer = writer;
@@ -156,6 +221,7 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
     d.verticesToWrite = ownCorners ? triangles * 3 : uint32_t(d.vertexCount);
     if (!allocate(*this, d, pickFaceVertexWriter(d), triangles * 3))
         return;
+    SkinEdges edges;
 
     if (!ownCorners) {
         writeSourceVertices(d);
@@ -163,7 +229,10 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
             appendIndex(uint32_t(a));
             appendIndex(uint32_t(b));
             appendIndex(uint32_t(c));
+            edges.add(a, b, c);
         });
+        if (edges.areClosed())
+            d.skin = findSkin(d);
         return;
     }
     if (overrides && !d.hasLargeFaces) {
@@ -186,7 +255,10 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
             d.writer(d, a);
             d.writer(d, b);
             d.writer(d, c);
+            edges.add(a, b, c);
         });
+        if (edges.areClosed())
+            d.skin = findSkin(d);
     }
     appendSequence(triangles * 3);
 }

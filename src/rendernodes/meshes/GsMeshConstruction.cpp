@@ -201,7 +201,10 @@ AutoPtr<SimpleMesh> buildVertexSetMesh(const FaceMeshForm& form, const KV_Segmen
     GsMeshBuilder builder(*caches(), *fields, kTriangleList);
     d.builder = &builder;
     builder.buildFaceTriangles(d);
-    return builder.finish(true);
+    AutoPtr<SimpleMesh> mesh = builder.finish(true);
+    if (mesh)
+        mesh->ClosedSkin(d.skin);
+    return mesh;
 }
 
 /// Null unless every strip vertex has an entry that the array holds.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "render/meshes/SimpleMesh.h"
 #include "rendernodes/meshes/GsMeshBuilder.h"
 
 #include <array>
@@ -80,6 +81,7 @@ struct GsFaceMeshDescriptor : GsTriangleMeshDescriptor {
     bool alternating = false;
     int32_t overrideCount = 0;
     bool hasLargeFaces = false;
+    VYR::Devices::SimpleMesh::Skin skin = {}; ///< what the triangles are
 };
 
 /// Strips whose vertices take their data through maps.
