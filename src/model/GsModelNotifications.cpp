@@ -404,10 +404,15 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
     leaveMergedLines(childNode);
     leaveMergedLines(anchorNode);
     // The views then find the instances of all others where they look for them, and keep them.
-    childNode->releaseInstances();
+    const auto tellMove = [&](GsNode& node) {
+        node.releaseInstances();
+        notifyViewsOfChange(*parentNode, node, GsChangeRecord::kErased, nullptr); // just added, it would be at the end
+        notifyViewsOfChange(*parentNode, node, GsChangeRecord::kModified, nullptr);
+    };
+    tellMove(*childNode);
     if (mode == kSwap && anchorNode)
-        anchorNode->releaseInstances();
-    refreshViews(true); // also for what has just been added: the views expect it at the end
+        tellMove(*anchorNode);
+    invalidateViews();
     if (mode == kSwap && anchor)
         applyModification(*anchor, parentNode, 3);
 }

@@ -503,7 +503,7 @@ TEST_P(HighlightTest, picturesLightUpAtTheirBorder) {
     image->setImageSize({4, 4});
     image->setPlacement({20, 20, 0}, {60, 0, 0}, {0, 60, 0});
     image->setDefinitionId(db.add(std::move(definition), db.modelSpace())->objectId());
-    db.addEntity(std::move(image));
+    ShownImage* const shown = db.addEntity(std::move(image));
     draw();
     const std::vector<uint32_t> plain = frame();
     const uint32_t grey = pixel(50, 50);
@@ -522,6 +522,12 @@ TEST_P(HighlightTest, picturesLightUpAtTheirBorder) {
         draw();
         EXPECT_EQ(frame(), plain);
     }
+    // Unlit it doesn't show, however wide the entity's lines are.
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    db.modify<ZxDbEntity>(shown->objectId(), [](ZxDbEntity& entity) { entity.setLineWeight(200); });
+    draw();
+    EXPECT_EQ(frame(), plain);
+    EXPECT_TRUE(point(16, 50).empty());
 }
 
 /// Tells which of its parts it has drawn highlighted.

@@ -3,6 +3,7 @@
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/Viewport.h"
+#include "drawables/attributes/GsAttributes.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "host/ZxDbRasterImage.h"
 #include "host/ZxGeContext.h"
@@ -28,7 +29,11 @@ bool GsGeometryCollector::image(const ZxGiImageBGRA32& image, const ZxGePoint3d&
 
 void GsGeometryCollector::addPicture(const GsPtr<GsRasterImage>& picture) {
     add(GsPtr<GsGeometry>(picture.get()));
+    // Nothing of it shows: picks would find the picture as far beside it as the entity's lines are wide.
+    const uint32_t flags = traits().drawFlags();
+    traits().setDrawFlags(flags | GsDrawFlagsAttribute::kNoLineWeight);
     add(GsPtr<GsGeometry>(picture->border().get()));
+    traits().setDrawFlags(flags);
 }
 
 bool GsGeometryCollector::rasterImageEntity(const ZxDbRasterImage* entity) {
