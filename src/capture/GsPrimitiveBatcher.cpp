@@ -3,7 +3,7 @@
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/primitives/GsCompressedLinestrip.h"
 #include "drawables/primitives/GsLinestrip.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"

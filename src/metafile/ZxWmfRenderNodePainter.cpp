@@ -3,7 +3,7 @@
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
 #include "common/Scoped.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawView.h"
 #include "frame/GsLayerFilter.h"
@@ -181,10 +181,10 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode ||
             leaf->has(GsInstance::kOwnedByParent))
             return;
-        const auto* lines = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedLines
-                                ? static_cast<const GsMergedLines*>(leaf->producer)
+        const auto* lines = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedShapes
+                                ? static_cast<const GsMergedShapes*>(leaf->producer)
                                 : nullptr;
-        const GsMergedLines::Part* part = lines ? lines->partOf(*node) : nullptr;
+        const GsMergedShapes::Part* part = lines ? lines->partOf(*node) : nullptr;
         if (!part && &shown != node)
             return;
         ARenderNode* const drawn = leaf->renderNode.Get();

@@ -35,9 +35,9 @@ bool isNodeHint(uint32_t changeFlags) {
     return changeFlags == ZxGsModel::kHintWorldResults || changeFlags == ZxGsModel::kHint15;
 }
 
-void leaveMergedLines(GsNode* node) {
+void leaveMergedShapes(GsNode* node) {
     if (node && node->isKindOf(GsDrawableType::StdGenericNode))
-        static_cast<GsStdGenericNode*>(node)->leaveMergedLines(false);
+        static_cast<GsStdGenericNode*>(node)->leaveMergedShapes(false);
 }
 
 /// The last one among the first children, whose number shrinks by the holes that erased ones have left.
@@ -201,7 +201,7 @@ void GsModel::addChildNode(ZxGiDrawable& drawable, GsNode& parent) {
     node->takeObjectId(false);
     addNodeToCache(*node);
     GsNode* next = successorInBlock(drawable.id(), parent);
-    leaveMergedLines(next); // the new one comes between them
+    leaveMergedShapes(next); // the new one comes between them
     parent.addChild(*node);
     const bool isLast = !next || !parent.moveChild(*node, next, GsContainer::kBefore);
     notifyViewsOfChange(parent, *node, isLast ? GsChangeRecord::kAdded : GsChangeRecord::kModified, nullptr);
@@ -401,8 +401,8 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
         !parentNode->moveChild(*childNode, anchorNode, mode))
         return;
     noteMove(parent->id(), child->id(), anchor ? anchor->id() : ZxDbObjectId(), mode);
-    leaveMergedLines(childNode);
-    leaveMergedLines(anchorNode);
+    leaveMergedShapes(childNode);
+    leaveMergedShapes(anchorNode);
     // The views then find the instances of all others where they look for them, and keep them.
     const auto tellMove = [&](GsNode& node) {
         node.releaseInstances();

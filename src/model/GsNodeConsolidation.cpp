@@ -1,7 +1,7 @@
 #include "model/GsNodeConsolidation.h"
 
 #include "drawables/containers/GsAttributeContainer.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "model/GsStdGenericNode.h"
 #include "older/KV_Segment_Set.h"
 #include "scene/GsNodeInstance.h"
@@ -61,7 +61,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         return false;
     if (m_entities.empty()) {
         m_kind = kindOf(node, view);
-        if (m_kind == GsLineLooks::kAlone)
+        if (m_kind == GsShapeLooks::kAlone)
             return false;
     } else {
         const GsStdGenericNode& first = *m_entities.front();
@@ -81,8 +81,8 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
 }
 
 uint32_t GsNodeConsolidation::kindOf(const GsStdGenericNode& node, GsViewState& view) {
-    GsLineLooks& looks = looksFor(linesOf(node));
-    const GsLineLooks::Look* known = looks.find(node.worldResults(), view);
+    GsShapeLooks& looks = looksFor(linesOf(node));
+    const GsShapeLooks::Look* known = looks.find(node.worldResults(), view);
     return known ? known->kind : looks.add(node.worldResults(), view).kind;
 }
 
@@ -100,7 +100,7 @@ void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
 }
 
 void GsNodeConsolidation::drawGathered(GsViewState& view) {
-    std::vector<GsMergedLines::Part> parts;
+    std::vector<GsMergedShapes::Part> parts;
     auto entities = std::exchange(m_entities, {});
     m_points = 0;
     parts.reserve(entities.size());

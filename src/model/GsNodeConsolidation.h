@@ -2,7 +2,7 @@
 
 #include "common/GsPtr.h"
 #include "model/GsFormerEntity.h"
-#include "model/GsLineLooks.h"
+#include "model/GsShapeLooks.h"
 #include "scene/GsEntityClass.h"
 
 #include <optional>
@@ -34,7 +34,7 @@ public:
     }
 
     GsFormerEntities formerEntities;
-    GsLineLooks& looksFor(const GsGeometry& geometry) { return isArea(geometry) ? m_areaLooks : m_lineLooks; }
+    GsShapeLooks& looksFor(const GsGeometry& geometry) { return isArea(geometry) ? m_areaLooks : m_lineLooks; }
 
 private:
     void drawGathered(GsViewState& view);
@@ -42,7 +42,7 @@ private:
     uint32_t kindOf(const GsStdGenericNode& node, GsViewState& view);
 
     std::optional<GsEntityClass::Recent> m_entityClasses; ///< none while nothing has been drawn in the node
-    GsLineLooks m_lineLooks{false}, m_areaLooks{true};
+    GsShapeLooks m_lineLooks{false}, m_areaLooks{true};
     std::vector<GsPtr<GsStdGenericNode>> m_entities;
     size_t m_points = 0;
     uint32_t m_kind = 0;      ///< of the lines gathered

@@ -67,30 +67,30 @@ GsStdGenericNode::GsStdGenericNode(ZxGiDrawable& drawable, uint32_t flags)
     : GsStdNode(std::make_unique<GsStdGenericNodeImp>(reinterpret_cast<uint64_t>(&drawable), flags)) {}
 
 GsStdGenericNode::~GsStdGenericNode() {
-    if (mergedLines())
-        mergedLines()->forget(*this);
+    if (mergedShapes())
+        mergedShapes()->forget(*this);
 }
 
 // Merged lines
 
 GsNode& GsStdGenericNode::shownBy() {
-    GsMergedLines* const lines = mergedLines();
+    GsMergedShapes* const lines = mergedShapes();
     GsNode* const first = lines && !lines->isBroken() ? lines->parts().front().entity : nullptr;
     return first ? *first : *this;
 }
 
-void GsStdGenericNode::mergeLines(std::vector<GsMergedLines::Part> parts) {
+void GsStdGenericNode::mergeLines(std::vector<GsMergedShapes::Part> parts) {
     if (parts.size() == 1) {
-        static_cast<GsStdGenericNode*>(parts.front().entity)->genericImp().mergedLines = nullptr;
+        static_cast<GsStdGenericNode*>(parts.front().entity)->genericImp().mergedShapes = nullptr;
         return;
     }
-    const GsPtr<GsMergedLines> lines(new GsMergedLines(std::move(parts)));
-    for (const GsMergedLines::Part& part : lines->parts())
-        static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedLines = lines;
+    const GsPtr<GsMergedShapes> lines(new GsMergedShapes(std::move(parts)));
+    for (const GsMergedShapes::Part& part : lines->parts())
+        static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedShapes = lines;
 }
 
-void GsStdGenericNode::leaveMergedLines(bool isChanging) {
-    const GsPtr<GsMergedLines> lines = std::exchange(genericImp().mergedLines, nullptr);
+void GsStdGenericNode::leaveMergedShapes(bool isChanging) {
+    const GsPtr<GsMergedShapes> lines = std::exchange(genericImp().mergedShapes, nullptr);
     if (!lines)
         return;
     // The others are merged when they are drawn, however many leave until then. Their first ones have to be told.
@@ -123,12 +123,12 @@ void GsStdGenericNode::leaveMergedLines(bool isChanging) {
         redraw(lines->parts()[place + 1].entity);
 }
 
-void GsStdGenericNode::mergeBrokenLines() {
-    const GsPtr<GsMergedLines> lines(mergedLines());
+void GsStdGenericNode::mergeBrokenShapes() {
+    const GsPtr<GsMergedShapes> lines(mergedShapes());
     if (!lines || !lines->isBroken())
         return;
-    std::vector<GsMergedLines::Part> run;
-    for (const GsMergedLines::Part& part : lines->parts()) {
+    std::vector<GsMergedShapes::Part> run;
+    for (const GsMergedShapes::Part& part : lines->parts()) {
         // They all fitted the first one; another one may lie too far from some.
         if (!run.empty() && (!part.entity || !fitTogether(*run.front().lines, *part.lines, part.entity->bounds())))
             mergeLines(std::exchange(run, {}));
@@ -330,8 +330,8 @@ void GsStdGenericNode::setHasViewportDraw(bool on) {
 }
 
 void GsStdGenericNode::releaseResults() {
-    if (mergedLines())
-        leaveMergedLines();
+    if (mergedShapes())
+        leaveMergedShapes();
     // Taken out first: what ends with them may come back here.
     const GsPtr<GsAttributeContainer> world = std::exchange(genericImp().worldResults, nullptr);
     const GsPtr<GsDrawable> children = std::exchange(genericImp().children, nullptr);
@@ -371,7 +371,7 @@ bool GsStdGenericNode::invalidateForHint(uint32_t hint, void* argument) {
     if (hint == ZxGsModel::kHintWorldResults) {
         if (hasFlag2(GsNodeFlag2::kKeepWorldResults))
             return false;
-        leaveMergedLines();
+        leaveMergedShapes();
         if (argument)
             *static_cast<bool*>(argument) = worldResults() != nullptr;
         genericImp().worldResults = nullptr;
@@ -435,8 +435,8 @@ void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argume
 // Drawing
 
 void GsStdGenericNode::draw(GsViewState& view) {
-    if (mergedLines())
-        mergeBrokenLines();
+    if (mergedShapes())
+        mergeBrokenShapes();
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (hasFlag2(GsNodeFlag2::kDrawing))
@@ -538,11 +538,11 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
 }
 
 void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
-    GsPtr<GsMergedLines> lines(mergedLines());
+    GsPtr<GsMergedShapes> lines(mergedShapes());
     if (lines && (hasOwnDashes(view) || !findLooks(*lines, view))) {
-        for (const GsMergedLines::Part& part : lines->parts())
+        for (const GsMergedShapes::Part& part : lines->parts())
             if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
-                entity->genericImp().mergedLines = nullptr;
+                entity->genericImp().mergedShapes = nullptr;
                 entity->takeNewStamp();
             }
         lines = nullptr;
@@ -559,17 +559,17 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
         children()->draw(view);
 }
 
-bool GsStdGenericNode::findLooks(GsMergedLines& lines, GsViewState& view) {
+bool GsStdGenericNode::findLooks(GsMergedShapes& lines, GsViewState& view) {
     if (!lines.haveManyLooks() && !lines.areAreas())
         return true;
-    GsLineLooks own(lines.areAreas()); // a change that is drawn alone has no neighbours
-    GsLineLooks& known = view.walk().siblings ? view.walk().siblings->looksFor(lines) : own;
+    GsShapeLooks own(lines.areAreas()); // a change that is drawn alone has no neighbours
+    GsShapeLooks& known = view.walk().siblings ? view.walk().siblings->looksFor(lines) : own;
     GsTraitsStack& traits = view.traits();
-    const GsLineLooks::Look *first = nullptr, *shown = nullptr;
-    std::vector<GsMergedLines::Look> looks;
+    const GsShapeLooks::Look *first = nullptr, *shown = nullptr;
+    std::vector<GsMergedShapes::Look> looks;
     looks.reserve(lines.attributes().size());
     for (const GsPtr<GsAttributeContainer>& attributes : lines.attributes()) {
-        const GsLineLooks::Look* look = known.find(attributes.get(), view);
+        const GsShapeLooks::Look* look = known.find(attributes.get(), view);
         if (!look) {
             traits.beginUnlikeOthers();
             traits.startEntity(changeStamp());
@@ -579,7 +579,7 @@ bool GsStdGenericNode::findLooks(GsMergedLines& lines, GsViewState& view) {
             look = &known.add(attributes.get(), view);
         }
         first = first ? first : look;
-        if (look->kind != first->kind || look->kind == GsLineLooks::kAlone)
+        if (look->kind != first->kind || look->kind == GsShapeLooks::kAlone)
             break;
         shown = shown || !look->look.isShown ? shown : look;
         looks.push_back(look->look);

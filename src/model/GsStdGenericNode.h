@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "model/GsStdNode.h"
 
 #include <atomic>
@@ -55,13 +55,13 @@ public:
     /// The geometry: a container, or a single drawable when the node is flagged so. Null for members of a group.
     GsDrawable* children() const { return genericImp().children.get(); }
     GsContainer* childContainer() const override;
-    GsMergedLines* mergedLines() const final { return genericImp().mergedLines.get(); }
+    GsMergedShapes* mergedShapes() const final { return genericImp().mergedShapes.get(); }
     GsNode& shownBy() override;
     /// The entities become one to draw; a single one stays what it is.
-    static void mergeLines(std::vector<GsMergedLines::Part> parts);
+    static void mergeLines(std::vector<GsMergedShapes::Part> parts);
     /// Draws its lines by itself again; those around it stay merged and are drawn anew. An entity that isn't changing
     /// itself has to be, too.
-    void leaveMergedLines(bool isChanging = true);
+    void leaveMergedShapes(bool isChanging = true);
     /// Draws at the place that the node has among its siblings, after the walk has gone on.
     void drawInPlaceOf(GsViewState& view);
     /// Whether there is a node among the children that no other model has.
@@ -112,9 +112,9 @@ private:
     bool outlivesDrawable() const;
     /// Lines that are held back have been found fit to be gathered.
     void drawWorldChildren(GsViewState& view, bool areHeldBack = false);
-    void mergeBrokenLines();
+    void mergeBrokenShapes();
     /// Tells merged lines how they look here. False when one mesh can't show them all any more.
-    bool findLooks(GsMergedLines& lines, GsViewState& view);
+    bool findLooks(GsMergedShapes& lines, GsViewState& view);
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
     /// Results that have just been recorded know their size.

@@ -8,7 +8,7 @@
 #include <vector>
 
 class GsAttributeContainer;
-class GsMergedLines;
+class GsMergedShapes;
 class GsRegenPacket;
 class GsViewportDrawContainer;
 
@@ -28,8 +28,8 @@ public:
     GsPtr<GsAttributeContainer> worldResults;
     GsPtr<GsDrawable> children; // a container, or one drawable when flagged so
     GsPtr<GsViewportDrawContainer> viewportResults;
-    GsPtr<GsMergedLines> mergedLines; // the children are drawn with those of other entities
-    uint32_t attributeFlags = 0;      // what the entity's setAttributes answered last
+    GsPtr<GsMergedShapes> mergedShapes; // the children are drawn with those of other entities
+    uint32_t attributeFlags = 0;        // what the entity's setAttributes answered last
     // What it said about picks there, which no attribute records.
     bool selectionGeom = false;
     int64_t selectionMarker = 0;

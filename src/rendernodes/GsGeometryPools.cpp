@@ -1,12 +1,12 @@
 #include "rendernodes/GsGeometryPools.h"
 
 #include "common/GsDiagnosticSwitches.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "older/KV_Segment_Set.h"
 #include "render/meshes/SimpleMesh.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/meshes/GsMeshConstruction.h"
-#include "rendernodes/meshes/GsRecordedLines.h"
+#include "rendernodes/meshes/GsRecordedShapes.h"
 #include "scene/GsHighlightInstancePool.h"
 #include "scene/GsInstance.h"
 #include "scene/GsInstancePool.h"
@@ -29,18 +29,18 @@ namespace {
 /// Merged lines stand for those of several entities. Answers whether the function did so for all.
 template <typename Function>
 bool forAllLines(const GsGeometry& geometry, Function function) {
-    if (geometry.drawableType() != GsDrawableType::MergedLines)
+    if (geometry.drawableType() != GsDrawableType::MergedShapes)
         return function(geometry);
-    return std::ranges::all_of(static_cast<const GsMergedLines&>(geometry).parts(),
-                               [&](const GsMergedLines::Part& part) { return function(*part.lines); });
+    return std::ranges::all_of(static_cast<const GsMergedShapes&>(geometry).parts(),
+                               [&](const GsMergedShapes::Part& part) { return function(*part.lines); });
 }
 
 const GsGeometry& linesOf(const GsInstance& instance) { return static_cast<const GsGeometry&>(*instance.producer); }
 
 const GsGeometry& firstLinesOf(const GsInstance& instance) {
     const GsGeometry& lines = linesOf(instance);
-    return lines.drawableType() == GsDrawableType::MergedLines
-               ? *static_cast<const GsMergedLines&>(lines).parts().front().lines
+    return lines.drawableType() == GsDrawableType::MergedShapes
+               ? *static_cast<const GsMergedShapes&>(lines).parts().front().lines
                : lines;
 }
 
@@ -69,7 +69,8 @@ AutoPtr<GeometryNodeDouble> nodeLike(const GeometryNodeDouble& look, VYR::Device
 
 /// Draws instances that stand one behind the other.
 void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instances) {
-    const auto recorded = std::make_shared<GsRecordedLines>(GsRecordedLines::kindOf(firstLinesOf(*instances.front())));
+    const auto recorded =
+        std::make_shared<GsRecordedShapes>(GsRecordedShapes::kindOf(firstLinesOf(*instances.front())));
     GsBounds bounds;
     std::optional<VYR::Objects::double3> origin;
     std::vector<GsInstancePool::Entry> entries;
@@ -126,8 +127,8 @@ Rows rowsOf(std::vector<GsInstance*>& instances) {
 } // namespace
 
 bool canPool(const GsInstance& instance, GsViewState& view, const GsGeometry& lines) {
-    if (!diagnosticSwitches.linePools || (lines.drawableType() == GsDrawableType::MergedLines &&
-                                          static_cast<const GsMergedLines&>(lines).haveManyLooks()))
+    if (!diagnosticSwitches.linePools || (lines.drawableType() == GsDrawableType::MergedShapes &&
+                                          static_cast<const GsMergedShapes&>(lines).haveManyLooks()))
         return false;
     constexpr uint32_t kStandsApart = GsInstance::kPassMapped | GsInstance::kInteractionHidden |
                                       GsInstance::kTransientSelectable | GsInstance::kNoBackPointer |

@@ -3,7 +3,7 @@
 #include "common/GsNames.h"
 #include "drawables/buffers/GsRenderBufferReader.h"
 #include "drawables/primitives/GsLinestrip.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
@@ -192,16 +192,16 @@ AutoPtr<GeometryNodeDouble> createLinestripNode(GsNodeBuilderContext& builder, G
                           getLinestripMesh(effect.Get(), linestrip).Get());
 }
 
-uint32_t vertexColorsOf(GsAttributeContext&, const GsMergedLines& lines) {
+uint32_t vertexColorsOf(GsAttributeContext&, const GsMergedShapes& lines) {
     return !lines.areColored() ? kNoVertexColors : lines.haveOpacity() ? kVertexColorsAndAlpha : kVertexColors;
 }
 
 AutoPtr<GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                  uint32_t lineOptions, GsMergedLines& lines) {
+                                                  uint32_t lineOptions, GsMergedShapes& lines) {
     const AutoPtr<EffectInstance> effect =
         acquireLineEffect(builder, context, lineOptions, vertexColorsOf(context, lines), context.colorIsUnset());
     return createLineNode(builder, context, lineOptions, pointsOfLines(*lines.parts().front().lines), effect.Get(),
-                          getMergedLinesMesh(effect.Get(), lines).Get());
+                          getMergedMesh(effect.Get(), lines).Get());
 }
 
 AutoPtr<EffectInstance> acquireSharedAreaEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
@@ -214,9 +214,9 @@ AutoPtr<EffectInstance> acquireSharedAreaEffect(GsNodeBuilderContext& builder, G
 }
 
 AutoPtr<GeometryNodeDouble> createMergedAreasNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                  GsMergedLines& areas) {
+                                                  GsMergedShapes& areas) {
     const AutoPtr<EffectInstance> effect = acquireSurfaceEffect(builder, context, vertexColorsOf(context, areas));
-    return createFaceNode(builder, context, effect.Get(), getMergedLinesMesh(effect.Get(), areas).Get(),
+    return createFaceNode(builder, context, effect.Get(), getMergedMesh(effect.Get(), areas).Get(),
                           pointsOfLines(*areas.parts().front().lines), nullptr);
 }
 

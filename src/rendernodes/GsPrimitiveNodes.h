@@ -11,7 +11,7 @@ class GsCurveNodeChangePacket;
 class GsLineNodeChangePacket;
 class GsGeometry;
 class GsLinestrip;
-class GsMergedLines;
+class GsMergedShapes;
 class GsNodeChangePacket;
 class GsPolyline;
 class GsRenderBuffer;
@@ -40,7 +40,7 @@ uint32_t vertexAlphaKind(const GsRenderBuffer& buffer);
 /// The same for what is drawn of it; a plot style has the last word on linestrips.
 uint32_t vertexColorsOf(GsAttributeContext& context, const GsPolyline& polyline);
 uint32_t vertexColorsOf(GsAttributeContext& context, const GsLinestrip& linestrip);
-uint32_t vertexColorsOf(GsAttributeContext& context, const GsMergedLines& lines);
+uint32_t vertexColorsOf(GsAttributeContext& context, const GsMergedShapes& lines);
 
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createPolylineNode(GsNodeBuilderContext& builder,
                                                                             GsAttributeContext& context,
@@ -52,12 +52,12 @@ VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createLinestripNode(GsN
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder,
                                                                                GsAttributeContext& context,
                                                                                uint32_t lineOptions,
-                                                                               GsMergedLines& lines);
+                                                                               GsMergedShapes& lines);
 /// Null where areas can't share a mesh: each has edges or a material of its own, or is seen through.
 VYR::Objects::AutoPtr<VYR::Devices::EffectInstance>
 acquireSharedAreaEffect(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t vertexColors);
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>
-createMergedAreasNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsMergedLines& areas);
+createMergedAreasNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsMergedShapes& areas);
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                    uint32_t lineOptions, VYR::Graphics::GeometryNode* node,
                                                    VYR::Graphics::ARenderNode* owner, uint32_t vertexColors,

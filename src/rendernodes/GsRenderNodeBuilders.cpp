@@ -7,7 +7,7 @@
 #include "drawables/primitives/GsElliptical.h"
 #include "drawables/primitives/GsEndlessLine.h"
 #include "drawables/primitives/GsLinestripFacetEdges.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsPolypoint.h"
@@ -177,7 +177,7 @@ void GsLinestrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint3
     buildLines(instance, context, *this, staleMask, Switches::kLinestrip, createLinestripNode);
 }
 
-void GsMergedLines::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
+void GsMergedShapes::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) {
     const GsLineBuildGuard guard(view, *this, instance);
     instance.looks = m_looksKey;
     // Neither the colour nor the switch of one entity's layer is that of all. The state ends with the build.

@@ -113,7 +113,7 @@ enum Code : uint32_t {
     Elliptical = 0x20200015,
     Symbol = 0x20200016,
     PointCloud = 0x20200017,
-    MergedLines = 0x20200018,
+    MergedShapes = 0x20200018,
 
     AbstractLine = 0x20204000,
     Ray = 0x20204001,

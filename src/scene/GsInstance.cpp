@@ -321,7 +321,7 @@ void GsInstance::markParentGroup(GsNodeInstance& group) {
     if (!producer || !producer->isKindOf(GsDrawableType::Geometry))
         return;
     const auto* geometry = static_cast<const GsGeometry*>(producer);
-    if (geometry->drawableType() == GsDrawableType::MergedLines)
+    if (geometry->drawableType() == GsDrawableType::MergedShapes)
         node->mark(GsDrawableRenderNode::kConsolidated);
     if (!geometry->hasSingleMarker())
         node->mark(GsDrawableRenderNode::kManyMarkers);

@@ -13,7 +13,7 @@
 
 class GsChangeRecord;
 class GsHighlightDrawable;
-class GsMergedLines;
+class GsMergedShapes;
 class GsSceneModel;
 class GsAttributeContainer;
 class GsContainer;
@@ -148,7 +148,7 @@ public:
     GsNodeInstance* findInstanceForPath(const GsViewState& view, const std::vector<GsNode*>& path) const;
 
     /// With what the entity's lines are drawn while one entity draws those of several; else null.
-    virtual GsMergedLines* mergedLines() const { return nullptr; }
+    virtual GsMergedShapes* mergedShapes() const { return nullptr; }
     /// The node whose instances show this one: the lines of several entities can be drawn by one of them.
     virtual GsNode& shownBy() { return *this; }
     bool hasInstances() const noexcept { return !m_imp->instances.empty(); }

@@ -2,7 +2,7 @@
 
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/attributes/findOuterMarker.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "frame/GsLayerFilter.h"
 #include "host/GsSelectionHit.h"
 #include "host/ZxQorSelectionRequest.h"
@@ -49,8 +49,8 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
         m_instance = leaf ? leaf->resolvedOwner() : group->owner();
         if (!leaf && m_instance)
             leaf = m_instance->firstLeaf();
-        if (leaf && leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedLines)
-            m_lines = static_cast<const GsMergedLines*>(leaf->producer);
+        if (leaf && leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedShapes)
+            m_lines = static_cast<const GsMergedShapes*>(leaf->producer);
     } else {
         m_leaf = GsInstance::instanceOfRenderNode(renderNode, index);
         if (!m_leaf || (!m_leaf->has(GsInstance::kSubEntityHighlight) && !m_request.singleHit) ||
@@ -61,8 +61,8 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
         if (!producer || !producer->isKindOf(GsDrawableType::Geometry))
             return;
         m_geometry = static_cast<GsGeometry*>(producer);
-        if (producer->drawableType() == GsDrawableType::MergedLines)
-            m_lines = static_cast<const GsMergedLines*>(producer);
+        if (producer->drawableType() == GsDrawableType::MergedShapes)
+            m_lines = static_cast<const GsMergedShapes*>(producer);
     }
     m_node = m_instance ? m_instance->node() : nullptr;
     if (!m_node || !m_node->isKindOf(GsDrawableType::StdGenericNode))
@@ -77,9 +77,9 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
 }
 
 /// One entity of merged lines.
-void GsSelectionCollector::chooseEntity(const GsMergedLines& lines, uint32_t segment) {
+void GsSelectionCollector::chooseEntity(const GsMergedShapes& lines, uint32_t segment) {
     m_isShared = true;
-    const GsMergedLines::Part* part = lines.partAt(int32_t(segment));
+    const GsMergedShapes::Part* part = lines.partAt(int32_t(segment));
     m_valid = part && part->entity;
     if (!m_valid)
         return;

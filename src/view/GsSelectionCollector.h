@@ -11,7 +11,7 @@
 
 class GsGeometry;
 class GsInstance;
-class GsMergedLines;
+class GsMergedShapes;
 class GsModel;
 class GsNode;
 class GsNodeInstance;
@@ -41,7 +41,7 @@ public:
     bool reportHit(const VYR::Devices::IIntersection& intersection, GsSelectionData& data, GsSelectionHit& hit);
 
 private:
-    void chooseEntity(const GsMergedLines& lines, uint32_t segment);
+    void chooseEntity(const GsMergedShapes& lines, uint32_t segment);
     bool isAskedFor() const;
 
     struct Count {
@@ -58,7 +58,7 @@ private:
     GsGeometry* m_geometry = nullptr;
     GsModel* m_model = nullptr;
     /// Of several entities: the segments of the one that was hit.
-    const GsMergedLines* m_lines = nullptr;
+    const GsMergedShapes* m_lines = nullptr;
     bool m_isShared = false; ///< the render node shows several entities
     uint32_t m_firstSegment = 0;
     size_t m_segmentCount = 0;

@@ -19,7 +19,7 @@ void GsVisibilityChecker::visitStdGenericNode(GsNode& node) {
     const void* outerOwner = std::exchange(m_owner, node.drawable());
     if (GsAttributeContainer* results = entity.worldResults())
         results->accept(*this);
-    if (GsMergedLines* lines = entity.mergedLines())
+    if (GsMergedShapes* lines = entity.mergedShapes())
         lines->accept(*this);
     else if (GsDrawable* children = entity.children())
         children->accept(*this);

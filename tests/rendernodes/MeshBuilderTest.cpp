@@ -1,6 +1,6 @@
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 #include "rendernodes/meshes/GsMeshDump.h"
-#include "rendernodes/meshes/GsRecordedLines.h"
+#include "rendernodes/meshes/GsRecordedShapes.h"
 
 #include "drawables/primitives/KvPointSets.h"
 #include "render/device/Caches.h"
@@ -198,7 +198,7 @@ TEST_F(MeshBuilder, dumpNamesFieldsAndValues) {
 }
 
 TEST(RecordedLines, anyPartReadsAsTheWholeDoes) {
-    const auto lines = std::make_shared<GsRecordedLines>();
+    const auto lines = std::make_shared<GsRecordedShapes>();
     for (uint32_t set = 0; set < 3; ++set) {
         const std::vector<ZxGePoint3d> points = {{1e6 + set, 0, 0}, {1e6, 1.0 + set, 0}, {1e6, 0, 2.0 + set}};
         lines->add(makePolylinePointSet(set + 1, points.data()), set, false); // the first is a point without lines

@@ -2,7 +2,7 @@
 
 #include "drawables/attributes/GsTransforms.h"
 #include "drawables/containers/GsStdContainer.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "scene/GsChangeRecord.h"
 #include "scene/GsGeometry.h"
 #include "scene/GsNode.h"
@@ -49,7 +49,7 @@ static size_t lastDrawnWith(const GsDrawableList& items, size_t first) {
     const GsDrawable* child = items[first].get();
     if (first + 1 == items.size() || !child || !child->isKindOf(GsDrawableType::StdGenericNode))
         return first;
-    const GsMergedLines* lines = static_cast<const GsNode*>(child)->mergedLines();
+    const GsMergedShapes* lines = static_cast<const GsNode*>(child)->mergedShapes();
     if (!lines || lines->isBroken() || lines->parts().front().entity != child)
         return first;
     size_t last = first;

@@ -2,7 +2,7 @@
 
 #include "capture/jobs/GsRegenProxy.h"
 #include "common/GsGlobals.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenPacket.h"

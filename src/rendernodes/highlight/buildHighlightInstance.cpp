@@ -2,7 +2,7 @@
 
 #include "common/GsGlobals.h"
 #include "drawables/attributes/findOuterMarker.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "frame/GsFrameOptions.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
 #include "render/device/AVirtualDevice.h"
@@ -161,11 +161,11 @@ bool chooseSegments(const GsInstance& leaf, const GsGeometry& geometry, const Gs
 }
 
 /// The same of lines that several entities share. Each has its own markers.
-bool chooseSegments(const GsInstance& leaf, const GsMergedLines& lines, const GsMarkerList* markers,
+bool chooseSegments(const GsInstance& leaf, const GsMergedShapes& lines, const GsMarkerList* markers,
                     std::vector<int32_t>& segments) {
     if (!markers || markers->empty())
         return chooseSegments(leaf, static_cast<const GsGeometry&>(lines), markers, segments);
-    for (const GsMergedLines::Part& part : lines.parts()) {
+    for (const GsMergedShapes::Part& part : lines.parts()) {
         std::vector<int32_t> own;
         if (!part.entity || !chooseSegments(leaf, *part.lines, markers, own))
             continue;
@@ -195,9 +195,10 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
                 return;
             markers = nullptr; // all of it has that one
         }
-    const auto* merged =
-        geometry.drawableType() == GsDrawableType::MergedLines ? static_cast<const GsMergedLines*>(&geometry) : nullptr;
-    const GsMergedLines::Part* part = merged && entity ? merged->partOf(*entity) : nullptr;
+    const auto* merged = geometry.drawableType() == GsDrawableType::MergedShapes
+                             ? static_cast<const GsMergedShapes*>(&geometry)
+                             : nullptr;
+    const GsMergedShapes::Part* part = merged && entity ? merged->partOf(*entity) : nullptr;
     const bool isMeant = merged && !part ? chooseSegments(leaf, *merged, markers, segments)
                                          : chooseSegments(leaf, part ? *part->lines : geometry, markers, segments);
     if (!isMeant)

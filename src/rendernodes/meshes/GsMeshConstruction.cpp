@@ -3,7 +3,7 @@
 #include "common/GsGlobals.h"
 #include "drawables/buffers/GsRenderBufferReader.h"
 #include "drawables/primitives/GsLinestrip.h"
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
@@ -21,7 +21,7 @@
 #include "rendernodes/GsBandRenderNode.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 #include "rendernodes/meshes/GsMeshTexturing.h"
-#include "rendernodes/meshes/GsRecordedLines.h"
+#include "rendernodes/meshes/GsRecordedShapes.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 #include "worlds/GsRecordKey.h"
@@ -271,10 +271,10 @@ MeshBox boxOf(const GsBounds& bounds, const double3& origin) {
     return box;
 }
 
-AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedLines>& lines,
+AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedShapes>& lines,
                                 const MeshBox& box) {
     const uint32_t points = lines->pointCount();
-    const uint32_t format = kPosition | (lines->kind() == GsRecordedLines::kAreas ? +kNormal : 0u) |
+    const uint32_t format = kPosition | (lines->kind() == GsRecordedShapes::kAreas ? +kNormal : 0u) |
                             (lines->areColored() ? +kColorWord : 0u);
     const AutoPtr<AVertexBuffer> vertices =
         caches.Buffers()->Acquire(caches.Formats()->Acquire(format).Get(), points, lines);
@@ -282,21 +282,21 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
         caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
     if (!vertices || !indices)
         return nullptr;
-    const uint32_t type = lines->kind() == GsRecordedLines::kAreas     ? +kTriangleList
-                          : lines->kind() == GsRecordedLines::kFigures ? kLineList | VYR::Graphics::kCoversOnce
-                                                                       : +kLineList;
+    const uint32_t type = lines->kind() == GsRecordedShapes::kAreas     ? +kTriangleList
+                          : lines->kind() == GsRecordedShapes::kFigures ? kLineList | VYR::Graphics::kCoversOnce
+                                                                        : +kLineList;
     return new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
 }
 
 } // namespace
 
 /// Points that are kept anyway aren't copied.
-static AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept, GsRecordedLines::Kind kind) {
+static AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept, GsRecordedShapes::Kind kind) {
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager || !points || points->connectivity().empty())
         return nullptr;
     if (areKept && hasOnlyPoints(points)) {
-        const auto recorded = std::make_shared<GsRecordedLines>(kind);
+        const auto recorded = std::make_shared<GsRecordedShapes>(kind);
         recorded->add(points, segmentCountOf(points), true);
         return newLineMesh(*cacheManager, recorded, boxOf(boundsOfPointSet(points), meshOrigin(points))).Get();
     }
@@ -323,7 +323,7 @@ static AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool are
     return builder.finish(false);
 }
 
-AutoPtr<IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedLines> lines, const double3& origin,
+AutoPtr<IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedShapes> lines, const double3& origin,
                                    const GsBounds& bounds) {
     DevCacheManager* const cacheManager = caches();
     const AutoPtr<SimpleMesh> mesh = cacheManager ? newLineMesh(*cacheManager, lines, boxOf(bounds, origin)) : nullptr;
@@ -334,17 +334,17 @@ AutoPtr<IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedLines> lines,
 
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
-                       [&] { return buildLineMesh(polyline.points(), true, GsRecordedLines::kindOf(polyline)); });
+                       [&] { return buildLineMesh(polyline.points(), true, GsRecordedShapes::kindOf(polyline)); });
 }
 
-AutoPtr<IRenderGeom> getMergedLinesMesh(EffectInstance* effect, GsMergedLines& lines) {
+AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines) {
     return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect) ^ lines.meshKey(), [&] {
-        const auto recorded = std::make_shared<GsRecordedLines>(GsRecordedLines::kindOf(*lines.parts().front().lines),
-                                                                lines.areColored());
+        const auto recorded = std::make_shared<GsRecordedShapes>(GsRecordedShapes::kindOf(*lines.parts().front().lines),
+                                                                 lines.areColored());
         recorded->reserve(lines.parts().size());
         GsBounds bounds;
-        for (const GsMergedLines::Part& part : lines.parts()) {
-            const GsMergedLines::Look look = lines.lookOf(part);
+        for (const GsMergedShapes::Part& part : lines.parts()) {
+            const GsMergedShapes::Look look = lines.lookOf(part);
             recorded->add(pointsOfLines(*part.lines), uint32_t(part.segmentCount), part.lines->hasSingleMarker(), look);
             if (!look.isShown)
                 continue;
@@ -358,7 +358,7 @@ AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& lines
     return findOrBuild(linestrip.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
         // Compressed ones have points only for the moment.
         return buildLineMesh(linestrip.points(), linestrip.drawableType() == GsDrawableType::Linestrip,
-                             GsRecordedLines::kindOf(linestrip));
+                             GsRecordedShapes::kindOf(linestrip));
     });
 }
 

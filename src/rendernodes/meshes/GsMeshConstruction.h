@@ -9,9 +9,9 @@
 
 class GsAttributeContext;
 class GsLinestrip;
-class GsMergedLines;
+class GsMergedShapes;
 class GsPolyline;
-class GsRecordedLines;
+class GsRecordedShapes;
 class GsRenderBuffer;
 class GsTristrip;
 class KV_Segment_Set;
@@ -25,8 +25,8 @@ VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getPolylineMesh(VYR::Devices::E
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getLinestripMesh(VYR::Devices::EffectInstance* effect,
                                                                   GsLinestrip& linestrip);
 /// Picks tell its entities apart.
-VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getMergedLinesMesh(VYR::Devices::EffectInstance* effect,
-                                                                    GsMergedLines& lines);
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getMergedMesh(VYR::Devices::EffectInstance* effect,
+                                                               GsMergedShapes& lines);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildShellMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsTristrip& shell);
 /// Makes the mesh that most styles will ask for, so that the thread of the render nodes has less to do. Any thread,
@@ -37,7 +37,7 @@ buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance*
 
 /// A mesh over several point sets, each an item for picks; not kept. The origin is that of the first, the bounds hold
 /// them all.
-VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedLines> lines,
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedShapes> lines,
                                                                const VYR::Objects::double3& origin,
                                                                const GsBounds& bounds);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "render/effects/IRenderEffect.h"
 #include "scene/state/GsTraitsStack.h"
 
@@ -10,20 +10,20 @@
 
 /// How the lines or the areas of a block's entities look. Many say the same about themselves, and what comes of it is
 /// found once while the block is walked. Member of the block's turn in the walk, main thread.
-class GsLineLooks {
+class GsShapeLooks {
 public:
     /// The kind of those that can't share a mesh with any other.
     static constexpr uint32_t kAlone = ~0u;
     struct Look {
         GsPtr<GsAttributeContainer> attributes;
-        GsMergedLines::Look look;
+        GsMergedShapes::Look look;
         GsAttributeState state; ///< in force for such entities
         bool isPlain = true;    ///< lines that look drawn by hand are made without the colours of vertices
         VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> effect; ///< of areas that vertices colour; null: none can
         uint32_t kind = 0; ///< the same for all that differ in no more than one mesh can show
     };
 
-    explicit GsLineLooks(bool areAreas) : m_areAreas(areAreas) {}
+    explicit GsShapeLooks(bool areAreas) : m_areAreas(areAreas) {}
 
     /// Null when nobody has asked yet, or the block says something else by now. The entity's turn has begun.
     const Look* find(const GsAttributeContainer* attributes, GsViewState& view);

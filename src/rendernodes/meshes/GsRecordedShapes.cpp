@@ -1,4 +1,4 @@
-#include "rendernodes/meshes/GsRecordedLines.h"
+#include "rendernodes/meshes/GsRecordedShapes.h"
 
 #include "drawables/primitives/KvPointSets.h"
 
@@ -6,13 +6,14 @@
 #include <cmath>
 #include <cstring>
 
-void GsRecordedLines::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedLines::Look look) {
+void GsRecordedShapes::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole,
+                           GsMergedShapes::Look look) {
     m_parts.push_back({points, m_pointCount, m_segmentCount, look.color, isWhole, look.isShown});
     m_pointCount += uint32_t(points->point_count());
     m_segmentCount += segmentCount;
 }
 
-std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedLines::items() const {
+std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedShapes::items() const {
     const KV_Point_D origin = m_parts.front().points->double_points().front();
     const double from[] = {origin.x, origin.y, origin.z};
     std::vector<VYR::Devices::SimpleMesh::Item> items;
@@ -37,12 +38,12 @@ std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedLines::items() const {
     return items;
 }
 
-std::vector<GsRecordedLines::Part>::const_iterator GsRecordedLines::partAt(uint32_t Part::*first,
-                                                                           uint32_t number) const {
+std::vector<GsRecordedShapes::Part>::const_iterator GsRecordedShapes::partAt(uint32_t Part::*first,
+                                                                             uint32_t number) const {
     return std::prev(std::ranges::upper_bound(m_parts, number, {}, first));
 }
 
-void GsRecordedLines::Points(uint32_t first, uint32_t count, float* words) const {
+void GsRecordedShapes::Points(uint32_t first, uint32_t count, float* words) const {
     const KV_Point_D origin = m_parts.front().points->double_points().front();
     for (auto part = partAt(&Part::firstPoint, first); count > 0; ++part) {
         // Short lines lie where their entities have left them: the next ones are on their way meanwhile.
@@ -71,7 +72,7 @@ void GsRecordedLines::Points(uint32_t first, uint32_t count, float* words) const
 }
 
 template <typename Index>
-void GsRecordedLines::writeSegments(uint32_t first, uint32_t count, Index* points) const {
+void GsRecordedShapes::writeSegments(uint32_t first, uint32_t count, Index* points) const {
     const uint32_t end = first + count;
     for (auto part = partAt(&Part::firstSegment, first); part != m_parts.end() && part->firstSegment < end; ++part) {
         uint32_t segment = part->firstSegment;
@@ -91,9 +92,9 @@ void GsRecordedLines::writeSegments(uint32_t first, uint32_t count, Index* point
     }
 }
 
-void GsRecordedLines::Primitives(uint32_t first, uint32_t count, uint16_t* points) const {
+void GsRecordedShapes::Primitives(uint32_t first, uint32_t count, uint16_t* points) const {
     writeSegments(first, count, points);
 }
-void GsRecordedLines::Primitives(uint32_t first, uint32_t count, uint32_t* points) const {
+void GsRecordedShapes::Primitives(uint32_t first, uint32_t count, uint32_t* points) const {
     writeSegments(first, count, points);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "older/KV_Segment_Set.h"
 #include "render/meshes/SimpleMesh.h"
 
@@ -8,18 +8,18 @@
 
 /// What the meshes of lines or of level areas are made of: the points that the entities keep anyway, one set behind the
 /// other and relative to the first point. The sets of lines hold nothing but double points and a list.
-class GsRecordedLines final : public VYR::Devices::APrimitiveSource {
+class GsRecordedShapes final : public VYR::Devices::APrimitiveSource {
 public:
     /// The lines of a figure are one thing, like the strokes of a text: see-through ones cover no pixel twice.
     enum Kind { kLines, kFigures, kAreas };
     static Kind kindOf(const GsGeometry& geometry) {
         return isArea(geometry) ? kAreas : geometry.primitiveFlags & GsGeometry::kOutline ? kFigures : kLines;
     }
-    explicit GsRecordedLines(Kind kind = kLines, bool areColored = false) : m_kind(kind), m_areColored(areColored) {}
+    explicit GsRecordedShapes(Kind kind = kLines, bool areColored = false) : m_kind(kind), m_areColored(areColored) {}
 
     void reserve(size_t sets) { m_parts.reserve(sets); }
     /// Before anybody reads. All segments of one that is whole say the same to picks.
-    void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedLines::Look look = {});
+    void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedShapes::Look look = {});
     bool areColored() const noexcept { return m_areColored; }
     Kind kind() const noexcept { return m_kind; }
 

@@ -1,4 +1,4 @@
-#include "model/GsLineLooks.h"
+#include "model/GsShapeLooks.h"
 
 #include "model/attributes/GsLayerNode.h"
 #include "rendernodes/GsAttributeContext.h"
@@ -70,7 +70,7 @@ bool isRestEqual(const GsAttributeState& a, const GsAttributeState& b) {
 
 } // namespace
 
-const GsLineLooks::Look* GsLineLooks::find(const GsAttributeContainer* attributes, GsViewState& view) {
+const GsShapeLooks::Look* GsShapeLooks::find(const GsAttributeContainer* attributes, GsViewState& view) {
     const GsAttributeState& around = view.traits().records().belowTop();
     if (!m_around || !around.isUnchangedFrom(*m_around)) {
         m_looks.clear();
@@ -81,7 +81,7 @@ const GsLineLooks::Look* GsLineLooks::find(const GsAttributeContainer* attribute
     return found == m_looks.end() ? nullptr : &found->second;
 }
 
-const GsLineLooks::Look& GsLineLooks::add(GsAttributeContainer* attributes, GsViewState& view) {
+const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, GsViewState& view) {
     GsAttributeContext context(view);
     Look& look = m_looks[attributes];
     look.attributes = attributes;
@@ -99,7 +99,7 @@ const GsLineLooks::Look& GsLineLooks::add(GsAttributeContainer* attributes, GsVi
     return look;
 }
 
-uint32_t GsLineLooks::kindOf(const Look& look) {
+uint32_t GsShapeLooks::kindOf(const Look& look) {
     const auto known = std::ranges::find_if(m_kinds, [&](const Look* kind) {
         return kind->isPlain == look.isPlain && (look.isPlain || kind->look == look.look) &&
                kind->effect == look.effect && isRestEqual(kind->attributes.get(), look.attributes.get()) &&

@@ -12,7 +12,7 @@ class KV_Segment_Set;
 /// The lines, or the level areas, of several entities that follow one another and look alike but for their colours,
 /// drawn as one. Each entity keeps what it drew, so that it can go its own way again at any time; the first one draws
 /// the whole. Main thread.
-class GsMergedLines final : public GsGeometry {
+class GsMergedShapes final : public GsGeometry {
 public:
     struct Part {
         GsPtr<GsGeometry> lines; ///< a polyline, a linestrip or an area
@@ -29,12 +29,12 @@ public:
     };
 
     /// Every part has lines and an entity; the rest is filled in.
-    explicit GsMergedLines(std::vector<Part> parts);
-    ~GsMergedLines() override;
+    explicit GsMergedShapes(std::vector<Part> parts);
+    ~GsMergedShapes() override;
 
     void draw(GsViewState& view) override;
-    uint32_t drawableType() const noexcept override { return GsDrawableType::MergedLines; }
-    std::string className() const override { return "GsMergedLines"; }
+    uint32_t drawableType() const noexcept override { return GsDrawableType::MergedShapes; }
+    std::string className() const override { return "GsMergedShapes"; }
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     int64_t gsMarker(int32_t index) const override;
     bool hasSingleMarker() const override { return false; }

@@ -1,4 +1,4 @@
-#include "drawables/primitives/GsMergedLines.h"
+#include "drawables/primitives/GsMergedShapes.h"
 
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/primitives/GsLinestrip.h"
@@ -16,7 +16,7 @@
 #include <tuple>
 #include <unordered_map>
 
-GsMergedLines::GsMergedLines(std::vector<Part> parts)
+GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
     const GsGeometry& first = *m_parts.front().lines;
     primitiveFlags = first.primitiveFlags;
@@ -44,16 +44,16 @@ GsMergedLines::GsMergedLines(std::vector<Part> parts)
     }
 }
 
-GsMergedLines::~GsMergedLines() = default;
+GsMergedShapes::~GsMergedShapes() = default;
 
-void GsMergedLines::draw(GsViewState& view) {
+void GsMergedShapes::draw(GsViewState& view) {
     const GsNodeInstance* owner = haveManyLooks() ? view.traits().currentInstance() : nullptr;
     if (GsInstance* instance = owner ? findInstance(owner) : nullptr; instance && instance->looks != m_looksKey)
         instance->markStale(false);
     drawInPlace(view);
 }
 
-void GsMergedLines::setLooks(std::vector<Look> looks) {
+void GsMergedShapes::setLooks(std::vector<Look> looks) {
     if (looks == m_looks)
         return;
     m_looks = std::move(looks);
@@ -70,11 +70,11 @@ void GsMergedLines::setLooks(std::vector<Look> looks) {
     m_meshKey = isWhole ? 0 : key;
 }
 
-bool GsMergedLines::haveOpacity() const {
+bool GsMergedShapes::haveOpacity() const {
     return std::ranges::any_of(m_looks, [](const Look& look) { return look.isShown && look.color >> 24 != 255; });
 }
 
-const GsMergedLines::Part* GsMergedLines::partAt(int32_t segment) const {
+const GsMergedShapes::Part* GsMergedShapes::partAt(int32_t segment) const {
     const auto next = std::ranges::upper_bound(m_parts, segment, {}, &Part::firstSegment);
     if (next == m_parts.begin())
         return nullptr;
@@ -82,12 +82,12 @@ const GsMergedLines::Part* GsMergedLines::partAt(int32_t segment) const {
     return segment < part.firstSegment + part.segmentCount ? &part : nullptr;
 }
 
-const GsMergedLines::Part* GsMergedLines::partOf(const GsNode& entity) const {
+const GsMergedShapes::Part* GsMergedShapes::partOf(const GsNode& entity) const {
     const auto found = std::ranges::find(m_parts, &entity, &Part::entity);
     return found == m_parts.end() ? nullptr : &*found;
 }
 
-size_t GsMergedLines::forget(const GsNode& entity) {
+size_t GsMergedShapes::forget(const GsNode& entity) {
     // When a drawing is closed they all leave, one after the other.
     const auto next = m_parts.begin() + ptrdiff_t(m_nextToLeave);
     auto found = std::find_if(next, m_parts.end(), [&](const Part& part) { return part.entity == &entity; });
@@ -100,23 +100,23 @@ size_t GsMergedLines::forget(const GsNode& entity) {
     return size_t(found - m_parts.begin());
 }
 
-int64_t GsMergedLines::gsMarker(int32_t index) const {
+int64_t GsMergedShapes::gsMarker(int32_t index) const {
     const Part* part = partAt(index);
     return part ? part->lines->gsMarker(index - part->firstSegment) : 0;
 }
 
-void GsMergedLines::computeBounds(GsBounds& bounds) const {
+void GsMergedShapes::computeBounds(GsBounds& bounds) const {
     bounds.clear();
     for (const Part& part : m_parts)
         part.lines->addBounds(bounds);
 }
 
-bool GsMergedLines::areAreas() const noexcept { return isArea(*m_parts.front().lines); }
+bool GsMergedShapes::areAreas() const noexcept { return isArea(*m_parts.front().lines); }
 
 bool isArea(const GsGeometry& geometry) {
     const uint32_t type = geometry.drawableType();
     return type == GsDrawableType::Tristrip ||
-           (type == GsDrawableType::MergedLines && static_cast<const GsMergedLines&>(geometry).areAreas());
+           (type == GsDrawableType::MergedShapes && static_cast<const GsMergedShapes&>(geometry).areAreas());
 }
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
