@@ -15,4 +15,10 @@ class ZxGiSceneStyleTraits : public ZxGiNonEntityTraits {
     /// everywhere. Only with the drawing bridge's entry QUOR_FullShadows.
     virtual void setFullShadowMode(uint32_t) = 0;
     virtual uint32_t fullShadowMode() const = 0;
+    /// A floor at that height mirrors what stands on it.
+    virtual void setReflectionPlane(bool on, double height) = 0;
+    virtual bool reflectionPlane(double& height) const = 0;
+    /// Corners, and the places where things stand, are a little darker.
+    virtual void setAmbientOcclusion(bool) = 0;
+    virtual bool ambientOcclusion() const = 0;
 };

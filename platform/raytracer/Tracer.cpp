@@ -501,8 +501,10 @@ private:
                     break;
                 from = next.point - next.side * next.gap;
             }
+            // Instead of following the path: as if the light from around reached that face, too. Rooms aren't black.
             if (m_shot.lightWeight)
-                return sum + Times(weight, next.emissive);
+                return sum + Times(weight, next.emissive) +
+                       Times(before * (1 / survive), Times(m_ambient, Times(next.color, next.ambient)));
             at = next;
         }
     }

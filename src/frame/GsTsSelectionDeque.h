@@ -42,8 +42,13 @@ public:
     VYR::Devices::IIntersectionList intersections;
 
 private:
+    /// Returns when the pick has ended, or is one of the long ones.
+    void waitForShortPick();
+
     std::mutex m_mutex;
     std::condition_variable m_event;
     std::deque<GsSelectionResult> m_results;
+    std::atomic<bool> m_hasEnded{false};
+    bool m_isLong = false; ///< the picking thread wakes up for each hit
     std::atomic<bool> m_stop{false};
 };

@@ -439,6 +439,7 @@ void QorInternalServicesImp::resetTransformLink(ZxGsView* view, uint64_t viewpor
         return;
     own(view)->viewport().detachViewportNode();
     view->clientViewInfo()->viewportObjectId = ZxDbObjectId(viewportObjectId);
+    own(view)->invalidateAll();
 }
 
 void QorInternalServicesImp::setModelSwitch(ZxGsModel* model, uint8_t on) {

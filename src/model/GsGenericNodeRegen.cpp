@@ -227,8 +227,12 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
     if (hasViewportDraw())
         drawViewportResults(view);
     for (const GsContainer* container : {childContainer(), static_cast<GsContainer*>(viewportResults())})
-        if (container && container->testFlags(GsContainer::kMadeForOneDraw))
-            setRegenEveryDraw();
+        if (container && container->testFlags(GsContainer::kMadeForOneDraw)) {
+            if (container->testFlags(GsContainer::kAsModifierSet))
+                s_someFollowViews = true; // each place has its own
+            else
+                setRegenEveryDraw();
+        }
     if (!isHeldBack || hasViewportDraw())
         computeBounds(true);
     else

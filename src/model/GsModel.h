@@ -147,7 +147,7 @@ public:
     void markViewsChanged();
     /// The views draw a child again that hasn't changed itself.
     void redrawChild(GsNode& parent, GsNode& child) {
-        notifyViewsOfChange(parent, child, GsChangeRecord::kModified, nullptr);
+        notifyViewsOfChange(parent, child, GsChangeRecord::kRedrawn, nullptr);
     }
     /// Queues an action on every attached view; the function makes one for a view, or none.
     void postViewAction(const std::function<std::unique_ptr<GsViewAction>(GsModelObserver&)>& create);

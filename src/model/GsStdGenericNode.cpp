@@ -414,7 +414,11 @@ void GsStdGenericNode::invalidateForNodeHint(InvalidationHint hint, void* argume
         invalidateForHint(ZxGsModel::kHintPerView, argument);
     else if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kRegenEveryDraw))
         invalidateSelf(0); // was made for what the view showed
-    else
+    else if (const GsContainer* content = childContainer();
+             hint == kHintViewChanged && content && content->testFlags(GsContainer::kMadeForOneDraw)) {
+        takeNewStamp(); // its places look whether the view shows something else
+        invalidateModelViews();
+    } else
         invalidateSelf(hint);
 }
 
@@ -477,7 +481,8 @@ void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
     const auto isDeep = [&] {
         return !isValid() && packets().empty() && view.traits().instances().size() > kDeepestByPacket;
     };
-    if (((config.threading && config.packets) || config.gsPath) && !isDeep())
+    const bool drawsLater = config.threading && config.packets && (!view.walk().drawsAtOnce || !packets().empty());
+    if ((drawsLater || config.gsPath) && !isDeep())
         regenerateByPacket(view);
     else if (isValid())
         drawResults(view);

@@ -36,6 +36,20 @@ double3 cornerAt(const GsBandArcs::Arc& arc, double place, bool isLeft) {
     return centre + out * (isLeft ? 1 + share : 1 - share);
 }
 
+/// The two triangles of each band, which may stand in any order; none when something is missing.
+std::vector<std::array<uint32_t, 2>> trianglesOfBands(const KV_Segment_Set& points, size_t count) {
+    constexpr uint32_t kNone = ~0u;
+    std::vector<std::array<uint32_t, 2>> found(count, {kNone, kNone});
+    uint32_t triangle = 0;
+    forEachSegment(points->connectivity(), 2, [&](int32_t band) {
+        if (size_t(band) < count)
+            found[size_t(band)][found[size_t(band)][0] != kNone] = triangle;
+        ++triangle;
+    });
+    const bool isWhole = std::ranges::all_of(found, [](const auto& both) { return both[1] != kNone; });
+    return isWhole ? found : std::vector<std::array<uint32_t, 2>>();
+}
+
 } // namespace
 
 GsFinerBands::GsFinerBands(std::shared_ptr<const GsBandArcs> arcs, KV_Segment_Set points, const double3& origin)
@@ -67,7 +81,7 @@ GsFinerBands* GsFinerBands::of(const SimpleMesh& mesh) {
 }
 
 int GsFinerBands::partsFor(double pixels) const {
-    constexpr double shown = 0.25; // pixels
+    constexpr double shown = 0.25;   // pixels
     constexpr size_t most = 1 << 18; // bands: a circle is round up to a million times nearer
     int parts = 1;
     for (double sag = m_sag * pixels; sag > shown && size_t(parts) * 4 * m_arcs->pieces.size() <= most; sag /= 16)
@@ -97,15 +111,9 @@ VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::make(const SimpleMesh& coarse, i
     if (!words || !position || !band || !indices || points.size() != bands * 4 || indices->IndexCount() != bands * 6)
         return nullptr;
 
-    // Two triangles for each band, in some order.
-    constexpr uint32_t kNone = ~0u;
-    std::vector<std::array<uint32_t, 2>> trianglesOf(bands, {kNone, kNone});
-    uint32_t triangle = 0;
-    forEachSegment(m_points->connectivity(), 2, [&](int32_t band) {
-        if (size_t(band) < bands)
-            trianglesOf[size_t(band)][trianglesOf[size_t(band)][0] != kNone] = triangle;
-        ++triangle;
-    });
+    const std::vector<std::array<uint32_t, 2>> trianglesOf = trianglesOfBands(m_points, bands);
+    if (trianglesOf.empty())
+        return nullptr;
 
     VYR::Devices::VertexBufferBuilder finer(0, vertices->SubBuffer(0)->VertexFormat());
     VYR::Devices::IndexBufferBuilder list;
@@ -113,8 +121,6 @@ VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::make(const SimpleMesh& coarse, i
     std::vector<float> own(size * 4);
     for (size_t i = 0; i < bands; ++i) {
         const GsBandArcs::Piece& piece = m_arcs->pieces[i];
-        if (trianglesOf[i][1] == kNone)
-            return nullptr;
         // Right, right, left, left. The triangles may have corners of their own.
         const float* corners[4] = {};
         uint32_t triangles[6];

@@ -60,11 +60,34 @@ AutoPtr<RasterImageEffectInstance> acquireRasterImageEffect(GsAttributeContext& 
     return static_cast<RasterImageEffectInstance*>(effect->CreateInstance());
 }
 
-/// The ray tracer reads pictures whole, so it gets a copy that is no larger than that.
-AutoPtr<TextureInstance> pictureForTracing(AVirtualDevice& device, IImage& pixels) {
-    constexpr int kMost = 2048;
+/// Pixels along the longer side of the copy that the ray tracer gets, which reads pictures whole: more than usual only
+/// where the view is so near that it shows them.
+int tracedSize(GsAttributeContext& context, const BoundedPlane<double>& plane) {
+    constexpr double kUsual = 2048, kMost = 8192;
+    GsViewState& view = context.drawContext();
+    const Matrix4<double> toWorld = context.worldMatrix();
+    const double3 origin = toWorld.TransformPoint(plane.Evaluate(0, 0));
+    const double3 right = toWorld.TransformVector(plane.UAxis()), up = toWorld.TransformVector(plane.VAxis());
+    GsBounds bounds;
+    for (const double3& corner : {origin, origin + right, origin + up, origin + right + up})
+        bounds.add(corner.x, corner.y, corner.z);
+    constexpr int kOutside = 1;
+    if (view.testBounds(bounds) == kOutside)
+        return int(kUsual);
+    const auto target = view.parameters().camera.target.value;
+    const double3 away = double3(target.x, target.y, target.z) - origin;
+    const auto along = [&](const double3& axis) {
+        return axis * std::clamp(Dot(away, axis) / std::max(Dot(axis, axis), 1e-300), 0.0, 1.0);
+    };
+    const double3 nearest = origin + along(right) + along(up);
+    const double pixel = view.pixelSizeAt({nearest.x, nearest.y, nearest.z});
+    const double shown = pixel > 0 ? std::max(Length(right), Length(up)) / pixel : kUsual;
+    return int(std::clamp(shown, kUsual, kMost));
+}
+
+AutoPtr<TextureInstance> pictureForTracing(AVirtualDevice& device, IImage& pixels, int most) {
     const int size[] = {pixels.Width(), pixels.Height()}, start[] = {0, 0};
-    const double scale = std::min(1.0, double(kMost) / std::max({size[0], size[1], 1}));
+    const double scale = std::min(1.0, double(most) / std::max({size[0], size[1], 1}));
     const int reduced[] = {std::max(int(size[0] * scale), 1), std::max(int(size[1] * scale), 1)};
     constexpr EFormat kRedFirst = 46;
     ImageDescription description;
@@ -78,13 +101,13 @@ AutoPtr<TextureInstance> pictureForTracing(AVirtualDevice& device, IImage& pixel
 
 /// Faded pictures show the background. Draw thread.
 void showInRayTracer(RasterImageNode<double>& node, RasterImageEffectInstance& effect, IImage& pixels,
-                     const GsRgb& background) {
+                     const GsRgb& background, int most) {
     using namespace VYR::Lumex;
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
     if (!LumexToolkit::Device() || !device)
         return;
     if (!node.Texture())
-        node.Texture() = pictureForTracing(*device, pixels);
+        node.Texture() = pictureForTracing(*device, pixels, most);
     if (!node.Texture())
         return;
     const AutoPtr<VYR::LumexShaderInterface::TextureInfo_UnifiedBitmap> bitmap =
@@ -191,8 +214,9 @@ void GsRasterImage::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     node->EffectInst(effect.Get());
     configureImageNode(*node, context);
     if (GsDrawThread* drawThread = GsGlobals::get().drawThread; effect && drawThread && context.isInteractiveRender())
-        drawThread->send("showInRayTracer",
-                         [&] { showInRayTracer(*node, *effect, *picture.pixels, context.backgroundColor()); });
+        drawThread->send("showInRayTracer", [&, most = tracedSize(context, *picture.image->SurfaceModel())] {
+            showInRayTracer(*node, *effect, *picture.pixels, context.backgroundColor(), most);
+        });
 
     if (!plots || !outline() || !variables.plotsFrames()) {
         instance.setRenderNode(node.Get(), context.reads());

@@ -16,7 +16,12 @@ public:
         kDrawNode = 1,     // draw the whole node
         kDrawChildren = 2, // go on into the children
     };
-    enum Detail : uint32_t { kAdded = 0, kErased = 1, kModified = 2 };
+    enum Detail : uint32_t {
+        kAdded = 0,
+        kErased = 1,
+        kModified = 2,
+        kRedrawn = 3, // looks as before: others that it was drawn with have changed
+    };
 
     GsChangeRecord() = default;
     /// A record that waits keeps its nodes alive; whether they are still shown is for the draw to find out.

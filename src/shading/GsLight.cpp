@@ -104,6 +104,7 @@ GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
 }
 
 AutoPtr<PhotometricLight> GsLight::renderLight(GsViewState&) const { return nullptr; }
+AutoPtr<ALightingMode> GsLight::spread(GsViewState&) const { return nullptr; }
 
 void GsLight::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t) {
     const bool shown = view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown;
@@ -137,6 +138,7 @@ void GsLight::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
         describe(view, filter, values);
         shinesAround = values.Kind == VYR::Devices::kPointLight;
         light = new LightInstance(values);
+        light->LightingMode(spread(view).Get());
     }
     light->AddRefCountedAttachment(GsLightInstanceAttach::key(), shadowSettings(*this, shinesAround).Get());
     instance.setLightInstance(light.Get(), GsTraitsStack::kResolvedColor | GsTraitsStack::kLayerState |
@@ -225,6 +227,10 @@ AutoPtr<PhotometricLight> GsPointLight::renderLight(GsViewState& view) const {
     if (!web.file.empty())
         light->LightRotation(toFloat3(web.rotation * (std::numbers::pi / 180)));
     return light;
+}
+
+AutoPtr<ALightingMode> GsPointLight::spread(GsViewState& view) const {
+    return web.file.empty() ? nullptr : renderLight(view)->CreateLightInstance()->LightingMode();
 }
 
 AutoPtr<ALightingMode> GsPointLight::lightingMode(GsViewState&) const {

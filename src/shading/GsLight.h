@@ -50,6 +50,8 @@ protected:
     virtual void describe(GsViewState& view, const GsLightFilter& filter,
                           VYR::Devices::BasicLightValues& values) const = 0;
     virtual VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> renderLight(GsViewState& view) const;
+    /// How a simple lamp spreads its light; null: evenly.
+    virtual VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> spread(GsViewState& view) const;
 };
 
 class GsDistantLight final : public GsLight {
@@ -110,6 +112,7 @@ public:
 
 private:
     VYR::Objects::AutoPtr<VYR::Devices::PhotometricLight> renderLight(GsViewState& view) const override;
+    VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> spread(GsViewState& view) const override;
     VYR::Objects::AutoPtr<VYR::Devices::ALightingMode> lightingMode(GsViewState& view) const override;
 };
 

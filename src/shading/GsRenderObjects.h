@@ -12,6 +12,8 @@ struct GsSceneStyleRecord {
     ZxGiPhotographicExposureParameters exposure;
     bool isExposureEnabled = false;
     uint32_t fullShadowMode = GsDrawSceneStyle::kAllShadows;
+    bool hasReflection = false, hasAmbientOcclusion = false;
+    double reflectionPlane = 0; ///< height
 };
 
 /// Fog and surroundings of ray-traced pictures, as a host object gives them. Owned by its node. Main thread.

@@ -238,10 +238,10 @@ void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
 
 void GsDevice::drawComplete(const std::function<void()>& draw) {
     const uint64_t breaks = GsGlobals::get().breaks();
+    const bool isInner = std::exchange(m_updating, true);
     draw();
-    if (m_updating)
+    if (isInner)
         return; // asked for by what is waited for
-    m_updating = true;
     GsMainThread* thread = GsGlobals::get().mainThread;
     // What regenerated entities have recorded may hold others that come up only now. A view that draws nothing asks for
     // nothing new, and so keeps nobody waiting.

@@ -346,6 +346,7 @@ private:
     void showLateChanges();
     void startHostPhotometry();
     void walkToRegenerated();
+    bool isAwaited() const;
     void refreshPlotStyleTable();
     void finishLastPacket();
     void commitPackets();

@@ -246,6 +246,8 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
     std::erase_if(type.changes, [&](const GsPtr<GsChangeRecord>& change) {
         if (!change->node->isValid())
             return false;
+        if (change->detail == GsChangeRecord::kRedrawn)
+            return true;
         change->node->addBounds(box);
         isMeasured = isMeasured && change->node->needsViewportDraw();
         return true;

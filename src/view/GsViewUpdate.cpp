@@ -124,6 +124,12 @@ void GsView::startHostPhotometry() {
     m_lighting->setPhotometric(m_transientContent, exposed);
 }
 
+/// Whether the caller of the update waits for the whole picture.
+bool GsView::isAwaited() const {
+    const GsDevice* device = m_ownerView ? ownerView()->gsDevice() : m_device;
+    return device && device->isUpdating();
+}
+
 /// The walk starts at the view's own root, with a new frame number.
 void GsView::beginFrame() {
     m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr);
@@ -134,6 +140,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     if (m_drawing)
         return;
     const Scoped drawing(m_drawing, true);
+    const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
     GsGlobals& globals = GsGlobals::get();
     if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle())) {
         ++globals.frameCounter;
@@ -374,6 +381,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         bool again = false;
         {
             const Scoped drawing(m_drawing, true);
+            const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
             const Scoped late(m_hostMayChange, true);
             beginFrame();
             setupPass(ZxGsModel::kMain, rect);
@@ -679,7 +687,7 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         m_drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) {
             data.occludedEdgeStyle = hiddenEdges.Get();
             data.shadowMode = areFullShadowsRegistered() ? GsDrawSceneStyle::kAllShadows : GsDrawSceneStyle::kNoShadows;
-            data.toneMapping = false;
+            data.toneMapping = data.reflection = data.ambientOcclusion = false;
             data.exposure = data.tracedExposure = {};
             if (m_viewport.viewportNode)
                 m_viewport.viewportNode->applySceneStyle(data);

@@ -120,6 +120,27 @@ TEST_P(Lines, endlessLinesHaveTheDashesOfTheHost) {
     }
 }
 
+TEST_P(Lines, endlessLinesWithTheDashesOfTheHostShowInEveryInsert) {
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"FENCE", {12});
+    fence->addDash(-8, fence->objectId());
+    auto* block = db.addBlock(L"Fence");
+    auto entity = std::make_unique<Entity>();
+    entity->setLinetypeId(fence->objectId());
+    entity->world = {[](auto&, auto& geometry) { geometry.xline({20.5, 0, 0}, {20.5, 1, 0}); }};
+    db.addEntity(std::move(entity), red, block->objectId());
+    for (const double x : {0, 30, 60})
+        DrawingFixture::add({}, script::pushTransform(ZxGeMatrix3d::translation({x, 0, 0})), script::draw(block),
+                            script::popTransform());
+    for (const double up : {0, 300}) {
+        lookAt({0, up, 0});
+        draw();
+        for (const int x : {20, 50, 80}) {
+            EXPECT_GT(count(x, 0, x, 99), 45) << x << ' ' << up;
+            EXPECT_LT(count(x, 0, x, 99), 75) << x << ' ' << up;
+        }
+    }
+}
+
 TEST_P(Lines, roundPolylinesStayRoundFromNear) {
     for (const double width : {0.0, 0.02}) {
         ZxDbPolyline* ring =

@@ -6,7 +6,11 @@
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiSceneStyleTraits.h"
 #include "host/ZxGiViewportTraits.h"
+#include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsClientViewInfo.h"
+
+#include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -307,6 +311,76 @@ TEST_P(Shadows, SceneStylesChooseShadowsAndExposure) {
     styleObject->changed();
     viewportObject->changed();
     EXPECT_NEAR(traced(), before / 2, before / 20);
+}
+
+TEST_P(Shadows, LampsSpreadAsTheirFileSays) {
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "downlight.ies";
+    std::ofstream(file) << "TILT=NONE\n1 -1 1 4 1 1 2 0 0 0\n1 1 100\n0 15 30 90\n0\n1500 1500 0 0\n";
+    light<ZxGiWebLightTraits>(kWebLight, [&](auto& light) {
+        light.setPosition({50, 50, 90});
+        light.setHasTarget(true);
+        light.setTargetLocation({50, 50, 0});
+        light.setWebFile(file.wstring());
+        light.setPhysicalIntensity(1500.0 * 90 * 90);
+    });
+    draw();
+    EXPECT_GT(int(pixel(50, 28) >> 8 & 255), int(pixel(8, 28) >> 8 & 255) + 100);
+}
+
+TEST_P(Shadows, FloorsMirrorAndCornersAreDarker) {
+    bool mirrors = false, shades = false;
+    auto style = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+    style->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        auto& scene = dynamic_cast<ZxGiSceneStyleTraits&>(traits);
+        scene.setReflectionPlane(mirrors, 0.1);
+        scene.setAmbientOcclusion(shades);
+        return uint32_t(0);
+    };
+    ZxDbObject* styleObject = db.add(std::move(style), ZxDbObjectId());
+    auto viewport = std::make_unique<ZxDbDrawn<ZxDbViewport>>();
+    viewport->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        dynamic_cast<ZxGiViewportTraits&>(traits).setSceneStyle(styleObject->objectId());
+        return uint32_t(0);
+    };
+    view->clientViewInfo()->viewportObjectId = db.add(std::move(viewport), db.paperSpace())->objectId();
+    add({}, trueColor(0xE02020), box({40, 60, 0}, {60, 80, 40}));
+    view->setView({50, -100, 25}, {50, 50, 10}, {0, 0, 1}, 90, 90, ZxGsView::kPerspective);
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    const auto changed = [&](bool mirror, bool shade) {
+        mirrors = mirror;
+        shades = shade;
+        styleObject->changed();
+        draw();
+        keep(("floor" + std::to_string(mirror) + std::to_string(shade)).c_str(), frame());
+        return different(plain, frame(), 8);
+    };
+    EXPECT_GT(changed(true, false), 200);
+    EXPECT_GT(changed(false, true), 50);
+    EXPECT_EQ(changed(false, false), 0);
+}
+
+TEST_P(Shadows, LeaveTheEdgesOfRoundThingsAsTheyAre) {
+    add({}, trueColor(0xC08040), [](auto&, auto& geometry) { geometry.sphere({50, 50, 20}, 20); });
+    ZxGiVisualStyle style(ZxGiVisualStyle::kRendered);
+    style.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
+    view->setVisualStyle(style);
+    view->setView({50, -600, 400}, {50, 50, 0}, {0, 0, 1}, 300, 300, ZxGsView::kPerspective);
+    draw();
+    const std::vector<uint32_t> before = frame();
+    bool on = true;
+    Light* sun = light<ZxGiDistantLightTraits>(kDistantLight, [&](auto& light) {
+        light.setOn(on);
+        light.setLightDirection({0.7, 0.4, -1});
+        ZxGiShadowParameters parameters = shadows();
+        parameters.mapSize = 4096;
+        light.setShadowParameters(parameters);
+    });
+    draw();
+    on = false;
+    sun->changed();
+    draw();
+    EXPECT_EQ(different(before, frame(), 8), 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Shadows, testing::Bool());

@@ -15,6 +15,7 @@ const std::vector<std::vector<std::string>> kSessions{
     {"by jobs", "arc", "by layer", "text for picks only", "by layer", "faces of materials", "by layer", "thick line",
      "by layer", "bold strokes", "by layer", "layer of a material", "entities half", "entities dashed"},
     {"in place", "disc", "by layer", "circle", "drawn for views", "layer bold"},
+    {"in place", "thick line", "by layer", "thick line", "drawn for views", "layer dashed"},
     {"by threaded jobs", "marked symbols", "drawn for views", "a hidden face", "by layer", "highlighted and not"},
     {"in place", "wide polyline", "by block", "insert layer dashed"},
     {"threaded", "polygon", "by layer", "polygon", "of its own color", "polygon", "hidden", "polygon", "by block",

@@ -18,9 +18,11 @@ std::mutex keeping; // of what sources give; seldom enough for one of all buffer
 
 AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, std::uint32_t words, const void* data,
                              int, std::uint32_t, int state)
-    : mFormat(format), mVertexCount(vertexCount), mState(state), mData(words) {
-    if (data && words)
-        std::memcpy(mData.data(), data, std::size_t(words) * 4);
+    : mFormat(format), mVertexCount(vertexCount), mState(state) {
+    if (const auto* given = static_cast<const std::uint32_t*>(data); given && words)
+        mData.assign(given, given + words);
+    else
+        mData.resize(words);
 }
 
 AVertexBuffer::AVertexBuffer(AVertexBuffer* const* streams, int count) {

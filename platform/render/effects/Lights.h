@@ -101,8 +101,9 @@ class IESLightingMode : public ALightingMode {
 public:
     explicit IESLightingMode(const UString* file) : mFile(file) {}
     int Kind() const override { return 1; }
-    // False: the light shines evenly. So do drawn ones; those of traced pictures spread as the file says.
+    // False: the light shines evenly.
     bool Load(AVirtualDevice* device);
+    bool HasFile() const { return mWeb != nullptr; }
     // Where the lamp's axis and its side point to; then turned about all three, in radians.
     void Place(const float3& axis, const float3& side, const float3& rotation);
     // The part of its light that goes that way.

@@ -67,6 +67,9 @@ constexpr Value kScreen[] = {{L"picture", kTexture}, {L"added", kTexture},     {
                              {L"tone5", kTexture},   {L"tone6", kTexture},     {L"tone7", kTexture},
                              {L"tone8", kTexture},   {L"values", kFloatArray}, {L"UseDrawOrderZ", kBool}};
 
+constexpr Value kPictures[] = {
+    {L"picture", kTexture}, {L"added", kTexture}, {L"third", kTexture}, {L"values", kFloatArray}};
+
 struct Stock {
     const wchar_t* name;
     Kind kind;
@@ -78,7 +81,10 @@ const Stock kStock[] = {
     {L"Stock_Zebra", Kind::Zebra, kZebra},          {L"Stock_DepthMap", Kind::DepthMap, kDepth},
     {L"FinalFragment", Kind::Copy, kScene},         {L"SoftShadows_ShadowMap", Kind::ShadowMoments, kDepthPicture},
     {L"Blur", Kind::ShadowBlur, kSource},           {L"StylePicture", Kind::StylePicture, kStyle},
-    {L"ScreenEffect", Kind::ScreenEffect, kScreen}, {L"Tessaro_ToneMappingMask", Kind::White, {}}};
+    {L"ScreenEffect", Kind::ScreenEffect, kScreen}, {L"Tessaro_ToneMappingMask", Kind::White, {}},
+    {L"Mirror", Kind::Mirror, kPictures},           {L"Occlusion", Kind::Occlusion, kPictures},
+    {L"EdgeLines", Kind::EdgeLines, kPictures},     {L"Sketch", Kind::Sketch, kPictures},
+    {L"SmoothEdges", Kind::SmoothEdges, kPictures}, {L"Focus", Kind::Focus, kPictures}};
 const UString* const kImageName = Intern(L"Tessaro_RasterImage");
 
 std::span<const Value> ValuesOf(Kind kind, const UString* name) {

@@ -23,7 +23,14 @@ public:
         ScreenEffect,  // a picture changed as a whole
         ShadowMoments, // depths of a shadow map, so that they can be blurred
         ShadowBlur,
-        ShadowsOnly // what little light is left on a surface
+        ShadowsOnly, // what little light is left on a surface
+        // Of pictures, see the fragments that draw them.
+        Mirror,
+        Occlusion,
+        EdgeLines,
+        Sketch,
+        SmoothEdges,
+        Focus
     };
 
     StockEffect(AVirtualDevice* device, const UString* name, Kind kind, bool ordered = false);

@@ -25,7 +25,10 @@ AutoPtr<AFragment> FragmentManager::LoadFragment(const UString* name) {
 
 bool FragmentManager::LoadLibrary(const KString& path) {
     static std::once_flag classes;
-    std::call_once(classes, [] { AddFrameFragments(ObjModel::Factory()); });
+    std::call_once(classes, [] {
+        AddFrameFragments(ObjModel::Factory());
+        AddSceneEffects(ObjModel::Factory());
+    });
     mTable.clear();
     const auto report = [&](int line, const std::wstring& text) {
         Sys::Warning((path + L":" + std::to_wstring(line) + L": " + text).c_str());

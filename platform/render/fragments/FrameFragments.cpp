@@ -16,6 +16,7 @@
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/fragments/LibraryFragment.h"
+#include "render/fragments/PicturePainter.h"
 #include "render/fragments/ScriptInterpreter.h"
 #include "render/fragments/ScriptPipeRenderer.h"
 #include "render/fragments/SkyLook.h"
@@ -268,30 +269,18 @@ public:
     bool Run(ScriptInterpreter* interpreter) override {
         ATarget *from = Input(0)->AsTarget(), *final = Input(2)->AsTarget();
         Output(0)->AsTarget(final ? final : from);
-        static const UString* const name = Intern(L"ScreenEffect");
-        AVirtualDevice* device = DeviceOf(interpreter);
-        IRenderEffect* effect = device ? device->Caches()->Effects()->Find(name) : nullptr;
-        if (!effect || !from || !final)
+        if (!DeviceOf(interpreter) || !from || !final)
             return true;
         static const UString* const names[] = {Intern(L"camera_shutter"), Intern(L"film_iso"), Intern(L"f_number")};
         const auto number = [&](int i) { return this->AFragment::Input(names[i])->AsFloat(); };
         const float4 white = Input(6)->AsFloat4();
         const float3 look = LightUtil::Exposed(number(0), number(1), number(2), {white.x, white.y, white.z});
-        const float values[] = {1, 0, 0, 0, 0, 0, 0, 2, look.x, look.y, look.z, 0, 0, 0, 0, 0, 0, 0, 0, 0};
-        const AutoPtr<EffectInstance> instance = effect->CreateInstance();
-        const AutoPtr<TextureInstance> picture = new TextureInstance(from);
-        instance->Parameter(0)->AsTexture(picture.Get());
-        instance->Parameter(10)->AsFloatArray(values, int(std::size(values)));
-        interpreter->BindDepth(nullptr);
-        interpreter->BindColor(final);
-        StateSetter setter(device);
-        setter.DepthEnable(false);
-        setter.DepthWrite(false);
-        setter.BlendEnable(false);
-        setter.CullMode(kCullNone);
-        setter.Commit();
-        DrawManager().DrawFullScreen(*interpreter->DrawContext(), instance.Get());
-        setter.Restore();
+        std::vector<float> values(20);
+        values[0] = 1;
+        values[7] = 2;
+        for (int i = 0; i < 3; ++i)
+            values[std::size_t(8 + i)] = look[i];
+        PicturePainter(*interpreter).Draw(L"ScreenEffect", final, {PicturePainter::Of(from)}, values);
         return true;
     }
 };
@@ -935,77 +924,18 @@ private:
     }
 };
 
-/// Fragments without a look of their own here: they hand a picture on. The first port is that picture.
-struct Port {
-    const wchar_t* Name;
-    int Type;
-};
-template <const wchar_t* Text, const Port* Ports, int Count, bool Copies>
-class HandOn : public LibraryFragment<HandOn<Text, Ports, Count, Copies>> {
+/// The sky is drawn by the physical sky's own fragment.
+class SkyBackground : public LibraryFragment<SkyBackground> {
 public:
-    static constexpr const wchar_t* kName = Text;
-    HandOn() {
-        for (int i = 0; i < Count; ++i)
-            this->In(Ports[i].Name, Ports[i].Type);
-        this->Out(L"output", kTarget);
+    static constexpr const wchar_t* kName = L"VE_SkyBackgroundGraph";
+    SkyBackground() {
+        In(L"final", kTarget);
+        Out(L"output", kTarget);
     }
-    /// What isn't used isn't asked for either.
-    bool WantsInput(int index) override { return index == 0 || (Copies && index == 1); }
-    bool Run(ScriptInterpreter* interpreter) override {
-        ATarget* picture = this->Input(0)->AsTarget();
-        if (Copies && DeviceOf(interpreter)) {
-            // The second port is where the picture is wanted.
-            if (ATarget* final = this->Input(1)->AsTarget(); final && picture) {
-                Copy(*interpreter, picture, final);
-                picture = final;
-            }
-        }
-        this->Output(0)->AsTarget(picture);
+    bool Run(ScriptInterpreter*) override {
+        Output(0)->AsTarget(Input(0)->AsTarget());
         return true;
     }
-};
-constexpr wchar_t kSky[] = L"VE_SkyBackgroundGraph";
-constexpr Port kSkyPorts[] = {{L"final", kTarget}};
-constexpr wchar_t kOcclusion[] = L"VE_ScreenSpaceAmbientOcclusion";
-constexpr Port kOcclusionPorts[] = {{L"final", kTarget}, {L"renderer", kRenderer}};
-constexpr wchar_t kReflection[] = L"VE_PlanarReflection_Render";
-constexpr Port kReflectionPorts[] = {
-    {L"final", kTarget},         {L"world", kWorld},        {L"camera", kCamera},         {L"depthstencil", kTarget},
-    {L"ReflectionMap", kTarget}, {L"DistanceMap", kTarget}, {L"EnableReflection", kBool}, {L"Color", kFloat3},
-    {L"Saturation", kFloat},     {L"IntensityType", kInt},  {L"Intensity", kFloat2},      {L"BlurType", kInt},
-    {L"BlurAmount", kFloat2}};
-constexpr wchar_t kHalo[] = L"NPR_Halo_Graph";
-constexpr Port kHaloPorts[] = {{L"scene", kTarget},           {L"final", kTarget},
-                               {L"depthstencil", kTarget},    {L"haloWidth", kFloat},
-                               {L"zThreshold", kFloat},       {L"silhouetteWidth", kFloat},
-                               {L"targetScale", kFloat2},     {L"normalEdgeMultiplier", kFloat},
-                               {L"normalEdgeOffset", kFloat}, {L"depthEdgeMultiplier", kFloat},
-                               {L"depthEdgeOffset", kFloat},  {L"EdgeDilateRadius", kFloat},
-                               {L"edgeCompMapColor", kFloat4}};
-constexpr wchar_t kBlur[] = L"NPR_BlurPostPass";
-constexpr Port kBlurPorts[] = {{L"input", kTarget}, {L"final", kTarget}, {L"blurWidth", kFloat}};
-constexpr wchar_t kWiggle[] = L"NPR_PencilWigglePostPass";
-constexpr Port kWigglePorts[] = {{L"fill", kTarget}, {L"final", kTarget}, {L"edge", kTarget}};
-
-/// Gives no reflection map: planes then show none.
-class ReflectionMap : public LibraryFragment<ReflectionMap> {
-public:
-    static constexpr const wchar_t* kName = L"VE_PlanarReflection_Map";
-    ReflectionMap() {
-        In(L"world", kWorld);
-        In(L"camera", kCamera);
-        In(L"cameraReflected", kCamera);
-        In(L"simpleDrawAgents", kString);
-        for (const wchar_t* name : {L"multiThreaded", L"EnableReflection", L"DistanceEnabled", L"useClippingPlane",
-                                    L"useDoubleClippingPlane"})
-            In(name, kBool);
-        In(L"DistanceRange", kFloat2);
-        In(L"Plane", kDouble4);
-        In(L"clippingPlane", kDouble4);
-        Out(L"map", kTarget);
-        Out(L"distance", kTarget);
-    }
-    bool WantsInput(int) override { return false; }
 };
 
 } // namespace
@@ -1027,13 +957,7 @@ void AddFrameFragments(ClassFactory& factory) {
     CopiedPicture::Register(factory);
     StyleIDPass::Register(factory);
     StyleCompositePass::Register(factory);
-    HandOn<kSky, kSkyPorts, 1, false>::Register(factory);
-    HandOn<kOcclusion, kOcclusionPorts, 2, false>::Register(factory);
-    HandOn<kReflection, kReflectionPorts, 13, false>::Register(factory);
-    HandOn<kHalo, kHaloPorts, 13, true>::Register(factory);
-    HandOn<kBlur, kBlurPorts, 3, true>::Register(factory);
-    HandOn<kWiggle, kWigglePorts, 3, true>::Register(factory);
-    ReflectionMap::Register(factory);
+    SkyBackground::Register(factory);
 }
 
 } // namespace VYR::Graphics

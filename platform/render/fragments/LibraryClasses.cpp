@@ -54,6 +54,7 @@ void AddLibraryClasses(ClassFactory& factory) {
     AddStyleFragments(factory);
     AddShadeFragments(factory);
     AddFrameFragments(factory);
+    AddSceneEffects(factory);
     AddIntersectionEdges(factory);
     factory.AddObject(Intern(L"ScriptPipeRenderer"), new ScriptPipeRenderer);
 }

@@ -14,6 +14,7 @@ void AddPickingAgents(ClassFactory&);
 void AddStyleFragments(ClassFactory&);
 void AddShadeFragments(ClassFactory&);
 void AddFrameFragments(ClassFactory&);
+void AddSceneEffects(ClassFactory&);
 void AddIntersectionEdges(ClassFactory&);
 
 } // namespace VYR::Graphics

@@ -19,6 +19,7 @@
 #include "render/fragments/FragmentManager.h"
 #include "render/fragments/LibraryFragment.h"
 #include "render/fragments/MarginFragments.h"
+#include "render/fragments/PicturePainter.h"
 #include "render/fragments/ScriptInterpreter.h"
 #include "render/scene/ARenderNode.h"
 #include "render/scene/IWorld.h"
@@ -31,30 +32,6 @@ namespace {
 struct Port {
     const wchar_t* Name;
     int Type;
-};
-
-/// Gives no picture of edges: the fill is then shown alone.
-class NoEdges : public LibraryFragment<NoEdges> {
-public:
-    static constexpr const wchar_t* kName = L"EdgePicture";
-    NoEdges() {
-        static constexpr Port kInputs[] = {{L"depthstencil", kTarget},
-                                           {L"scene", kTarget},
-                                           {L"final", kTarget},
-                                           {L"world", kWorld},
-                                           {L"camera", kCamera},
-                                           {L"drawAgents", kString},
-                                           {L"facesOnlyDrawAgents", kString},
-                                           {L"normalEdgeMultiplier", kFloat},
-                                           {L"depthEdgeMultiplier", kFloat},
-                                           {L"EnableTextNPR", kBool},
-                                           {L"renderTransparentObjectsID", kBool}};
-        for (const Port& port : kInputs)
-            In(port.Name, port.Type);
-        Out(L"output", kTarget);
-        Outputs()->Add(new AliasParameter(Input(0)));
-    }
-    bool WantsInput(int) override { return false; }
 };
 
 /// Writes the finished picture into the final target and changes it as its inputs say, in the order of the ports.
@@ -80,7 +57,7 @@ public:
         kValues
     };
 
-    Finish(const GraphBuildState& state = {}) : mRadius(state.EffectRadius) {
+    Finish(const GraphBuildState& state = {}) : mRadius(state.EffectRadius), mSmooths(state.Fxaa != 0) {
         static constexpr Port kPorts[kValues] = {
             {L"brightThreshold", kFloat},      {L"gaussBlurRadiusBloom", kFloat},
             {L"gaussArrayBloom", kFloatArray}, {L"gaussArray", kFloatArray},
@@ -105,6 +82,11 @@ public:
                 mPlaces[i] = Inputs()->Count();
                 In(kPorts[i].Name, kPorts[i].Type);
             }
+        if (state.Blur == GraphBuildState::kOutOfFocus) {
+            mDepth = Inputs()->Count();
+            In(L"depthstencil", kTarget);
+            In(L"camera", kCamera);
+        }
     }
 
     bool Run(ScriptInterpreter* interpreter) override {
@@ -115,17 +97,22 @@ public:
             final = interpreter->TemporaryTarget(scene->Width(), scene->Height(), scene->Format(),
                                                  scene->MultisampleType());
         Output(0)->AsTarget(final ? final : scene);
-        static const UString* const name = Intern(L"ScreenEffect");
-        IRenderEffect* effect = device ? device->Caches()->Effects()->Find(name) : nullptr;
-        if (!effect || !scene || !final || scene == final)
+        if (!device || !scene || !final || scene == final)
             return true;
-        const Painter painter{*interpreter, *effect};
+        const PicturePainter painter(*interpreter);
         if (const InParameter* taps = Get(kBloomTaps))
             scene = painter.Spread(scene, taps->AsFloatArray(), Get(kBloomThreshold)->AsFloat(), true);
-        if (const InParameter* taps = Get(kBlurTaps))
-            scene = painter.Spread(scene, taps->AsFloatArray(), 0, false);
+        if (const InParameter* taps = Get(kBlurTaps)) {
+            ATarget* const blurred = painter.Spread(scene, taps->AsFloatArray(), 0, false);
+            scene = mDepth ? InFocus(*interpreter, scene, blurred) : blurred;
+        }
         if (mRadius > 0)
-            scene = painter.Spread(scene, Bell(mRadius), 0, false);
+            scene = painter.Spread(scene, PicturePainter::Bell(mRadius), 0, false);
+        if (mSmooths)
+            if (ATarget* const smooth = painter.Like(scene)) {
+                painter.Draw(L"SmoothEdges", smooth, {PicturePainter::Of(scene)}, {});
+                scene = smooth;
+            }
         std::vector<float> colors = Colors();
         ATarget* background = nullptr;
         if (static const UString* const key = Intern(L"BackgroundAttachment");
@@ -135,71 +122,27 @@ public:
             colors[15] = background ? 2 : 1;
             colors.insert(colors.end(), {color.x, color.y, color.z, color.w});
         }
-        painter.Draw(final, scene, background, colors, this);
+        PicturePainter::Pictures pictures{PicturePainter::Of(scene), PicturePainter::Of(background)};
+        for (int i = 0; i < 8; ++i) {
+            const InParameter* tone = Get(Value(kTones + i));
+            pictures.emplace_back(tone ? tone->AsTexture() : nullptr);
+        }
+        painter.Draw(L"ScreenEffect", final, pictures, colors);
         return true;
     }
 
 private:
-    struct Painter {
-        ScriptInterpreter& Interpreter;
-        IRenderEffect& Effect;
-
-        void Draw(ATarget* to, ATarget* from, ATarget* added, const std::vector<float>& values,
-                  const Finish* tones) const {
-            AutoPtr<EffectInstance> instance = Effect.CreateInstance();
-            AutoPtr<TextureInstance> pictures[] = {new TextureInstance(from),
-                                                   added ? new TextureInstance(added) : nullptr};
-            instance->Parameter(0)->AsTexture(pictures[0].Get());
-            instance->Parameter(1)->AsTexture(pictures[1].Get());
-            for (int i = 0; tones && i < 8; ++i)
-                if (const InParameter* tone = tones->Get(Value(kTones + i)))
-                    instance->Parameter(2 + i)->AsTexture(tone->AsTexture());
-            instance->Parameter(10)->AsFloatArray(values.data(), static_cast<int>(values.size()));
-            Interpreter.BindDepth(nullptr); // it may have other samples
-            Interpreter.BindColor(to);
-            StateSetter setter(Interpreter.DrawContext()->VirtualDevice());
-            setter.DepthEnable(false);
-            setter.DepthWrite(false);
-            setter.BlendEnable(false);
-            setter.CullMode(kCullNone);
-            setter.Commit();
-            DrawManager().DrawFullScreen(*Interpreter.DrawContext(), instance.Get());
-            setter.Restore();
-        }
-        /// Lets each pixel shine on its neighbours, by weights whose middle one is its own.
-        ATarget* Spread(ATarget* scene, const std::vector<float>& taps, float threshold, bool over) const {
-            float sum = 0;
-            for (float tap : taps)
-                sum += tap;
-            const std::size_t middle = taps.size() / 2;
-            if (taps.empty() || sum <= 0)
-                return scene;
-            ATarget* picture = scene;
-            for (const bool across : {true, false}) {
-                ATarget* next = Interpreter.TemporaryTarget(scene->Width(), scene->Height(), scene->Format(), 1);
-                if (!next)
-                    return scene;
-                std::vector<float> values =
-                    across ? std::vector<float>{0, 1, 0, threshold} : std::vector<float>{over ? 2.0f : 0.0f, 0, 1, 0};
-                // The weights' sum is the strength of the whole, which counts once.
-                for (std::size_t i = 0; i < 36 && middle + i < taps.size(); ++i)
-                    values.push_back(across ? taps[middle + i] / sum : taps[middle + i]);
-                Draw(next, picture, over && !across ? scene : nullptr, values, nullptr);
-                picture = next;
-            }
-            return picture;
-        }
-    };
-
-    static std::vector<float> Bell(float radius) {
-        const int reach = std::min(static_cast<int>(std::ceil(radius)), 35);
-        std::vector<float> taps;
-        float sum = 0;
-        for (int i = -reach; i <= reach; ++i)
-            sum += taps.emplace_back(std::exp(-2 * float(i * i) / (radius * radius)));
-        for (float& tap : taps)
-            tap /= sum;
-        return taps;
+    /// Only what lies nearer or farther than the middle of the picture is blurred.
+    ATarget* InFocus(ScriptInterpreter& interpreter, ATarget* scene, ATarget* blurred) {
+        const PicturePainter painter(interpreter);
+        ATarget *const depth = Input(mDepth)->AsTarget(), *const result = painter.Like(scene);
+        const auto* camera = dynamic_cast<const ARenderCamera*>(Input(mDepth + 1)->AsCamera());
+        if (!depth || !camera || !result)
+            return scene;
+        painter.Draw(L"Focus", result,
+                     {PicturePainter::Of(scene), PicturePainter::Of(depth), PicturePainter::Of(blurred)},
+                     PicturePainter::DepthValues(*camera, *depth));
+        return result;
     }
 
     const InParameter* Get(Value value) const {
@@ -243,6 +186,8 @@ private:
     }
 
     float mRadius;
+    bool mSmooths;
+    int mDepth = 0;                     ///< the input with the scene's depths, when they count
     std::array<int, kValues> mPlaces{}; ///< of the inputs that were asked for; 0 for the others
 };
 
@@ -253,7 +198,7 @@ AutoPtr<AFragment> ScriptFragmentHelper::AcquireFragment(const UString* name) {
 }
 
 AutoPtr<FragmentGraph> ScriptFragmentHelper::MakeRenderingGraph(const GraphBuildState&) {
-    AutoPtr<NoEdges> edges = new NoEdges;
+    const AutoPtr<AFragment> edges = AcquireFragment(Intern(L"NPR_EdgePicture"));
     return FragmentToFragmentGraph(edges.Get(), Intern(L"RenderingGraph"));
 }
 
@@ -262,7 +207,7 @@ AutoPtr<FragmentGraph> ScriptFragmentHelper::AppendNPRGraph(const GraphBuildStat
     if (!base)
         return graph;
     if (!(state.Bloom || state.Blur || state.Posterize || state.Contrast == 2 || state.Tint || state.Sketch ||
-          state.EffectRadius > 0)) {
+          state.EffectRadius > 0 || state.Fxaa)) {
         graph->AddGraph(base->Output(0));
         return graph;
     }

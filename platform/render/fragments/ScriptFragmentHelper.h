@@ -16,6 +16,7 @@ struct GraphBuildState {
     std::uint32_t ValueA = 0;
     std::uint8_t SwitchA = 0, Tint = 0, Reserved3 = 0;
     std::uint32_t Reserved4 = 0, Contrast = 0, Fxaa2 = 0;
+    static constexpr std::uint8_t kOutOfFocus = 2; ///< of the blur: only what is nearer or farther than the middle
     std::uint8_t Blur = 0, Bloom = 0;
     float NormalScale = 0, DepthScale = 0;
 };

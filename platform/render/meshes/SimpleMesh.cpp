@@ -408,16 +408,18 @@ public:
                 report(last, lastPlace);
             return;
         }
-        // In one depth the last comes first; of the others those that are nearer.
-        if (lastHit && (!report(last, lastPlace) || IsLevel(item.box)))
+        // In one depth the last comes first, if it isn't just beside; of the others those that are nearer.
+        bool isBeside = mIsBeside;
+        if (lastHit && (!report(last, lastPlace) || (IsLevel(item.box) && !isBeside)))
             return;
         double depth = lastHit ? Depth(lastPlace) : std::numeric_limits<double>::infinity();
         read(item.first, end);
         for (std::uint32_t i = last; i-- > item.first;) {
-            if (!test(i, place) || Depth(place) >= depth)
+            if (!test(i, place) || (Depth(place) >= depth && (mIsBeside || !isBeside)))
                 continue;
-            depth = Depth(place);
-            if (!report(i, place) || IsLevel(item.box))
+            depth = std::min(depth, Depth(place));
+            isBeside = mIsBeside;
+            if (!report(i, place) || (IsLevel(item.box) && !isBeside))
                 return;
         }
     }

@@ -13,6 +13,7 @@
 #include "render/meshes/SeenPlanes.h"
 #include "render/opengl/GLFormats.h"
 #include "render/opengl/GLImageTiles.h"
+#include "render/opengl/GLLightWebs.h"
 #include "render/opengl/GLShaders.h"
 #include "render/opengl/GLShadowMaps.h"
 
@@ -139,6 +140,7 @@ struct GLDevice::State {
     Matrix4<double> lightView;
     std::uint32_t lighting = 0;
     GLShadowMaps shadowDepths, shadowMoments;
+    GLLightWebs lightWebs;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
     struct Attached {
@@ -1091,6 +1093,7 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     GLShaders::LightBlock block{};
     block.count = count;
     const Matrix4<double> back = view.Inverse();
+    block.world = ADevMatrix(back);
     // Maps of moments can be blurred, those of depths can't.
     const auto isSharp = [](const TextureInstance* map) {
         return map->TheTexture()->Format() == ShadowHelper::kDepthFormat;
@@ -1144,6 +1147,12 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
 
         if (kind != kDistantLight)
             state.lighting |= GLShaders::kLamps;
+        auto* const web = dynamic_cast<IESLightingMode*>(instance.LightingMode());
+        out.web.x = -1;
+        if (web && web->HasFile()) {
+            out.web.x = static_cast<float>(state.lightWebs.LayerOf(web));
+            state.lighting |= GLShaders::kWebs;
+        }
 
         TextureInstance* map = light.ShadowMap();
         const GLShadowMaps::Place* place = placeOf(light);
@@ -1350,6 +1359,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         BindTexture(GLShaders::kShadowDepths, state.shadowDepths.Texture());
         BindTexture(GLShaders::kShadowMoments, state.shadowMoments.Texture());
     }
+    if (lighting & GLShaders::kWebs)
+        BindTexture(GLShaders::kLightWebs, state.lightWebs.Texture());
     const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;
     const Matrix4<double> world = context.ExactWorldMatrix(), toClip = world * context.ExactViewProjection();
     const SBox2 view = device->Viewport();

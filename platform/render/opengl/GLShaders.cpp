@@ -158,7 +158,7 @@ void main() {
 // out pixel by pixel.
 const char* const kPenText = R"(
 layout(lines_adjacency) in;
-layout(triangle_strip, max_vertices = 10) out;
+layout(triangle_strip, max_vertices = BESIDE ? 14 : 10) out;
 layout(location = 3) uniform mat4 uPlacement;
 layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides: so far to the left of the line
 #if PLANES > 0
@@ -183,10 +183,12 @@ in float lIsParallel[];
 out vec3 vEye, vNormal;
 flat out float vIsParallel;
 #endif
-noperspective out vec3 vPen;
+sample noperspective out vec3 vPen;
 
-vec2 along, left; // the line, as it is seen
-vec2 ends;        // how far a point lies beyond either end, in pixels; less than nothing where there is nothing to cut
+vec2 along, left;     // the line, as it is seen
+float size;           // its length in pixels
+bvec2 areRound;       // its ends
+vec2 ends = vec2(-1); // how far a corner lies beyond those, in pixels; less than nothing where there is nothing to cut
 
 // One corner of the band, so many pixels away from an end of the line.
 void Corner(int end, vec2 away, float side) {
@@ -210,6 +212,8 @@ void Corner(int end, vec2 away, float side) {
 }
 // The corners on both sides, so far ahead of the line's end.
 void Pair(int end, vec2 aside, float ahead, vec2 sides) {
+    float place = ahead + (end == 1 ? 0.0 : size);
+    ends = mix(vec2(-1.0), vec2(-place, place - size), areRound);
     Corner(end, along * ahead + aside * sides.x, sides.x);
     Corner(end, along * ahead + aside * sides.y, sides.y);
 }
@@ -228,8 +232,7 @@ float Reach(int kind) { return kind == 1 || kind == 3 ? uWindow.z : 0.0; }
 
 void main() {
     vec2 sides = uWindow.zw, way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
-    float size = length(way);
-    along = size > 0.0 ? way / size : vec2(1.0, 0.0);
+    along = way == vec2(0.0) ? vec2(1.0, 0.0) : normalize(way);
     left = Left(along);
     bool isFree = before == vec2(0.0), isLast = after == vec2(0.0);
     vec2 from = isFree ? vec2(0.0) : Meeting(normalize(before)), to = isLast ? vec2(0.0) : Meeting(normalize(after));
@@ -240,15 +243,24 @@ void main() {
     int start = isFree ? CAP : 0, end = isLast ? CAP : !isJoined ? 0 : isRound ? 1 : JOIN == 4 ? 2 : 0;
     float ahead = Reach(end), behind = Reach(start);
     float depths = gl_in[1].gl_Position.w * gl_in[2].gl_Position.w;
-    float seen = depths > 0.0 ? size * 0.5 / depths : 1e6; // in pixels; one end may lie behind the eye
-    bvec2 areRound = equal(ivec2(start, end), ivec2(1));
+    size = depths > 0.0 ? length(way) * 0.5 / depths : 1e6; // one end may lie behind the eye
+    areRound = equal(ivec2(start, end), ivec2(1));
 
-    ends = mix(vec2(-1.0), vec2(behind, -seen - behind), areRound);
     if (start == 2)
         Pair(1, left, -uWindow.z, vec2(0.0));
+    // Beside an end another line may go on: the pen keeps a pixel away from it.
+    vec2 away = vec2(sides.x, max(sides.y, 1.0));
+    if (BESIDE && behind > 0.0) {
+        Pair(1, left, -behind, away);
+        Pair(1, left, 0.0, away);
+        behind = 0.0;
+    }
     Pair(1, from == vec2(0.0) ? left : from, -behind, sides);
-    ends = mix(vec2(-1.0), vec2(-seen - ahead, ahead), areRound);
-    Pair(2, to == vec2(0.0) ? left : to, ahead, sides);
+    Pair(2, to == vec2(0.0) ? left : to, BESIDE ? 0.0 : ahead, sides);
+    if (BESIDE && ahead > 0.0) {
+        Pair(2, left, 0.0, away);
+        Pair(2, left, ahead, away);
+    }
     if (end == 2)
         Pair(2, left, uWindow.z, vec2(0.0));
     if (!isJoined || end != 0 || JOIN == 0)
@@ -276,9 +288,14 @@ layout(binding = 0) uniform sampler2D uPicture;
 #ifdef STYLE
 layout(binding = 1) uniform sampler2D uNumbers;
 #endif
-#ifdef SCREEN
+#if defined(SCREEN) || defined(OCCLUSION) || defined(EDGE_LINES) || defined(SKETCH) || defined(FOCUS) || defined(MIRROR)
 layout(binding = 1) uniform sampler2D uAdded;
+#endif
+#ifdef SCREEN
 layout(binding = 2) uniform sampler2D uTones[8];
+#endif
+#ifdef FOCUS
+layout(binding = 2) uniform sampler2D uBlurred;
 #endif
 COLOUR_WAY in vec4 vColour;
 #ifdef USES_PAIR
@@ -306,7 +323,7 @@ in vec3 vNormal;
 flat in float vIsParallel;
 #endif
 #ifdef PEN
-noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
+sample noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
 #endif
 layout(location = 0) out vec4 outColour;
 
@@ -325,7 +342,7 @@ vec4 Moments(float depth, bool exponential, vec2 exponents) {
 
 #ifdef NEEDS_VIEW
 struct Light {
-    vec4 position, direction, colour, specular, attenuation, shadow;
+    vec4 position, direction, colour, specular, attenuation, shadow, web;
 };
 struct Shadow {
     mat4 place;
@@ -334,9 +351,23 @@ struct Shadow {
 layout(std140, binding = 0) uniform Lights {
     vec4 ambient;
     int count, shadowed; // those with a shadow map come first
+    mat4 world;
     Light lights[160];
     Shadow shadows[160];
 };
+#ifdef WEBS
+layout(binding = 3) uniform sampler2DArray uLightWebs;
+
+// The part of a lamp's light that goes that way.
+float WebShare(float layer, vec3 way) {
+    vec2 at = way.xy / (abs(way.x) + abs(way.y) + abs(way.z));
+    if (way.z < 0.0)
+        at = (1.0 - abs(at.yx)) * mix(vec2(-1.0), vec2(1.0), greaterThanEqual(at, vec2(0.0)));
+    // Its outermost pixels lie on the border.
+    float edge = textureSize(uLightWebs, 0).x;
+    return textureLod(uLightWebs, vec3(((at * 0.5 + 0.5) * (edge - 1.0) + 0.5) / edge, layer), 0.0).r;
+}
+#endif
 #ifdef SHADOWED
 layout(binding = 1) uniform sampler2DArray uShadowDepths;
 layout(binding = 2) uniform sampler2DArray uShadowMoments;
@@ -542,6 +573,9 @@ vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec
         float fall = light.attenuation.x + distance * (light.attenuation.y + distance * light.attenuation.z);
         strength /= max(fall, 1e-20);
         strength *= smoothstep(light.colour.w, light.direction.w, dot(-towards, light.direction.xyz));
+#ifdef WEBS
+        strength *= light.web.x < 0.0 ? 1.0 : WebShare(light.web.x, (world * vec4(-towards, 0.0)).xyz);
+#endif
     }
 #endif
     float facing = dot(normal, towards);
@@ -663,6 +697,26 @@ vec4 Changed(ivec2 place) {
     if (uExtra[1].w == 1.0)
         c *= uExtra[2].rgb;
     return vec4(c, colour.a);
+}
+#endif
+
+#if defined(OCCLUSION) || defined(EDGE_LINES) || defined(FOCUS)
+float DepthOf(ivec2 place) { return texelFetch(uAdded, place, 0).r; }
+
+// From the eye, for uExtra[0] as PicturePainter::DepthValues gives it. In parallel views from the front.
+float Distance(float depth) {
+    return uExtra[0].z != 0.0 ? (depth - uExtra[0].y) / uExtra[0].x : uExtra[0].y / min(depth - uExtra[0].x, -1e-9);
+}
+
+// How far a place lies behind the middle between its neighbours on both sides, in pixels at its distance: 0 on a plane,
+// however it leans, for its depths are even on the screen.
+float Hollow(ivec2 place, ivec2 way) {
+    ivec2 last = textureSize(uAdded, 0) - 1, from = place - way, to = place + way;
+    if (from != clamp(from, ivec2(0), last) || to != clamp(to, ivec2(0), last))
+        return 0.0;
+    float own = DepthOf(place), bent = own - 0.5 * (DepthOf(from) + DepthOf(to));
+    bent = sign(bent) * max(abs(bent) - 3e-7, 0.0); // as exact as depths are
+    return bent * (uExtra[0].z != 0.0 ? 1.0 / uExtra[0].x : Distance(own) / -uExtra[0].y) / uExtra[0].w;
 }
 #endif
 
@@ -805,6 +859,83 @@ void main() {
 #elif defined(SCREEN)
     ivec2 place = ivec2(gl_FragCoord.xy);
     outColour = uExtra[0].x == 4.0 ? Halo(place) : uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(place) : Spread(place);
+#elif defined(MIRROR)
+    // The mirrored scene stands on its head. Values: colour and strength of colours, strength and blur by the kinds in
+    // uExtra[2]: full, even, by angle, by distance.
+    vec2 size = vec2(textureSize(uPicture, 0)), at = vec2(gl_FragCoord.x, size.y - gl_FragCoord.y);
+    float steep = abs(dot(Normal(), Sight()));
+    float away = texelFetch(uAdded, ivec2(at), 0).r - length(vEye);
+    away = clamp((away - uExtra[2].z) / max(uExtra[2].w - uExtra[2].z, 1e-9), 0.0, 1.0);
+    vec4 parts = vec4(0.0, 0.0, 1.0 - steep, away);
+    float blur = mix(uExtra[1].z, uExtra[1].w, parts[int(uExtra[2].y)]);
+    vec4 sum = texelFetch(uPicture, ivec2(at), 0);
+    for (int i = 0; i < 8; ++i) {
+        float turn = 0.785398 * float(i);
+        sum += texture(uPicture, (at + blur * vec2(cos(turn), sin(turn))) / size);
+    }
+    vec3 seen = sum.rgb / max(sum.a, 1e-6);
+    seen = mix(vec3(dot(seen, vec3(0.299, 0.587, 0.114))), seen, uExtra[0].w) * uExtra[0].rgb;
+    float strength = uExtra[2].x == 0.0 ? 1.0 : uExtra[2].x == 1.0 ? uExtra[1].y : uExtra[2].x == 2.0
+        ? mix(uExtra[1].x, uExtra[1].y, parts.z) : mix(uExtra[1].y, uExtra[1].x, away);
+    outColour = vec4(seen, sum.a / 9.0 * strength);
+#elif defined(OCCLUSION)
+    ivec2 place = ivec2(gl_FragCoord.xy);
+    float dark = 0.0;
+    for (int ring = 1; ring <= 4; ++ring)
+        for (int i = 0; i < 4; ++i) {
+            float turn = 0.785398 * float(i) + 0.19635 * float(ring), reach = 3.0 * float(ring);
+            float hollow = Hollow(place, ivec2(round(reach * vec2(cos(turn), sin(turn))))) / reach;
+            dark += clamp(hollow, 0.0, 1.0) * (1.0 - smoothstep(1.0, 2.0, hollow)); // far behind isn't beside
+        }
+    vec4 lit = texelFetch(uPicture, place, 0);
+    outColour = vec4(lit.rgb * (1.0 - 0.6 * min(dark / 8.0, 1.0)), lit.a);
+#elif defined(EDGE_LINES)
+    // uExtra[1]: the lines' colour; then how wide they are, and whether only what is behind has them.
+    ivec2 place = ivec2(gl_FragCoord.xy);
+    float line = 0.0;
+    for (int reach = 1; reach <= int(uExtra[2].x); ++reach)
+        for (int i = 0; i < 4; ++i) {
+            ivec2 way = ivec2(i == 2 ? 0 : 1, i == 0 ? 0 : i == 3 ? -1 : 1) * reach;
+            float hollow = Hollow(place, way) / float(reach);
+            line = max(line, uExtra[2].y != 0.0 ? smoothstep(3.0, 5.0, hollow) : smoothstep(0.3, 0.6, abs(hollow)));
+        }
+    vec4 own = texelFetch(uPicture, place, 0);
+    outColour = uExtra[2].y != 0.0 ? mix(own, uExtra[1], line) : vec4(uExtra[1].rgb, line);
+#elif defined(SKETCH)
+    vec2 at = gl_FragCoord.xy;
+    vec2 moved = 1.2 * vec2(sin(0.11 * at.y + 0.02 * at.x) + sin(0.037 * at.y), sin(0.13 * at.x + 0.02 * at.y) + sin(0.041 * at.x));
+    ivec2 last = textureSize(uAdded, 0) - 1;
+    vec4 ink = texelFetch(uAdded, clamp(ivec2(at + moved), ivec2(0), last), 0), fill = texelFetch(uPicture, ivec2(at), 0);
+    outColour = vec4(mix(fill.rgb, ink.rgb, ink.a), max(fill.a, ink.a));
+#elif defined(SMOOTH_EDGES)
+    // Blends along the edge that the brightness around a pixel shows.
+    vec2 pixel = 1.0 / vec2(textureSize(uPicture, 0)), at = gl_FragCoord.xy * pixel;
+    const vec3 weights = vec3(0.299, 0.587, 0.114);
+    vec4 own = texture(uPicture, at);
+    float middle = dot(own.rgb, weights);
+    float upLeft = dot(texture(uPicture, at + vec2(-1.0, -1.0) * pixel).rgb, weights);
+    float upRight = dot(texture(uPicture, at + vec2(1.0, -1.0) * pixel).rgb, weights);
+    float downLeft = dot(texture(uPicture, at + vec2(-1.0, 1.0) * pixel).rgb, weights);
+    float downRight = dot(texture(uPicture, at + pixel).rgb, weights);
+    float least = min(middle, min(min(upLeft, upRight), min(downLeft, downRight)));
+    float most = max(middle, max(max(upLeft, upRight), max(downLeft, downRight)));
+    vec2 along = vec2(downLeft + downRight - upLeft - upRight, upLeft + downLeft - upRight - downRight);
+    float even = max((upLeft + upRight + downLeft + downRight) / 32.0, 1.0 / 128.0);
+    along = clamp(along / (min(abs(along.x), abs(along.y)) + even), -8.0, 8.0) * pixel;
+    vec4 near = 0.5 * (texture(uPicture, at - along / 6.0) + texture(uPicture, at + along / 6.0));
+    vec4 far = 0.5 * near + 0.25 * (texture(uPicture, at - 0.5 * along) + texture(uPicture, at + 0.5 * along));
+    float bright = dot(far.rgb, weights);
+    outColour = most - least < max(0.03, 0.125 * most) ? own : bright < least || bright > most ? near : far;
+#elif defined(FOCUS)
+    // What lies in the middle of the picture is sharp.
+    ivec2 place = ivec2(gl_FragCoord.xy), size = textureSize(uAdded, 0);
+    float sharp = 1.0;
+    for (int y = -1; y <= 1; ++y)
+        for (int x = -1; x <= 1; ++x)
+            sharp = min(sharp, DepthOf(size / 2 + size / 16 * ivec2(x, y)));
+    float own = Distance(DepthOf(place)), wanted = Distance(sharp);
+    float away = uExtra[0].z != 0.0 ? abs(own - wanted) / (uExtra[0].w * float(size.y)) : abs(1.0 - wanted / own);
+    outColour = mix(texelFetch(uPicture, place, 0), texelFetch(uBlurred, place, 0), clamp(4.0 * away, 0.0, 1.0));
 #else
     outColour = vec4(1.0);
 #endif
@@ -816,15 +947,16 @@ struct Define {
     const char* text;
 };
 
-constexpr const char* kKindNames[] = {"SOLID",     "MATERIAL", "GRADIENT", "GOOCH", "ZEBRA",
-                                      "DEPTH_MAP", "IMAGE",    "COPY",     "WHITE", "SOLID",
-                                      "STYLE",     "SCREEN",   "MOMENTS",  "BLUR",  "SHADOWS_ONLY"};
+constexpr const char* kKindNames[] = {"SOLID",   "MATERIAL",     "GRADIENT",     "GOOCH",  "ZEBRA",     "DEPTH_MAP",
+                                      "IMAGE",   "COPY",         "WHITE",        "SOLID",  "STYLE",     "SCREEN",
+                                      "MOMENTS", "BLUR",         "SHADOWS_ONLY", "MIRROR", "OCCLUSION", "EDGE_LINES",
+                                      "SKETCH",  "SMOOTH_EDGES", "FOCUS"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kBandField = 64, kMapPairField = 512;
 // Of a program's key.
 constexpr std::uint64_t kInPlane = 1ull << 40, kPen = 1ull << 55;
-constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58;
+constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -896,7 +1028,8 @@ bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
 
 std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
     return kPen | static_cast<std::uint64_t>(pen.Cap()) << kCapBits |
-           static_cast<std::uint64_t>(pen.Join()) << kJoinBits;
+           static_cast<std::uint64_t>(pen.Join()) << kJoinBits |
+           static_cast<std::uint64_t>(pen.Beside().has_value()) << kBesideBits;
 }
 
 std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
@@ -941,6 +1074,8 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
     const auto lighting = static_cast<std::uint32_t>((key & (kPen - 1)) >> kLightingBits);
     if (lighting & kLamps)
         define("LAMPS");
+    if (lighting & kWebs)
+        define("WEBS");
     const std::uint32_t count = lighting / kCounted;
     text += "#define LIGHTS " + (count ? std::to_string(count) : "count") + "\n#define SHADOWED_LIGHTS " +
             (!(lighting & kShadowMaps)   ? "0"
@@ -966,6 +1101,7 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
     if (stage == GL_GEOMETRY_SHADER) {
         text += "#define CAP " + std::to_string(key >> kCapBits & 3) + "\n";
         text += "#define JOIN " + std::to_string(key >> kJoinBits & 7) + "\n";
+        text += std::string("#define BESIDE ") + (key >> kBesideBits & 1 ? "true\n" : "false\n");
         return text + kPenText;
     }
     return text + (fragment ? kFragmentText : kVertexText);
@@ -1152,6 +1288,23 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.ordered = instance.Parameter(11)->AsBool();
         const std::vector<float>& given = instance.Parameter(10)->AsFloatArray();
         for (std::size_t i = 0; i < std::min<std::size_t>(given.size(), 40); ++i)
+            values.extra[i / 4][static_cast<int>(i % 4)] = given[i];
+        break;
+    }
+    case Kind::Mirror:
+        values.flags |= kNeedsView;
+        [[fallthrough]];
+    case Kind::Occlusion:
+    case Kind::EdgeLines:
+    case Kind::Sketch:
+    case Kind::SmoothEdges:
+    case Kind::Focus: {
+        values.textureCount = 3;
+        for (int i = 0; i < values.textureCount; ++i)
+            values.textures[i] = instance.Parameter(i)->AsTexture();
+        values.extraCount = 3;
+        const std::vector<float>& given = instance.Parameter(3)->AsFloatArray();
+        for (std::size_t i = 0; i < std::min<std::size_t>(given.size(), 12); ++i)
             values.extra[i / 4][static_cast<int>(i % 4)] = given[i];
         break;
     }

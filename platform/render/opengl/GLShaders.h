@@ -15,7 +15,7 @@ class StockEffect;
 class GLShaders {
 public:
     static constexpr int kMaxLights = 160;
-    static constexpr int kShadowDepths = 1, kShadowMoments = 2, // texture units
+    static constexpr int kShadowDepths = 1, kShadowMoments = 2, kLightWebs = 3, // texture units
         kMaterialMaps = 10, kMaxMaterialMaps = 3;
 
     static constexpr int kFirstTile = 3, kMostExtra = 13; // of raster images: column, row, layer and size of each tile
@@ -61,9 +61,10 @@ public:
         kShadowMaps = 15,
         kLamps = 16,
         kOneShadowed = 32, // one light has a map, else any number
-        kCounted = 64      // times the number of lights, when they are few
+        kWebs = 64,        // lamps that spread as a file says
+        kCounted = 128     // times the number of lights, when they are few
     };
-    static constexpr int kMostCounted = 4;
+    static constexpr int kMostCounted = 8;
 
     struct Values {
         std::uint32_t flags = 0;
@@ -87,17 +88,19 @@ public:
         float4 specular;    // w: range
         float4 attenuation; // w: size of a pixel of the shadow map at the distance 1
         float4 shadow;      // 1, or -1 for a cube map; range, how the map is read
+        float4 web;         // the layer of how it spreads, -1: evenly
     };
     struct Shadow {
         ADevMatrix place; // eye space to the texture's pixels and the depths in them, or to the world around the light
-        float4 map;       // the corner of its cell, its layer and its edge in pixels; of a cube: the layer, the cells in
-                          // a row of it, the first of them, the edge
+        float4 map; // the corner of its cell, its layer and its edge in pixels; of a cube: the layer, the cells in
+                    // a row of it, the first of them, the edge
     };
     struct LightBlock {
         float4 ambient;
         int count = 0;
         int shadowed = 0; // the first ones
         int unused[2] = {};
+        ADevMatrix world; // from eye space
         Light lights[kMaxLights];
         Shadow shadows[kMaxLights];
     };

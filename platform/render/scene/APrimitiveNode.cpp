@@ -6,6 +6,7 @@
 #include "render/device/Image.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/effects/RenderItem.h"
+#include "render/effects/StockEffect.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/ChangePacket.h"
@@ -35,10 +36,25 @@ bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
     double pixels = 0;
     if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
         pixels = std::min(ViewFrustum::OfPicture(context).PixelSize(box), most);
+    const double wanted = pixels > plain ? 4 * pixels : plain;
+    // A shadow map may need a finer mesh. The view then gets its own back: what shows edges would show more of them.
+    const EffectInstance* const look = context.OverrideEffect();
+    const auto* effect = look ? dynamic_cast<const Devices::StockEffect*>(look->Effect()) : nullptr;
+    if (effect && effect->LookKind() == Devices::StockEffect::Kind::DepthMap) {
+        if (isThere && !(pixels > mSmoothFor))
+            return false;
+        if (!isThere)
+            mSmoothForView = 0;
+        mSmoothFor = wanted;
+        return true;
+    }
     // Zooming in and out a little keeps the mesh.
-    if (isThere && (!(pixels > 0) || (pixels <= mSmoothFor && (mSmoothFor == plain || 64 * pixels > mSmoothFor))))
+    if (!(mSmoothForView > 0) ||
+        (pixels > 0 && !(pixels <= mSmoothForView && (mSmoothForView == plain || 64 * pixels > mSmoothForView))))
+        mSmoothForView = wanted;
+    if (isThere && mSmoothFor == mSmoothForView)
         return false;
-    mSmoothFor = pixels > plain ? 4 * pixels : plain;
+    mSmoothFor = mSmoothForView;
     return true;
 }
 IChangePacket* APrimitiveNode::NewChangePacket() { return new ChangePacket(this); }

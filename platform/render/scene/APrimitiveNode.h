@@ -37,7 +37,8 @@ protected:
     virtual SBox3 ModelBox() const;
 
     std::uint8_t mStyleId = 0;
-    double mSmoothFor = 0; ///< pixels; larger, a mesh of something round would show its corners
+    double mSmoothFor = 0;     ///< pixels; larger, a mesh of something round would show its corners
+    double mSmoothForView = 0; ///< the same of the mesh that the view wants; 0 before the view drew it
 
 private:
     Texturing mTexturing;

@@ -14,6 +14,7 @@ struct GsFigureState {
     bool hasThickness = false;
     bool composite = false;                     ///< the pieces drawn now are one figure
     bool plinegen = false;                      ///< whose dashes run on across its corners
+    bool isExtrusion = false;                   ///< the shell drawn now is the walls of a line with thickness
     bool isFilledArea = false;                  ///< the shell drawn now is the inside of a polygon
     std::shared_ptr<const GsBandArcs> bandArcs; ///< of the bands drawn now
 

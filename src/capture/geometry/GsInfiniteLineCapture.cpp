@@ -82,8 +82,10 @@ void GsGeometryCollector::addInfiniteLine(GsPtr<GsAbstractLine> line) {
             composite = false;
         }
     }
-    if (target())
+    if (target()) {
+        target()->markDirty();
         target()->setFlags(GsContainer::kMadeForOneDraw);
+    }
     linetypeDecision = kUndecided;
 }
 

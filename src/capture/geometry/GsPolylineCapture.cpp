@@ -5,6 +5,7 @@
 #include "capture/areFinite.h"
 #include "capture/geometry/GsPolylinePieces.h"
 #include "common/GsGlobals.h"
+#include "common/Scoped.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
@@ -125,7 +126,10 @@ void GsGeometryCollector::emitExtrusion(const CapturedPolyline& polyline, double
     ZxGiFaceData walls;
     if (!markers.empty())
         walls.setSelectionMarkers(markers.data());
-    mesh(2, uint32_t(count), rows.data(), nullptr, &walls, nullptr, true);
+    {
+        const Scoped extrusion(isExtrusion, true);
+        mesh(2, uint32_t(count), rows.data(), nullptr, &walls, nullptr, true);
+    }
     rows.resize(polyline.count);
     std::transform(polyline.points, polyline.points + polyline.count, rows.begin(), raisedBy);
     CapturedPolyline raised = polyline;

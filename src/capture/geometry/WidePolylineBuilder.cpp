@@ -61,6 +61,18 @@ void WidePolylineBuilder::addLine(const ZxGeLineSeg3d& line, double startWidth, 
     add(line.startPoint(), line.endPoint(), startWidth, endWidth, marker);
 }
 
+/// So many pieces as long as the first one make the whole.
+GsBandArcs::Arc WidePolylineBuilder::arcOf(const ZxGeCircArc3d& arc, const WideSegment& first, double count,
+                                           double startWidth, double endWidth) {
+    const auto point = [](const ZxGePoint3d& p) { return KV_Point_D{p.x, p.y, p.z}; };
+    const ZxGeVector3d out = first.start - arc.center(), quarter = arc.normal().crossProduct(out);
+    const double turn = 2 * std::asin(std::min(1.0, first.start.distanceTo(first.end) / (2 * arc.radius())));
+    const double forward = quarter.dotProduct(first.startTangent) > 0 ? 1 : -1;
+    const double outward = (first.side.dotProduct(out) > 0 ? 0.5 : -0.5) / arc.radius(); // half of the left side
+    return {point(arc.center()), point(first.start),   point(arc.center() + quarter * forward),
+            turn * count,        outward * startWidth, outward * endWidth};
+}
+
 void WidePolylineBuilder::addArc(const ZxGeCircArc3d& arc, double startWidth, double endWidth, int64_t marker) {
     ZxArray<ZxGePoint3d> points;
     sampleLastingArc(m_draw, arc, points);
@@ -79,14 +91,8 @@ void WidePolylineBuilder::addArc(const ZxGeCircArc3d& arc, double startWidth, do
     start.startTangent = tangentAt(start.start, start.direction);
     end.endTangent = tangentAt(end.end, end.direction);
 
-    const double radius = arc.radius(), count = double(m_segments.size() - first);
-    const ZxGeVector3d out = start.start - arc.center(), quarter = arc.normal().crossProduct(out);
-    const double turn = 2 * std::asin(std::min(1.0, start.start.distanceTo(start.end) / (2 * radius)));
-    const bool isForward = quarter.dotProduct(start.startTangent) > 0;
-    const double outward = start.side.dotProduct(out) > 0 ? 1 : -1; // of the left side
-    const auto point = [](const ZxGePoint3d& p) { return KV_Point_D{p.x, p.y, p.z}; };
-    m_arcs.push_back({point(arc.center()), point(start.start), point(arc.center() + quarter * (isForward ? 1 : -1)),
-                      turn * count, outward * startWidth / (2 * radius), outward * endWidth / (2 * radius)});
+    const double count = double(m_segments.size() - first);
+    m_arcs.push_back(arcOf(arc, start, count, startWidth, endWidth));
     for (size_t i = first; i < m_segments.size(); ++i)
         m_segments[i].piece = {int32_t(m_arcs.size() - 1), double(i - first) / count, double(i + 1 - first) / count};
 }

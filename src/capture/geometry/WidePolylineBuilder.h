@@ -46,6 +46,8 @@ private:
     struct Faces;
 
     void add(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth, int64_t marker);
+    static GsBandArcs::Arc arcOf(const ZxGeCircArc3d& arc, const WideSegment& first, double count, double startWidth,
+                                 double endWidth);
     void computeWideCorners();
     void joinWideSegments(WideSegment& before, WideSegment& after);
     void drawBands(double thickness, GsFigureState& figure);

@@ -46,6 +46,16 @@ public:
     bool isExposureEnabled() const override { return m_record.isExposureEnabled; }
     void setFullShadowMode(uint32_t mode) override { m_record.fullShadowMode = mode; }
     uint32_t fullShadowMode() const override { return m_record.fullShadowMode; }
+    void setReflectionPlane(bool on, double height) override {
+        m_record.hasReflection = on;
+        m_record.reflectionPlane = height;
+    }
+    bool reflectionPlane(double& height) const override {
+        height = m_record.reflectionPlane;
+        return m_record.hasReflection;
+    }
+    void setAmbientOcclusion(bool on) override { m_record.hasAmbientOcclusion = on; }
+    bool ambientOcclusion() const override { return m_record.hasAmbientOcclusion; }
 
 private:
     GsSceneStyleRecord& m_record;

@@ -37,13 +37,16 @@ GsFaceLook GsGeometryCollector::faceLook(bool isMesh) const {
 template <typename Source>
 bool GsGeometryCollector::drawFaces(const Source& faces, bool autoNormals) {
     const GsFaceLook look = faceLook(std::is_same_v<Source, KvMeshSource>);
-    if (m_draw.expandsProxies && target() && GsFacesProxy<Source>::isWorthwhile(faces)) {
+    const bool isLarge = target() && GsFacesProxy<Source>::isWorthwhile(faces);
+    if (isLarge && m_draw.expandsProxies) {
         const bool hasColors = faces.faceData && (faces.faceData->colors() || faces.faceData->trueColors());
         target()->setFlags(kHasFaces | (hasColors ? uint32_t(kHasFaceColors) : 0u));
         if (m_undefinedTransforms == 0)
             m_batcher.addDrawableBatched(GsPtr<GsDrawable>(new GsFacesProxy<Source>(faces, autoNormals, look)));
         return false;
     }
+    if (isLarge)
+        view().walk().drawsAtOnce = false; // what follows may be as large
     const GsPtr<GsTristrip> strip = makeTristrip(faces, autoNormals, look, &view());
     if (!strip)
         return false;

@@ -3,6 +3,7 @@
 #include "capture/shells/ColorSourceResolver.h"
 #include "capture/shells/StripBuilder.h"
 #include "capture/shells/kvNormals.h"
+#include "drawables/primitives/KvPointSets.h"
 #include "host/Spanlet.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGiFaceData.h"
@@ -185,17 +186,17 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, bo
 
     const bool hasTriangles = !strips.isEmpty();
     const std::vector<int32_t> connectivity = strips.buildStrips();
-    const size_t extra = face.extraPoints().size();
-    const size_t pointCount = shell.pointCount + extra;
-    result.set = KV_Segment_Set(int(pointCount));
+    const ZxGePoint3d* points = shell.points;
+    std::vector<ZxGePoint3d> all;
+    if (!face.extraPoints().empty()) {
+        all.assign(shell.points, shell.points + shell.pointCount);
+        for (const KV_Point_D& p : face.extraPoints())
+            all.emplace_back(p.x, p.y, p.z);
+        points = all.data();
+    }
+    const size_t pointCount = shell.pointCount + face.extraPoints().size();
+    result.set = makePointSet(uint32_t(pointCount), points, connectivity);
     KV_Segment_Set_Data& set = *result.set.object();
-    const auto points = set.double_points();
-    std::transform(shell.points, shell.points + shell.pointCount, points.begin(), [](const ZxGePoint3d& p) {
-        return KV_Point_D{p.x, p.y, p.z};
-    });
-    std::ranges::copy(face.extraPoints(), points.begin() + shell.pointCount);
-    if (!connectivity.empty())
-        set.set_connectivity(int(connectivity.size()), connectivity.data());
     set.set_segment_normals(int(normals.size()), normals.data());
     if (hasTriangles && !colors.empty())
         set.set_segment_colors(int(colors.size()), colors.data());
@@ -204,7 +205,7 @@ KvShellResult buildKvShellData(const KvShellSource& shell, GsViewState* view, bo
         set.set_vertex_normals(int(pointCount));
         std::transform(vertices.normals(), vertices.normals() + shell.pointCount, set.vertex_normals().begin(),
                        toKvPoint);
-    } else if (computeNormals && Spanlet::global()->config()->computeVertexNormals) {
+    } else if (computeNormals && normals.size() > 1 && Spanlet::global()->config()->computeVertexNormals) {
         computeVertexNormals(set);
     }
     updateWindingFlag(set);

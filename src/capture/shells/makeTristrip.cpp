@@ -105,8 +105,8 @@ GsPtr<GsTristrip> finish(KvShellResult& result, std::vector<int64_t> triangleMar
         strip->tristripFlags |= GsTristrip::kAlwaysFilled;
     if ((figure.polylineInProgress && !figure.hasThickness) || kind == GsFigureState::kGlyph)
         strip->tristripFlags |= GsTristrip::kWithoutEdges;
-    if (figure.polylineInProgress)
-        strip->tristripFlags |= GsTristrip::kWidePolyline;
+    if (figure.polylineInProgress || figure.isExtrusion)
+        strip->tristripFlags |= GsTristrip::kCutByHost;
     // Areas that cross themselves have further points.
     if (kind == GsFigureState::kBand && result.set->point_count() == result.loopCount * 4) {
         strip->tristripFlags |= GsTristrip::kBands;

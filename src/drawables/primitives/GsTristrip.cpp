@@ -24,7 +24,7 @@ GsTristrip::GsTristrip(KV_Segment_Set points, uint32_t drawFlags)
 GsTristrip::~GsTristrip() = default;
 
 void GsTristrip::draw(GsViewState& view) {
-    if ((tristripFlags & kWidePolyline) && skipForElaborateLinetype(view, true))
+    if ((tristripFlags & kCutByHost) && skipForElaborateLinetype(view, true))
         return;
     view.walk().mode |= GsViewWalk::kGeometry;
     GsGeometry::draw(view);

@@ -21,7 +21,7 @@ public:
         kWithoutEdges = 0x100,  ///< letters and bands, whatever the visual style shows of faces
         kLetters = 0x200,       ///< not lit either
         kBands = 0x400,         ///< four points each (right, right, left, left), never narrower than a pixel
-        kWidePolyline = 0x800,  ///< the host cuts it where its linetype has dashes
+        kCutByHost = 0x800,     ///< the host cuts it where its linetype has dashes
         kEdgeLooks = 0x1000,    ///< some edges have colours of their own or are hidden
         kCells = 0x2000,        ///< each two triangles are a cell of a net, not a face each
         kBandArcs = 0x4000,     ///< some bands are chords of arcs
@@ -29,7 +29,7 @@ public:
 
     /// What only strips that are drawn alike share.
     static constexpr uint32_t kDrawnAlikeFlags =
-        kAlwaysFilled | kWithoutEdges | kLetters | kBands | kWidePolyline | kCells;
+        kAlwaysFilled | kWithoutEdges | kLetters | kBands | kCutByHost | kCells;
     /// What belongs to the single strip.
     static constexpr uint32_t kNeverMergedFlags =
         kHasParameters | kFollowingColors | kTextured | kEdgeLooks | kBandArcs;

@@ -73,23 +73,38 @@ const int32_t* sharedRun(uint32_t count) {
     return known ? known : makeSharedRun(count);
 }
 
-/// A point set with its points right behind it, in one piece of memory: most lines are short.
+/// A point set with its points right behind it, in one piece of memory: most lines and areas have few. A list that it
+/// doesn't share with others stands behind them.
 class FewPoints final : public KV_Segment_Set_Data {
 public:
     static constexpr uint32_t kMost = 160;
+
+    static KV_Segment_Set make(uint32_t count, const KV_Point_D* points, std::span<const int32_t> list) {
+        return KV_Segment_Set(new (count, list.size()) FewPoints(count, points, list));
+    }
 
     FewPoints(uint32_t count, const KV_Point_D* points, int length, const int32_t* list)
         : KV_Segment_Set_Data(int(count), std::copy_n(points, count, reinterpret_cast<KV_Point_D*>(this + 1)) - count,
                               length, list) {}
 
-    static void* operator new(size_t size, uint32_t count) {
-        return GsSmallObject::operator new(size + count * sizeof(KV_Point_D));
+    static void* operator new(size_t size, uint32_t count, size_t ownList = 0) {
+        return GsSmallObject::operator new(size + count * sizeof(KV_Point_D) + ownList * sizeof(int32_t));
     }
     static void operator delete(FewPoints* set, std::destroying_delete_t) {
-        const size_t size = sizeof(FewPoints) + size_t(set->point_count()) * sizeof(KV_Point_D);
+        const std::span<const int32_t> list = std::as_const(*set).connectivity();
+        const KV_Point_D* const end = reinterpret_cast<KV_Point_D*>(set + 1) + set->point_count();
+        const size_t size = reinterpret_cast<const char*>(end) - reinterpret_cast<const char*>(set) +
+                            (static_cast<const void*>(list.data()) == end ? list.size_bytes() : 0);
         set->~FewPoints();
         GsSmallObject::operator delete(set, size);
     }
+
+private:
+    FewPoints(uint32_t count, const KV_Point_D* points, std::span<const int32_t> list)
+        : FewPoints(count, points, int(list.size()),
+                    std::copy_n(list.data(), list.size(),
+                                reinterpret_cast<int32_t*>(reinterpret_cast<KV_Point_D*>(this + 1) + count)) -
+                        list.size()) {}
 };
 
 [[gnu::noinline]] KV_Segment_Set makeLargePointSet(uint32_t count, const ZxGePoint3d* points) {
@@ -113,6 +128,15 @@ KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points) {
     if (points && count > 1 && count <= FewPoints::kMost)
         return KV_Segment_Set(new (count) FewPoints(count, toKvPoints(points), int(2 * count - 1), sharedRun(count)));
     return makeLargePointSet(count, points);
+}
+
+KV_Segment_Set makePointSet(uint32_t count, const ZxGePoint3d* points, std::span<const int32_t> list) {
+    if (count > 0 && count <= FewPoints::kMost && !list.empty() && list.size() <= 4 * FewPoints::kMost)
+        return FewPoints::make(count, toKvPoints(points), list);
+    KV_Segment_Set set(int(count), toKvPoints(points));
+    if (!list.empty())
+        set.object()->set_connectivity(int(list.size()), list.data());
+    return set;
 }
 
 bool hasOnlyPoints(const KV_Segment_Set& set) {

@@ -23,6 +23,8 @@ inline const KV_Point_D* toKvPoints(const ZxGePoint3d* points) noexcept {
 
 /// One run over all points.
 KV_Segment_Set makePolylinePointSet(uint32_t count, const ZxGePoint3d* points);
+/// With a list of lines or strips; without one when that is empty.
+KV_Segment_Set makePointSet(uint32_t count, const ZxGePoint3d* points, std::span<const int32_t> list);
 /// Whether a set holds nothing but double points and a list for them.
 bool hasOnlyPoints(const KV_Segment_Set& set);
 /// The box around the points; empty without any.

@@ -35,10 +35,10 @@ constexpr const wchar_t* kChains[][2] = {
     {L"DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,ImposterSwapAgent,"
      L"GsOccludedLineBiasAgent,TextureAgent,TextAgent,TransparencyAgent,DrawAgent",
      nullptr},
-    {L"DrawFilterAgent,GsDisableEdgeAgent,RealizeBoxAgent,FrustumAgent,LODAgent,ImposterSwapAgent,"
-     L"FacesOnlyAgent,TextureAgent,DrawAgent",
-     L"DrawFilterAgent,GsDisableEdgeAgent,RealizeBoxAgent,FrustumAgent,LODAgent,ImposterSwapAgent,"
-     L"FacesOnlyAgent,TextureAgent,DrawAgent"},
+    {L"GsLayerFilterAgent,DrawFilterAgent,GsDisableEdgeAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+     L"ImposterSwapAgent,FacesOnlyAgent,GsRenderStateAgent,TextureAgent,TransparencyAgent,DrawAgent",
+     L"GsLayerFilterAgent,DrawFilterAgent,GsDisableEdgeAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+     L"ImposterSwapAgent,FacesOnlyAgent,GsRenderStateAgent,TextureAgent,TransparencyAgent,DrawAgent"},
     {L"GsLayerFilterAgent,DrawFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
      L"ImposterSwapAgent,GsDisableShadowAgent,GsRenderStateAgent,TextureAgent,TextAgent,"
      L"TransparencyAgent,DrawAgent",

@@ -124,7 +124,7 @@ void GsUberGraphFragmentWrapper::buildGraph(AutoPtr<AFragment> base, bool drawOr
     state.SwitchA = has(Ex::kEffect32);
     state.Tint = has(Ex::kTint);
     state.Contrast = has(Ex::kContrast) ? 2 : 0;
-    state.Blur = blurs;
+    state.Blur = has(kBlur) ? 1 : blurs ? GraphBuildState::kOutOfFocus : 0;
     state.Bloom = has(Ex::kEffect35);
 
     if (hasStylizedEdges(styles.props))

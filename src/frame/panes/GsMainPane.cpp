@@ -246,7 +246,7 @@ const UString* GsMainPane::chooseGraph(const GsVisualStyleProps& props, const Gs
     constexpr uint32_t kSketchGraph = 0x1;
     const bool transparency = frameOptions.orderIndependentTransparency, several = !m_styleIdMap.empty();
     uint32_t flags = ex.scene().effectFlags;
-    if (flags == 0 && hasStylizedEdges(props))
+    if (flags == 0 && (hasStylizedEdges(props) || m_extras != Extras()))
         flags = GsVisualStyleEx::kAnyEffect; // only that graph draws them
     if (flags & kSketchGraph)
         return graphName(L"NPR", m_drawOrder, transparency);
@@ -273,11 +273,11 @@ bool GsMainPane::updateFragmentWrapper(const GsVisualStyleProps& props, const Gs
     }
     // Backgrounds may change with every move of the camera: they are values of the graph, not parts of it.
     const uint64_t newest = std::max(props.stamp(), ex.stamp());
-    if (m_interactiveRender || (wrapper() && m_wrapperStamp >= newest && !m_styleIdMapChanged &&
-                                m_ambientOcclusion == sceneData.ambientOcclusion))
+    const Extras extras{sceneData.ambientOcclusion, frameOptions.depthOfField, frameOptions.fxaa};
+    if (m_interactiveRender || (wrapper() && m_wrapperStamp >= newest && !m_styleIdMapChanged && m_extras == extras))
         return false;
     m_styleIdMapChanged = false;
-    m_ambientOcclusion = sceneData.ambientOcclusion;
+    m_extras = extras;
     m_wrapperStamp = newest;
     discardWrapper();
     const bool transparency = frameOptions.orderIndependentTransparency;

@@ -62,7 +62,11 @@ private:
     bool m_groundEffects = false;
     bool m_interactiveRender = false;
     bool m_drawsMainWorld = false;
-    bool m_ambientOcclusion = false; ///< of the wrapper's graph
+    /// Effects of the wrapper's graph that the visual style doesn't ask for.
+    struct Extras {
+        bool ambientOcclusion = false, depthOfField = false, fxaa = false;
+        bool operator==(const Extras&) const = default;
+    } m_extras;
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderList> m_intersectionEdges;
     VYR::Objects::AutoPtr<VYR::Devices::AFragment> m_edgeSearch; ///< remembers what it found
     bool m_worldChanged = false;                                 ///< since these were made

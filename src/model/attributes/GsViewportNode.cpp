@@ -106,6 +106,9 @@ void GsViewportNode::applySceneStyle(GsDrawSceneStyle::Data& data) const {
     const auto* style = static_cast<const GsSceneStyleNode*>(m_sceneStyle.get());
     if (!style)
         return;
+    data.reflection = style->record().hasReflection;
+    data.reflectionPlaneOffset = style->record().reflectionPlane;
+    data.ambientOcclusion = style->record().hasAmbientOcclusion;
     data.toneMapping = style->record().isExposureEnabled;
     if (data.toneMapping)
         data.exposure = exposed(style->record().exposure);

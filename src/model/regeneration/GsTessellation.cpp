@@ -176,6 +176,7 @@ GsViewRecord::GsViewRecord(GsViewState& view) : view(&view) {
     linetypeChanges = GsLinetypeNode::changes();
     width = record.bundle.common().linetypeScale.value;
     deviation = float(view.pixelSizeAt({0, 0, 0}));
+    window = view.transforms().deviceFromModel(view.parameters());
     ZxArray<ZxGsDrawableLink> links;
     view.traits().collectDrawablePath(links);
     for (int i = 0; i < links.length(); ++i)
@@ -247,7 +248,9 @@ void GsGeometryModifierSet::drawChildren(GsViewState& view, GsNode* node) {
                                                                           : 0.98;
     const auto serves = [&](const Entry& entry) {
         if (!entry.record.isSamePlace(record) || entry.record.ownerId != record.ownerId ||
-            entry.record.linetypeChanges != record.linetypeChanges)
+            entry.record.linetypeChanges != record.linetypeChanges ||
+            (entry.content && entry.content->testFlags(kMadeForOneDraw) &&
+             !entry.record.window.isEqualTo(record.window)))
             return false;
         const double present = entry.record.deviation, wanted = record.deviation;
         return (present < 0 && wanted < 0) || (wanted >= present * tolerance && wanted <= present / tolerance);

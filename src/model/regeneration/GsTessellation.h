@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drawables/containers/GsStdContainer.h"
+#include "host/ZxGeMatrix3d.h"
 #include "model/regeneration/GsLODInstanceProducer.h"
 
 #include <list>
@@ -108,6 +109,7 @@ struct GsViewRecord {
     double width = 0.0;
     const GsViewState* view = nullptr;
     float deviation = -1.0f; ///< size of a pixel; negative when the view doesn't ask for it
+    ZxGeMatrix3d window;     ///< from the place to the window
 };
 
 /// Content that depends on the view: each place of each view gets its own, made when it is first drawn and again when

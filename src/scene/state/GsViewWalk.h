@@ -96,6 +96,9 @@ struct GsViewWalk {
     std::vector<GsPtr<GsRegenPacket>> packetsOfOthers;
     /// Later walk of one update: what is drawn anew with each update has had its turn.
     bool collecting = false;
+    /// Entities draw when they are met, also with threads: the caller waits for the whole picture, and none of them has
+    /// had large faces yet, which all cores work out together when entities draw later.
+    bool drawsAtOnce = false;
     /// Where instances have lately entered the order of the scene, and what follows there: latest first. Several, as
     /// one entity's instances don't enter in their order, and what follows may lie far behind entities not drawn yet.
     struct SceneGap {

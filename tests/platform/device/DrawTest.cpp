@@ -197,6 +197,17 @@ TEST(Draw, WideLinesHaveEndsAndCorners) {
         EXPECT_EQ(lit({{7, 20}, {6, 23}, {5, 24}}), test.ends) << test.cap;
         EXPECT_EQ(lit({{41, 18}, {43, 16}, {44, 15}}), test.corner) << test.join;
     }
+
+    Canvas smooth(4); // samples a pixel
+    const AutoPtr<VYR::Graphics::LineStroke> pen = new VYR::Graphics::LineStroke;
+    pen->DeviceWidth(12);
+    smooth.Draw(new VYR::Graphics::WideLines(*smooth.Mesh(kLineList, kPosition, {20, 32, 0, 40, 32, 0}), *pen),
+                smooth.Solid({1, 0, 0}));
+    int mixed = 0;
+    for (int x = 10; x < 20; ++x)
+        for (int y = 20; y < 44; ++y)
+            mixed += smooth.At(x, y) != kRed && smooth.At(x, y) != kBlack;
+    EXPECT_GT(mixed, 8) << "round ends have steps";
 }
 
 // Each kind of light shines straight down on the middle of a face.
