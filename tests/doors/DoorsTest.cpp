@@ -925,28 +925,13 @@ TEST_P(Doors, randomSessions) {
     const size_t windows = 1 + random() % 3;
     Host h(std::get<0>(GetParam()), windows, random() % 2);
     h.random = random;
-    // After some of these a picture still differs from a fresh one, in one session of three.
-    static const std::set<std::string> alone = {"addRoot, eraseRoot",
-                                                "camera",
-                                                "clip region",
-                                                "eraseFromRenderType, add",
-                                                "highlight a node",
-                                                "interactive render",
-                                                "invalidateCachesWithReason",
-                                                "metafile",
-                                                "notifications by id",
-                                                "questions",
-                                                "reactors",
-                                                "settings of a device",
-                                                "settings of a model",
-                                                "settings of a view"};
     for (int i = 0; i < 60;) {
         const Place& place = places()[random() % places().size()];
-        if (const Deed& deed = deeds()[random() % deeds().size()];
-            place.name != std::string("paint") && !alone.contains(deed.name)) {
-            run(h, place, deed);
-            ++i;
-        }
+        const Deed& deed = deeds()[random() % deeds().size()];
+        if (place.name == std::string("paint"))
+            continue; // what was painted for another camera looks a little different
+        run(h, place, deed);
+        ++i;
     }
 }
 
