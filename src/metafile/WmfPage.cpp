@@ -95,6 +95,11 @@ WmfPage::WmfPage(windows::DeviceContext& context, double width, double height, c
     : m_context(context), m_width(std::min(width, kLargest)), m_height(std::min(height, kLargest)),
       m_border({0, 0}, {m_width, m_height}), m_faces(faces) {}
 
+int WmfPage::grain() const {
+    constexpr double kMostPixels = 16e6;
+    return std::max(int(std::ceil(std::sqrt(m_width * m_height / kMostPixels))), 1);
+}
+
 std::optional<std::pair<WmfPage::Point, WmfPage::Point>> WmfPage::clipSegmentToDevice(const ZxGePoint2d& a,
                                                                                       const ZxGePoint2d& b) const {
     if (fits(a) && fits(b))

@@ -58,6 +58,8 @@ public:
     void setOrder(uint32_t order) { m_order = order; }
     double width() const { return m_width; }
     double height() const { return m_height; }
+    /// How many of its pixels across one of a picture covers: more than one on pages that no screen shows whole.
+    int grain() const;
 
     void addSegment(const WmfProjection& projection, Point3 from, Point3 to);
     void flushBatch();

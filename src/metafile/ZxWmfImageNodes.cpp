@@ -146,25 +146,31 @@ private:
 
 } // namespace
 
-void paintPixels(const std::function<const uint8_t*(int, int)>& pixelAt, const std::vector<WmfPage::Polygon>& polygons,
+void paintPixels(const std::function<const uint8_t*(int, int)>& pixelAt, std::vector<WmfPage::Polygon> polygons,
                  WmfPage& page) {
-    double low = page.height(), high = 0;
-    for (const auto& polygon : polygons)
-        for (const ZxGePoint2d& p : polygon) {
+    const int grain = page.grain();
+    const double pageWidth = page.width() / grain, pageHeight = page.height() / grain;
+    double low = pageHeight, high = 0;
+    for (auto& polygon : polygons)
+        for (ZxGePoint2d& p : polygon) {
+            p = {p.x / grain, p.y / grain};
             low = std::min(low, p.y);
             high = std::max(high, p.y);
         }
-    const int top = int(std::max(low, 0.0)), bottom = int(std::min(std::ceil(high), page.height()));
-    const auto rows = visibleRuns(polygons, top, bottom, page.width());
+    const int top = int(std::max(low, 0.0)), bottom = int(std::min(std::ceil(high), pageHeight));
+    const auto rows = visibleRuns(polygons, top, bottom, pageWidth);
     const auto paintPart = [&](int left, int right, size_t first, size_t last) {
         const int width = right - left, height = int(last - first), y0 = top + int(first);
         if (width <= 0)
             return;
         ImageDib part(width, height);
         for (int y = 0; y < height; ++y)
-            for (int x = 0; x < width; ++x)
-                std::reverse_copy(pixelAt(left + x, y0 + y), pixelAt(left + x, y0 + y) + 3, part.pixel(x, y));
-        page.context().StretchDIBits(left, y0, width, height, 0, 0, width, height, part.bitmap);
+            for (int x = 0; x < width; ++x) {
+                const uint8_t* pixel = pixelAt((left + x) * grain + grain / 2, (y0 + y) * grain + grain / 2);
+                std::reverse_copy(pixel, pixel + 3, part.pixel(x, y));
+            }
+        page.context().StretchDIBits(left * grain, y0 * grain, width * grain, height * grain, 0, 0, width, height,
+                                     part.bitmap);
     };
     for (size_t first = 0; first < rows.size();) {
         size_t last = first;

@@ -152,9 +152,11 @@ void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, Wm
 /// Areas whose colour runs from corner to corner, as pixels.
 class Blends {
 public:
-    explicit Blends(const WmfPage& page) : m_width(int(page.width())), m_height(int(page.height())) {}
+    explicit Blends(const WmfPage& page)
+        : m_grain(page.grain()), m_width(int(page.width()) / m_grain + 1), m_height(int(page.height()) / m_grain + 1) {}
     void add(std::vector<WmfPage::Polygon> seen, const WmfFaces::Place corners[3], const float4 colors[3]) {
-        const auto &a = corners[0], &b = corners[1], &c = corners[2];
+        const auto coarse = [&](const WmfFaces::Place& p) { return ZxGePoint2d(p.x / m_grain, p.y / m_grain); };
+        const ZxGePoint2d a = coarse(corners[0]), b = coarse(corners[1]), c = coarse(corners[2]);
         const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
         if (area == 0)
             return;
@@ -163,9 +165,9 @@ public:
         for (WmfPage::Polygon& polygon : seen) {
             const auto [left, right] = std::ranges::minmax(polygon, {}, &ZxGePoint2d::x);
             const auto [top, bottom] = std::ranges::minmax(polygon, {}, &ZxGePoint2d::y);
-            const auto within = [](double at, int size) { return int(std::clamp(at, 0.0, double(size))); };
-            for (int y = within(top.y, m_height); y < within(bottom.y + 1, m_height); ++y)
-                for (int x = within(left.x, m_width); x < within(right.x + 1, m_width); ++x) {
+            const auto within = [&](double at, int size) { return int(std::clamp(at / m_grain, 0.0, double(size))); };
+            for (int y = within(top.y, m_height); y < within(bottom.y + m_grain, m_height); ++y)
+                for (int x = within(left.x, m_width); x < within(right.x + m_grain, m_width); ++x) {
                     const double px = x + 0.5 - a.x, py = y + 0.5 - a.y;
                     const double second = (px * (c.y - a.y) - (c.x - a.x) * py) / area;
                     const double third = ((b.x - a.x) * py - px * (b.y - a.y)) / area;
@@ -181,11 +183,12 @@ public:
     }
     void paint(WmfPage& page) {
         if (!m_polygons.empty())
-            paintPixels([&](int x, int y) { return pixel(x, y); }, m_polygons, page);
+            paintPixels([&](int x, int y) { return pixel(x / m_grain, y / m_grain); }, std::move(m_polygons), page);
     }
 
 private:
     uint8_t* pixel(int x, int y) { return &m_pixels[(size_t(y) * size_t(m_width) + size_t(x)) * 3]; }
+    const int m_grain; ///< pixels of the page that one of these covers, each way
     const int m_width, m_height;
     std::vector<uint8_t> m_pixels;
     std::vector<WmfPage::Polygon> m_polygons;

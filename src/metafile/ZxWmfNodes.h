@@ -116,5 +116,5 @@ void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page);
 void addFaces(const WmfNode& node, WmfFaces& faces);
 
 /// What has no colour of its own for each area: bands of the page's own pixels (red, green, blue) within the polygons.
-void paintPixels(const std::function<const uint8_t*(int x, int y)>& pixelAt,
-                 const std::vector<WmfPage::Polygon>& polygons, WmfPage& page);
+void paintPixels(const std::function<const uint8_t*(int x, int y)>& pixelAt, std::vector<WmfPage::Polygon> polygons,
+                 WmfPage& page);

@@ -140,6 +140,13 @@ bool GsModel::losesNodesWithModel(const GsNode& node) const {
 }
 
 void GsModel::dropRoot(GsNode& node) {
+    std::vector<GsNode*> nodes;
+    m_cache.getNodeRefs(nodes);
+    if (std::ranges::any_of(nodes, [&](const GsNode* other) { return other->referencesDrawable(node); })) {
+        node.setFlag(GsNodeFlag::kRoot, false); // it is still shown as a part of another
+        markViewsChanged();
+        return;
+    }
     const bool incomplete = losesNodesWithModel(node);
     leaveNode(node);
     if (incomplete) {

@@ -122,9 +122,11 @@ Path findMapFile(const std::wstring& name) {
 const wchar_t* findMapFileCached(const wchar_t* name) {
     if (!name || !*name)
         return nullptr;
-    const auto [answer, isNew] = answers().try_emplace(name);
-    if (isNew)
-        answer->second = findMapFile(name);
+    auto answer = answers().find(name);
+    if (answer == answers().end()) {
+        const Path found = findMapFile(name); // the host may draw meanwhile, which forgets all answers
+        answer = answers().insert_or_assign(name, found).first;
+    }
     return answer->second ? answer->second->c_str() : nullptr;
 }
 

@@ -353,27 +353,37 @@ void GsDevice::setDesiredFrameRate(float rate) {
 }
 
 void GsDevice::pauseInteractiveRender() {
+    if (waits(*this, &GsDevice::pauseInteractiveRender))
+        return;
     if (GsDrawThread* thread = drawThread())
         thread->pauseInteractiveRender(m_drawDevice);
 }
 
 void GsDevice::resumeInteractiveRender() {
+    if (waits(*this, &GsDevice::resumeInteractiveRender))
+        return;
     if (GsDrawThread* thread = drawThread())
         thread->resumeInteractiveRender(m_drawDevice);
 }
 
 void GsDevice::checkRenderingProgress() {
+    if (waits(*this, &GsDevice::checkRenderingProgress))
+        return;
     if (GsDrawThread* thread = drawThread())
         thread->checkRenderingProgress(m_drawDevice);
 }
 
 int32_t GsDevice::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
+    if (waits(*this, &GsDevice::beginInteractiveRender, monitor))
+        return 0;
     const GsDoor door;
     m_monitor = monitor;
     return std::ranges::any_of(m_views, [=](GsView* view) { return view->beginInteractiveRender(monitor) == 1; });
 }
 
 void GsDevice::endInteractiveRender() {
+    if (waits(*this, &GsDevice::endInteractiveRender))
+        return;
     const GsDoor door;
     for (GsView* view : m_views)
         view->endInteractiveRender();

@@ -173,6 +173,8 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
 // In the window
 
 int32_t GsView::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
+    if (waits(*this, &GsView::beginInteractiveRender, monitor)) // the ray tracer may be at work on a picture
+        return 0;
     const GsDoor door;
     GsDrawThread* thread = drawThread();
     if (!thread || !m_device || !m_drawView)
@@ -194,7 +196,7 @@ int32_t GsView::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
 }
 
 void GsView::endInteractiveRender() {
-    if (!m_interactiveRender)
+    if (waits(*this, &GsView::endInteractiveRender) || !m_interactiveRender)
         return;
     const GsDoor door;
     GsDrawThread* thread = drawThread();

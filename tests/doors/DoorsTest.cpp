@@ -2,6 +2,7 @@
 
 #include "drawing/PickFixture.h"
 
+#include "host/GsWmfPainterBuilder.h"
 #include "host/Spanlet.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbDocumentAccess.h"
@@ -23,8 +24,11 @@
 #include "host/ZxQorIntDevice.h"
 #include "host/ZxQorIntModel.h"
 #include "host/ZxQorIntView.h"
+#include "host/ZxWmfPainter.h"
 #include "imaging/Image.h"
 #include "raytracer/LumexToolkit.h"
+#include "windows/DeviceContext.h"
+#include "windows/MemoryDeviceContext.h"
 
 #include <cstdlib>
 #include <functional>
@@ -89,6 +93,8 @@ public:
             Symbol symbol;
             draw.geometry().symbol(symbol);
             draw.geometry().draw(block);
+            if (place == "paint") // what was painted for another camera looks a little different
+                draw.geometry().gdiDrawable(&m_painted, {2, 45, 0}, {6, 0, 0}, {0, 6, 0});
             square(draw, 0x00FF00, 15, 30);
             const ZxGePoint3d corners[] = {{50, 55, 0}, {58, 55, 0}, {58, 59, 0}, {50, 59, 0}};
             const int32_t faces[] = {4, 0, 1, 2, 3};
@@ -354,6 +360,17 @@ private:
             return true;
         }
     };
+    struct Painted final : ZxGiGdiDrawable {
+        bool paint(HDC context, int x, int y, int width, int height) override {
+            host->reach("paint");
+            context->FillRect(x, y, width, height, 0x00FFFF);
+            return true;
+        }
+        int width() const override { return 6; }
+        int height() const override { return 6; }
+        void addRef() override {}
+        void release() override {}
+    } m_painted;
     struct Drawables : ZxGiDrawableReactor {
         void modified(const ZxGiDrawable*, ZxDbObjectId) override {
             try {
@@ -368,6 +385,8 @@ private:
             return true;
         }
         void status(int32_t) override { host->reach("status"); }
+        void statistics(const Statistics&) override { host->reach("statistics"); }
+        void pixelsReady(int32_t, int32_t, int32_t, int32_t, const void*) override { host->reach("pixelsReady"); }
     } monitor;
 
     static void onFrame(ZxGsView*, uint8_t begin) { host->reach(begin ? "frame begins" : "frame ends"); }
@@ -452,6 +471,15 @@ const std::vector<Place>& places() {
         {"displayState", redraw},
         {"passBegin", redraw},
         {"region", redraw},
+        {"paint", redraw},
+        {"environmentLookup", [](Host& h) { GsRenderFindMapFile((L"none" + std::to_wstring(h.random())).c_str()); }},
+        {"multisampleChanged",
+         [](Host& h) {
+             const wchar_t* words[] = {L"MSAA", L"1"};
+             wchar_t reply[100] = {};
+             GsDebugContext context{h.view, reply, 100};
+             GetQorInternalServicesInstance()->runDiagnosticCommand(context, 2, words);
+         }},
         {"modified", redraw},
         {"drawable event", redraw},
         {"lock", redraw},
@@ -666,7 +694,143 @@ const std::vector<Deed>& deeds() {
              h.preview->setTransform(ZxGeMatrix3d::translation({double(h.random() % 20), 3, 0}));
          }},
         {"end the preview", [](Host& h) { h.endPreview(); }},
+        {"camera",
+         [](Host& h) {
+             h.view->moveCamera(1, 2, 3);
+             h.view->zoomCamera(1.5);
+             h.view->zoomToExtents({0, 0, 0}, {50, 50, 0});
+             h.view->zoomToWindow({5, 5}, {20, 20});
+             h.view->setFrontClipDistance(10);
+             h.view->setFrontClipOn(true);
+             h.view->setFrontClipOn(false);
+             (void)h.view->worldToDeviceMatrix();
+             h.view->setViewportFromPoints({0.2, 0.2}, {0.5, 0.5});
+         }},
+        {"clip region",
+         [](Host& h) {
+             const uint32_t count = 3;
+             const ZxGsDCPoint corners[] = {{5, 5}, {50, 5}, {20, 40}};
+             GsViewCameraChanged(h.view, 1, &count, corners);
+             EXPECT_TRUE(h.view->pointInClipRegion(20, 20));
+             h.view->removeClipRegion();
+         }},
+        {"settings of a view",
+         [](Host& h) {
+             h.view->setVisualStyleId({});
+             h.view->setBackground({});
+             h.view->setLightingFlag(false);
+             h.view->includeLayer(h.layer->objectId());
+             h.view->invalidateRect({1, 1, 9, 9});
+             own(h.view).setTransparency(false);
+             own(h.view).touchVisualStyle();
+             own(h.view).noteModelChange(h.model);
+             own(h.view).updateLumexWorld();
+             GetQorInternalServicesInstance()->markContext(h.view);
+             GsRenderWriteDepthBuffer(h.view, GsRenderWriteDepthBuffer(h.view, true));
+             GsDegradeView(h.view);
+             GsFastEndInteractivity(h.view);
+         }},
+        {"invalidateCachesWithReason",
+         [](Host& h) {
+             for (const Hint hint : {ZxGsModel::kHintAll, ZxGsModel::kHintPerView, ZxGsModel::kHintWorldResults})
+                 own(h.view).invalidateCachesWithReason(hint, h.view);
+         }},
+        {"eraseFromRenderType, add",
+         [](Host& h) {
+             own(h.view).eraseFromRenderType(h.space, ZxGsModel::kMain);
+             h.view->add(h.space, h.model);
+         }},
+        {"questions",
+         [](Host& h) {
+             ZxDbExtents box;
+             ZxGePoint3d low, high;
+             own(h.view).bounds(ZxGsModel::kMain, box);
+             own(h.view).extents(h.model, box);
+             own(h.view).containsNode(h.actor, ZxGsModel::kMain);
+             own(h.view).isDrawableVisible(h.actor, nullptr);
+             h.view->extentsInView({0, 0, 0}, {9, 9, 9});
+             h.model->drawableExtents(h.space, low, high);
+             GetQorInternalServicesInstance()->visibilityTest(h.view, {9, 9, 0}, 1);
+             ZxGeMatrix3d fitted;
+             GetQorInternalServicesInstance()->fitDrawableTristrips(h.actor, fitted);
+         }},
+        {"interactive render",
+         [](Host& h) {
+             h.view->beginInteractiveRender(nullptr);
+             h.view->endInteractiveRender();
+             h.device->beginInteractiveRender(nullptr);
+             h.device->pauseInteractiveRender();
+             h.device->resumeInteractiveRender();
+             h.device->checkRenderingProgress();
+             h.device->endInteractiveRender();
+         }},
+        {"settings of a device",
+         [](Host& h) {
+             QorInternalServices& services = *GetQorInternalServicesInstance();
+             services.setLineWeightDisplay(h.device, true);
+             services.setLineWeightScale(h.device, 2);
+             services.setLineWeightMode(h.device, 1);
+             services.setHighlightSettingA(h.device, services.highlightSettingA(h.device));
+             services.invalidateDeviceViews(h.device, nullptr);
+             h.device->setFontKerningDisplay(true);
+             h.device->invalidateRect({1, 1, 9, 9}, ZxGsModel::kMain);
+             own(h.device).setUpdateSuspended(true);
+             own(h.device).setUpdateSuspended(false);
+         }},
+        {"metafile",
+         [](Host& h) {
+             GsWmfPainterBuilder& builder = *GetQorInternalServicesInstance()->painterBuilder();
+             WmfPaintParameters parameters;
+             parameters.view = h.view;
+             parameters.width = parameters.height = kSize;
+             builder.prepare(parameters);
+             windows::MemoryDeviceContext page(kSize, kSize);
+             ZxArray<ZxWmfPainter*> painters;
+             painters.append(builder.createPainter(GetQorInternalServicesInstance()->nodeOf(h.space)));
+             GetQorInternalServicesInstance()->drawToMetafile(painters, &page);
+             builder.destroyPainter(painters[0]);
+         }},
+        {"reactors",
+         [](Host& h) {
+             ZxGsKernelReactor kernel;
+             ZxGsModelReactor model;
+             h.kernel->addReactor(&kernel);
+             h.kernel->addModelReactor(h.model, &model);
+             h.kernel->removeModelReactor(h.model, &model);
+             h.kernel->removeReactor(&kernel);
+         }},
         // Models.
+        {"addRoot, eraseRoot",
+         [](Host& h) {
+             h.model->addRoot(h.actor);
+             h.model->eraseRoot(h.actor);
+         }},
+        {"notifications by id",
+         [](Host& h) {
+             h.model->notifyModifiedById(h.actor, h.space->objectId(), 1);
+             h.model->notifyModifiedByIdAll(h.actor, h.space->objectId());
+             h.model->notifyErasedById(h.actor, h.space->objectId());
+             h.model->notifyAddedById(h.actor, h.space->objectId());
+         }},
+        {"settings of a model",
+         [](Host& h) {
+             h.model->setVisualStyleId({});
+             h.model->setBackgroundId({});
+             h.model->setShadowPlaneLocation(1);
+             own(h.model).setViewActive(h.view, 0);
+             own(h.model).setViewActive(h.view, 1);
+             own(h.model).setViewMode(0);
+             own(h.model).invalidateEx(ZxGsModel::kHintAll, true);
+             GsTorvSetDimmingMaterialExclusionList(h.model, nullptr);
+             GetQorInternalServicesInstance()->purgeRasterImage(1, 1);
+         }},
+        {"highlight a node",
+         [](Host& h) {
+             ZxGsNode* node = GetQorInternalServicesInstance()->nodeOf(h.actor);
+             own(h.model).highlight(node, 7, GS::HighlightStyle(1), nullptr, 0, 0);
+             own(h.model).unhighlight(7, nullptr);
+             own(h.model).destroyHighlightDrawable(own(h.model).createHighlightDrawable(node, 0, 1, h.view));
+         }},
         {"invalidate", [](Host& h) { h.model->invalidate(ZxGsModel::kHintAll); }},
         {"invalidate by all hints",
          [](Host& h) {
@@ -761,8 +925,14 @@ TEST_P(Doors, randomSessions) {
     const size_t windows = 1 + random() % 3;
     Host h(std::get<0>(GetParam()), windows, random() % 2);
     h.random = random;
-    for (int i = 0; i < 60; ++i)
-        run(h, places()[random() % places().size()], deeds()[random() % deeds().size()]);
+    for (int i = 0; i < 60;) {
+        const Place& place = places()[random() % places().size()];
+        const Deed& deed = deeds()[random() % deeds().size()];
+        if (place.name == std::string("paint"))
+            continue; // what was painted for another camera looks a little different
+        run(h, place, deed);
+        ++i;
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Threads, Doors, testing::Combine(testing::Bool(), testing::Range(size_t(0), places().size())),
