@@ -925,6 +925,36 @@ TEST_P(Scene, clipRegionsMayHaveHolesOrLieOutside) {
     EXPECT_EQ(pixel(50, 50), kBackground);
 }
 
+TEST_P(Scene, clipRegionsEndWhereTheirPixelsDo) {
+    add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
+    const uint32_t count = 4;
+    const ZxGsDCPoint part[] = {{10, 10}, {60, 10}, {60, 60}, {10, 60}};
+    view->setClipRegion(1, &count, part);
+    draw();
+    EXPECT_EQ(pixel(10, 10), kRed);
+    EXPECT_EQ(pixel(59, 59), kRed);
+    EXPECT_EQ(pixel(30, 9), kBackground);
+    EXPECT_EQ(pixel(60, 30), kBackground);
+    const ZxGsDCPoint whole[] = {{0, 0}, {99, 0}, {99, 99}, {0, 99}};
+    view->setClipRegion(1, &count, whole);
+    draw();
+    EXPECT_EQ(pixel(0, 0), kRed);
+    EXPECT_EQ(pixel(99, 99), kRed);
+}
+
+TEST_P(Scene, viewsWithoutAModelShowTheBackgroundOfTheDevice) {
+    device->setBackgroundColor(0xFFFF0000); // red lowest
+    view->setViewport({50, 50, 99, 99});
+    ZxGsView* empty = kernel->createView();
+    empty->setViewport({10, 10, 39, 39});
+    device->add(empty);
+    draw();
+    EXPECT_EQ(pixel(0, 0), kBlue);
+    EXPECT_EQ(pixel(20, 20), kBlue);
+    device->erase(empty);
+    kernel->deleteView(empty);
+}
+
 TEST_P(Scene, imagesShowTheirPixels) {
     add({}, trueColor(kGreen), [](auto&, auto& geometry) {
         const uint32_t pixels[] = {0xFFFF0000, 0xFF0000FF, 0xFF00FF00,
