@@ -122,6 +122,22 @@ TEST_P(Scene, linesShowWhereSolidsCutThroughEachOther) {
     draw();
     EXPECT_NEAR(count(kBlue, 33, 25, 37, 75), 40, 2);
     EXPECT_EQ(count(kBlue, 45, 0, 99, 99), 0);
+    change(moving, [&](Entity& e) { // cut off just below the line
+        e.world = {trueColor(kRed),
+                   [](auto&, auto& geometry) {
+                       ZxGiClipBoundary boundary;
+                       boundary.points.append({0, 0});
+                       boundary.points.append({100, 100});
+                       boundary.clipFront = true;
+                       boundary.frontDistance = -1;
+                       geometry.pushClipBoundary(&boundary);
+                   },
+                   slope(-5, 15), [](auto&, auto& geometry) { geometry.popClipBoundary(); }};
+    });
+    draw();
+    EXPECT_EQ(count(kBlue, 0, 0, 99, 99), 0);
+    change(moving, [&](Entity& e) { e.world = {trueColor(kRed), slope(-5, 15)}; });
+    draw();
     const auto columns = [&] {
         int hit = 0;
         for (int x = 25; x < 45; ++x)
