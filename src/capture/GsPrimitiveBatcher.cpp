@@ -101,9 +101,12 @@ void GsPrimitiveBatcher::addAttribute(GsPtr<GsDrawable> drawable, const GsDrawab
 }
 
 void GsPrimitiveBatcher::addDrawableBatched(GsPtr<GsDrawable> drawable) {
-    if (m_pendingType == 0 && drawable->drawableType() == GsDrawableType::Polyline) {
+    const uint32_t type = drawable->drawableType();
+    if (m_pendingType != 0 && m_pendingType == GsDrawableType::Box)
+        flushPrimitiveBatch();
+    if (m_pendingType == 0 && (type == GsDrawableType::Polyline || type == GsDrawableType::Box)) {
         m_only = std::move(drawable);
-        m_pendingType = GsDrawableType::Polyline;
+        m_pendingType = type;
     } else {
         addToOthers(std::move(drawable));
     }

@@ -9,6 +9,7 @@
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -22,6 +23,16 @@ std::pair<uint32_t, uint32_t> looksOf(const GsNode& node) {
     constexpr uint32_t passing = GsNodeFlag::kValid | GsNodeFlag::kOpen | GsNodeFlag::kRegenerating;
     constexpr uint32_t passing2 = GsNodeFlag2::kDrawing | GsNodeFlag2::kBoundsStale | GsNodeFlag2::kKeepOpen;
     return {node.flags() & ~passing, node.flags2() & ~passing2};
+}
+
+bool doMeet(const GsBounds& a, const GsBounds& b) {
+    constexpr double kRounded = 1e-6;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        const double near = (a.max[axis] - a.min[axis]) * kRounded;
+        if (a.min[axis] > b.max[axis] + near || a.max[axis] < b.min[axis] - near)
+            return false;
+    }
+    return true;
 }
 
 const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
@@ -70,6 +81,13 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
             (m_entities.back()->worldResults() != node.worldResults() && kindOf(node, view) != m_kind))
             return false;
     }
+    if (shapeKindOf(linesOf(node)) == GsShapeKind::kBodies) {
+        // Where the faces of two lie on each other the later one shows, which one mesh can't tell apart.
+        const GsBounds box = node.boundsOfResults();
+        if (std::ranges::any_of(m_bodies, [&](const GsBounds& other) { return doMeet(box, other); }))
+            return false;
+        m_bodies.push_back(box);
+    }
     m_entities.emplace_back(&node);
     m_points += size_t(pointsOfLines(linesOf(node))->point_count());
     if (GsNodeInstance* above = view.traits().instanceAboveNew(node)) {
@@ -103,6 +121,7 @@ void GsNodeConsolidation::drawGathered(GsViewState& view) {
     std::vector<GsMergedShapes::Part> parts;
     auto entities = std::exchange(m_entities, {});
     m_points = 0;
+    m_bodies.clear();
     parts.reserve(entities.size());
     for (const GsPtr<GsStdGenericNode>& entity : entities)
         if (entity->isValid() && entity->hasFlag(GsNodeFlag::kSingleChild)) // others have changed again

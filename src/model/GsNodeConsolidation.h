@@ -34,7 +34,7 @@ public:
     }
 
     GsFormerEntities formerEntities;
-    GsShapeLooks& looksFor(const GsGeometry& geometry) { return isArea(geometry) ? m_areaLooks : m_lineLooks; }
+    GsShapeLooks& looksFor(const GsGeometry& geometry) { return m_looks[size_t(shapeKindOf(geometry))]; }
 
 private:
     void drawGathered(GsViewState& view);
@@ -42,8 +42,10 @@ private:
     uint32_t kindOf(const GsStdGenericNode& node, GsViewState& view);
 
     std::optional<GsEntityClass::Recent> m_entityClasses; ///< none while nothing has been drawn in the node
-    GsShapeLooks m_lineLooks{false}, m_areaLooks{true};
+    GsShapeLooks m_looks[3] = {GsShapeLooks(GsShapeKind::kLines), GsShapeLooks(GsShapeKind::kAreas),
+                               GsShapeLooks(GsShapeKind::kBodies)};
     std::vector<GsPtr<GsStdGenericNode>> m_entities;
+    std::vector<GsBounds> m_bodies; ///< the boxes around those gathered
     size_t m_points = 0;
     uint32_t m_kind = 0;      ///< of the lines gathered
     bool m_isDrawing = false; ///< them

@@ -87,15 +87,15 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
     look.attributes = attributes;
     const GsAttributeBundle& bundle = view.traits().bundle();
     look.state = view.traits().top();
-    if (m_areAreas) {
+    if (m_shapes != GsShapeKind::kLines) {
         look.look.color = packColor(context.faceColor(), context.shadedOpacity());
-        look.effect = acquireSharedAreaEffect(nodeBuilderContext(view), context, kVertexColors);
+        look.effect = acquireSharedFaceEffect(nodeBuilderContext(view), context, m_shapes, kVertexColors);
     } else {
         look.look.color = packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255);
         look.isPlain = !context.hasEdgeModifiers();
     }
     look.look.isShown = isShown(bundle);
-    look.kind = m_areAreas && !look.effect ? kAlone : kindOf(look);
+    look.kind = m_shapes != GsShapeKind::kLines && !look.effect ? kAlone : kindOf(look);
     return look;
 }
 

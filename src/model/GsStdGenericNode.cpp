@@ -560,9 +560,9 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
 }
 
 bool GsStdGenericNode::findLooks(GsMergedShapes& lines, GsViewState& view) {
-    if (!lines.haveManyLooks() && !lines.areAreas())
+    if (!lines.haveManyLooks() && lines.kind() == GsShapeKind::kLines)
         return true;
-    GsShapeLooks own(lines.areAreas()); // a change that is drawn alone has no neighbours
+    GsShapeLooks own(lines.kind()); // a change that is drawn alone has no neighbours
     GsShapeLooks& known = view.walk().siblings ? view.walk().siblings->looksFor(lines) : own;
     GsTraitsStack& traits = view.traits();
     const GsShapeLooks::Look *first = nullptr, *shown = nullptr;

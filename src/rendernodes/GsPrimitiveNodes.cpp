@@ -204,20 +204,21 @@ AutoPtr<GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder,
                           getMergedMesh(effect.Get(), lines).Get());
 }
 
-AutoPtr<EffectInstance> acquireSharedAreaEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                uint32_t vertexColors) {
+AutoPtr<EffectInstance> acquireSharedFaceEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                GsShapeKind kind, uint32_t vertexColors) {
     const bool standsAlone =
         context.shadedOpacity() < 1 || context.ownMaterial() || context.materialAsset() ||
+        (kind == GsShapeKind::kBodies && !context.showsFaces()) ||
         (context.showsFaces() && (context.facesTakeBackgroundColor() || context.showsIntersectionEdges() ||
                                   builder.edgeStyles.graphFor(context)));
     return standsAlone ? nullptr : acquireSurfaceEffect(builder, context, vertexColors);
 }
 
-AutoPtr<GeometryNodeDouble> createMergedAreasNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                  GsMergedShapes& areas) {
-    const AutoPtr<EffectInstance> effect = acquireSurfaceEffect(builder, context, vertexColorsOf(context, areas));
-    return createFaceNode(builder, context, effect.Get(), getMergedMesh(effect.Get(), areas).Get(),
-                          pointsOfLines(*areas.parts().front().lines), nullptr);
+AutoPtr<GeometryNodeDouble> createMergedFacesNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                  GsMergedShapes& faces) {
+    const AutoPtr<EffectInstance> effect = acquireSurfaceEffect(builder, context, vertexColorsOf(context, faces));
+    return createFaceNode(builder, context, effect.Get(), getMergedMesh(effect.Get(), faces).Get(),
+                          pointsOfLines(*faces.parts().front().lines), nullptr);
 }
 
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,

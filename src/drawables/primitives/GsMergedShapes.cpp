@@ -3,6 +3,7 @@
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsSolidPrimitive.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
@@ -111,23 +112,24 @@ void GsMergedShapes::computeBounds(GsBounds& bounds) const {
         part.lines->addBounds(bounds);
 }
 
-bool GsMergedShapes::areAreas() const noexcept { return isArea(*m_parts.front().lines); }
-
-bool isArea(const GsGeometry& geometry) {
+GsShapeKind shapeKindOf(const GsGeometry& geometry) {
     const uint32_t type = geometry.drawableType();
-    return type == GsDrawableType::Tristrip ||
-           (type == GsDrawableType::MergedShapes && static_cast<const GsMergedShapes&>(geometry).areAreas());
+    return type == GsDrawableType::MergedShapes ? static_cast<const GsMergedShapes&>(geometry).kind()
+           : type == GsDrawableType::Tristrip   ? GsShapeKind::kAreas
+           : type == GsDrawableType::Box        ? GsShapeKind::kBodies
+                                                : GsShapeKind::kLines;
 }
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
     const uint32_t type = lines.drawableType();
     return type == GsDrawableType::Polyline   ? static_cast<const GsPolyline&>(lines).points()
            : type == GsDrawableType::Tristrip ? static_cast<const GsTristrip&>(lines).segmentSet()
+           : type == GsDrawableType::Box      ? static_cast<const GsBox&>(lines).points()
                                               : static_cast<const GsLinestrip&>(lines).points();
 }
 
 uint32_t segmentCountOf(const GsGeometry& lines) {
-    if (!isArea(lines))
+    if (shapeKindOf(lines) == GsShapeKind::kLines)
         return segmentCountOf(pointsOfLines(lines));
     uint32_t count = 0;
     forEachSegment(pointsOfLines(lines)->connectivity(), 2, [&](int32_t) { ++count; });
@@ -182,7 +184,13 @@ static const KV_Segment_Set* pointsOfLevelArea(const GsGeometry& geometry) {
                : nullptr;
 }
 
+static bool hasVolume(const GsBounds& box) {
+    return box.min[0] < box.max[0] && box.min[1] < box.max[1] && box.min[2] < box.max[2];
+}
+
 bool canMergeLines(const GsGeometry& lines) {
+    if (lines.drawableType() == GsDrawableType::Box)
+        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && hasVolume(lines.bounds());
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
     if (!points)
@@ -200,9 +208,9 @@ bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds
     const auto marks = [](const GsGeometry& g) {
         return std::tie(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags, g.drawFlags);
     };
-    if (marks(first) != marks(next) || isArea(first) != isArea(next))
+    if (marks(first) != marks(next) || shapeKindOf(first) != shapeKindOf(next))
         return false;
-    if (isArea(first)) {
+    if (shapeKindOf(first) == GsShapeKind::kAreas) {
         const GsBounds plane = first.bounds();
         const size_t axis = levelAxisOf(plane);
         if (axis != levelAxisOf(box) || plane.min[axis] != box.min[axis])

@@ -9,13 +9,18 @@
 
 class KV_Segment_Set;
 
-/// The lines, or the level areas, of several entities that follow one another and look alike but for their colours,
-/// drawn as one. Each entity keeps what it drew, so that it can go its own way again at any time; the first one draws
-/// the whole. Main thread.
+/// What the shapes of several entities in one mesh are: lines, filled areas in one plane, or bodies apart from each
+/// other.
+enum class GsShapeKind { kLines, kAreas, kBodies };
+GsShapeKind shapeKindOf(const GsGeometry& geometry);
+
+/// The shapes of several entities that follow one another and look alike but for their colours, drawn as one. Each
+/// entity keeps what it drew, so that it can go its own way again at any time; the first one draws the whole. Main
+/// thread.
 class GsMergedShapes final : public GsGeometry {
 public:
     struct Part {
-        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip or an area
+        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip, an area or a body
         GsNode* entity;          ///< null once the entity is gone
         int32_t firstSegment = 0;
         int32_t segmentCount = 0;
@@ -41,7 +46,7 @@ public:
     void computeBounds(GsBounds& bounds) const override;
 
     const std::vector<Part>& parts() const noexcept { return m_parts; }
-    bool areAreas() const noexcept;
+    GsShapeKind kind() const noexcept { return shapeKindOf(*m_parts.front().lines); }
     /// The part that a segment belongs to; null for a number beyond the last.
     const Part* partAt(int32_t segment) const;
     const Part* partOf(const GsNode& entity) const;
@@ -81,9 +86,7 @@ private:
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
 };
 
-/// Whether it is an area, or several merged ones.
-bool isArea(const GsGeometry& geometry);
-/// The points of a polyline, a linestrip or an area.
+/// The points of what can be merged.
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
 /// Lines or triangles.
 uint32_t segmentCountOf(const GsGeometry& lines);

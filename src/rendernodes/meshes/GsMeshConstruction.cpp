@@ -274,7 +274,7 @@ MeshBox boxOf(const GsBounds& bounds, const double3& origin) {
 AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedShapes>& lines,
                                 const MeshBox& box) {
     const uint32_t points = lines->pointCount();
-    const uint32_t format = kPosition | (lines->kind() == GsRecordedShapes::kAreas ? +kNormal : 0u) |
+    const uint32_t format = kPosition | (lines->kind() == GsRecordedShapes::kFaces ? +kNormal : 0u) |
                             (lines->areColored() ? +kColorWord : 0u);
     const AutoPtr<AVertexBuffer> vertices =
         caches.Buffers()->Acquire(caches.Formats()->Acquire(format).Get(), points, lines);
@@ -282,7 +282,7 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
         caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
     if (!vertices || !indices)
         return nullptr;
-    const uint32_t type = lines->kind() == GsRecordedShapes::kAreas     ? +kTriangleList
+    const uint32_t type = lines->kind() == GsRecordedShapes::kFaces     ? +kTriangleList
                           : lines->kind() == GsRecordedShapes::kFigures ? kLineList | VYR::Graphics::kCoversOnce
                                                                         : +kLineList;
     return new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
@@ -350,7 +350,11 @@ AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines
                 continue;
             part.entity ? part.entity->addBounds(bounds) : part.lines->addBounds(bounds);
         }
-        return buildLineMesh(recorded, meshOrigin(pointsOfLines(*lines.parts().front().lines)), bounds);
+        const AutoPtr<IRenderGeom> mesh =
+            buildLineMesh(recorded, meshOrigin(pointsOfLines(*lines.parts().front().lines)), bounds);
+        if (auto* faces = InterfaceOf<SimpleMesh>(mesh.Get()); faces && lines.kind() == GsShapeKind::kBodies)
+            faces->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
+        return mesh;
     });
 }
 

@@ -59,8 +59,10 @@ void GsRecordedShapes::Points(uint32_t first, uint32_t count, float* words) cons
             *words++ = float(p.x - origin.x);
             *words++ = float(p.y - origin.y);
             *words++ = float(p.z - origin.z);
-            if (m_kind == kAreas) {
-                const KV_Point& normal = part->points->segment_normals().front();
+            if (m_kind == kFaces) {
+                const std::span<const KV_Point> normals = part->points->vertex_normals();
+                const KV_Point& normal =
+                    normals.empty() ? part->points->segment_normals().front() : normals[size_t(&p - all.data())];
                 *words++ = normal.x, *words++ = normal.y, *words++ = normal.z;
             }
             if (m_areColored)
@@ -85,7 +87,7 @@ void GsRecordedShapes::writeSegments(uint32_t first, uint32_t count, Index* poin
             if (const uint32_t own = segment++; own >= first && own < end)
                 ((*points++ = Index(part->firstPoint + uint32_t(corners))), ...);
         };
-        if (m_kind == kAreas)
+        if (m_kind == kFaces)
             forEachTriangle(part->points->connectivity(), write);
         else
             forEachLine(part->points->connectivity(), write);

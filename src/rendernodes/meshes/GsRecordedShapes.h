@@ -6,14 +6,16 @@
 
 #include <vector>
 
-/// What the meshes of lines or of level areas are made of: the points that the entities keep anyway, one set behind the
-/// other and relative to the first point. The sets of lines hold nothing but double points and a list.
+/// What the meshes of merged shapes are made of: the points that the entities keep anyway, one set behind the other and
+/// relative to the first point. The sets of lines hold nothing but double points and a list, others have normals.
 class GsRecordedShapes final : public VYR::Devices::APrimitiveSource {
 public:
     /// The lines of a figure are one thing, like the strokes of a text: see-through ones cover no pixel twice.
-    enum Kind { kLines, kFigures, kAreas };
+    enum Kind { kLines, kFigures, kFaces };
     static Kind kindOf(const GsGeometry& geometry) {
-        return isArea(geometry) ? kAreas : geometry.primitiveFlags & GsGeometry::kOutline ? kFigures : kLines;
+        return shapeKindOf(geometry) != GsShapeKind::kLines     ? kFaces
+               : geometry.primitiveFlags & GsGeometry::kOutline ? kFigures
+                                                                : kLines;
     }
     explicit GsRecordedShapes(Kind kind = kLines, bool areColored = false) : m_kind(kind), m_areColored(areColored) {}
 
@@ -29,7 +31,7 @@ public:
     std::vector<VYR::Devices::SimpleMesh::Item> items() const;
 
     void Points(uint32_t first, uint32_t count, float* words) const override;
-    uint32_t Corners() const override { return m_kind == kAreas ? 3 : 2; }
+    uint32_t Corners() const override { return m_kind == kFaces ? 3 : 2; }
     void Primitives(uint32_t first, uint32_t count, uint16_t* points) const override;
     void Primitives(uint32_t first, uint32_t count, uint32_t* points) const override;
 
