@@ -298,6 +298,7 @@ struct HostPen final : Pen {
     }
     void circle(const Point& middle, double radius, double sweep) override {
         const ZxGeVector3d up(0, 0, 1);
+        m_traits.setFillType(kFillNever);
         if (sweep > 6)
             m_geometry.circle(middle, radius, up);
         else

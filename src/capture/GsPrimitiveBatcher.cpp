@@ -43,6 +43,11 @@ bool hasDashes(GsViewState& view) {
            !(static_cast<const GsLinetypeNode*>(linetype)->linetypeFlags() & GsLinetypeNode::kContinuous);
 }
 
+/// What never becomes one with others of its entity, but may be drawn with those of other entities.
+bool isShape(uint32_t type) {
+    return type == GsDrawableType::Circle || type == GsDrawableType::CircularArc || type == GsDrawableType::Box;
+}
+
 template <typename T>
 std::vector<GsPtr<T>> as(const GsDrawableList& drawables) {
     std::vector<GsPtr<T>> result;
@@ -102,9 +107,9 @@ void GsPrimitiveBatcher::addAttribute(GsPtr<GsDrawable> drawable, const GsDrawab
 
 void GsPrimitiveBatcher::addDrawableBatched(GsPtr<GsDrawable> drawable) {
     const uint32_t type = drawable->drawableType();
-    if (m_pendingType != 0 && m_pendingType == GsDrawableType::Box)
+    if (isShape(m_pendingType))
         flushPrimitiveBatch();
-    if (m_pendingType == 0 && (type == GsDrawableType::Polyline || type == GsDrawableType::Box)) {
+    if (m_pendingType == 0 && (type == GsDrawableType::Polyline || isShape(type))) {
         m_only = std::move(drawable);
         m_pendingType = type;
     } else {

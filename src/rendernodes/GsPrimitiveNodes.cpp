@@ -13,10 +13,10 @@
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/GsAttributeContext.h"
-#include "rendernodes/GsBandRenderNode.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeChangePackets.h"
 #include "rendernodes/GsNodeConfiguration.h"
+#include "rendernodes/GsRoundRenderNode.h"
 #include "rendernodes/meshes/GsMeshConstruction.h"
 #include "rendernodes/meshes/GsMeshTexturing.h"
 #include "rendernodes/styles/GsClippingStyleGraph.h"
@@ -32,11 +32,17 @@ using namespace VYR::Graphics;
 
 namespace {
 
+AutoPtr<GeometryNodeDouble> newNodeOfMesh(GsAttributeContext& context, EffectInstance* effect, IRenderGeom* mesh,
+                                          const KV_Segment_Set& points) {
+    const auto* own = InterfaceOf<SimpleMesh>(mesh);
+    return newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context),
+                                   own && GsFinerMeshes::of(*own) ? new GsRoundRenderNode : nullptr);
+}
+
 AutoPtr<GeometryNodeDouble> createLineNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                            uint32_t lineOptions, const KV_Segment_Set& points, EffectInstance* effect,
                                            IRenderGeom* mesh) {
-    AutoPtr<GeometryNodeDouble> node =
-        newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context));
+    AutoPtr<GeometryNodeDouble> node = newNodeOfMesh(context, effect, mesh, points);
     setNodeStyleId(*node, context);
     node->Style(selectNodeLineStyleGraph(builder, context, lineOptions).Get());
     if (const uint32_t edgeKind = context.edgePrimitiveKind())
@@ -91,10 +97,7 @@ void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, Gs
 AutoPtr<GeometryNodeDouble> createFaceNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                            EffectInstance* effect, IRenderGeom* mesh, const KV_Segment_Set& points,
                                            StyleGraph* edges) {
-    const auto* own = InterfaceOf<SimpleMesh>(mesh);
-    AutoPtr<GeometryNodeDouble> node =
-        newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context),
-                                own && GsFinerBands::of(*own) ? new GsBandRenderNode : nullptr);
+    AutoPtr<GeometryNodeDouble> node = newNodeOfMesh(context, effect, mesh, points);
     setNodeStyleId(*node, context);
     node->Style(edges);
     applyFaceAttachments(builder, *node, context, edges);

@@ -29,6 +29,8 @@ public:
     }
     /// Greatest extent of the box in pixels, about.
     double PixelSize(const SBox3& box) const;
+    /// What something of that size has at most, wherever in the box it is.
+    double MostPixels(const SBox3& box, double size) const;
     /// What the box covers at most, and as many pixels around it as a pen reaches. Without an origin of its own: good
     /// for comparing things in one view.
     SBox2 Covered(const SBox3& box, double reach) const;

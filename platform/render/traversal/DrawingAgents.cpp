@@ -62,6 +62,13 @@ double ViewFrustum::PixelSize(const SBox3& box) const {
     return w > 0 ? size / w : std::numeric_limits<double>::infinity();
 }
 
+double ViewFrustum::MostPixels(const SBox3& box, double size) const {
+    double nearest = mDepth.w;
+    for (int axis = 0; axis < 3; ++axis)
+        nearest += std::min(mDepth[axis] * box.mMin[axis], mDepth[axis] * box.mMax[axis]);
+    return nearest > 0 ? size * mPixelsPerUnit / nearest : std::numeric_limits<double>::infinity();
+}
+
 SBox2 ViewFrustum::Covered(const SBox3& box, double reach) const {
     const double3 half = (box.mMax - box.mMin) * 0.5;
     const double4 centre((box.mMin + box.mMax) * 0.5, 1);

@@ -1,6 +1,8 @@
 #include "drawables/primitives/GsMergedShapes.h"
 
 #include "drawables/attributes/GsAttributes.h"
+#include "drawables/primitives/GsCircle.h"
+#include "drawables/primitives/GsCircularArc.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsSolidPrimitive.h"
@@ -17,10 +19,15 @@
 #include <tuple>
 #include <unordered_map>
 
+/// The dashes of a curve always run on.
+static uint32_t lineFlagsOf(const GsGeometry& lines) {
+    return lines.primitiveFlags | (curveOf(lines) ? +GsGeometry::kContinuousLinetype : 0u);
+}
+
 GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
     const GsGeometry& first = *m_parts.front().lines;
-    primitiveFlags = first.primitiveFlags;
+    primitiveFlags = lineFlagsOf(first);
     selectionFlags = first.selectionFlags;
     selectionWordB = first.selectionWordB;
     selectionWordC = first.selectionWordC;
@@ -122,10 +129,19 @@ GsShapeKind shapeKindOf(const GsGeometry& geometry) {
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
     const uint32_t type = lines.drawableType();
-    return type == GsDrawableType::Polyline   ? static_cast<const GsPolyline&>(lines).points()
-           : type == GsDrawableType::Tristrip ? static_cast<const GsTristrip&>(lines).segmentSet()
-           : type == GsDrawableType::Box      ? static_cast<const GsBox&>(lines).points()
-                                              : static_cast<const GsLinestrip&>(lines).points();
+    return type == GsDrawableType::Polyline      ? static_cast<const GsPolyline&>(lines).points()
+           : type == GsDrawableType::Tristrip    ? static_cast<const GsTristrip&>(lines).segmentSet()
+           : type == GsDrawableType::Box         ? static_cast<const GsBox&>(lines).points()
+           : type == GsDrawableType::Circle      ? static_cast<const GsCircle&>(lines).points()
+           : type == GsDrawableType::CircularArc ? static_cast<const GsCircularArc&>(lines).points()
+                                                 : static_cast<const GsLinestrip&>(lines).points();
+}
+
+VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
+    const uint32_t type = lines.drawableType();
+    if (type == GsDrawableType::Circle)
+        return &static_cast<const GsCircle&>(lines).curve();
+    return type == GsDrawableType::CircularArc ? &static_cast<const GsCircularArc&>(lines).curve() : nullptr;
 }
 
 uint32_t segmentCountOf(const GsGeometry& lines) {
@@ -191,6 +207,8 @@ static bool hasVolume(const GsBounds& box) {
 bool canMergeLines(const GsGeometry& lines) {
     if (lines.drawableType() == GsDrawableType::Box)
         return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && hasVolume(lines.bounds());
+    if (const auto* curve = curveOf(lines))
+        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && !curve->Fillable();
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
     if (!points)
@@ -206,7 +224,7 @@ bool hasOwnDashes(GsViewState& view) {
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {
     const auto marks = [](const GsGeometry& g) {
-        return std::tie(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags, g.drawFlags);
+        return std::tuple(g.selectionFlags, g.selectionWordB, g.selectionWordC, lineFlagsOf(g), g.drawFlags);
     };
     if (marks(first) != marks(next) || shapeKindOf(first) != shapeKindOf(next))
         return false;

@@ -20,7 +20,7 @@ GsShapeKind shapeKindOf(const GsGeometry& geometry);
 class GsMergedShapes final : public GsGeometry {
 public:
     struct Part {
-        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip, an area or a body
+        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip, a circle or an arc, an area, or a body
         GsNode* entity;          ///< null once the entity is gone
         int32_t firstSegment = 0;
         int32_t segmentCount = 0;
@@ -88,6 +88,8 @@ private:
 
 /// The points of what can be merged.
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
+/// Whose chords these are; null for what isn't round.
+VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines);
 /// Lines or triangles.
 uint32_t segmentCountOf(const GsGeometry& lines);
 uint32_t segmentCountOf(const KV_Segment_Set& points);

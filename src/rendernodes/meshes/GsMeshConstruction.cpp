@@ -18,7 +18,8 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
-#include "rendernodes/GsBandRenderNode.h"
+#include "rendernodes/GsFinerBands.h"
+#include "rendernodes/GsFinerLines.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 #include "rendernodes/meshes/GsMeshTexturing.h"
 #include "rendernodes/meshes/GsRecordedShapes.h"
@@ -332,6 +333,15 @@ AutoPtr<IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedShapes> lines
     return mesh.Get();
 }
 
+AutoPtr<SimpleMesh> buildFinerMesh(const SimpleMesh& plain, std::shared_ptr<const GsRecordedShapes> lines) {
+    MeshBox box;
+    std::copy_n(plain.ModelBox(), box.size(), box.begin());
+    const AutoPtr<SimpleMesh> mesh = newLineMesh(*caches(), lines, box);
+    if (mesh)
+        mesh->Items([lines = std::move(lines)] { return lines->items(); });
+    return mesh;
+}
+
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
                        [&] { return buildLineMesh(polyline.points(), true, GsRecordedShapes::kindOf(polyline)); });
@@ -345,15 +355,19 @@ AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines
         GsBounds bounds;
         for (const GsMergedShapes::Part& part : lines.parts()) {
             const GsMergedShapes::Look look = lines.lookOf(part);
-            recorded->add(pointsOfLines(*part.lines), uint32_t(part.segmentCount), part.lines->hasSingleMarker(), look);
+            recorded->add(pointsOfLines(*part.lines), uint32_t(part.segmentCount), part.lines->hasSingleMarker(), look,
+                          curveOf(*part.lines));
             if (!look.isShown)
                 continue;
             part.entity ? part.entity->addBounds(bounds) : part.lines->addBounds(bounds);
         }
         const AutoPtr<IRenderGeom> mesh =
             buildLineMesh(recorded, meshOrigin(pointsOfLines(*lines.parts().front().lines)), bounds);
-        if (auto* faces = InterfaceOf<SimpleMesh>(mesh.Get()); faces && lines.kind() == GsShapeKind::kBodies)
-            faces->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
+        auto* const made = InterfaceOf<SimpleMesh>(mesh.Get());
+        if (made && lines.kind() == GsShapeKind::kBodies)
+            made->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
+        if (made && recorded->hasCurves())
+            GsFinerLines::attach(*made, recorded);
         return mesh;
     });
 }
