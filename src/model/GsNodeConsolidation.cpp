@@ -78,6 +78,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         const GsStdGenericNode& first = *m_entities.front();
         if (!first.isValid() || !first.children() || looksOf(first) != looksOf(node) ||
             !fitTogether(linesOf(first), linesOf(node), node.boundsOfResults()) ||
+            (doDashesRunOn(linesOf(first)) != doDashesRunOn(linesOf(node)) && hasDashes(view.traits().top())) ||
             (m_entities.back()->worldResults() != node.worldResults() && kindOf(node, view) != m_kind))
             return false;
     }

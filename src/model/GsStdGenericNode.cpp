@@ -539,7 +539,7 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
 
 void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     GsPtr<GsMergedShapes> lines(mergedShapes());
-    if (lines && (hasOwnDashes(view) || !findLooks(*lines, view))) {
+    if (lines && (hasOwnDashes(view) || lines->areUnlikeWith(view.traits().top()) || !findLooks(*lines, view))) {
         for (const GsMergedShapes::Part& part : lines->parts())
             if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
                 entity->genericImp().mergedShapes = nullptr;

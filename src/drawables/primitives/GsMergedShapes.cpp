@@ -19,15 +19,10 @@
 #include <tuple>
 #include <unordered_map>
 
-/// The dashes of a curve always run on.
-static uint32_t lineFlagsOf(const GsGeometry& lines) {
-    return lines.primitiveFlags | (curveOf(lines) ? +GsGeometry::kContinuousLinetype : 0u);
-}
-
 GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
     const GsGeometry& first = *m_parts.front().lines;
-    primitiveFlags = lineFlagsOf(first);
+    primitiveFlags = first.primitiveFlags | (doDashesRunOn(first) ? +kContinuousLinetype : 0u);
     selectionFlags = first.selectionFlags;
     selectionWordB = first.selectionWordB;
     selectionWordC = first.selectionWordC;
@@ -35,6 +30,7 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     std::unordered_map<const GsAttributeContainer*, uint32_t> known;
     const GsAttributeContainer* last = nullptr;
     for (Part& part : m_parts) {
+        m_someRunOn = m_someRunOn || doDashesRunOn(*part.lines) != doDashesRunOn(first);
         // Neighbours mostly say the same.
         GsAttributeContainer* const attributes = part.entity->worldResults();
         if (m_attributes.empty() || attributes != last) {
@@ -216,6 +212,16 @@ bool canMergeLines(const GsGeometry& lines) {
     return points && (*points)->point_count() <= kMostPoints;
 }
 
+bool doDashesRunOn(const GsGeometry& lines) {
+    return (lines.primitiveFlags & GsGeometry::kContinuousLinetype) || curveOf(lines);
+}
+
+bool hasDashes(const GsAttributeState& attributes) {
+    const GsNode* node = attributes.linetypeNode.value;
+    return node && node->isKindOf(GsDrawableType::LinetypeNode) &&
+           !(static_cast<const GsLinetypeNode&>(*node).linetypeFlags() & GsLinetypeNode::kContinuous);
+}
+
 bool hasOwnDashes(GsViewState& view) {
     const GsNode* node = view.traits().top().linetypeNode.value;
     return node && node->isKindOf(GsDrawableType::LinetypeNode) &&
@@ -224,7 +230,8 @@ bool hasOwnDashes(GsViewState& view) {
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {
     const auto marks = [](const GsGeometry& g) {
-        return std::tuple(g.selectionFlags, g.selectionWordB, g.selectionWordC, lineFlagsOf(g), g.drawFlags);
+        return std::tuple(g.selectionFlags, g.selectionWordB, g.selectionWordC,
+                          g.primitiveFlags & ~uint32_t(GsGeometry::kContinuousLinetype), g.drawFlags);
     };
     if (marks(first) != marks(next) || shapeKindOf(first) != shapeKindOf(next))
         return false;

@@ -8,11 +8,15 @@
 #include <vector>
 
 class KV_Segment_Set;
+struct GsAttributeState;
 
 /// What the shapes of several entities in one mesh are: lines, filled areas in one plane, or bodies apart from each
 /// other.
 enum class GsShapeKind { kLines, kAreas, kBodies };
 GsShapeKind shapeKindOf(const GsGeometry& geometry);
+
+/// Whether lines have dashes.
+bool hasDashes(const GsAttributeState& attributes);
 
 /// The shapes of several entities that follow one another and look alike but for their colours, drawn as one. Each
 /// entity keeps what it drew, so that it can go its own way again at any time; the first one draws the whole. Main
@@ -53,6 +57,9 @@ public:
     /// What the entities say about themselves, each once.
     const std::vector<GsPtr<GsAttributeContainer>>& attributes() const noexcept { return m_attributes; }
     bool haveManyLooks() const noexcept { return m_attributes.size() > 1; }
+    /// Whether one mesh can't show these dashes, which run on along some of the lines and begin anew with each segment
+    /// of others.
+    bool areUnlikeWith(const GsAttributeState& dashes) const { return m_someRunOn && hasDashes(dashes); }
     /// For the next draw: one for each of the attributes. Places that look different have meshes of their own.
     void setLooks(std::vector<Look> looks);
     Look lookOf(const Part& part) const { return m_looks.empty() ? Look() : m_looks[part.attributes]; }
@@ -83,6 +90,7 @@ private:
     size_t m_nextToLeave = 0; ///< the part behind the last one that has left
     GsPtr<GsNode> m_parent;
     bool m_isBroken = false;
+    bool m_someRunOn = false; ///< and others don't
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
 };
 
@@ -100,6 +108,8 @@ bool arePlainLines(const GsGeometry& lines);
 bool canMergeLines(const GsGeometry& lines);
 /// Lines in force have dashes that the host cuts: they stay by themselves.
 bool hasOwnDashes(GsViewState& view);
+/// Whether the dashes of lines run on from one segment to the next, whatever their entity says.
+bool doDashesRunOn(const GsGeometry& lines);
 /// Whether what can be merged may stand in one mesh: it is marked alike, and near enough to each other that nothing
 /// loses precision; areas lie in one plane. The box is that of the next one.
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box);
