@@ -96,6 +96,7 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
         look.effect = acquireSharedFaceEffect(nodeBuilderContext(view), context, m_shapes, kVertexColors);
     } else {
         look.look.color = packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255);
+        look.isWide = context.lineWeightPixels() > 1;
         look.isPlain = !context.hasEdgeModifiers();
     }
     look.look.isShown = isShown(bundle);

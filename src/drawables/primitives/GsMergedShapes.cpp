@@ -48,7 +48,22 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     }
 }
 
-GsMergedShapes::~GsMergedShapes() = default;
+GsMergedShapes::~GsMergedShapes() {
+    if (m_together)
+        std::erase(*m_together, this);
+}
+
+void GsMergedShapes::drawTogether(const std::vector<GsMergedShapes*>& shapes) {
+    const auto together = std::make_shared<std::vector<GsMergedShapes*>>(shapes);
+    for (GsMergedShapes* one : shapes)
+        one->m_together = together;
+}
+
+std::vector<GsPtr<GsMergedShapes>> GsMergedShapes::allTogether() {
+    if (!m_together)
+        return {GsPtr<GsMergedShapes>(this)};
+    return {m_together->begin(), m_together->end()};
+}
 
 void GsMergedShapes::draw(GsViewState& view) {
     const GsNodeInstance* owner = haveManyLooks() ? view.traits().currentInstance() : nullptr;
@@ -229,9 +244,10 @@ bool hasOwnDashes(GsViewState& view) {
 }
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {
+    constexpr uint32_t kOfDashes = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
     const auto marks = [](const GsGeometry& g) {
-        return std::tuple(g.selectionFlags, g.selectionWordB, g.selectionWordC,
-                          g.primitiveFlags & ~uint32_t(GsGeometry::kContinuousLinetype), g.drawFlags);
+        return std::tuple(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags & ~kOfDashes,
+                          g.drawFlags);
     };
     if (marks(first) != marks(next) || shapeKindOf(first) != shapeKindOf(next))
         return false;

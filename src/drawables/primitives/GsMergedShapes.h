@@ -5,6 +5,7 @@
 #include "scene/GsGeometry.h"
 #include "scene/GsNode.h"
 
+#include <memory>
 #include <vector>
 
 class KV_Segment_Set;
@@ -13,6 +14,7 @@ struct GsAttributeState;
 /// What the shapes of several entities in one mesh are: lines, filled areas in one plane, or bodies apart from each
 /// other.
 enum class GsShapeKind { kLines, kAreas, kBodies };
+constexpr size_t kShapeKinds = 3;
 GsShapeKind shapeKindOf(const GsGeometry& geometry);
 
 /// Whether lines have dashes.
@@ -29,6 +31,7 @@ public:
         int32_t firstSegment = 0;
         int32_t segmentCount = 0;
         uint32_t attributes = 0; ///< what the entity says about itself: a place in the list
+        uint32_t place = 0;      ///< of the entity among all whose shapes are drawn together
     };
     /// Of an entity's geometry in the place that is being drawn.
     struct Look {
@@ -68,6 +71,12 @@ public:
     bool haveOpacity() const;
     /// Differs for meshes that differ.
     uint64_t meshKey() const noexcept { return m_meshKey; }
+    /// Entities of several kinds in turn have shapes of each kind, drawn one after the other. They don't meet, so that
+    /// nobody sees it; when one of them changes all break up.
+    static void drawTogether(const std::vector<GsMergedShapes*>& shapes);
+    /// This one among them, in no order.
+    std::vector<GsPtr<GsMergedShapes>> allTogether();
+    bool isAmongOthers() const noexcept { return m_together && m_together->size() > 1; }
     /// The entity leaves; answers its place among the parts.
     size_t forget(const GsNode& entity);
     /// From when an entity leaves until the others are drawn next, which merges them anew.
@@ -90,7 +99,8 @@ private:
     size_t m_nextToLeave = 0; ///< the part behind the last one that has left
     GsPtr<GsNode> m_parent;
     bool m_isBroken = false;
-    bool m_someRunOn = false; ///< and others don't
+    bool m_someRunOn = false;                                 ///< and others don't
+    std::shared_ptr<std::vector<GsMergedShapes*>> m_together; ///< null when it stands by itself
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
 };
 
