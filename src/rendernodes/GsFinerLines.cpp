@@ -37,8 +37,9 @@ AutoPtr<SimpleMesh> GsFinerLines::meshFor(SimpleMesh& mesh, SimpleMesh* last, co
         return std::max({row(0), row(1), row(2)});
     };
     const double largest = m_largest * (hasOwn ? scaleOf(own) : 1) * (parent ? scaleOf(*parent) : 1);
-    const ViewFrustum picture = ViewFrustum::OfPicture(context);
-    if (state.OnScreen() || (shown.Get() == &mesh && picture.MostPixels(state.PlacedBox(), largest) <= kPlain))
+    const SBox3 all = state.PlacedBox();
+    if (state.OnScreen() ||
+        (shown.Get() == &mesh && ViewFrustum::OfPicture(context, all).MostPixels(all, largest) <= kPlain))
         return shown;
 
     const ViewFrustum view(context, LineStroke::Widest() / 2);
@@ -56,7 +57,7 @@ AutoPtr<SimpleMesh> GsFinerLines::meshFor(SimpleMesh& mesh, SimpleMesh* last, co
         if (parent)
             box.TransformAndRebox(*parent);
         if (view.Meets(box))
-            sizes[i] = APrimitiveNode::SmoothFor(sizes[i], picture.PixelSize(box), kPlain);
+            sizes[i] = APrimitiveNode::SmoothFor(sizes[i], ViewFrustum::OfPicture(context, box).PixelSize(box), kPlain);
         isSame = isSame && sizes[i] == before[i].smoothFor;
         isPlain = isPlain && sizes[i] == kPlain;
     }

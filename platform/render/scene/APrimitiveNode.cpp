@@ -31,7 +31,7 @@ AutoPtr<IRenderGeom> APrimitiveNode::Sample(ADrawContext&, TraversalState&, doub
 bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
     double pixels = 0;
     if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
-        pixels = ViewFrustum::OfPicture(context).PixelSize(box);
+        pixels = ViewFrustum::OfPicture(context, box).PixelSize(box);
     const double before = mFlags & Realized ? mSmoothFor : 0;
     mSmoothFor = SmoothFor(before, pixels, PlainSize());
     return mSmoothFor != before;
