@@ -99,6 +99,13 @@ void GsDrawThread::drawFrame(GsDrawDevice& device, const GsDrawFrameParameters& 
 
 void GsDrawThread::drawFrame(GsDrawDevice& device) { drawFrame(device, {}); }
 
+void GsDrawThread::showProgress(GsDrawDevice* device) {
+    post("showProgress", [=, this] {
+        if (device->isProgressDue())
+            drawFrame(*device);
+    });
+}
+
 template <class Work>
 void GsDrawThread::undisturbed(Work&& work) {
     m_isBusy = true;

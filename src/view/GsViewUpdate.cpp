@@ -37,6 +37,7 @@
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
 #include "scene/state/GsViewportSnapshot.h"
+#include "shading/GsBackground.h"
 #include "shading/GsMaterialSet.h"
 #include "shading/findMapFile.h"
 #include "styles/registeredFeatures.h"
@@ -384,6 +385,8 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
     GsGlobals& globals = GsGlobals::get();
     for (int attempt = 0; attempt < 2; ++attempt) {
         m_renderer->drawnContent = 0;
+        invalidateOnViewChange();
+        syncDeviceSettings();
         if (m_parameters.stamp() > m_drawnParameters.stamp())
             invalidateAll();
         m_lighting->rebuildLightSet();
@@ -714,6 +717,8 @@ void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
     GsDrawThread* thread = drawThread();
     if (!thread || !m_drawView || !m_device)
         return;
+    if (!mainModel()) // nothing else gives the view a background
+        GsBackgroundSolid::drawColor(*this, m_device->backgroundColor());
     const int32_t height = m_device->height();
     const ZxGsDCRect& view = m_viewport.rect;
     thread->setViewport(m_drawView, toWindow(view, height));
