@@ -11,8 +11,10 @@ public:
     ViewFrustum() = default;
     /// Its sides lie so many pixels farther out than those of the view.
     explicit ViewFrustum(const ADrawContext&, double reach = 0);
-    /// The one that the box's size counts in. Maps of shadows are drawn as finely as the picture that they are for;
-    /// what that doesn't show is as fine as the map.
+    /// Of a picture that isn't drawn by the context's device.
+    ViewFrustum(const Matrix4<double>& viewProjection, const SBox2& viewport, double reach = 0);
+    /// The one that the box's size counts in. Maps of shadows are drawn as finely as the picture that they are for, and
+    /// metafiles as their page is; what that doesn't show is as fine as the map.
     static ViewFrustum OfPicture(const ADrawContext&, const SBox3& box);
     static const UString* PictureKey();
 

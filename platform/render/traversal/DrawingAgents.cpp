@@ -29,11 +29,12 @@
 
 namespace VYR::Graphics {
 
-ViewFrustum::ViewFrustum(const ADrawContext& context, double reach) {
-    const Matrix4<double>& m = context.ExactViewProjection();
+ViewFrustum::ViewFrustum(const ADrawContext& context, double reach)
+    : ViewFrustum(context.ExactViewProjection(), context.Viewport(), reach) {}
+
+ViewFrustum::ViewFrustum(const Matrix4<double>& m, const SBox2& view, double reach) {
     const auto column = [&](int c) { return double4(m.m[0][c], m.m[1][c], m.m[2][c], m.m[3][c]); };
     const double4 x = column(0), y = column(1), z = column(2), w = column(3);
-    const SBox2 view = context.Viewport();
     mHalfWidth = (view.maxX - view.minX) / 2;
     mHalfHeight = (view.maxY - view.minY) / 2;
     const double4 right = w * (1 + reach / std::max(mHalfWidth, 1.0)),
