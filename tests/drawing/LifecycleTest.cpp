@@ -317,6 +317,19 @@ TEST_P(Lifecycle, entitiesMoveInTheDrawingOrder) {
     space->close();
 }
 
+TEST_P(Lifecycle, entitiesAreNotDrawnAnewOnTheWayToADetail) {
+    int drawn = 0;
+    add(
+        {}, [&drawn](ZxGiSubEntityTraits&, ZxGiGeometry&) { ++drawn; }, rectangle(20, 20, 80, 80));
+    draw();
+    const int before = drawn;
+    for (const double size : {1.0, 1e-3, 1e-5, 1.0, 100.0}) {
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, size, size, ZxGsView::kParallel);
+        draw();
+    }
+    EXPECT_EQ(drawn, before);
+}
+
 TEST_P(Lifecycle, newEntitiesMoveBeforeTheyAreDrawn) {
     add({}, trueColor(kRed), rectangle(20, 20, 80, 80));
     draw();
