@@ -651,6 +651,10 @@ void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
     glCreateTextures(GL_TEXTURE_2D_ARRAY, 1, &array);
     glDeleteTextures(1, &old);
     glTextureStorage3D(array, 1, storage, size, size, layers);
+    ReadsSmoothly(array);
+}
+
+void GLDevice::ReadsSmoothly(GLuint array) {
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTextureParameteri(array, filter, GL_LINEAR);
     for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
@@ -1414,17 +1418,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, half,
                                          wide ? wide->Pen().Beside().value_or(-half) : 0});
     }
-    if (values.flags & GLShaders::kNeedsView) {
-        const Matrix4<double> view = world * context.ExactViewMatrix();
-        program.Set(GLShaders::kView, ADevMatrix(view));
-        Matrix4<double> turned = view; // normals follow the inverse, transposed
-        turned.m[3][0] = turned.m[3][1] = turned.m[3][2] = 0;
-        turned = turned.Inverse();
-        for (int r = 0; r < 3; ++r)
-            for (int c = 0; c < r; ++c)
-                std::swap(turned.m[r][c], turned.m[c][r]);
-        program.Set(GLShaders::kNormals, ADevMatrix(turned));
-    }
+    if (values.flags & GLShaders::kNeedsView)
+        program.Set(GLShaders::kView, ADevMatrix(world * context.ExactViewMatrix()));
     for (int i = 0; i < planeCount; ++i) {
         // The plane in the mesh's own space, where coordinates are small.
         const auto& m = world.m;

@@ -94,6 +94,8 @@ public:
     // Puts an empty array of square pictures in the old one's place. Its name differs, by which the device knows what
     // is bound.
     static void RenewArray(GLuint& array, GLenum storage, int size, int layers);
+    // Between its pixels, and no further than its borders.
+    static void ReadsSmoothly(GLuint array);
     // Into a layer of another one, from its upper left corner.
     bool UploadTo(GLuint array, int layer, const ASimpleTexture& texture);
 
