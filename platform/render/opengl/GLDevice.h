@@ -159,8 +159,8 @@ private:
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);
     void BindTiles(GLShaders::Values& values, ADrawContext& context);
-    // Answers what programs are to be made for: GLShaders::Lighting.
-    std::uint32_t BindLights(ADrawContext& context);
+    // Those that reach the mesh. Answers what programs are to be made for: GLShaders::Lighting.
+    std::uint32_t BindLights(ADrawContext& context, const SimpleMesh& mesh);
     // Null on failure.
     std::shared_ptr<GLTexture> MakeTexture(const ASimpleTexture& texture);
     // Whether copies of the target may share its pixels.
