@@ -34,6 +34,13 @@ layout(std140, binding = 0) uniform Lights {
     Light lights[160];
     Shadow shadows[160];
 };
+
+// A pixel of a shadow map covers a piece of the face that it shows, which must not darken itself. So many pixels away it
+// doesn't: more where the face leans along their diagonal.
+float Clearance(mat4 toMap, vec3 normal) {
+    vec2 lean = abs((toMap * vec4(normal, 0.0)).xy);
+    return 2.0 * max((lean.x + lean.y) * inversesqrt(max(dot(lean, lean), 1e-30)), 1.0);
+}
 )";
 
 const char* const kVertexText = R"(
@@ -200,7 +207,8 @@ void main() {
     vec3 lit = vNormal * inversesqrt(max(dot(vNormal, vNormal), 1e-30));
     if (dot(lit, lights[0].direction.xyz) > 0.0)
         lit = -lit;
-    vMapPlace = (shadows[0].place * vec4(vEye + lit * (2.0 * lights[0].attenuation.w), 1.0)).xyz;
+    mat4 toMap = shadows[0].place;
+    vMapPlace = (toMap * vec4(vEye + lit * (Clearance(toMap, lit) * lights[0].attenuation.w), 1.0)).xyz;
     vMapCell = shadows[0].map;
 #endif
 }
@@ -499,7 +507,7 @@ float FlatReach(int number, vec3 normal, bool isSoft) {
 #ifdef LAMPS
     pixel *= (toMap * vec4(vEye, 1.0)).w;
 #endif
-    vec4 seen = toMap * vec4(vEye + normal * (2.0 * pixel), 1.0);
+    vec4 seen = toMap * vec4(vEye + normal * (Clearance(toMap, normal) * pixel), 1.0);
     vec3 place = seen.xyz;
 #ifdef LAMPS
     if (seen.w <= 0.0)
