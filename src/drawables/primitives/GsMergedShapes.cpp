@@ -16,8 +16,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <tuple>
 #include <unordered_map>
+
+using VYR::Objects::double3;
 
 GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
@@ -132,10 +135,12 @@ void GsMergedShapes::computeBounds(GsBounds& bounds) const {
 
 GsShapeKind shapeKindOf(const GsGeometry& geometry) {
     const uint32_t type = geometry.drawableType();
-    return type == GsDrawableType::MergedShapes ? static_cast<const GsMergedShapes&>(geometry).kind()
-           : type == GsDrawableType::Tristrip   ? GsShapeKind::kAreas
-           : type == GsDrawableType::Box        ? GsShapeKind::kBodies
-                                                : GsShapeKind::kLines;
+    if (type == GsDrawableType::MergedShapes)
+        return static_cast<const GsMergedShapes&>(geometry).kind();
+    const auto* curve = curveOf(geometry);
+    return type == GsDrawableType::Tristrip || (curve && curve->Fillable()) ? GsShapeKind::kAreas
+           : type == GsDrawableType::Box                                    ? GsShapeKind::kBodies
+                                                                            : GsShapeKind::kLines;
 }
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
@@ -156,16 +161,12 @@ VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
 }
 
 uint32_t segmentCountOf(const GsGeometry& lines) {
-    if (shapeKindOf(lines) == GsShapeKind::kLines)
-        return segmentCountOf(pointsOfLines(lines));
-    uint32_t count = 0;
-    forEachSegment(pointsOfLines(lines)->connectivity(), 2, [&](int32_t) { ++count; });
-    return count;
+    return segmentCountOf(pointsOfLines(lines), shapeKindOf(lines) == GsShapeKind::kLines ? 1 : 2);
 }
 
-uint32_t segmentCountOf(const KV_Segment_Set& points) {
+uint32_t segmentCountOf(const KV_Segment_Set& points, int startVertices) {
     uint32_t count = 0;
-    forEachSegment(points->connectivity(), 1, [&](int32_t) { ++count; });
+    forEachSegment(points->connectivity(), startVertices, [&](int32_t) { ++count; });
     return count;
 }
 
@@ -190,8 +191,43 @@ static size_t levelAxisOf(const GsBounds& box) {
     return axis > 0 ? axis - 1 : 3;
 }
 
-/// Null for other faces than those of a level area in one colour.
-static const KV_Segment_Set* pointsOfLevelArea(const GsGeometry& geometry) {
+namespace {
+/// In which a tilted area lies.
+struct Plane {
+    double3 place, normal;
+    double size;
+
+    static double3 toVector(const KV_Point_D& p) { return {p.x, p.y, p.z}; }
+    /// None when there is no area.
+    static std::optional<Plane> of(const KV_Segment_Set& points) {
+        const std::span<const KV_Point_D> all = points->double_points();
+        Plane plane{toVector(all.front()), {}, 0};
+        double3 way;
+        const auto widen = [&](const auto& vectorTo, double3& longest) {
+            for (const KV_Point_D& point : all)
+                if (const double3 vector = vectorTo(toVector(point) - plane.place); Length(vector) > Length(longest))
+                    longest = vector;
+        };
+        widen([](const double3& away) { return away; }, way);
+        widen([&](const double3& away) { return Cross(way, away); }, plane.normal);
+        plane.size = Length(way);
+        if (!(Length(plane.normal) > 1e-6 * plane.size * plane.size))
+            return std::nullopt;
+        plane.normal = Normalize(plane.normal);
+        return plane;
+    }
+    bool holds(const KV_Segment_Set& points) const {
+        constexpr double kFlat = 1e-7;
+        return std::ranges::all_of(points->double_points(), [&](const KV_Point_D& point) {
+            const double3 away = toVector(point) - place;
+            return std::abs(Dot(normal, away)) <= kFlat * (size + Length(away));
+        });
+    }
+};
+} // namespace
+
+/// Null for other faces than those of a flat area in one colour.
+static const KV_Segment_Set* pointsOfArea(const GsGeometry& geometry) {
     if (geometry.drawableType() != GsDrawableType::Tristrip || (geometry.primitiveFlags & GsGeometry::kNeverMerged))
         return nullptr;
     constexpr uint32_t kPlainColors = GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill;
@@ -202,10 +238,14 @@ static const KV_Segment_Set* pointsOfLevelArea(const GsGeometry& geometry) {
         points->segment_normals().empty() || !points->segment_colors().empty() || !points->vertex_colors().empty())
         return nullptr;
     const size_t axis = levelAxisOf(geometry.bounds());
+    if (axis == 3) {
+        const std::optional<Plane> plane = Plane::of(points);
+        return plane && plane->holds(points) ? &points : nullptr;
+    }
     const auto isSquare = [&](const KV_Point& normal) {
         return std::abs(axis == 0 ? normal.x : axis == 1 ? normal.y : normal.z) == 1;
     };
-    return axis < 3 && std::ranges::all_of(points->segment_normals(), isSquare) &&
+    return std::ranges::all_of(points->segment_normals(), isSquare) &&
                    std::ranges::all_of(points->vertex_normals(), isSquare)
                ? &points
                : nullptr;
@@ -218,17 +258,18 @@ static bool hasVolume(const GsBounds& box) {
 bool canMergeLines(const GsGeometry& lines) {
     if (lines.drawableType() == GsDrawableType::Box)
         return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && hasVolume(lines.bounds());
-    if (const auto* curve = curveOf(lines))
-        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && !curve->Fillable();
+    if (curveOf(lines))
+        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && pointsOfLines(lines);
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
     if (!points)
-        points = pointsOfLevelArea(lines);
+        points = pointsOfArea(lines);
     return points && (*points)->point_count() <= kMostPoints;
 }
 
 bool doDashesRunOn(const GsGeometry& lines) {
-    return (lines.primitiveFlags & GsGeometry::kContinuousLinetype) || curveOf(lines);
+    return (lines.primitiveFlags & GsGeometry::kContinuousLinetype) ||
+           (curveOf(lines) && shapeKindOf(lines) == GsShapeKind::kLines);
 }
 
 bool hasDashes(const GsAttributeState& attributes) {
@@ -254,7 +295,10 @@ bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds
     if (shapeKindOf(first) == GsShapeKind::kAreas) {
         const GsBounds plane = first.bounds();
         const size_t axis = levelAxisOf(plane);
-        if (axis != levelAxisOf(box) || plane.min[axis] != box.min[axis])
+        if (axis != levelAxisOf(box) || (axis < 3 && plane.min[axis] != box.min[axis]))
+            return false;
+        if (const auto tilted = axis == 3 ? Plane::of(pointsOfLines(first)) : std::nullopt;
+            axis == 3 && !(tilted && tilted->holds(pointsOfLines(next))))
             return false;
     }
     // Meshes are in single precision around the first point. With a distance of that many sizes the next lines are
