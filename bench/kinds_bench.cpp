@@ -13,6 +13,7 @@
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiHatchPattern.h"
+#include "host/ZxGiLightTraits.h"
 #include "host/ZxGiSubEntityTraits.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiVisualStyle.h"
@@ -71,6 +72,18 @@ void drawRoom(Pen& pen, const Point& at, int) {
     pen.text({at.x + 1, at.y + 2, 0});
 }
 
+/// Neighbours are different things, as most often in drawings.
+void drawOneOfMany(Pen& pen, const Point& at, int part) {
+    switch (int(std::lround(at.x / kCell)) % 3) {
+    case 0:
+        return drawZigzag(pen, at, part);
+    case 1:
+        return pen.circle({at.x + 4, at.y + 4, 0}, 4, 2 * std::numbers::pi);
+    default:
+        return pen.area(at, 6);
+    }
+}
+
 const Kind kinds[] = {
     {"polylines", 0, 1, drawZigzag},
     {"dashed", 0, 1, drawZigzag, Kind::kDashed},
@@ -82,6 +95,7 @@ const Kind kinds[] = {
     {"areas", 0, 1, [](Pen& pen, const Point& at, int) { pen.area(at, 6); }},
     {"hatches", 0, 1, [](Pen& pen, const Point& at, int) { pen.hatch(at, 6); }},
     {"texts", 0, 1, [](Pen& pen, const Point& at, int) { pen.text(at); }},
+    {"mixture", 0, 1, drawOneOfMany},
     {"inserts", 1, 20, drawStroke},
     {"nested", 2, 20, drawStroke},
     {"rooms", 1, 1, drawRoom},
@@ -285,6 +299,7 @@ struct HostPen final : Pen {
     }
     void circle(const Point& middle, double radius, double sweep) override {
         const ZxGeVector3d up(0, 0, 1);
+        m_traits.setFillType(kFillNever);
         if (sweep > 6)
             m_geometry.circle(middle, radius, up);
         else
@@ -399,7 +414,26 @@ std::vector<ZxDbObjectId> addEntities(ZxDbDatabase& db, const Drawing& drawing) 
     return ids;
 }
 
-Result runSystem(const Drawing& drawing, bool isThreaded) {
+enum class Sun { kNone, kShines, kCastsShadows };
+
+void addSun(ZxDbDatabase& db, bool castsShadows) {
+    auto sun = std::make_unique<ZxDbDrawn<ZxDbLight>>();
+    sun->type = kDistantLight;
+    sun->onSetAttributes = [entity = sun.get(), castsShadows](ZxGiDrawableTraits& traits) {
+        if (auto* light = dynamic_cast<ZxGiDistantLightTraits*>(&traits)) {
+            light->setLightDirection({0.5, 0.7, -0.8});
+            ZxGiShadowParameters shadows;
+            shadows.shadowsOn = castsShadows;
+            light->setShadowParameters(shadows);
+        } else {
+            traits.addLight(entity->objectId());
+        }
+        return uint32_t(kEntity);
+    };
+    db.addEntity(std::move(sun));
+}
+
+Result runSystem(const Drawing& drawing, bool isThreaded, Sun sun = Sun::kNone) {
     Spanlet::global()->setThreaded(isThreaded);
     Result result;
     HostWindow host;
@@ -429,6 +463,8 @@ Result runSystem(const Drawing& drawing, bool isThreaded) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(host.device, drawing.kind.look == Kind::kWide);
     lookAt(0);
     const std::vector<ZxDbObjectId> ids = addEntities(host.db, drawing);
+    if (sun != Sun::kNone)
+        addSun(host.db, sun == Sun::kCastsShadows);
     const double before = residentBytes();
     result.first = spent([&] {
         host.addModelSpace();
@@ -480,6 +516,7 @@ void print(const char* name, const Result& result, const Result& beside) {
 } // namespace
 
 int main(int argc, char** argv) {
+    Spanlet::global()->config()->setEntry(L"QUOR_FullShadows", true);
     DBRMInit();
     const std::string_view wanted = argc > 1 ? argv[1] : "all";
     const auto isLeftOut = [&](std::string_view what) {
@@ -504,6 +541,14 @@ int main(int argc, char** argv) {
             print("plain OpenGL", plain, {});
             const Result mixed = run(inPlace, false);
             print("system (plain)", mixed, plain);
+            if (kind.look == Kind::kSolid) {
+                const auto in = [&](Sun sun) {
+                    return run([sun](const Drawing& drawing) { return runSystem(drawing, false, sun); }, false);
+                };
+                const Result lit = in(Sun::kShines);
+                print("in the sun (system)", lit, mixed);
+                print("with shadows (sun)", in(Sun::kCastsShadows), lit);
+            }
             if (!isLeftOut("threads"))
                 print("threaded (system)", run([](const Drawing& drawing) { return runSystem(drawing, true); }, false),
                       mixed);

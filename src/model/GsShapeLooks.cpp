@@ -19,18 +19,19 @@ bool isShown(const GsAttributeBundle& bundle) {
            !(layer && layer->hasFlag(GsLayerNode::kFiltered));
 }
 
-/// What a mesh can show in many colours, and hide in part.
-bool isCarriedByVertices(const GsDrawable& attribute) {
+/// What a mesh can show in many colours, and hide in part; and what only dashes follow, which the state tells.
+bool mayDiffer(const GsDrawable& attribute) {
     const uint32_t type = attribute.drawableType();
     return type == GsDrawableType::ColorAttribute || type == GsDrawableType::Transparency ||
-           type == GsDrawableType::LayerNode;
+           type == GsDrawableType::LayerNode || type == GsDrawableType::ClosedLoop ||
+           type == GsDrawableType::LinetypeGeneration || type == GsDrawableType::ElaborateLinetypeWithVYR;
 }
 
 /// Whether entities say the same about the rest: what they take from elsewhere may differ in the next place.
 bool isRestEqual(const GsAttributeContainer* a, const GsAttributeContainer* b) {
     const auto next = [](const GsAttributeContainer* attributes, size_t& i) -> const GsDrawable* {
         while (attributes && i < attributes->childCount())
-            if (const GsDrawable* child = attributes->childAt(i++); child && !isCarriedByVertices(*child))
+            if (const GsDrawable* child = attributes->childAt(i++); child && !mayDiffer(*child))
                 return child;
         return nullptr;
     };
@@ -63,9 +64,12 @@ bool isRestEqual(const GsAttributeState& a, const GsAttributeState& b) {
     common.layerState = other.layerState;
     common.layerLocked = other.layerLocked;
     common.entityLocked = other.entityLocked;
-    return a.linetypeNode == b.linetypeNode && a.linetypeGeneration == b.linetypeGeneration &&
-           a.closedLoop == b.closedLoop && common == other && isSame(a.bundle.lessCommon(), b.bundle.lessCommon()) &&
-           isSame(a.bundle.uncommon(), b.bundle.uncommon());
+    const bool areDashesAlike =
+        !hasDashes(a) || (a.linetypeGeneration == b.linetypeGeneration && a.closedLoop == b.closedLoop &&
+                          common.elaborateLinetype == other.elaborateLinetype);
+    common.elaborateLinetype = other.elaborateLinetype;
+    return a.linetypeNode == b.linetypeNode && areDashesAlike && common == other &&
+           isSame(a.bundle.lessCommon(), b.bundle.lessCommon()) && isSame(a.bundle.uncommon(), b.bundle.uncommon());
 }
 
 } // namespace
@@ -87,15 +91,16 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
     look.attributes = attributes;
     const GsAttributeBundle& bundle = view.traits().bundle();
     look.state = view.traits().top();
-    if (m_areAreas) {
+    if (m_shapes != GsShapeKind::kLines) {
         look.look.color = packColor(context.faceColor(), context.shadedOpacity());
-        look.effect = acquireSharedAreaEffect(nodeBuilderContext(view), context, kVertexColors);
+        look.effect = acquireSharedFaceEffect(nodeBuilderContext(view), context, m_shapes, kVertexColors);
     } else {
         look.look.color = packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255);
+        look.isWide = context.lineWeightPixels() > 1;
         look.isPlain = !context.hasEdgeModifiers();
     }
     look.look.isShown = isShown(bundle);
-    look.kind = m_areAreas && !look.effect ? kAlone : kindOf(look);
+    look.kind = m_shapes != GsShapeKind::kLines && !look.effect ? kAlone : kindOf(look);
     return look;
 }
 

@@ -1,8 +1,11 @@
 #include "drawables/primitives/GsMergedShapes.h"
 
 #include "drawables/attributes/GsAttributes.h"
+#include "drawables/primitives/GsCircle.h"
+#include "drawables/primitives/GsCircularArc.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsSolidPrimitive.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
@@ -13,13 +16,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <tuple>
 #include <unordered_map>
+
+using VYR::Objects::double3;
 
 GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
     const GsGeometry& first = *m_parts.front().lines;
-    primitiveFlags = first.primitiveFlags;
+    primitiveFlags = first.primitiveFlags | (doDashesRunOn(first) ? +kContinuousLinetype : 0u);
     selectionFlags = first.selectionFlags;
     selectionWordB = first.selectionWordB;
     selectionWordC = first.selectionWordC;
@@ -27,6 +33,7 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     std::unordered_map<const GsAttributeContainer*, uint32_t> known;
     const GsAttributeContainer* last = nullptr;
     for (Part& part : m_parts) {
+        m_someRunOn = m_someRunOn || doDashesRunOn(*part.lines) != doDashesRunOn(first);
         // Neighbours mostly say the same.
         GsAttributeContainer* const attributes = part.entity->worldResults();
         if (m_attributes.empty() || attributes != last) {
@@ -44,7 +51,22 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     }
 }
 
-GsMergedShapes::~GsMergedShapes() = default;
+GsMergedShapes::~GsMergedShapes() {
+    if (m_together)
+        std::erase(*m_together, this);
+}
+
+void GsMergedShapes::drawTogether(const std::vector<GsMergedShapes*>& shapes) {
+    const auto together = std::make_shared<std::vector<GsMergedShapes*>>(shapes);
+    for (GsMergedShapes* one : shapes)
+        one->m_together = together;
+}
+
+std::vector<GsPtr<GsMergedShapes>> GsMergedShapes::allTogether() {
+    if (!m_together)
+        return {GsPtr<GsMergedShapes>(this)};
+    return {m_together->begin(), m_together->end()};
+}
 
 void GsMergedShapes::draw(GsViewState& view) {
     const GsNodeInstance* owner = haveManyLooks() ? view.traits().currentInstance() : nullptr;
@@ -111,32 +133,40 @@ void GsMergedShapes::computeBounds(GsBounds& bounds) const {
         part.lines->addBounds(bounds);
 }
 
-bool GsMergedShapes::areAreas() const noexcept { return isArea(*m_parts.front().lines); }
-
-bool isArea(const GsGeometry& geometry) {
+GsShapeKind shapeKindOf(const GsGeometry& geometry) {
     const uint32_t type = geometry.drawableType();
-    return type == GsDrawableType::Tristrip ||
-           (type == GsDrawableType::MergedShapes && static_cast<const GsMergedShapes&>(geometry).areAreas());
+    if (type == GsDrawableType::MergedShapes)
+        return static_cast<const GsMergedShapes&>(geometry).kind();
+    const auto* curve = curveOf(geometry);
+    return type == GsDrawableType::Tristrip || (curve && curve->Fillable()) ? GsShapeKind::kAreas
+           : type == GsDrawableType::Box                                    ? GsShapeKind::kBodies
+                                                                            : GsShapeKind::kLines;
 }
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
     const uint32_t type = lines.drawableType();
-    return type == GsDrawableType::Polyline   ? static_cast<const GsPolyline&>(lines).points()
-           : type == GsDrawableType::Tristrip ? static_cast<const GsTristrip&>(lines).segmentSet()
-                                              : static_cast<const GsLinestrip&>(lines).points();
+    return type == GsDrawableType::Polyline      ? static_cast<const GsPolyline&>(lines).points()
+           : type == GsDrawableType::Tristrip    ? static_cast<const GsTristrip&>(lines).segmentSet()
+           : type == GsDrawableType::Box         ? static_cast<const GsBox&>(lines).points()
+           : type == GsDrawableType::Circle      ? static_cast<const GsCircle&>(lines).points()
+           : type == GsDrawableType::CircularArc ? static_cast<const GsCircularArc&>(lines).points()
+                                                 : static_cast<const GsLinestrip&>(lines).points();
+}
+
+VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
+    const uint32_t type = lines.drawableType();
+    if (type == GsDrawableType::Circle)
+        return &static_cast<const GsCircle&>(lines).curve();
+    return type == GsDrawableType::CircularArc ? &static_cast<const GsCircularArc&>(lines).curve() : nullptr;
 }
 
 uint32_t segmentCountOf(const GsGeometry& lines) {
-    if (!isArea(lines))
-        return segmentCountOf(pointsOfLines(lines));
-    uint32_t count = 0;
-    forEachSegment(pointsOfLines(lines)->connectivity(), 2, [&](int32_t) { ++count; });
-    return count;
+    return segmentCountOf(pointsOfLines(lines), shapeKindOf(lines) == GsShapeKind::kLines ? 1 : 2);
 }
 
-uint32_t segmentCountOf(const KV_Segment_Set& points) {
+uint32_t segmentCountOf(const KV_Segment_Set& points, int startVertices) {
     uint32_t count = 0;
-    forEachSegment(points->connectivity(), 1, [&](int32_t) { ++count; });
+    forEachSegment(points->connectivity(), startVertices, [&](int32_t) { ++count; });
     return count;
 }
 
@@ -161,8 +191,43 @@ static size_t levelAxisOf(const GsBounds& box) {
     return axis > 0 ? axis - 1 : 3;
 }
 
-/// Null for other faces than those of a level area in one colour.
-static const KV_Segment_Set* pointsOfLevelArea(const GsGeometry& geometry) {
+namespace {
+/// In which a tilted area lies.
+struct Plane {
+    double3 place, normal;
+    double size;
+
+    static double3 toVector(const KV_Point_D& p) { return {p.x, p.y, p.z}; }
+    /// None when there is no area.
+    static std::optional<Plane> of(const KV_Segment_Set& points) {
+        const std::span<const KV_Point_D> all = points->double_points();
+        Plane plane{toVector(all.front()), {}, 0};
+        double3 way;
+        const auto widen = [&](const auto& vectorTo, double3& longest) {
+            for (const KV_Point_D& point : all)
+                if (const double3 vector = vectorTo(toVector(point) - plane.place); Length(vector) > Length(longest))
+                    longest = vector;
+        };
+        widen([](const double3& away) { return away; }, way);
+        widen([&](const double3& away) { return Cross(way, away); }, plane.normal);
+        plane.size = Length(way);
+        if (!(Length(plane.normal) > 1e-6 * plane.size * plane.size))
+            return std::nullopt;
+        plane.normal = Normalize(plane.normal);
+        return plane;
+    }
+    bool holds(const KV_Segment_Set& points) const {
+        constexpr double kFlat = 1e-7;
+        return std::ranges::all_of(points->double_points(), [&](const KV_Point_D& point) {
+            const double3 away = toVector(point) - place;
+            return std::abs(Dot(normal, away)) <= kFlat * (size + Length(away));
+        });
+    }
+};
+} // namespace
+
+/// Null for other faces than those of a flat area in one colour.
+static const KV_Segment_Set* pointsOfArea(const GsGeometry& geometry) {
     if (geometry.drawableType() != GsDrawableType::Tristrip || (geometry.primitiveFlags & GsGeometry::kNeverMerged))
         return nullptr;
     constexpr uint32_t kPlainColors = GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill;
@@ -173,21 +238,44 @@ static const KV_Segment_Set* pointsOfLevelArea(const GsGeometry& geometry) {
         points->segment_normals().empty() || !points->segment_colors().empty() || !points->vertex_colors().empty())
         return nullptr;
     const size_t axis = levelAxisOf(geometry.bounds());
+    if (axis == 3) {
+        const std::optional<Plane> plane = Plane::of(points);
+        return plane && plane->holds(points) ? &points : nullptr;
+    }
     const auto isSquare = [&](const KV_Point& normal) {
         return std::abs(axis == 0 ? normal.x : axis == 1 ? normal.y : normal.z) == 1;
     };
-    return axis < 3 && std::ranges::all_of(points->segment_normals(), isSquare) &&
+    return std::ranges::all_of(points->segment_normals(), isSquare) &&
                    std::ranges::all_of(points->vertex_normals(), isSquare)
                ? &points
                : nullptr;
 }
 
+static bool hasVolume(const GsBounds& box) {
+    return box.min[0] < box.max[0] && box.min[1] < box.max[1] && box.min[2] < box.max[2];
+}
+
 bool canMergeLines(const GsGeometry& lines) {
+    if (lines.drawableType() == GsDrawableType::Box)
+        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && hasVolume(lines.bounds());
+    if (curveOf(lines))
+        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && pointsOfLines(lines);
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
     if (!points)
-        points = pointsOfLevelArea(lines);
+        points = pointsOfArea(lines);
     return points && (*points)->point_count() <= kMostPoints;
+}
+
+bool doDashesRunOn(const GsGeometry& lines) {
+    return (lines.primitiveFlags & GsGeometry::kContinuousLinetype) ||
+           (curveOf(lines) && shapeKindOf(lines) == GsShapeKind::kLines);
+}
+
+bool hasDashes(const GsAttributeState& attributes) {
+    const GsNode* node = attributes.linetypeNode.value;
+    return node && node->isKindOf(GsDrawableType::LinetypeNode) &&
+           !(static_cast<const GsLinetypeNode&>(*node).linetypeFlags() & GsLinetypeNode::kContinuous);
 }
 
 bool hasOwnDashes(GsViewState& view) {
@@ -197,15 +285,20 @@ bool hasOwnDashes(GsViewState& view) {
 }
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {
+    constexpr uint32_t kOfDashes = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
     const auto marks = [](const GsGeometry& g) {
-        return std::tie(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags, g.drawFlags);
+        return std::tuple(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags & ~kOfDashes,
+                          g.drawFlags);
     };
-    if (marks(first) != marks(next) || isArea(first) != isArea(next))
+    if (marks(first) != marks(next) || shapeKindOf(first) != shapeKindOf(next))
         return false;
-    if (isArea(first)) {
+    if (shapeKindOf(first) == GsShapeKind::kAreas) {
         const GsBounds plane = first.bounds();
         const size_t axis = levelAxisOf(plane);
-        if (axis != levelAxisOf(box) || plane.min[axis] != box.min[axis])
+        if (axis != levelAxisOf(box) || (axis < 3 && plane.min[axis] != box.min[axis]))
+            return false;
+        if (const auto tilted = axis == 3 ? Plane::of(pointsOfLines(first)) : std::nullopt;
+            axis == 3 && !(tilted && tilted->holds(pointsOfLines(next))))
             return false;
     }
     // Meshes are in single precision around the first point. With a distance of that many sizes the next lines are
