@@ -19,11 +19,19 @@ bool isShown(const GsAttributeBundle& bundle) {
            !(layer && layer->hasFlag(GsLayerNode::kFiltered));
 }
 
-/// What a mesh can show in many colours, and hide in part.
+/// What may differ within a mesh.
 bool isCarriedByVertices(const GsDrawable& attribute) {
-    const uint32_t type = attribute.drawableType();
-    return type == GsDrawableType::ColorAttribute || type == GsDrawableType::Transparency ||
-           type == GsDrawableType::LayerNode;
+    switch (attribute.drawableType()) {
+    case GsDrawableType::ColorAttribute:
+    case GsDrawableType::Transparency:
+    case GsDrawableType::LayerNode:
+    case GsDrawableType::LineWeight:
+    case GsDrawableType::LinetypeNode:
+    case GsDrawableType::LinetypeScale:
+        return true;
+    default:
+        return false;
+    }
 }
 
 /// Whether entities say the same about the rest: what they take from elsewhere may differ in the next place.
@@ -57,15 +65,16 @@ bool isRestEqual(const GsAttributeState& a, const GsAttributeState& b) {
     common.transparency = other.transparency;
     common.byLayerColor = other.byLayerColor;
     common.byLayerTransparency = other.byLayerTransparency;
+    common.lineWeight = other.lineWeight;
     common.byLayerLineWeight = other.byLayerLineWeight;
+    common.linetypeScale = other.linetypeScale;
     common.layer = other.layer;
     common.layerId = other.layerId;
     common.layerState = other.layerState;
     common.layerLocked = other.layerLocked;
     common.entityLocked = other.entityLocked;
-    return a.linetypeNode == b.linetypeNode && a.linetypeGeneration == b.linetypeGeneration &&
-           a.closedLoop == b.closedLoop && common == other && isSame(a.bundle.lessCommon(), b.bundle.lessCommon()) &&
-           isSame(a.bundle.uncommon(), b.bundle.uncommon());
+    return a.linetypeGeneration == b.linetypeGeneration && a.closedLoop == b.closedLoop && common == other &&
+           isSame(a.bundle.lessCommon(), b.bundle.lessCommon()) && isSame(a.bundle.uncommon(), b.bundle.uncommon());
 }
 
 } // namespace
@@ -92,7 +101,8 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
         look.effect = acquireSharedAreaEffect(nodeBuilderContext(view), context, kVertexColors);
     } else {
         look.look.color = packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255);
-        look.isPlain = !context.hasEdgeModifiers();
+        look.look.pen = context.linePen();
+        look.isPlain = !context.hasEdgeModifiers() && !context.hasLinePattern();
     }
     look.look.isShown = isShown(bundle);
     look.kind = m_areAreas && !look.effect ? kAlone : kindOf(look);

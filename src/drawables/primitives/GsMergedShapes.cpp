@@ -12,6 +12,7 @@
 #include "scene/state/GsTraitsStack.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <tuple>
 #include <unordered_map>
@@ -60,14 +61,40 @@ void GsMergedShapes::setLooks(std::vector<Look> looks) {
     const auto shown = std::ranges::find(m_looks, true, &Look::isShown);
     m_areColored =
         std::ranges::any_of(m_looks, [&](const Look& look) { return look.isShown && look.color != shown->color; });
-    const bool isWhole = !m_areColored && std::ranges::all_of(m_looks, &Look::isShown);
+    findPens();
+    const bool isWhole = !m_areColored && m_pens.empty() && std::ranges::all_of(m_looks, &Look::isShown);
     uint64_t key = m_looks.size();
-    for (const Look& look : m_looks) {
-        key = (key ^ (uint64_t(look.color) << 1 | uint64_t(look.isShown))) * 0x9FB21C651E98DF25u;
+    const auto mix = [&](uint64_t word) {
+        key = (key ^ word) * 0x9FB21C651E98DF25u;
         key ^= key >> 32;
+    };
+    for (size_t i = 0; i < m_looks.size(); ++i)
+        mix(uint64_t(m_penOfLook[i]) << 33 | uint64_t(m_looks[i].color) << 1 | uint64_t(m_looks[i].isShown));
+    m_meshKey = isWhole ? 0 : key;
+    for (const GsLinePen& pen : m_pens) {
+        mix(pen.dashes);
+        mix(uint64_t(std::bit_cast<uint32_t>(pen.scale)) << 32 | std::bit_cast<uint32_t>(pen.width));
+        mix(uint32_t(pen.weight));
     }
     m_looksKey = uint32_t(key) | 1;
-    m_meshKey = isWhole ? 0 : key;
+}
+
+void GsMergedShapes::findPens() {
+    m_pens.clear();
+    m_penOfLook.assign(m_looks.size(), 0);
+    for (size_t i = 0; i < m_looks.size(); ++i) {
+        if (!m_looks[i].isShown)
+            continue;
+        GsLinePen pen = m_looks[i].pen;
+        if (primitiveFlags & kOutline) // such lines have no gaps
+            pen = {.width = pen.width, .weight = pen.weight};
+        const auto known = std::ranges::find(m_pens, pen);
+        m_penOfLook[i] = uint32_t(known - m_pens.begin());
+        if (known == m_pens.end())
+            m_pens.push_back(pen);
+    }
+    if (m_pens.size() == 1)
+        m_pens.clear();
 }
 
 bool GsMergedShapes::haveOpacity() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drawables/containers/GsAttributeContainer.h"
+#include "drawables/primitives/GsLinePen.h"
 #include "drawables/primitives/GsResourceCache.h"
 #include "scene/GsGeometry.h"
 #include "scene/GsNode.h"
@@ -9,9 +10,9 @@
 
 class KV_Segment_Set;
 
-/// The lines, or the level areas, of several entities that follow one another and look alike but for their colours,
-/// drawn as one. Each entity keeps what it drew, so that it can go its own way again at any time; the first one draws
-/// the whole. Main thread.
+/// The lines, or the level areas, of several entities that follow one another and look alike but for their colours and
+/// pens, drawn as one. Each entity keeps what it drew, so that it can go its own way again at any time; the first one
+/// draws the whole. Main thread.
 class GsMergedShapes final : public GsGeometry {
 public:
     struct Part {
@@ -25,6 +26,7 @@ public:
     struct Look {
         uint32_t color = 0; ///< 0xAARRGGBB
         bool isShown = true;
+        GsLinePen pen;
         bool operator==(const Look&) const = default;
     };
 
@@ -51,6 +53,10 @@ public:
     /// For the next draw: one for each of the attributes. Places that look different have meshes of their own.
     void setLooks(std::vector<Look> looks);
     Look lookOf(const Part& part) const { return m_looks.empty() ? Look() : m_looks[part.attributes]; }
+    /// Of what is shown, each once; empty while all have the same.
+    const std::vector<GsLinePen>& pens() const noexcept { return m_pens; }
+    /// Its place among them.
+    uint32_t penOf(const Part& part) const { return m_pens.empty() ? 0 : m_penOfLook[part.attributes]; }
     /// In other colours than that of the first one.
     bool areColored() const noexcept { return m_areColored; }
     bool haveOpacity() const;
@@ -69,9 +75,13 @@ public:
     GsResourceCache<VYR::Devices::IRenderGeom>& renderGeometryCache() noexcept { return m_renderGeometry; }
 
 private:
+    void findPens();
+
     std::vector<Part> m_parts;
     std::vector<GsPtr<GsAttributeContainer>> m_attributes;
     std::vector<Look> m_looks; ///< none while all have the same attributes
+    std::vector<GsLinePen> m_pens;
+    std::vector<uint32_t> m_penOfLook;
     bool m_areColored = false;
     uint64_t m_meshKey = 0;
     uint32_t m_looksKey = 0;  ///< also tells meshes in one colour apart

@@ -7,8 +7,8 @@
 #include <cstring>
 
 void GsRecordedShapes::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole,
-                           GsMergedShapes::Look look) {
-    m_parts.push_back({points, m_pointCount, m_segmentCount, look.color, isWhole, look.isShown});
+                           const GsMergedShapes::Look& look, uint32_t pen) {
+    m_parts.push_back({points, m_pointCount, m_segmentCount, look.color, float(pen), isWhole, look.isShown});
     m_pointCount += uint32_t(points->point_count());
     m_segmentCount += segmentCount;
 }
@@ -65,6 +65,8 @@ void GsRecordedShapes::Points(uint32_t first, uint32_t count, float* words) cons
             }
             if (m_areColored)
                 std::memcpy(words++, &part->color, sizeof part->color);
+            if (m_havePens)
+                *words++ = part->pen;
         }
         first += uint32_t(wanted.size());
         count -= uint32_t(wanted.size());

@@ -15,12 +15,15 @@ public:
     static Kind kindOf(const GsGeometry& geometry) {
         return isArea(geometry) ? kAreas : geometry.primitiveFlags & GsGeometry::kOutline ? kFigures : kLines;
     }
-    explicit GsRecordedShapes(Kind kind = kLines, bool areColored = false) : m_kind(kind), m_areColored(areColored) {}
+    explicit GsRecordedShapes(Kind kind = kLines, bool areColored = false, bool havePens = false)
+        : m_kind(kind), m_areColored(areColored), m_havePens(havePens) {}
 
     void reserve(size_t sets) { m_parts.reserve(sets); }
     /// Before anybody reads. All segments of one that is whole say the same to picks.
-    void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedShapes::Look look = {});
+    void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, const GsMergedShapes::Look& look = {},
+             uint32_t pen = 0);
     bool areColored() const noexcept { return m_areColored; }
+    bool havePens() const noexcept { return m_havePens; }
     Kind kind() const noexcept { return m_kind; }
 
     uint32_t pointCount() const noexcept { return m_pointCount; }
@@ -39,6 +42,7 @@ private:
         uint32_t firstPoint;
         uint32_t firstSegment;
         uint32_t color;
+        float pen;
         bool isWhole, isShown;
     };
     /// Its part that holds a point or a segment.
@@ -48,6 +52,6 @@ private:
 
     std::vector<Part> m_parts;
     const Kind m_kind;
-    const bool m_areColored;
+    const bool m_areColored, m_havePens;
     uint32_t m_pointCount = 0, m_segmentCount = 0;
 };

@@ -20,6 +20,8 @@
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
 
+#include <algorithm>
+
 using namespace VYR::Graphics;
 using VYR::Objects::AutoPtr;
 using VYR::Objects::Intern;
@@ -56,11 +58,30 @@ LineConverter::CLinVisitor::Definition knownPattern(const std::wstring& name) {
     return std::move(visitor.definitions().front());
 }
 
+/// Dashes of lines with different pens.
+AutoPtr<LineStyles> acquireLineStyles(const GsAttributeContext& context, uint32_t request) {
+    std::vector<AutoPtr<LineStyle>> styles;
+    for (const GsLinePen& pen : context.pens()) {
+        const ScopedWorkingDatabase database(pen.linetype ? pen.linetype->objectId().database() : nullptr);
+        styles.emplace_back(pen.linetype ? acquireLineStyle(context, request, pen.linetype->name(), pen.scale)
+                                         : nullptr);
+    }
+    const bool areAnyDashed = std::ranges::any_of(styles, [](const auto& style) { return style != nullptr; });
+    return areAnyDashed ? new LineStyles(std::move(styles)) : nullptr;
+}
+
 AutoPtr<GsLineWeightResolver> resolverFor(int32_t weight) {
     if (weight == GsLineWeightValue::kDefault)
         return GsDefaultLineWeightResolver::instance();
     // The host counts the steps from one.
     return new GsNonDefaultLineWeightResolver(int8_t(ZxGiLineAttrUtils::zxgiLineWeightToIndex(weight) - 1));
+}
+
+AutoPtr<GsLineWeightResolver> resolverFor(const std::vector<GsLinePen>& pens) {
+    std::vector<GsPenWeightResolver::Pen> weights;
+    for (const GsLinePen& pen : pens)
+        weights.push_back({pen.weight ? resolverFor(pen.weight) : nullptr, pen.width});
+    return new GsPenWeightResolver(std::move(weights));
 }
 
 void setObject(StyleGraph& graph, const UString* name, VYR::Objects::ARefCounted* object) {
@@ -122,7 +143,13 @@ LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request,
 void applyLineStroke(const GsAttributeContext& context, uint32_t request, StyleGraph& graph, const GsLineLook& look) {
     // Lines that are only wide may leave the chain when they turn out thin.
     bool isOnlyWide = (look.effects & ~uint32_t(kAntialiased)) == kShowsLineWeight;
-    if (context.elaborateLinetype())
+    const bool havePens = !context.pens().empty();
+    if (havePens) {
+        if (const AutoPtr<LineStyles> styles = acquireLineStyles(context, request)) {
+            setObject(graph, StyleParameters::LineStyle, styles.Get());
+            isOnlyWide = false;
+        }
+    } else if (context.elaborateLinetype())
         if (LineStyle* style = acquireLineStyle(context, request, look.linetype, look.scale)) {
             setObject(graph, StyleParameters::LineStyle, style);
             isOnlyWide = false;
@@ -144,8 +171,9 @@ void applyLineStroke(const GsAttributeContext& context, uint32_t request, StyleG
             stroke->MiterLimit(100);
         stroke->DeviceWidth(look.widthInPixels);
     }
-    if (showsLineWeight(context) && !look.weightInPixels) {
-        const AutoPtr<GsLineWeightResolver> resolver = resolverFor(look.weight);
+    if (showsLineWeight(context) && (havePens || !look.weightInPixels)) {
+        const AutoPtr<GsLineWeightResolver> resolver =
+            havePens ? resolverFor(context.pens()) : resolverFor(look.weight);
         setObject(graph, kLineWeightResolver, resolver.Get());
         setObject(graph, kLineWeightDetermination, resolver.Get());
     }
