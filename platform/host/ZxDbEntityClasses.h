@@ -35,7 +35,8 @@ class ZxDb3dSolid : public ZxDbEntity {
 class ZxDbSubDMesh : public ZxDbEntity {
     ZXRX_CLASS(ZxDbSubDMesh)
 };
-/// Its drawable type says which light.
+/// Its drawable type says which light. Its setAttributes is called with that light's traits and, as for every entity,
+/// with ordinary ones, to which it must name itself: traits.addLight(objectId()). Without that it doesn't shine.
 class ZxDbLight : public ZxDbEntity {
     ZXRX_CLASS(ZxDbLight)
 };

@@ -30,7 +30,7 @@ constexpr std::pair<Style::Property, double> neutralNumbers[] = {
     {Style::kStripeDensity, 20},
 };
 constexpr Style::Property blackColors[] = {Style::kEdgeColor, Style::kSilhouetteColor, Style::kSketchColor,
-                                           Style::kTintColor};
+                                           Style::kTintColor, Style::kOtherStripeColor};
 /// What the style for rendering changes.
 constexpr std::pair<Style::Property, double> renderingNumbers[] = {
     {Style::kFaces, Style::kMaterialFaces},

@@ -68,10 +68,11 @@ void MemoryDeviceContext::line(Point from, Point to) {
     for (double step = std::floor(first * steps); step <= std::ceil(last * steps); ++step) {
         const double t = steps > 0 ? step / steps : 0;
         const int x = int(std::lround(from.x + dx * t)), y = int(std::lround(from.y + dy * t));
-        if (width == 1)
-            SetPixel(x, y, state.penColor);
-        else
-            FillRect(x - width / 2, y - width / 2, width, width, state.penColor);
+        for (int row = 0; row < width; ++row) { // pens are round
+            const double middle = width / 2.0, up = row + 0.5 - middle;
+            const int left = int(std::lround(middle - std::sqrt(middle * middle - up * up)));
+            FillRect(x - width / 2 + left, y - width / 2 + row, width - 2 * left, 1, state.penColor);
+        }
     }
 }
 

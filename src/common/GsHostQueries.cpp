@@ -14,6 +14,7 @@
 #include "host/ZxDbViewport.h"
 #include "host/ZxRxVariablesDictionary.h"
 
+#include <filesystem>
 #include <utility>
 
 namespace {
@@ -63,6 +64,12 @@ std::wstring readDrawingPrefix() {
     if (variable)
         variable->getString(prefix);
     return prefix;
+}
+
+std::wstring supportFolder(const wchar_t* kind) {
+    const ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
+    const auto separator = wchar_t(std::filesystem::path::preferred_separator);
+    return (services ? services->rootFolder() : std::wstring()) + L"Support" + separator + kind + separator;
 }
 
 ZxDbGlobals& hostGlobals() {

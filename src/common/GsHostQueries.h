@@ -27,6 +27,8 @@ bool hasExtLineStyleDef(ZxDbObjectId linetype);
 bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype);
 /// The folder of the drawing; empty while the host has none.
 std::wstring readDrawingPrefix();
+/// Where the host keeps files of that kind, with a separator at the end.
+std::wstring supportFolder(const wchar_t* kind);
 
 /// The globals in force: those of the application services, or the defaults.
 ZxDbGlobals& hostGlobals();

@@ -168,16 +168,16 @@ void GsDrawView::updateOutlines() {
     KV_Contour_Set region = m_clipRegion;
     if (m_leftOut) {
         // As a clip region counts: from the viewport's lower edge, y up.
-        const float width = m_viewport[2] - m_viewport[0], height = m_viewport[3] - m_viewport[1];
+        const float width = m_viewport[2] - m_viewport[0] + 1, height = m_viewport[3] - m_viewport[1] + 1;
         const auto box = [](float x0, float y0, float x1, float y1) {
             const KV_Point corners[] = {{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}, {x0, y0, 0}};
             return KV_Contour_Set(5, corners, true);
         };
         const auto& [left, top, right, bottom] = *m_leftOut;
         const KV_Contour_Set hole =
-            box(left - m_viewport[0], m_viewport[3] - bottom - 1, right + 1 - m_viewport[0], m_viewport[3] - top);
+            box(left - m_viewport[0], m_viewport[3] - bottom, right + 1 - m_viewport[0], m_viewport[3] - top + 1);
         if (!region.object())
-            region = box(0, -1, width + 1, height);
+            region = box(0, 0, width, height);
         region = region.object()->process(KV_CONTOUR_DIFFERENCE, *hole.object());
     }
     if (const KV_Contour_Set_Data* data = region.object())
@@ -194,7 +194,7 @@ void GsDrawView::addOutline(int count, const KV_Point_D* points) {
         --count;
     if (count < 1)
         return;
-    const float height = m_viewport[3] - m_viewport[1];
+    const float height = m_viewport[3] - m_viewport[1] + 1;
     ListOfPoints3D<float> outline;
     for (int i = 0; i < count; ++i)
         outline.push_back({float(points[i].x) + m_outlineOffset[0], height - float(points[i].y) + m_outlineOffset[1],

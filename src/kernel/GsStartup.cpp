@@ -1,6 +1,7 @@
 #include "kernel/GsStartup.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsHostQueries.h"
 #include "common/GsSlot.h"
 #include "diagnostics/GsGraphicsCommands.h"
 #include "diagnostics/GsScriptFragmentPlugIns.h"
@@ -90,8 +91,8 @@ void raiseMemoryLimit() {
 
 void addImageSearchPaths() {
     Sys::Files().AddImageSearchPath((Sys::Files().Folder() + L"Textures").c_str());
-    if (ZxDbHostApplicationServices* host = zxdbHostApplicationServices())
-        Sys::Files().AddImageSearchPath((host->rootFolder() + L"Support\\Edge Textures\\").c_str());
+    if (zxdbHostApplicationServices())
+        Sys::Files().AddImageSearchPath(supportFolder(L"Edge Textures").c_str());
 }
 
 /// Runs once a process and is kept: each start runs the same commands.

@@ -4,9 +4,6 @@
 
 #include "common/GsColorMath.h"
 #include "host/GsWmfPainterBuilder.h"
-#include "host/ZxGeLine2d.h"
-#include "host/ZxGeLineSeg2d.h"
-#include "host/ZxGeRay2d.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/GeometryCodes.h"
 #include "render/effects/StockEffects.h"
@@ -384,55 +381,6 @@ void ZxWmfPointArrayNode::paint(const WmfNode& node, WmfPage& page) {
         paintPoint(projection, (*model)[i], page);
 }
 
-namespace {
-
-/// Where a line meets the page's border; a corner counts once.
-std::vector<ZxGePoint2d> borderPoints(const ZxGeLinearEnt2d& line, const WmfPage& page) {
-    const double w = page.width(), h = page.height();
-    const ZxGeLineSeg2d sides[] = {{{0, 0}, {w, 0}}, {{0, h}, {w, h}}, {{0, 0}, {0, h}}, {{w, 0}, {w, h}}};
-    std::vector<ZxGePoint2d> found;
-    for (const ZxGeLineSeg2d& side : sides)
-        if (ZxGePoint2d at; line.intersectWith(side, at) &&
-                            std::ranges::none_of(found, [&](const ZxGePoint2d& p) { return p.isEqualTo(at); }))
-            found.push_back(at);
-    return found;
-}
-
-void paintLine(const ZxGePoint2d& from, const ZxGePoint2d& to, WmfPage& page) {
-    page.context().MoveToEx(int(from.x), int(from.y));
-    page.context().LineTo(int(to.x), int(to.y));
-}
-
-} // namespace
-
-void ZxWmfRayNode::paint(const WmfNode& node, WmfPage& page) {
-    const auto* model = static_cast<RayNode<double>&>(node.node).Model();
-    if (!model)
-        return;
-    const WmfProjection projection = node.projectionOfModel();
-    const ZxGePoint2d origin = projection.projectPoint(model->Origin());
-    const ZxGeRay2d ray(origin, projection.projectPoint(model->PointAtDistance(10)));
-    const std::vector<ZxGePoint2d> border = borderPoints(ray, page);
-    if (border.empty())
-        return;
-    const bool isInside = origin.x >= 0 && origin.x <= page.width() && origin.y >= 0 && origin.y <= page.height();
-    const auto distance = [&](const ZxGePoint2d& p) { return (p - origin).length(); };
-    // A ray from outside ends where it leaves the page, not where it enters.
-    const ZxGePoint2d end = isInside ? border.front() : *std::ranges::max_element(border, {}, distance);
-    const ZxGePoint2d start = isInside ? origin : *std::ranges::min_element(border, {}, distance);
-    paintLine({start.x + 0.5, start.y + 0.5}, end, page);
-}
-
-void ZxWmfXLineNode::paint(const WmfNode& node, WmfPage& page) {
-    const auto* model = static_cast<XLineNode<double>&>(node.node).Model();
-    if (!model)
-        return;
-    const WmfProjection projection = node.projectionOfModel();
-    const ZxGeLine2d line(projection.projectPoint(model->Point()), projection.projectPoint(model->PointAtDistance(10)));
-    if (const std::vector<ZxGePoint2d> border = borderPoints(line, page); border.size() >= 2)
-        paintLine(border[0], border[1], page);
-}
-
 // The choice
 
 namespace {
@@ -454,13 +402,14 @@ const struct {
     {L"NurbsCurveNode<double>", make<ZxWmfEllipseBaseNode>},
     {L"PointNode<double>", make<ZxWmfPointNode>},
     {L"PointArrayNode<double>", make<ZxWmfPointArrayNode>},
-    {L"RayNode<double>", make<ZxWmfRayNode>},
-    {L"XLineNode<double>", make<ZxWmfXLineNode>},
+    {L"RayNode<double>", make<ZxWmfGeometryNode>},
+    {L"XLineNode<double>", make<ZxWmfGeometryNode>},
     {L"SingleTextNode", make<ZxWmfTextNode>},
     {L"ImageNode2_double>", make<ZxWmfImage2Node>},
     {L"RasterImageNode<double>", make<ZxWmfRasterImageNode>},
     {L"GsRenderNode", make<ZxWmfGeometryNode>},
     {L"GeometryNodeDouble", make<ZxWmfGeometryNode>},
+    {L"GsBandRenderNode", make<ZxWmfGeometryNode>},
     {L"GsHatchRenderNode", make<ZxWmfHatchNode>},
     {L"GsGdiRenderNode", make<ZxWmfGdiNode>},
     {L"BoxNode<double>", make<ZxWmfGeometryNode>},

@@ -57,8 +57,6 @@ public:
 WMF_NODE(ZxWmfPolyLinNode);
 WMF_NODE(ZxWmfPointNode);
 WMF_NODE(ZxWmfPointArrayNode);
-WMF_NODE(ZxWmfRayNode);
-WMF_NODE(ZxWmfXLineNode);
 WMF_NODE(ZxWmfHatchNode);
 WMF_NODE(ZxWmfGdiNode); ///< upright content of hosts that paint; other such content is a picture
 #undef WMF_NODE

@@ -67,10 +67,16 @@ GsFinerBands::GsFinerBands(std::shared_ptr<const GsBandArcs> arcs, KV_Segment_Se
 void GsFinerBands::attach(SimpleMesh& mesh, std::shared_ptr<const GsBandArcs> arcs, const KV_Segment_Set& points,
                           const double3& origin) {
     const VYR::Objects::AutoPtr<GsFinerBands> finer = new GsFinerBands(std::move(arcs), points, origin);
-    if (const float* box = mesh.ModelBox()) { // arcs bulge out of their chords
+    if (const float* box = mesh.ModelBox(); box && !finer->m_arcs->arcs.empty()) {
+        // Arcs bulge out of their chords, but never out of their plane, which tells what lies on them.
+        const GsBandArcs::Arc& arc = finer->m_arcs->arcs.front();
+        const double3 centre = toVector(arc.centre);
+        const double3 normal = Normalize(Cross(toVector(arc.start) - centre, toVector(arc.quarter) - centre));
         float wider[6];
-        for (int i = 0; i < 6; ++i)
-            wider[i] = box[i] + float(i < 3 ? -finer->m_sag : finer->m_sag);
+        for (int i = 0; i < 6; ++i) {
+            const double bulge = finer->m_sag * std::sqrt(std::max(0.0, 1 - normal[i % 3] * normal[i % 3]));
+            wider[i] = box[i] + float(i < 3 ? -bulge : bulge);
+        }
         mesh.ModelBox(wider);
     }
     mesh.SetRefCountedAttachment(kFiner, finer.Get());

@@ -68,7 +68,7 @@ bool GsHatchRenderNode::isOutgrown(const Items& items, ADrawContext& context, Tr
     constexpr double most = 1e8, shown = 0.25; // pixels: of the area, and of its corners
     const SBox3 box = state.PlacedBox();
     const double3 size = m_fill->bounds().mMax - m_fill->bounds().mMin;
-    const double pixels = box.IsBounded() ? std::min(ViewFrustum::OfPicture(context).PixelSize(box), most) : 0;
+    const double pixels = box.IsBounded() ? std::min(ViewFrustum::OfPicture(context, box).PixelSize(box), most) : 0;
     if (pixels > 0)
         area->refine(shown * std::max(size.x, size.y) / pixels);
     return items.first && items.first->RenderGeometry() != area->buildFillMesh(context.VirtualDevice()).Get();

@@ -141,11 +141,9 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     VYR::Objects::Matrix4<double> matrix;
     if (intersection.HitNode() && intersection.HitNode()->WorldMatrix(matrix))
         place = matrix.TransformPoint(place);
-    ZxGePoint3d point(place.x, place.y, place.z);
-    if (!m_request.singleHit || m_request.flags[0])
-        point = m_view.worldToDeviceMatrix() * point;
     const ZxGsDCRect& rect = m_view.viewport().rect;
-    hit.point = point - ZxGeVector3d(rect.left, rect.bottom, 0);
+    hit.point =
+        m_view.worldToDeviceMatrix() * ZxGePoint3d(place.x, place.y, place.z) - ZxGeVector3d(rect.left, rect.bottom, 0);
     hit.view = &m_view;
     hit.hitKind = kind;
     hit.subKind = subKind;

@@ -37,6 +37,7 @@
 #include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
 #include "scene/state/GsViewportSnapshot.h"
+#include "shading/GsBackground.h"
 #include "shading/GsMaterialSet.h"
 #include "shading/findMapFile.h"
 #include "styles/registeredFeatures.h"
@@ -700,6 +701,8 @@ void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
     GsDrawThread* thread = drawThread();
     if (!thread || !m_drawView || !m_device)
         return;
+    if (!mainModel()) // nothing else gives the view a background
+        GsBackgroundSolid::drawColor(*this, m_device->backgroundColor());
     const int32_t height = m_device->height();
     const ZxGsDCRect& view = m_viewport.rect;
     thread->setViewport(m_drawView, toWindow(view, height));

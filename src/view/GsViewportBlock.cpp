@@ -89,14 +89,19 @@ void GsViewportBlock::updateDrawViewClip() {
     if (!m_deviceClip)
         return;
     const ZxGsDCRect& view = rect;
+    const float width = isEmpty(view) ? 0 : float(double(view.right) - view.left + 1);
+    const float height = isEmpty(view) ? 0 : float(double(view.top) - view.bottom + 1);
+    // A region that reaches the last column or row takes all of it in, as the view's own rectangle does.
+    const auto place = [](double pixel, int32_t first, float size) {
+        const float at = float(pixel) - float(first);
+        return at >= size - 1 ? std::max(at, size) : at;
+    };
     std::vector<KV_Point> region(size_t(m_deviceClip->point_count()));
     for (size_t i = 0; i < region.size(); ++i)
-        region[i] = {float(m_deviceClip->points()[i].x) - float(view.left),
-                     float(m_deviceClip->points()[i].y) - float(view.bottom), 0};
+        region[i] = {place(m_deviceClip->points()[i].x, view.left, width),
+                     place(m_deviceClip->points()[i].y, view.bottom, height), 0};
     const KV_Contour_Set clip(m_deviceClip->loop_count(), m_deviceClip->counts(), region.data(), false);
 
-    const float width = isEmpty(view) ? 0 : float(double(view.right) - view.left);
-    const float height = isEmpty(view) ? 0 : float(double(view.top) - view.bottom);
     const KV_Point corners[5] = {{0, 0, 0}, {width, 0, 0}, {width, height, 0}, {0, height, 0}, {0, 0, 0}};
     const KV_Contour_Set whole(5, corners, false);
 

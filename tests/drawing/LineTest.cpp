@@ -207,6 +207,18 @@ TEST_P(Lines, largeArcsWithWidthsOrRunningDashesStayRoundWhereOneLooksFromNear) 
     }
 }
 
+TEST_P(Lines, roundBandsCoverWhatLiesBelowThemWhenFirstSeenFromNear) {
+    DrawingFixture::add({}, trueColor(kGreen), script::line({0, 50, 0}, {100, 50, 0}));
+    std::vector<ZxDbPolyline::Vertex> road;
+    for (int i = 0; i < 12; ++i)
+        road.push_back({{50, i * 90.0 - 450}, i % 2 ? 0.1 : -0.1, 40, 40});
+    add(std::move(road), db.continuousLinetype(), false);
+    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 4, 4, ZxGsView::kParallel);
+    draw();
+    for (const uint32_t color : frame())
+        EXPECT_EQ(color & 0xFFFFFF, kRed);
+}
+
 TEST_P(Lines, dashesRunOnThroughVerticesOrStartAnewAsThePolylineAsks) {
     const auto corner = [](double y) {
         return std::vector<ZxDbPolyline::Vertex>{{{10.5, y}}, {{35.5, y}}, {{90.5, y}}};

@@ -4,6 +4,7 @@
 #include "host/GsWmfPainterBuilder.h"
 #include "host/QorInternalServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbPolyline.h"
 #include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiGradientFill.h"
@@ -113,6 +114,9 @@ void MetafileTest::drawEverything() {
     add({}, within(triangle), picture(4, 58), trueColor(0xFF00FF), script::line({0, 65, 0}, {50, 65, 0}), end);
     add({}, within(box), trueColor(0xFF8000), rectangle(40, 50, 70, 80), trueColor(kGreen),
         script::line({40, 85, 0}, {99, 85, 0}), end);
+    auto wide = std::make_unique<ZxDbPolyline>();
+    wide->vertices = {{{86, 36}, 0.4, 4, 4}, {{97, 36}, 0, 0, 0}};
+    db.addEntity(std::move(wide));
     add({}, picture(84, 70));
     add({}, [](auto&, auto& geometry) {
         const uint32_t pixels[] = {0xFFFF0000, 0xFF0000FF, 0xFF00FF00, 0xFFFFFFFF};
@@ -157,6 +161,27 @@ TEST_P(MetafileTest, elevationsHaveWhatIsSeen) {
     style.setTrait(ZxGiVisualStyle::kFaceColors, ZxGiVisualStyle::kBackgroundColor);
     style.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
     same();
+}
+
+TEST_P(MetafileTest, linesWithoutEndStayBeforeTheEyeAndBehindBodies) {
+    add({}, trueColor(0x808000), [](auto&, auto& geometry) {
+        geometry.box({30, 30, 0}, {40, 0, 0}, {0, 40, 0}, {0, 0, 40});
+    });
+    add(
+        {}, trueColor(kRed),
+        [](auto&, auto& geometry) {
+            geometry.xline({0, 50, 20}, {99, 50, 20});
+        },
+        trueColor(kGreen),
+        [](auto&, auto& geometry) {
+            geometry.ray({80, 80, 0}, {85, 40, 20});
+        }); // past the eye
+    view->setView({150, -150, 120}, {50, 50, 20}, {0, 0, 1}, 150, 150, ZxGsView::kPerspective);
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 5);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 5);
 }
 
 TEST_P(MetafileTest, gradientsRunAsInTheWindow) {

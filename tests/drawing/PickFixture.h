@@ -14,13 +14,15 @@ struct PickFixture : DrawingFixture {
     struct Hit {
         ZxDbObjectId entity;
         int64_t marker;
+        ZxGePoint3d place;
     };
     enum Mode : uint32_t { kWindow = 0, kCrossing = 1, kFence = 2, kWindowPolygon = 3, kCrossingPolygon = 4 };
 
     static bool take(void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
         ZxArray<ZxGsDrawableLink>& path = data->drawablePath();
         if (hit->flag == 0 && path.length() > 0)
-            static_cast<std::vector<Hit>*>(context)->push_back({path[path.length() - 1].id, data->marker()});
+            static_cast<std::vector<Hit>*>(context)->push_back(
+                {path[path.length() - 1].id, data->marker(), hit->point});
         return false;
     }
     std::vector<Hit> select(ZxQorSelectionRequest& request, Mode mode) {

@@ -514,6 +514,11 @@ TEST_P(Pick, viewsLargerThanTheWindowShowAndFindTheirPart) {
         EXPECT_EQ(pixel(82, 50), kBackground);
         EXPECT_THAT(entities(point(120, 75)), ElementsAre(shown)); // counted from the view's corner
         EXPECT_THAT(entities(point(70, 75)), IsEmpty());
+        for (bool nearestFirst : {false, true})
+            for (const Hit& hit : point(120, 75, nearestFirst)) {
+                EXPECT_NEAR(hit.place.x, 120, 1);
+                EXPECT_NEAR(hit.place.y, 75, 2);
+            }
     }
     // The window grows, the view stays.
     window.resize(2 * kSize, kSize);

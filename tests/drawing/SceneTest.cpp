@@ -122,6 +122,22 @@ TEST_P(Scene, linesShowWhereSolidsCutThroughEachOther) {
     draw();
     EXPECT_NEAR(count(kBlue, 33, 25, 37, 75), 40, 2);
     EXPECT_EQ(count(kBlue, 45, 0, 99, 99), 0);
+    change(moving, [&](Entity& e) { // cut off just below the line
+        e.world = {trueColor(kRed),
+                   [](auto&, auto& geometry) {
+                       ZxGiClipBoundary boundary;
+                       boundary.points.append({0, 0});
+                       boundary.points.append({100, 100});
+                       boundary.clipFront = true;
+                       boundary.frontDistance = -1;
+                       geometry.pushClipBoundary(&boundary);
+                   },
+                   slope(-5, 15), [](auto&, auto& geometry) { geometry.popClipBoundary(); }};
+    });
+    draw();
+    EXPECT_EQ(count(kBlue, 0, 0, 99, 99), 0);
+    change(moving, [&](Entity& e) { e.world = {trueColor(kRed), slope(-5, 15)}; });
+    draw();
     const auto columns = [&] {
         int hit = 0;
         for (int x = 25; x < 45; ++x)
@@ -907,6 +923,36 @@ TEST_P(Scene, clipRegionsMayHaveHolesOrLieOutside) {
     view->setClipRegion(1, three, outside);
     draw();
     EXPECT_EQ(pixel(50, 50), kBackground);
+}
+
+TEST_P(Scene, clipRegionsEndWhereTheirPixelsDo) {
+    add({}, trueColor(kRed), rectangle(0, 0, 100, 100));
+    const uint32_t count = 4;
+    const ZxGsDCPoint part[] = {{10, 10}, {60, 10}, {60, 60}, {10, 60}};
+    view->setClipRegion(1, &count, part);
+    draw();
+    EXPECT_EQ(pixel(10, 10), kRed);
+    EXPECT_EQ(pixel(59, 59), kRed);
+    EXPECT_EQ(pixel(30, 9), kBackground);
+    EXPECT_EQ(pixel(60, 30), kBackground);
+    const ZxGsDCPoint whole[] = {{0, 0}, {99, 0}, {99, 99}, {0, 99}};
+    view->setClipRegion(1, &count, whole);
+    draw();
+    EXPECT_EQ(pixel(0, 0), kRed);
+    EXPECT_EQ(pixel(99, 99), kRed);
+}
+
+TEST_P(Scene, viewsWithoutAModelShowTheBackgroundOfTheDevice) {
+    device->setBackgroundColor(0xFFFF0000); // red lowest
+    view->setViewport({50, 50, 99, 99});
+    ZxGsView* empty = kernel->createView();
+    empty->setViewport({10, 10, 39, 39});
+    device->add(empty);
+    draw();
+    EXPECT_EQ(pixel(0, 0), kBlue);
+    EXPECT_EQ(pixel(20, 20), kBlue);
+    device->erase(empty);
+    kernel->deleteView(empty);
 }
 
 TEST_P(Scene, imagesShowTheirPixels) {

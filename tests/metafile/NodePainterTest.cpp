@@ -145,27 +145,6 @@ TEST(NodePainter, piecesOfAnAreaLeaveNoSlits) {
                                                                           std::pair(100, 33), std::pair(0, 100)));
 }
 
-TEST(NodePainter, linesWithoutEndReachTheBorder) {
-    const auto ends = [](ARenderNode* node) {
-        std::vector<int> numbers;
-        for (const auto& call : Page().paint(node))
-            numbers.insert(numbers.end(), call.numbers.begin(), call.numbers.end());
-        return numbers;
-    };
-    const auto ray = [](double3 from, double3 along) {
-        return new RayNode<double>(new VYR::Objects::Ray<double>(from, along));
-    };
-    const auto xline = [](double3 at, double3 along) {
-        return new XLineNode<double>(new VYR::Objects::XLine<double>(at, along));
-    };
-    EXPECT_THAT(ends(ray({500, 300, 0}, {1, 0, 0})), ElementsAre(500, 300, 1000, 300));
-    EXPECT_THAT(ends(ray({-50, 300, 0}, {1, 0, 0})), ElementsAre(0, 300, 1000, 300)) << "across the page";
-    EXPECT_THAT(ends(ray({-50, 300, 0}, {-1, 0, 0})), ElementsAre());
-    EXPECT_THAT(ends(xline({500, 300, 0}, {0, 1, 0})), ElementsAre(500, 0, 500, 600));
-    EXPECT_THAT(ends(xline({0, 0, 0}, {1, 0.6, 0})), ElementsAre(0, 0, 1000, 600)) << "from corner to corner";
-    EXPECT_THAT(ends(xline({0, -10, 0}, {1, 0, 0})), ElementsAre());
-}
-
 TEST(NodePainter, pointsAreRounded) {
     const Calls calls = Page().paint(new PointNode<double>(new VYR::Objects::Point<double>({10.6, 20.4, 0})));
     ASSERT_EQ(calls.size(), 1u);

@@ -1,10 +1,15 @@
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbGlobals.h"
+#include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "rendernodes/ShownDrawing.h"
 #include "rendernodes/styles/CLinVisitor.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <filesystem>
+#include <fstream>
 #include <limits>
 #include <regex>
 
@@ -38,6 +43,32 @@ TEST(LinetypeSymbols, linetypesOfADrawingBecomeDefinitions) {
     EXPECT_FALSE(CLinVisitor::convertLinetype(L"Empty"));
     EXPECT_FALSE(CLinVisitor::convertLinetype(L"Missing"));
     ZxDbGlobals::defaults().setWorkingDatabase(former);
+}
+
+TEST(LinetypeSymbols, filesOfTheHostStandInForLinetypesWithoutDashes) {
+    const auto root = std::filesystem::temp_directory_path() / ("host" + std::to_string(getpid()));
+    std::filesystem::create_directories(root / "Support" / "Styles");
+    std::ofstream(root / "Support" / "Styles" / "Ticks") << "linestyle 10\nM 0,0 L 8,0 M 4,-6 L 4,6 ";
+    ZxDbHostApplicationServices services, *former = zxdbHostApplicationServices();
+    services.setRootFolder((root / "").wstring());
+    zxdbSetHostApplicationServices(&services);
+    {
+        ShownDrawing drawing;
+        services.setWorkingDatabase(&drawing.db);
+        const ZxDbObjectId ticks = drawing.db.addLinetype(L"Ticks", {})->objectId();
+        drawing.add(ShownDrawing::color(0xFF0000), [=](ZxGiSubEntityTraits& traits, auto& geometry) {
+            traits.setLineType(ticks);
+            const ZxGePoint3d ends[] = {{0, 32.5, 0}, {64, 32.5, 0}};
+            geometry.polylineWithNormal(2, ends, nullptr, -1);
+        });
+        drawing.update();
+        int lit = 0;
+        for (int x = 0; x < ShownDrawing::kSize; ++x)
+            lit += drawing.pixel(x, 36) == 0xFF0000;
+        EXPECT_NEAR(lit, 6, 1);
+    }
+    zxdbSetHostApplicationServices(former);
+    std::filesystem::remove_all(root);
 }
 
 TEST(LinetypeSymbols, shapesBecomePaths) {

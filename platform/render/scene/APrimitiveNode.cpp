@@ -34,7 +34,7 @@ bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
     const bool isThere = (mFlags & Realized) != 0;
     double pixels = 0;
     if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
-        pixels = std::min(ViewFrustum::OfPicture(context).PixelSize(box), most);
+        pixels = std::min(ViewFrustum::OfPicture(context, box).PixelSize(box), most);
     // Zooming in and out a little keeps the mesh.
     if (isThere && (!(pixels > 0) || (pixels <= mSmoothFor && (mSmoothFor == plain || 64 * pixels > mSmoothFor))))
         return false;

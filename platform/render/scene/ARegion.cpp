@@ -96,7 +96,7 @@ int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip, float r
         const double3 corner = box[i];
         const float4 p = ToWindow(toClip.Transform({corner, 1}));
         if (p.w <= 0)
-            return 1;
+            return LiesBeside(box, toClip, reach) ? 0 : 1;
         minX = std::min(minX, p.x);
         minY = std::min(minY, p.y);
         maxX = std::max(maxX, p.x);
@@ -119,6 +119,20 @@ int ARegion::CompareBox(const SBox3& box, const Matrix4<double>& toClip, float r
     const float2 centre = Centre();
     const bool around = centre.x >= minX && centre.x <= maxX && centre.y >= minY && centre.y <= maxY;
     return any || crossed || around ? 1 : 0;
+}
+
+bool ARegion::LiesBeside(const SBox3& box, const Matrix4<double>& toClip, float reach) const {
+    bool left = true, right = true, above = true, below = true, behind = true;
+    for (int i = 0; i < 8; ++i) {
+        const double4 corner = toClip.Transform({box[i], 1});
+        const double x = (corner.w + corner.x) * mWidth / 2, y = (corner.w - corner.y) * mHeight / 2;
+        left = left && x < (mCorner[0].x - reach) * corner.w;
+        right = right && x > (mCorner[1].x + reach) * corner.w;
+        above = above && y < (mCorner[0].y - reach) * corner.w;
+        below = below && y > (mCorner[1].y + reach) * corner.w;
+        behind = behind && corner.w <= 0;
+    }
+    return left || right || above || below || behind;
 }
 
 int ARegion::TestBox(const SBox3& box) {

@@ -83,6 +83,8 @@ private:
     Matrix4<double> MeshToClip() const;
     // In the window the box may be so many pixels larger to all sides.
     int CompareBox(const SBox3& box, const Matrix4<double>& toClip, float reach = 0) const;
+    // Whether one side of the region has all of a box beyond it that reaches behind the eye, or none of it can be seen.
+    bool LiesBeside(const SBox3& box, const Matrix4<double>& toClip, float reach) const;
 
     std::vector<float2> mPoints;
 };

@@ -11,8 +11,9 @@ public:
     ViewFrustum() = default;
     /// Its sides lie so many pixels farther out than those of the view.
     explicit ViewFrustum(const ADrawContext&, double reach = 0);
-    /// The one that sizes count in: maps of shadows are drawn as finely as the picture that they are for.
-    static ViewFrustum OfPicture(const ADrawContext&);
+    /// The one that the box's size counts in. Maps of shadows are drawn as finely as the picture that they are for;
+    /// what that doesn't show is as fine as the map.
+    static ViewFrustum OfPicture(const ADrawContext&, const SBox3& box);
     static const UString* PictureKey();
 
     /// False when the box lies wholly outside one of the view's sides.

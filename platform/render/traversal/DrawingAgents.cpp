@@ -50,9 +50,9 @@ const UString* ViewFrustum::PictureKey() {
     return key;
 }
 
-ViewFrustum ViewFrustum::OfPicture(const ADrawContext& context) {
+ViewFrustum ViewFrustum::OfPicture(const ADrawContext& context, const SBox3& box) {
     const auto* of = context.PointerAttachment<const ViewFrustum>(PictureKey());
-    return of ? *of : ViewFrustum(context);
+    return of && of->Meets(box) ? *of : ViewFrustum(context);
 }
 
 double ViewFrustum::PixelSize(const SBox3& box) const {

@@ -53,6 +53,7 @@ struct PlacedMesh {
 struct Part {
     AutoPtr<ARenderNode> Node;
     std::vector<PlacedMesh> Meshes;
+    std::vector<double4> Planes; ///< that cut parts of it away
     SBox3 Box;
     std::uint64_t Search = 0; ///< that saw it last
     bool IsNew = true, HasOtherLines = false;
@@ -61,6 +62,17 @@ struct Part {
     AutoPtr<IntersectionEdgeNode> Edge;
     std::vector<Triangle> Triangles; ///< only during a search, when it comes near another
 
+    /// Leaves what the planes leave of a line; false when that is nothing.
+    bool Trim(double3& from, double3& to) const {
+        for (const double4& plane : Planes) {
+            const double a = Dot(plane, double4(from, 1)), b = Dot(plane, double4(to, 1));
+            if (a <= 0 && b <= 0)
+                return false;
+            if ((a < 0) != (b < 0))
+                (a < 0 ? from : to) = from + (to - from) * (a / (a - b));
+        }
+        return true;
+    }
     bool Read() {
         if (!Triangles.empty())
             return false;
@@ -97,17 +109,19 @@ public:
         mSeen = 0;
     }
     /// Of a node that the scene has now.
-    void Add(ARenderNode* node, const std::vector<PlacedMesh>& meshes, const SBox3& box) {
+    void Add(ARenderNode* node, const std::vector<PlacedMesh>& meshes, const std::vector<double4>& planes,
+             const SBox3& box) {
         ++mSeen;
         const auto [first, last] = mParts.equal_range(node);
         for (auto known = first; known != last; ++known)
-            if (Part& part = *known->second; part.Search != mSearch && part.Meshes == meshes) {
+            if (Part& part = *known->second; part.Search != mSearch && part.Meshes == meshes && part.Planes == planes) {
                 part.Search = mSearch;
                 return;
             }
         auto part = std::make_unique<Part>();
         part->Node = node;
         part->Meshes = meshes;
+        part->Planes = planes;
         part->Box = Widened(box);
         part->Search = mSearch;
         mNew.push_back(part.get());
@@ -215,14 +229,27 @@ public:
             all.IncludeBox(box);
             mMeshes.push_back({mesh, place});
         }
-        if (!mMeshes.empty())
-            mParts->Add(node, mMeshes, all);
+        if (mMeshes.empty())
+            return Continue;
+        mPlanes.clear();
+        if (const auto* parents = state.ParentPlanes())
+            for (const AutoPtr<APlaneSetBase>& planes : *parents)
+                AddPlanes(planes.Get());
+        AddPlanes(node->ClippingPlanes());
+        mParts->Add(node, mMeshes, mPlanes, all);
         return Continue;
     }
 
 private:
+    void AddPlanes(const APlaneSetBase* planes) {
+        double4 active[8];
+        const int count = planes ? planes->ActivePlanes(active) : 0;
+        mPlanes.insert(mPlanes.end(), active, active + count);
+    }
+
     Parts* mParts = nullptr;
     std::vector<PlacedMesh> mMeshes; ///< of the present node
+    std::vector<double4> mPlanes;    ///< that cut it
 };
 
 bool Meet(const SBox3& a, const SBox3& b) {
@@ -333,9 +360,9 @@ void Parts::Cut(Part& first, Part& second) {
     };
     std::vector<const Triangle*> ours = within(first, second.Box), theirs = within(second, first.Box);
     std::vector<double3> lines;
-    ForMeeting(ours, theirs, [&lines](const Triangle& a, const Triangle& b) {
+    ForMeeting(ours, theirs, [&](const Triangle& a, const Triangle& b) {
         double3 from, to;
-        if (CutTriangles(a, b, from, to))
+        if (CutTriangles(a, b, from, to) && first.Trim(from, to) && second.Trim(from, to))
             lines.insert(lines.end(), {from, to});
     });
     if (lines.empty())

@@ -97,14 +97,10 @@ const UString* const kSwitchEnabled = Intern(L"SwitchEnabled");
 } // namespace
 
 std::wstring lineStylesFolderPath(const std::wstring& name) {
-    static const std::wstring folder = [] {
-        const ZxDbHostApplicationServices* host = zxdbHostApplicationServices();
-        const std::wstring root = host ? host->rootFolder() : std::wstring();
-        return root.empty() ? root : root + L"Support\\Styles\\";
-    }();
+    const ZxDbHostApplicationServices* host = zxdbHostApplicationServices();
     // The name may come from a drawing.
     const bool isPlain = !name.empty() && name != L"." && name != L".." && name.find_first_of(L"/\\:") == name.npos;
-    return folder.empty() || !isPlain ? std::wstring() : folder + name;
+    return host && !host->rootFolder().empty() && isPlain ? supportFolder(L"Styles") + name : std::wstring();
 }
 
 uint32_t patternKindOf(const GsAttributeContext& context, uint32_t request) {

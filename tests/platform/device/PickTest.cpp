@@ -169,6 +169,20 @@ TEST(Region, ComparesBoxes) {
     const auto fence = pick.Polygon(false, {{0, 50}, {100, 50}});
     EXPECT_EQ(fence->TestBox({{20, 40, 0}, {30, 60, 5}}), 1);
     EXPECT_EQ(fence->TestBox({{20, 20, 0}, {30, 40, 5}}), 0);
+
+    // From within: what reaches behind the eye is met where it is seen.
+    using Matrix = Matrix4<double>;
+    AutoPtr<ARenderCamera> eye = new ARenderCamera(Matrix::ComputeViewMatrix<double>({0, 0, 10}, {0, 0, -1}, {0, 1, 0}),
+                                                   nullptr, Matrix::ComputeFOVProjection<double>(1.5, 1, 1, 100));
+    eye->Activate(*pick.context);
+    const auto left = pick.Rectangle(0, 0, 40, 100), right = pick.Rectangle(60, 0, 100, 100);
+    const SBox3 besideTheEye({-6, -1, 0}, {-5, 1, 20}), behindIt({-5, -5, 11}, {5, 5, 20}),
+        aroundIt({-5, -5, 0}, {5, 5, 20});
+    EXPECT_EQ(right->TestBox({{-6, -1, 0}, {-5, 1, 5}}), 1); // this eye has x to its left
+    EXPECT_EQ(left->TestBox(besideTheEye), 0);
+    EXPECT_EQ(right->TestBox(besideTheEye), 1);
+    EXPECT_EQ(right->TestBox(behindIt), 0);
+    EXPECT_EQ(right->TestBox(aroundIt), 1);
 }
 
 } // namespace

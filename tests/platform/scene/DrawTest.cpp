@@ -5,6 +5,7 @@
 #include "render/scene/ChangePacket.h"
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GroupNode.h"
+#include "render/scene/ViewFrustum.h"
 #include "render/text/SingleTextNode.h"
 #include "render/text/TextUtilities.h"
 
@@ -117,6 +118,22 @@ TEST(Draw, GroupsPlaceAndCutTheirChildren) {
     scene.Draw();
     EXPECT_EQ(scene.At(5, 5), kRed);
     EXPECT_EQ(scene.At(12, 5), kGreen);
+}
+
+TEST(Draw, ShadowsOfWhatThePictureDoesNotShowAreAsFineAsTheirMap) {
+    const auto lookAlong = [](const double3& way) {
+        AutoPtr<ADrawContext> context = new ADrawContext(Scene::Device());
+        context->ViewLocaleMatrix(Matrix4<double>::ComputeViewMatrix(double3(), way, double3(0, 0, 1)));
+        context->ProjectionMatrix(Matrix4<double>::ComputeFOVProjection<double>(1.0, 1, 0.1, 100));
+        return context;
+    };
+    const ViewFrustum picture(*lookAlong({0, 1, 0}));
+    const AutoPtr<ADrawContext> map = lookAlong({0, -1, 0});
+    map->AddVoidAttachment(ViewFrustum::PictureKey(), &picture);
+    const SBox3 ahead{{-1, 9, -1}, {1, 11, 1}}, behind{{-1, -51, -1}, {1, -49, 1}};
+    const auto sizeOf = [&](const SBox3& box) { return ViewFrustum::OfPicture(*map, box).PixelSize(box); };
+    EXPECT_EQ(sizeOf(ahead), picture.PixelSize(ahead));
+    EXPECT_NEAR(sizeOf(behind), sizeOf(ahead) / 5, 1e-9);
 }
 
 TEST(Draw, CurvesAndTextShowTheirModels) {
